@@ -1,0 +1,114 @@
+# How the parts of the suite are built. The source files are found, never listed.
+#
+#   suite_library(NAME FOLDER [packages])  shared library of the folder's .cpp files; it links no other
+#                                          library of the suite, every program links them all
+#   suite_modules_in(FOLDER)               a plug-in for each folder below: only what it exports is visible
+#   suite_program(NAME FOLDER)             a program of one folder
+#   suite_programs_in(FOLDER)              a program for each .cpp file of the folder, in build/FOLDER
+#   suite_tests_in(FOLDER)                 a GoogleTest program for each *_test.cpp
+
+# Texts are 8-bit with umlauts and 0xFF as a separator: an unsigned char spares every comparison a cast.
+add_compile_options(-funsigned-char -Wall -Wextra -Wshadow=local -Wno-missing-field-initializers -Werror
+                    -ffile-prefix-map=${CMAKE_SOURCE_DIR}/=)
+include_directories(${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/include ${CMAKE_SOURCE_DIR}/support
+                    ${CMAKE_BINARY_DIR}/generated)
+if(SANITIZE)
+  add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
+  add_link_options(-fsanitize=address,undefined)
+endif()
+
+find_program(CCACHE ccache)
+if(CCACHE)
+  set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
+      CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+endif()
+
+# Programs are compiled like libraries, so that all can use the one precompiled header.
+set(CMAKE_CXX_COMPILE_OPTIONS_PIE ${CMAKE_CXX_COMPILE_OPTIONS_PIC})
+
+# One precompiled header of the standard headers that nearly every file includes.
+file(WRITE ${CMAKE_BINARY_DIR}/precompiled.cpp "")
+add_library(precompiled STATIC ${CMAKE_BINARY_DIR}/precompiled.cpp)
+target_precompile_headers(precompiled PRIVATE <algorithm> <atomic> <cstddef> <cstdint> <cstdio> <cstdlib>
+                          <cstring> <functional> <memory> <string> <string_view> <vector>)
+target_compile_options(precompiled PRIVATE -fpch-preprocess)
+
+add_library(suite INTERFACE)
+target_link_options(suite INTERFACE -Wl,--no-as-needed -Wl,--unresolved-symbols=ignore-in-shared-libs)
+target_link_libraries(suite INTERFACE Threads::Threads ${CMAKE_DL_LIBS})
+
+function(suite_compile target)
+  target_precompile_headers(${target} REUSE_FROM precompiled)
+  target_compile_options(${target} PRIVATE -fpch-preprocess)
+  if(TARGET tables)
+    add_dependencies(${target} tables)
+  endif()
+endfunction()
+
+function(suite_library name folder)
+  file(GLOB sources CONFIGURE_DEPENDS ${folder}/*.cpp)
+  if(NOT sources)
+    return()
+  endif()
+  add_library(${name} SHARED ${sources})
+  set_target_properties(${name} PROPERTIES DEFINE_SYMBOL "")
+  target_link_libraries(${name} PRIVATE ${ARGN})
+  suite_compile(${name})
+  target_link_libraries(suite INTERFACE ${name})
+endfunction()
+
+function(suite_libraries_in folder)
+  file(GLOB folders CONFIGURE_DEPENDS LIST_DIRECTORIES true ${folder}/*)
+  foreach(path ${folders})
+    get_filename_component(name ${path} NAME)
+    suite_library(${name} ${folder}/${name})
+  endforeach()
+endfunction()
+
+function(suite_modules_in folder)
+  file(GLOB folders CONFIGURE_DEPENDS LIST_DIRECTORIES true ${folder}/*)
+  foreach(path ${folders})
+    get_filename_component(name ${path} NAME)
+    file(GLOB sources CONFIGURE_DEPENDS ${path}/*.cpp)
+    if(sources)
+      add_library(${name} MODULE ${sources})
+      set_target_properties(${name} PROPERTIES PREFIX "" CXX_VISIBILITY_PRESET hidden
+                            LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/modules)
+      suite_compile(${name})
+    endif()
+  endforeach()
+endfunction()
+
+function(suite_program name folder)
+  file(GLOB sources CONFIGURE_DEPENDS ${folder}/*.cpp)
+  if(sources)
+    add_executable(${name} ${sources})
+    target_link_libraries(${name} PRIVATE suite)
+    suite_compile(${name})
+  endif()
+endfunction()
+
+function(suite_programs_in folder)
+  file(GLOB sources CONFIGURE_DEPENDS ${folder}/*.cpp)
+  foreach(path ${sources})
+    get_filename_component(name ${path} NAME_WE)
+    add_executable(${folder}_${name} ${path})
+    set_target_properties(${folder}_${name} PROPERTIES OUTPUT_NAME ${name}
+                          RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/${folder})
+    target_link_libraries(${folder}_${name} PRIVATE suite)
+    suite_compile(${folder}_${name})
+  endforeach()
+endfunction()
+
+function(suite_tests_in folder)
+  file(GLOB sources CONFIGURE_DEPENDS ${folder}/*_test.cpp)
+  foreach(path ${sources})
+    get_filename_component(name ${path} NAME_WE)
+    add_executable(${name} ${path})
+    set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
+    target_link_libraries(${name} PRIVATE suite GTest::gtest_main)
+    suite_compile(${name})
+    add_test(NAME ${name} COMMAND ${name})
+    set_tests_properties(${name} PROPERTIES TIMEOUT 300 ENVIRONMENT "QT_QPA_PLATFORM=offscreen")
+  endforeach()
+endfunction()

@@ -1,0 +1,291 @@
+// The workspace of a task: one thread, one open screen. It holds the screen's prompts and record, the cursor,
+// the keys, the drawing state, the task's flags and the blocks that libraries and modules keep for the task.
+//
+// current_pws() gives the calling thread's own and never fails. Members that another thread reads or writes
+// at any time are atomic; the others it may touch only while the task waits (flag::waiting_for_keys, or for
+// its child).
+#pragma once
+#include "colours.h"
+#include "event_list.h"
+#include "inp_vals.h"
+#include "mem_block.h"
+#include "pick_list.h"
+#include "platform/locks.h"
+#include "platform/threads.h"
+
+struct PWS;
+struct heap;
+struct window;
+struct device_context;
+struct pen;
+struct brush;
+struct font;
+struct region;
+struct prompt_entry;
+struct button_entry;
+struct picture_entry;
+struct popup_record;
+struct key_script;
+
+PWS* current_pws();
+PWS* CreatePWS(PWS* parent);
+void PutPWS(PWS*);
+
+// The module blocks. A module's `ini` makes its own, zeroed, on the private heap; a child task starts
+// without.
+enum module_slot {
+  M_FSTMT1,
+  M_JN,
+  M_JOB,
+  M_VB,
+  M_PY,
+  M_PYBATCH,
+  M_BQ,
+  M_QUOTE,
+  M_NV,
+  M_KO,
+  M_WG,
+  M_GRSTK,
+  M_GRVB,
+  M_GRKO,
+  M_GRNV,
+  M_GRCOND,
+  M_GRMIX,
+  M_AGRONOTE,
+  MODULE_COUNT
+};
+
+struct task_flag {
+  std::atomic<std::uint32_t> PWS::*word;
+  std::uint32_t bits;
+};
+
+constexpr int most_prompts = 510;
+
+struct PWS {
+  // Task
+  char screen_name[80] = {};
+  std::atomic<PWS*> next_pws{}, parent_pws{}, child_pws{}, reference_pws{};
+  std::atomic<std::int16_t> use_count{0};  // above 0: the workspace stays
+  std::int16_t sweep_grace = 0;
+  std::uint16_t task_database = 0;  // changed by select_database
+  heap* private_heap = nullptr;     // goes with the task, and all module blocks with it
+  std::atomic<window*> task_window{}, window_copy{};
+  std::uint32_t window_style = 0, design_width = 0, design_height = 0;
+  std::int32_t popup_rect[4] = {};
+  std::uint16_t popup_rect_valid = 0;
+  std::uint16_t screen_mode = 0, inherit_word = 0, end_word = 0, chain_word = 0, screen_started = 0;
+  std::int16_t screen_depth = 0;
+  std::atomic<std::uint16_t> waiting_for_child{0}, release_parent_wait{0};
+  std::atomic<void (*)()> background_work{};  // runs while the task waits for keys
+  const char* module_code = nullptr;
+  std::uint32_t start_time_ms = 0, stamp_words[2] = {};
+  char fx_code[4] = {};  // currency of the document on the screen, empty for the home currency
+  std::uint64_t saved_global_handover = 0;
+  std::atomic<bool> starting{false}, at_main_menu{false};
+  std::uint16_t supervisor = 0;  // the supervisor password was given in this task
+
+  // Screen and prompts
+  record_buffer* screen_record = nullptr;  // the definition
+  record_buffer* work_record = nullptr;    // the data: field = prompt, occurrence = line
+  std::uint64_t screen_mlDMA = 0;
+  prompt_entry* prompts[most_prompts + 3] = {};  // prompt 1 first, one zeroed entry behind the last
+  std::uint16_t maxprompt = 0, has_required = 0;
+  std::uint8_t patch_font_default = 0, mask_font_default = 0;
+  std::uint8_t page_byte = 0, page_count = 0, highest_page = 0;
+  struct {
+    std::uint16_t prompt, line;
+  } page_memory[10] = {};
+  char page_line_texts[2][80] = {};
+  event_lists prompt_lists = {}, screen_lists = {};
+  std::atomic<std::uint32_t> repaint_bitmap[16] = {};  // bit n: data of prompt n to repaint; bit 0: some
+  std::uint16_t paint_hold = 0;
+  std::atomic<std::uint16_t> repaint_request{0};
+  std::uint16_t big_prompt = 0, enlarging_prompt = 0, fitting_prompt = 0, fitting_width = 0;
+  saved_area* big_areas[2] = {};
+  prompt_descriptor big_saved[2] = {};
+  std::uint16_t shown_group = 0, same_group = 0, window_start = 0;
+  std::uint16_t bar_prompt = 0, bar_line = 0, bar_state = 0, bar_busy = 0;
+  std::uint16_t list_bar = 0;
+  std::uint16_t remembered_column = 0, remembered_line = 0;
+  std::atomic<std::uint16_t> paint_done{0};
+  std::int32_t repaint_rect[4] = {};
+  std::uint8_t overlay_top = 0, overlay_mode = 0;
+  saved_area* overlay_slots[10] = {};
+  char face_table[64][32] = {};
+
+  // Cursor and events
+  std::uint16_t curprompt = 0;
+  std::int16_t curline = 0;
+  std::uint16_t goto_prompt = 0, goto_line = 0;
+  std::uint16_t last_prompt = 0, last_line = 0, prev_prompt = 0, prev_line = 0;
+  std::uint16_t input_prompt = 0, input_line = 0, saved_curprompt = 0, saved_curline = 0;
+  std::uint16_t curevent = 0;  // the event being dispatched; `reqevent` below is the one asked for
+  std::uint16_t stop_word = 0, skip_input = 0;
+  std::uint8_t single_prompt = 0, keep_lists = 0, carry_byte = 0, saved_state[2] = {};
+  std::uint16_t dispatch_type = 0, call_module = 0, call_function = 0, call_argument = 0;
+  char request_text[100] = {};  // argument text of the running entry; a name that a task asks for or leaves
+  std::uint16_t popup_word = 0;
+  std::atomic<std::uint16_t> dispatch_busy{0};
+  std::uint8_t idle_pending[2] = {}, key_pending[2] = {};  // prompt and screen level
+  std::uint16_t help_prompt = 0, auto_list_prompt = 0, auto_list_line = 0;
+
+  // Edit and keys
+  inp_vals input, paint_input;  // of the current prompt; of the screen painter and the "Task:" prompt
+  std::uint16_t& reqevent = input.action_code;
+  char edit_text[2050] = {};
+  char before_text[520] = {};  // edit_text when the cursor entered
+  std::uint16_t caret_column = 0, text_length = 0, edit_state = 0;
+  std::uint8_t typed = 0, fill_char = 0;
+  char date_reference[10] = {};
+  owner_lock key_lock;  // guards the queue
+  std::uint16_t key_queue[24] = {}, key_shift_queue[24] = {};
+  std::int16_t key_count = 0;
+  event key_event;
+  std::uint16_t last_key = 0, last_key_shift = 0, typed_char = 0;
+  std::uint8_t modifier_state[3] = {};  // Alt, Ctrl, Shift
+  std::atomic<std::uint32_t> key_owner{0}, second_key_owner{0};
+  std::atomic<std::uint8_t> script_mode{0};
+  key_script* script_buffer = nullptr;
+  std::uint32_t script_stamp = 0;
+  std::uint8_t alt_state = 0;
+  char alt_letters[40] = {};
+  double calc_value = 0;
+  mem_block* calc_save = nullptr;
+  popup_record* help_popup = nullptr;
+  std::int32_t help_rect[4] = {};
+  std::uint8_t help_state[40] = {};
+  std::int16_t caret_x = 0, caret_y = 0, caret_height = 0;
+
+  // Mouse
+  std::uint16_t mousekey = 0;
+  std::int16_t mousex = 0, mousey = 0;
+  std::uint8_t mouse_mode = 0, hot_state = 0;
+  std::uint16_t hot_prompt = 0, hot_line = 0,
+                hot_area = 0;  // place of the last mouse event; area 3: a heading
+  std::uint16_t lasthot = 0, presshot = 0, rclickhot = 0, rclickline = 0, hotbitmap = 0, button_part = 0,
+                second_hot = 0;
+  saved_area* hotbitmap_area = nullptr;
+  std::atomic<std::uint8_t> buttondown{0}, dragging{0};
+  std::uint16_t repeat_key = 0, dragprompt = 0, dragline = 0;
+  std::int16_t drag_flag = 0;
+  std::uint16_t sel_start = 0, sel_end = 0, sel_first_line = 0, sel_last_line = 0;
+  std::uint16_t lbxprompt = 0, lbxline = 0, lbx_result[2] = {};
+  std::uint32_t lbx_flags = 0;
+  std::uint16_t thumbprompt = 0, drag_bar = 0, scroll_stop = 0, scroll_bar = 0;
+  std::int16_t grab_x = 0, grab_y = 0, last_thumb_x = 0, last_thumb_y = 0;
+  std::int32_t scroll_position = 0, scroll_range = 0;
+  button_entry* buttons[40] = {};
+  std::uint16_t button_width_total = 0;
+  char hot_text[260] = {};
+  std::int16_t hot_text_x = 0, hot_text_y = 0;
+  std::uint8_t hot_mark_char = 0;
+  std::uint16_t link_state = 0, link_rest = 0;
+  colour link_colour = 0;
+  owner_lock text_painting;
+  std::uint8_t default_answer = 0, no_hot_highlight = 0;
+  std::uint16_t hot_display_only = 0;
+
+  // Drawing and printing
+  owner_lock dc_lock;  // held while anything is painted
+  device_context *window_dc = nullptr, *output_dc = nullptr, *buffer_dc = nullptr,
+                 *second_buffer_dc = nullptr;
+  device_context *measure_dc = nullptr, *printer_dc = nullptr, *printer_measure_dc = nullptr;
+  std::uint16_t scale_x = 0, scale_y = 0;  // window size in percent of the design size, 0 = 100
+  std::int16_t zoom_pct = 0, width_pct = 0, height_pct = 0, size_offset = 0, char_extra = 0, escapement = 0,
+               text_rise = 0;
+  std::uint16_t font_height = 0, font_slot = 0, last_font_slot = 0, last_font_size = 0;
+  std::int16_t metric_key = 0;
+  colour forced_text_colour = 0, cur_text_colour = 0;
+  pen* cur_pen = nullptr;
+  brush* cur_brush = nullptr;
+  font* cur_font[4] = {};  // window and buffer, printer, measure, printer measure
+  picture_entry* task_pictures[30] = {};
+  std::uint16_t picture_count = 0;
+  colour_block colours[4] = {};  // display, prompt, line, current line
+  std::uint16_t scheme_busy = 0, scheme_echo = 0;
+  std::uint16_t tint = 0, label_colours = 0, arrow_button = 0, inner_frame = 0, current_look = 0,
+                caret_label = 0;
+  colour tint_colour = 0;
+  std::int32_t kept_out[4] = {};
+  std::uint32_t print_flags = 0;
+  std::uint16_t lines_per_inch = 0, chars_per_inch = 0, print_width_pct = 0, print_height_pct = 0, copies = 0;
+  std::uint16_t print_margins[4] = {};  // 1/100 inch: top, left, right, bottom
+  std::uint32_t printer_x_scale = 0, printer_y_scale = 0;
+  std::uint16_t text_line_y = 0, report_prompts[2] = {};
+  std::int32_t preview_rect[4] = {};
+  region* report_clip = nullptr;
+  void (*box_buttons)() = nullptr;  // draws its own buttons into an open question box
+  std::uint16_t box_dismiss = 0;    // set for the call that removes them
+  char print_job_text[20] = {};
+
+  // What documents share
+  std::atomic<std::uint64_t> handover{0};  // a record for the screen opened next; whoever takes it clears it
+  std::uint32_t handover_args[2] = {};
+  std::atomic<std::uint16_t> return_prompt{0}, return_line{0};  // own field that waits for a record; 0 none
+  char filed_number[2][100] = {};
+  std::uint16_t filed_state = 0;
+  char message_text[400] = {};
+  std::uint16_t date_prompt = 0;
+  std::atomic<std::uint64_t> prepay_customer{0};
+  event directory_event;
+  void* directory_caller = nullptr;
+  char directory_kind[60] = {};
+  struct pick_list pick_list;
+  std::uint32_t report_words[2] = {};
+
+  // Blocks of the libraries (task_blocks.h) and of the modules
+  struct dataset_block* dataset_block = nullptr;
+  struct get_block* get_block = nullptr;
+  struct keyin_block* keyin_block = nullptr;
+  struct keytrees_block* keytrees_block = nullptr;
+  struct printers_block* printers_block = nullptr;
+  struct record_block* record_block = nullptr;
+  struct linefiles_block* linefiles_block = nullptr;
+  struct postings_block* postings_block = nullptr;
+  struct ledger_block* ledger_block = nullptr;
+  struct alerts_block* alerts_block = nullptr;
+  struct grkit_block* grkit_block = nullptr;
+  struct hover_block* hover_block = nullptr;
+  struct report_area* report_area = nullptr;
+  struct tax_block* tax_block = nullptr;
+  struct statement_block* statement_block = nullptr;
+  void* module_blocks[MODULE_COUNT] = {};
+
+  // Flags: tested and set through the constants of `flag`
+  std::atomic<std::uint32_t> task_flags{0}, screen_flags{0}, paint_flags{0}, paint_flags2{0}, look_flags{0},
+      misc_flags{0}, event_flags{0}, bar_flags{0}, repaint_flags{0}, state_flags{0}, font_shape_flags{0},
+      open_flags{0}, write_flags{0}, load_flags{0};
+  std::atomic<bool> scripting_now{false}, refresh_pending{false}, refresh_scheduled{false},
+      quit_requested{false}, quit_suppressed{false}, script_hold{false}, esc_delivers{false},
+      pointer_stop{false}, stop_waiting{false}, caret_no_wait{false}, home_is_top{false}, report_moves{false},
+      leaves_on_moves{false}, list_scroll{false}, star_exit{false}, caret_moved{false}, overwrite{false},
+      select_on_entry{false}, event_59{false}, keep_text{false}, help_shown{false}, help_pinned{false},
+      help_escaped{false}, help_closing{false}, pass_f1{false}, outputs_only{false}, redisplaying{false},
+      blank_next{false}, opening{false}, link_followed{false}, fit_bitmap_width{false},
+      fit_bitmap_depth{false}, calibrate_aspect{false}, hot_click{false};
+
+  bool has(task_flag f) const { return (this->*f.word).load() & f.bits; }
+  void raise(task_flag f) { (this->*f.word).fetch_or(f.bits); }
+  void lower(task_flag f) { (this->*f.word).fetch_and(~f.bits); }
+  bool take(task_flag f) { return (this->*f.word).fetch_and(~f.bits) & f.bits; }  // for one-shot flags
+};
+
+// A flag raised (or lowered) for a scope, then as it was. Other bits of its word are left alone.
+struct flag_scope {
+  flag_scope(PWS* task, task_flag f, bool up = true)
+      : task(task), f(f), before((task->*f.word).load() & f.bits) {
+    up ? task->raise(f) : task->lower(f);
+  }
+  ~flag_scope() {
+    task->lower({f.word, f.bits & ~before});
+    task->raise({f.word, before});
+  }
+  flag_scope(const flag_scope&) = delete;
+  flag_scope& operator=(const flag_scope&) = delete;
+  PWS* task;
+  task_flag f;
+  std::uint32_t before;
+};
+
+#include "task_flags.h"
