@@ -4,6 +4,9 @@
 #include "mem_block.h"
 #include "trace_frame.h"
 
+// The record manager sets it: releases the lock of a buffer that is being freed.
+extern std::atomic<void (*)(record_buffer*)> release_record_lock;
+
 int beep(int kind);
 bool mem_grow(mem_block* b, std::int32_t add);
 void mem_free(mem_block* b);
@@ -28,4 +31,3 @@ int next_database(const char* path, int from, int mode);
 void wait_pumping(std::uint32_t ms);
 void note_screen_use(int ended, const void* what);
 bool network_up();
-void trace_thread_end();

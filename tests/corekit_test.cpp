@@ -1,0 +1,132 @@
+#include "corekit/corekit.h"
+#include <gtest/gtest.h>
+#include <thread>
+#include "global_record.h"
+
+TEST(blocks, come_zeroed_and_keep_their_contents_and_inner_pointers_when_they_grow) {
+  for (int bytes : {0, 1, 40, 100, 5000, 70000}) {
+    mem_block* b = mem_alloc(bytes);
+    ASSERT_TRUE(is_valid(b));
+    EXPECT_EQ(reinterpret_cast<std::uintptr_t>(b->data) % 16, 0u);
+    EXPECT_EQ(b->header->capacity, bytes);
+    ASSERT_TRUE(std::all_of(b->data, b->data + bytes, [](auto c) { return c == 0; }));
+    std::memset(b->data, 0xAB, bytes);
+    b->record = b->data + bytes / 2;
+    for (int add : {1, 7, 30, 100000}) {
+      const int before = b->header->capacity;
+      ASSERT_TRUE(mem_grow(b, add));
+      ASSERT_EQ(b->header->capacity, before + add);
+      ASSERT_TRUE(std::all_of(b->data + bytes, b->data + before + add, [](auto c) { return c == 0; }));
+    }
+    EXPECT_TRUE(std::all_of(b->data, b->data + bytes, [](auto c) { return c == 0xAB; }));
+    EXPECT_EQ(b->record, b->data + bytes / 2);
+    EXPECT_EQ(b->cache, nullptr);
+    mem_free(b);
+    EXPECT_FALSE(is_valid(b));
+    mem_free(b);
+  }
+  mem_free(nullptr);
+  EXPECT_EQ(mem_alloc(-1), nullptr);
+}
+
+TEST(blocks, a_used_area_comes_zeroed_again) {
+  for (int n = 0; n < 100; ++n) {
+    mem_block* b = mem_alloc(700);
+    ASSERT_TRUE(std::all_of(b->data, b->data + 700, [](auto c) { return c == 0; }));
+    std::memset(b->data, 0xFF, 700);
+    mem_free(b);
+  }
+}
+
+TEST(blocks, the_table_is_whole_again_after_threads_have_used_all_of_it) {
+  for (int round = 0; round < 3; ++round) {
+    std::atomic<int> got = 0;
+    std::vector<std::thread> threads;
+    for (int t = 0; t < 4; ++t)
+      threads.emplace_back([&] {
+        std::vector<mem_block*> blocks;
+        while (mem_block* b = mem_alloc(10)) blocks.push_back(b);
+        got += int(blocks.size());
+        while (got < 9900) std::this_thread::yield();
+        for (mem_block* b : blocks) mem_free(b);
+      });
+    for (auto& t : threads) t.join();
+    EXPECT_GE(got, 9900);
+  }
+  std::vector<mem_block*> all;
+  while (mem_block* b = mem_alloc(10)) all.push_back(b);
+  EXPECT_EQ(all.size(), 10000u);
+  for (mem_block* b : all) mem_free(b);
+}
+
+TEST(blocks, a_record_takes_its_stored_copy_along_and_releases_its_lock_once) {
+  static int released;
+  released = 0;
+  release_record_lock = [](record_buffer* b) {
+    EXPECT_TRUE(is_valid(b));
+    ++released;
+  };
+  const auto pair = [] {
+    record_buffer *work = mem_alloc(10), *copy = mem_alloc(10);
+    work->stored_copy = copy;
+    copy->stored_copy = work;
+    work->flags = block_flag::lock_held;
+    copy->flags = block_flag::stored_copy | block_flag::lock_held;
+    return work;
+  };
+  record_buffer* work = pair();
+  record_buffer* copy = work->stored_copy;
+  mem_free(copy);
+  EXPECT_EQ(released, 0);
+  EXPECT_EQ(work->stored_copy, nullptr);
+  mem_free(work);
+  EXPECT_EQ(released, 1);
+
+  work = pair();
+  copy = work->stored_copy;
+  mem_free(work);
+  EXPECT_EQ(released, 2);
+  EXPECT_FALSE(is_valid(copy));
+  release_record_lock = nullptr;
+}
+
+TEST(trace, tells_the_way_down_and_pops_on_every_way_out) {
+  const std::uint16_t before = own_trace.count;
+  try {
+    trace_scope outer(341);
+    outer.step(3);
+    trace_scope inner(650);
+    inner.step(9);
+    EXPECT_EQ(own_trace.entries[before], 341);
+    EXPECT_EQ(own_trace.entries[before + 2], 650);
+    EXPECT_EQ(own_trace.entries[before + 3], 3);
+    throw 1;
+  } catch (int) {
+  }
+  EXPECT_EQ(own_trace.count, before);
+}
+
+static int deepest(int levels) {
+  trace_scope trace(7);
+  trace.step(levels);
+  const int below = levels ? deepest(levels - 1) : own_trace.count;
+  EXPECT_EQ(own_trace.step, levels);
+  return below;
+}
+
+TEST(trace, stays_paired_when_the_calls_go_deeper_than_its_room) {
+  const std::uint16_t before = own_trace.count;
+  EXPECT_EQ(deepest(300), before + 602);
+  EXPECT_EQ(own_trace.count, before);
+}
+
+TEST(trace, a_thread_is_listed_from_its_first_call_to_its_end) {
+  const auto& stacks = get_global_record()->trace_stacks;
+  trace_frame* frame = nullptr;
+  std::thread([&] {
+    trace_scope trace(1);
+    frame = trace.frame;
+    EXPECT_EQ(std::count(std::begin(stacks), std::end(stacks), frame), 1);
+  }).join();
+  EXPECT_EQ(std::count(std::begin(stacks), std::end(stacks), frame), 0);
+}
