@@ -1,5 +1,5 @@
 // Private heaps: everything allocated from one is gone when it is destroyed. Memory comes zeroed, aligned
-// to 16.
+// to 16. Any thread may use any heap.
 #pragma once
 
 struct heap;

@@ -1,0 +1,214 @@
+#include "threads.h"
+
+#include <errno.h>
+#include <linux/futex.h>
+#include <pthread.h>
+#include <sys/syscall.h>
+#include <time.h>
+#include <unistd.h>
+
+#include <mutex>
+
+constinit thread_local std::uint32_t own_thread_id = 0;
+
+std::uint32_t name_this_thread() {
+  static constinit std::atomic<std::uint32_t> last{0};
+  return own_thread_id = ++last;
+}
+
+namespace {
+
+struct thread_start {
+  void (*body)(void*);
+  void* argument;
+  char name[16];
+};
+
+void* run_thread(void* given) {
+  thread_start start = *static_cast<thread_start*>(given);
+  delete static_cast<thread_start*>(given);
+  pthread_setname_np(pthread_self(), start.name);
+  start.body(start.argument);
+  return nullptr;
+}
+
+}
+
+bool start_thread(const char* name, void (*body)(void*), void* argument) {
+  auto start = std::make_unique<thread_start>(thread_start{body, argument, {}});
+  std::snprintf(start->name, sizeof start->name, "%s", name ? name : "task");
+  pthread_attr_t detached;
+  pthread_attr_init(&detached);
+  pthread_attr_setdetachstate(&detached, PTHREAD_CREATE_DETACHED);
+  pthread_t thread;
+  bool started = pthread_create(&thread, &detached, run_thread, start.get()) == 0;
+  pthread_attr_destroy(&detached);
+  if (started) start.release();
+  return started;
+}
+
+// Time ----------------------------------------------------------------------------------------------------
+
+namespace {
+
+timespec after(int ms) {
+  timespec t;
+  clock_gettime(CLOCK_MONOTONIC, &t);
+  t.tv_sec += ms / 1000;
+  t.tv_nsec += ms % 1000 * 1000000L;
+  if (t.tv_nsec >= 1000000000L) ++t.tv_sec, t.tv_nsec -= 1000000000L;
+  return t;
+}
+
+}
+
+std::uint32_t clock_ms() {
+  timespec t;
+  clock_gettime(CLOCK_MONOTONIC, &t);
+  return static_cast<std::uint32_t>(std::uint64_t(t.tv_sec) * 1000 + t.tv_nsec / 1000000);
+}
+
+void thread_sleep(std::uint32_t ms) {
+  timespec left{time_t(ms / 1000), long(ms % 1000) * 1000000L};
+  while (clock_nanosleep(CLOCK_MONOTONIC, 0, &left, &left) == EINTR) {
+  }
+}
+
+// Waiting -------------------------------------------------------------------------------------------------
+//
+// A waiter enters itself in the row of each word that it waits for and sleeps on a bell of its own. Waking a
+// word for which nobody waits costs a glance at the row.
+
+namespace {
+
+using bell = std::atomic<std::uint32_t>;
+
+struct waiter {
+  const void* word;
+  bell* rung;
+  waiter *next, *before;
+};
+
+struct alignas(64) row {
+  std::atomic<std::uint32_t> count{0};
+  std::mutex guard;
+  waiter *first = nullptr, *last = nullptr;
+};
+
+constinit row rows[256];
+
+row& row_of(const void* word) {
+  auto address = reinterpret_cast<std::uintptr_t>(word);
+  return rows[(address * 0x9E3779B97F4A7C15u) >> 56];
+}
+
+void enter(waiter& w) {
+  row& r = row_of(w.word);
+  std::lock_guard hold(r.guard);
+  ++r.count;
+  w.next = nullptr;
+  w.before = r.last;
+  (r.last ? r.last->next : r.first) = &w;
+  r.last = &w;
+}
+
+void leave(waiter& w) {
+  row& r = row_of(w.word);
+  std::lock_guard hold(r.guard);
+  --r.count;
+  (w.before ? w.before->next : r.first) = w.next;
+  (w.next ? w.next->before : r.last) = w.before;
+}
+
+void ring(const void* word, bool all) {
+  std::atomic_thread_fence(std::memory_order_seq_cst);  // the change first, then the look for waiters
+  row& r = row_of(word);
+  if (!r.count.load(std::memory_order_relaxed)) return;
+  std::lock_guard hold(r.guard);  // keeps the bells in place: their owners leave the row before they go
+  for (waiter* w = r.first; w; w = w->next) {
+    if (w->word != word || w->rung->exchange(1)) continue;
+    syscall(SYS_futex, w->rung, FUTEX_WAKE_PRIVATE, 1, nullptr, nullptr, 0);
+    if (!all) return;
+  }
+}
+
+bool sleep_until_rung(bell& rung, const timespec* end) {  // false: the time is up
+  while (!rung.load()) {
+    if (syscall(SYS_futex, &rung, FUTEX_WAIT_BITSET_PRIVATE, 0, end, nullptr, FUTEX_BITSET_MATCH_ANY) &&
+        errno == ETIMEDOUT)
+      return false;
+  }
+  return true;
+}
+
+template <class Word>
+bool wait_for(int count, Word word, const std::function<bool()>& ready, int ms) {
+  if (ready()) return true;
+  if (ms == 0) return false;
+  timespec end;
+  if (ms > 0) end = after(ms);
+  bell rung{0};
+  waiter few[4];
+  std::unique_ptr<waiter[]> many(count > 4 ? new waiter[count] : nullptr);
+  waiter* waiters = many ? many.get() : few;
+  for (int i = 0; i < count; ++i) {
+    waiters[i].word = word(i);
+    waiters[i].rung = &rung;
+    enter(waiters[i]);
+  }
+  std::atomic_thread_fence(std::memory_order_seq_cst);
+  bool done;
+  while (!(done = ready())) {
+    if (!sleep_until_rung(rung, ms > 0 ? &end : nullptr)) {
+      done = ready();
+      break;
+    }
+    rung.exchange(0);
+  }
+  for (int i = 0; i < count; ++i) leave(waiters[i]);
+  return done;
+}
+
+}
+
+void wake(const void* word) { ring(word, true); }
+void wake_one(const void* word) { ring(word, false); }
+
+bool wait_until(const void* word, const std::function<bool()>& ready, int ms) {
+  return wait_for(
+      1, [&](int) { return word; }, ready, ms);
+}
+
+bool wait_until(std::initializer_list<const void*> words, const std::function<bool()>& ready, int ms) {
+  return wait_for(
+      static_cast<int>(words.size()), [&](int i) { return words.begin()[i]; }, ready, ms);
+}
+
+// Events --------------------------------------------------------------------------------------------------
+
+void signal_event(event& e) {
+  e.signalled.store(1);
+  wake(&e);
+}
+
+void reset_event(event& e) { e.signalled.store(0); }
+
+static bool passes(event& e) { return e.manual ? e.signalled.load() != 0 : e.signalled.exchange(0) != 0; }
+
+bool wait_event(event& e, int ms) {
+  return wait_until(
+      &e, [&] { return passes(e); }, ms);
+}
+
+int wait_any(event* const* events, int count, int ms) {
+  int which = -1;
+  auto one_passes = [&] {
+    for (int i = 0; i < count; ++i) {
+      if (passes(*events[i])) return which = i, true;
+    }
+    return false;
+  };
+  wait_for(
+      count, [&](int i) { return events[i]; }, one_passes, ms);
+  return which;
+}
