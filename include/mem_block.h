@@ -42,6 +42,20 @@ struct mem_block {
 using record_buffer = mem_block;
 using saved_area = mem_block;
 
+// The first 24 bytes of a record image. Behind them: 64-bit values, bytes of fixed place, then the texts,
+// field by field, each ended by a NUL and its items separated by 0xFF.
+struct record_head {
+  std::int32_t length;  // of the whole image; 25 in an empty record
+  std::int32_t values;  // offset of the value part, 0: none
+  mlDMA address;        // of a one-of-a-kind record: its number
+  std::uint16_t file;   // table number, 1000 + n for a one-of-a-kind record
+  std::uint16_t unused;
+  std::int32_t texts;  // offset of the first text field
+};
+static_assert(sizeof(record_head) == 24);
+
+inline record_head* head_of(const record_buffer* r) { return reinterpret_cast<record_head*>(r->record); }
+
 inline bool is_valid(const mem_block* b) { return b && b->header && b->header->guard == b; }
 
 // A record named either by its buffer or by a small number that stands for a screen's data: 0 the calling

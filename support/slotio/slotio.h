@@ -1,25 +1,64 @@
-// Fields of a record, by field number and occurrence: a column of texts and a column of 64-bit values each.
+// Fields of a record, by field number and occurrence.
+//
+// Each field has a column of texts and, beside it, a column of 64-bit values; line n of a list is item n of
+// its columns. The two columns are independent: whoever inserts or deletes a line does it in both.
+//
+//   occ_put_text(0, quantity, line, "12");              // 0: the screen's own record (record_handle)
+//   for (int n = 1; !past_end; ++n) total += occ_value_at(invoice, amount, n, &past_end);
+//
+// Texts: occurrence n is the n-th item, 0 the whole column, its items separated by 0xFF. Reading 0 and 1
+// gives the same address: as one item it ends at the first 0xFF, as a list at the NUL. Values: occurrences 0
+// and 1 are both the first value. A field below 0 names bytes of fixed place: field -n of width w is the w
+// bytes that start n bytes before the first text. The width goes in place of the occurrence.
+//
+// What isn't there reads as "" or 0, also from a null buffer. Writing to no record shows a message. A change
+// of a text in a screen's record marks its prompt for repainting.
 #pragma once
 #include "mem_block.h"
 
-const char* occ_text(record_handle r, int field, int occ);
-int occ_count(record_handle r, int field);
-void occ_delete(record_handle r, int field, int occ);
-void occ_insert(record_handle r, int field, int occ, const char* text);
+// Reading texts. An address is good until the next write to the same record.
+const char* occ_text(record_handle r, int field, int occ);  // never null; field < 0: `occ` bytes, up to 255
+const char* occ_text_at(record_handle r, int field, int occ,
+                        bool* past_end);    // occ 0: has the record the field
+const char* list_next(const char* item);    // the next item of the column, null after the last
+int occ_count(record_handle r, int field);  // items; 0 for an empty column
+
+// Writing texts. Missing items before `occ` are added empty; an empty text past the end stores nothing.
+void occ_put_text(record_handle r, int field, int occ, const char* text);  // a 0xFF in it begins another item
+void occ_put_text2(record_handle r, int field, int occ,
+                   const char* text);                                    // one item: ends at its first 0xFF
+void occ_insert(record_handle r, int field, int occ, const char* text);  // one item before item `occ`
 void occ_insert_after(record_handle r, int field, int occ, const char* text);
-void occ_put_text(record_handle r, int field, int occ, const char* text);
-void occ_put_text2(record_handle r, int field, int occ, const char* text);
-const char* list_next(const char* item);
+void occ_delete(record_handle r, int field, int occ);  // later items move up
+
+// Reading values
 std::uint64_t occ_value(record_handle r, int field, int occ);
-void occ_put_value(record_handle r, int field, int occ, std::uint64_t value);
+std::uint64_t occ_value_at(record_handle r, int field, int occ, bool* past_end);  // a stored 0 isn't the end
 std::uint64_t field_value(const record_buffer* r, int field, int occ, bool* past_end);
-void occ_delete_value(record_handle r, int field, int occ);
+int occ_count_values(record_handle r, int field);
+int occ_locate_value(record_handle r, int field, std::uint64_t value);  // its first occurrence, 0: none
+
+// Writing values
+void occ_put_value(record_handle r, int field, int occ, std::uint64_t value);  // 0 at occ 0 removes them all
 void occ_insert_value(record_handle r, int field, int occ, std::uint64_t value);
 void occ_insert_value_after(record_handle r, int field, int occ, std::uint64_t value);
-int occ_count_values(record_handle r, int field);
-record_buffer* record_of_handle(record_handle r, int unused);
-std::uint64_t occ_value_at(record_handle r, int field, int occ, bool* past_end);
-const char* occ_text_at(record_handle r, int field, int occ, bool* past_end);
-int occ_locate_value(record_handle r, int field, std::uint64_t value);
+void occ_delete_value(record_handle r, int field, int occ);
+
+// Whole numbers of 1 to 8 bytes at a fixed place, `field` below 0. Cast for unsigned ones.
 std::int64_t fixed_int(record_handle r, int field, int width);
 void put_fixed_int(record_handle r, int field, int width, std::int64_t v);
+
+// Screen records
+record_buffer* record_of_handle(record_handle r, int unused);  // null when there is none
+PWS* task_showing(record_handle r);  // whose screen shows the record; null: nobody's
+void mark_repaint(PWS* task, int field);
+
+// Where a record's last readings ended, so that walking a column costs one pass. They lie in the 96 bytes
+// that `cache` points to, one for each field (modulo 8). Whoever puts a whole image into a record zeroes
+// them.
+struct field_place {
+  std::int32_t offset;  // of an item in the record image; 0: unused
+  std::int32_t field, item;
+};
+constexpr int field_places = 8;
+static_assert(sizeof(field_place) * field_places == 96);
