@@ -1,6 +1,7 @@
 // Index handles of a table, search keys, building indexes, temporary indexes.
 #pragma once
 #include "mem_block.h"
+#include "textops/key_order.h"
 
 struct index_segment {
   std::uint16_t field, type, length;
@@ -20,6 +21,7 @@ struct index_data {
   std::uint32_t root_stamp;
   index_segment segments[20];  // ends at the first length 0
   index_path path[16];         // ends at block 0
+  key_order order;             // made by prepare_key_order from the segments and the key length
 };
 namespace index_flag {
 constexpr std::uint8_t temporary = 0x10, locked = 0x20;
