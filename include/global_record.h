@@ -100,7 +100,7 @@ constexpr int company_slot = 1, temporary_slot = 23, library_slot = 24, old_libr
               database_slots = 26;
 
 struct database_slot {
-  file_handle file, cache_file;
+  disk_file file, cache_file;
   std::uint64_t position;
   std::uint32_t name_hash;
   std::uint16_t writable;
@@ -122,7 +122,7 @@ struct held_lock {
 constexpr std::uint64_t free_lock = 0xFFFFFFFFFFFFFFFE, last_lock = 0xFFFFFFFFFFFFFFFF;
 
 struct wallpaper {
-  file_handle file;
+  disk_file file;
   std::uint32_t length;
   void* bitmap;
   std::uint16_t width, height;

@@ -40,7 +40,7 @@ void guard_copies() {
 }
 
 // Only where all writers go through this machine's own memory of the file.
-bool lies_here(file_handle file) {
+bool lies_here(disk_file file) {
   struct statfs where;
   if (fstatfs(file, &where)) return false;
   constexpr std::uint32_t ext = 0xEF53, xfs = 0x58465342, btrfs = 0x9123683E, f2fs = 0xF2F52010,
@@ -59,7 +59,7 @@ bool reaches(file_view& view, std::uint64_t end) {
 
 }
 
-bool open_view(file_view& view, file_handle file, std::uint64_t room) {
+bool open_view(file_view& view, disk_file file, std::uint64_t room) {
   if (!lies_here(file)) return false;
   void* bytes = mmap(nullptr, room, PROT_READ, MAP_SHARED | MAP_NORESERVE, file, 0);
   if (bytes == MAP_FAILED) return false;

@@ -8,10 +8,10 @@ struct file_view {
   const std::uint8_t* bytes = nullptr;
   std::uint64_t room = 0;              // the size the file may ever reach
   std::atomic<std::uint64_t> size{0};  // as last measured; the file may have grown since
-  file_handle file = no_file;
+  disk_file file = no_file;
 };
 
-bool open_view(file_view&, file_handle, std::uint64_t room);
+bool open_view(file_view&, disk_file, std::uint64_t room);
 void close_view(file_view&);  // before the file is closed, when no thread reads any more
 
 // False when the bytes aren't all there (the file is shorter, or was cut a moment ago), when the device fails

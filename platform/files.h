@@ -4,8 +4,8 @@
 // finds what is meant; the functions below take such names too.
 #pragma once
 
-using file_handle = int;
-constexpr file_handle no_file = -1;
+using disk_file = int;
+constexpr disk_file no_file = -1;
 
 namespace file_mode {
 constexpr unsigned read_only = 1, create = 2, must_be_new = 4, truncate = 8, append = 0x10,
@@ -13,15 +13,15 @@ constexpr unsigned read_only = 1, create = 2, must_be_new = 4, truncate = 8, app
 }
 
 std::string host_path(const char* name);  // UTF-8, for the operating system
-file_handle disk_open(const char* name, unsigned mode);
-void disk_close(file_handle);
+disk_file disk_open(const char* name, unsigned mode);
+void disk_close(disk_file);
 
 // Bytes moved; -1 on an error. A read is short only at the end of the file, a write only on a full disk.
-std::int64_t disk_read(file_handle, std::uint64_t at, void* to, std::size_t bytes);
-std::int64_t disk_write(file_handle, std::uint64_t at, const void* from, std::size_t bytes);
-std::int64_t disk_size(file_handle);
-bool disk_resize(file_handle, std::uint64_t size);
-bool disk_flush(file_handle);  // until the device has it
+std::int64_t disk_read(disk_file, std::uint64_t at, void* to, std::size_t bytes);
+std::int64_t disk_write(disk_file, std::uint64_t at, const void* from, std::size_t bytes);
+std::int64_t disk_size(disk_file);
+bool disk_resize(disk_file, std::uint64_t size);
+bool disk_flush(disk_file);  // until the device has it
 
 bool disk_remove(const char* name);
 bool disk_rename(const char* from, const char* to);
@@ -36,6 +36,6 @@ std::string configuration_folder();
 // killed process leaves nothing behind. `holder` tells apart who locks within the process (0: the calling
 // thread). Positions above the signed range drop their top bit. A release frees exactly one range, the one
 // that was taken.
-bool try_lock_range(file_handle, std::uint64_t at, std::uint64_t length, std::uint32_t holder = 0);
-bool lock_range(file_handle, std::uint64_t at, std::uint64_t length, int ms, std::uint32_t holder = 0);
-bool unlock_range(file_handle, std::uint64_t at, std::uint64_t length, std::uint32_t holder = 0);
+bool try_lock_range(disk_file, std::uint64_t at, std::uint64_t length, std::uint32_t holder = 0);
+bool lock_range(disk_file, std::uint64_t at, std::uint64_t length, int ms, std::uint32_t holder = 0);
+bool unlock_range(disk_file, std::uint64_t at, std::uint64_t length, std::uint32_t holder = 0);

@@ -60,12 +60,12 @@ namespace open_mode {
 constexpr int read_only = 2, create = 4, temporary = 0x10, exclusive = 0x20, delete_on_close = 0x40,
               append = 0x80;
 }
-file_handle open_file(const char* path, int mode);
-int read_file(file_handle, void* to, int bytes);
-int write_file(file_handle, const void* from, int bytes);
-std::int64_t lseek_file(file_handle, std::int64_t offset, int origin);
-bool truncate_file(file_handle);
-void close_handle(file_handle);
+disk_file open_file(const char* path, int mode);
+int read_file(disk_file, void* to, int bytes);
+int write_file(disk_file, const void* from, int bytes);
+std::int64_t lseek_file(disk_file, std::int64_t offset, int origin);
+bool truncate_file(disk_file);
+void close_handle(disk_file);
 bool delete_file(const char* path);
 bool find_file(const char* pattern, char* name);
 bool next_file(char* name);
