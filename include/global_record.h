@@ -131,19 +131,15 @@ struct wallpaper {
 
 struct global_record {
   // Threads and workspaces
-  mem_block* block_table;  // 10,000 descriptors
   heap* shared_heap;
-  std::atomic<std::uint16_t> shutdown_state;  // 0 running, 1 asked to end, 3 task threads end
-  std::atomic<std::uint16_t> stop_word;       // not 0: every interpreter ends at its next turn
-  std::uint32_t tls_slot;
-  trace_frame* trace_stacks[100];
+  std::atomic<std::uint16_t> shutdown_state;    // 0 running, 1 asked to end, 3 task threads end
+  std::atomic<std::uint16_t> stop_word;         // not 0: every interpreter ends at its next turn
   std::atomic<std::uint64_t> tick, last_sweep;  // seconds
-  std::uint32_t thread_ids[500];                // -1 ends the list
-  PWS* thread_pws[500];
   PWS* workspace_list;
   PWS *home_pws, *protected_pws, *spare_pws_ref, *font_probe_pws;
-  std::uint16_t init_allowed, pws_count;
-  owner_lock use_count_lock, sweep_lock;
+  std::uint16_t init_allowed = 1;  // 0: new workspaces get no blocks of the libraries
+  std::uint16_t pws_count;
+  owner_lock use_count_lock;  // guards workspace_list and who points at whom
   void* instances[LIB_COUNT];
 
   // Tasks, windows and the interpreter

@@ -12,6 +12,7 @@
 #include "pick_list.h"
 #include "platform/locks.h"
 #include "platform/threads.h"
+#include "trace_frame.h"
 
 struct PWS;
 struct heap;
@@ -27,9 +28,13 @@ struct picture_entry;
 struct popup_record;
 struct key_script;
 
-PWS* current_pws();
-PWS* CreatePWS(PWS* parent);
-void PutPWS(PWS*);
+PWS* CreatePWS(PWS* parent);  // bound to the calling thread; a child task starts with its parent's settings
+void PutPWS(PWS*);            // binds the calling thread; null: it works for nobody until it asks again
+PWS* find_pws();
+inline PWS* current_pws() {
+  PWS* task = own_trace.current.load(std::memory_order_relaxed);
+  return task ? task : find_pws();
+}
 
 // The module blocks. A module's `ini` makes its own, zeroed, on the private heap; a child task starts
 // without.

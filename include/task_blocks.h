@@ -5,6 +5,7 @@
 //
 //   static const bool entered = enter_task_block<&PWS::alerts_block>(task_block_order::alerts, ini_G_alerts);
 #pragma once
+#include "platform/heaps.h"
 #include "pws.h"
 
 enum class task_block_order {
@@ -23,15 +24,22 @@ enum class task_block_order {
 };
 
 struct task_block {
-  void (*start)();  // makes the block when the slot is empty
+  void (*start)();  // makes the block on the task's private heap when the slot is empty
   void* (*block_of)(const PWS*);
   void (*put_block)(PWS*, void*);
   std::size_t size;
-  void (*disown)(void* copy);  // clears what a copy must not own; null: nothing
-  bool copied;                 // into a child; else `start` runs there too, on first use
+  void (*disown)(void* copy);    // clears what a child's copy must not own
+  void (*release)(void* block);  // gives back what the block owns beside memory blocks, before it goes
+  bool copied;                   // into a child; else the child makes its own at first use
 };
 
 extern task_block task_blocks[static_cast<int>(task_block_order::count)];  // in rootrec
+
+struct task_block_options {
+  void (*disown)(void* copy) = nullptr;
+  void (*release)(void* block) = nullptr;
+  bool copied = true;
+};
 
 template <class T>
 struct pointed_to;
@@ -41,14 +49,24 @@ struct pointed_to<T * PWS::*> {
 };
 
 template <auto member>
-bool enter_task_block(task_block_order place, void (*start)(), void (*disown)(void*) = nullptr,
-                      bool copied = true) {
+bool enter_task_block(task_block_order place, void (*start)(), task_block_options options = {}) {
   using block = typename pointed_to<decltype(member)>::type;
+  static_assert(std::is_trivially_copyable_v<block>, "blocks are copied byte for byte, no destructor runs");
   task_blocks[static_cast<int>(place)] = {start,
                                           [](const PWS* p) -> void* { return p->*member; },
                                           [](PWS* p, void* b) { p->*member = static_cast<block*>(b); },
                                           sizeof(block),
-                                          disown,
-                                          copied};
+                                          options.disown,
+                                          options.release,
+                                          options.copied};
   return true;
+}
+
+// The usual `start`: a zeroed block in the calling task's slot. True when it was made just now.
+template <auto member>
+bool make_task_block() {
+  PWS* task = current_pws();
+  if (task->*member) return false;
+  using block = typename pointed_to<decltype(member)>::type;
+  return (task->*member = static_cast<block*>(heap_alloc(task->private_heap, sizeof(block))));
 }

@@ -1,10 +1,9 @@
-// The call trace of a thread, printed in crash reports.
+// What a thread is doing: the calls it is in, printed in crash reports, and the task that it works for.
 //
 //   trace_scope trace(341);   pushes the function's number
 //   trace.step(3);            how far it has come
 //
-// Both cost a few instructions. A thread's frame is entered in the global_record's trace_stacks at its first
-// use and leaves it when the thread ends.
+// Both cost a few instructions. A frame comes and goes with its thread.
 #pragma once
 
 struct PWS;
@@ -12,19 +11,21 @@ struct PWS;
 struct trace_frame {
   std::uint16_t count = 0;          // 16-bit words pushed, two a level; beyond the room they are only counted
   std::uint16_t step = 0;           // of the innermost function
-  std::uint32_t generation = 0;     // `current` is good as long as no workspace was destroyed since
-  std::atomic<PWS*> current{};      // the task that the thread works for
   std::uint16_t entries[198] = {};  // pairs of function number and its caller's step
-  bool known = false;               // the thread was seen
+  bool listed = false;
+  std::atomic<PWS*> task{};     // the workspace that the thread is bound to
+  std::atomic<PWS*> current{};  // the same, or null while the thread works for nobody
+  trace_frame* next = nullptr;
 };
 
-extern constinit thread_local trace_frame own_trace __attribute__((tls_model("initial-exec")));
-void trace_thread_begin();
-void trace_thread_end();  // both happen by themselves; ending early is harmless
+extern constinit thread_local trace_frame own_trace [[gnu::tls_model("initial-exec")]];
+
+void trace_thread_begin();     // by the thread's first trace_enter
+void trace_forget(PWS* task);  // no thread is bound to the workspace any more
 
 inline trace_frame* trace_enter(std::uint16_t id) {
   trace_frame& frame = own_trace;
-  if (!frame.known) [[unlikely]]
+  if (!frame.listed) [[unlikely]]
     trace_thread_begin();
   if (frame.count + 2u <= std::size(frame.entries)) {
     frame.entries[frame.count] = id;

@@ -1,7 +1,7 @@
 #include "corekit/corekit.h"
 #include <gtest/gtest.h>
 #include <thread>
-#include "global_record.h"
+#include "platform/threads.h"
 
 TEST(blocks, come_zeroed_and_keep_their_contents_and_inner_pointers_when_they_grow) {
   for (int bytes : {0, 1, 40, 100, 5000, 70000}) {
@@ -120,13 +120,22 @@ TEST(trace, stays_paired_when_the_calls_go_deeper_than_its_room) {
   EXPECT_EQ(own_trace.count, before);
 }
 
-TEST(trace, a_thread_is_listed_from_its_first_call_to_its_end) {
-  const auto& stacks = get_global_record()->trace_stacks;
-  trace_frame* frame = nullptr;
-  std::thread([&] {
+TEST(trace, no_thread_stays_bound_to_a_forgotten_task) {
+  PWS* const task = reinterpret_cast<PWS*>(64);
+  std::atomic<int> step = 0;
+  std::thread other([&] {
     trace_scope trace(1);
-    frame = trace.frame;
-    EXPECT_EQ(std::count(std::begin(stacks), std::end(stacks), frame), 1);
-  }).join();
-  EXPECT_EQ(std::count(std::begin(stacks), std::end(stacks), frame), 0);
+    own_trace.task = own_trace.current = task;
+    step = 1;
+    wake(&step);
+    wait_until(&step, [&] { return step == 2; });
+    EXPECT_EQ(own_trace.task, nullptr);
+    EXPECT_EQ(own_trace.current, nullptr);
+  });
+  wait_until(&step, [&] { return step == 1; });
+  std::thread([] { trace_scope trace(1); }).join();
+  trace_forget(task);
+  step = 2;
+  wake(&step);
+  other.join();
 }

@@ -2,21 +2,19 @@
 //
 // Every record read makes one and frees it, so both are short: each thread keeps a few free descriptors at
 // hand and takes and gives them back in batches. Areas have room to spare, since records grow field by field.
-#include <mutex>
 #include "corekit.h"
-#include "global_record.h"
+#include "platform/locks.h"
 
 std::atomic<void (*)(record_buffer*)> release_record_lock{nullptr};
 
 namespace {
 constexpr int table_size = 10000;
 constinit mem_block table[table_size];
-[[maybe_unused]] const bool entered = (get_global_record()->block_table = table, true);
 
 // Free descriptors are linked through stored_copy. Those from `unused` on were never taken.
-std::mutex free_lock;
+constinit owner_lock free_lock;
 mem_block* free_list = nullptr;
-int unused = 0;
+std::atomic<int> unused = 0;
 
 constexpr int batch = 8;
 struct free_descriptors {
@@ -27,7 +25,7 @@ constinit thread_local free_descriptors at_hand
     __attribute__((tls_model("initial-exec"))) = {nullptr, 0, 2 * batch};
 
 void give_back(int keep) {
-  const std::lock_guard hold(free_lock);
+  lock_scope hold(free_lock);
   while (at_hand.count > keep) {
     mem_block* b = at_hand.list;
     at_hand.list = b->stored_copy;
@@ -47,7 +45,7 @@ struct at_thread_end {
 void fetch_descriptors() {
   static thread_local at_thread_end leave;
   static_cast<void>(&leave);
-  const std::lock_guard hold(free_lock);
+  lock_scope hold(free_lock);
   while (at_hand.count < batch) {
     mem_block* b = free_list;
     if (b)
@@ -150,4 +148,9 @@ void mem_free(mem_block* b) {
   area->guard = nullptr;
   std::free(area);
   keep_descriptor(b);
+}
+
+void mem_free_all(PWS* owner) {
+  for (mem_block* b = table; b < table + unused; ++b)
+    if (std::atomic_ref(b->header).load(std::memory_order_acquire) && b->owner == owner) mem_free(b);
 }

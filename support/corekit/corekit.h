@@ -10,6 +10,7 @@ extern std::atomic<void (*)(record_buffer*)> release_record_lock;
 int beep(int kind);
 bool mem_grow(mem_block* b, std::int32_t add);
 void mem_free(mem_block* b);
+void mem_free_all(PWS* owner);
 mem_block* mem_alloc(std::int32_t bytes);
 void delay_ms(std::uint32_t ms);
 saved_area* screen_area(int op, saved_area* area, int top, int left, int width, int depth);

@@ -1,33 +1,34 @@
-// The trace frames of the running threads.
-#include "global_record.h"
+#include "platform/locks.h"
+#include "trace_frame.h"
 
 constinit thread_local trace_frame own_trace;
 
-namespace {
-std::atomic_ref<trace_frame*> place(int n) {
-  return std::atomic_ref<trace_frame*>(get_global_record()->trace_stacks[n]);
-}
+static constinit owner_lock frames_lock;
+static constinit trace_frame* frames = nullptr;
 
-struct at_thread_end {
-  ~at_thread_end() { trace_thread_end(); }
+// `listed` stays up when the thread has ended: its last destructors may still call traced functions.
+struct thread_end {
+  ~thread_end() {
+    lock_scope hold(frames_lock);
+    own_trace.task = own_trace.current = nullptr;
+    trace_frame** at = &frames;
+    while (*at != &own_trace) at = &(*at)->next;
+    *at = own_trace.next;
+  }
 };
-}
 
 void trace_thread_begin() {
-  static thread_local at_thread_end leave;
+  static thread_local thread_end leave;
   static_cast<void>(&leave);
-  own_trace.known = true;
-  for (int n = 0; n < int(std::size(get_global_record()->trace_stacks)); ++n) {
-    trace_frame* expected = nullptr;
-    if (place(n).compare_exchange_strong(expected, &own_trace)) return;
-  }
+  lock_scope hold(frames_lock);
+  own_trace.listed = true;
+  own_trace.next = frames;
+  frames = &own_trace;
 }
 
-void trace_thread_end() {
-  own_trace.known = false;
-  own_trace.current = nullptr;
-  for (int n = 0; n < int(std::size(get_global_record()->trace_stacks)); ++n) {
-    trace_frame* own = &own_trace;
-    if (place(n).compare_exchange_strong(own, nullptr)) return;
-  }
+void trace_forget(PWS* task) {
+  lock_scope hold(frames_lock);
+  for (trace_frame* frame = frames; frame; frame = frame->next)
+    for (std::atomic<PWS*>* bound : {&frame->task, &frame->current})
+      if (PWS* same = task) bound->compare_exchange_strong(same, nullptr);
 }
