@@ -5,9 +5,7 @@
 #include "record/record.h"
 #include "slotio/slotio.h"
 
-// The calling task, its screen, and the messages shown.
-static PWS *here, *nowhere = new PWS;
-PWS* current_pws() { return here ? here : nowhere; }
+// The messages shown.
 static std::vector<std::string> messages;
 int show_alert(std::uint32_t, const char* text) { return messages.emplace_back(text), 0; }
 
@@ -42,10 +40,7 @@ std::string item(record_handle r, int field, int occ) {
 class slotio : public testing::Test {
  protected:
   void SetUp() override { messages.clear(); }
-  void TearDown() override {
-    EXPECT_TRUE(messages.empty()) << messages[0];
-    here = nullptr;
-  }
+  void TearDown() override { EXPECT_TRUE(messages.empty()) << messages[0]; }
 };
 }
 
@@ -243,7 +238,7 @@ TEST_F(slotio, a_damaged_value_part_reads_as_empty) {
 TEST_F(slotio, finds_screen_records_and_marks_what_changed) {
   const record own = new_record(), above = new_record(), closed = new_record(), other = new_record();
   PWS task, parent, child;
-  here = &task;
+  PutPWS(&task);
   task.parent_pws = &parent;
   task.child_pws = &child;
   task.work_record = own.get();
@@ -277,6 +272,7 @@ TEST_F(slotio, finds_screen_records_and_marks_what_changed) {
   EXPECT_EQ(head_of(own.get())->file, 7);
   EXPECT_EQ(rcsize(0), 0);
   EXPECT_EQ(rcsize(own.get()), 25);
+  trace_forget(&task);
 }
 
 TEST_F(slotio, a_record_that_is_not_there_reads_as_empty_and_refuses_writes) {
