@@ -1,0 +1,207 @@
+// Fonts: from a request to widths and images of characters.
+//
+// We read the font files ourselves, since the desktop's settings for smoothing and hinting would make texts
+// measure and look different from one machine to the next.
+#include "glyphs.h"
+
+#include <ft2build.h>
+
+#include <cmath>
+
+#include "platform/code_page.h"
+#include FT_FREETYPE_H
+#include FT_ADVANCES_H
+#include FT_OUTLINE_H
+#include FT_TRUETYPE_TABLES_H
+
+enum { sans, serif, fixed, families };
+
+struct face_file {
+  const char* name;
+  FT_Face face;
+  FT_UInt number[256];  // of each character
+};
+
+static face_file files[families][4] = {  // regular, bold, italic, both
+    {{"LiberationSans-Regular.ttf"},
+     {"LiberationSans-Bold.ttf"},
+     {"LiberationSans-Italic.ttf"},
+     {"LiberationSans-BoldItalic.ttf"}},
+    {{"LiberationSerif-Regular.ttf"},
+     {"LiberationSerif-Bold.ttf"},
+     {"LiberationSerif-Italic.ttf"},
+     {"LiberationSerif-BoldItalic.ttf"}},
+    {{"LiberationMono-Regular.ttf"},
+     {"LiberationMono-Bold.ttf"},
+     {"LiberationMono-Italic.ttf"},
+     {"LiberationMono-BoldItalic.ttf"}}};
+
+static std::mutex reading;  // guards the font files; everything made from them never changes again
+
+static std::string path_of(const char* name) {
+  for (const char* folder :
+       {"/usr/share/fonts/truetype/liberation2/", "/usr/share/fonts/truetype/liberation/",
+        "/usr/share/fonts/liberation-fonts/", "/usr/share/fonts/liberation/"}) {
+    const std::string path = std::string(folder) + name;
+    if (FILE* found = std::fopen(path.c_str(), "rb")) {
+      std::fclose(found);
+      return path;
+    }
+  }
+  std::fprintf(stderr, "The font %s is missing: install the package fonts-liberation2.\n", name);
+  std::exit(1);
+}
+
+static face_file& opened(const font& f) {
+  face_file& file = files[f.family][f.bold + 2 * f.italic];
+  if (file.face) return file;
+  static FT_Library library;
+  if ((!library && FT_Init_FreeType(&library)) ||
+      FT_New_Face(library, path_of(file.name).c_str(), 0, &file.face)) {
+    std::fprintf(stderr, "The font %s can't be read.\n", file.name);
+    std::exit(1);
+  }
+  for (int c = 32; c < 256; c++) file.number[c] = FT_Get_Char_Index(file.face, unicode_of[c]);
+  return file;
+}
+
+static int rounded(double v) { return static_cast<int>(std::lround(v)); }
+
+// The average width that callers usually ask for is 0.40 of the height, cut to whole pixels: it means the
+// face as it is. Another one makes the letters narrower or wider in proportion, so that a caller who fits a
+// text by asking for narrower and narrower ones gets there step by step.
+static double stretch_for(const font& f, double natural) {
+  if (f.fixed_pitch && f.width) return f.width / natural;
+  if (!f.width || std::abs(100 * f.width - 40 * f.height) < 100) return 1;
+  return f.width / (0.4 * f.height);
+}
+
+static void measure(font& f) {
+  std::lock_guard hold(reading);
+  const face_file& file = opened(f);
+  const FT_Face face = file.face;
+  const double cell = face->ascender - face->descender;
+  const double unit = f.height / cell;  // pixels for each unit of the design
+  const auto advance = [&](int c) {
+    FT_Fixed units = 0;
+    if (file.number[c]) FT_Get_Advance(face, file.number[c], FT_LOAD_NO_SCALE, &units);
+    return units * unit;
+  };
+  f.em = face->units_per_EM * unit;
+  f.stretch = stretch_for(f, advance('0'));
+  font_metrics& m = f.metrics;
+  m.height = f.height;
+  m.ascent = rounded(face->ascender * unit);
+  m.descent = m.height - m.ascent;
+  m.internal_leading = m.height - rounded(f.em);
+  m.external_leading = rounded((face->height - cell) * unit);
+  const auto* os2 = static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2));
+  m.average_width = std::max(rounded(os2->xAvgCharWidth * unit * f.stretch), 1);
+  m.widest = 0;
+  for (int c = 0; c < 256; c++) {
+    const int width = f.fixed_pitch && f.width && file.number[c] ? f.width : rounded(advance(c) * f.stretch);
+    m.advance[c] = static_cast<std::uint16_t>(std::min(width, 0xFFFF));
+    m.widest = std::max(m.widest, width);
+  }
+  f.underline_depth = std::max(rounded(face->underline_thickness * unit), 1);
+  f.underline_top = std::min(m.ascent + std::max(rounded(-face->underline_position * unit), 1),
+                             m.height - f.underline_depth);
+}
+
+// The families that names stand for, by a part of the name. What isn't here is sans.
+static int family_of(const char* face) {
+  static constexpr struct {
+    const char* part;
+    int family;
+  } names[] = {{"COURIER", fixed},  {"MONO", fixed},     {"CONSOLE", fixed},    {"CONSOLAS", fixed},
+               {"TERMINAL", fixed}, {"FIXED", fixed},    {"TYPEWRITER", fixed}, {"SANS", sans},
+               {"TIMES", serif},    {"SERIF", serif},    {"ROMAN", serif},      {"GEORGIA", serif},
+               {"GARAMOND", serif}, {"PALATINO", serif}, {"BOOK", serif},       {"CAMBRIA", serif}};
+  char upper[40];
+  int length = 0;
+  for (; face && face[length] && length < 39; length++)
+    upper[length] = upper_case[static_cast<unsigned char>(face[length])];
+  upper[length] = 0;
+  if (!std::strncmp(upper, "ARIAL", 5)) return sans;
+  for (const auto& name : names)
+    if (std::strstr(upper, name.part)) return name.family;
+  return sans;
+}
+
+font* find_font(const font_request& r) {
+  static shelf<font> fonts;
+  const int family = r.fixed_pitch ? fixed : family_of(r.face);
+  const int height = std::clamp(r.height ? std::abs(r.height) : 16, 2, 8000);
+  const int width = std::clamp(r.width, 0, 8000), escapement = (r.escapement % 3600 + 3600) % 3600;
+  const bool bold = r.weight >= 600;
+  const auto same = [&](const font& f) {
+    return f.family == family && f.height == height && f.width == width && f.escapement == escapement &&
+           f.bold == bold && f.italic == r.italic && f.underline == r.underline &&
+           f.fixed_pitch == r.fixed_pitch;
+  };
+  return fonts.find(
+      height * 31 + width * 7 + escapement + family * 64 + bold * 128 + r.italic * 200, same, [&] {
+        auto* f = new font{family, height, width, escapement, bold, r.italic, r.underline, r.fixed_pitch};
+        measure(*f);
+        return f;
+      });
+}
+
+const font& standard_font() {
+  static const font* standard = find_font({});
+  return *standard;
+}
+
+const font_metrics& metrics_of(const font* f) { return (f ? *f : standard_font()).metrics; }
+
+const char* file_of(const font& f) {
+  static std::string paths[families][4];
+  std::lock_guard hold(reading);
+  std::string& path = paths[f.family][f.bold + 2 * f.italic];
+  if (path.empty()) path = path_of(opened(f).name);
+  return path.c_str();
+}
+
+unsigned glyph_number(const font& f, unsigned char c) {
+  std::lock_guard hold(reading);
+  return opened(f).number[c];
+}
+
+static const glyph* draw_glyph(const font& f, unsigned char c) {
+  const face_file& file = opened(f);
+  const FT_Face face = file.face;
+  FT_Size_RequestRec size{FT_SIZE_REQUEST_TYPE_NOMINAL, std::lround(f.em * f.stretch * 64),
+                          std::lround(f.em * 64), 0, 0};
+  FT_Request_Size(face, &size);
+  const int flags = f.escapement ? FT_LOAD_NO_HINTING : FT_LOAD_TARGET_LIGHT;
+  static constexpr glyph nothing{};
+  if (!file.number[c] || FT_Load_Glyph(face, file.number[c], flags | FT_LOAD_NO_BITMAP)) return &nothing;
+  if (f.escapement) {
+    const double angle = f.escapement * M_PI / 1800;
+    const FT_Fixed cosine = std::lround(std::cos(angle) * 0x10000),
+                   sine = std::lround(std::sin(angle) * 0x10000);
+    FT_Matrix turn{cosine, -sine, sine, cosine};
+    FT_Outline_Transform(&face->glyph->outline, &turn);
+  }
+  if (FT_Render_Glyph(face->glyph, FT_RENDER_MODE_NORMAL)) return &nothing;
+  const FT_Bitmap& image = face->glyph->bitmap;
+  const std::size_t bytes = std::size_t{image.width} * image.rows;
+  auto* made = static_cast<glyph*>(std::malloc(sizeof(glyph) + bytes));
+  if (!made) return &nothing;
+  made->left = face->glyph->bitmap_left;
+  made->top = face->glyph->bitmap_top;
+  made->width = static_cast<int>(image.width);
+  made->depth = static_cast<int>(image.rows);
+  for (unsigned y = 0; y < image.rows; y++)
+    std::memcpy(made->cover + std::size_t{y} * image.width, image.buffer + y * image.pitch, image.width);
+  return made;
+}
+
+const glyph& glyph_of(const font& f, unsigned char c) {
+  std::atomic<const glyph*>& place = const_cast<font&>(f).glyphs[c];
+  if (const glyph* made = place.load(std::memory_order_acquire)) return *made;
+  std::lock_guard hold(reading);
+  const glyph* made = place.load(std::memory_order_relaxed);
+  if (!made) place.store(made = draw_glyph(f, c), std::memory_order_release);
+  return *made;
+}
