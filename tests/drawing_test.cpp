@@ -78,3 +78,51 @@ TEST(drawing, four_threads_at_once_give_the_same_picture_each_time) {
       EXPECT_EQ(pixels(shared, {200 * t, 0, 200, 600}), wanted) << round << " " << t;
   }
 }
+
+TEST(drawing, shapes_cover_exactly_the_pixels_asked_for) {
+  const struct {
+    const char* what;
+    void (*paint)(device_context*);
+    box covered;
+  } cases[] = {
+      {"box",
+       [](device_context* dc) {
+         fill_box(dc, {3, 4, 5, 6}, find_brush(red));
+       },
+       {3, 4, 5, 6}},
+      {"box over the edge",
+       [](device_context* dc) {
+         fill_box(dc, {-5, 35, 20, 90}, find_brush(red));
+       },
+       {0, 35, 15, 5}},
+      {"outline",
+       [](device_context* dc) {
+         outline_box(dc, {3, 4, 9, 8}, find_pen(red, 2));
+       },
+       {3, 4, 9, 8}},
+      {"gradient",
+       [](device_context* dc) {
+         shade_box(dc, {1, 2, 30, 20}, red, blue);
+       },
+       {1, 2, 30, 20}},
+      {"upright line", [](device_context* dc) { stroke_line(dc, 7, 9, 7, 2, find_pen(red)); }, {7, 2, 1, 8}},
+      {"thick blended line",
+       [](device_context* dc) { blend_line(dc, 0, 14, 30, 14, 8, red, 128); },
+       {0, 10, 30, 8}},
+      {"thin blended line",
+       [](device_context* dc) { blend_line(dc, 5, 1, 5, 9, 1, red, 128); },
+       {5, 1, 1, 8}},
+      {"clipped box",
+       [](device_context* dc) {
+         clip_to(dc, {10, 10, 10, 10});
+         clip_out(dc, {10, 10, 10, 4});
+         fill_box(dc, {0, 0, 40, 40}, find_brush(red));
+       },
+       {10, 14, 10, 6}},
+  };
+  for (const auto& c : cases) {
+    context dc(40, 40);
+    c.paint(dc);
+    EXPECT_EQ(painted(dc), c.covered) << c.what;
+  }
+}
