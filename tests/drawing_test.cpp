@@ -44,6 +44,7 @@ static void PrintTo(const box& b, std::ostream* out) {
 }
 
 static void paint_all(device_context* dc, int x) {
+  clip_to(dc, {x, 0, 200, 600});
   for (int i = 0; i < 20; i++) {
     const int y = i * 30;
     fill_box(dc, {x, y, 200, 30}, find_brush(rgb(200, 220, 10 * i)));
@@ -75,7 +76,7 @@ TEST(drawing, four_threads_at_once_give_the_same_picture_each_time) {
     }
     for (std::thread& t : threads) t.join();
     for (int t = 0; t < 4; t++)
-      EXPECT_EQ(pixels(shared, {200 * t, 0, 200, 600}), wanted) << round << " " << t;
+      EXPECT_TRUE(pixels(shared, {200 * t, 0, 200, 600}) == wanted) << round << " " << t;
   }
 }
 
