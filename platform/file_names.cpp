@@ -1,0 +1,105 @@
+// Finds the files that names of the system mean: in its texts letter case never mattered, on the disk it
+// does.
+#include <dirent.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include "code_page.h"
+#include "file_names.h"
+#include "files.h"
+
+std::string plain_path(const char* name) {
+  if (!name) return {};
+  if (std::isalpha(static_cast<unsigned char>(name[0])) && name[1] == ':') name += 2;
+  std::string path = to_utf8(name);
+  std::replace(path.begin(), path.end(), '\\', '/');
+  return path;
+}
+
+static bool there(const std::string& path) { return access(path.c_str(), F_OK) == 0; }
+
+namespace {
+
+struct folder_reader {
+  explicit folder_reader(const std::string& path) : folder(opendir(path.empty() ? "." : path.c_str())) {}
+  ~folder_reader() {
+    if (folder) closedir(folder);
+  }
+  folder_reader(const folder_reader&) = delete;
+  folder_reader& operator=(const folder_reader&) = delete;
+
+  // The next name in our own characters; names that have none of ours for some letter are passed over.
+  bool next() {
+    while (dirent* entry = folder ? readdir(folder) : nullptr) {
+      on_disk = entry->d_name;
+      name = from_utf8(on_disk);
+      if (to_utf8(name) == on_disk) return true;
+    }
+    return false;
+  }
+
+  DIR* folder;
+  std::string on_disk, name;
+};
+
+unsigned char upper(char c) { return upper_case[static_cast<unsigned char>(c)]; }
+
+bool same_but_for_case(const std::string& a, const std::string& b) {
+  return std::equal(a.begin(), a.end(), b.begin(), b.end(),
+                    [](char x, char y) { return upper(x) == upper(y); });
+}
+
+// '*' stands for any letters, '?' for one.
+bool fits(const char* name, const char* pattern) {
+  for (; *pattern; ++pattern, ++name) {
+    if (*pattern == '*') {
+      do {
+        if (fits(name, pattern + 1)) return true;
+      } while (*name++);
+      return false;
+    }
+    if (!*name || (*pattern != '?' && upper(*pattern) != upper(*name))) return false;
+  }
+  return !*name;
+}
+
+}
+
+std::string path_on_disk(const std::string& path) {
+  if (path.empty() || there(path)) return path;
+  std::string found;
+  for (std::size_t at = 0, end; at < path.size(); at = end) {
+    std::size_t start = std::min(path.find_first_not_of('/', at), path.size());
+    end = std::min(path.find('/', start), path.size());
+    std::string folder = found + path.substr(at, start - at), part = path.substr(start, end - start);
+    if (!part.empty() && !there(folder + part)) {
+      std::string wanted = from_utf8(part), best;
+      for (folder_reader entry(folder); entry.next();) {
+        if (same_but_for_case(entry.name, wanted) && (best.empty() || entry.on_disk < best))
+          best = entry.on_disk;
+      }
+      if (best.empty()) return folder + path.substr(start);
+      part = best;
+    }
+    found = folder + part;
+  }
+  return found;
+}
+
+std::string host_path(const char* name) { return path_on_disk(plain_path(name)); }
+
+std::vector<std::string> disk_list(const char* pattern) {
+  std::string path = plain_path(pattern), folder = path.substr(0, path.rfind('/') + 1);
+  std::string wanted = from_utf8(path.substr(folder.size()));
+  if (wanted == "*.*") wanted = "*";
+  folder = path_on_disk(folder);
+  std::vector<std::string> names;
+  for (folder_reader entry(folder); entry.next();) {
+    struct stat is;
+    if (fits(entry.name.c_str(), wanted.c_str()) && stat((folder + entry.on_disk).c_str(), &is) == 0 &&
+        S_ISREG(is.st_mode))
+      names.push_back(entry.name);
+  }
+  std::sort(names.begin(), names.end());
+  return names;
+}

@@ -1,0 +1,121 @@
+#include "files.h"
+
+#include <errno.h>
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <sys/statvfs.h>
+#include <unistd.h>
+
+#include "file_names.h"
+#include "ranges.h"
+
+template <class Call>
+static auto retried(Call call) {  // a signal is no failure
+  decltype(call()) result;
+  do result = call();
+  while (result == -1 && errno == EINTR);
+  return result;
+}
+
+static disk_file failed(disk_file f, int why) {
+  close(f);
+  errno = why;
+  return no_file;
+}
+
+disk_file disk_open(const char* name, unsigned mode) {
+  int flags = O_CLOEXEC | (mode & file_mode::read_only ? O_RDONLY : O_RDWR);
+  if (mode & file_mode::truncate) flags |= O_TRUNC;
+  if (mode & file_mode::append) flags |= O_APPEND;
+  std::string path = plain_path(name);
+  auto opened = [&](int more) { return retried([&] { return open(path.c_str(), flags | more, 0666); }); };
+
+  const bool fresh = mode & file_mode::must_be_new;
+  disk_file f = fresh ? no_file : opened(0);
+  if (f < 0 && (fresh || errno == ENOENT)) {
+    path = path_on_disk(path);
+    f = opened((mode & file_mode::create ? O_CREAT : 0) | (fresh ? O_EXCL : 0));
+  }
+  if (f < 0) return no_file;
+  struct stat is;
+  if (fstat(f, &is) == 0 && S_ISDIR(is.st_mode)) return failed(f, EISDIR);
+  if (mode & file_mode::exclusive && flock(f, LOCK_EX | LOCK_NB)) return failed(f, errno);
+  if (mode & file_mode::delete_on_close) unlink(path.c_str());
+  return f;
+}
+
+disk_file disk_duplicate(disk_file f) { return fcntl(f, F_DUPFD_CLOEXEC, 0); }
+
+void disk_close(disk_file f) {
+  if (f < 0) return;
+  forget_ranges(f);
+  close(f);
+}
+
+// Moves all bytes, in as many calls as it takes. `move` gets what is left to do.
+template <class Move>
+static std::int64_t moved(std::size_t bytes, Move move) {
+  std::size_t done = 0;
+  while (done < bytes) {
+    ssize_t now = retried([&] { return move(done, bytes - done); });
+    if (now < 0 && errno != ENOSPC && errno != EDQUOT && errno != EFBIG) return -1;
+    if (now <= 0) break;
+    done += now;
+  }
+  return static_cast<std::int64_t>(done);
+}
+
+std::int64_t disk_read(disk_file f, std::uint64_t at, void* to, std::size_t bytes) {
+  return moved(bytes, [&](std::size_t done, std::size_t left) {
+    return pread(f, static_cast<char*>(to) + done, left, static_cast<off_t>(at + done));
+  });
+}
+
+std::int64_t disk_write(disk_file f, std::uint64_t at, const void* from, std::size_t bytes) {
+  return moved(bytes, [&](std::size_t done, std::size_t left) {
+    return pwrite(f, static_cast<const char*>(from) + done, left, static_cast<off_t>(at + done));
+  });
+}
+
+std::int64_t disk_size(disk_file f) {
+  struct stat is;
+  return fstat(f, &is) ? -1 : is.st_size;
+}
+
+bool disk_resize(disk_file f, std::uint64_t size) {
+  return retried([&] { return ftruncate(f, static_cast<off_t>(size)); }) == 0;
+}
+
+bool disk_flush(disk_file f) {
+  return retried([&] { return fdatasync(f); }) == 0;
+}
+
+static bool look_at(const char* name, struct stat& is) { return stat(host_path(name).c_str(), &is) == 0; }
+
+bool disk_remove(const char* name) { return unlink(host_path(name).c_str()) == 0; }
+
+bool disk_rename(const char* from, const char* to) {
+  return rename(host_path(from).c_str(), host_path(to).c_str()) == 0;
+}
+
+bool disk_exists(const char* name) {
+  struct stat is;
+  return look_at(name, is) && !S_ISDIR(is.st_mode);
+}
+
+std::int64_t disk_changed_at(const char* name) {
+  struct stat is;
+  return look_at(name, is) ? is.st_mtime : -1;
+}
+
+bool disk_make_folder(const char* name) {
+  struct stat is;
+  return mkdir(host_path(name).c_str(), 0777) == 0 || (look_at(name, is) && S_ISDIR(is.st_mode));
+}
+
+std::int64_t disk_free_space(const char* folder) {
+  struct statvfs space;
+  if (statvfs(host_path(folder).c_str(), &space)) return -1;
+  return static_cast<std::int64_t>(space.f_bavail) * static_cast<std::int64_t>(space.f_frsize);
+}

@@ -1,0 +1,295 @@
+#include <errno.h>
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <thread>
+
+#include "platform/code_page.h"
+#include "platform/files.h"
+#include "platform/threads.h"
+
+// A folder of its own for each test.
+struct files : testing::Test {
+  files() {
+    char name[] = "/tmp/platform_XXXXXX";
+    folder = std::string(mkdtemp(name)) + "/";
+  }
+  ~files() override { std::system(("rm -r " + folder).c_str()); }
+  std::string in(const char* name) const { return folder + name; }
+  disk_file make(const char* name) const {
+    return disk_open(in(name).c_str(), file_mode::create | file_mode::truncate);
+  }
+  std::string folder;
+};
+
+TEST_F(files, move_bytes_at_any_position_and_tell_a_short_move_from_an_error) {
+  constexpr std::uint64_t far = 16'000'000'000;
+  char bytes[8] = "";
+  disk_file f = make("data");
+  EXPECT_EQ(disk_write(f, far, "figures", 8), 8);
+  EXPECT_EQ(disk_size(f), std::int64_t(far + 8));
+  EXPECT_EQ(disk_read(f, far + 4, bytes, 8), 4);
+  EXPECT_STREQ(bytes, "res");
+  EXPECT_EQ(disk_read(f, far + 8, bytes, 8), 0);
+  EXPECT_TRUE(disk_resize(f, 3));
+  EXPECT_EQ(disk_size(f), 3);
+  disk_close(f);
+
+  f = disk_open(in("data").c_str(), file_mode::read_only);
+  EXPECT_EQ(disk_write(f, 0, "x", 1), -1);
+  disk_close(f);
+  EXPECT_EQ(disk_read(f, 0, bytes, 1), -1);
+
+  f = disk_open("/dev/full", 0);
+  EXPECT_EQ(disk_write(f, 0, "x", 1), 0);
+  disk_close(f);
+}
+
+TEST_F(files, are_found_under_the_names_that_texts_give_them) {
+  ASSERT_TRUE(disk_make_folder(from_utf8(in("Häuser")).c_str()));
+  disk_close(disk_open(from_utf8(in("Häuser/Börse.Dat")).c_str(), file_mode::create));
+  const struct {
+    const char *name, *found;
+  } cases[] = {
+      {"H\xE4user\\B\xF6rse.Dat", "Häuser/Börse.Dat"},
+      {"H\xC4USER/B\xD6RSE.DAT", "Häuser/Börse.Dat"},
+      {"h\xC4user\\\\new.dat", "Häuser//new.dat"},  // what isn't there keeps its name
+      {"nowhere\\New.dat", "nowhere/New.dat"},
+  };
+  for (auto& c : cases) EXPECT_EQ(host_path(in(c.name).c_str()), in(c.found)) << c.found;
+  EXPECT_EQ(host_path(("c:" + in("H\xC4USER")).c_str()), in("Häuser"));
+
+  // Nothing is made a second time because it was written in another way.
+  disk_file f = disk_open(in("h\xE4user\\b\xF6rse.dat").c_str(), file_mode::create | file_mode::must_be_new);
+  EXPECT_EQ(f, no_file);
+  disk_close(disk_open(in("H\xC4USER\\B\xD6RSE.DAT").c_str(), file_mode::create));
+  EXPECT_EQ(disk_list(in("h\xE4user\\*.d?T").c_str()), std::vector<std::string>{"B\xF6rse.Dat"});
+  EXPECT_EQ(disk_list(in("h\xE4user\\*.txt").c_str()).size(), 0u);
+}
+
+TEST_F(files, open_as_their_mode_says) {
+  disk_close(make("old"));
+  EXPECT_EQ(disk_open(in("none").c_str(), 0), no_file);
+  EXPECT_EQ(errno, ENOENT);
+  EXPECT_EQ(disk_open(folder.c_str(), file_mode::read_only), no_file);
+  disk_file only = disk_open(in("OLD").c_str(), file_mode::exclusive);
+  EXPECT_NE(only, no_file);
+  EXPECT_EQ(disk_open(in("old").c_str(), file_mode::exclusive), no_file);
+  disk_close(only);
+  disk_file passing = disk_open(in("passing").c_str(), file_mode::create | file_mode::delete_on_close);
+  EXPECT_EQ(disk_write(passing, 0, "x", 1), 1);
+  EXPECT_FALSE(disk_exists(in("passing").c_str()));
+  disk_close(passing);
+  EXPECT_TRUE(disk_rename(in("OLD").c_str(), in("new").c_str()));
+  EXPECT_TRUE(disk_exists(in("new").c_str()) && !disk_exists(in("old").c_str()));
+  EXPECT_TRUE(disk_remove(in("NEW").c_str()));
+  EXPECT_EQ(disk_changed_at(in("new").c_str()), -1);
+}
+
+// Byte ranges ---------------------------------------------------------------------------------------------
+
+struct range {
+  std::uint64_t at, length;
+};
+using holder = std::function<bool(char what, range)>;  // 't' tries to lock, 'u' unlocks
+
+static bool lock_or_unlock(disk_file f, char what, range r) {
+  return what == 't' ? try_lock_range(f, r.at, r.length) : unlock_range(f, r.at, r.length);
+}
+
+// Another station: a process that locks and unlocks what it is told.
+struct station {
+  explicit station(const std::string& path) {
+    int ends[2];
+    EXPECT_EQ(socketpair(AF_UNIX, SOCK_SEQPACKET, 0, ends), 0);
+    process = fork();
+    if (process == 0) {
+      disk_file f = disk_open(path.c_str(), 0);
+      char answer = f != no_file;
+      write(ends[1], &answer, 1);
+      for (order o; read(ends[1], &o, sizeof o) == sizeof o; write(ends[1], &answer, 1))
+        answer = lock_or_unlock(f, o.what, o.r);
+      _exit(0);
+    }
+    close(ends[1]);
+    line = ends[0];
+    EXPECT_TRUE(answer());
+  }
+  ~station() {
+    kill(process, SIGKILL);
+    waitpid(process, nullptr, 0);
+    close(line);
+  }
+  bool operator()(char what, range r) const {
+    order o{what, r};
+    return write(line, &o, sizeof o) == sizeof o && answer();
+  }
+  bool answer() const {
+    char yes = 0;
+    EXPECT_EQ(read(line, &yes, 1), 1);
+    return yes;
+  }
+  struct order {
+    char what;
+    range r;
+  };
+  int line;
+  pid_t process;
+};
+
+constexpr std::uint64_t keys = 100'000'000'000'000;
+constexpr range whole_database{keys + 2, keys}, whole_file{0, UINT64_MAX}, record{keys + 4096, 1},
+    next_record{keys + 4097, 1}, index_root{~std::uint64_t{8192}, 1}, last_byte{UINT64_MAX, 1};
+
+TEST_F(files, ranges_exclude_stations_tasks_and_handles_alike) {
+  disk_close(make("db"));
+  station other(in("db"));  // first: a process is forked more safely before it has threads
+  disk_file f = disk_open(in("db").c_str(), 0), second = disk_open(in("DB").c_str(), 0);
+  const holder holders[] = {
+      [&](char what, range r) { return lock_or_unlock(f, what, r); },
+      [&](char what, range r) {
+        bool done = false;
+        std::thread([&] { done = lock_or_unlock(f, what, r); }).join();
+        return done;
+      },
+      [&](char what, range r) { return lock_or_unlock(second, what, r); },
+      [&](char what, range r) { return other(what, r); },
+  };
+  const struct {
+    range a, b;
+    bool meet;
+  } cases[] = {
+      {record, record, true},
+      {whole_database, record, true},
+      {whole_file, record, true},
+      {whole_file, index_root, true},
+      {whole_file, last_byte, true},
+      {last_byte, last_byte, true},
+      {index_root, index_root, true},
+      {record, next_record, false},
+      {whole_database, index_root, false},
+      {whole_file, whole_database, true},
+      {index_root, last_byte, false},
+  };
+  for (auto& c : cases) {
+    for (auto& one : holders) {
+      for (auto& two : holders) {
+        for (auto [a, b] : {std::pair{c.a, c.b}, {c.b, c.a}}) {
+          SCOPED_TRACE(testing::Message() << a.at << '+' << a.length << " by " << &one - holders << ", "
+                                          << b.at << '+' << b.length << " by " << &two - holders);
+          ASSERT_TRUE(one('t', a));
+          ASSERT_EQ(two('t', b), !c.meet);
+          ASSERT_TRUE(one('u', a));
+          ASSERT_TRUE(!c.meet || two('t', b));
+          for (auto& any : holders) ASSERT_FALSE(any('t', b));  // the release of a left b alone
+          ASSERT_TRUE(two('u', b));
+          ASSERT_FALSE(two('u', b));
+        }
+      }
+    }
+  }
+  disk_close(second);
+  disk_close(f);
+}
+
+TEST_F(files, a_killed_station_and_a_closed_handle_leave_no_range_behind) {
+  disk_close(make("db"));
+  auto killed = std::make_unique<station>(in("db"));
+  disk_file f = disk_open(in("db").c_str(), 0), closed = disk_open(in("db").c_str(), 0);
+  EXPECT_TRUE((*killed)('t', whole_file));
+  EXPECT_FALSE(try_lock_range(f, record.at, 1));
+  killed.reset();
+  EXPECT_TRUE(lock_range(f, record.at, 1, 5000));
+  EXPECT_TRUE(unlock_range(f, record.at, 1));
+  EXPECT_TRUE(try_lock_range(closed, record.at, 1));
+  disk_close(disk_duplicate(closed));
+  EXPECT_FALSE(try_lock_range(f, record.at, 1));
+  disk_close(closed);
+  EXPECT_TRUE(try_lock_range(f, record.at, 1));
+  disk_close(f);
+}
+
+TEST_F(files, a_wait_for_a_range_ends_with_its_release_or_its_time) {
+  disk_close(make("db"));
+  station other(in("db"));
+  disk_file f = disk_open(in("db").c_str(), 0);
+  for (bool elsewhere : {false, true}) {
+    auto hold = [&](char what) { return elsewhere ? other(what, record) : lock_or_unlock(f, what, record); };
+    ASSERT_TRUE(hold('t'));
+    EXPECT_FALSE(lock_range(f, whole_file.at, whole_file.length, 20));
+    std::thread waits([&] { EXPECT_TRUE(lock_range(f, record.at, 1, forever)); });
+    thread_sleep(5);
+    EXPECT_TRUE(hold('u'));
+    waits.join();
+    EXPECT_TRUE(unlock_range(f, record.at, 1));
+  }
+  disk_close(f);
+}
+
+// A station that is alone with a file keeps its ranges to itself until another one opens it.
+TEST_F(files, a_second_station_finds_locked_what_the_first_one_holds) {
+  disk_file f = make("db"), probe = make("probe");
+  EXPECT_TRUE(try_lock_range(f, record.at, 1));
+  EXPECT_TRUE(try_lock_range(f, last_byte.at, 1));
+  EXPECT_TRUE(try_lock_range(f, 0, 10));
+  const bool told_of_visitors = fcntl(probe, F_SETLEASE, F_WRLCK) == 0;
+  const std::uint32_t alone = sole_use(f);
+  EXPECT_EQ(alone != 0, told_of_visitors);
+  EXPECT_EQ(sole_use(f), alone);
+  {
+    station visitor(in("db"));
+    EXPECT_EQ(sole_use(f), 0u);
+    const struct {
+      range r;
+      bool free;
+    } cases[] = {{record, false},     {last_byte, false}, {{9, 1}, false},          {{10, 1}, true},
+                 {next_record, true}, {index_root, true}, {{keys + 4095, 1}, true}, {whole_file, false}};
+    for (auto& c : cases) EXPECT_EQ(visitor('t', c.r), c.free) << c.r.at;
+    EXPECT_FALSE(try_lock_range(f, index_root.at, 1));
+    EXPECT_TRUE(unlock_range(f, record.at, 1));
+    EXPECT_TRUE(visitor('t', record));
+  }
+  std::uint32_t again = 0;  // the visitor has gone
+  for (int i = 0; i < 1000 && !again; ++i) again = sole_use(f);
+  EXPECT_EQ(again != 0, told_of_visitors);
+  EXPECT_TRUE(!again || again != alone);
+  disk_close(f);
+  disk_close(probe);
+}
+
+// Several tasks of several stations count up a number in the file, as a number series does.
+TEST_F(files, no_count_is_lost_between_the_tasks_of_several_stations) {
+  disk_close(make("db"));
+  constexpr int stations = 3, tasks = 3, turns = 500;
+  pid_t processes[stations];
+  for (pid_t& process : processes) {
+    if ((process = fork())) continue;
+    disk_file f = disk_open(in("db").c_str(), 0);
+    std::vector<std::thread> threads;
+    for (int i = 0; i < tasks; ++i) {
+      threads.emplace_back([&] {
+        for (int turn = 0; turn < turns; ++turn) {
+          int count = 0;
+          lock_range(f, record.at, 1, forever);
+          disk_read(f, 0, &count, sizeof count);
+          ++count;
+          disk_write(f, 0, &count, sizeof count);
+          unlock_range(f, record.at, 1);
+        }
+      });
+    }
+    for (auto& t : threads) t.join();
+    disk_close(f);
+    _exit(0);
+  }
+  for (pid_t process : processes) waitpid(process, nullptr, 0);
+  int count = 0;
+  disk_file f = disk_open(in("db").c_str(), file_mode::read_only);
+  disk_read(f, 0, &count, sizeof count);
+  disk_close(f);
+  EXPECT_EQ(count, stations * tasks * turns);
+}
