@@ -1,6 +1,11 @@
 #include "corekit/corekit.h"
 #include <gtest/gtest.h>
 #include <thread>
+#include "pws.h"
+#include "textops/textops.h"
+
+static std::vector<std::string> messages;
+int show_alert(std::uint32_t, const char* text) { return messages.emplace_back(text), 0; }
 #include "platform/threads.h"
 
 TEST(blocks, come_zeroed_and_keep_their_contents_and_inner_pointers_when_they_grow) {
@@ -138,4 +143,96 @@ TEST(trace, no_thread_stays_bound_to_a_forgotten_task) {
   step = 2;
   wake(&step);
   other.join();
+}
+
+namespace {
+std::string argument_seen;
+const module_export exports[] = {
+    {7, "file", [] { return argument_seen = current_pws()->request_text, 5; }},
+    {3, "Clear", [] { return 3; }},
+    {1, "crash", []() -> int { throw 1; }},
+    {2, "next_page", [] { return text_copy_max(current_pws()->request_text, "left", 99), 0; }},
+};
+const module_table modules[] = {{"NV", exports, 4}, {"KO.DLL", exports, 1}};
+}
+
+TEST(exports, are_found_by_number_and_by_name) {
+  register_module(12, &modules[0]);
+  register_module(13, &modules[1]);
+  EXPECT_EQ(find_export(12, 3), &exports[1]);
+  for (int missing : {-1, 0, 4, 8}) EXPECT_EQ(find_export(12, missing), nullptr);
+  for (int missing : {-1, 0, 14, 100000}) EXPECT_EQ(find_export(missing, 7), nullptr);
+  for (const module_export& e : exports) EXPECT_EQ(find_export("nv.dll", e.name), &e);
+  EXPECT_EQ(find_export("Nv", "CLEAR"), &exports[1]);
+  EXPECT_EQ(find_export("ko", "clear"), nullptr);
+  EXPECT_EQ(module_number("ko"), 13);
+  EXPECT_EQ(module_number("k"), 0);
+}
+
+TEST(exports, called_by_name_see_the_argument_and_give_the_text_back) {
+  register_module(12, &modules[0]);
+  char* const text = current_pws()->request_text;
+  text_copy_max(text, "before", 99);
+  EXPECT_EQ(call_export("nv", "file", "X"), 0);
+  EXPECT_EQ(argument_seen, "X");
+  EXPECT_STREQ(text, "before");
+  EXPECT_EQ(call_export("nv", "file", ""), 0);
+  EXPECT_EQ(argument_seen, "before");
+  EXPECT_ANY_THROW(call_export("nv", "crash", "X"));
+  EXPECT_STREQ(text, "before");
+  call_export("nv", "next_page", "");
+  EXPECT_STREQ(text, "left");
+  EXPECT_NE(call_export("nv", "unknown", ""), 0);
+  EXPECT_EQ(call_export("nv", "", ""), 0);
+  EXPECT_NE(call_export("nothing", "", ""), 0);
+}
+
+TEST(exports, the_dispatcher_never_waits_for_one_that_ended) {
+  register_module(12, &modules[0]);
+  PWS* const task = current_pws();
+  const auto run = [&](int module, int function) {
+    task->call_module = module;
+    task->call_function = function;
+    task->dispatch_busy = 1;
+    return exec_prompt_entry(task);
+  };
+  EXPECT_EQ(run(12, 7), 5);
+  EXPECT_EQ(task->dispatch_busy, 0);
+  EXPECT_ANY_THROW(run(12, 1));
+  EXPECT_EQ(task->dispatch_busy, 0);
+  messages.clear();
+  for (int n = 0; n < 2; ++n) EXPECT_EQ(run(12, 99), 0);
+  EXPECT_EQ(task->dispatch_busy, 0);
+  EXPECT_EQ(messages, std::vector<std::string>{"Function not found: 12, 99"});
+}
+
+TEST(numbers, read_and_divide_up_to_their_limits) {
+  const struct {
+    const char* text;
+    std::int64_t value;
+  } cases[] = {
+      {"", 0},
+      {"  12x4", 12},
+      {"-7", -7},
+      {"+7", 7},
+      {"- 7", 0},
+      {"\xFF"
+       "5",
+       0},
+      {"007", 7},
+      {"12.9", 12},
+      {"-9223372036854775808", INT64_MIN},
+      {"9223372036854775807", INT64_MAX},
+      {"9223372036854775808", INT64_MAX},
+      {"-99999999999999999999", INT64_MIN},
+  };
+  for (const auto& c : cases) EXPECT_EQ(text_to_int64(c.text), c.value) << c.text;
+
+  const std::int64_t quotients[][3] = {
+      {7, 2, 3}, {-7, 2, -3}, {7, -2, -3}, {7, 0, 0}, {INT64_MIN, -1, INT64_MAX}};
+  for (const auto& [v, divisor, quotient] : quotients) {
+    std::int64_t changed = v;
+    EXPECT_EQ(div_int64(&changed, divisor), quotient);
+    EXPECT_EQ(changed, quotient);
+  }
 }

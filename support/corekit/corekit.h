@@ -1,34 +1,50 @@
-// The ground floor: memory blocks, trace frames, calls by name and number, waits, 64-bit number texts.
+// The ground floor: memory blocks, waits, calls by name and number, 64-bit number texts, and small services
+// of a screen. Call traces are in trace_frame.h, the registry of exports in exports.h.
 #pragma once
 #include "exports.h"
 #include "mem_block.h"
 #include "trace_frame.h"
 
-// The record manager sets it: releases the lock of a buffer that is being freed.
-extern std::atomic<void (*)(record_buffer*)> release_record_lock;
-
-int beep(int kind);
-bool mem_grow(mem_block* b, std::int32_t add);
+// Memory blocks (mem_block.h). A new one is zeroed and belongs to the calling thread's task, if any; null
+// when memory is short or 10,000 are in use. Growing keeps the contents and moves the data. Freeing what is
+// free already does nothing; a record takes its stored copy along and gives its lock back.
+mem_block* mem_alloc(std::int32_t bytes);
+bool mem_grow(mem_block* b, std::int32_t add);  // false: the block is as it was
 void mem_free(mem_block* b);
 void mem_free_all(PWS* owner);
-mem_block* mem_alloc(std::int32_t bytes);
-void delay_ms(std::uint32_t ms);
+extern std::atomic<void (*)(record_buffer*)> release_record_lock;  // set by the record manager
+
+// Waits. The first two serve the windows meanwhile when the calling thread is theirs.
+void delay_ms(std::uint32_t ms);      // a pause that the user sees
+void wait_pumping(std::uint32_t ms);  // until something has happened in a window, at most so long
+void sleep_ms(std::uint32_t ms);
+
+// Calls of what modules export, on the calling thread and for its task.
+int exec_prompt_entry(PWS* p);  // what the event dispatcher has chosen; gives the export's result
+int call_export(const char* module, const char* name, const char* argument);  // 0: it was found and has run
+
+// Whole numbers and their texts.
+std::int64_t text_to_int64(const char* text);             // up to the first character that is no digit
+char* int64_to_text(std::int64_t v, char* out, int max);  // '*' when it doesn't fit
+std::int64_t div_int64(std::int64_t* v,
+                       std::int64_t divisor);  // in place; the remainder is dropped, x / 0 = 0
+
+// Databases: the first open one at or after `from`, 0 when there is none; with a path, that file's, opened
+// when it isn't open.
+int next_database(const char* path, int from, int mode);
+bool network_up();  // whether the company's file can be reached
+
+// The calling task's screen.
+int beep(int kind);  // 9 is silent
 saved_area* screen_area(int op, saved_area* area, int top, int left, int width, int depth);
-int exec_prompt_entry(PWS* p);
 void text_position(int column, int row);
+void text_out(const char* text);
 void fill_background(int x, int y, int width, int depth);
 void draw_dib(void* dc, const mem_block* pixels, int x, int y, int width, int depth,
               std::uint32_t transparent);
-void text_out(const char* text);
-void sleep_ms(std::uint32_t ms);
 bool choose_file(int mode, const char* extension, char* path, int max);
-int call_export(const char* module, const char* name, const char* argument);
-std::int64_t text_to_int64(const char* text);
-char* int64_to_text(std::int64_t v, char* out, int max);
-std::int64_t div_int64(std::int64_t* v, std::int64_t divisor);
+
+// Told by others; nothing hangs on them.
 void interp_hook();
 void lookup_done(int, int);
-int next_database(const char* path, int from, int mode);
-void wait_pumping(std::uint32_t ms);
 void note_screen_use(int ended, const void* what);
-bool network_up();

@@ -6,21 +6,29 @@
 
 struct button_entry;
 
-void ini_G_dataset();
+// Databases. A task works on its current one; slots are those of global_record.h.
+int current_database();
+int select_database(int database);        // gives the former one; 0: there is none open in that slot
+const char* database_name(int database);  // the file's, without folder and extension; "" when closed
+int find_database(const char* path);      // the slot in which a file is open, 0 none
+
+// Others beside the company's own. They close when the last task that uses them has ended its screen.
+int open_database(const char* path);  // makes it the current one; 0 when it can't be opened
+void close_database(int database);    // the caller selects another one
+
+// Another company of the same user. `folder` is where it lies when `name` doesn't tell.
+int switch_company(const char* name, const char* folder);  // the number of the database that is current now
+void restore_company();                                    // back to the one from before the first switch
+void end_task_databases();                                 // before and after each screen
+
 int import_table_definition(int database, const char* table, const char* library);
-int open_database(const char* path);
-void close_database(int database);
+void ini_G_dataset();
+
 void picklist_show(pick_list* list);
 int picklist_has(pick_list* list, std::uint64_t value);
 int hot_prompt_hook(button_entry* button, const colour_block* colours, const colour_block* line_colours,
                     int part);
 void listbox_hook();
-int switch_company(const char* name, const char* second);
-void restore_company();
 int droplist_add(int kind, const char* text, int prompt = 0);
 void print_end_hook();
 void picklist_begin(pick_list* list);
-const char* database_name(int database);
-int select_database(int database);
-int current_database();
-void end_task_databases();

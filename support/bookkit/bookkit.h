@@ -1,0 +1,7 @@
+// What all document modules share.
+#pragma once
+
+// Flag letters: "0" to "9" are bits 0 to 9, "A" to "V" bits 10 to 31. `out` takes 64 bytes.
+char* flags_to_text(std::uint32_t flags, char* out);  // "0,5,A"
+
+int seed_mode();  // not 0: the seed family is installed

@@ -1,0 +1,58 @@
+#include "corekit.h"
+#include "dataset/dataset.h"
+#include "global_record.h"
+#include "record/record.h"
+#include "slotio/slotio.h"
+#include "textops/textops.h"
+
+void sleep_ms(std::uint32_t ms) { thread_sleep(ms); }
+
+// 64-bit numbers and their texts ---------------------------------------------------------------------------
+
+std::int64_t text_to_int64(const char* text) {
+  while (*text == ' ' || *text == '\t') ++text;
+  const bool negative = *text == '-';
+  if (*text == '-' || *text == '+') ++text;
+  std::int64_t v = 0;  // built below zero, which reaches one further
+  for (; *text >= '0' && *text <= '9'; ++text)
+    if (__builtin_mul_overflow(v, 10, &v) || __builtin_sub_overflow(v, *text - '0', &v))
+      return negative ? INT64_MIN : INT64_MAX;
+  if (negative) return v;
+  return v == INT64_MIN ? INT64_MAX : -v;
+}
+
+char* int64_to_text(std::int64_t v, char* out, int max) { return num_long_to_text(v, out, max); }
+
+std::int64_t div_int64(std::int64_t* v, std::int64_t divisor) {
+  if (divisor == 0)
+    *v = 0;
+  else if (divisor == -1)
+    *v = *v == INT64_MIN ? INT64_MAX : -*v;
+  else
+    *v /= divisor;
+  return *v;
+}
+
+// Databases ------------------------------------------------------------------------------------------------
+
+int next_database(const char* path, int from, int) {
+  if (path) {
+    const int slot = find_database(path);
+    return slot ? slot : kelopen(path);
+  }
+  for (int slot = std::max(from, 1); slot < database_slots; ++slot)
+    if (slot != temporary_slot && get_global_record()->slots[slot].number) return slot;
+  return 0;
+}
+
+bool network_up() {
+  char path[260];
+  text_copy_max(path, occ_text(get_global_record()->database_names, 1, company_slot), sizeof path - 1);
+  return !*path || disk_exists(path);
+}
+
+// Told by others, needed by nobody -------------------------------------------------------------------------
+
+void interp_hook() {}
+void lookup_done(int, int) {}
+void note_screen_use(int, const void*) {}
