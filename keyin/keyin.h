@@ -1,7 +1,53 @@
-// The field editor, keys and the measuring of texts.
+// Field input and display: a task's keys, the editor behind every prompt, marked-up texts, barcodes.
 #pragma once
-#include <cstdint>
+#include "colours.h"
+#include "inp_vals.h"
+#include "key_codes.h"
+#include "mem_block.h"
 
-// Width in pixels of a text with markup; style 0x10000 gives the height. `mode`: 1 screen, 2 printer, 0 where
-// the task's output goes. An empty face takes the font number, size 0 the current size.
+struct PWS;
+struct region;
+
+// The editor; with display-only flags it paints
+void keyin(inp_vals*);
+void push_inp_vals();
+void pop_inp_vals();
+
+// Keys
+int getachar(inp_vals*);
+int wait_for_key();
+int check_for_key();
+void remove_keystrokes();
+int keyin_kbhit();
+int is_spec_key();
+int ctrlc();
+int F2F3F4();
+void reset_ctrlc();
+int jiggle_mouse();
+
+// Keys typed by programs
+void put_auto_data(PWS* target, const char* text);
+void put_auto_spec_key(PWS* target, int key);
+void put_auto_wait(PWS* target);
+
+// Help and saved areas
+int help();
+int unhelp();
+void rehelp();
+saved_area* savehelp();
+void restorehelp(saved_area*);
+void mousehelp();
+
+// Caret and cursor
+void ShowCaretKeyin(int show);
+void CreateCaretKeyin(int flags);
+void SetCaretPosKeyin();
+void SetCursorKeyin(int cursor);
+void outcolor(int column, int row, const char* text, colour ink, colour paper, int width);
+
+// Measuring and printing marked-up texts. Mode 1 the screen, 2 the printer, 0 the task's output.
 int measure_text(int mode, const char* text, const char* face, int font, int size, std::uint32_t style);
+int measure_text_xyz(int mode, const char* text, const prompt_descriptor*);
+int print_text_xyz(const char* text, colour ink, colour paper, const prompt_descriptor*);
+
+void ini_G_keyin();

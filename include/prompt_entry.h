@@ -1,0 +1,36 @@
+// One prompt of a running screen, as its definition and the window's size make it. The entries lie in
+// PWS::prompts and live as long as the task.
+#pragma once
+#include "inp_vals.h"
+#include "mem_block.h"
+
+struct picture_entry;
+
+struct prompt_entry {
+  std::uint32_t flags, flags2;  // prompt_flag, prompt_flag2
+  std::int16_t top_line;        // first line shown of a list column
+  std::int16_t wrap_width;
+  std::int16_t lines_shown, line_limit;  // limit -1: none
+  std::int16_t group_head;               // first column of its list, 0 none
+  std::int16_t next_prompt;
+  std::int16_t picture_x, picture_y, picture_width, picture_depth;
+  picture_entry* pictures[3];
+  std::uint8_t hidden;  // 0 undecided, 1 hidden, 255 shown
+  std::uint8_t page;    // 0 every page, 255 several
+  std::uint8_t style_character, level, notice;
+  saved_area* saved_areas[8];
+  prompt_descriptor patch, mask;  // the label's box, the data's box
+};
+
+namespace prompt_flag {
+constexpr std::uint32_t display_only = 2, horizontal = 0x20, required = 0x40, date = 0x80, hot_spot = 0x4000,
+                        only_by_jump = 0x10000, hidden = 0x20000, look_3d = 0x40000000, special = 0x80000000;
+}
+namespace prompt_flag2 {
+constexpr std::uint32_t scroll_bar = 2, needs_supervisor = 0x10, page_layout = 0x40, report = 0x8000,
+                        guarded_amount = 0x80000, lines_scaled = 0x200000, one_colour = 0x10000000;
+}
+
+inline bool is_scroll_bar(const prompt_entry& p) {
+  return p.flags & prompt_flag::special && p.flags2 & prompt_flag2::scroll_bar;
+}
