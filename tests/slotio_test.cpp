@@ -1,9 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "corekit/corekit.h"
-#include "pws.h"
-#include "record/record.h"
-#include "slotio/slotio.h"
+#include "fuzz/slotio.cpp"
 
 // The messages shown.
 static std::vector<std::string> messages;
@@ -336,4 +333,28 @@ TEST_F(slotio, a_copy_keeps_its_own_address) {
   EXPECT_EQ(rccmp(from.get(), to.get()), 0);
   occ_put_text(to.get(), 2, 40, "texT");
   EXPECT_NE(rccmp(from.get(), to.get()), 0);
+}
+
+TEST_F(slotio, survives_any_image) {
+  std::uint32_t seed = 12345;
+  const auto random = [&] { return static_cast<std::uint8_t>((seed = seed * 1664525 + 1013904223) >> 16); };
+  const int runs = std::getenv("TEST_SECONDS") ? 300000 : 3000;
+  const record sample = new_record();
+  for (int f = 1; f < 9; ++f) {
+    put_fixed_int(sample.get(), -4 * f, 4, f);
+    for (int n = 1; n < f; ++n)
+      occ_put_text(sample.get(), f, n, "text"), occ_put_value(sample.get(), f, n, n);
+  }
+  for (int run = 0; run < runs; ++run) {
+    std::vector<std::uint8_t> input(2 + 32 * 8);
+    for (auto& byte : input) byte = random();
+    input[0] |= 31;
+    const auto image = input.insert(input.end(), sample->record, sample->record + rcsize(sample.get()));
+    for (int faults = random() % 8; faults > 0; --faults)
+      image[random() % 3 ? random() % 50 : random() % rcsize(sample.get())] =
+          random() % 2 ? random() : random() % 3 - 1;
+    if (random() % 4 == 0) input.resize(input.size() - random());
+    fuzz_slotio(input.data(), input.size());
+  }
+  messages.clear();
 }

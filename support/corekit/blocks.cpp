@@ -9,7 +9,7 @@ std::atomic<void (*)(record_buffer*)> release_record_lock{nullptr};
 
 namespace {
 constexpr int table_size = 10000;
-constinit mem_block table[table_size];
+constinit mem_block table[table_size]{};
 
 // Free descriptors are linked through stored_copy. Those from `unused` on were never taken.
 constinit owner_lock free_lock;

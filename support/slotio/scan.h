@@ -18,26 +18,30 @@ inline unsigned equal_bits(const std::uint8_t* p, std::uint8_t byte) {
 #endif
 }
 
-// How many of 64 bytes equal `byte`; -1 when one of them is `stop`.
-inline int count_64(const std::uint8_t* p, std::uint8_t byte, std::uint8_t stop) {
+// How many of 64 bytes equal `byte`; -1 when it isn't NUL and one of them is.
+template <std::uint8_t byte>
+int count_64(const std::uint8_t* p) {
 #ifdef __SSE2__
-  const __m128i wanted = _mm_set1_epi8(static_cast<char>(byte)), end = _mm_set1_epi8(static_cast<char>(stop));
-  __m128i found = _mm_setzero_si128(), ends = found;
+  const __m128i wanted = _mm_set1_epi8(static_cast<char>(byte)), zero = _mm_setzero_si128();
+  __m128i b[4], found = zero;
+#pragma GCC unroll 4
   for (int n = 0; n < 4; ++n) {
-    const __m128i bytes = _mm_loadu_si128(reinterpret_cast<const __m128i*>(p) + n);
-    found = _mm_sub_epi8(found, _mm_cmpeq_epi8(bytes, wanted));
-    ends = _mm_or_si128(ends, _mm_cmpeq_epi8(bytes, end));
+    b[n] = _mm_loadu_si128(reinterpret_cast<const __m128i*>(p) + n);
+    found = _mm_sub_epi8(found, _mm_cmpeq_epi8(b[n], wanted));
   }
-  if (byte != stop && _mm_movemask_epi8(ends)) return -1;
-  const __m128i sums = _mm_sad_epu8(found, _mm_setzero_si128());
-  return _mm_cvtsi128_si32(sums) + _mm_extract_epi16(sums, 4);
+  if constexpr (byte != 0) {
+    const __m128i least = _mm_min_epu8(_mm_min_epu8(b[0], b[1]), _mm_min_epu8(b[2], b[3]));
+    if (_mm_movemask_epi8(_mm_cmpeq_epi8(least, zero))) return -1;
+  }
+  const __m128i sums = _mm_sad_epu8(found, zero);
+  return _mm_cvtsi128_si32(_mm_add_epi32(sums, _mm_unpackhi_epi64(sums, sums)));
 #else
-  int found = 0, ends = 0;
+  int found = 0, nuls = 0;
   for (int n = 0; n < 64; ++n) {
     found += p[n] == byte;
-    ends += p[n] == stop;
+    nuls += p[n] == 0;
   }
-  return byte != stop && ends ? -1 : found;
+  return byte != 0 && nuls ? -1 : found;
 #endif
 }
 
@@ -64,8 +68,13 @@ scan_end pass_over(const std::uint8_t* p, const std::uint8_t* end, int count) {
     if (stop) return {p + __builtin_ctz(stop), count};
     p = from + 16;
     while (end - p >= 64) {
-      const int here = count_64(p, byte, 0);
+      const int here = count_64<byte>(p);
       if (here < 0 || here >= count) break;
+      if (byte == 0 && here == 0) {  // a long column
+        const void* const nul = std::memchr(p + 64, 0, end - p - 64);
+        p = nul ? static_cast<const std::uint8_t*>(nul) : end;
+        break;
+      }
       count -= here;
       p += 64;
     }

@@ -6,28 +6,30 @@
 //   occ_put_text(0, quantity, line, "12");              // 0: the screen's own record (record_handle)
 //   for (int n = 1; !past_end; ++n) total += occ_value_at(invoice, amount, n, &past_end);
 //
-// Texts: occurrence n is the n-th item, 0 the whole column, its items separated by 0xFF. Reading 0 and 1
-// gives the same address: as one item it ends at the first 0xFF, as a list at the NUL. Values: occurrences 0
-// and 1 are both the first value. A field below 0 names bytes of fixed place: field -n of width w is the w
-// bytes that start n bytes before the first text. The width goes in place of the occurrence.
+// - Texts: occurrence n is the n-th item, 0 the whole column, its items separated by 0xFF. Reading 0 and 1
+//   gives the same address: as one item it ends at the first 0xFF, as a list at the NUL.
+// - Values: occurrences 0 and 1 are both the first value.
+// - A field below 0 names bytes of fixed place, with their width instead of an occurrence: field -n are the
+//   bytes that start n bytes before the first text.
 //
 // What isn't there reads as "" or 0, also from a null buffer. Writing to no record shows a message. A change
 // of a text in a screen's record marks its prompt for repainting.
 #pragma once
 #include "mem_block.h"
 
-// Reading texts. An address is good until the next write to the same record.
-const char* occ_text(record_handle r, int field, int occ);  // never null; field < 0: `occ` bytes, up to 255
-const char* occ_text_at(record_handle r, int field, int occ,
-                        bool* past_end);    // occ 0: has the record the field
+// Reading texts. An address is good until the next write to the same record; it is never null. Of a field
+// below 0 up to 255 bytes can be read. An item is past the end behind the last one, occurrence 0 where the
+// record ends before the field.
+const char* occ_text(record_handle r, int field, int occ);
+const char* occ_text_at(record_handle r, int field, int occ, bool* past_end);
 const char* list_next(const char* item);    // the next item of the column, null after the last
 int occ_count(record_handle r, int field);  // items; 0 for an empty column
 
-// Writing texts. Missing items before `occ` are added empty; an empty text past the end stores nothing.
-void occ_put_text(record_handle r, int field, int occ, const char* text);  // a 0xFF in it begins another item
-void occ_put_text2(record_handle r, int field, int occ,
-                   const char* text);                                    // one item: ends at its first 0xFF
-void occ_insert(record_handle r, int field, int occ, const char* text);  // one item before item `occ`
+// Writing texts. A 0xFF in the text begins another item; where one item is taken, it ends the text. Missing
+// items before `occ` are added empty, but an empty text past the end stores nothing.
+void occ_put_text(record_handle r, int field, int occ, const char* text);
+void occ_put_text2(record_handle r, int field, int occ, const char* text);  // one item
+void occ_insert(record_handle r, int field, int occ, const char* text);     // one item before item `occ`
 void occ_insert_after(record_handle r, int field, int occ, const char* text);
 void occ_delete(record_handle r, int field, int occ);  // later items move up
 
@@ -53,9 +55,9 @@ record_buffer* record_of_handle(record_handle r, int unused);  // null when ther
 PWS* task_showing(record_handle r);  // whose screen shows the record; null: nobody's
 void mark_repaint(PWS* task, int field);
 
-// Where a record's last readings ended, so that walking a column costs one pass. They lie in the 96 bytes
-// that `cache` points to, one for each field (modulo 8). Whoever puts a whole image into a record zeroes
-// them.
+// Where the last readings of a record ended, so that walking a column costs one pass. They lie in the 96
+// bytes that `cache` points to, never two for a field. Whoever puts a whole image into a record zeroes them.
+// Such a record is read by one thread at a time.
 struct field_place {
   std::int32_t offset;  // of an item in the record image; 0: unused
   std::int32_t field, item;

@@ -15,8 +15,19 @@ struct spot {
 
 field_place* places(const record_buffer* r) { return reinterpret_cast<field_place*>(r->cache); }
 
+// Each column has its own entry, shared with every seventh. One that is being walked beside another keeps it;
+// the other then uses the last entry, so that reading a wide list line by line never passes more than a
+// column.
 void remember(record_buffer* r, int field, int item, const std::uint8_t* at) {
-  if (r->cache) places(r)[field % field_places] = {static_cast<std::int32_t>(at - r->record), field, item};
+  if (!r->cache) return;
+  field_place &own = places(r)[field % (field_places - 1)], &last = places(r)[field_places - 1];
+  const field_place here{static_cast<std::int32_t>(at - r->record), field, item};
+  if (own.offset && own.field != field && (own.item == item || own.item + 1 == item)) {
+    last = here;
+  } else {
+    own = here;
+    if (last.field == field) last.offset = 0;
+  }
 }
 
 // Starts from the nearest place known before the item, or from the first text.
@@ -30,7 +41,7 @@ spot find(record_buffer* r, int field, int item) {
           (p.field < field || (p.field == field && p.item <= item)))
         start = p;
     };
-    const field_place& own = places(r)[field % field_places];
+    const field_place& own = places(r)[field % (field_places - 1)];
     if (own.field == field) use(own);
     if (start.field != field)
       for (int n = 0; n < field_places; ++n) use(places(r)[n]);
@@ -53,7 +64,7 @@ bool is_item(const spot& s, int item) { return s.found() && (item > 1 || *s.at !
 
 const char* as_text(const std::uint8_t* at) { return reinterpret_cast<const char*>(at); }
 
-int length_of_item(const char* text) { return static_cast<int>(std::strcspn(text, "\xFF")); }
+int length_of_item(const char* text) { return static_cast<int>(strchrnul(text, separator) - text); }
 
 void changed(record_handle h, int field) { mark_repaint(task_showing(h), field); }
 
