@@ -25,13 +25,13 @@ std::string texts(const record& r) {
   const record_head* head = head_of(r.get());
   std::string all(reinterpret_cast<char*>(r->record) + head->texts, head->length - head->texts);
   std::replace(all.begin(), all.end(), '\0', '|');
-  std::replace(all.begin(), all.end(), '\xFF', ',');
+  std::replace(all.begin(), all.end(), '\377', ',');
   return all;
 }
 
 std::string item(record_handle r, int field, int occ) {
   const std::string column = occ_text(r, field, occ);
-  return column.substr(0, column.find('\xFF'));
+  return column.substr(0, column.find('\377'));
 }
 
 class slotio : public testing::Test {
@@ -49,13 +49,8 @@ TEST_F(slotio, stores_texts_by_occurrence) {
       {[](auto r) { occ_put_text(r, 2, 1, ""); }, "|"},
       {[](auto r) { occ_put_text(r, 2, 3, "c"); }, "|,,c|"},
       {[](auto r) { occ_put_text(r, 2, 1, "long text"); }, "|long text,,c|"},
-      {[](auto r) {
-         occ_put_text(r, 1, 0,
-                      "a\xFF"
-                      "b");
-       },
-       "a,b|long text,,c|"},
-      {[](auto r) { occ_put_text(r, 2, 1, "x\xFFy"); }, "a,b|x,y,,c|"},
+      {[](auto r) { occ_put_text(r, 1, 0, "a\377b"); }, "a,b|long text,,c|"},
+      {[](auto r) { occ_put_text(r, 2, 1, "x\377y"); }, "a,b|x,y,,c|"},
       {[](auto r) { occ_put_text2(r, 1, 2, occ_text(r, 2, 2)); }, "a,y|x,y,,c|"},
       {[](auto r) { occ_put_text(r, 1, 0, occ_text(r, 2, 0)); }, "x,y,,c|x,y,,c|"},
       {[](auto r) { occ_put_text(r, 2, 0, "z"); }, "x,y,,c|z|"},
@@ -64,7 +59,7 @@ TEST_F(slotio, stores_texts_by_occurrence) {
       {[](auto r) { occ_delete(r, 1, 0); }, "y,|z|"},
       {[](auto r) { occ_delete(r, 1, 3); }, "y,|z|"},
       {[](auto r) { occ_delete(r, 2, 1); }, "y,||"},
-      {[](auto r) { occ_insert(r, 1, 2, "w\xFFnot this"); }, "y,w,||"},
+      {[](auto r) { occ_insert(r, 1, 2, "w\377not this"); }, "y,w,||"},
       {[](auto r) { occ_insert(r, 2, 1, ""); }, "y,w,||"},
       {[](auto r) { occ_insert(r, 2, 2, "v"); }, "y,w,|,v|"},
       {[](auto r) { occ_insert_after(r, 2, 2, "u"); }, "y,w,|,v,u|"},
@@ -289,18 +284,16 @@ TEST_F(slotio, a_record_that_is_not_there_reads_as_empty_and_refuses_writes) {
 
 TEST_F(slotio, walks_columns_in_step) {
   const record r = new_record();
-  occ_put_text(r.get(), 1, 0,
-               "a\xFF\xFF"
-               "c");
+  occ_put_text(r.get(), 1, 0, "a\377\377c");
   std::vector<std::string> items;
   for (const char* p = occ_text(r.get(), 1, 0); p; p = list_next(p))
-    items.emplace_back(p, std::strcspn(p, "\xFF"));
+    items.emplace_back(p, std::strcspn(p, "\377"));
   EXPECT_EQ(items, (std::vector<std::string>{"a", "", "c"}));
 }
 
 TEST_F(slotio, a_gap_keeps_the_rest_of_the_record) {
   const record r = new_record(true, 30);
-  occ_put_text(r.get(), 1, 0, "one\xFFtwo");
+  occ_put_text(r.get(), 1, 0, "one\377two");
   occ_put_text(r.get(), 2, 1, "other");
   EXPECT_EQ(item(r.get(), 1, 2), "two");
   EXPECT_EQ(item(r.get(), 2, 1), "other");
