@@ -1,0 +1,17 @@
+// The main program: one process is one workstation.
+#include "kelmar/main_window.h"
+#include "platform/main_thread.h"
+
+int main() {
+  if (!start_main_thread()) {
+    std::fprintf(stderr, "kelmar: there is no display to open a window on.\n");
+    return 1;
+  }
+  const auto leave = [] { end_main_loop(); };
+  on_end_signal(leave);
+  if (!open_main_window(leave)) return 1;
+  const int result = run_main_loop();
+  close_main_window();
+  stop_main_thread();
+  return result;
+}

@@ -1,0 +1,35 @@
+// The main thread: it owns the windows, serves what other threads ask of it and runs timed functions. While
+// nothing happens it sleeps. It never waits for a lock that a task may hold across a request to it.
+#pragma once
+
+// First of all, on the thread that becomes the main thread. False when there is no display. Headless, windows
+// live in memory only and take their input from scripts (platform/windows.h).
+bool start_main_thread(bool headless = false);
+bool on_main_thread();
+
+// Serves windows, requests and timed functions until end_main_loop is called, from any thread; returns what
+// was given there.
+int run_main_loop();
+void end_main_loop(int result = 0);
+
+// For a function of the main thread that has to wait for something: sleeps until something happens, at most
+// so many ms, and serves it. False when the time is up. On any other thread it only sleeps.
+bool serve_events(int ms);
+
+// Work for the main thread, in the order in which it comes. call_on_main returns when the work is done; false
+// when it won't be, since the main thread has stopped or was never started. Let go of drawing locks around it
+// (dc_yield).
+void post_to_main(std::function<void()> work);
+bool call_on_main(const std::function<void()>& work);
+
+// Timed functions run on the main thread; 0 is never a timer.
+int run_every(int ms, std::function<void()> work);
+int run_after(int ms, std::function<void()> work);
+void stop_timer(int timer);
+
+// What Ctrl-C, SIGTERM and a closed terminal do from now on, on the main thread.
+void on_end_signal(std::function<void()> work);
+
+// The last call: what was posted is still done, whoever else waits in call_on_main is let go, and windows
+// that are left are closed.
+void stop_main_thread();

@@ -1,0 +1,93 @@
+// Events that scripts and tests make. They take the same way as those from the devices.
+#include <QCloseEvent>
+#include <QCoreApplication>
+#include <QElapsedTimer>
+#include <QKeySequence>
+#include <QPainter>
+#include "platform/main_thread.h"
+#include "platform/qt/window.h"
+
+namespace {
+
+void with_view(window* w, const std::function<void(window_view&)>& work) {
+  if (w)
+    call_on_main([&] {
+      if (w->view) work(*w->view);
+    });
+}
+
+void press(window_view& view, int k, Qt::KeyboardModifiers held, const QString& text) {
+  QKeyEvent down(QEvent::KeyPress, k, held, text), up(QEvent::KeyRelease, k, held, text);
+  QCoreApplication::sendEvent(&view, &down);
+  QCoreApplication::sendEvent(&view, &up);
+}
+
+quint64 now_ms() {
+  static QElapsedTimer clock = [] {
+    QElapsedTimer t;
+    t.start();
+    return t;
+  }();
+  return static_cast<quint64>(clock.elapsed()) + 100000;
+}
+
+}
+
+void send_key(window* w, const char* name) {
+  const auto keys = QKeySequence::fromString(name, QKeySequence::PortableText);
+  if (keys.isEmpty()) return;
+  const int k = keys[0].key();
+  const auto held = keys[0].keyboardModifiers();
+  QString text;
+  if (k >= ' ' && k <= 0xFF && !(held & Qt::ControlModifier))
+    text = held & Qt::ShiftModifier ? QString(QChar(k)) : QString(QChar(k)).toLower();
+  with_view(w, [&](window_view& view) { press(view, k, held, text); });
+}
+
+void send_text(window* w, const char* text) {
+  const QString typed = QString::fromUtf8(text);
+  with_view(w, [&](window_view& view) { press(view, Qt::Key_unknown, Qt::NoModifier, typed); });
+}
+
+void send_mouse(window* w, std::uint16_t code, int x, int y) {
+  with_view(w, [&](window_view& view) {
+    const QPointF at(x, y), on_screen = view.mapToGlobal(at);
+    if (code == key::wheel_up || code == key::wheel_down) {
+      QWheelEvent turn(at, on_screen, {}, {0, code == key::wheel_up ? 120 : -120}, Qt::NoButton,
+                       Qt::NoModifier, Qt::NoScrollPhase, false);
+      QCoreApplication::sendEvent(&view, &turn);
+      return;
+    }
+    const auto button = code == key::mouse_right ? Qt::RightButton : Qt::LeftButton;
+    const bool down = code == key::mouse_down || code == key::mouse_right;
+    const bool moved = code == key::mouse_move;
+    const Qt::MouseButtons held = down ? button : moved && left_button_held() ? Qt::LeftButton : Qt::NoButton;
+    QMouseEvent e(moved  ? QEvent::MouseMove
+                  : down ? QEvent::MouseButtonPress
+                         : QEvent::MouseButtonRelease,
+                  at, on_screen, moved ? Qt::NoButton : button, held, Qt::NoModifier);
+    e.setTimestamp(now_ms());
+    QCoreApplication::sendEvent(&view, &e);
+  });
+}
+
+void send_close(window* w) {
+  with_view(w, [](window_view& view) {
+    QCloseEvent e;
+    QCoreApplication::sendEvent(&view, &e);
+  });
+}
+
+picture* take_window_picture(window* w) {
+  picture* taken = nullptr;
+  with_view(w, [&](window_view& view) {
+    view.show_changes();
+    taken = create_picture(view.width(), view.height());
+    if (!taken) return;
+    QImage image(reinterpret_cast<uchar*>(pixels_of(taken)), view.width(), view.height(),
+                 QImage::Format_RGB32);
+    QPainter painter(&image);
+    view.compose(painter, image.rect());
+  });
+  return taken;
+}

@@ -1,0 +1,222 @@
+// What a window does with its events, and how its picture comes to the screen.
+#include "platform/qt/window.h"
+#include <QGuiApplication>
+#include <QInputMethodEvent>
+#include <QPainter>
+#include <QStyleHints>
+#include "platform/qt/keys.h"
+
+std::atomic<bool> left_held{false};
+std::atomic<bool> pressed_since[512];
+
+// The picture
+
+QRegion plane::take_changes() {
+  QRegion changed;
+  copy_changes(*behind, [&](const QImage& image, const QRect& part) {
+    if (shown.size() != image.size()) {
+      changed = QRegion(shown.rect()).united(image.rect());
+      shown = image.copy();
+      return;
+    }
+    const std::size_t bytes = static_cast<std::size_t>(part.width()) * 4;
+    for (int y = part.top(); y <= part.bottom(); y++)
+      std::memcpy(shown.scanLine(y) + part.left() * 4, image.constScanLine(y) + part.left() * 4, bytes);
+    changed = part;
+  });
+  return changed.translated(at);
+}
+
+void window_view::show_changes(QRegion changed) {
+  changed += picture.take_changes();
+  for (layer* l : layers) changed += l->picture.take_changes();
+  repaint(changed);
+}
+
+void window_view::repaint(const QRegion& parts) {
+  const QRect whole(QPoint(0, 0), size());
+  stale += parts;
+  if (store.size() != size()) {
+    store.resize(size());
+    stale += whole;
+  }
+  stale &= whole;
+  if (!isExposed() || stale.isEmpty()) return;
+  const QRegion now = std::exchange(stale, {});
+  store.beginPaint(now);
+  {
+    QPainter painter(store.paintDevice());
+    for (const QRect& part : now) compose(painter, part);
+  }
+  store.endPaint();
+  store.flush(now);
+}
+
+void window_view::compose(QPainter& painter, const QRect& part) {
+  painter.setClipRect(part);
+  painter.setCompositionMode(QPainter::CompositionMode_Source);
+  painter.drawImage(part, picture.shown, part);
+  for (const layer* l : layers) {
+    const QRect covered = part & QRect(l->picture.at, l->picture.shown.size());
+    if (!covered.isEmpty()) painter.drawImage(covered, l->picture.shown, covered.translated(-l->picture.at));
+  }
+  if (caret_on && caret_phase && active) {
+    painter.setCompositionMode(QPainter::CompositionMode_Difference);
+    painter.fillRect(caret, Qt::white);
+  }
+}
+
+// The caret. It stands still after a while, so that an idle program sleeps.
+
+void window_view::caret_moved(const QRect& to, bool on) {
+  const QRegion before = caret_on ? caret : QRect();
+  caret = to;
+  caret_on = on;
+  restart_blinking();
+  repaint(before.united(on ? to : QRect()));
+}
+
+void window_view::restart_blinking() {
+  caret_phase = true;
+  blinks = 0;
+  const int flash = QGuiApplication::styleHints()->cursorFlashTime() / 2;
+  if (caret_on && active && flash > 0)
+    blink.start(flash, Qt::CoarseTimer, this);
+  else
+    blink.stop();
+}
+
+void window_view::blink_once() {
+  constexpr int most_blinks = 40;
+  caret_phase = !caret_phase;
+  if (caret_phase && ++blinks >= most_blinks / 2) blink.stop();
+  repaint(caret);
+}
+
+// Events
+
+bool window_view::event(QEvent* e) {
+  if (closed) return QWindow::event(e);
+  events_running++;
+  serve(e);
+  const bool taken = QWindow::event(e);
+  if (--events_running == 0 && closed) bury(this);
+  return taken;
+}
+
+void window_view::serve(QEvent* e) {
+  switch (e->type()) {
+    case QEvent::Expose: show_changes(QRect(QPoint(0, 0), size())); break;
+    case QEvent::UpdateRequest: show_changes(); return;  // our own doing: nobody waits for it
+    case QEvent::Timer:
+      if (static_cast<QTimerEvent*>(e)->timerId() == blink.timerId()) blink_once();
+      return;
+    case QEvent::Resize:
+    case QEvent::Move: placed(); break;
+    case QEvent::FocusIn:
+    case QEvent::FocusOut: {
+      if (active == (e->type() == QEvent::FocusIn)) return;
+      active = !active;
+      restart_blinking();
+      repaint(caret);
+      if (callbacks.activated) callbacks.activated(shell, active);
+      break;
+    }
+    case QEvent::Close:
+      e->ignore();
+      if (callbacks.close_asked) callbacks.close_asked(shell);
+      break;
+
+    case QEvent::KeyPress: {
+      const auto& press = *static_cast<QKeyEvent*>(e);
+      for (const user_input& i : inputs_of(press)) {
+        if (i.code < std::size(pressed_since)) pressed_since[i.code] = true;
+        deliver(i);
+      }
+      break;
+    }
+    // Letters made of several keys come this way.
+    case QEvent::InputMethodQuery: {
+      auto& question = *static_cast<QInputMethodQueryEvent*>(e);
+      question.setValue(Qt::ImEnabled, true);
+      question.setValue(Qt::ImCursorRectangle, caret);
+      question.setValue(Qt::ImHints, static_cast<int>(Qt::ImhNoPredictiveText | Qt::ImhNoAutoUppercase));
+      question.accept();
+      return;
+    }
+    case QEvent::InputMethod:
+      for (const user_input& i : inputs_of(static_cast<QInputMethodEvent*>(e)->commitString(), 0)) deliver(i);
+      break;
+
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonRelease:
+    case QEvent::MouseMove: mouse(*static_cast<QMouseEvent*>(e)); break;
+    case QEvent::Wheel: wheel(*static_cast<QWheelEvent*>(e)); break;
+    case QEvent::User: deliver_move(); break;
+    default: return;
+  }
+  note_served();
+}
+
+void window_view::deliver(const user_input& i) {
+  deliver_move();
+  if (caret_on && i.code < key::mouse_down) {
+    restart_blinking();
+    repaint(caret);
+  }
+  if (callbacks.input && !closed) callbacks.input(shell, i);
+}
+
+// A move waits until the events that are there already are served, and a newer one takes its place.
+void window_view::deliver_move() {
+  const user_input move = std::exchange(waiting_move, {});
+  if (move.code && callbacks.input && !closed) callbacks.input(shell, move);
+}
+
+void window_view::mouse(const QMouseEvent& e) {
+  const QPoint at = e.position().toPoint();
+  user_input i{key::mouse_move, shift_word(e.modifiers()), at.x(), at.y()};
+  left_held = e.buttons() & Qt::LeftButton;
+  if (e.type() == QEvent::MouseMove) {
+    if (!waiting_move.code) QCoreApplication::postEvent(this, new QEvent(QEvent::User), Qt::LowEventPriority);
+    waiting_move = i;
+    return;
+  }
+  const bool press = e.type() == QEvent::MouseButtonPress;
+  if (e.button() == Qt::RightButton && press) {
+    i.code = key::mouse_right;
+    deliver(i);
+  }
+  if (e.button() != Qt::LeftButton) return;
+  i.code = press ? key::mouse_down : key::mouse_up;
+  if (press) {
+    const auto* hints = QGuiApplication::styleHints();
+    const bool again =
+        last_press.code &&
+        e.timestamp() - last_press_time < static_cast<quint64>(hints->mouseDoubleClickInterval()) &&
+        std::abs(last_press.x - i.x) <= hints->mouseDoubleClickDistance() &&
+        std::abs(last_press.y - i.y) <= hints->mouseDoubleClickDistance();
+    if (again) i.code = key::mouse_double;
+    last_press = again ? user_input{} : i;  // a third press begins anew
+    last_press_time = e.timestamp();
+  }
+  deliver(i);
+}
+
+void window_view::wheel(const QWheelEvent& e) {
+  constexpr int notch = 120;
+  const QPoint at = e.position().toPoint();
+  wheel_rest += e.angleDelta().y();
+  for (; std::abs(wheel_rest) >= notch; wheel_rest -= wheel_rest > 0 ? notch : -notch)
+    deliver({wheel_rest > 0 ? key::wheel_up : key::wheel_down, shift_word(e.modifiers()), at.x(), at.y()});
+}
+
+void window_view::placed() {
+  shell->x = position().x();
+  shell->y = position().y();
+  if (shell->width == width() && shell->depth == height()) return;
+  shell->width = width();
+  shell->depth = height();
+  resize_surface(*picture.behind, width(), height());
+  if (callbacks.resized) callbacks.resized(shell);
+}

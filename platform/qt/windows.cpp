@@ -1,0 +1,220 @@
+// What programs ask of windows, carried to the main thread.
+#include "platform/windows.h"
+#include <dlfcn.h>
+#include <QClipboard>
+#include <QCursor>
+#include <QGuiApplication>
+#include <QMimeData>
+#include <QScreen>
+#include "platform/code_page.h"
+#include "platform/main_thread.h"
+#include "platform/qt/keys.h"
+#include "platform/qt/window.h"
+
+namespace {
+
+std::vector<std::unique_ptr<window>> all_windows;  // main thread only
+
+QString unicode(const char* text) { return QString::fromStdString(to_utf8(text ? text : "")); }
+
+// Does something with a window, in turn, if it's still open by then.
+template <class work>
+void ask(window* w, work what) {
+  if (w)
+    post_to_main([w, what] {
+      if (w->view) what(*w->view);
+    });
+}
+
+// A task has painted: the screen follows with the next frame.
+void picture_changed(void* w) {
+  ask(static_cast<window*>(w), [](window_view& view) { view.requestUpdate(); });
+}
+
+void open_view(window& shell, const window_request& r, window_callbacks&& callbacks) {
+  auto* view = new window_view(&shell, std::move(callbacks));
+  shell.view = view;
+  shell.width = std::max(r.width, 1);
+  shell.depth = std::max(r.depth, 1);
+  view->picture.behind = create_surface(shell.width, shell.depth, picture_changed, &shell);
+  view->picture.shown = view->picture.behind->image.copy();
+  shell.behind = view->picture.behind;
+
+  view->setTitle(unicode(r.title));
+  Qt::WindowFlags flags = r.owner ? Qt::Dialog : Qt::Window;
+  if (!r.framed) flags |= Qt::FramelessWindowHint;
+  view->setFlags(flags);
+  if (r.owner && r.owner->view) view->setTransientParent(r.owner->view);
+  if (!r.resizable) {
+    view->setMinimumSize({shell.width, shell.depth});
+    view->setMaximumSize({shell.width, shell.depth});
+  }
+  view->resize(shell.width, shell.depth);
+  if (r.x != anywhere && r.y != anywhere) view->setPosition(r.x, r.y);
+  if (!r.activated) view->setProperty("_q_showWithoutActivating", true);
+  shell.open = true;
+  view->show();
+  if (r.activated) view->requestActivate();
+}
+
+void close_view(window* shell) {
+  window_view* view = std::exchange(shell->view, nullptr);
+  if (!view) return;
+  shell->open = false;
+  shell->behind = std::shared_ptr<surface>();
+  for (layer* l : view->layers) l->over = nullptr;
+  view->closed = true;
+  view->hide();
+  if (view->events_running == 0) bury(view);
+}
+
+}
+
+// A view may be closed by a callback of its own: it goes when none of its events is being served.
+void bury(window_view* view) {
+  post_to_main([view] {
+    if (view->events_running == 0) delete view;
+  });
+}
+
+void close_all_windows() {
+  for (const auto& w : all_windows) close_view(w.get());
+  qDeleteAll(QGuiApplication::topLevelWindows());
+}
+
+window* open_window(const window_request& r, window_callbacks callbacks) {
+  window* made = nullptr;
+  call_on_main([&] {
+    made = all_windows.emplace_back(std::make_unique<window>()).get();
+    open_view(*made, r, std::move(callbacks));
+  });
+  return made;
+}
+
+void close_window(window* w) {
+  if (w) post_to_main([w] { close_view(w); });
+}
+
+bool is_open(const window* w) { return w && w->open; }
+
+void activate_window(window* w) {
+  ask(w, [](window_view& view) {
+    view.setWindowStates(view.windowStates() & ~Qt::WindowMinimized);
+    view.raise();
+    view.requestActivate();
+  });
+}
+
+void set_title(window* w, const char* title) {
+  ask(w, [text = unicode(title)](window_view& view) { view.setTitle(text); });
+}
+
+void resize_window(window* w, int width, int depth) {
+  ask(w, [width, depth](window_view& view) { view.resize(width, depth); });
+}
+
+box place_of(const window* w) { return w ? box{w->x, w->y, w->width, w->depth} : box{}; }
+
+int screen_scale() {
+  int percent = 100;
+  call_on_main([&] {
+    if (const QScreen* screen = QGuiApplication::primaryScreen())
+      percent = static_cast<int>(screen->logicalDotsPerInchY() * 100 / 96);
+  });
+  return std::clamp(percent, 100, 400);
+}
+
+box desktop_place() {
+  QRect free(0, 0, 1024, 768);
+  call_on_main([&] {
+    if (const QScreen* screen = QGuiApplication::primaryScreen()) free = screen->availableGeometry();
+  });
+  return {free.x(), free.y(), free.width(), free.height()};
+}
+
+device_context* create_window_context(window* w) {
+  const std::shared_ptr<surface> behind = w ? w->behind.load() : nullptr;
+  return behind ? create_surface_context(behind) : create_context(0, 0);
+}
+
+// Layers
+
+layer* add_layer(window* w, box where) {
+  auto* made = new layer;
+  made->picture.behind =
+      create_surface(std::max(where.width, 1), std::max(where.depth, 1), picture_changed, w);
+  made->picture.at = {where.x, where.y};
+  ask(w, [made](window_view& view) {
+    made->over = view.shell;
+    view.layers.push_back(made);
+    view.requestUpdate();
+  });
+  return made;
+}
+
+device_context* create_layer_context(layer* l) { return create_surface_context(l->picture.behind); }
+
+void remove_layer(layer* l) {
+  if (l)
+    post_to_main([l] {
+      if (l->over && l->over->view) {
+        window_view& view = *l->over->view;
+        std::erase(view.layers, l);
+        view.repaint(QRect(l->picture.at, l->picture.shown.size()));
+      }
+      delete l;
+    });
+}
+
+// Caret and mouse
+
+void place_caret(window* w, int x, int y, int width, int height) {
+  ask(w, [=](window_view& view) { view.caret_moved({x, y, width, height}, view.caret_on); });
+}
+
+void show_caret(window* w, bool shown) {
+  ask(w, [shown](window_view& view) { view.caret_moved(view.caret, shown); });
+}
+
+void set_mouse_shape(window* w, mouse_shape shape) {
+  ask(w, [shape](window_view& view) {
+    view.setCursor(shape == mouse_shape::wait   ? Qt::WaitCursor
+                   : shape == mouse_shape::text ? Qt::IBeamCursor
+                                                : Qt::ArrowCursor);
+  });
+}
+
+bool left_button_held() { return left_held; }
+
+bool was_pressed(std::uint16_t code) {
+  return code < std::size(pressed_since) && pressed_since[code].exchange(false);
+}
+
+void ring_bell() {
+  post_to_main([] {
+    const auto* x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
+    static void* const library = x11 ? dlopen("libxcb.so.1", RTLD_LAZY) : nullptr;
+    if (!library) return;
+    const auto bell =
+        reinterpret_cast<unsigned (*)(xcb_connection_t*, std::int8_t)>(dlsym(library, "xcb_bell"));
+    const auto flush = reinterpret_cast<int (*)(xcb_connection_t*)>(dlsym(library, "xcb_flush"));
+    if (!bell || !flush) return;
+    bell(x11->connection(), 0);
+    flush(x11->connection());
+  });
+}
+
+// The clipboard
+
+void put_clipboard(const char* text) {
+  QString lines = unicode(text);
+  lines.replace("\r\n", "\n").replace('\r', '\n');
+  call_on_main([&] { QGuiApplication::clipboard()->setText(lines); });
+}
+
+std::string clipboard_text() {
+  QString lines;
+  call_on_main([&] { lines = QGuiApplication::clipboard()->text(); });
+  lines.replace("\r\n", "\n").replace('\r', '\n').replace('\n', "\r\n");
+  return from_utf8(lines.normalized(QString::NormalizationForm_C).toStdString());
+}
