@@ -1,6 +1,7 @@
 // Finds the files that names of the system mean: in its texts letter case never mattered, on the disk it
 // does.
 #include <dirent.h>
+#include <strings.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -8,8 +9,20 @@
 #include "file_names.h"
 #include "files.h"
 
+// Ports are opened like files: "COM1" and "LPT1" are the first ones of the machine.
+static std::string port_device(const char* name) {
+  const struct { const char *letters, *device; } kinds[] = {{"COM", "/dev/ttyS"}, {"LPT", "/dev/lp"}};
+  for (auto& kind : kinds) {
+    if (!strncasecmp(name, kind.letters, 3) && name[3] >= '1' && name[3] <= '9' &&
+        (!name[4] || !std::strcmp(name + 4, ":")))
+      return kind.device + std::to_string(name[3] - '1');
+  }
+  return {};
+}
+
 std::string plain_path(const char* name) {
   if (!name) return {};
+  if (std::string device = port_device(name); !device.empty()) return device;
   if (std::isalpha(static_cast<unsigned char>(name[0])) && name[1] == ':') name += 2;
   std::string path = to_utf8(name);
   std::replace(path.begin(), path.end(), '\\', '/');

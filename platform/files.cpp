@@ -25,7 +25,7 @@ static disk_file failed(disk_file f, int why) {
 }
 
 disk_file disk_open(const char* name, unsigned mode) {
-  int flags = O_CLOEXEC | (mode & file_mode::read_only ? O_RDONLY : O_RDWR);
+  int flags = O_CLOEXEC | O_NOCTTY | (mode & file_mode::read_only ? O_RDONLY : O_RDWR);
   if (mode & file_mode::truncate) flags |= O_TRUNC;
   if (mode & file_mode::append) flags |= O_APPEND;
   std::string path = plain_path(name);
@@ -74,7 +74,9 @@ std::int64_t disk_read(disk_file f, std::uint64_t at, void* to, std::size_t byte
 
 std::int64_t disk_write(disk_file f, std::uint64_t at, const void* from, std::size_t bytes) {
   return moved(bytes, [&](std::size_t done, std::size_t left) {
-    return pwrite(f, static_cast<const char*>(from) + done, left, static_cast<off_t>(at + done));
+    const char* place = static_cast<const char*>(from) + done;
+    ssize_t now = pwrite(f, place, left, static_cast<off_t>(at + done));
+    return now == -1 && errno == ESPIPE ? write(f, place, left) : now;  // a port has no positions
   });
 }
 

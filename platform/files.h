@@ -1,8 +1,9 @@
 // Files with 64-bit positions, and byte ranges of them that stations lock against each other.
 //
 // Names come as the system's own texts write them: Windows-1252, '\' or '/', in any letter case, a drive
-// letter standing for the root folder. Every function below finds the file that is meant; a name that is
-// written like the file on the disk costs no search. After a failure errno tells why.
+// letter standing for the root folder, "COM1" and "LPT1" for the machine's ports. Every function below finds
+// the file that is meant; a name that is written like the file on the disk costs no search. After a failure
+// errno tells why.
 #pragma once
 
 using disk_file = int;

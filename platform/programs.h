@@ -1,20 +1,26 @@
 // Starting other programs, and serial ports.
 #pragma once
 
-// Runs a program with its arguments as they are: no shell ever reads them. Waits for the end when asked.
-// -1 when it can't be started, else the exit code (0 without waiting).
+// Runs a program with its arguments as they are: no shell ever reads them. They go out unchanged, so whatever
+// isn't plain ASCII must be UTF-8 by now (host_path for files, to_utf8 for texts). A program named without a
+// folder is looked for where the system's programs lie. Waits for the end when asked.
+// -1 when it can't be started, else the exit code (0 without waiting; 128 and more: ended by a signal).
 int start_program_file(const char* program, const std::vector<std::string>& arguments, bool wait);
 
-// Opens a file or address with the desktop's program for it.
+// Opens a file or an address ("https://...", "mailto:...") with the desktop's program for it.
 bool open_with_desktop(const char* name);
 
+// Serial ports: "COM1" is the machine's first, other names are those of its devices. A port belongs to
+// whoever opened it; all threads of the process may use it.
 struct serial_port;
 struct serial_settings {
-  int baud = 9600, data_bits = 8, stop_bits = 1;
-  char parity = 'N';  // N, E, O
+  int baud = 9600, data_bits = 8;
+  float stop_bits = 1;  // 1, 1.5, 2
+  char parity = 'N';    // None, Even, Odd, Mark, Space
   bool hardware_flow = false;
 };
-serial_port* open_serial(const char* device, const serial_settings&);
-int serial_write(serial_port*, const void* from, int bytes, int ms);  // bytes written
-int serial_read(serial_port*, void* to, int bytes, int ms);  // bytes read, at least one unless time is up
+serial_port* open_serial(const char* device, const serial_settings&);  // null: errno tells why
+int serial_write(serial_port*, const void* from, int bytes, int ms);   // bytes written in that time
+int serial_read(serial_port*, void* to, int bytes,
+                int ms);  // what is there; waits for the first byte. -1: port gone
 void close_serial(serial_port*);

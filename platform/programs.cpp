@@ -1,0 +1,53 @@
+#include "programs.h"
+
+#include <errno.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "code_page.h"
+#include "files.h"
+#include "threads.h"
+
+static int exit_code_of(pid_t process) {
+  int status;
+  while (waitpid(process, &status, 0) < 0) {
+    if (errno != EINTR) return 0;
+  }
+  return WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status);
+}
+
+int start_program_file(const char* program, const std::vector<std::string>& arguments, bool wait) {
+  std::string path = std::strpbrk(program, "/\\:") ? host_path(program) : program;
+  std::vector<char*> words{path.data()};
+  for (auto& a : arguments) words.push_back(const_cast<char*>(a.c_str()));
+  words.push_back(nullptr);
+
+  posix_spawnattr_t how;
+  posix_spawnattr_init(&how);
+  if (!wait) posix_spawnattr_setflags(&how, POSIX_SPAWN_SETSID);  // it may outlive the station
+  pid_t process;
+  int error = posix_spawnp(&process, path.c_str(), nullptr, &how, words.data(), environ);
+  posix_spawnattr_destroy(&how);
+  if (error) return errno = error, -1;
+  if (wait) return exit_code_of(process);
+  // The system keeps an ended program until somebody has asked how it ended.
+  start_thread(
+      "program", [](void* p) { exit_code_of(static_cast<pid_t>(reinterpret_cast<std::intptr_t>(p))); },
+      reinterpret_cast<void*>(static_cast<std::intptr_t>(process)));
+  return 0;
+}
+
+// A single letter before the colon is a drive.
+static bool is_address(std::string_view name) {
+  std::size_t colon = name.find(':');
+  return colon != name.npos && colon > 1 &&
+         std::all_of(name.begin(), name.begin() + colon, [](char c) { return std::isalnum(c); });
+}
+
+bool open_with_desktop(const char* name) {
+  std::string target = is_address(name) ? to_utf8(name) : host_path(name);
+  if (target.empty()) return false;
+  if (target[0] == '-') target.insert(0, "./");  // a file, not an option
+  return start_program_file("xdg-open", {target}, false) == 0;
+}
