@@ -2,7 +2,7 @@
 // random images; tests/fuzz/run slotio searches on with libFuzzer.
 //
 // Built with: support/slotio/*.cpp record/image.cpp support/corekit/blocks.cpp support/corekit/trace.cpp
-// Built with: support/rootrec/*.cpp platform/*.cpp
+// Built with: support/rootrec/*.cpp platform/locks.cpp platform/threads.cpp
 #include "slotio/slotio.h"
 #include "corekit/corekit.h"
 #include "pws.h"
@@ -81,7 +81,7 @@ static int fuzz_slotio(const std::uint8_t* input, std::size_t size) {
 }
 
 #ifdef FUZZER
-PWS* current_pws() {
+PWS* find_pws() {
   static PWS* const task = new PWS;
   return task;
 }
