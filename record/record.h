@@ -1,4 +1,16 @@
-// The record manager: database files that several stations read and write at once.
+// The record manager: databases that several stations read and change at once.
+//
+//   int invoices = dadfil(db, "nv");                     // a table by its name
+//   record_buffer* r = rcredlf(db, address, invoices);   // read and locked for this task
+//   occ_put_text(r, ship_via, 1, "UPS");                 // fields: slotio/slotio.h
+//   rcwrtd(db, r);                                       // written with all its keys, unlocked, freed
+//
+// A record is named by its address, which never changes. Its lock belongs to the buffer that holds it: a
+// locking read or the first write of a new record takes it, freeing the buffer ends it. Whatever is written
+// is there for all stations at once, whole, or not at all. `db` is the number of an open database, 0 the
+// task's current one. A failure shows its message and gives 0.
+//
+// record_ptr frees its buffer at the end of the scope.
 #pragma once
 #include "keytrees/keytrees.h"
 #include "mem_block.h"
@@ -6,25 +18,35 @@
 
 struct wildcard_search;
 
-// Records. `db` is a database slot, 0 the task's current one.
+// Record buffers. rcalc makes a new record, rctmp one for notes that is never written.
 record_buffer* rcalc(int db, int table);
 record_buffer* rctmp();
 bool rcclr(record_ref);
-void rccpy(record_ref from, record_ref to);
+void rccpy(record_ref from, record_ref to);  // `to` keeps its table, address and lock
 int rcsize(record_ref);
-void rcdmp(record_buffer*);
-record_buffer* rcone(int db, int n);
-record_buffer* rconel(int db, int n);
+int rccmp(const record_buffer*, const record_buffer*);  // 0: equal
+void rcdmp(record_buffer*);                             // frees it, as mem_free does
+
+// Reading. Null: there is no such record; for address 0 without a message, since empty links are read all the
+// time. With f the record must belong to the table, with l it is locked, after a wait if need be.
 record_buffer* rcred(int db, mlDMA);
 record_buffer* rcredl(int db, mlDMA);
 record_buffer* rcredf(int db, mlDMA, int table);
 record_buffer* rcredlf(int db, mlDMA, int table);
+// One-of-a-kind record n, 1 to 127. A missing one is made empty, but for 10, the settings of the company.
+record_buffer* rcone(int db, int n);
+record_buffer* rconel(int db, int n);
+
+// Writing gives the record's address. rcwrtd frees the buffer in every case. rcdel frees it when the record
+// is deleted.
 mlDMA rcwrt(int db, record_buffer*);
 mlDMA rcwrtd(int db, record_buffer*);
 mlDMA rcwrt_fast(int db, record_buffer*);
 void rcwrtd_fast(int db, record_buffer*);
 bool rcdel(int db, record_buffer*);
-int rccmp(const record_buffer*, const record_buffer*);
+
+// For the field layer: opens (or closes) a gap of `count` bytes in a record. `keep` follows what it points
+// to.
 std::uint8_t* rcxpd(std::uint32_t flags, record_buffer*, std::uint8_t* at, int count, std::uint8_t** keep);
 
 // Locks. `db` -1 is the task's current database.
@@ -47,28 +69,56 @@ bool ixeld(int db, index_handle, const std::uint8_t* element, int table, int ind
 int index_sig(index_handle);
 int index_sub(index_handle, const std::uint8_t* key);
 
-// Databases and raw access
+// All records of a table without an index: the last one made first. mlget goes on, or back for steps < 0.
+mlDMA mlfirst(int db, int table);
+mlDMA mlget(int db, mlDMA, int steps);
+
+// Databases. kelopen gives the number, 0 when the file can't be opened; keldad reads its header again.
 int kelopen(const char* path);
-void kelclose(int db);
-int dadfil(int db, const char* table);
+bool kelclose(int db);
 void keldad(int db);
-void* kelin(int db, std::uint64_t at, int count, void* out);
+bool make_database(const char* path);  // a new file; its data dictionary is then made by ixbuild
+void make_tmpidx_lib();                // the station's own, for temporary indexes
+
+// Tables by name, and their names by number. A definition that the database lacks comes from the library.
+int dadfil(int db, const char* table);
+record_buffer* dadfilEX(int db, const char* table, std::uint16_t* number);
+record_buffer* deffil(int db, const char* table);
+const char* dadname(int db, std::uint64_t table_or_record, bool by_record);  // good until the next look-up
+
+// Bytes by position. Below 4096 kelout needs flag::header_write, in a system library flag::library_write.
+void* kelin(int db, std::uint64_t at, int count, void* out);  // null: can't be read, `out` is blank
 bool kelout(int db, std::uint64_t at, int count, const void* in);
 
-// Other files
+// Other files, read and written one piece after the other
 namespace open_mode {
 constexpr int read_only = 2, create = 4, temporary = 0x10, exclusive = 0x20, delete_on_close = 0x40,
               append = 0x80;
 }
-disk_file open_file(const char* path, int mode);
-int read_file(disk_file, void* to, int bytes);
+disk_file open_file(const char* path, int mode);  // -1 without a message; names with ".LIB" are only read
+int read_file(disk_file, void* to, int bytes);    // bytes moved, 0 on failure
 int write_file(disk_file, const void* from, int bytes);
-std::int64_t lseek_file(disk_file, std::int64_t offset, int origin);
-bool truncate_file(disk_file);
-void close_handle(disk_file);
+std::int64_t lseek_file(disk_file, std::int64_t offset, int origin);  // from the start 0, here 1, the end 2
+bool truncate_file(disk_file);                                        // to length 0
+disk_file dup_file(disk_file);
+bool close_handle(disk_file);
 bool delete_file(const char* path);
-bool find_file(const char* pattern, char* name);
+bool find_file(const char* pattern, char* name);  // names without folder, 260 bytes; "" at the end
 bool next_file(char* name);
 
+// Fields and lines of a record: the first text field that isn't there, the most items of a field, and the
+// same for values.
+int CountFields(int db, mlDMA, record_buffer*, int* fields, int* items, int* value_fields, int* values);
 int ststs(char* text);
 void ini_G_record();
+
+struct free_record {
+  void operator()(record_buffer* r) const { rcdmp(r); }
+};
+using record_ptr = std::unique_ptr<record_buffer, free_record>;
+inline mlDMA rcwrtd(int db, record_ptr& r) { return rcwrtd(db, r.release()); }
+inline bool rcdel(int db, record_ptr& r) {
+  const bool deleted = rcdel(db, r.get());
+  if (deleted) static_cast<void>(r.release());
+  return deleted;
+}

@@ -80,6 +80,9 @@ struct master_element {
 };
 static_assert(sizeof(master_element) == 32);
 constexpr int table_tag = 12345;
+constexpr std::uint64_t all_ones = ~std::uint64_t{0};
+constexpr master_element released_element{all_ones, all_ones, all_ones, 0, 0, 0};
+inline bool is_released(const master_element& e) { return e.next == all_ones && e.data == all_ones; }
 
 struct free_area {
   std::int32_t marker;  // -1
@@ -120,21 +123,34 @@ struct view {
     return write(position, sizeof(T), &value);
   }
 
-  int db;
-  store* of;  // null: the database isn't open
+  // For long walks: what bytes() gave so far, here and further out, is no longer needed.
+  void let_go();
+
+  int db = 0;
+  store* of = nullptr;  // null: the database isn't open, or can't be read
+
+  // For begin_peek to end_change
+  int tries = 0;
+  bool alone = false, spoiled = false;
+  std::uint32_t savepoint = 0;
+  std::size_t saved = 0;
 };
 
 // Space, within a change. 0 when there is none; the reason has been reported.
 DMA allocate(view&, int size, bool fresh = false);  // fresh: never from the free chains
-void release(view&, DMA data);                      // a record's data
+void release(view&, DMA data, int size);            // a record's data
 DMA allocate_block(view&, bool fresh = false);      // zeroed, for an index
 void release_block(view&, DMA block);
+
+// The master list, within a change
+bool link_element(view&, mlDMA, int table, DMA data, int size);  // to the front of the table's chain
+bool unlink_element(view&, mlDMA);
 
 // Shows a message (show_alert). Inside a look or change it is kept until the thread holds no database, and
 // dropped when the look runs again.
 [[gnu::format(printf, 2, 3)]] void report(std::uint32_t flags, const char* format, ...);
 
-// The open indexes of a table, [1] to [12], null after the last; read again when a definition has changed.
+// The open indexes of a table, [1] to [12], null where it has none; read again when a definition has changed.
 // Good inside the look or change that asks. Handles belong to the record manager.
 mem_block* const* table_indexes(view&, int table);
 
@@ -145,8 +161,7 @@ bool end_change(view&, bool keep);
 
 template <class F>
 auto peek(int db, F&& body) {
-  for (;;) {
-    view v;
+  for (view v;;) {
     begin_peek(db, v);
     auto answer = body(v);
     if (end_peek(v)) return answer;

@@ -1,0 +1,273 @@
+// Looks and changes: who may touch the pages of a database when, and which messages wait until then.
+#include <cerrno>
+#include <cstdarg>
+
+#include "alerts/alerts.h"
+#include "databases.h"
+#include "pages.h"
+
+// Messages
+// ---------------------------------------------------------------------------------------------------
+
+namespace {
+struct message {
+  std::uint32_t flags;
+  std::string text;
+};
+thread_local std::vector<message> waiting;
+thread_local int databases_held = 0;
+
+void show_waiting() {
+  if (databases_held || waiting.empty()) return;
+  std::vector<message> now;
+  now.swap(waiting);
+  for (message& m : now) show_alert(m.flags, m.text.c_str());
+}
+}
+
+void report(std::uint32_t flags, const char* format, ...) {
+  char text[1000];
+  std::va_list values;
+  va_start(values, format);
+  std::vsnprintf(text, sizeof text, format, values);
+  va_end(values);
+  if (databases_held)
+    waiting.push_back({flags, text});
+  else
+    show_alert(flags, text);
+}
+
+// The open databases
+// -----------------------------------------------------------------------------------------
+
+static store stores[database_slots];
+
+store* store_of(int db) {
+  if (db < 1 || db >= database_slots || !stores[db].open) return nullptr;
+  return &stores[db];
+}
+
+void open_store(int db, disk_file file, bool shared, bool writable) {
+  store& s = stores[db];
+  lock_scope hold(s.lock);
+  s.db = db;
+  s.file = file;
+  s.shared = shared;
+  s.writable = writable;
+  s.failed = s.damaged = false;
+  s.journal = 0;
+  s.next = 0;
+  s.sole = 0;
+  s.pieces.assign(1, {});
+  open_view(s.bytes, file, last_position + most_record);
+  s.open = true;
+}
+
+void close_store(int db) {
+  store& s = stores[db];
+  lock_scope hold(s.lock);
+  if (!s.open) return;
+  forget_pages(s);
+  s.kept = {};
+  s.pieces = {};
+  s.piece_chains = {};
+  s.pages = {};
+  s.entry = {};
+  s.read_ahead = {};
+  close_view(s.bytes);
+  s.open = false;
+}
+
+void never_write(int db) { stores[db].damaged = true; }
+bool is_read_only(int db) { return !stores[db].writable || stores[db].damaged; }
+
+// The page in which the file ended has its remaining bytes now: zeros, as it has them in memory.
+void store_grew(int db) {
+  for (page* p : stores[db].kept_pages) p->valid = page_size;
+}
+
+std::int64_t store_read(store& s, DMA at, void* to, std::size_t bytes) {
+  if (view_read(s.bytes, at, to, bytes)) return static_cast<std::int64_t>(bytes);
+  const std::int64_t got = disk_read(s.file, at, to, bytes);
+  if (got < 0) {
+    const int why = errno;
+    if (!s.failed)
+      report(0x800004,
+             "Read error\r%s\rFile=%d, Bytes read=0, File handle=%d\rFile pointer=%llu, File size=%lld, Read "
+             "error=%d%s",
+             database_path(s.db), s.db, s.file, static_cast<unsigned long long>(at),
+             static_cast<long long>(disk_size(s.file)), why, network_text());
+    s.failed = true;
+  }
+  return got;
+}
+
+bool store_write(store& s, DMA at, const void* from, std::size_t bytes) {
+  const std::int64_t done = disk_write(s.file, at, from, bytes);
+  if (done == static_cast<std::int64_t>(bytes)) return true;
+  const int why = errno;
+  report(0x800004, "%s\r%s\rFile=%d, File pointer=%llu Error=%d%s",
+         done < 0 ? "Error writing record" : "Wrote incorrect number of bytes", database_path(s.db), s.db,
+         static_cast<unsigned long long>(at), why, network_text());
+  if (done < 0) s.failed = true;
+  return false;
+}
+
+// Looks
+// ------------------------------------------------------------------------------------------------------
+
+static void release_store(store& s) {
+  s.joined.clear();
+  s.depth = 0;
+  --databases_held;
+  release_lock(s.lock);
+}
+
+// The first look after a failure tries with the file opened anew.
+static news catch_up(store& s) {
+  if (s.failed) {
+    close_view(s.bytes);
+    if (!reopen_database(s.db, s.file)) return news::failed;
+    open_view(s.bytes, s.file, last_position + most_record);
+    s.failed = false;
+    s.sole = 0;
+  }
+  return read_journal(s);
+}
+
+bool begin_peek(int db, view& v) {
+  v.db = db;
+  v.of = nullptr;
+  store* s = store_of(db);
+  if (!s) return false;
+  if (holds_lock(s->lock)) {
+    ++s->depth;
+    v.of = s;
+    return true;
+  }
+  // A busy database could change during every try: the last ones keep the others out.
+  v.alone = v.tries > 20 && s->shared && lock_for_change(db);
+  take_lock(s->lock);
+  if (!s->open) {
+    release_lock(s->lock);
+    if (v.alone) unlock_after_change(db);
+    return false;
+  }
+  ++databases_held;
+  s->depth = 1;
+  ++s->turn;
+  s->loaded = false;
+  s->reports = waiting.size();
+  v.of = s;
+  s->unreadable = false;
+  s->unreadable = catch_up(*s) == news::failed;
+  return !s->unreadable;
+}
+
+bool end_peek(view& v) {
+  store* s = v.of;
+  if (!s) return true;
+  if (--s->depth) return true;
+  const bool again = s->loaded && !s->unreadable && read_journal(*s) == news::some && !v.alone;
+  if (again) waiting.resize(std::min(waiting.size(), s->reports));
+  release_store(*s);
+  if (v.alone) unlock_after_change(v.db);
+  v.alone = false;
+  if (!again) show_waiting();
+  ++v.tries;
+  return !again;
+}
+
+// Changes
+// ----------------------------------------------------------------------------------------------------
+
+static bool refuse_change(store& s) {
+  PWS* task = current_pws();
+  const bool allowed = s.writable && (get_global_record()->slots[s.db].writable ||
+                                      task->take(flag::library_write) || task->has(flag::library_write_on));
+  if (s.damaged)
+    report(0x800004, "Database size error, file=%d: %s", s.db, database_path(s.db));
+  else if (!allowed)
+    report(0x800004, "Attempt to write to .LIB file!\nFile=%d, %s", s.db, database_path(s.db));
+  return s.damaged || !allowed;
+}
+
+bool begin_change(int db, view& v) {
+  v.db = db;
+  v.of = nullptr;
+  store* s = store_of(db);
+  if (!s) {
+    report(0x800004, "Database file (%d) not open", db);
+    return false;
+  }
+  if (holds_lock(s->lock)) {
+    if (!s->changing) return false;
+    ++s->depth;
+    v.of = s;
+    v.savepoint = s->savepoint;
+    v.saved = s->saved.size();
+    v.spoiled = s->spoiled;
+    s->savepoint = ++s->last_savepoint;
+    return true;
+  }
+  if (s->shared && !lock_for_change(db)) return false;
+  take_lock(s->lock);
+  ++databases_held;
+  s->depth = 1;
+  ++s->turn;
+  s->unreadable = false;
+  const bool ready = s->open && !refuse_change(*s) && catch_up(*s) != news::failed &&
+                     (!s->shared || s->journal || make_journal(*s)) && (!s->unsettled || settle_journal(*s));
+  if (!ready) {
+    release_store(*s);
+    if (s->shared) unlock_after_change(db);
+    show_waiting();
+    return false;
+  }
+  s->changing = true;
+  s->spoiled = false;
+  s->savepoint = s->last_savepoint = 0;
+  v.of = s;
+  return true;
+}
+
+static void undo_to(store& s, std::size_t saved) {
+  while (s.saved.size() > saved) {
+    const saved_page& p = s.saved.back();
+    free_frame(p.of->changed);
+    p.of->changed = p.changed;
+    p.of->saved = p.saved;
+    p.of->first = p.first;
+    p.of->last = p.last;
+    s.saved.pop_back();
+  }
+}
+
+bool end_change(view& v, bool keep) {
+  store* s = v.of;
+  if (!s) return false;
+  if (--s->depth) {
+    keep = keep && !s->spoiled;
+    if (!keep) {
+      undo_to(*s, v.saved);
+      s->spoiled = v.spoiled;
+    }
+    s->savepoint = v.savepoint;
+    return keep;
+  }
+  keep = keep && !s->spoiled && append_change(*s);
+  for (saved_page& p : s->saved) free_frame(p.changed);
+  s->saved.clear();
+  for (page* p : s->touched) {
+    free_frame(p->changed);
+    p->changed = nullptr;
+    p->saved = 0;
+    p->touched = false;
+  }
+  s->touched.clear();
+  s->changing = false;
+  release_store(*s);
+  if (s->shared) unlock_after_change(v.db);
+  show_waiting();
+  return keep;
+}

@@ -1,0 +1,361 @@
+// Opening, closing and growing databases.
+#include "databases.h"
+
+#include <cerrno>
+#include <utility>
+
+#include "alerts/alerts.h"
+#include "corekit/corekit.h"
+#include "dataset/dataset.h"
+#include "slotio/slotio.h"
+#include "store.h"
+#include "textops/textops.h"
+
+[[gnu::weak]] void database_closed(int slot);
+
+extern "C" [[gnu::visibility("hidden")]] void* __dso_handle;
+
+namespace {
+constexpr std::uint32_t failure = 0x800004;
+constexpr int path_size = 260;
+constexpr char current_version[] = "1.0(A)", former_version[] = "VER C/S0";
+
+global_record& global = *get_global_record();
+
+[[maybe_unused]] const bool attached = [] {
+  global.instances[LIB_RECORD] = &__dso_handle;
+  for (database_slot& slot : global.slots) slot.file = slot.cache_file = no_file;
+  return true;
+}();
+
+char paths[database_slots][path_size];  // as written: what messages show and what is opened again
+
+void keep_name(int slot, const char* path) {
+  if (!global.database_names) {
+    global.database_names = rctmp();
+    current_pws()->lower(flag::keep_locked);
+    if (!global.database_names) return;
+    global.database_names->owner = nullptr;
+  }
+  char name[path_size];
+  text_upper(text_copy_max(name, path, path_size - 1));
+  occ_put_text(global.database_names, 1, slot, name);
+}
+
+bool is_library(const char* path) { return text_find_nocase(path, ".LIB") != 0; }
+
+bool ends_in(const char* path, const char* name) {
+  const std::size_t all = std::strlen(path), end = std::strlen(name);
+  return all >= end && !text_compare_nocase(path + all - end, name);
+}
+
+// Drive, folder and file name; what is missing comes from the station's settings. A path from the root is
+// whole.
+void complete(const char* given, char* path) {
+  char name[path_size];
+  text_replace_char(text_copy_max(name, given, path_size - 1), '\\', '/');
+  const bool whole = name[0] == '/' || (name[0] && name[1] == ':');
+  std::string all = whole ? "" : global.base_folder;
+  if (!whole && !std::strchr(name, '/')) all += global.base_subfolder;
+  text_copy_max(path, (all + name).c_str(), path_size - 1);
+}
+
+void report_open(const char* path, int why) {
+  report(4, "CreateFile() failed for %s\rwith error %d", path, why);
+}
+
+disk_file open_existing(char* path, bool& read_only) {
+  for (bool alternative = false;; alternative = true) {
+    for (read_only = false;; read_only = true) {
+      const disk_file f = disk_open(path, read_only ? file_mode::read_only : 0);
+      if (f != no_file) return f;
+      if (read_only) break;
+    }
+    if (alternative || !global.alternative_folder[0]) break;
+    const std::string name = std::strrchr(path, '/') ? std::strrchr(path, '/') + 1 : path;
+    std::snprintf(path, path_size, "%s%s", global.alternative_folder, name.c_str());
+  }
+  return no_file;
+}
+
+int free_slot(const char* path) {
+  if (!global.slots[library_slot].number && ends_in(path, "QUORVALD.LIB")) return library_slot;
+  if (!global.slots[old_library_slot].number && ends_in(path, "PRAXTON.LIB")) return old_library_slot;
+  for (int n = 1; n < temporary_slot; ++n)
+    if (!global.slots[n].number) return n;
+  return 0;
+}
+
+// Whether every position in a header lies inside the file. Random bytes don't.
+bool makes_sense(const file_header& h, std::uint64_t size) {
+  const std::uint64_t end = std::max(h.allocated, size);
+  auto inside = [&](DMA at) { return !at || (at >= first_position && at < end && !(at & 1)); };
+  bool sound = h.allocated <= last_position + most_record && h.high_water <= end &&
+               inside(h.high_water & ~1ull) && inside(h.journal);
+  for (DMA at : h.free_chain) sound = sound && inside(at);
+  for (int n = 1; n <= most_tables; ++n) sound = sound && inside(h.table_chain[n]);
+  for (int n = 1; n <= most_single_records; ++n) sound = sound && inside(h.single_record[n]);
+  for (auto& directory : h.dd)
+    sound = sound && inside(directory.index.root) && directory.index.key_length <= most_key_bytes;
+  return sound;
+}
+
+thread_local bool out_of_room = false;
+}
+
+const char* database_path(int db) { return db > 0 && db < database_slots ? paths[db] : ""; }
+
+const char* network_text() {
+  return network_up() ? ", Network connection OK" : ", Network connection failed";
+}
+
+bool take_out_of_room() { return std::exchange(out_of_room, false); }
+
+disk_file get_hdl_number(int db) { return global.slots[database_number(db)].file; }
+
+// Opening
+// -----------------------------------------------------------------------------------------------------
+
+int kelopen(const char* given) {
+  trace_scope trace(79);
+  char path[path_size];
+  complete(given, path);
+  if (ends_in(path, "QUORVALD.LIB")) text_copy_max(global.system_library_path, path, path_size - 1);
+  if (ends_in(path, "PRAXTON.LIB")) text_copy_max(global.old_library_path, path, path_size - 1);
+
+  bool read_only = false;
+  const disk_file f = open_existing(path, read_only);
+  if (f == no_file) return report_open(path, errno), 0;
+  const int slot = free_slot(path);
+  std::int64_t size = disk_size(f);
+  if (size >= 0 && size < 2000 && !read_only) size = disk_resize(f, 2000) ? 2000 : -1;
+  file_header header{};
+  if (!slot || size < 2000 || disk_read(f, 0, &header, sizeof header) < 2000) {
+    disk_close(f);
+    return 0;
+  }
+  if (!makes_sense(header, static_cast<std::uint64_t>(size))) {
+    disk_close(f);
+    report(failure, "The header of database %s is damaged", path);
+    return 0;
+  }
+
+  database_slot& s = global.slots[slot];
+  text_copy_max(paths[slot], path, path_size - 1);
+  keep_name(slot, path);
+  s.file = f;
+  s.position = 0;
+  s.writable = slot <= temporary_slot && !is_library(path);
+  s.name_hash = 0;
+  for (int n = 0; path[n]; ++n) s.name_hash += static_cast<std::uint8_t>(path[n]) * (n + 1);
+  s.number = static_cast<std::uint16_t>(slot);
+  open_store(slot, f, true, !read_only);
+  if (header.allocated > static_cast<std::uint64_t>(size)) {
+    report(failure, "Database size error, DB size:%llu, measured size:%lld",
+           static_cast<unsigned long long>(header.allocated), static_cast<long long>(size));
+    never_write(slot);
+  }
+  keldad(slot);
+  text_copy_max(global.shared_text(), path, 499);
+  if (slot == company_slot && !global.data_drive[0] && path[1] == ':')
+    std::snprintf(global.data_drive, sizeof global.data_drive, "%.2s", path);
+  return slot;
+}
+
+static void convert(int slot) {
+  PWS* task = current_pws();
+  flag_scope loud(task, flag::quiet, false), upgrading(task, flag::menu_or_start);
+  char version[10] = {};
+  std::memcpy(version, current_version, sizeof current_version);
+  change(slot, [&](view& v) { return v.write(offsetof(file_header, version), sizeof version, version); });
+  for (int n : {1, 2}) mem_free(ixbuild(slot, 1, nullptr, n, "DD"));
+  load_directories(slot);
+
+  mem_block* by_number = global.slots[slot].dd_index[2];
+  std::uint8_t key[most_key_bytes + 8] = {};
+  put_key_number(reinterpret_cast<char*>(key), by_number, 1, table_definition);
+  for (mlDMA at = ixbest(slot, by_number, key); at; at = ixstep(slot, by_number, key, 1)) {
+    std::uint16_t type, number;
+    std::memcpy(&type, key, 2);
+    std::memcpy(&number, key + 4, 2);
+    if (type != table_definition) break;
+    record_buffer* definition = rcredlf(slot, at, 1);
+    if (!definition) continue;
+    const std::string name = occ_text(definition, 1, 1);
+    const int indexes = occ_count(definition, 11);
+    for (int n = 1; n <= indexes; ++n) mem_free(ixbuild(slot, number, definition, n, name.c_str()));
+    rcwrtd(slot, definition);
+  }
+}
+
+void keldad(int slot) {
+  trace_scope trace(67);
+  if (slot < 1 || slot >= database_slots || global.slots[slot].file == no_file) return;
+  global.slots[slot].number = static_cast<std::uint16_t>(slot);
+  load_directories(slot);
+
+  auto make_default = [&] {
+    global.default_database = static_cast<std::uint16_t>(slot);
+    select_database(slot);
+  };
+  if (slot == old_library_slot && !global.old_library) {
+    global.old_library = old_library_slot;
+    make_default();
+  }
+  if (slot == library_slot && !global.system_library) {
+    global.system_library = library_slot;
+    make_default();
+  }
+  if (slot == company_slot && global.default_database >= library_slot) make_default();
+
+  file_header header{};
+  const bool there = peek(slot, [&](view& v) { return v.read(0, sizeof header, &header); });
+  if (!there) return;
+  global.slots[slot].high_water = header.high_water;
+  if (slot == old_library_slot) text_copy_max(global.old_library_text, header.text, 9);
+  if (!global.slots[slot].writable || is_read_only(slot)) return;
+  if (!header.id && header.high_water) {
+    const auto id = static_cast<std::uint16_t>(clock_ms() | 1);
+    change(slot, [&](view& v) { return v.put(offsetof(file_header, id), id); });
+  }
+  if (!std::memcmp(header.version, former_version, sizeof former_version)) convert(slot);
+}
+
+bool kelclose(int slot) {
+  trace_scope trace(451);
+  if (slot < 1 || slot >= database_slots) {
+    report(0x800000, "Invalid KELMAR file handle in KELCLOSE");
+    return false;
+  }
+  database_slot& s = global.slots[slot];
+  if (s.file == no_file) return false;
+  close_store(slot);
+  drop_tables(slot);
+  const disk_file f = std::exchange(s.file, no_file);
+  if (global.database_names) occ_put_text(global.database_names, 3, slot, "");
+  if (database_closed) database_closed(slot);
+  s.number = 0;
+  paths[slot][0] = 0;
+  if (slot == library_slot) global.system_library = 0;
+  if (slot == old_library_slot) global.old_library = 0;
+  disk_close(f);
+  return true;
+}
+
+// After an error of the network the old handle may be of no use. Its locks are taken again on the new one.
+bool reopen_database(int slot, disk_file& file) {
+  database_slot& s = global.slots[slot];
+  const disk_file fresh = disk_open(paths[slot], is_library(paths[slot]) ? file_mode::read_only : 0);
+  if (fresh == no_file) {
+    const int why = errno;
+    const bool gone = why == ENOENT || why == ENOTDIR || why == ESTALE || why == ENOTCONN || why == EHOSTDOWN;
+    report(4, "reopen_file() failed for %s\rwith error %d%s", paths[slot], why,
+           gone ? "\r\rVarnex can't continue. Press [Enter] to exit now." : "");
+    if (gone && !global.shutdown_state) {
+      global.shutdown_state = 1;
+      wake(&global.shutdown_state);
+    }
+    return false;
+  }
+  disk_close(s.file);
+  s.file = file = fresh;
+  return retake_locks(slot);
+}
+
+// New files
+// ---------------------------------------------------------------------------------------------------
+
+// A database without anything in it. Its two directories are described; ixbuild makes them.
+bool make_database(const char* path) {
+  constexpr std::uint64_t first_size = 1 << 20;
+  file_header header{};
+  header.allocated = first_size;
+  header.high_water = first_position;
+  std::memcpy(header.version, current_version, sizeof current_version);
+  header.id = static_cast<std::uint16_t>(clock_ms() | 1);
+  constexpr std::uint16_t name_type =
+      segment_type::text | segment_type::keep_blanks | segment_type::each_occurrence;
+  constexpr stored_segment name{1, name_type, 30, 0},
+      words[3] = {{static_cast<std::uint16_t>(-2), segment_type::word, 2, 0},
+                  {static_cast<std::uint16_t>(-4), segment_type::word, 2, 0},
+                  {static_cast<std::uint16_t>(-6), segment_type::word, 2, 0}};
+  header.dd[0].index = {1, 1, 0, 0, 36, 0, {name, words[0], words[1], words[2]}};
+  header.dd[1].index = {1, 2, 0, 0, 6, 0, {words[0], words[1], words[2]}};
+
+  const disk_file f = disk_open(path, file_mode::create | file_mode::must_be_new);
+  if (f == no_file) return report_open(path, errno), false;
+  const bool made = disk_resize(f, first_size) && disk_write(f, 0, &header, sizeof header) == sizeof header;
+  disk_close(f);
+  if (!made) disk_remove(path);
+  return made;
+}
+
+void make_tmpidx_lib() {
+  trace_scope trace(468);
+  if (global.slots[temporary_slot].number) kelclose(temporary_slot);
+  char name[40], path[path_size];
+  std::snprintf(name, sizeof name, "TIX%u.TIX", global.client_number);
+  constexpr unsigned mode = file_mode::create | file_mode::truncate | file_mode::delete_on_close;
+  std::snprintf(path, sizeof path, "%s%s", temporary_folder().c_str(), name);
+  disk_file f = disk_open(path, mode);
+  if (f == no_file && global.alternative_folder[0]) {
+    std::snprintf(path, sizeof path, "%s%s", global.alternative_folder, name);
+    f = disk_open(path, mode);
+  }
+  file_header header{};
+  header.allocated = header.high_water = first_position;
+  if (f == no_file || disk_write(f, 0, &header, sizeof header) != sizeof header) {
+    disk_close(f);
+    report(failure, "%s\rTemp index database (tixlib) could not be created", path);
+    return;
+  }
+  database_slot& s = global.slots[temporary_slot];
+  s.file = f;
+  s.position = 0;
+  s.writable = 1;
+  s.number = temporary_slot;
+  s.high_water = first_position;
+  text_copy_max(paths[temporary_slot], path, path_size - 1);
+  keep_name(temporary_slot, path);
+  open_store(temporary_slot, f, false, true);
+}
+
+// Growing
+// -----------------------------------------------------------------------------------------------------
+
+// Within the change that needs the room: gives the new size, 0 when there is none. The caller enters it in
+// the header. A file longer than its header says was grown by a station that then died.
+std::uint64_t kelexpand(int slot, std::uint64_t allocated, std::uint64_t needed) {
+  trace_scope trace(80);
+  const char* kind = slot == temporary_slot ? "temporary index file"
+                     : slot >= library_slot ? "library"
+                                            : "database";
+  const std::int64_t measured = disk_size(global.slots[slot].file);
+  if (measured <= 0) {
+    report(failure, "Database file handle for (%d) is invalid", slot);
+    return 0;
+  }
+  const auto size = static_cast<std::uint64_t>(measured);
+  if (allocated > size) {
+    report(failure, "Database size error, DB size:%llu, measured size:%llu",
+           static_cast<unsigned long long>(allocated), static_cast<unsigned long long>(size));
+    return 0;
+  }
+  if (size > allocated + needed) return size;
+  const std::uint64_t first = std::clamp<std::uint64_t>(allocated / 8, 1 << 20, 100 << 20) + 2 * needed;
+  for (std::uint64_t growth = first; growth >= std::max<std::uint64_t>(needed + 100, 100'000); growth /= 2) {
+    const std::uint64_t grown = (size + growth + page_size - 1) / page_size * page_size;
+    if (!disk_resize(global.slots[slot].file, grown)) continue;
+    store_grew(slot);
+    return grown;
+  }
+  report(failure, "Error expanding %s %d, %s", kind, slot, database_path(slot));
+  report(4,
+         "You are almost out of room on the Varnex drive!\nMAKE MORE SPACE NOW! DON'T CLOSE VARNEX!\n"
+         "Minimize Varnex and free as much space as possible\non the drive where Varnex is installed!\n"
+         "Delete unneeded large files or other temporary\nfiles. When you have freed as much space as\n"
+         "possible, press [Enter]. Consider replacing the\ndrive with a larger one soon.");
+  current_pws()->raise(flag::disk_low_shown);
+  out_of_room = true;
+  return 0;
+}

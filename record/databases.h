@@ -1,0 +1,55 @@
+// What the record manager's own files ask about open databases and locks.
+#pragma once
+#include "pws.h"
+#include "record.h"
+#include "store.h"
+
+#if __has_include("index_tree.h")
+#include "index_tree.h"
+#else  // about to land
+constexpr int most_indexes = 12, most_key_bytes = 248;
+inline bool settle_index(mem_block*) { return true; }
+inline bool update_index(view&, const mem_block*, const record_buffer*, const record_buffer*) { return true; }
+#endif
+
+struct record_block {
+  record_buffer* reused;  // of the next read that finds flag::reuse_buffer raised
+};
+
+int database_number(int db);        // 0: the task's current one
+const char* database_path(int db);  // for messages; "" when closed
+const char* network_text();         // ends a message about a failed read or write
+bool reopen_database(int db, disk_file& file);
+
+bool retake_locks(int db);
+
+// The pages of an open database (changes.cpp)
+void open_store(int db, disk_file, bool shared, bool writable);
+void close_store(int db);
+void never_write(int db);  // the file is damaged
+bool is_read_only(int db);
+void store_grew(int db);  // its file, within a change
+
+// Index handles (tables.cpp)
+constexpr int table_definition = 2;  // type of a record in the data dictionary
+void load_directories(int db);
+void drop_tables(int db);
+
+// All changes of all stations to a file pass one lock.
+bool lock_for_change(int db);
+void unlock_after_change(int db);
+
+// A one-of-a-kind record is locked by its number, others by their address.
+constexpr std::uint64_t lock_key(const record_head& head) {
+  return head.file > 1000 ? 100 + 2ull * (head.file - 1000) : head.address;
+}
+// Locks a record that no other station can know yet, within the change that makes it.
+bool lock_new_record(int db, mlDMA address);
+void hold_lock(record_buffer*, bool held);  // marks the buffer
+bool holds_lock(const record_buffer*);
+
+// Whether a change of this thread failed because its file couldn't grow; asked once.
+bool take_out_of_room();
+
+disk_file get_hdl_number(int db);
+std::uint64_t kelexpand(int db, std::uint64_t allocated, std::uint64_t needed);

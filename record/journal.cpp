@@ -1,0 +1,379 @@
+// The journal of a database: a change is one entry, written in one piece. format.md tells how stations follow
+// each other through it and why it may break off anywhere.
+#include "alerts/alerts.h"
+#include "pages.h"
+
+namespace {
+constexpr std::uint32_t half_bytes = 4 << 20, slot = 64;
+
+struct journal_entry {
+  std::uint64_t number;
+  DMA place;          // of the bytes, where they don't follow here
+  std::uint64_t sum;  // of the bytes
+  std::uint32_t bytes;
+  std::uint32_t check;  // of this head
+};
+static_assert(sizeof(journal_entry) == 32);
+constexpr std::uint32_t go_to_other_half = 0xFFFFFFFF;
+
+struct journal_piece {
+  std::uint32_t page;
+  std::uint16_t at, count;  // the bytes follow, filled up to a multiple of 8
+};
+constexpr std::uint32_t padded(std::uint32_t n) { return (n + 7) & ~7u; }
+
+// Two chains of multiplications over 16 bytes each: quicker than copying the bytes.
+std::uint64_t mixed(std::uint64_t a, std::uint64_t b) {
+  const auto product = static_cast<unsigned __int128>(a) * b;
+  return static_cast<std::uint64_t>(product) ^ static_cast<std::uint64_t>(product >> 64);
+}
+std::uint64_t sum_of(const std::uint8_t* from, std::size_t bytes) {  // a multiple of 8
+  std::uint64_t a = 0x9E3779B97F4A7C15 ^ bytes, b = 0xC2B2AE3D27D4EB4F, word[4];
+  for (; bytes >= 32; bytes -= 32, from += 32) {
+    std::memcpy(word, from, 32);
+    a = mixed(a ^ word[0], word[1] ^ 0xD6E8FEB86659FD93);
+    b = mixed(b ^ word[2], word[3] ^ 0xA0761D6478BD642F);
+  }
+  for (; bytes; bytes -= 8, from += 8) {
+    std::memcpy(word, from, 8);
+    a = mixed(a ^ word[0], 0xE7037ED1A0B428DB);
+  }
+  return mixed(a ^ 0x8EBC6AF09C88C6E3, b);
+}
+std::uint32_t check_of(const journal_entry& e) {
+  return static_cast<std::uint32_t>(
+      mixed(mixed(e.number ^ 0x589965CC75374CC3, e.place ^ e.bytes) ^ e.sum, 0x1D8E4E27C47D124F));
+}
+std::uint32_t room_of(const journal_entry& e) {
+  const std::uint32_t all = sizeof e + (e.place ? 0 : e.bytes);
+  return (all + slot - 1) / slot * slot;
+}
+
+DMA half_at(const store& s, int half) { return s.journal + DMA{s.half_size} * half; }
+
+void forget_pieces(store& s) {
+  s.kept.clear();
+  s.pieces.resize(1);
+  s.piece_chains.clear();
+  s.unsettled = false;
+}
+
+void keep_piece(store& s, const journal_piece& piece, const std::uint8_t* bytes) {
+  const auto n = static_cast<std::uint32_t>(s.pieces.size());
+  s.pieces.push_back({0, piece.at, piece.count, s.kept.size()});
+  s.kept.insert(s.kept.end(), bytes, bytes + piece.count);
+  auto [chain, fresh] = s.piece_chains.try_emplace(piece.page, piece_chain{n, n});
+  if (!fresh) {
+    s.pieces[chain->second.last].next = n;
+    chain->second.last = n;
+  }
+}
+
+// Another station's change reaches the pages that this one keeps. The sum was right, so every piece is sound.
+void take_over(store& s, const std::uint8_t* from, std::uint32_t bytes) {
+  for (std::uint32_t done = 0; done + sizeof(journal_piece) <= bytes;) {
+    journal_piece piece;
+    std::memcpy(&piece, from + done, sizeof piece);
+    done += sizeof piece;
+    keep_piece(s, piece, from + done);
+    if (page* p = piece.page < s.pages.size() ? s.pages[piece.page] : nullptr) {
+      if (p->valid < page_size)
+        drop_page(s, piece.page);  // the file has grown
+      else
+        std::memcpy(p->bytes + piece.at, from + done, piece.count);
+    }
+    done += padded(piece.count);
+  }
+}
+
+// Bytes of the running half, read ahead in large pieces once there is something new.
+struct ahead {
+  store& s;
+  std::uint32_t from = 0, bytes = 0;
+  const std::uint8_t* at(std::uint32_t offset, std::uint32_t count) {
+    if (offset < from || offset + count > from + bytes) {
+      if (offset + count > s.half_size) return nullptr;
+      const std::uint32_t want = bytes && !s.bytes.bytes ? std::max(count, 65536u) : count;
+      bytes = std::min(want, s.half_size - offset);
+      from = offset;
+      if (s.read_ahead.size() < bytes) s.read_ahead.resize(bytes);
+      if (store_read(s, half_at(s, s.half) + offset, s.read_ahead.data(), bytes) != bytes) return nullptr;
+    }
+    return s.read_ahead.data() + (offset - from);
+  }
+};
+
+enum class found { nothing, change, other_half, lost, failed };
+
+found read_entry(store& s, ahead& journal) {
+  const std::uint8_t* place = journal.at(s.tail, sizeof(journal_entry));
+  if (!place) return found::failed;
+  journal_entry e;
+  std::memcpy(&e, place, sizeof e);
+  if (e.number != s.next) return s.tail == 0 && e.number < s.next ? found::nothing : found::lost;
+  if (e.bytes == 0 || e.check != check_of(e)) return found::nothing;
+  if (e.bytes == go_to_other_half) {
+    s.half ^= 1;
+    s.tail = 0;
+    ++s.next;
+    journal.bytes = 0;
+    if (!s.joining) forget_pieces(s);
+    s.unsettled = false;
+    return found::other_half;
+  }
+  // The entry counts once the empty one behind it stands.
+  const std::uint32_t room = room_of(e);
+  if (room > s.half_size || s.tail + room + sizeof e > s.half_size) return found::nothing;
+  const std::uint8_t* all = journal.at(s.tail, room + sizeof e);
+  if (!all) return found::failed;
+  journal_entry behind;
+  std::memcpy(&behind, all + room, sizeof behind);
+  if (behind.number != s.next + 1) return found::nothing;
+  if (!e.place) {
+    if (sum_of(all + sizeof e, e.bytes) != e.sum) return found::nothing;
+    take_over(s, all + sizeof e, e.bytes);
+  } else {
+    std::vector<std::uint8_t> elsewhere(e.bytes);
+    const bool there = store_read(s, e.place, elsewhere.data(), e.bytes) == e.bytes &&
+                       sum_of(elsewhere.data(), e.bytes) == e.sum;
+    const bool settled = behind.bytes == go_to_other_half && behind.check == check_of(behind);
+    if (there)
+      take_over(s, elsewhere.data(), e.bytes);
+    else if (!settled)  // it didn't survive a power failure
+      return s.joining ? found::nothing : found::lost;
+    else if (!s.joining)
+      return found::lost;
+    s.unsettled = true;
+  }
+  s.tail += room;
+  ++s.next;
+  return found::change;
+}
+
+news follow(store& s) {
+  ahead journal{s};
+  for (news result = news::none;; result = news::some) {
+    switch (read_entry(s, journal)) {
+      case found::nothing: return result;
+      case found::lost: s.next = 0; return news::some;
+      case found::failed: return news::failed;
+      default: break;
+    }
+  }
+}
+
+// Reads the whole journal: when the database is opened, and after a long sleep.
+news join(store& s) {
+  for (int tries = 0; tries < 50; ++tries) {
+    forget_pages(s);
+    forget_pieces(s);
+    journal_entry first[2];
+    for (int half : {0, 1})
+      if (store_read(s, half_at(s, half), &first[half], sizeof first[half]) != sizeof first[half])
+        return news::failed;
+    s.half = first[0].number == 0 || (first[1].number != 0 && first[1].number < first[0].number);
+    s.tail = 0;
+    s.next = first[s.half].number;
+    s.joining = true;
+    const news result = s.next ? follow(s) : news::failed;
+    s.joining = false;
+    if (result == news::failed) return result;
+    if (s.next) return news::some;
+    if (tries > 10) thread_sleep(1);
+  }
+  return news::failed;
+}
+
+bool find_journal(store& s) {
+  std::uint64_t place = 0;
+  std::uint32_t size = 0;
+  if (store_read(s, offsetof(file_header, journal), &place, sizeof place) != sizeof place) return false;
+  if (!place) return true;
+  if (store_read(s, offsetof(file_header, journal_size), &size, sizeof size) != sizeof size) return false;
+  const std::int64_t end = disk_size(s.file);
+  if (place % page_size || size < page_size || size % page_size || end < 0 || place > last_position ||
+      place + 2 * std::uint64_t{size} > static_cast<std::uint64_t>(end)) {
+    s.damaged = true;
+    return false;
+  }
+  s.journal = place;
+  s.half_size = size;
+  s.next = 0;
+  return true;
+}
+}
+
+news read_journal(store& s) {
+  if (!s.shared) return news::none;
+  const std::uint32_t sole = sole_use(s.file);
+  if (sole && sole == s.sole) return news::none;
+  if (!s.journal && !find_journal(s)) return news::failed;
+  news result = news::none;
+  if (s.journal) {
+    if (s.next) result = follow(s);
+    if (!s.next && result != news::failed) result = join(s);
+  }
+  s.sole = result == news::failed ? 0 : sole;
+  return result;
+}
+
+// The journal's place is cut at the high-water mark by the first change. The header names it when it is
+// ready.
+bool make_journal(store& s) {
+  file_header header;
+  if (store_read(s, 0, &header, sizeof header) != sizeof header) return false;
+  const DMA place = (header.high_water + page_size - 1) / page_size * page_size;
+  const std::uint64_t end = place + 2 * DMA{half_bytes};
+  if (end + page_size > header.allocated) {
+    if (!disk_resize(s.file, end + page_size)) return false;
+    header.allocated = end + page_size;
+  }
+  static const std::uint8_t zeros[65536] = {};
+  for (DMA at = place; at < end; at += sizeof zeros)
+    if (!store_write(s, at, zeros, sizeof zeros)) return false;
+  const journal_entry first{1, 0, 0, 0, 0};
+  if (!store_write(s, place, &first, sizeof first)) return false;
+  header.journal = place;
+  header.journal_size = half_bytes;
+  header.high_water = end;
+  if (!store_write(s, 0, &header, sizeof header)) return false;
+  forget_pages(s);
+  return find_journal(s) && join(s) != news::failed;
+}
+
+bool settle_journal(store& s) {
+  // What follows writes over pages whose former bytes only the journal can bring back.
+  if (!disk_flush(s.file)) return false;
+  std::vector<std::uint32_t> numbers;
+  numbers.reserve(s.piece_chains.size());
+  for (auto& chain : s.piece_chains) numbers.push_back(chain.first);
+  std::sort(numbers.begin(), numbers.end());
+
+  constexpr std::size_t at_once = 64;
+  std::vector<std::uint8_t> run(at_once * page_size);
+  for (std::size_t n = 0; n < numbers.size();) {
+    const std::uint32_t from = numbers[n];
+    std::size_t bytes = 0;
+    std::uint16_t valid = page_size;
+    for (; n < numbers.size() && bytes < run.size() && valid == page_size &&
+           numbers[n] == from + bytes / page_size;
+         ++n, bytes += valid) {
+      const page* p = numbers[n] < s.pages.size() ? s.pages[numbers[n]] : nullptr;
+      if (p) {
+        std::memcpy(&run[bytes], p->bytes, page_size);
+        valid = p->valid;
+      } else if (!fill_page(s, numbers[n], &run[bytes], valid)) {
+        return false;
+      }
+    }
+    if (!store_write(s, DMA{from} * page_size, run.data(), bytes)) return false;
+  }
+  if (s.unsettled && !disk_flush(s.file)) return false;
+
+  journal_entry e{s.next, 0, 0, go_to_other_half, 0};
+  e.check = check_of(e);
+  if (!store_write(s, half_at(s, s.half) + s.tail, &e, sizeof e)) return false;
+  s.half ^= 1;
+  s.tail = 0;
+  ++s.next;
+  forget_pieces(s);
+  return true;
+}
+
+// Writing an entry ------------------------------------------------------------------------------------------
+
+// The bytes in which two states of a page differ. Equal bytes between them that are fewer than a piece's head
+// go along.
+static void add_pieces(std::vector<std::uint8_t>& entry, const page& p) {
+  const int end = p.last;
+  auto word = [&](const std::uint8_t* of, int at) {
+    std::uint64_t w;
+    std::memcpy(&w, of + at, 8);
+    return w;
+  };
+  for (int at = p.first & ~7; at < end;) {
+    while (at < end && word(p.bytes, at) == word(p.changed, at)) at += 8;
+    if (at >= end) return;
+    const int from = at;
+    int to = at;
+    for (; at < end && at <= to + 8; at += 8)
+      if (word(p.bytes, at) != word(p.changed, at)) to = at + 8;
+    const journal_piece piece{p.number, static_cast<std::uint16_t>(from),
+                              static_cast<std::uint16_t>(to - from)};
+    const auto* head = reinterpret_cast<const std::uint8_t*>(&piece);
+    entry.insert(entry.end(), head, head + sizeof piece);
+    entry.insert(entry.end(), p.changed + from, p.changed + to);
+    at = to;
+  }
+}
+
+static bool write_in_place(store& s) {
+  for (page* p : s.touched) {
+    if (!p->changed) continue;
+    if (!store_write(s, DMA{p->number} * page_size + p->first, p->changed + p->first, p->last - p->first))
+      return false;
+    std::swap(p->bytes, p->changed);
+  }
+  return true;
+}
+
+bool append_change(store& s) {
+  if (!s.shared) return write_in_place(s);
+  s.entry.resize(sizeof(journal_entry));
+  for (page* p : s.touched)
+    if (p->changed) add_pieces(s.entry, *p);
+  const std::size_t bytes = s.entry.size() - sizeof(journal_entry);
+  if (!bytes) return true;
+  if (bytes > 1u << 30) return false;
+
+  journal_entry e{s.next, 0, sum_of(s.entry.data() + sizeof e, bytes), static_cast<std::uint32_t>(bytes), 0};
+  if (bytes + 3 * slot > s.half_size) {
+    // Behind everything that this change uses. Allocating has seen to it that the file reaches that far.
+    page* first = fetch_page(s, 0);
+    if (!first) return false;
+    const auto* header = reinterpret_cast<const file_header*>(first->changed ? first->changed : first->bytes);
+    e.place = (header->high_water + page_size - 1) / page_size * page_size;
+    const std::int64_t size = disk_size(s.file);
+    if (size < 0 ||
+        (e.place + bytes > static_cast<std::uint64_t>(size) && !disk_resize(s.file, e.place + bytes)) ||
+        !store_write(s, e.place, s.entry.data() + sizeof e, bytes))
+      return false;
+  }
+  if (s.tail + room_of(e) + sizeof e > s.half_size) {
+    if (!settle_journal(s)) return false;
+    e.number = s.next;
+  }
+  e.check = check_of(e);
+  std::memcpy(s.entry.data(), &e, sizeof e);
+  const std::uint32_t room = room_of(e);
+  const journal_entry behind{s.next + 1, 0, 0, 0, 0};
+  std::vector<std::uint8_t> head;
+  std::vector<std::uint8_t>& out = e.place ? head : s.entry;
+  if (e.place) head.assign(s.entry.begin(), s.entry.begin() + sizeof e);
+  out.resize(room + sizeof behind);
+  std::memcpy(out.data() + room, &behind, sizeof behind);
+  if (!store_write(s, half_at(s, s.half) + s.tail, out.data(), out.size())) {
+    // Nobody may find it whole after all.
+    const journal_entry none{s.next, 0, 0, 0, 0};
+    store_write(s, half_at(s, s.half) + s.tail, &none, sizeof none);
+    return false;
+  }
+  s.tail += room;
+  ++s.next;
+
+  for (page* p : s.touched)
+    if (p->changed) std::swap(p->bytes, p->changed);
+  const std::uint8_t* from = s.entry.data() + sizeof e;
+  for (std::size_t done = 0; done < bytes;) {
+    journal_piece piece;
+    std::memcpy(&piece, from + done, sizeof piece);
+    done += sizeof piece;
+    keep_piece(s, piece, from + done);
+    done += padded(piece.count);
+  }
+  if (e.place) {
+    s.unsettled = true;
+    settle_journal(s);  // else the next change does it
+  }
+  return true;
+}

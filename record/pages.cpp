@@ -1,0 +1,186 @@
+// Pages of a database in memory: kept as long as there is room, read from the file when needed.
+#include "pages.h"
+
+#include "alerts/alerts.h"
+
+namespace {
+constexpr std::size_t most_pages = 32768;  // of a database: 128 MB
+
+constexpr int frames_at_once = 64;
+constinit owner_lock frames_lock;
+std::uint8_t* free_frames = nullptr;  // linked through their first bytes
+
+void put_frame(std::uint8_t* frame) {
+  std::memcpy(frame, &free_frames, sizeof free_frames);
+  free_frames = frame;
+}
+
+// Gives up a page that wasn't used lately. Pages of the running look and change stay, even if there are more
+// than there is room for.
+void make_room(store& s) {
+  for (std::size_t tries = 0; s.kept_pages.size() >= most_pages && tries < 2 * most_pages; ++tries) {
+    if (s.hand >= s.kept_pages.size()) s.hand = 0;
+    page* p = s.kept_pages[s.hand];
+    if (p->used == s.turn || p->changed) {
+      ++s.hand;
+    } else if (p->recent) {
+      p->recent = false;
+      ++s.hand;
+    } else {
+      drop_page(s, p->number);
+    }
+  }
+}
+}
+
+std::uint8_t* take_frame() {
+  lock_scope hold(frames_lock);
+  if (!free_frames) {
+    auto* many = static_cast<std::uint8_t*>(std::aligned_alloc(page_size, frames_at_once * page_size));
+    if (!many) return nullptr;
+    for (int n = 0; n < frames_at_once; ++n) put_frame(many + n * page_size);
+  }
+  std::uint8_t* frame = free_frames;
+  std::memcpy(&free_frames, frame, sizeof free_frames);
+  return frame;
+}
+
+void free_frame(std::uint8_t* frame) {
+  if (!frame) return;
+  lock_scope hold(frames_lock);
+  put_frame(frame);
+}
+
+void drop_page(store& s, std::uint32_t number) {
+  page* p = number < s.pages.size() ? s.pages[number] : nullptr;
+  if (!p) return;
+  s.pages[number] = nullptr;
+  auto place = p->place;
+  s.kept_pages[place] = s.kept_pages.back();
+  s.kept_pages[place]->place = place;
+  s.kept_pages.pop_back();
+  free_frame(p->bytes);
+  free_frame(p->changed);
+  delete p;
+}
+
+void forget_pages(store& s) {
+  while (!s.kept_pages.empty()) drop_page(s, s.kept_pages.back()->number);
+  s.joined.clear();
+}
+
+// The page as it stands in the file, and over it what the journal has for it.
+bool fill_page(store& s, std::uint32_t number, std::uint8_t* to, std::uint16_t& valid) {
+  const std::int64_t got = store_read(s, DMA{number} * page_size, to, page_size);
+  if (got <= 0) return false;
+  std::memset(to + got, 0, page_size - got);
+  valid = number == 0 ? page_size : static_cast<std::uint16_t>(got);
+  if (auto chain = s.piece_chains.find(number); chain != s.piece_chains.end()) {
+    for (std::uint32_t n = chain->second.first; n; n = s.pieces[n].next) {
+      const kept_piece& piece = s.pieces[n];
+      std::memcpy(to + piece.at, s.kept.data() + piece.bytes, piece.count);
+    }
+  }
+  return true;
+}
+
+page* fetch_page(store& s, std::uint32_t number) {
+  if (s.unreadable) return nullptr;
+  if (number < s.pages.size() && s.pages[number]) {
+    page* p = s.pages[number];
+    p->used = s.turn;
+    p->recent = true;
+    return p;
+  }
+  std::uint8_t* frame = take_frame();
+  if (!frame) return nullptr;
+  std::uint16_t valid = 0;
+  s.loaded = true;
+  if (!fill_page(s, number, frame, valid)) {
+    free_frame(frame);
+    return nullptr;
+  }
+  make_room(s);
+  if (number >= s.pages.size()) s.pages.resize(number + 1 + number / 4);
+  auto* p = new page{};
+  p->number = number;
+  p->place = static_cast<std::uint32_t>(s.kept_pages.size());
+  p->used = s.turn;
+  p->valid = valid;
+  p->recent = true;
+  p->bytes = frame;
+  s.kept_pages.push_back(p);
+  return s.pages[number] = p;
+}
+
+const std::uint8_t* view::bytes(DMA at, int count) {
+  if (!of || count < 0 || at > last_position) return nullptr;
+  const std::uint32_t in = at % page_size;
+  if (in + count <= page_size) {
+    page* p = fetch_page(*of, static_cast<std::uint32_t>(at / page_size));
+    if (!p || in + count > p->valid) return nullptr;
+    return (p->changed ? p->changed : p->bytes) + in;
+  }
+  if (count > most_record) return nullptr;
+  std::unique_ptr<std::uint8_t[]> joined(new (std::nothrow) std::uint8_t[count]);
+  if (!joined || !read(at, count, joined.get())) return nullptr;
+  of->joined.push_back(std::move(joined));
+  return of->joined.back().get();
+}
+
+bool view::read(DMA at, int count, void* out) {
+  if (!of || count < 0 || at > last_position) return false;
+  for (auto* to = static_cast<std::uint8_t*>(out); count > 0;) {
+    const int in = at % page_size, now = std::min(count, page_size - in);
+    const std::uint8_t* from = bytes(at, now);
+    if (!from) return false;
+    std::memcpy(to, from, now);
+    to += now;
+    at += now;
+    count -= now;
+  }
+  return true;
+}
+
+bool view::write(DMA at, int count, const void* in) {
+  if (!of || !of->changing || of->spoiled) return false;
+  store& s = *of;
+  if (count < 0 || at + count > last_position) return s.spoiled = true, false;
+  const auto* from = static_cast<const std::uint8_t*>(in);
+  while (count > 0) {
+    const int first = at % page_size, now = std::min(count, page_size - first);
+    page* p = fetch_page(s, static_cast<std::uint32_t>(at / page_size));
+    const bool there = p && first + now <= p->valid;
+    const bool keep = there && s.savepoint && p->saved < s.savepoint;
+    std::uint8_t* copy = !there ? nullptr : p->changed ? p->changed : take_frame();
+    std::uint8_t* before = keep && p->changed ? take_frame() : nullptr;
+    if (!copy || (keep && p->changed && !before)) return s.spoiled = true, false;
+
+    if (keep) {
+      if (before) std::memcpy(before, copy, page_size);
+      s.saved.push_back({p, before, p->saved, p->first, p->last});
+      p->saved = s.savepoint;
+    }
+    if (copy != p->changed) {
+      std::memcpy(copy, p->bytes, page_size);
+      p->changed = copy;
+      p->first = page_size;
+      p->last = 0;
+      if (!p->touched) s.touched.push_back(p);
+      p->touched = true;
+    }
+    std::memcpy(copy + first, from, now);
+    p->first = std::min<int>(p->first, first);
+    p->last = std::max<int>(p->last, first + now);
+    from += now;
+    at += now;
+    count -= now;
+  }
+  return true;
+}
+
+void view::let_go() {
+  if (!of) return;
+  ++of->turn;
+  of->joined.clear();
+}

@@ -1,0 +1,91 @@
+// The pages of an open database that this station keeps in memory. Only for pages.cpp, journal.cpp and
+// changes.cpp; everybody else works through store.h.
+#pragma once
+#include <unordered_map>
+
+#include "platform/file_view.h"
+#include "store.h"
+
+struct page {
+  std::uint32_t number, place;  // the second in store::kept_pages
+  std::uint32_t used;           // the look that touched it last: its bytes stay until that has ended
+  std::uint32_t saved;          // the savepoint for which a copy was kept
+  std::uint16_t valid;          // bytes that the file has of it
+  std::uint16_t first, last;    // what the running change has written lies between
+  bool recent, touched;
+  std::uint8_t* bytes;    // as all stations see it
+  std::uint8_t* changed;  // as the running change leaves it; null: untouched
+};
+
+// Bytes that stand in the journal, but perhaps not yet in their place.
+struct kept_piece {
+  std::uint32_t next;  // of the same page, 0 the last
+  std::uint16_t at, count;
+  std::size_t bytes;  // in store::kept
+};
+struct piece_chain {
+  std::uint32_t first, last;
+};
+
+struct saved_page {
+  page* of;
+  std::uint8_t* changed;  // null: it was untouched
+  std::uint32_t saved;
+  std::uint16_t first, last;
+};
+
+struct store {
+  owner_lock lock;  // for a whole look or change
+  int db;
+  disk_file file;
+  bool open, shared, writable;
+  bool failed;         // the file must be opened again
+  bool unreadable;     // in the running look
+  bool damaged;        // cut short or with a senseless header: never written
+  std::uint32_t sole;  // the period of sole use in which the journal was looked at last
+  file_view bytes;
+
+  std::vector<page*> pages;  // by number
+  std::vector<page*> kept_pages;
+  std::size_t hand;
+  std::uint32_t turn;                                   // counts looks and changes
+  bool loaded;                                          // the running look has read pages from the file
+  std::vector<std::unique_ptr<std::uint8_t[]>> joined;  // bytes that lie across pages, for the running look
+
+  // The journal, and where in it the next entry will begin
+  DMA journal;
+  std::uint32_t half_size, half, tail;
+  std::uint64_t next;
+  bool unsettled;  // its last entry points to bytes that the next change would overwrite
+  bool joining;
+  std::vector<std::uint8_t> kept, entry, read_ahead;
+  std::vector<kept_piece> pieces;  // [0] unused
+  std::unordered_map<std::uint32_t, piece_chain> piece_chains;
+
+  // The running change
+  bool changing, spoiled;
+  std::vector<page*> touched;
+  std::vector<saved_page> saved;
+  std::uint32_t savepoint, last_savepoint;
+  int depth;
+  std::size_t reports;  // of the thread when the look began
+};
+
+store* store_of(int db);  // null: closed
+
+page* fetch_page(store&, std::uint32_t number);
+bool fill_page(store&, std::uint32_t number, std::uint8_t* to, std::uint16_t& valid);
+void forget_pages(store&);
+void drop_page(store&, std::uint32_t number);
+std::uint8_t* take_frame();
+void free_frame(std::uint8_t*);
+
+// Moves bytes of the file; a failure is reported, and the file opened again before the next look.
+std::int64_t store_read(store&, DMA at, void* to, std::size_t bytes);
+bool store_write(store&, DMA at, const void* from, std::size_t bytes);
+
+enum class news { none, some, failed };
+news read_journal(store&);
+bool make_journal(store&);
+bool append_change(store&);
+bool settle_journal(store&);  // all pages to their places

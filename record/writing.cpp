@@ -1,0 +1,248 @@
+// Writing and deleting records. The record, its place in the master list and its keys in every index of the
+// table change together or not at all.
+#include "alerts/alerts.h"
+#include "corekit/corekit.h"
+#include "databases.h"
+#include "slotio/slotio.h"
+#include "store.h"
+
+namespace {
+constexpr std::uint32_t failure = 0x800004, misuse = 0x2800000;
+constexpr int dictionary = 1, system_defaults = 10, least_system_defaults = 124;
+
+// A record as it stands in the file, in the form in which the field layer reads records.
+struct stored_record {
+  bool read(view& v, DMA data, int size) {
+    bytes.resize((size + 7) / 8);
+    if (size < least_record || size > most_record || !v.read(data, size, bytes.data())) return false;
+    header = {&block, size, data};
+    block.header = &header;
+    block.data = block.record = reinterpret_cast<std::uint8_t*>(bytes.data());
+    block.database = static_cast<std::int16_t>(v.db);
+    const record_head& head = *head_of(&block);
+    return head.length == size && head.texts >= static_cast<int>(sizeof head) && head.texts <= size &&
+           head.values >= 0 && head.values <= size && !block.record[size - 1];
+  }
+  record_buffer* get() { return &block; }
+
+  std::vector<std::uint64_t> bytes;
+  block_header header{};
+  record_buffer block{};
+};
+
+void update_indexes(view& v, int table, const record_buffer* old, const record_buffer* now) {
+  // An index that is damaged keeps nobody from filing: the message has named it, and it can be built anew.
+  mem_block* const* indexes = table_indexes(v, table);
+  for (int n = 1; n <= most_indexes; ++n)
+    if (indexes[n]) change(v.db, [&](view& inner) { return update_index(inner, indexes[n], old, now); });
+}
+
+void count_records(view& v, int table, int by) {
+  const std::uint64_t count = v.header()->record_count[table - 1];
+  if (by > 0 || count) v.put(offsetof(file_header, record_count) + 8 * (table - 1), count + by);
+}
+
+// Whoever keeps index handles open learns from the header that a definition has changed.
+void note_definition(view& v, const record_buffer* r) {
+  constexpr int type_field = -2, table_definition = 2;
+  if (head_of(r)->file == dictionary && fixed_int(r, type_field, 2) == table_definition)
+    v.put(offsetof(file_header, definitions), v.header()->definitions + 1);
+}
+
+// A record is as long in the file as in memory, and that is an even number.
+bool make_even(record_buffer* r) {
+  record_head* head = head_of(r);
+  if (head->length & 1) {
+    const auto used = static_cast<std::int32_t>(r->record - r->data) + head->length;
+    if (r->header->capacity <= used && !mem_grow(r, 256)) return false;
+    head = head_of(r);
+    r->record[head->length++] = 0;
+  }
+  if (r->record[head->length - 1]) {
+    show_alert(misuse, "Record terminator not null[1]");
+    r->record[head->length - 1] = 0;
+  }
+  return true;
+}
+
+// Space for data that has changed its length; what lay there before is free.
+DMA place(view& v, DMA old, int old_size, int size) {
+  if (old && old_size == size) return old;
+  const DMA data = allocate(v, size);
+  if (data && old) release(v, old, old_size);
+  return data;
+}
+
+bool write_new(view& v, record_buffer* r) {
+  record_head* head = head_of(r);
+  // The master element and the first data lie side by side: one page to read.
+  const mlDMA address = allocate(v, static_cast<int>(sizeof(master_element)) + head->length);
+  if (!address) return false;
+  const DMA data = address + sizeof(master_element);
+  head->address = address;
+  if (!link_element(v, address, head->file, data, head->length) || !v.write(data, head->length, r->record))
+    return false;
+  count_records(v, head->file, 1);
+  update_indexes(v, head->file, nullptr, r);
+  r->header->stored_position = data;
+  return true;
+}
+
+bool write_existing(view& v, record_buffer* r, bool rebuild) {
+  const record_head& head = *head_of(r);
+  const auto* found = v.at<master_element>(head.address);
+  if (!found || is_released(*found) || !found->data || found->data & 1 || found->size == -1) return false;
+  const master_element element = *found;
+  stored_record old;
+  if (!rebuild && (!old.read(v, element.data, element.size) || head_of(old.get())->address != head.address)) {
+    report(misuse, "Can't read original record");
+    rebuild = true;  // what lies there isn't this record: it stays, and nobody's keys are deleted
+  }
+  const DMA data = place(v, rebuild ? 0 : element.data, element.size, head.length);
+  if (!data || !v.write(data, head.length, r->record)) return false;
+  if (data != element.data || head.length != element.size) {
+    v.put(head.address + offsetof(master_element, data), data);
+    v.put(head.address + offsetof(master_element, size), head.length);
+  }
+  const int table = element.tag - table_tag;
+  if (table != head.file && table >= 1 && table <= most_tables) {
+    if (!unlink_element(v, head.address) || !link_element(v, head.address, head.file, data, head.length))
+      return false;
+    count_records(v, table, -1);
+    count_records(v, head.file, 1);
+    if (!rebuild) update_indexes(v, table, old.get(), nullptr);
+    update_indexes(v, head.file, nullptr, r);
+  } else if (rebuild) {
+    update_indexes(v, head.file, nullptr, r);
+  } else if (element.size != head.length || std::memcmp(old.get()->record, r->record, head.length)) {
+    update_indexes(v, head.file, old.get(), r);
+  }
+  r->header->stored_position = data | (r->header->stored_position & 1);
+  return true;
+}
+
+bool write_single(view& v, record_buffer* r) {
+  record_head& head = *head_of(r);
+  const int n = head.file - single_record_base;
+  if (n < 1 || n > most_single_records || !v.header()) return false;
+  const DMA old = v.header()->single_record[n];
+  if (n == system_defaults && (!old || head.length < least_system_defaults)) {
+    report(misuse, "System Defaults record may be damaged");
+    return false;
+  }
+  record_head before{};
+  if (old && !v.read(old, sizeof before, &before)) return false;
+  head.address = n;
+  const DMA data = place(v, old, before.length, head.length);
+  if (!data || !v.write(data, head.length, r->record)) return false;
+  if (data != old) v.put(single_record_slot(n), data);
+  r->header->stored_position = data | (r->header->stored_position & 1);
+  return true;
+}
+
+// The buffer's copy mirrors the file, so that a module can see what its user has changed since.
+void renew_copy(PWS* task, record_buffer* r) {
+  record_buffer* copy = r->stored_copy;
+  const int size = head_of(r)->length;
+  if (!is_valid(copy) || copy->header->capacity < size) {
+    mem_free(copy);
+    r->stored_copy = nullptr;
+    if (task->has(flag::no_stored_copy) || !(copy = mem_alloc(size))) return;
+    copy->record = copy->data;
+    copy->flags = block_flag::stored_copy;
+    copy->database = r->database;
+    copy->stored_copy = r;
+    r->stored_copy = copy;
+  }
+  std::memcpy(copy->record, r->record, size);
+  copy->header->stored_position = r->header->stored_position & ~1ull;
+}
+
+mlDMA write_record(int db, record_buffer* r, bool goes_on) {
+  PWS* task = current_pws();
+  if (!is_valid(r) || !r->record) return show_alert(misuse, "Uninitialized MMD"), 0;
+  const bool keep_locked = task->take(flag::keep_locked);
+  if (!head_of(r)->file) return show_alert(misuse, "Record file number is null"), 0;
+  if (!make_even(r)) return show_alert(failure, "Insufficient memory"), 0;
+  if (r->header->stored_position && !holds_lock(r)) show_alert(misuse, "Record is not locked");
+
+  db = database_number(db);
+  const record_head before = *head_of(r);
+  const std::uint64_t position = r->header->stored_position;
+  const bool single = before.file > single_record_base, fresh = !single && before.address < first_position;
+  const bool lock = fresh && keep_locked && goes_on;
+  bool locked = false;
+  const auto write = [&] {
+    const bool written = change(db, [&](view& v) {
+      if (single) return write_single(v, r);
+      if (before.file > most_tables || !v.header()) return false;
+      note_definition(v, r);
+      if (!fresh) return write_existing(v, r, task->has(flag::rebuild));
+      if (!write_new(v, r)) return false;
+      locked = lock && lock_new_record(db, head_of(r)->address);
+      return true;
+    });
+    if (written) return true;
+    if (locked) rcdunlok(db, head_of(r)->address);
+    locked = false;
+    head_of(r)->address = before.address;
+    r->header->stored_position = position;
+    return false;
+  };
+  // A full disk: the message asked to make room, and the user has answered it.
+  if (!write() && !(take_out_of_room() && write())) return show_alert(misuse, "Can't write record"), 0;
+  r->database = static_cast<std::int16_t>(db);
+  if (locked) hold_lock(r, true);
+  if (goes_on) renew_copy(task, r);
+  return single ? r->header->stored_position & ~1ull : head_of(r)->address;
+}
+}
+
+mlDMA rcwrt(int db, record_buffer* r) {
+  trace_scope trace(49);
+  return write_record(db, r, true);
+}
+
+mlDMA rcwrtd(int db, record_buffer* r) {
+  trace_scope trace(72);
+  const mlDMA address = write_record(db, r, false);
+  mem_free(r);
+  return address;
+}
+
+mlDMA rcwrt_fast(int db, record_buffer* r) {
+  flag_scope fast(current_pws(), flag::fast_write);
+  return rcwrt(db, r);
+}
+
+void rcwrtd_fast(int db, record_buffer* r) {
+  flag_scope fast(current_pws(), flag::fast_write);
+  rcwrtd(db, r);
+}
+
+bool rcdel(int db, record_buffer* r) {
+  trace_scope trace(56);
+  if (!is_valid(r) || !r->record) return show_alert(misuse, "Uninitialized MMD"), false;
+  const record_head head = *head_of(r);
+  if (head.file > single_record_base) return show_alert(misuse, "Can't delete one-of-a-kind records"), false;
+  if (!head.address) return show_alert(misuse, "Record doesn't reference its MLE"), false;
+  if (!holds_lock(r)) show_alert(misuse, "Record is not locked");
+  const bool deleted = change(database_number(db), [&](view& v) {
+    const auto* found = v.at<master_element>(head.address);
+    if (!found || is_released(*found)) return report(misuse, "Can't free MLE"), false;
+    const master_element element = *found;
+    const int table = element.tag - table_tag;
+    if (table < 1 || table > most_tables) return report(misuse, "Can't free MLE"), false;
+    stored_record old;
+    if (old.read(v, element.data, element.size) && head_of(old.get())->address == head.address) {
+      note_definition(v, old.get());
+      update_indexes(v, table, old.get(), nullptr);
+      release(v, element.data, element.size);
+    }
+    if (!unlink_element(v, head.address)) return false;
+    count_records(v, table, -1);
+    return v.put(head.address, released_element);
+  });
+  if (deleted) mem_free(r);
+  return deleted;
+}
