@@ -18,9 +18,10 @@ int kelopen(const char* path) {
   occ_put_text(global.database_names, 1, slot, path);
   return slot;
 }
-void kelclose(int slot) {
+bool kelclose(int slot) {
   global.slots[slot].number = 0;
   closed.push_back(slot);
+  return true;
 }
 std::string host_path(const char* name) { return name; }
 
