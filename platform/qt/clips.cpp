@@ -40,7 +40,7 @@ void clip_out(device_context* dc, box b) {
 box clip_bounds(const device_context* dc) {
   const device_size size = size_of(dc);
   QRect all(0, 0, size.width, size.depth);
-  if (dc->clipped) all &= dc->clip.boundingRect();
+  if (dc->clipped) all = (dc->clip & all).boundingRect();
   return {all.x(), all.y(), all.width(), all.height()};
 }
 

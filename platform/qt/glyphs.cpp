@@ -12,7 +12,6 @@
 #include FT_FREETYPE_H
 #include FT_ADVANCES_H
 #include FT_OUTLINE_H
-#include FT_TRUETYPE_TABLES_H
 
 enum { sans, serif, fixed, families };
 
@@ -36,6 +35,7 @@ static face_file files[families][4] = {  // regular, bold, italic, both
      {"LiberationMono-Italic.ttf"},
      {"LiberationMono-BoldItalic.ttf"}}};
 
+static FT_Library library;
 static std::mutex reading;  // guards the font files; everything made from them never changes again
 
 static std::string path_of(const char* name) {
@@ -55,7 +55,6 @@ static std::string path_of(const char* name) {
 static face_file& opened(const font& f) {
   face_file& file = files[f.family][f.bold + 2 * f.italic];
   if (file.face) return file;
-  static FT_Library library;
   if ((!library && FT_Init_FreeType(&library)) ||
       FT_New_Face(library, path_of(file.name).c_str(), 0, &file.face)) {
     std::fprintf(stderr, "The font %s can't be read.\n", file.name);
@@ -95,8 +94,12 @@ static void measure(font& f) {
   m.descent = m.height - m.ascent;
   m.internal_leading = m.height - rounded(f.em);
   m.external_leading = rounded((face->height - cell) * unit);
-  const auto* os2 = static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2));
-  m.average_width = std::max(rounded(os2->xAvgCharWidth * unit * f.stretch), 1);
+  // How often blank and letters from a to z come in a thousand characters of plain text.
+  static constexpr int often[27] = {166, 64, 14, 27, 35, 100, 20, 14, 42, 63, 3, 6,  35, 20,
+                                    56,  56, 17, 4,  49, 56,  71, 31, 10, 18, 3, 18, 2};
+  double average = 0;
+  for (int i = 0; i < 27; i++) average += often[i] * advance(i ? 'a' + i - 1 : ' ') / 1000;
+  m.average_width = std::max(rounded(average * f.stretch), 1);
   m.widest = 0;
   for (int c = 0; c < 256; c++) {
     const int width = f.fixed_pitch && f.width && file.number[c] ? f.width : rounded(advance(c) * f.stretch);
@@ -154,17 +157,58 @@ const font& standard_font() {
 
 const font_metrics& metrics_of(const font* f) { return (f ? *f : standard_font()).metrics; }
 
-const char* file_of(const font& f) {
-  static std::string paths[families][4];
-  std::lock_guard hold(reading);
-  std::string& path = paths[f.family][f.bold + 2 * f.italic];
-  if (path.empty()) path = path_of(opened(f).name);
-  return path.c_str();
+const char* family_name(const font& f) {
+  static constexpr const char* names[families] = {"Liberation Sans", "Liberation Serif", "Liberation Mono"};
+  return names[f.family];
 }
 
 unsigned glyph_number(const font& f, unsigned char c) {
   std::lock_guard hold(reading);
   return opened(f).number[c];
+}
+
+// The image of an outline moved right by `shift` 64ths of a pixel.
+static glyph* image_of(FT_Outline outline, int shift) {
+  FT_Outline_Translate(&outline, shift, 0);
+  FT_BBox around;
+  FT_Outline_Get_CBox(&outline, &around);
+  const int left = static_cast<int>(around.xMin >> 6), right = static_cast<int>((around.xMax + 63) >> 6);
+  const int bottom = static_cast<int>(around.yMin >> 6), top = static_cast<int>((around.yMax + 63) >> 6);
+  const int width = right - left, depth = top - bottom;
+  auto* made = static_cast<glyph*>(std::calloc(1, sizeof(glyph) + std::size_t(width) * depth));
+  if (!made) return nullptr;
+  *made = {left, top, width, depth};
+  FT_Bitmap image{};
+  image.rows = depth;
+  image.width = width;
+  image.pitch = width;
+  image.buffer = made->cover;
+  image.num_grays = 256;
+  image.pixel_mode = FT_PIXEL_MODE_GRAY;
+  FT_Outline_Translate(&outline, -left * 64, -bottom * 64);
+  FT_Outline_Get_Bitmap(library, &outline, &image);
+  FT_Outline_Translate(&outline, left * 64 - shift, bottom * 64);
+  return made;
+}
+
+// Letters stand on whole pixels, so each is moved within the room that rounding its width left, to where its
+// stems fall on pixels rather than between them: that makes small texts crisp and evenly spaced.
+static const glyph* sharpest(const FT_Outline& outline, int middle) {
+  glyph* best = nullptr;
+  double best_score = -1;
+  for (int move : {0, -8, 8, -16, 16, -24, 24}) {
+    glyph* made = image_of(outline, middle + move);
+    if (!made) continue;
+    double score = 0;
+    for (int i = 0; i < made->width * made->depth; i++) score += made->cover[i] * made->cover[i];
+    score *= move < 0 ? 0.94 + move / 400.0 : 1 - move / 400.0;
+    if (score > best_score) {
+      std::swap(best, made);
+      best_score = score;
+    }
+    std::free(made);
+  }
+  return best;
 }
 
 static const glyph* draw_glyph(const font& f, unsigned char c) {
@@ -176,25 +220,20 @@ static const glyph* draw_glyph(const font& f, unsigned char c) {
   const int flags = f.escapement ? FT_LOAD_NO_HINTING : FT_LOAD_TARGET_LIGHT;
   static constexpr glyph nothing{};
   if (!file.number[c] || FT_Load_Glyph(face, file.number[c], flags | FT_LOAD_NO_BITMAP)) return &nothing;
+  FT_Outline& outline = face->glyph->outline;
+  const glyph* made;
   if (f.escapement) {
     const double angle = f.escapement * M_PI / 1800;
     const FT_Fixed cosine = std::lround(std::cos(angle) * 0x10000),
                    sine = std::lround(std::sin(angle) * 0x10000);
     FT_Matrix turn{cosine, -sine, sine, cosine};
-    FT_Outline_Transform(&face->glyph->outline, &turn);
+    FT_Outline_Transform(&outline, &turn);
+    made = image_of(outline, 0);
+  } else {
+    const int room = f.metrics.advance[c] * 64 - static_cast<int>(face->glyph->linearHoriAdvance >> 10);
+    made = sharpest(outline, room / 2);
   }
-  if (FT_Render_Glyph(face->glyph, FT_RENDER_MODE_NORMAL)) return &nothing;
-  const FT_Bitmap& image = face->glyph->bitmap;
-  const std::size_t bytes = std::size_t{image.width} * image.rows;
-  auto* made = static_cast<glyph*>(std::malloc(sizeof(glyph) + bytes));
-  if (!made) return &nothing;
-  made->left = face->glyph->bitmap_left;
-  made->top = face->glyph->bitmap_top;
-  made->width = static_cast<int>(image.width);
-  made->depth = static_cast<int>(image.rows);
-  for (unsigned y = 0; y < image.rows; y++)
-    std::memcpy(made->cover + std::size_t{y} * image.width, image.buffer + y * image.pitch, image.width);
-  return made;
+  return made ? made : &nothing;
 }
 
 const glyph& glyph_of(const font& f, unsigned char c) {

@@ -22,6 +22,6 @@ struct font {
 };
 
 const glyph& glyph_of(const font&, unsigned char c);
-const char* file_of(const font&);
+const char* family_name(const font&);
 unsigned glyph_number(const font&, unsigned char c);  // in the font's file
 const font& standard_font();

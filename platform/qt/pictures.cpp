@@ -19,18 +19,20 @@ picture* create_picture(int width, int depth) {
   return keep(std::move(image));
 }
 
+static std::uint32_t number_at(const uchar* bytes, int size) {
+  std::uint32_t value = 0;
+  while (size--) value = value << 8 | bytes[size];
+  return value;
+}
+
 // Pictures that lie in records are a BMP without its file header: that is put before them. It says where the
 // pixels begin, behind the information header and its table of colours.
 static QByteArray with_file_header(const uchar* bytes, std::size_t count) {
-  const auto number = [&](std::size_t at, int size) {
-    std::uint32_t value = 0;
-    for (int i = size - 1; i >= 0; i--) value = value << 8 | bytes[at + i];
-    return value;
-  };
+  const auto number = [&](std::size_t at, int size) { return number_at(bytes + at, size); };
   if (count < 16) return {};
   const std::uint32_t header = number(0, 4);
   const bool old = header == 12;
-  if (!old && (header < 16 || header > 124 || header > count)) return {};
+  if (!old && (count < 40 || header < 16 || header > 124 || header > count)) return {};
   const std::uint32_t bits = number(old ? 10 : 14, 2);
   std::uint64_t colours = bits <= 8 ? 1u << bits : 0;
   if (header >= 36 && number(32, 4)) colours = number(32, 4);
@@ -48,6 +50,7 @@ static QByteArray with_file_header(const uchar* bytes, std::size_t count) {
 picture* open_picture(const void* bytes, std::size_t count) {
   if (!bytes || count < 4 || count > 0x7FFFFFF0) return nullptr;
   const auto* first = static_cast<const uchar*>(bytes);
+  if (first[0] == 'B' && first[1] == 'M' && (count < 26 || number_at(first + 10, 4) >= count)) return nullptr;
   QByteArray data = QByteArray::fromRawData(static_cast<const char*>(bytes), static_cast<qsizetype>(count));
   if (first[1] == 0 && first[2] == 0 && first[3] == 0) data = with_file_header(first, count);
   QBuffer source(&data);

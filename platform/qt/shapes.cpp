@@ -61,9 +61,16 @@ void fill_box(device_context* dc, box b, const brush* with) {
     return;
   }
   canvas on(dc, rect_of(b));
-  for (const QRect& part : on)
-    for (int y = part.top(); y <= part.bottom(); y++)
-      fill_row(on.row(y), part.left(), part.right() + 1, y, *with);
+  for (const QRect& part : on) {
+    const QRgb* first = on.row(part.top()) + part.left();
+    for (int y = part.top(); y <= part.bottom(); y++) {
+      if (with->kind == brush::solid && y > part.top()) {
+        std::memcpy(on.row(y) + part.left(), first, part.width() * sizeof(QRgb));
+      } else {
+        fill_row(on.row(y), part.left(), part.right() + 1, y, *with);
+      }
+    }
+  }
 }
 
 void outline_box(device_context* dc, box b, const pen* with) {

@@ -103,19 +103,30 @@ static void paint_turned(device_context* dc, int x, int y, const char* text, int
   }
 }
 
+// The same font from Qt, which puts only installed fonts into a PDF file as text. It belongs to the thread
+// that opened it.
+static QRawFont letters_of(const font& f) {
+  static thread_local std::vector<std::pair<const font*, QRawFont>> opened;
+  for (const auto& known : opened)
+    if (known.first == &f) return known.second;
+  need_application();
+  QFont wanted(QString::fromLatin1(family_name(f)));
+  wanted.setPixelSize(100);
+  wanted.setBold(f.bold);
+  wanted.setItalic(f.italic);
+  wanted.setHintingPreference(QFont::PreferNoHinting);
+  QRawFont letters = QRawFont::fromFont(wanted);
+  letters.setPixelSize(f.em);
+  if (opened.size() >= 32) opened.erase(opened.begin());
+  opened.emplace_back(&f, letters);
+  return letters;
+}
+
 // Printers and PDF files get real text: letters of the font, each where our widths put it.
 static void paint_on_paper(device_context* dc, int x, int y, const char* text, int n) {
   QPainter* painter = painter_of(dc);
   if (!painter) return;
   const font& f = font_of(dc->style);
-  static thread_local std::vector<std::pair<const font*, QRawFont>> opened;  // Qt's fonts belong to a thread
-  const auto known = std::find_if(opened.begin(), opened.end(), [&](const auto& o) { return o.first == &f; });
-  if (known == opened.end()) {
-    if (opened.size() >= 32) opened.erase(opened.begin());
-    opened.emplace_back(&f, QRawFont(QString::fromUtf8(file_of(f)), f.em, QFont::PreferNoHinting));
-  }
-  const QRawFont& letters = known == opened.end() ? opened.back().second : known->second;
-
   QList<quint32> numbers;
   QList<QPointF> places;
   pacing step(dc->style);
@@ -129,7 +140,7 @@ static void paint_on_paper(device_context* dc, int x, int y, const char* text, i
     at += step(c);
   }
   QGlyphRun run;
-  run.setRawFont(letters);
+  run.setRawFont(letters_of(f));
   run.setGlyphIndexes(numbers);
   run.setPositions(places);
 
