@@ -61,9 +61,7 @@ static void paint_all(device_context* dc, int x) {
 }
 
 TEST(drawing, four_threads_at_once_give_the_same_picture_each_time) {
-  context alone(200, 600);
-  paint_all(alone, 0);
-  const auto wanted = pixels(alone, {0, 0, 200, 600});
+  std::vector<std::vector<std::uint32_t>> painted_together;  // the first round also makes the fonts
   for (int round = 0; round < 5; round++) {
     context shared(800, 600);
     std::vector<std::thread> threads;
@@ -75,9 +73,12 @@ TEST(drawing, four_threads_at_once_give_the_same_picture_each_time) {
       });
     }
     for (std::thread& t : threads) t.join();
-    for (int t = 0; t < 4; t++)
-      EXPECT_TRUE(pixels(shared, {200 * t, 0, 200, 600}) == wanted) << round << " " << t;
+    for (int t = 0; t < 4; t++) painted_together.push_back(pixels(shared, {200 * t, 0, 200, 600}));
   }
+  context alone(200, 600);
+  paint_all(alone, 0);
+  const auto wanted = pixels(alone, {0, 0, 200, 600});
+  for (const auto& picture : painted_together) EXPECT_TRUE(picture == wanted);
 }
 
 TEST(drawing, shapes_cover_exactly_the_pixels_asked_for) {
