@@ -62,6 +62,13 @@ int main() {
                                           blend_box(dc, {20, 20, 200, 20}, rgb(255, 0, 0), 90);
                                         }),
            50000, "a second");
+  device_context* kept = create_context(1600, 1000);
+  at_most("a picture of the whole window copied",
+          time_of([&] {
+            copy_box(kept, {0, 0, 1600, 1000}, dc, {0, 0, 1600, 1000});
+          }) / 1000,
+          4, "ms");
+  destroy_context(kept);
   const double screen = time_of([&] {
     fill_box(dc, {0, 0, 1600, 1000}, find_brush(rgb(214, 220, 228)));
     for (int i = 0; i < 100; i++) prompt_at(dc, 10 + i % 4 * 390, 10 + i / 4 * 36);

@@ -49,7 +49,7 @@ static std::string path_of(const char* name) {
     }
   }
   std::fprintf(stderr, "The font %s is missing: install the package fonts-liberation2.\n", name);
-  std::exit(1);
+  std::_Exit(1);
 }
 
 static face_file& opened(const font& f) {
@@ -58,7 +58,7 @@ static face_file& opened(const font& f) {
   if ((!library && FT_Init_FreeType(&library)) ||
       FT_New_Face(library, path_of(file.name).c_str(), 0, &file.face)) {
     std::fprintf(stderr, "The font %s can't be read.\n", file.name);
-    std::exit(1);
+    std::_Exit(1);
   }
   for (int c = 32; c < 256; c++) file.number[c] = FT_Get_Char_Index(file.face, unicode_of[c]);
   return file;
@@ -71,7 +71,7 @@ static int rounded(double v) { return static_cast<int>(std::lround(v)); }
 // text by asking for narrower and narrower ones gets there step by step.
 static double stretch_for(const font& f, double natural) {
   if (f.fixed_pitch && f.width) return f.width / natural;
-  if (!f.width || std::abs(100 * f.width - 40 * f.height) < 100) return 1;
+  if (!f.width || f.width == f.height * 40 / 100) return 1;
   return f.width / (0.4 * f.height);
 }
 

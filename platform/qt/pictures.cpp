@@ -6,15 +6,20 @@
 
 constexpr int longest_side = 32767;  // keeps a damaged size from taking all memory
 
-static QImage blank(int width, int depth) {
+// Pictures without any transparent pixel are kept as such (RGB32): they are copied by whole rows.
+static QImage blank(int width, int depth, QImage::Format format) {
   if (width <= 0 || depth <= 0 || width > longest_side || depth > longest_side) return {};
-  return QImage(width, depth, QImage::Format_ARGB32);
+  return QImage(width, depth, format);
+}
+
+static QImage plain(const QImage& image) {
+  return image.convertToFormat(image.hasAlphaChannel() ? QImage::Format_ARGB32 : QImage::Format_RGB32);
 }
 
 static picture* keep(QImage image) { return image.isNull() ? nullptr : new picture{std::move(image)}; }
 
 picture* create_picture(int width, int depth) {
-  QImage image = blank(width, depth);
+  QImage image = blank(width, depth, QImage::Format_ARGB32);
   image.fill(0);
   return keep(std::move(image));
 }
@@ -58,14 +63,13 @@ picture* open_picture(const void* bytes, std::size_t count) {
   reader.setAutoTransform(true);
   const QSize size = reader.size();
   if (size.width() > longest_side || size.height() > longest_side) return nullptr;
-  return keep(reader.read().convertToFormat(QImage::Format_ARGB32));
+  return keep(plain(reader.read()));
 }
 
 static QImage stretched(const QImage& image, int width, int depth) {
   if (image.isNull() || width <= 0 || depth <= 0 || width > longest_side || depth > longest_side) return {};
   if (image.width() == width && image.height() == depth) return image;
-  return image.scaled(width, depth, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
-      .convertToFormat(QImage::Format_ARGB32);
+  return plain(image.scaled(width, depth, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
 }
 
 picture* stretch_picture(const picture* p, int width, int depth) {
@@ -74,11 +78,13 @@ picture* stretch_picture(const picture* p, int width, int depth) {
 
 // What lies outside the source is transparent.
 static QImage taken(const device_context* dc, const QRect& area) {
-  QImage image = blank(area.width(), area.height());
-  if (image.isNull() || !dc->behind) return {};
+  if (!dc->behind) return {};
   std::lock_guard hold(dc->behind->lock);
   const QImage& from = dc->behind->image;
   const QRect inside = area & from.rect();
+  QImage image =
+      blank(area.width(), area.height(), inside == area ? QImage::Format_RGB32 : QImage::Format_ARGB32);
+  if (image.isNull()) return {};
   if (inside != area) image.fill(0);
   for (int y = inside.top(); y <= inside.bottom(); y++) {
     auto* row = reinterpret_cast<QRgb*>(image.scanLine(y - area.top())) + inside.left() - area.left();
@@ -91,6 +97,7 @@ static QImage taken(const device_context* dc, const QRect& area) {
 picture* take_picture(const device_context* dc, box b) { return keep(taken(dc, rect_of(b))); }
 
 static void leave_out(QImage& image, QRgb colour) {
+  image.reinterpretAsFormat(QImage::Format_ARGB32);
   for (int y = 0; y < image.height(); y++) {
     auto* row = reinterpret_cast<QRgb*>(image.scanLine(y));
     for (int x = 0; x < image.width(); x++)
@@ -112,11 +119,16 @@ static void put(device_context* dc, const QRect& where, QImage image, const copy
   }
   image = stretched(image, where.width(), where.height());
   if (image.isNull()) return;
+  const bool whole_rows = opacity == 255 && !image.hasAlphaChannel();
   canvas on(dc, where);
   for (const QRect& part : on) {
     for (int y = part.top(); y <= part.bottom(); y++) {
       const auto* from = reinterpret_cast<const QRgb*>(image.constScanLine(y - where.top())) - where.left();
       QRgb* to = on.row(y);
+      if (whole_rows) {
+        std::memcpy(to + part.left(), from + part.left(), part.width() * sizeof(QRgb));
+        continue;
+      }
       for (int x = part.left(); x <= part.right(); x++) {
         const unsigned weight = opacity == 255 ? qAlpha(from[x]) : (qAlpha(from[x]) * opacity + 127) / 255;
         if (weight == 255) {
@@ -140,7 +152,10 @@ void copy_box(device_context* to, box where, const device_context* from, box wha
 
 box extent_of(const picture* p) { return {0, 0, p->image.width(), p->image.height()}; }
 
-std::uint32_t* pixels_of(picture* p) { return reinterpret_cast<QRgb*>(p->image.bits()); }
+std::uint32_t* pixels_of(picture* p) {
+  p->image.reinterpretAsFormat(QImage::Format_ARGB32);  // the caller may make some transparent
+  return reinterpret_cast<QRgb*>(p->image.bits());
+}
 
 std::string png_of(const picture* p) {
   QByteArray bytes;
