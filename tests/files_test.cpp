@@ -2,6 +2,7 @@
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <signal.h>
+#include <sys/mman.h>
 #include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -292,4 +293,71 @@ TEST_F(files, no_count_is_lost_between_the_tasks_of_several_stations) {
   disk_read(f, 0, &count, sizeof count);
   disk_close(f);
   EXPECT_EQ(count, stations * tasks * turns);
+}
+
+// Stations come and go, some of them killed in the middle of their work; never are two inside the same range.
+TEST_F(files, stations_that_come_go_and_die_never_share_a_range) {
+  disk_close(make("db"));
+  constexpr int stations = 4, records = 4, tasks = 2;
+  struct shared_state {
+    std::atomic<int> inside[records];  // station and task that hold the record, 0 none
+    std::atomic<bool> doomed[1000];    // stations that are about to be killed
+    std::atomic<int> turns, met;
+  };
+  void* memory =
+      mmap(nullptr, sizeof(shared_state), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+  auto* state = new (memory) shared_state{};
+
+  auto work = [&](int number, int task, disk_file f) {
+    const int me = number * tasks + task + 1;
+    unsigned chance = me;
+    for (int turn = 0; turn < 3000; ++turn) {
+      const int first = rand_r(&chance) % records;
+      const bool all = rand_r(&chance) % 8 == 0;
+      const range r = all ? range{keys, records} : range{keys + first, 1};
+      if (!lock_range(f, r.at, r.length, 2000)) continue;
+      for (int i = all ? 0 : first; i < (all ? records : first + 1); ++i) {
+        int other = state->inside[i].exchange(me);
+        if (other && !state->doomed[(other - 1) / tasks]) ++state->met;
+      }
+      if (turn % 32 == 0) thread_sleep(1);
+      for (int i = all ? 0 : first; i < (all ? records : first + 1); ++i) state->inside[i] = 0;
+      unlock_range(f, r.at, r.length);
+      ++state->turns;
+    }
+  };
+  auto start = [&](int number) {
+    pid_t process = fork();
+    if (process) return process;
+    disk_file f = disk_open(in("db").c_str(), 0);
+    std::thread second([&] { work(number, 1, f); });
+    work(number, 0, f);
+    second.join();
+    _exit(0);
+  };
+
+  const char* seconds = std::getenv("TEST_SECONDS");
+  const std::uint32_t time = 1000 * (seconds ? std::atoi(seconds) : 1), begin = clock_ms();
+  pid_t processes[stations] = {};
+  int numbers[stations], next = 0;
+  auto end = [&](int place, bool killed) {
+    if (!processes[place]) return;
+    if (killed) state->doomed[numbers[place]] = true, kill(processes[place], SIGKILL);
+    waitpid(processes[place], nullptr, 0);
+    processes[place] = 0;
+  };
+  while (clock_ms() - begin < time && next < 1000) {
+    // Every now and then one starts alone, and the others find it at work.
+    for (int place = 0; next % 8 == 0 && place < stations; ++place) end(place, true);
+    const int place = next % stations;
+    end(place, next % 3);
+    numbers[place] = next;
+    processes[place] = start(next++);
+    for (int turns = state->turns; next % 8 == 1 && state->turns < turns + 50;) thread_sleep(1);
+    thread_sleep(time / 250);
+  }
+  for (int place = 0; place < stations; ++place) end(place, false);
+  EXPECT_EQ(state->met, 0);
+  EXPECT_GT(state->turns, 1000);
+  munmap(memory, sizeof(shared_state));
 }
