@@ -239,6 +239,7 @@ static void undo_to(store& s, std::size_t saved) {
     p.of->saved = p.saved;
     p.of->first = p.first;
     p.of->last = p.last;
+    p.of->marked = false;
     s.saved.pop_back();
   }
 }
@@ -261,6 +262,7 @@ bool end_change(view& v, bool keep) {
   for (page* p : s->touched) {
     free_frame(p->changed);
     p->changed = nullptr;
+    p->marked = p->marked && keep;
     p->saved = 0;
     p->touched = false;
   }

@@ -77,6 +77,7 @@ void take_over(store& s, const std::uint8_t* from, std::uint32_t bytes) {
     done += sizeof piece;
     keep_piece(s, piece, from + done);
     if (page* p = piece.page < s.pages.size() ? s.pages[piece.page] : nullptr) {
+      p->marked = false;
       if (p->valid < page_size)
         drop_page(s, piece.page);  // the file has grown
       else

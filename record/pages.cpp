@@ -128,6 +128,11 @@ const std::uint8_t* view::bytes(DMA at, int count) {
   return of->joined.back().get();
 }
 
+bool* view::mark(DMA at) {
+  page* p = of && at % page_size == 0 ? fetch_page(*of, static_cast<std::uint32_t>(at / page_size)) : nullptr;
+  return p ? &p->marked : nullptr;
+}
+
 bool view::read(DMA at, int count, void* out) {
   if (!of || count < 0 || at > last_position) return false;
   for (auto* to = static_cast<std::uint8_t*>(out); count > 0;) {
@@ -170,6 +175,7 @@ bool view::write(DMA at, int count, const void* in) {
       p->touched = true;
     }
     std::memcpy(copy + first, from, now);
+    p->marked = false;
     p->first = std::min<int>(p->first, first);
     p->last = std::max<int>(p->last, first + now);
     from += now;

@@ -13,6 +13,7 @@ struct page {
   std::uint16_t valid;          // bytes that the file has of it
   std::uint16_t first, last;    // what the running change has written lies between
   bool recent, touched;
+  bool marked;            // view::mark
   std::uint8_t* bytes;    // as all stations see it
   std::uint8_t* changed;  // as the running change leaves it; null: untouched
 };

@@ -16,8 +16,6 @@
 #include "mem_block.h"
 #include "platform/files.h"
 
-struct wildcard_search;
-
 // Record buffers. rcalc makes a new record, rctmp one for notes that is never written.
 record_buffer* rcalc(int db, int table);
 record_buffer* rctmp();
@@ -59,15 +57,36 @@ bool WeBrokeLock(int db, mlDMA);
 bool WarnPWSLockSet();
 constexpr std::uint64_t chain_key(int table) { return 1016 + 8 * static_cast<std::uint64_t>(table); }
 
-// Searching an index. `key` is the key followed by a record's 8-byte address.
-mlDMA ixbest(int db, index_handle, std::uint8_t* key);
-mlDMA ixexac(int db, index_handle, std::uint8_t* key);
+// Searching an index. `key` holds a key (keytrees.h) and behind it an address, 0 before the first of the same
+// keys; it takes what is found. All give the record's address, 0 for none.
+mlDMA ixbest(int db, index_handle, std::uint8_t* key);  // the first not below it; none: the key is zeroed
+mlDMA ixexac(int db, index_handle, std::uint8_t* key);  // one with the same key; none: the key stays
+// The next (1) or previous one (-1), or the first not below it (0). From an all-zero key the first, or with
+// -1 the last. At the end only the address becomes 0.
 mlDMA ixstep(int db, index_handle, std::uint8_t* key, int direction);
-mlDMA idxwld(int db, wildcard_search*);
+int index_sig(index_handle);                           // bytes of a key that mean something
+int index_sub(index_handle, const std::uint8_t* key);  // which line of the record the key is of, 0: not told
+
+// Searching as users type: '?' is any one character, '*' anything from there on.
+struct wildcard_search {
+  index_handle index = nullptr;
+  char text[200] = "";
+  // What other segments hold, by segment from 1. Those in front of the text always count, those behind it
+  // when their bit is set in `asked`.
+  std::uint64_t numbers[21] = {};
+  std::uint32_t asked = 0;
+  std::int16_t direction = 1;
+  bool started = false;  // false begins anew
+  bool done = false;
+  std::uint8_t key[256];  // found last
+};
+mlDMA idxwld(int db, wildcard_search*);  // the next record, 0 at the end and after Esc or F9
+
+// Elements of an index that no table stands behind: a temporary one. `element` is a key and an address.
 bool ixela(int db, index_handle, const std::uint8_t* element);
 bool ixeld(int db, index_handle, const std::uint8_t* element, int table, int index);
-int index_sig(index_handle);
-int index_sub(index_handle, const std::uint8_t* key);
+bool ixlok(int db, index_handle);  // waits until no other task has locked the same index
+bool ixunlok(int db, index_handle);
 
 // All records of a table without an index: the last one made first. mlget goes on, or back for steps < 0.
 mlDMA mlfirst(int db, int table);

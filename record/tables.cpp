@@ -69,7 +69,7 @@ mlDMA find_definition(int db, const char* name, std::uint16_t& table) {
   mem_block* by_name = directory(db, 1);
   if (!by_name || !index_of(by_name).root) return 0;
   char trimmed[100];
-  text_trim(text_copy_max(trimmed, name, 99));
+  text_upper(text_trim(text_copy_max(trimmed, name, 99)));
   std::uint8_t key[most_key_bytes + 8] = {}, sought[name_bytes + 2];
   put_key_text(reinterpret_cast<char*>(key), by_name, 1, trimmed);
   put_key_number(reinterpret_cast<char*>(key), by_name, 2, table_definition);
