@@ -10,13 +10,13 @@ using disk_file = int;
 constexpr disk_file no_file = -1;
 
 namespace file_mode {
-constexpr unsigned read_only = 1,  // else for reading and writing
-    create = 2,                    // when there is no such file yet
-    must_be_new = 4,               // with create: fails when there is one
-    truncate = 8,
-                   append = 0x10,  // every write goes to the end
-    delete_on_close = 0x20,        // the name is gone at once, the bytes when the last handle closes
-    exclusive = 0x40;              // fails while somebody else has it open exclusively
+constexpr unsigned read_only = 1;    // else for reading and writing
+constexpr unsigned create = 2;       // when there is no such file yet
+constexpr unsigned must_be_new = 4;  // with create: fails when there is one
+constexpr unsigned truncate = 8;
+constexpr unsigned append = 0x10;           // every write goes to the end
+constexpr unsigned delete_on_close = 0x20;  // the name is gone at once, the bytes when the last handle closes
+constexpr unsigned exclusive = 0x40;        // fails while somebody else has it open exclusively
 }
 
 disk_file disk_open(const char* name, unsigned mode);
@@ -49,9 +49,10 @@ std::string configuration_folder();
 // release frees exactly the range that was taken, by whichever thread. A closed handle and a killed process
 // leave nothing behind. Positions above the signed range drop their top bit.
 bool try_lock_range(disk_file, std::uint64_t at, std::uint64_t length);
-bool lock_range(disk_file, std::uint64_t at, std::uint64_t length,
-                int ms);                                               // -1: waits as long as it takes
 bool unlock_range(disk_file, std::uint64_t at, std::uint64_t length);  // false: not held by this handle
+
+// Waits at most `ms` for it, or as long as it takes (forever).
+bool lock_range(disk_file, std::uint64_t at, std::uint64_t length, int ms);
 
 // Not 0 while nobody else has the file open. The number stays the same for as long as that is so: what was
 // read from the file under it still stands, and needn't be read again.

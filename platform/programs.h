@@ -20,7 +20,10 @@ struct serial_settings {
   bool hardware_flow = false;
 };
 serial_port* open_serial(const char* device, const serial_settings&);  // null: errno tells why
-int serial_write(serial_port*, const void* from, int bytes, int ms);   // bytes written in that time
-int serial_read(serial_port*, void* to, int bytes,
-                int ms);  // what is there; waits for the first byte. -1: port gone
+
+// Bytes written within that time.
+int serial_write(serial_port*, const void* from, int bytes, int ms);
+
+// What is there; waits for the first byte. 0 when the time is up, -1 when the device has gone.
+int serial_read(serial_port*, void* to, int bytes, int ms);
 void close_serial(serial_port*);
