@@ -11,7 +11,7 @@ struct PWS;
 struct trace_frame {
   std::uint16_t count = 0;          // 16-bit words pushed, two a level; beyond the room they are only counted
   std::uint16_t step = 0;           // of the innermost function
-  std::uint16_t entries[198] = {};  // pairs of function number and its caller's step
+  std::uint16_t entries[200] = {};  // pairs of function number and its caller's step, a 0 behind the last
   bool listed = false;
   std::atomic<PWS*> task{};     // the workspace that the thread is bound to
   std::atomic<PWS*> current{};  // the same, or null while the thread works for nobody
@@ -27,12 +27,14 @@ inline trace_frame* trace_enter(std::uint16_t id) {
   trace_frame& frame = own_trace;
   if (!frame.listed) [[unlikely]]
     trace_thread_begin();
-  if (frame.count + 2u <= std::size(frame.entries)) {
+  if (frame.count + 2u < std::size(frame.entries)) {
     frame.entries[frame.count] = id;
     frame.entries[frame.count + 1] = frame.step;
+    frame.entries[frame.count + 2] = 0;
   }
   frame.count += 2;
   frame.step = 0;
+  std::atomic_signal_fence(std::memory_order_release);  // a crash report reads it at any moment
   return &frame;
 }
 
@@ -44,7 +46,10 @@ struct trace_scope {
   }
   trace_scope(const trace_scope&) = delete;
   trace_scope& operator=(const trace_scope&) = delete;
-  void step(std::uint16_t n) { frame->step = n; }
+  void step(std::uint16_t n) {
+    frame->step = n;
+    std::atomic_signal_fence(std::memory_order_release);
+  }
 
   std::uint16_t caller_step;
   trace_frame* frame;
