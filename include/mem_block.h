@@ -22,7 +22,7 @@ struct block_header {
 namespace block_flag {
 constexpr std::uint16_t lock_held = 4;
 constexpr std::uint16_t stored_copy = 8;
-constexpr std::uint16_t drawing_object = 0x40;
+constexpr std::uint16_t drawing_object = 0x40;  // the data begins with a picture*, released with the block
 constexpr std::uint16_t picture_cache = 0x800;
 constexpr std::uint16_t screen_definition = 0x1000;
 }

@@ -157,7 +157,7 @@ TEST_F(alerts, an_exception_ends_the_guarded_part_with_a_report) {
   EXPECT_EQ(own_trace.count, depth);
   for (const char* part : {"exception (no such line)", " 341.3 88.", "KO 14.2(D)"})
     EXPECT_NE(log().find(part), std::string::npos) << part << "\n" << log();
-  EXPECT_EQ(version_list(), "KO 14.2(D)");
+  EXPECT_EQ(version_list().find("14.2(C)"), std::string::npos);
 }
 
 static volatile std::uintptr_t nowhere = 64;

@@ -6,6 +6,8 @@
 
 static std::vector<std::string> messages;
 int show_alert(std::uint32_t, const char* text) { return messages.emplace_back(text), 0; }
+#include "global_record.h"
+#include "platform/drawing.h"
 #include "platform/threads.h"
 
 TEST(blocks, come_zeroed_and_keep_their_contents_and_inner_pointers_when_they_grow) {
@@ -235,4 +237,67 @@ TEST(numbers, read_and_divide_up_to_their_limits) {
     EXPECT_EQ(div_int64(&changed, divisor), quotient);
     EXPECT_EQ(changed, quotient);
   }
+}
+
+TEST(painting, puts_back_what_was_kept) {
+  PWS* const task = current_pws();
+  task->window_dc = task->output_dc = create_context(40, 30);
+  const auto at = [&](int x, int y) { return colour_at(task->window_dc, x, y); };
+  fill_background(0, 0, 20, 30);
+  fill_box(task->window_dc, {20, 0, 20, 30}, find_brush(rgb(255, 0, 0)));
+
+  EXPECT_EQ(screen_area(area_op::keep, nullptr, 0, 40, 5, 5), nullptr);
+  saved_area* const right = screen_area(area_op::keep, nullptr, 20, 30, 100, 100);
+  saved_area* const left = screen_area(area_op::keep, nullptr, -5, -5, 10, 10);
+  saved_area* const forgotten = screen_area(area_op::keep, nullptr, 0, 0, 10, 10);
+  fill_box(task->window_dc, {0, 0, 40, 30}, find_brush(rgb(0, 0, 255)));
+  screen_area(area_op::put_back, right, 0, 0, 0, 0);
+  screen_area(area_op::put_back_popup, left, 0, 0, 0, 0);
+  screen_area(area_op::release, forgotten, 0, 0, 0, 0);
+  for (saved_area* area : {left, right, forgotten}) EXPECT_FALSE(is_valid(area));
+  EXPECT_EQ(at(39, 29), rgb(255, 0, 0));
+  EXPECT_EQ(at(4, 4), rgb(255, 255, 255));
+  for (const auto& [x, y] : {std::pair(29, 29), {39, 19}, {5, 4}, {4, 5}})
+    EXPECT_EQ(at(x, y), rgb(0, 0, 255));
+
+  // Two rows of three pixels; the upper right one is transparent.
+  mem_block* const pixels = mem_alloc(24);
+  const std::uint8_t rows[24] = {1, 2, 3, 4, 5, 6, 7, 8, 9, 0, 0, 0, 10, 11, 12, 13, 14, 15, 16, 17, 18};
+  std::copy(rows, rows + 24, pixels->data);
+  draw_dib(task->window_dc, pixels, 10, 10, 3, 2, rgb(18, 17, 16));
+  EXPECT_EQ(at(10, 10), rgb(12, 11, 10));
+  EXPECT_EQ(at(12, 10), rgb(0, 0, 255));
+  EXPECT_EQ(at(12, 11), rgb(9, 8, 7));
+  draw_dib(task->window_dc, pixels, 10, 10, 3, 3, 0);  // more than there are
+  mem_free(pixels);
+  destroy_context(task->window_dc);
+  task->window_dc = task->output_dc = nullptr;
+}
+
+TEST(painting, text_goes_on_behind_the_last) {
+  PWS* const task = current_pws();
+  get_global_record()->text_colour[1] = rgb(0, 255, 0);
+  task->output_dc = create_context(300, 60);
+  const auto green = [&] {
+    std::vector<int> columns;
+    for (int x = 0; x < 300; ++x)
+      for (int y = 0; y < 60; ++y)
+        if (colour_at(task->output_dc, x, y) == rgb(0, 255, 0)) {
+          columns.push_back(x);
+          break;
+        }
+    return columns;
+  };
+  text_position(2, 1);
+  text_out("  ");
+  const auto two = green();
+  text_out("  ");
+  const auto four = green();
+  ASSERT_FALSE(two.empty());
+  EXPECT_EQ(two.front(), static_cast<int>(two.size()));  // two cells away from the edge, and two wide
+  EXPECT_EQ(four.front(), two.front());
+  EXPECT_EQ(four.size(), 2 * two.size());
+  EXPECT_EQ(colour_at(task->output_dc, two.front(), 0), rgb(255, 255, 255));
+  destroy_context(task->output_dc);
+  task->output_dc = nullptr;
 }

@@ -3,6 +3,7 @@
 // Every record read makes one and frees it, so both are short: each thread keeps a few free descriptors at
 // hand and takes and gives them back in batches. Areas have room to spare, since records grow field by field.
 #include "corekit.h"
+#include "platform/drawing.h"
 #include "platform/locks.h"
 
 std::atomic<void (*)(record_buffer*)> release_record_lock{nullptr};
@@ -143,6 +144,7 @@ void mem_free(mem_block* b) {
       if (const auto release = release_record_lock.load()) release(b);
     if (is_valid(copy) && copy->flags & block_flag::stored_copy) mem_free(copy);
   }
+  if (b->flags & block_flag::drawing_object) destroy_picture(*reinterpret_cast<picture**>(b->data));
   block_header* const area = b->header;
   put_header(b, nullptr);
   area->guard = nullptr;

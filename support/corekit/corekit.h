@@ -1,9 +1,12 @@
 // The ground floor: memory blocks, waits, calls by name and number, 64-bit number texts, and small services
 // of a screen. Call traces are in trace_frame.h, the registry of exports in exports.h.
 #pragma once
+#include "colours.h"
 #include "exports.h"
 #include "mem_block.h"
 #include "trace_frame.h"
+
+struct device_context;
 
 // Memory blocks (mem_block.h). A new one is zeroed and belongs to the calling thread's task, if any; null
 // when memory is short or 10,000 are in use. Growing keeps the contents and moves the data. Freeing what is
@@ -34,15 +37,18 @@ std::int64_t div_int64(std::int64_t* v,
 int next_database(const char* path, int from, int mode);
 bool network_up();  // whether the company's file can be reached
 
-// The calling task's screen.
+// The calling task's screen, under its drawing lock.
 int beep(int kind);  // 9 is silent
+namespace area_op {
+constexpr int keep = 0, put_back = 1, put_back_popup = 13, release = 17, release_thumb = 45;
+}
+// Keeping gives the area; every other operation ends it and gives null.
 saved_area* screen_area(int op, saved_area* area, int top, int left, int width, int depth);
-void text_position(int column, int row);
-void text_out(const char* text);
 void fill_background(int x, int y, int width, int depth);
-void draw_dib(void* dc, const mem_block* pixels, int x, int y, int width, int depth,
-              std::uint32_t transparent);
-bool choose_file(int mode, const char* extension, char* path, int max);
+void text_position(int column, int row);  // in character cells
+void text_out(const char* text);          // there, and the position moves behind it
+void draw_dib(device_context* dc, const mem_block* pixels, int x, int y, int width, int depth,
+              colour transparent);  // rows of blue, green and red bytes, each padded to 4, the lowest first
 
 // Told by others; nothing hangs on them.
 void interp_hook();

@@ -1,11 +1,25 @@
 #include "corekit.h"
 #include "dataset/dataset.h"
 #include "global_record.h"
+#include "platform/main_thread.h"
+#include "platform/windows.h"
 #include "record/record.h"
 #include "slotio/slotio.h"
 #include "textops/textops.h"
 
 void sleep_ms(std::uint32_t ms) { thread_sleep(ms); }
+void wait_pumping(std::uint32_t ms) { serve_events(static_cast<int>(ms)); }
+
+void delay_ms(std::uint32_t ms) {
+  const std::uint32_t start = clock_ms();
+  for (std::uint32_t gone = 0; gone < ms; gone = clock_ms() - start)
+    serve_events(static_cast<int>(ms - gone));
+}
+
+int beep(int kind) {
+  if (kind != 9) ring_bell();
+  return 0;
+}
 
 // 64-bit numbers and their texts ---------------------------------------------------------------------------
 
