@@ -109,18 +109,6 @@ struct database_slot {
   mem_block* dd_index[3];  // 1 by name, 2 by number
 };
 
-struct held_lock {
-  std::int16_t database;
-  std::uint64_t key;  // free_lock: a gap in the table; last_lock: its end
-  PWS* owner;
-  std::int16_t count;
-  std::int16_t pending_release;
-  std::uint32_t flags;  // bit 0: another task of the process has taken it over
-  std::uint32_t taken_at;
-  std::uint32_t registered;
-};
-constexpr std::uint64_t free_lock = 0xFFFFFFFFFFFFFFFE, last_lock = 0xFFFFFFFFFFFFFFFF;
-
 struct wallpaper {
   disk_file file;
   std::uint32_t length;
@@ -205,12 +193,6 @@ struct global_record {
   char system_library_path[260], old_library_path[260], old_library_text[10];
   std::uint16_t library_editing, retry_off;
   std::uint32_t client_number;
-  owner_lock io_lock, lock_lock, registry_lock, unlock_lock, index_lock;
-  std::atomic<std::uint32_t> io_lock2_owner, exclusive_io_thread;
-  held_lock held_locks[100];
-  std::int16_t locks_held, database_locks;
-  std::atomic<bool> heartbeat_started;
-  std::uint32_t lock_flags;
   std::uint16_t block_cache;
   table_entry tables[TABLE_COUNT][database_slots];
 

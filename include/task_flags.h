@@ -144,8 +144,6 @@ constexpr task_flag own_proportions{&PWS::look_flags, 0x400000};  // a picture k
 constexpr task_flag second_pass_wanted{&PWS::look_flags, 0x800000};  // the page must be drawn twice
 constexpr task_flag second_pass{&PWS::look_flags, 0x1000000};  // it is being drawn again
 constexpr task_flag info_box_aside{&PWS::look_flags, 0x2000000};  // item box at row 1, column 100
-constexpr task_flag lock_test_only{&PWS::look_flags, 0x8000000};
-constexpr task_flag lock_test_failed{&PWS::look_flags, 0x10000000};
 
 constexpr task_flag naming_table{&PWS::misc_flags, 0x2};  // a table's name is being looked up
 constexpr task_flag first_element{&PWS::misc_flags, 0x8};  // one-shot for ixbest
@@ -259,8 +257,6 @@ constexpr task_flag new_prompt{&PWS::font_shape_flags, 0x80};
 // the terms handler takes the code without its look-up
 constexpr task_flag card_terms{&PWS::font_shape_flags, 0x200};
 constexpr task_flag vacation_line{&PWS::font_shape_flags, 0x400};  // set by a tax formula
-// locking a record that another task of the process holds does not mark it taken over
-constexpr task_flag same_record_ok{&PWS::font_shape_flags, 0x800};
 constexpr task_flag in_bands{&PWS::font_shape_flags, 0x2000};  // a void banner is shown in bands
 constexpr task_flag frames_drawn{&PWS::font_shape_flags, 0x4000};
 constexpr task_flag print_done{&PWS::font_shape_flags, 0x20000};  // a print screen has finished its output

@@ -146,7 +146,7 @@ bool begin_peek(int db, view& v) {
     return true;
   }
   // A busy database could change during every try: the last ones keep the others out.
-  v.alone = v.tries > 20 && s->shared && lock_for_change(db);
+  v.alone = v.tries > 20 && s->shared && lock_for_look(db);
   take_lock(s->lock);
   if (!s->open) {
     release_lock(s->lock);

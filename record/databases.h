@@ -1,5 +1,6 @@
 // What the record manager's own files ask about open databases and locks.
 #pragma once
+#include "locks.h"
 #include "pws.h"
 #include "record.h"
 #include "store.h"
@@ -21,8 +22,6 @@ const char* database_path(int db);  // for messages; "" when closed
 const char* network_text();         // ends a message about a failed read or write
 bool reopen_database(int db, disk_file& file);
 
-bool retake_locks(int db);
-
 // The pages of an open database (changes.cpp)
 void open_store(int db, disk_file, bool shared, bool writable);
 void close_store(int db);
@@ -34,19 +33,6 @@ void store_grew(int db);  // its file, within a change
 constexpr int table_definition = 2;  // type of a record in the data dictionary
 void load_directories(int db);
 void drop_tables(int db);
-
-// All changes of all stations to a file pass one lock.
-bool lock_for_change(int db);
-void unlock_after_change(int db);
-
-// A one-of-a-kind record is locked by its number, others by their address.
-constexpr std::uint64_t lock_key(const record_head& head) {
-  return head.file > 1000 ? 100 + 2ull * (head.file - 1000) : head.address;
-}
-// Locks a record that no other station can know yet, within the change that makes it.
-bool lock_new_record(int db, mlDMA address);
-void hold_lock(record_buffer*, bool held);  // marks the buffer
-bool holds_lock(const record_buffer*);
 
 // Whether a change of this thread failed because its file couldn't grow; asked once.
 bool take_out_of_room();

@@ -5,7 +5,7 @@
 #include "slotio/slotio.h"
 #include "textops/textops.h"
 
-int unhelp();
+[[gnu::weak]] int unhelp();
 
 // Files
 // -------------------------------------------------------------------------------------------------------
@@ -118,7 +118,7 @@ int ststs(char* text) {
                "");
   delay_ms(3000);
   *text = 0;
-  return unhelp();
+  return unhelp ? unhelp() : 0;
 }
 
 // Exports that older screens name.

@@ -1,78 +1,384 @@
 // Locks on records, tables and whole databases.
+//
+// A lock is a byte range of the file, which keeps everybody else out, and an entry in the table, which tells
+// the tasks of this station apart. A task may lock again what it holds. So may a task for which the holder
+// waits: else both would wait for ever.
+#include "locks.h"
+
+#include <cerrno>
+#include <set>
+#include <utility>
+
 #include "alerts/alerts.h"
 #include "corekit/corekit.h"
 #include "databases.h"
 #include "global_record.h"
+#include "slotio/slotio.h"
+
+constinit lock_table locks{};
 
 namespace {
-constexpr std::uint64_t lock_position = 100'000'000'000'000, change_key = 4;
+constexpr std::uint32_t failure = 0x800004, misuse = 0x2800000;
+constexpr char taken_over_text[] =
+    "You changed this record on another screen. The current changes will not be saved. Re-edit now.";
 
 global_record& global = *get_global_record();
-constinit owner_lock table_lock;
-struct held {
-  int db;
-  std::uint64_t key;
-  PWS* owner;
-  int count;
+
+struct byte_range {
+  std::uint64_t at, length;
 };
-std::vector<held> table;
+constexpr byte_range range_of(std::uint64_t key) { return {lock_position + key, 1}; }
 
-held* find_lock(int db, std::uint64_t key, const PWS* owner) {
-  for (held& h : table)
-    if (h.db == db && h.key == key && (!owner || h.owner == owner)) return &h;
-  return nullptr;
-}
+// The lock of a whole database is made of the ranges between the records that its holder had locked before.
+// Those that are released meanwhile join it.
+struct {
+  std::atomic<PWS*> owner;
+  std::uint32_t thread;
+  std::vector<byte_range> ranges;
+} whole[database_slots];
 
-void release_buffer(record_buffer* r) { rcdunlok(r->database, lock_key(*head_of(r))); }
-[[maybe_unused]] const bool entered = (release_record_lock = release_buffer, true);
-}
+disk_file file_of(int db) { return global.slots[db].file; }
 
-int rcdlok(int db, std::uint64_t key) {
-  PWS* task = current_pws();
-  db = database_number(db);
-  if (!key) return show_alert(0x800004, "DMA size is invalid"), 0;
-  {
-    lock_scope hold(table_lock);
-    if (held* h = find_lock(db, key, task)) return ++h->count;
+// Whether `holder` can't go on before the calling task has ended, or is bound to the same thread.
+bool waits_for_us(const PWS* holder, std::uint32_t thread) {
+  if (thread == thread_id()) return true;
+  lock_scope hold(global.use_count_lock);
+  for (const PWS* task = own_trace.task; task; task = task->parent_pws) {
+    const PWS* parent = task->parent_pws;
+    if (!parent || !parent->waiting_for_child || parent->child_pws != task) return false;
+    if (parent == holder) return true;
   }
-  if (!lock_range(global.slots[db].file, lock_position + key, key == 2 ? lock_position : 1, forever))
-    return 0;
-  lock_scope hold(table_lock);
-  table.push_back({db, key, task, 1});
-  return 1;
+  return false;
 }
 
-bool lock_new_record(int db, mlDMA address) {
-  if (!try_lock_range(global.slots[db].file, lock_position + address, 1)) return false;
-  lock_scope hold(table_lock);
-  table.push_back({db, address, current_pws(), 1});
+bool is_covered(int db) {
+  const PWS* owner = whole[db].owner;
+  return owner && (owner == current_pws() || waits_for_us(owner, whole[db].thread));
+}
+
+bool enter(int db, std::uint64_t key) {
+  if (locks.used == static_cast<int>(std::size(locks.held))) return false;
+  locks.held[locks.used++] = {db, key, current_pws(), thread_id(), clock_ms(), 1};
   return true;
 }
 
-bool rcdunlok(int db, std::uint64_t key) {
-  db = database_number(db);
+enum class outcome { taken, held_elsewhere, full, failed };
+
+// The file's range, waiting up to `ms`. errno is 0 when only the time was up.
+outcome take_range(int db, byte_range r, int ms) {
+  errno = 0;
+  if (lock_range(file_of(db), r.at, r.length, ms)) return outcome::taken;
+  const bool held = errno == 0 || errno == EAGAIN || errno == EACCES || errno == ETIMEDOUT || errno == EINTR;
+  return held ? outcome::held_elsewhere : outcome::failed;
+}
+
+outcome take_whole_database(int db, int ms) {
+  std::vector<std::uint64_t> own;
   {
-    lock_scope hold(table_lock);
-    held* h = find_lock(db, key, current_pws());
-    if (!h) h = find_lock(db, key, nullptr);
-    if (!h) return false;
-    if (--h->count) return true;
-    *h = table.back();
-    table.pop_back();
+    lock_scope hold(locks.guard);
+    for (const held_lock& h : locks)
+      if (h.db == db && !h.taken_over && (h.owner == current_pws() || waits_for_us(h.owner, h.thread)))
+        own.push_back(h.key);
   }
-  return unlock_range(global.slots[db].file, lock_position + key, key == 2 ? lock_position : 1);
+  std::sort(own.begin(), own.end());
+  own.push_back(whole_database + lock_position);
+  std::vector<byte_range> ranges;
+  std::uint64_t from = whole_database;
+  for (std::uint64_t key : own) {
+    if (key > from) ranges.push_back({lock_position + from, key - from});
+    from = key + 1;
+  }
+  // All or nothing: whoever kept some of it while he waits for the rest could block another for ever.
+  for (std::size_t n = 0; n < ranges.size(); ++n) {
+    outcome got = take_range(db, ranges[n], 0);
+    if (got == outcome::taken) continue;
+    const byte_range busy = ranges[n];
+    for (; n; --n) unlock_range(file_of(db), ranges[n - 1].at, ranges[n - 1].length);
+    if (ms && got == outcome::held_elsewhere && take_range(db, busy, ms) == outcome::taken)
+      unlock_range(file_of(db), busy.at, busy.length);
+    return got;
+  }
+  whole[db].ranges = std::move(ranges);
+  whole[db].thread = thread_id();
+  whole[db].owner = current_pws();
+  return outcome::taken;
+}
+
+// `testing`: only what nobody else holds. Otherwise a lock may be shared or taken over. `count` gets the
+// holds of the task.
+outcome take(int db, std::uint64_t key, bool testing, int ms, int& count) {
+  {
+    lock_scope hold(locks.guard);
+    int others = 0;
+    bool free = !testing;
+    for (held_lock& h : locks) {
+      if (h.db != db || h.key != key || h.taken_over) continue;
+      if (h.owner == current_pws()) return count = ++h.count, outcome::taken;
+      ++others;
+      free = free && (h.editing || waits_for_us(h.owner, h.thread));
+    }
+    if (others && free) {
+      if (!enter(db, key)) return outcome::full;
+      for (held_lock& h : locks)
+        if (h.db == db && h.key == key && h.editing && !waits_for_us(h.owner, h.thread)) h.taken_over = true;
+      return count = 1, outcome::taken;
+    }
+    if (locks.used == static_cast<int>(std::size(locks.held))) return outcome::full;
+  }
+  const outcome got = key == whole_database ? take_whole_database(db, ms) : take_range(db, range_of(key), ms);
+  if (got != outcome::taken) return got;
+  lock_scope hold(locks.guard);
+  count = 1;
+  if (enter(db, key)) return got;
+  unlock_range(file_of(db), lock_position + key, 1);
+  return outcome::full;
+}
+
+// The task's own entry. One that was taken over comes first: its buffer is the older one.
+held_lock* find_own(int db, std::uint64_t key, const PWS* owner) {
+  held_lock* found = nullptr;
+  for (held_lock& h : locks)
+    if (h.db == db && h.key == key && h.owner == owner && (!found || h.taken_over)) found = &h;
+  return found;
+}
+
+bool release_whole_database(int db) {
+  bool all = true;
+  whole[db].owner = nullptr;
+  for (byte_range r : std::exchange(whole[db].ranges, {})) all &= unlock_range(file_of(db), r.at, r.length);
+  return all;
+}
+
+// Ends an entry, under the guard. The file's range goes with the last one that needs it.
+bool end_lock(held_lock* h) {
+  const held_lock ended = *h;
+  *h = locks.held[--locks.used];
+  if (ended.registered) locks.ended.emplace_back(ended.db, ended.key);
+  if (ended.taken_over) return true;
+  for (const held_lock& other : locks)
+    if (other.db == ended.db && other.key == ended.key && !other.taken_over) return true;
+  if (ended.key == whole_database) return release_whole_database(ended.db);
+  const byte_range r = range_of(ended.key);
+  if (whole[ended.db].owner) return whole[ended.db].ranges.push_back(r), true;
+  return unlock_range(file_of(ended.db), r.at, r.length);
+}
+
+bool fail_unlocking(const char* what, std::uint64_t key) {
+  if (!current_pws()->has(flag::closed))
+    report(misuse, "%s, record %llu", what, static_cast<unsigned long long>(key));
+  return false;
+}
+
+void release_buffer(record_buffer* r) {
+  const std::uint64_t key = lock_key(*head_of(r));
+  lock_scope hold(locks.guard);
+  held_lock* h = find_own(r->database, key, r->owner);
+  if (!h) h = find_own(r->database, key, own_trace.task);
+  if (h && !--h->count) end_lock(h);
+}
+[[maybe_unused]] const bool entered = (release_record_lock = release_buffer, true);
+}
+
+// Taking and releasing
+// ----------------------------------------------------------------------------------------
+
+int rcdlok(int db, std::uint64_t key) {
+  trace_scope trace(40);
+  db = database_number(db);
+  if (!key) return show_alert(failure, "DMA size is invalid"), 0;
+  if (db < 1 || db >= database_slots || file_of(db) == no_file)
+    return show_alert(failure, "Invalid file handle"), 0;
+  if (key != whole_database && is_covered(db)) return 1;
+
+  int count = 0;
+  outcome got = take(db, key, false, 0, count);
+  if (got == outcome::held_elsewhere) {
+    lock_wait wait(db, key);
+    while ((got = take(db, key, false, wait.pause(), count)) == outcome::held_elsewhere)
+      if (!wait.go_on()) return 0;
+  }
+  if (got == outcome::taken) return note_new_lock(), count;
+  flag_scope loud(current_pws(), flag::quiet, false);
+  if (got == outcome::full)
+    show_alert(misuse, "Lock table is full");
+  else
+    report(failure, "Record locking failed, record %llu%s", static_cast<unsigned long long>(key),
+           network_text());
+  return 0;
+}
+
+bool rcdunlok(int db, std::uint64_t key) {
+  trace_scope trace(41);
+  if (db == -1 && !key) {
+    lock_scope hold(locks.guard);
+    while (locks.used) end_lock(&locks.held[locks.used - 1]);
+    return true;
+  }
+  db = database_number(db);
+  if (!key) return show_alert(failure, "DMA size is invalid"), false;
+  if (db < 1 || db >= database_slots || file_of(db) == no_file)
+    return show_alert(misuse, "Invalid file handle"), false;
+  bool held, released = true;
+  {
+    lock_scope hold(locks.guard);
+    held_lock* h = find_own(db, key, current_pws());
+    held = h;
+    if (h && !--h->count) released = end_lock(h);
+  }
+  if (!held) return is_covered(db) || fail_unlocking("Record lock absent from lock table", key);
+  return released || fail_unlocking("Record unlocking failed", key);
+}
+
+void end_task_locks() {
+  const PWS* task = current_pws();
+  lock_scope hold(locks.guard);
+  for (int n = locks.used; n--;)
+    if (locks.held[n].owner == task) end_lock(&locks.held[n]);
+}
+
+bool WarnPWSLockSet() {
+  bool any;
+  {
+    lock_scope hold(locks.guard);
+    any = std::any_of(locks.begin(), locks.end(), [](auto& h) { return h.owner == current_pws(); });
+  }
+  if (any) show_alert(4, "Record(s) remain locked");
+  return any;
+}
+
+// Documents that a user has open for editing
+// ------------------------------------------------------------------
+
+int TestLock(int db, mlDMA address, int mode, char* holder, int size, record_buffer** rec) {
+  trace_scope trace(465);
+  constexpr int keep = 1, tell = 2;
+  if (!address) return 0;
+  db = database_number(db);
+  const bool reads = rec && !*rec && address >= first_position, given = rec && is_valid(*rec);
+  if (given && holds_lock(*rec)) return 0;
+  const std::uint64_t key =
+      given && head_of(*rec)->file > single_record_base ? lock_key(*head_of(*rec)) : address;
+
+  int count = 0;
+  const bool covered = is_covered(db), locked = covered || take(db, key, true, 0, count) == outcome::taken;
+  if (reads) *rec = locked && mode & keep ? rcredl(db, address) : rcred(db, address);
+  if (locked) {
+    const bool kept = mode & keep && (!reads || *rec);
+    if (kept && given) hold_lock(*rec, true);
+    if (!covered) {
+      lock_scope hold(locks.guard);
+      held_lock* h = find_own(db, key, current_pws());
+      if (h && kept && mode & tell && count == 1) h->editing = true;
+      if (h && (!kept || reads) && !--h->count) end_lock(h);  // what was read has a lock of its own
+    }
+    if (kept) note_new_lock();
+    return mode & keep && !kept;
+  }
+  const std::string name = lock_holder(db, key);
+  if (holder && size > 0) std::snprintf(holder, static_cast<std::size_t>(size), "%s", name.c_str());
+  if (mode & tell)
+    show_alert(0x2000000, ("User " + name + " has this record locked. Try editing later.").c_str());
+  return 1;
+}
+
+// The task is about to write what its user has changed: from here on the lock stays with it. Whoever shares
+// the lock has the record as it was before.
+static bool claim(int db, std::uint64_t key, bool writes) {
+  lock_scope hold(locks.guard);
+  held_lock* h = find_own(db, key, current_pws());
+  if (!h) return true;
+  if (!h->taken_over) {
+    h->editing = false;
+    for (held_lock& other : locks)
+      if (writes && other.db == db && other.key == key && other.owner != h->owner) other.taken_over = true;
+    return true;
+  }
+  return false;
+}
+
+bool WeBrokeLock(int db, mlDMA address) {
+  if (!address || claim(database_number(db), address, false)) return false;
+  show_alert(68, taken_over_text);
+  return true;
+}
+
+bool may_write(const record_buffer* r) {
+  if (claim(r->database, lock_key(*head_of(r)), true)) return true;
+  show_alert(68, taken_over_text);
+  return false;
+}
+
+// Whole databases
+// -------------------------------------------------------------------------------------------
+
+// What other stations show while they wait.
+static void name_holder(int db, const char* user, const char* why) {
+  constexpr int settings = 10, user_item = 52, reason_item = 60;
+  PWS* task = current_pws();
+  flag_scope quiet(task, flag::quiet);
+  record_buffer* r = db == company_slot ? rconel(db, settings) : nullptr;
+  if (!r) return;
+  occ_put_text2(r, 2, user_item, user);
+  occ_put_text2(r, 2, reason_item, why ? why : "");
+  flag_scope allowed(task, flag::library_write);
+  rcwrtd(db, r);
+}
+
+int lock_database(int db, const char* why) {
+  trace_scope trace(457);
+  db = database_number(db);
+  if (!rcdlok(db, whole_database)) return 1;
+  current_pws()->raise(flag::database_lock);
+  name_holder(db, global.user_name, why);
+  return 0;
+}
+
+void unlock_database(int db) {
+  trace_scope trace(458);
+  db = database_number(db);
+  name_holder(db, "", "");
+  current_pws()->lower(flag::database_lock);
+  rcdunlok(db, whole_database);
+}
+
+// For the record manager itself
+// -----------------------------------------------------------------------------
+
+bool lock_new_record(int db, mlDMA address) {
+  if (is_covered(db)) return true;
+  if (!try_lock_range(file_of(db), lock_position + address, 1)) return false;
+  lock_scope hold(locks.guard);
+  if (enter(db, address)) return note_new_lock(), true;
+  unlock_range(file_of(db), lock_position + address, 1);
+  return false;
 }
 
 bool lock_for_change(int db) {
-  return lock_range(global.slots[db].file, lock_position + change_key, 1, forever);
+  if (is_covered(db)) return true;
+  outcome got = take_range(db, range_of(change_key), 4000);
+  if (got == outcome::held_elsewhere) {  // somebody has locked the whole database
+    lock_wait wait(db, change_key);
+    while ((got = take_range(db, range_of(change_key), wait.pause())) == outcome::held_elsewhere)
+      wait.go_on();
+  }
+  return got == outcome::taken;
 }
 
-void unlock_after_change(int db) { unlock_range(global.slots[db].file, lock_position + change_key, 1); }
+bool lock_for_look(int db) {
+  return is_covered(db) || take_range(db, range_of(change_key), 100) == outcome::taken;
+}
+
+void unlock_after_change(int db) {
+  if (!is_covered(db)) unlock_range(file_of(db), lock_position + change_key, 1);
+}
 
 bool retake_locks(int db) {
-  lock_scope hold(table_lock);
+  lock_scope hold(locks.guard);
   bool all = true;
-  for (held& h : table)
-    if (h.db == db) all &= try_lock_range(global.slots[db].file, lock_position + h.key, 1);
+  std::vector<byte_range> ranges = whole[db].ranges;
+  std::set<std::uint64_t> keys{whole_database};
+  for (const held_lock& h : locks)
+    if (h.db == db && !h.taken_over && keys.insert(h.key).second) ranges.push_back(range_of(h.key));
+  for (byte_range r : ranges) all &= try_lock_range(file_of(db), r.at, r.length);
   return all;
 }

@@ -27,7 +27,10 @@ void ini_G_record() {
 static const bool entered = enter_task_block<&PWS::record_block>(
     task_block_order::record, ini_G_record,
     {.disown = [](void* copy) { *static_cast<record_block*>(copy) = {}; },
-     .release = [](void* block) { mem_free(static_cast<record_block*>(block)->reused); }});
+     .release = [](void* block) {
+       mem_free(static_cast<record_block*>(block)->reused);
+       end_task_locks();
+     }});
 
 int database_number(int db) {
   if (db > 0) return db;

@@ -55,6 +55,7 @@ void unlock_database(int db);
 int TestLock(int db, mlDMA, int mode, char* holder, int size, record_buffer** rec);
 bool WeBrokeLock(int db, mlDMA);
 bool WarnPWSLockSet();
+void end_task_locks();  // when a task's screen has ended
 constexpr std::uint64_t chain_key(int table) { return 1016 + 8 * static_cast<std::uint64_t>(table); }
 
 // Searching an index. `key` holds a key (keytrees.h) and behind it an address, 0 before the first of the same

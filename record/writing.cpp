@@ -165,6 +165,7 @@ mlDMA write_record(int db, record_buffer* r, bool goes_on) {
   if (!head_of(r)->file) return show_alert(misuse, "Record file number is null"), 0;
   if (!make_even(r)) return show_alert(failure, "Insufficient memory"), 0;
   if (r->header->stored_position && !holds_lock(r)) show_alert(misuse, "Record is not locked");
+  if (holds_lock(r) && !may_write(r)) return 0;
 
   db = database_number(db);
   const record_head before = *head_of(r);
@@ -227,6 +228,7 @@ bool rcdel(int db, record_buffer* r) {
   if (head.file > single_record_base) return show_alert(misuse, "Can't delete one-of-a-kind records"), false;
   if (!head.address) return show_alert(misuse, "Record doesn't reference its MLE"), false;
   if (!holds_lock(r)) show_alert(misuse, "Record is not locked");
+  if (holds_lock(r) && !may_write(r)) return false;
   const bool deleted = change(database_number(db), [&](view& v) {
     const auto* found = v.at<master_element>(head.address);
     if (!found || is_released(*found)) return report(misuse, "Can't free MLE"), false;

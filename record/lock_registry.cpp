@@ -1,0 +1,140 @@
+// The lock registry of a database tells everybody who holds its locks: one-of-a-kind record 1, field 1 with
+// the holder's name and as its value the key, field 2 with the minute of the last refresh.
+//
+// Most locks are gone after milliseconds. Only those that are held for seconds are entered, by a thread that
+// sleeps as long as there is nothing to enter.
+#include <ctime>
+#include <map>
+
+#include "alerts/alerts.h"
+#include "corekit/corekit.h"
+#include "databases.h"
+#include "dataset/dataset.h"
+#include "global_record.h"
+#include "slotio/slotio.h"
+
+namespace {
+constexpr int registry = 1, names = 1, stamps = 2;
+constexpr std::uint32_t held_long = 4000, refresh_after = 20 * 60'000;
+constexpr int minutes_kept = 60;
+constexpr char nobody_known[] = "another user";
+
+global_record& global = *get_global_record();
+std::atomic<std::uint32_t> new_locks{0};
+
+const char* own_name() { return *global.user_name ? global.user_name : nobody_known; }
+
+int minute_now() {
+  const std::time_t now = std::time(nullptr);
+  std::tm t;
+  gmtime_r(&now, &t);
+  return t.tm_min + 60 * t.tm_hour + 1440 * (t.tm_yday + 1) + 525600 * (t.tm_year + 1900);
+}
+
+struct held_by_us {
+  std::uint64_t key;
+  bool held;  // false: no longer
+};
+
+void remove(record_buffer* r, int n) {
+  occ_delete(r, names, n);
+  occ_delete_value(r, names, n);
+  occ_delete(r, stamps, n);
+}
+
+// False: another station is writing it just now.
+bool write_registry(int db, const std::vector<held_by_us>& news) {
+  if (TestLock(db, single_record_key(registry), 1, nullptr, 0, nullptr)) return false;
+  record_buffer* r = rconel(db, registry);
+  const int now = minute_now();
+  for (int n = r ? occ_count_values(r, names) : 0; n; --n) {
+    const std::uint64_t key = occ_value(r, names, n);
+    const bool own =
+        std::any_of(news.begin(), news.end(), [&](auto& l) { return l.key == key; }) &&
+        !std::strcmp(
+            std::string(occ_text(r, names, n), 0, std::strcspn(occ_text(r, names, n), "\xFF")).c_str(),
+            own_name());
+    if (own || now - text_to_int64(occ_text(r, stamps, n)) > minutes_kept) remove(r, n);
+  }
+  for (const held_by_us& l : news) {
+    if (!r || !l.held) continue;
+    occ_insert(r, names, 1, own_name());
+    occ_insert_value(r, names, 1, l.key);
+    occ_insert(r, stamps, 1, std::to_string(now).c_str());
+  }
+  const bool written = r && rcwrtd(db, r);
+  rcdunlok(db, single_record_key(registry));
+  return written;
+}
+
+// False when nothing is held any more that will have to be refreshed.
+bool refresh_registries() {
+  std::map<int, std::vector<held_by_us>> news;
+  bool some_registered = false;
+  {
+    lock_scope hold(locks.guard);
+    const std::uint32_t now = clock_ms();
+    for (const held_lock& h : locks) {
+      if (h.db >= temporary_slot || h.key == whole_database || h.key == single_record_key(registry)) continue;
+      some_registered |= h.registered;
+      if (h.taken_over || (h.registered && now - h.registered_at < refresh_after)) continue;
+      if (now - h.taken_at < held_long)
+        new_locks = 1;
+      else
+        news[h.db].push_back({h.key, true});
+    }
+    for (auto [db, key] : locks.ended) news[db].push_back({key, false});
+    locks.ended.clear();
+  }
+  for (auto& [db, list] : news) {
+    if (is_read_only(db) || !global.slots[db].writable) continue;
+    select_database(db);
+    const bool written = write_registry(db, list);
+    lock_scope hold(locks.guard);
+    for (const held_by_us& l : list) {
+      held_lock* h = std::find_if(locks.begin(), locks.end(),
+                                  [&](auto& e) { return e.db == db && e.key == l.key && !e.taken_over; });
+      if (written && l.held && h != locks.end()) {
+        h->registered = some_registered = true;
+        h->registered_at = clock_ms();
+      } else if (written == l.held) {  // released meanwhile, or its end isn't written yet
+        locks.ended.emplace_back(db, l.key);
+      }
+    }
+    if (!written) new_locks = 1;
+  }
+  return some_registered;
+}
+
+void keep_registries(void*) {
+  flag_scope quiet(current_pws(), flag::quiet);
+  for (bool some_registered = false;;) {
+    wait_until(
+        &new_locks, [] { return new_locks != 0; }, some_registered ? int{refresh_after} : forever);
+    thread_sleep(held_long);
+    new_locks = 0;
+    some_registered = refresh_registries();
+  }
+}
+}
+
+void note_new_lock() {
+  static const bool started = start_thread("locks", keep_registries, nullptr);
+  if (new_locks.load(std::memory_order_relaxed) || !started) return;
+  new_locks = 1;
+  wake(&new_locks);
+}
+
+std::string lock_holder(int db, std::uint64_t key) {
+  {
+    lock_scope hold(locks.guard);
+    for (const held_lock& h : locks)
+      if (h.db == db && h.key == key && !h.taken_over) return own_name();
+  }
+  // Asking for a registry that isn't there would make one.
+  const bool there = peek(db, [](view& v) { return v.header() && v.header()->single_record[registry]; });
+  record_ptr r(there ? rcone(db, registry) : nullptr);
+  const int n = r ? occ_locate_value(r.get(), names, key) : 0;
+  const std::string name = n ? occ_text(r.get(), names, n) : "";
+  return name.empty() ? nobody_known : name.substr(0, name.find('\xFF'));
+}

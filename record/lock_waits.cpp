@@ -1,0 +1,89 @@
+// What a task shows while it waits for a lock.
+#include "alerts/alerts.h"
+#include "databases.h"
+#include "global_record.h"
+#include "slotio/slotio.h"
+
+// Of the field input, which isn't there in every program.
+[[gnu::weak]] int unhelp();
+[[gnu::weak]] int ctrlc();
+[[gnu::weak]] void reset_ctrlc();
+
+static thread_local bool showing = false;  // what a message needs to read may itself have to wait
+
+lock_wait::lock_wait(int database, std::uint64_t wanted)
+    : db(database), key(wanted), since(clock_ms()), task(current_pws()), painting(task->dc_lock) {
+  if (key == whole_database && reset_ctrlc) reset_ctrlc();
+  if (key == outside_key && !showing) {
+    showing = true;
+    change(db, [](view& v) { return v.put(offsetof(file_header, lock_wait), std::uint16_t{1}); });
+    showing = false;
+  }
+}
+
+lock_wait::~lock_wait() {
+  if (!shown) return;
+  if (unhelp) unhelp();
+  task->lower(flag::box_up);
+}
+
+int lock_wait::pause() const {
+  const int left = std::max(1, next - static_cast<int>(clock_ms() - since));
+  return key == whole_database ? std::min(left, 100) : left;
+}
+
+// The settings name who has locked the whole company. They may still do so after his station has failed: then
+// a byte that nobody ever locks by itself is free.
+static std::string exclusive_user(int db, std::string& why) {
+  constexpr int settings = 10, user_item = 52, reason_item = 60;
+  constexpr std::uint64_t never_locked = lock_position + 3;
+  const disk_file f = get_global_record()->slots[db].file;
+  if (try_lock_range(f, never_locked, 1)) return unlock_range(f, never_locked, 1), "";
+  record_ptr r(rcone(db, settings));
+  auto item = [&](int n) {
+    const std::string text = occ_text(r.get(), 2, n);
+    return text.substr(0, text.find('\xFF'));
+  };
+  why = item(reason_item);
+  return item(user_item);
+}
+
+static std::string own_locks(const std::string& colour) {
+  lock_scope hold(locks.guard);
+  std::string all;
+  for (const held_lock& h : locks) all += (all.empty() ? "Our locks: " : ", ") + std::to_string(h.key);
+  return all.empty() ? "" : colour + all + "\xFE ";
+}
+
+static std::string text_of(const lock_wait& wait) {
+  const std::string colour = wait.bright ? "{{c=WHITE}}" : "{{c=BLACK}}";
+  const std::string key_colour = wait.bright ? "{{c=WHITE}}" : "{{c=IRED}}";
+  std::string why;
+  const std::string user = exclusive_user(wait.db, why);
+  if (!user.empty())
+    return " \xFE " + colour + "The database is locked for exclusive use by " + user +
+           (why.empty() ? "" : " \xFE " + colour + why) + " \xFE Please Wait \xFE ";
+  if (wait.key == whole_database)
+    return " \xFE " + colour + "You are attempting to lock the entire database,  \xFE " + colour +
+           "but other users already have records locked.  \xFE " + colour + "Press [" + key_colour + "F9" +
+           colour + "] or [" + key_colour + "Esc" + colour + "] to stop trying. \xFE ";
+  return " \xFE  " + colour + "The record you need (" + std::to_string(wait.key) + ") is locked by " +
+         lock_holder(wait.db, wait.key) + ", - please wait   \xFE " + own_locks(colour);
+}
+
+bool lock_wait::go_on() {
+  if (key == whole_database && ctrlc && ctrlc()) {
+    if (reset_ctrlc) reset_ctrlc();
+    return false;
+  }
+  if (static_cast<int>(clock_ms() - since) < next || showing) return true;
+  showing = true;
+  flag_scope loud(task, flag::quiet, false);
+  show_message(0x300C00, text_of(*this).c_str(), 0, 0, "", "");
+  task->raise(flag::box_up);
+  showing = false;
+  shown = true;
+  next = static_cast<int>(clock_ms() - since) + (bright ? 250 : 1000);  // it blinks
+  bright = !bright;
+  return true;
+}

@@ -1,0 +1,74 @@
+// Who holds which lock on this station, for the record manager's own files. What modules call is in record.h.
+#pragma once
+#include "mem_block.h"
+#include "platform/files.h"
+#include "platform/locks.h"
+
+// Locks with a key k are the byte at lock_position + k of the file, far behind its data.
+constexpr std::uint64_t lock_position = 100'000'000'000'000;
+constexpr std::uint64_t whole_database = 2, change_key = 4, outside_key = 8;
+
+struct held_lock {
+  int db;
+  std::uint64_t key;
+  PWS* owner;
+  std::uint32_t thread, taken_at;  // clock_ms
+  int count;
+  bool editing;     // its user has the document open for editing: another screen may take the lock over ...
+  bool taken_over;  // ... and has done so. This entry only remembers it.
+  bool registered;
+  std::uint32_t registered_at;
+};
+
+struct lock_table {
+  owner_lock guard;  // never held while anybody waits
+  held_lock held[100];
+  int used;
+  std::vector<std::pair<int, std::uint64_t>> ended;  // database and key, still in a registry
+  held_lock* begin() { return held; }
+  held_lock* end() { return held + used; }
+};
+extern lock_table locks;
+
+// A one-of-a-kind record is locked by its number, others by their address.
+constexpr std::uint64_t single_record_key(int n) { return 100 + 2 * static_cast<std::uint64_t>(n); }
+constexpr std::uint64_t lock_key(const record_head& head) {
+  return head.file > 1000 ? single_record_key(head.file - 1000) : head.address;
+}
+
+// Locks a record that no other station can know yet, within the change that makes it.
+bool lock_new_record(int db, mlDMA address);
+void hold_lock(record_buffer*, bool held);  // marks the buffer
+bool holds_lock(const record_buffer*);
+// Before a locked record is written or deleted. False, after a message: another screen has taken the lock
+// over, and what this one would write is out of date.
+bool may_write(const record_buffer*);
+
+// All changes of all stations to a file pass one lock. A look that nobody may disturb takes it too, but only
+// waits for a moment.
+bool lock_for_change(int db);
+bool lock_for_look(int db);
+void unlock_after_change(int db);
+
+bool retake_locks(int db);  // after the file was opened anew
+
+// The registry tells other stations who holds a lock. A thread keeps it current.
+void note_new_lock();
+std::string lock_holder(int db, std::uint64_t key);  // "another user" when nobody knows
+
+// What a waiting task sees, and how it gives up.
+struct lock_wait {
+  lock_wait(int db, std::uint64_t key);
+  ~lock_wait();
+  lock_wait(const lock_wait&) = delete;
+  int pause() const;  // how long to wait before the next step
+  bool go_on();       // false: the user has given up
+
+  const int db;
+  const std::uint64_t key;
+  const std::uint32_t since;
+  PWS* const task;
+  dc_yield painting;
+  int next = 4250;
+  bool shown = false, bright = false;
+};

@@ -1,0 +1,301 @@
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <future>
+#include <thread>
+#include <utility>
+
+#include "alerts/alerts.h"
+#include "corekit/corekit.h"
+#include "global_record.h"
+#include "pws.h"
+#include "record/record.h"
+#include "slotio/slotio.h"
+
+// Messages are collected instead of shown, and the user presses Esc when told to.
+static owner_lock messages_lock;
+static std::vector<std::string> messages;
+static std::atomic<bool> esc{false};
+static std::atomic<int> boxes{0};
+static int collect(const char* text) {
+  lock_scope hold(messages_lock);
+  messages.emplace_back(text);
+  return 0;
+}
+int show_alert(std::uint32_t, const char* text) { return collect(text); }
+int show_message(std::uint32_t, const char* text, int, int, const char*, const char*) {
+  return ++boxes, collect(text);
+}
+int unhelp() { return --boxes; }
+int ctrlc() { return esc; }
+void reset_ctrlc() { esc = false; }
+int select_database(int db) { return std::exchange(current_pws()->task_database, db); }
+
+static std::vector<std::string> take_messages() {
+  lock_scope hold(messages_lock);
+  return std::exchange(messages, {});
+}
+static bool told(const std::string& part) {
+  lock_scope hold(messages_lock);
+  return std::any_of(messages.begin(), messages.end(),
+                     [&](auto& m) { return m.find(part) != std::string::npos; });
+}
+
+namespace {
+const std::string path = "/tmp/locks_test." + std::to_string(getuid()) + ".dat";
+constexpr int things = 40, settings = 10;
+using texts = std::vector<std::string>;
+
+// Another station: does what it is told, one line at a time.
+int be_station() {
+  const int db = kelopen(path.c_str());
+  std::strcpy(get_global_record()->user_name, "ALICE");
+  record_buffer* kept = nullptr;
+  char what[20];
+  std::uint64_t key;
+  while (std::scanf("%19s %lu", what, &key) == 2) {
+    const std::string word = what;
+    int answer = 0;
+    if (word == "lock") answer = rcdlok(db, key);
+    if (word == "unlock") answer = rcdunlok(db, key);
+    if (word == "test") answer = TestLock(db, key, 0, nullptr, 0, nullptr);
+    if (word == "all") answer = lock_database(db, "Year end");
+    if (word == "free") unlock_database(db);
+    if (word == "add") {
+      kept = rcalc(db, things);
+      answer = rcwrtd(db, kept) != 0;
+    }
+    std::printf("%d\n", answer);
+    std::fflush(stdout);
+  }
+  return 0;
+}
+
+struct station {
+  station() {
+    int to[2], from[2];
+    if (pipe(to) || pipe(from)) std::abort();
+    if (!(process = fork())) {
+      dup2(to[0], 0), dup2(from[1], 1);
+      for (int n : {to[0], to[1], from[0], from[1]}) close(n);
+      execl("/proc/self/exe", "station", nullptr);
+      _exit(1);
+    }
+    close(to[0]), close(from[1]);
+    out = fdopen(to[1], "w"), in = fdopen(from[0], "r");
+  }
+  ~station() {
+    std::fclose(out);
+    waitpid(process, nullptr, 0);
+    std::fclose(in);
+  }
+  void begin(const char* what, std::uint64_t key = 0) {
+    std::fprintf(out, "%s %lu\n", what, key);
+    std::fflush(out);
+  }
+  int finish() {
+    int answer = -1;
+    return std::fscanf(in, "%d", &answer) == 1 ? answer : -1;
+  }
+  int ask(const char* what, std::uint64_t key = 0) { return begin(what, key), finish(); }
+  pid_t process;
+  std::FILE *in, *out;
+};
+
+// Another task of this station
+template <class F>
+auto task(F body) {
+  return std::async(std::launch::async, body);
+}
+constexpr auto a_moment = std::chrono::milliseconds(50);
+template <class T>
+bool waits(std::future<T>& f) {
+  return f.wait_for(a_moment) == std::future_status::timeout;
+}
+
+struct locks : testing::Test {
+  void SetUp() override {
+    std::strcpy(get_global_record()->user_name, "BOB");
+    disk_remove(path.c_str());
+    ASSERT_TRUE(make_database(path.c_str()));
+    db = kelopen(path.c_str());
+    ASSERT_EQ(db, company_slot);
+    select_database(db);
+    record_ptr r(rcalc(db, things));
+    document = rcwrtd(db, r);
+    take_messages();
+  }
+  void TearDown() override {
+    EXPECT_EQ(take_messages(), texts{});
+    EXPECT_FALSE(WarnPWSLockSet());
+    kelclose(db);
+    disk_remove(path.c_str());
+  }
+  std::uint64_t number() {
+    record_ptr r(rcred(db, document));
+    return occ_value(r.get(), 1, 1);
+  }
+  int db = 0;
+  mlDMA document = 0;
+};
+}
+
+TEST_F(locks, keep_the_tasks_of_a_station_apart_like_stations) {
+  station other;  // a file that others have open too
+  auto count_up = [&] {
+    for (int n = 0; n < 300; ++n) {
+      record_ptr r(rcredl(db, document));
+      occ_put_value(r.get(), 1, 1, occ_value(r.get(), 1, 1) + 1);
+      rcwrtd(db, r);
+    }
+  };
+  auto a = task(count_up), b = task(count_up);
+  a.wait(), b.wait();
+  EXPECT_EQ(number(), 600u);
+}
+
+TEST_F(locks, count_and_end_with_the_last_release) {
+  station other;
+  EXPECT_EQ(rcdlok(db, document), 1);
+  EXPECT_EQ(rcdlok(-1, document), 2);
+  EXPECT_EQ(other.ask("test", document), 1);
+  EXPECT_TRUE(rcdunlok(db, document));
+  EXPECT_EQ(other.ask("test", document), 1);
+  EXPECT_TRUE(WarnPWSLockSet());
+  EXPECT_TRUE(rcdunlok(db, document));
+  EXPECT_EQ(other.ask("test", document), 0);
+  EXPECT_FALSE(rcdunlok(db, document));
+  EXPECT_EQ(rcdlok(db, 0), 0);
+  EXPECT_EQ(take_messages(), (texts{"Record(s) remain locked",
+                                    "Record lock absent from lock table, record " + std::to_string(document),
+                                    "DMA size is invalid"}));
+
+  // A buffer has its own hold, and gives it back.
+  record_ptr first(rcredl(db, document)), second(rcredl(db, document));
+  rcwrt(db, first.get());
+  first.reset();
+  EXPECT_EQ(other.ask("test", document), 1);
+  second.reset();
+  EXPECT_EQ(other.ask("test", document), 0);
+}
+
+TEST_F(locks, of_a_station_are_a_hundred_at_most) {
+  for (std::uint64_t n = 0; n < 100; ++n) EXPECT_EQ(rcdlok(db, 10'000 + 2 * n), 1);
+  EXPECT_EQ(rcdlok(db, 20'000), 0);
+  EXPECT_EQ(take_messages(), texts{"Lock table is full"});
+  end_task_locks();
+  EXPECT_EQ(rcdlok(db, 20'000), 1);
+  rcdunlok(db, 20'000);
+}
+
+TEST_F(locks, of_a_document_open_for_editing_may_be_taken_over_by_another_screen) {
+  station other;
+  record_buffer* edited = nullptr;
+  ASSERT_EQ(TestLock(db, document, 3, nullptr, 0, &edited), 0);
+  ASSERT_TRUE(edited);
+  EXPECT_EQ(other.ask("test", document), 1);
+  task([&] {
+    char user[20] = "";
+    record_buffer* seen = nullptr;
+    EXPECT_EQ(TestLock(db, document, 3, user, sizeof user, &seen), 1);
+    EXPECT_STREQ(user, "BOB");
+    EXPECT_TRUE(seen);
+    rcdmp(seen);
+    record_ptr r(rcredl(db, document));  // no wait
+    occ_put_value(r.get(), 1, 1, 7);
+    EXPECT_EQ(other.ask("test", document), 1);
+    rcwrtd(db, r);
+  }).wait();
+  EXPECT_EQ(take_messages(), texts{"User BOB has this record locked. Try editing later."});
+
+  const texts lost{
+      "You changed this record on another screen. The current changes will not be saved. Re-edit now."};
+  EXPECT_TRUE(WeBrokeLock(db, document));
+  EXPECT_EQ(take_messages(), lost);
+  occ_put_value(edited, 1, 1, 1);
+  EXPECT_EQ(rcwrt(db, edited), 0u);
+  EXPECT_EQ(take_messages(), lost);
+  rcdmp(edited);
+  EXPECT_EQ(number(), 7u);
+
+  // Once it is being filed, the others wait.
+  edited = nullptr;
+  ASSERT_EQ(TestLock(db, document, 3, nullptr, 0, &edited), 0);
+  EXPECT_FALSE(WeBrokeLock(db, document));
+  auto late = task([&] { rcdmp(rcredl(db, document)); });
+  EXPECT_TRUE(waits(late));
+  rcdmp(edited);
+  late.wait();
+}
+
+TEST_F(locks, of_a_screen_that_waits_for_another_are_shared_with_it) {
+  PWS* const parent = current_pws();
+  record_ptr kept(rcredl(db, document));
+  auto change = [&] {
+    CreatePWS(parent);
+    record_ptr r(rcredl(db, document));
+    occ_put_value(r.get(), 1, 1, 5);
+    rcwrtd(db, r);
+  };
+  parent->waiting_for_child = 1;
+  task(change).wait();
+  parent->waiting_for_child = 0;
+  EXPECT_EQ(number(), 5u);
+  EXPECT_EQ(rcwrt(db, kept.get()), 0u);  // it would bring back what was there before
+  EXPECT_EQ(take_messages().size(), 1u);
+  kept.reset();
+
+  kept.reset(rcredl(db, document));
+  auto late = task(change);
+  EXPECT_TRUE(waits(late));
+  kept.reset();
+  late.wait();
+}
+
+TEST_F(locks, of_another_station_are_waited_for_with_its_users_name) {
+  auto other = std::make_unique<station>();
+  ASSERT_EQ(other->ask("lock", document), 1);
+  auto late = task([&] { return rcdlok(db, document) && rcdunlok(db, document); });
+  for (int n = 0; n < 100 && !told("is locked by ALICE, - please wait"); ++n) thread_sleep(100);
+  EXPECT_TRUE(
+      told("The record you need (" + std::to_string(document) + ") is locked by ALICE, - please wait"));
+  EXPECT_GT(boxes, 0);
+  kill(other->process, SIGKILL);
+  EXPECT_TRUE(late.get());
+  take_messages();
+  boxes = 0;
+}
+
+TEST_F(locks, of_a_whole_database) {
+  station other;
+  record_ptr own(rcredl(db, document));
+  ASSERT_EQ(other.ask("lock", 5000), 1);
+  auto given_up = task([&] { return lock_database(db, "Year end"); });
+  EXPECT_TRUE(waits(given_up));
+  esc = true;
+  EXPECT_EQ(given_up.get(), 1);
+  EXPECT_EQ(other.ask("unlock", 5000), 1);
+
+  ASSERT_EQ(lock_database(db, "Year end"), 0);  // what the task holds itself is no hindrance
+  EXPECT_EQ(other.ask("test", 5000), 1);
+  occ_put_value(own.get(), 1, 1, 3);
+  EXPECT_EQ(rcwrtd(db, own), document);
+  EXPECT_EQ(other.ask("test", document), 1);
+  record_ptr more(rcalc(db, things));
+  EXPECT_TRUE(rcwrtd(db, more));
+  other.begin("add");
+  auto late = task([&] { return rcdlok(db, 5000) && rcdunlok(db, 5000); });
+  EXPECT_TRUE(waits(late));
+  unlock_database(db);
+  EXPECT_TRUE(late.get());
+  EXPECT_EQ(other.finish(), 1);
+  EXPECT_EQ(other.ask("test", document), 0);
+}
+
+int main(int count, char** words) {
+  if (!std::strcmp(words[0], "station")) return be_station();
+  testing::InitGoogleTest(&count, words);
+  return RUN_ALL_TESTS();
+}
