@@ -1,6 +1,7 @@
 // Finding places in the tree of an index.
 #include "index_tree.h"
 
+#include "corekit/corekit.h"
 #include "databases.h"
 #include "dataset/dataset.h"
 
@@ -45,7 +46,8 @@ struct fault {
 static fault wrong_with(const index_data& index, const index_block* block, const std::uint8_t* separator) {
   if (!block) return {"Can't read index block", ", kelin() err"};
   if ((block->flags & ~inner_block) != index.key_length)
-    return {"Can't read index block", ", INX header error, index handle damaged"};
+    return {"Can't read index block", network_up() ? ", INX header error, index handle damaged"
+                                                   : ", INX header error, network connection has failed"};
   const int used = block->used - 4;
   if (used < 0 || used > room_in_block || used % element_bytes(index, block)) return {"Index sort error"};
   if (!used && (separator || block->flags & inner_block)) return {"Index sort error"};

@@ -70,8 +70,12 @@ void give_back_blocks(view& v, const mem_block* index) {
     for (const DMA block : old.blocks) release_block(v, block);
 }
 
-bool is_place_of_block(view& v, DMA at) {
-  return at >= first_position && at % 2 == 0 && v.header() && at + page_size <= v.header()->high_water;
+// A damaged definition may name any place: what doesn't look like the index isn't written over.
+bool is_root(view& v, const index_data& index) {
+  if (index.root < first_position || !v.header() || index.root + page_size > v.header()->high_water)
+    return false;
+  const index_block* root = v.at<index_block>(index.root);
+  return root && (root->flags & ~inner_block) == index.key_length;
 }
 }
 
@@ -88,13 +92,15 @@ mem_block* ixbuild(int database, int table, record_buffer* definition, int numbe
     table_keys keys{v, handle, {}};
     keys.collect(table);
     unreadable = keys.unreadable;
-    if (is_place_of_block(v, old_root))
+    if (is_root(v, index))
       give_back_blocks(v, handle);
     else
       index.root = allocate_block(v);
     if (!index.root || !build_tree(v, handle, keys.sorted())) return false;
+    if (!directory || index.root == old_root) return true;
     const DMA descriptor = offsetof(file_header, dd) + sizeof(file_header::dd[0]) * (number - 1);
-    return !directory || v.put(descriptor + offsetof(index_descriptor, root), index.root);
+    return v.put(descriptor + offsetof(index_descriptor, root), index.root) &&
+           v.put(offsetof(file_header, definitions), v.header()->definitions + 1);
   });
   if (!built) {
     mem_free(handle);

@@ -3,9 +3,8 @@
 // segment, and the codes behind the length where the segment has some.
 #include "alerts/alerts.h"
 #include "corekit/corekit.h"
-#include "global_record.h"
 #include "keytrees.h"
-#include "record/record.h"
+#include "record/store.h"
 #include "slotio/slotio.h"
 #include "textops/textops.h"
 
@@ -61,34 +60,18 @@ mem_block* ixopen_def(int, const record_buffer* definition, int index) {
   return nullptr;
 }
 
-// The definition of a table, found by its number.
-static record_buffer* definition_of(int database, int table) {
-  constexpr int table_definition = 2;
-  mem_block* by_number = get_global_record()->slots[database].dd_index[2];
-  if (!is_valid(by_number)) return nullptr;
-  for (const int form : {0, 1}) {
-    std::uint8_t element[16] = {};
-    char* key = reinterpret_cast<char*>(element);
-    put_key_number(key, by_number, 1, table_definition);
-    put_key_number(key, by_number, 2, static_cast<std::uint64_t>(form));
-    put_key_number(key, by_number, 3, static_cast<std::uint64_t>(table));
-    if (const mlDMA found = ixexac(database, by_number, element)) return rcred(database, found);
-  }
-  return nullptr;
-}
-
+// A copy of the record manager's own.
 mem_block* ixopen(int database, int table, int index) {
-  if (database < 1 || database >= database_slots || table < 1) return nullptr;
-  if (table == 1) {
-    mem_block* open =
-        index == 1 || index == 2 ? get_global_record()->slots[database].dd_index[index] : nullptr;
-    mem_block* copy = is_valid(open) ? mem_alloc(sizeof(index_data)) : nullptr;
-    if (copy) index_of(copy) = index_of(open);
-    return copy;
-  }
-  record_buffer* definition = definition_of(database, table);
-  mem_block* handle = ixopen_def(database, definition, index);
-  mem_free(definition);
+  if (database < 1 || database >= database_slots || index < 1 || index > most_indexes) return nullptr;
+  index_data kept;
+  const bool there = peek(database, [&](view& v) {
+    const mem_block* directory = index <= 2 ? get_global_record()->slots[database].dd_index[index] : nullptr;
+    const mem_block* open = table == 1 ? directory : table_indexes(v, table)[index];
+    if (open) kept = index_of(open);
+    return open != nullptr;
+  });
+  mem_block* handle = there ? mem_alloc(sizeof(index_data)) : nullptr;
+  if (handle) index_of(handle) = kept;
   return handle;
 }
 
