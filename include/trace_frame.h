@@ -39,9 +39,10 @@ inline trace_frame* trace_enter(std::uint16_t id) {
 }
 
 struct trace_scope {
-  explicit trace_scope(std::uint16_t id) : caller_step(own_trace.step), frame(trace_enter(id)) {}
+  explicit trace_scope(std::uint16_t id)
+      : depth(own_trace.count), caller_step(own_trace.step), frame(trace_enter(id)) {}
   ~trace_scope() {
-    frame->count -= 2;
+    frame->count = depth;
     frame->step = caller_step;
   }
   trace_scope(const trace_scope&) = delete;
@@ -51,6 +52,6 @@ struct trace_scope {
     std::atomic_signal_fence(std::memory_order_release);
   }
 
-  std::uint16_t caller_step;
+  std::uint16_t depth, caller_step;
   trace_frame* frame;
 };
