@@ -1,8 +1,10 @@
 // The main program: one process is one workstation.
+#include "alerts/alerts.h"
 #include "kelmar/main_window.h"
 #include "platform/main_thread.h"
 
 int main() {
+  report_faults();
   if (!start_main_thread()) {
     std::fprintf(stderr, "kelmar: there is no display to open a window on.\n");
     return 1;

@@ -68,6 +68,14 @@ TEST_F(databases, two_switches_and_one_way_back) {
   EXPECT_EQ(current_database(), 1);
 }
 
+TEST_F(databases, names_without_a_folder_lie_in_the_companys) {
+  std::strcpy(global.base_folder, "/data/");
+  std::strcpy(global.base_subfolder, "other/");
+  for (const char* name : {"ARCHIVE.DB", "other/ARCHIVE.DB", "/data/other/ARCHIVE.DB"})
+    EXPECT_EQ(find_database(name), 2) << name;
+  EXPECT_EQ(find_database("COMPANY.DB"), 0);
+}
+
 TEST_F(databases, close_when_the_last_task_has_ended_its_use) {
   PWS* const own = current_pws();
   EXPECT_EQ(open_database("/data/NEW.DB"), 3);

@@ -62,10 +62,12 @@ const char* database_name(int database) {
   return names[database];
 }
 
+// Names are completed as the record manager does.
 int find_database(const char* path) {
   std::string wanted = path;
-  if (wanted.find_first_of("\\/:") == std::string::npos)
-    wanted = global.base_folder + (global.base_subfolder + wanted);
+  if (wanted.find_first_of("\\/") == std::string::npos) wanted = global.base_subfolder + wanted;
+  if (!wanted.starts_with('/') && !wanted.starts_with('\\') && wanted.find(':') != 1)
+    wanted = global.base_folder + wanted;
   wanted = host_path(wanted.c_str());
   for (int slot = 1; slot < database_slots; ++slot)
     if (is_database(slot) && host_path(path_of(slot).c_str()) == wanted) return slot;
@@ -79,21 +81,19 @@ static owner_lock users_lock;
 
 static int use_database(const char* path, std::uint32_t dataset_block::*uses) {
   dataset_block& mine = block();
-  const auto use_open_one = [&] {
+  const auto use_open_one = [&](int fresh) {
     lock_scope hold(users_lock);
-    const int slot = find_database(path);
+    int slot = find_database(path);
+    if (fresh && slot && slot != fresh) kelclose(fresh);  // another task was quicker
+    if (fresh && (!slot || slot == fresh)) opened_here |= 1u << (slot = fresh);
     if (slot) mine.*uses |= 1u << slot;
     return slot;
   };
-  int slot = use_open_one();
+  int slot = use_open_one(0);
   if (!slot) {
     const int fresh = kelopen(path);
     if (!fresh) return 0;
-    slot = use_open_one();
-    if (slot == fresh)
-      opened_here |= 1u << slot;
-    else
-      kelclose(fresh);  // another task was quicker
+    slot = use_open_one(fresh);
   }
   select_database(slot);
   return slot;
