@@ -32,11 +32,11 @@ void paint_main_window(window* w) {
 }
 
 bool open_main_window(std::function<void()> close_asked) {
-  const box desktop = desktop_place();
+  const box desktop = desktop_place();  // the frame needs room too
   shown =
       open_window({.title = "Quorvald",
-                   .width = std::min(scaled(1180), desktop.width),
-                   .depth = std::min(scaled(760), desktop.depth)},
+                   .width = std::min(scaled(1180), desktop.width * 19 / 20),
+                   .depth = std::min(scaled(760), desktop.depth * 9 / 10)},
                   {.resized = paint_main_window, .close_asked = [close_asked](window*) { close_asked(); }});
   if (!shown) return false;
   dc = create_window_context(shown);

@@ -87,9 +87,9 @@ void window_view::restart_blinking() {
 }
 
 void window_view::blink_once() {
-  constexpr int most_blinks = 40;
+  constexpr int most_blinks = 20;
   caret_phase = !caret_phase;
-  if (caret_phase && ++blinks >= most_blinks / 2) blink.stop();
+  if (caret_phase && ++blinks >= most_blinks) blink.stop();
   repaint(caret);
 }
 
