@@ -238,6 +238,7 @@ TEST_F(a_table, is_searched_as_a_sorted_list_would_be) {
   EXPECT_FALSE(ixeld(1, index, bytes(absent), 0, 0));
   EXPECT_EQ(messages.size(), 2u);
   ixtemp_free(index);
+  EXPECT_TRUE(kelclose(temporary_slot));
 }
 
 TEST_F(a_table, keeps_its_indexes_up_to_date) {
