@@ -126,7 +126,9 @@ struct tree_change {
   bool count_change() {
     if (index.flags & index_flag::temporary || !index.table) return true;
     const index_block* root = v.at<index_block>(index.root);
-    return root && v.put(index.root + offsetof(index_block, changes), root->changes + 1);
+    if (!root || !v.put(index.root + offsetof(index_block, changes), root->changes + 1)) return false;
+    if (bool* in_order = v.mark(index.root)) *in_order = true;  // the path went through it
+    return true;
   }
 };
 

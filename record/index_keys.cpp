@@ -160,8 +160,7 @@ void keys_of(const record_buffer* record, const mem_block* index, std::vector<st
   }
 }
 
-// Bringing an index up to date
-// ---------------------------------------------------------------------------------
+// Bringing an index up to date -----------------------------------------------------------------------------
 
 namespace {
 struct key_set {

@@ -11,12 +11,11 @@ static DMA child_of(const index_data& index, const std::uint8_t* element) {
   return child;
 }
 
-// Messages
-// ---------------------------------------------------------------------------------------------------
+// Messages -------------------------------------------------------------------------------------------------
 
 void report_index(int db, const mem_block* index, const char* what, DMA at, const char* reason) {
   const index_data* of = is_valid(index) ? &index_of(index) : nullptr;
-  const char* table = of && of->table ? dadname(db, of->table, 0) : "";
+  const char* table = of && of->table ? dadname(db, of->table, false) : "";
   char place[30] = "";
   if (at) std::snprintf(place, sizeof place, ", DMA=%llu", static_cast<unsigned long long>(at));
   report(0x2800000, "%s file=%s, table=%s, index= %d%s%s", what, database_name(db),
@@ -35,8 +34,7 @@ bool usable(int db, const mem_block* index) {
   return !wrong;
 }
 
-// Reading blocks
-// ---------------------------------------------------------------------------------------------
+// Reading blocks -------------------------------------------------------------------------------------------
 
 struct fault {
   const char *what = nullptr, *reason = "";
@@ -162,8 +160,7 @@ void step_place(view& v, const mem_block* handle, tree_path& path, int direction
   path.element = nullptr;
 }
 
-// The whole tree
-// -----------------------------------------------------------------------------------------------
+// The whole tree -------------------------------------------------------------------------------------------
 
 namespace {
 struct surveyor {

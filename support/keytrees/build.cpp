@@ -114,8 +114,7 @@ mem_block* ixbuild(int database, int table, record_buffer* definition, int numbe
   return handle;
 }
 
-// Temporary indexes
-// --------------------------------------------------------------------------------------------
+// Temporary indexes ----------------------------------------------------------------------------------------
 
 mem_block* ixtemp(const index_segment* segments, int count) {
   const auto is_open = [](view& v) { return v.header() != nullptr; };
