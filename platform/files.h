@@ -28,7 +28,8 @@ std::int64_t disk_read(disk_file, std::uint64_t at, void* to, std::size_t bytes)
 std::int64_t disk_write(disk_file, std::uint64_t at, const void* from, std::size_t bytes);
 std::int64_t disk_size(disk_file);
 bool disk_resize(disk_file, std::uint64_t size);
-bool disk_flush(disk_file);  // until the device has it
+bool disk_reserve(disk_file, std::uint64_t size);  // real space: no later write finds the disk full
+bool disk_flush(disk_file);                        // until the device has it
 
 bool disk_remove(const char* name);
 bool disk_rename(const char* from, const char* to);  // replaces `to` in one step

@@ -284,7 +284,7 @@ bool make_database(const char* path) {
 
   const disk_file f = disk_open(path, file_mode::create | file_mode::must_be_new);
   if (f == no_file) return report_open(path, errno), false;
-  const bool made = disk_resize(f, first_size) && disk_write(f, 0, &header, sizeof header) == sizeof header;
+  const bool made = disk_reserve(f, first_size) && disk_write(f, 0, &header, sizeof header) == sizeof header;
   disk_close(f);
   if (!made) disk_remove(path);
   return made;
@@ -345,7 +345,7 @@ std::uint64_t kelexpand(int slot, std::uint64_t allocated, std::uint64_t needed)
   const std::uint64_t first = std::clamp<std::uint64_t>(allocated / 8, 1 << 20, 100 << 20) + 2 * needed;
   for (std::uint64_t growth = first; growth >= std::max<std::uint64_t>(needed + 100, 100'000); growth /= 2) {
     const std::uint64_t grown = (size + growth + page_size - 1) / page_size * page_size;
-    if (!disk_resize(global.slots[slot].file, grown)) continue;
+    if (!disk_reserve(global.slots[slot].file, grown)) continue;
     store_grew(slot);
     return grown;
   }

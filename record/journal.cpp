@@ -226,12 +226,11 @@ bool make_journal(store& s) {
   const DMA place = (header.high_water + page_size - 1) / page_size * page_size;
   const std::uint64_t end = place + 2 * DMA{half_bytes};
   if (end + page_size > header.allocated) {
-    if (!disk_resize(s.file, end + page_size)) return false;
-    header.allocated = end + page_size;
+    if (!disk_reserve(s.file, end + page_size)) return false;
+    header.allocated = std::max<std::uint64_t>(disk_size(s.file), end + page_size);
   }
-  static const std::uint8_t zeros[65536] = {};
-  for (DMA at = place; at < end; at += sizeof zeros)
-    if (!store_write(s, at, zeros, sizeof zeros)) return false;
+  const journal_entry nothing{};
+  if (!store_write(s, place + half_bytes, &nothing, sizeof nothing)) return false;
   const journal_entry first{1, 0, 0, 0, 0};
   if (!store_write(s, place, &first, sizeof first)) return false;
   header.journal = place;
@@ -336,7 +335,7 @@ bool append_change(store& s) {
     e.place = (header->high_water + page_size - 1) / page_size * page_size;
     const std::int64_t size = disk_size(s.file);
     if (size < 0 ||
-        (e.place + bytes > static_cast<std::uint64_t>(size) && !disk_resize(s.file, e.place + bytes)) ||
+        (e.place + bytes > static_cast<std::uint64_t>(size) && !disk_reserve(s.file, e.place + bytes)) ||
         !store_write(s, e.place, s.entry.data() + sizeof e, bytes))
       return false;
   }
