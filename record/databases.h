@@ -1,17 +1,10 @@
 // What the record manager's own files ask about open databases and locks.
 #pragma once
+#include "index_tree.h"
 #include "locks.h"
 #include "pws.h"
 #include "record.h"
 #include "store.h"
-
-#if __has_include("index_tree.h")
-#include "index_tree.h"
-#else  // about to land
-constexpr int most_indexes = 12, most_key_bytes = 248;
-inline bool settle_index(mem_block*) { return true; }
-inline bool update_index(view&, const mem_block*, const record_buffer*, const record_buffer*) { return true; }
-#endif
 
 struct record_block {
   record_buffer* reused;  // of the next read that finds flag::reuse_buffer raised

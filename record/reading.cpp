@@ -7,8 +7,6 @@
 #include "store.h"
 #include "task_blocks.h"
 
-[[gnu::weak]] void register_version(const char* version, const char* module);
-
 namespace {
 constexpr std::uint32_t failure = 0x800004, misuse = 0x2800000;
 constexpr int cache_bytes = sizeof(field_place) * field_places, slack = 2048;
@@ -21,16 +19,17 @@ void ini_G_record() {
   PWS* task = current_pws();
   if (task->record_block) return;
   task->record_block = static_cast<record_block*>(heap_alloc(task->private_heap, sizeof(record_block)));
-  if (register_version) register_version("14.3(B)", "RECORD");
+  register_version("14.3(B)", "RECORD");
 }
 
 static const bool entered = enter_task_block<&PWS::record_block>(
     task_block_order::record, ini_G_record,
     {.disown = [](void* copy) { *static_cast<record_block*>(copy) = {}; },
-     .release = [](void* block) {
-       mem_free(static_cast<record_block*>(block)->reused);
-       end_task_locks();
-     }});
+     .release =
+         [](void* block) {
+           mem_free(static_cast<record_block*>(block)->reused);
+           end_task_locks();
+         }});
 
 int database_number(int db) {
   if (db > 0) return db;

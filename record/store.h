@@ -123,8 +123,8 @@ struct view {
     return write(position, sizeof(T), &value);
   }
 
-  // Of the page that begins here: yours to set, and false again as soon as any of its bytes changes. Null when
-  // no page begins here or it can't be read.
+  // Of the page that begins here: yours to set, and false again as soon as any of its bytes changes. Null
+  // when no page begins here or it can't be read.
   bool* mark(DMA at);
 
   // For long walks: what bytes() gave so far, here and further out, is no longer needed.
