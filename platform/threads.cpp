@@ -97,6 +97,11 @@ struct alignas(64) row {
 
 constinit row rows[256];
 
+// The threads that wait stay in the parent when a process forks.
+[[maybe_unused]] const int forgets_waiters = pthread_atfork(nullptr, nullptr, [] {
+  for (row& r : rows) new (&r) row;
+});
+
 row& row_of(const void* word) {
   auto address = reinterpret_cast<std::uintptr_t>(word);
   return rows[(address * 0x9E3779B97F4A7C15u) >> 56];

@@ -11,7 +11,7 @@ static std::vector<std::string> messages;
 int show_alert(std::uint32_t, const char* text) { return messages.push_back(text), 0; }
 
 namespace {
-constexpr char path[] = "/tmp/record_test.dat";
+constexpr char path[] = nullptr;
 constexpr int things = 40;
 
 struct a_company : testing::Test {
