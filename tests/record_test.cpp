@@ -1,6 +1,7 @@
 #include "record/record.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include "company.h"
 #include "corekit/corekit.h"
@@ -11,20 +12,20 @@ static std::vector<std::string> messages;
 int show_alert(std::uint32_t, const char* text) { return messages.push_back(text), 0; }
 
 namespace {
-constexpr char path[] = nullptr;
+const std::string path = "/tmp/record_test." + std::to_string(getpid());
 constexpr int things = 40;
 
 struct a_company : testing::Test {
   void SetUp() override {
     messages.clear();
-    db = make_company(path);
+    db = make_company(path.c_str());
     ASSERT_GT(db, 0);
     ASSERT_TRUE(make_table(db, things, "THINGS", {"1:49160:20", "2:8:10"}));
     EXPECT_EQ(dadfil(db, "Things"), things);
   }
   void TearDown() override {
     kelclose(db);
-    disk_remove(path);
+    disk_remove(path.c_str());
     EXPECT_EQ(messages, expected);
   }
   mlDMA add(const char* text) {

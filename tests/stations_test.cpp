@@ -16,7 +16,7 @@
 #include "textops/textops.h"
 
 namespace {
-const std::string folder = "/tmp/stations_test." + std::to_string(getuid());
+std::string folder = "/tmp/stations_test." + std::to_string(getpid());
 constexpr int first_table = 41, tables = 3, counter = 5, keys = 120;
 std::uint32_t end = 0;  // clock_ms at which all stations close
 
@@ -248,6 +248,7 @@ TEST(stations, lose_and_double_nothing_when_one_is_killed_each_second) {
 int main(int count, char** words) {
   if (!std::strcmp(words[0], "station")) {
     end = static_cast<std::uint32_t>(std::strtoul(words[2], nullptr, 10));
+    folder = words[3];
     return be_station(std::atoi(words[1]));
   }
   testing::InitGoogleTest(&count, words);
