@@ -158,7 +158,8 @@ int be_station(int number) {
 pid_t start_station(int number) {
   const pid_t child = fork();
   if (!child) {
-    execl("/proc/self/exe", "station", std::to_string(number).c_str(), std::to_string(end).c_str(), nullptr);
+    execl("/proc/self/exe", "station", std::to_string(number).c_str(), std::to_string(end).c_str(),
+          folder.c_str(), nullptr);
     _exit(127);
   }
   return child;
