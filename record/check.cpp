@@ -1,21 +1,22 @@
 #include "check.h"
 
 #include <cstdarg>
-#include <map>
+
+#include "corekit/corekit.h"
 
 #include "databases.h"
+#include "index_tree.h"
+#include "slotio/slotio.h"
+#include "stored_record.h"
 
 namespace {
-struct area {
-  DMA from, to;
-  const char* what;
-};
+using number = unsigned long long;
+constexpr int dictionary = 1;
 
-struct checker {
+struct surveyor {
   view& v;
-  const std::function<void(const char*)>& tell;
-  int faults = 0;
-  std::vector<area> areas;  // everything that has a place in the file
+  survey found;
+  stored_record r;
 
   [[gnu::format(printf, 2, 3)]] void fault(const char* format, ...) {
     char text[300];
@@ -23,155 +24,217 @@ struct checker {
     va_start(values, format);
     std::vsnprintf(text, sizeof text, format, values);
     va_end(values);
-    if (++faults <= 1000) tell(text);
+    if (found.faults.size() < 1000) found.faults.emplace_back(text);
   }
 
-  void note(DMA from, std::uint64_t size, const char* what) { areas.push_back({from, from + size, what}); }
+  void note(DMA from, std::uint64_t size, const char* what) {
+    found.areas.push_back({from, from + size, what});
+  }
+
+  // Tables -------------------------------------------------------------------------------------------------
+
+  // The records of a table by its chain.
+  void chain(int n) {
+    survey::table& table = found.tables[n];
+    table.name = "table " + std::to_string(n);
+    DMA previous = chain_head(n);
+    for (mlDMA at = v.header()->table_chain[n]; at;) {
+      const auto* element = at & 1 ? nullptr : v.at<master_element>(at);
+      if (!element || is_released(*element) || element->previous != previous ||
+          element->tag != n + table_tag || table.records.size() > v.header()->high_water / sizeof *element) {
+        fault("%s: its chain is broken at %llu", table.name.c_str(), number{at});
+        table.broken = true;
+        break;
+      }
+      note(at, sizeof *element, "a master element");
+      if (element->data) note(element->data, static_cast<std::uint64_t>(element->size), "a record");
+      table.records.push_back(at);
+      previous = at;
+      at = element->next;
+      if (table.records.size() % 1000 == 0) v.let_go();
+    }
+    const number counted = v.header()->record_count[n - 1];
+    if (!table.broken && counted != table.records.size()) {
+      fault("%s: it has %zu records, but %llu are counted", table.name.c_str(), table.records.size(),
+            counted);
+      table.broken = true;
+    }
+  }
+
+  bool read(mlDMA address) {
+    const auto* e = v.at<master_element>(address);
+    if (!e) return false;
+    const master_element element = *e;
+    return r.read(v, element.data, element.size) && r.head().address == address &&
+           r.head().file + table_tag == element.tag;
+  }
+
+  // The definitions are read by their chain, since an index may be what is damaged.
+  std::vector<std::vector<mem_block*>> open_indexes() {
+    std::vector<std::vector<mem_block*>> all(most_tables + 1);
+    for (int n : {1, 2})
+      if (mem_block* index = ixopen(v.db, dictionary, n)) all[dictionary].push_back(index);
+    for (mlDMA at : found.tables[dictionary].records) {
+      if (!read(at) || fixed_int(r.get(), -2, 2) != table_definition) continue;
+      const auto n = fixed_int(r.get(), -6, 2);
+      if (n <= dictionary || n > most_tables) continue;
+      const std::string name = occ_text(r.get(), 1, 1);
+      found.tables[n].name += " (" + name.substr(0, name.find('\xFF')) + ")";
+      found.tables[n].definition = at;
+      for (int i = 1; i <= most_indexes; ++i)
+        if (mem_block* index = ixopen_def(v.db, r.get(), i)) all[n].push_back(index);
+    }
+    return all;
+  }
+
+  // Each index must hold the keys of all records, and no others.
+  void records(survey::table& table, const std::vector<mem_block*>& indexes) {
+    struct state {
+      const mem_block* index;
+      std::int64_t elements = 0, found = 0, missing = 0;
+      bool sound = false;
+    };
+    std::vector<state> states;
+    for (const mem_block* index : indexes) {
+      state s{index};
+      const tree_survey tree = survey_tree(v, index, [&](const std::uint8_t*) { ++s.elements; });
+      s.sound = !tree.wrong;
+      if (tree.wrong) index_fault(table, index, tree.wrong, tree.at);
+      if (s.sound) note(index_of(index).root, page_size, "an index");
+      for (DMA block : tree.blocks)
+        if (s.sound) note(block, page_size, "an index");
+      states.push_back(s);
+      v.let_go();
+    }
+    std::vector<std::uint8_t> keys;
+    for (mlDMA at : table.records) {
+      if (!read(at)) {
+        fault("%s: the record %llu is damaged", table.name.c_str(), number{at});
+        found.unreadable = true;
+        continue;
+      }
+      for (state& s : states) {
+        if (!s.sound) continue;
+        keys.clear();
+        keys_of(r.get(), s.index, keys);
+        count(s, keys);
+      }
+      v.let_go();
+    }
+    for (const state& s : states) {
+      if (!s.sound) continue;
+      if (s.missing) index_fault(table, s.index, "keys are missing", static_cast<number>(s.missing));
+      if (s.elements > s.found)
+        index_fault(table, s.index, "keys lead nowhere", static_cast<number>(s.elements - s.found));
+    }
+  }
+
+  template <class State>
+  void count(State& s, std::vector<std::uint8_t>& keys) {
+    const index_data& index = index_of(s.index);
+    const std::size_t size = index.key_length + 8;
+    std::vector<const std::uint8_t*> each;
+    for (std::size_t at = 0; at < keys.size(); at += size) each.push_back(&keys[at]);
+    auto below = [&](auto* a, auto* b) { return compare_elements(index, a, b) > 0; };
+    std::sort(each.begin(), each.end(), below);
+    for (std::size_t n = 0; n < each.size(); ++n) {
+      if (n && !below(each[n - 1], each[n])) continue;  // two lines with the same text
+      const tree_path path = find_place(v, s.index, each[n]);
+      const bool there = path.element && !std::memcmp(path.element, each[n], size);
+      ++(there ? s.found : s.missing);
+    }
+  }
+
+  void index_fault(survey::table& table, const mem_block* index, const char* what, number where) {
+    const int n = index_of(index).index;
+    fault("%s, index %d: %s (%llu)", table.name.c_str(), n, what, where);
+    table.bad_indexes.push_back(n);
+  }
+
+  // Everything else ----------------------------------------------------------------------------------------
+
+  void single_records() {
+    for (int n = 1; n <= most_single_records; ++n) {
+      const DMA data = v.header()->single_record[n];
+      record_head head{};
+      if (!data) continue;
+      if (v.read(data, sizeof head, &head) && r.read(v, data, head.length)) {
+        note(data, static_cast<std::uint64_t>(head.length), "a one-of-a-kind record");
+        continue;
+      }
+      fault("the one-of-a-kind record %d is damaged", n);
+      found.unreadable = true;
+    }
+  }
 
   void free_space() {
     for (int n = 0; n < free_classes; ++n) {
       std::uint64_t seen = 0;
       for (DMA at = v.header()->free_chain[n]; at;) {
-        free_area free;
-        if (!v.read(at, sizeof free, &free) || free.marker != -1 || free.size < 32 ||
-            ++seen > v.header()->high_water / 32)
-          return fault("free chain %d is broken at %llu", n, static_cast<unsigned long long>(at));
-        note(at, free.size, "free space");
+        free_area free{};
+        if (at & 1 || !v.read(at, sizeof free, &free) || free.marker != -1 || free.size < 32 << n ||
+            ++seen > v.header()->high_water / 32) {
+          fault("the chain %d of free space is broken at %llu", n, number{at});
+          found.free_space_broken = true;
+          break;
+        }
+        note(at, static_cast<std::uint64_t>(free.size), free_text);
         at = free.next;
+        if (seen % 1000 == 0) v.let_go();
       }
     }
   }
 
-  // A record as the field layer reads it, null after a fault.
-  record_buffer* record(int table, mlDMA address) {
-    record_buffer* r = rcred(v.db, address);
-    if (!r) {
-      fault("table %d: the record at %llu can't be read", table, static_cast<unsigned long long>(address));
-    } else if (head_of(r)->file != table) {
-      fault("table %d: the record at %llu belongs to table %d", table,
-            static_cast<unsigned long long>(address), head_of(r)->file);
-    }
-    return r;
-  }
-
-  // Each index must hold exactly the keys of the table's records.
-  void indexes(int table, const std::vector<mlDMA>& addresses) {
-    struct built {
-      const mem_block* index;
-      std::vector<std::uint8_t> keys;
-    };
-    std::vector<built> all;
-    mem_block* const* handles = table_indexes(v, table);
-    for (int n = 1; n <= most_indexes; ++n)
-      if (handles[n]) all.push_back({handles[n], {}});
-    for (mlDMA address : addresses) {
-      record_buffer* r = record(table, address);
-      for (built& b : all)
-        if (r) keys_of(r, b.index, b.keys);
-      rcdmp(r);
-      v.let_go();
-    }
-    for (built& b : all) {
-      const index_data& index = index_of(b.index);
-      const int size = index.key_length + 8;
-      std::vector<const std::uint8_t*> expected;
-      for (std::size_t at = 0; at < b.keys.size(); at += size) expected.push_back(&b.keys[at]);
-      auto below = [&](const std::uint8_t* a, const std::uint8_t* c) {
-        return compare_elements(index, a, c) > 0;
-      };
-      std::sort(expected.begin(), expected.end(), below);
-      expected.erase(std::unique(expected.begin(), expected.end(),
-                                 [&](auto* a, auto* c) { return !compare_elements(index, a, c); }),
-                     expected.end());
-      std::size_t next = 0;
-      int missing = 0, extra = 0;
-      const tree_survey survey = survey_tree(v, b.index, [&](const std::uint8_t* element) {
-        while (next < expected.size() && below(expected[next], element)) ++missing, ++next;
-        if (next < expected.size() && !below(element, expected[next]))
-          ++next;
-        else
-          ++extra;
-      });
-      missing += static_cast<int>(expected.size() - next);
-      note(index.root, page_size, "index root");
-      for (DMA block : survey.blocks) note(block, page_size, "index block");
-      if (survey.wrong)
-        fault("table %d, index %d: %s at %llu", table, index.index, survey.wrong,
-              static_cast<unsigned long long>(survey.at));
-      if (missing) fault("table %d, index %d: %d records aren't found by it", table, index.index, missing);
-      if (extra) fault("table %d, index %d: %d entries lead nowhere", table, index.index, extra);
-      v.let_go();
-    }
-  }
-
-  void table(int n) {
-    std::vector<mlDMA> addresses;
-    DMA previous = chain_head(n);
-    for (mlDMA at = v.header()->table_chain[n]; at;) {
-      const auto* found = v.at<master_element>(at);
-      if (!found || is_released(*found) || found->previous != previous || found->tag != n + table_tag ||
-          addresses.size() > v.header()->high_water / sizeof(master_element)) {
-        fault("table %d: its chain is broken at %llu", n, static_cast<unsigned long long>(at));
-        break;
+  void places() {
+    const file_header& h = *v.header();
+    if (h.journal) note(h.journal, std::uint64_t{2} * h.journal_size, "the journal");
+    auto& areas = found.areas;
+    std::sort(areas.begin(), areas.end(), [](auto& a, auto& b) { return a.from < b.from; });
+    const survey::area* last = nullptr;
+    for (const survey::area& a : areas) {
+      const bool outside = a.from < first_position || a.to > h.high_water;
+      if (outside) fault("%s at %llu lies outside the part in use", a.what, number{a.from});
+      const bool overlaps = last && a.from < last->to;
+      if (overlaps)
+        fault("%s at %llu lies on %s at %llu", a.what, number{a.from}, last->what, number{last->from});
+      if (outside || overlaps) {
+        const bool free = a.what == free_text || (overlaps && last->what == free_text);
+        (free ? found.free_space_broken : found.unreadable) = true;
       }
-      const master_element element = *found;
-      note(at, sizeof element, "master element");
-      note(element.data, static_cast<std::uint64_t>(element.size), "record");
-      addresses.push_back(at);
-      previous = at;
-      at = element.next;
-      if (addresses.size() % 1000 == 0) v.let_go();
-    }
-    if (addresses.size() != v.header()->record_count[n - 1])
-      fault("table %d: %zu records, counted %llu", n, addresses.size(),
-            static_cast<unsigned long long>(v.header()->record_count[n - 1]));
-    indexes(n, addresses);
-  }
-
-  void single_records() {
-    for (int n = 1; n <= most_single_records; ++n) {
-      const DMA data = v.header()->single_record[n];
-      if (!data) continue;
-      record_buffer* r = rcone(v.db, n);
-      if (r)
-        note(data, static_cast<std::uint64_t>(head_of(r)->length), "one-of-a-kind record");
-      else
-        fault("one-of-a-kind record %d can't be read", n);
-      rcdmp(r);
+      if (!last || a.to > last->to) last = &a;
     }
   }
+  static constexpr const char* free_text = "free space";
 
-  void overlaps() {
-    const file_header* h = v.header();
-    if (h->journal) note(h->journal, 2ull * h->journal_size, "journal");
-    const std::uint64_t end = h->high_water;
-    std::sort(areas.begin(), areas.end(), [](const area& a, const area& b) { return a.from < b.from; });
-    for (std::size_t n = 0; n < areas.size(); ++n) {
-      const area& a = areas[n];
-      if (a.from < first_position || a.to > end)
-        fault("%s at %llu lies outside the file's used part", a.what,
-              static_cast<unsigned long long>(a.from));
-      if (n + 1 < areas.size() && areas[n + 1].from < a.to)
-        fault("%s at %llu overlaps %s at %llu", a.what, static_cast<unsigned long long>(a.from),
-              areas[n + 1].what, static_cast<unsigned long long>(areas[n + 1].from));
-    }
+  void all() {
+    if (!v.header()) return fault("the database can't be read");
+    found.tables.resize(most_tables + 1);
+    for (int n = 1; n <= most_tables; ++n) chain(n);
+    const auto indexes = open_indexes();
+    for (int n = 1; n <= most_tables; ++n) records(found.tables[n], indexes[n]);
+    for (auto& of_table : indexes)
+      for (mem_block* index : of_table) mem_free(index);
+    single_records();
+    free_space();
+    places();
   }
 };
 }
 
-int check_database(int db, const std::function<void(const char*)>& tell) {
-  int faults = 1;
-  // As a change that is given up: nobody else writes meanwhile.
-  const bool opened = change(db, [&](view& v) {
-    checker c{v, tell};
-    if (!v.header()) return false;
-    c.free_space();
-    for (int n = 1; n <= most_tables; ++n) c.table(n);
-    c.single_records();
-    c.overlaps();
-    faults = c.faults;
-    return true;
+survey survey_database(int db) {
+  // Nobody writes meanwhile, so one look is enough.
+  const bool alone = lock_for_change(db);
+  survey found = peek(db, [](view& v) {
+    surveyor s{v, {}, {}};
+    s.all();
+    return std::move(s.found);
   });
-  if (!opened && faults == 1) tell("the database can't be read");
-  return faults;
+  if (alone) unlock_after_change(db);
+  return found;
+}
+
+int check_database(int db, const tell_fault& tell) {
+  const survey found = survey_database(db);
+  for (const std::string& fault : found.faults) tell(fault.c_str());
+  return static_cast<int>(found.faults.size());
 }

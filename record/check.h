@@ -1,6 +1,33 @@
-// Reading a whole database and telling what is wrong with it.
+// Reading a whole database, telling what is wrong with it, and mending it. Other stations may go on reading
+// meanwhile; what they want to write waits.
 #pragma once
+#include "mem_block.h"
 
-// Calls `tell` for each fault and gives their number. Other stations may go on working meanwhile, but wait
-// with what they want to write.
-int check_database(int db, const std::function<void(const char* fault)>& tell);
+using tell_fault = std::function<void(const char* fault)>;
+
+int check_database(int db, const tell_fault&);  // how many faults there are
+
+// Builds damaged indexes anew, links again what a broken chain has lost, and collects the free space when
+// that isn't sound. No record is ever dropped. Gives the faults that remain, after telling all that it does.
+int mend_database(int db, const tell_fault&);
+
+// For mending: what lies where, and what is wrong.
+struct survey {
+  struct area {
+    DMA from, to;
+    const char* what;
+  };
+  struct table {
+    std::string name;      // "table 12 (NV)"
+    mlDMA definition = 0;  // of the data dictionary's own indexes 0
+    bool broken = false;   // its chain
+    std::vector<mlDMA> records;
+    std::vector<int> bad_indexes;
+  };
+  std::vector<std::string> faults;
+  std::vector<table> tables;  // by number
+  std::vector<area> areas;    // everything that has its place in the file, in order
+  bool unreadable = false;    // records or index blocks
+  bool free_space_broken = false;
+};
+survey survey_database(int db);

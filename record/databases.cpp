@@ -109,6 +109,7 @@ const char* network_text() {
   return network_up() ? ", Network connection OK" : ", Network connection failed";
 }
 
+bool is_out_of_room() { return out_of_room; }
 bool take_out_of_room() { return std::exchange(out_of_room, false); }
 
 disk_file get_hdl_number(int db) { return global.slots[database_number(db)].file; }
@@ -128,10 +129,12 @@ int kelopen(const char* given) {
   if (f == no_file) return report_open(path, errno), 0;
   const int slot = free_slot(path);
   std::int64_t size = disk_size(f);
-  if (size >= 0 && size < 2000 && !read_only) size = disk_resize(f, 2000) ? 2000 : -1;
+  if (!size && !read_only) size = disk_resize(f, 2000) ? 2000 : -1;
   file_header header{};
   if (!slot || size < 2000 || disk_read(f, 0, &header, sizeof header) < 2000) {
     disk_close(f);
+    if (slot)
+      report(failure, "Database size error, measured size:%lld: %s", static_cast<long long>(size), path);
     return 0;
   }
   if (!makes_sense(header, static_cast<std::uint64_t>(size))) {

@@ -27,7 +27,8 @@ constexpr int table_definition = 2;  // type of a record in the data dictionary
 void load_directories(int db);
 void drop_tables(int db);
 
-// Whether a change of this thread failed because its file couldn't grow; asked once.
+// Whether a change of this thread failed because its file couldn't grow. The second forgets it.
+bool is_out_of_room();
 bool take_out_of_room();
 
 disk_file get_hdl_number(int db);

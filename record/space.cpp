@@ -4,7 +4,7 @@
 
 namespace {
 constexpr std::uint32_t damage = 0x2800000;
-constexpr int most_bytes = 10'000'000, least_area = 32, block_class = 7;
+constexpr int most_bytes = 10'000'000, block_class = 7;
 
 constexpr DMA chain_at(int n) { return offsetof(file_header, free_chain) + 8 * static_cast<DMA>(n); }
 
@@ -151,6 +151,12 @@ void release_block(view& v, DMA block) {
   if (block % page_size || block < first_position || block + page_size > v.header()->high_water) return;
   file_area(v, block, page_size, 0);
 }
+
+// For mending
+void forget_free_space(view& v) {
+  for (int n = 0; n < free_classes; ++n) v.put(chain_at(n), DMA{0});
+}
+void give_free_space(view& v, DMA at, int size) { file_area(v, at + (at & 1), size & ~1, 0); }
 
 bool test_freechains(int db) {
   const char* fault = peek(db, [&](view& v) -> const char* {

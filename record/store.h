@@ -93,6 +93,7 @@ struct free_area {
   mlDMA former;  // record that lay here, 0 none
 };
 static_assert(sizeof(free_area) == 32);
+constexpr int least_area = 32;  // what is smaller stays unused
 
 struct index_block {
   std::uint16_t used;   // bytes, with this head: 4 to 4092
@@ -145,6 +146,8 @@ DMA allocate(view&, int size, bool fresh = false);  // fresh: never from the fre
 void release(view&, DMA data, int size);            // a record's data
 DMA allocate_block(view&, bool fresh = false);      // zeroed, for an index
 void release_block(view&, DMA block);
+void forget_free_space(view&);  // for mending
+void give_free_space(view&, DMA at, int size);
 
 // The master list, within a change
 bool link_element(view&, mlDMA, int table, DMA data, int size);  // to the front of the table's chain

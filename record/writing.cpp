@@ -4,37 +4,33 @@
 #include "corekit/corekit.h"
 #include "databases.h"
 #include "slotio/slotio.h"
-#include "store.h"
+#include "stored_record.h"
+
+bool stored_record::read(view& v, DMA data, int size) {
+  if (size < least_record || size > most_record) return false;
+  bytes.resize((size + 7) / 8);
+  if (!v.read(data, size, bytes.data())) return false;
+  header = {&block, size, data};
+  block.header = &header;
+  block.data = block.record = reinterpret_cast<std::uint8_t*>(bytes.data());
+  block.database = static_cast<std::int16_t>(v.db);
+  return head().length == size && head().texts >= static_cast<int>(sizeof(record_head)) &&
+         head().texts <= size && head().values >= 0 && head().values <= size && !block.record[size - 1];
+}
 
 namespace {
 constexpr std::uint32_t failure = 0x800004, misuse = 0x2800000;
 constexpr int dictionary = 1, system_defaults = 10, least_system_defaults = 124;
 
-// A record as it stands in the file, in the form in which the field layer reads records.
-struct stored_record {
-  bool read(view& v, DMA data, int size) {
-    bytes.resize((size + 7) / 8);
-    if (size < least_record || size > most_record || !v.read(data, size, bytes.data())) return false;
-    header = {&block, size, data};
-    block.header = &header;
-    block.data = block.record = reinterpret_cast<std::uint8_t*>(bytes.data());
-    block.database = static_cast<std::int16_t>(v.db);
-    const record_head& head = *head_of(&block);
-    return head.length == size && head.texts >= static_cast<int>(sizeof head) && head.texts <= size &&
-           head.values >= 0 && head.values <= size && !block.record[size - 1];
-  }
-  record_buffer* get() { return &block; }
-
-  std::vector<std::uint64_t> bytes;
-  block_header header{};
-  record_buffer block{};
-};
-
-void update_indexes(view& v, int table, const record_buffer* old, const record_buffer* now) {
-  // An index that is damaged keeps nobody from filing: the message has named it, and it can be built anew.
+// An index that is damaged keeps nobody from filing: the message has named it, and it can be built anew.
+// False only when there is no room for a key.
+bool update_indexes(view& v, int table, const record_buffer* old, const record_buffer* now) {
   mem_block* const* indexes = table_indexes(v, table);
   for (int n = 1; n <= most_indexes; ++n)
-    if (indexes[n]) change(v.db, [&](view& inner) { return update_index(inner, indexes[n], old, now); });
+    if (indexes[n] && !change(v.db, [&](view& inner) { return update_index(inner, indexes[n], old, now); }) &&
+        is_out_of_room())
+      return false;
+  return true;
 }
 
 void count_records(view& v, int table, int by) {
@@ -83,7 +79,7 @@ bool write_new(view& v, record_buffer* r) {
   if (!link_element(v, address, head->file, data, head->length) || !v.write(data, head->length, r->record))
     return false;
   count_records(v, head->file, 1);
-  update_indexes(v, head->file, nullptr, r);
+  if (!update_indexes(v, head->file, nullptr, r)) return false;
   r->header->stored_position = data;
   return true;
 }
@@ -111,12 +107,11 @@ bool write_existing(view& v, record_buffer* r, bool rebuild) {
     count_records(v, table, -1);
     count_records(v, head.file, 1);
     if (!rebuild) update_indexes(v, table, old.get(), nullptr);
-    update_indexes(v, head.file, nullptr, r);
-  } else if (rebuild) {
-    update_indexes(v, head.file, nullptr, r);
-  } else if (element.size != head.length || std::memcmp(old.get()->record, r->record, head.length)) {
-    update_indexes(v, head.file, old.get(), r);
+    rebuild = true;
   }
+  const bool changed =
+      rebuild || element.size != head.length || std::memcmp(old.get()->record, r->record, head.length);
+  if (changed && !update_indexes(v, head.file, rebuild ? nullptr : old.get(), r)) return false;
   r->header->stored_position = data | (r->header->stored_position & 1);
   return true;
 }
@@ -174,6 +169,7 @@ mlDMA write_record(int db, record_buffer* r, bool goes_on) {
   const bool lock = fresh && keep_locked && goes_on;
   bool locked = false;
   const auto write = [&] {
+    take_out_of_room();
     const bool written = change(db, [&](view& v) {
       if (single) return write_single(v, r);
       if (before.file > most_tables || !v.header()) return false;
@@ -191,7 +187,7 @@ mlDMA write_record(int db, record_buffer* r, bool goes_on) {
     return false;
   };
   // A full disk: the message asked to make room, and the user has answered it.
-  if (!write() && !(take_out_of_room() && write())) return show_alert(misuse, "Can't write record"), 0;
+  if (!write() && !(is_out_of_room() && write())) return show_alert(misuse, "Can't write record"), 0;
   r->database = static_cast<std::int16_t>(db);
   if (locked) hold_lock(r, true);
   if (goes_on) renew_copy(task, r);

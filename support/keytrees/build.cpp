@@ -3,6 +3,7 @@
 #include "keytrees.h"
 #include "record/databases.h"
 #include "record/index_tree.h"
+#include "record/stored_record.h"
 #include "slotio/slotio.h"
 
 namespace {
@@ -14,37 +15,25 @@ struct table_keys {
   std::vector<std::uint8_t> elements;
   int unreadable = 0;
 
-  bool read(mlDMA address, const master_element& e, record_buffer* r) {
-    if (e.size < least_record || e.size > most_record || !e.data) return false;
-    if (r->header->capacity < e.size && !mem_grow(r, e.size)) return false;
-    r->record = r->data;
-    if (!v.read(e.data, e.size, r->record)) return false;
-    const record_head& head = *head_of(r);
-    return head.length == e.size && head.address == address && !r->record[e.size - 1] &&
-           head.texts >= static_cast<int>(sizeof head) && head.texts <= e.size && head.values >= 0 &&
-           head.values <= e.size;
-  }
-
   void collect(int table) {
     const file_header* header = v.header();
     if (!header) return;
-    record_buffer* r = mem_alloc(4096);
+    stored_record r;
     std::uint64_t left = header->high_water / sizeof(master_element);  // a damaged chain may run in a circle
-    for (mlDMA at = header->table_chain[table]; at && left && r; left--) {
+    for (mlDMA at = header->table_chain[table]; at && left; left--) {
       const master_element* found = v.at<master_element>(at);
       if (!found) {
         unreadable++;
         break;
       }
       const master_element e = *found;
-      if (read(at, e, r))
-        keys_of(r, index, elements);
+      if (e.data && r.read(v, e.data, e.size) && r.head().address == at)
+        keys_of(r.get(), index, elements);
       else if (e.data)
         unreadable++;
       v.let_go();
       at = e.next;
     }
-    mem_free(r);
   }
 
   std::vector<std::uint8_t> sorted() const {
