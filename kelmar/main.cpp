@@ -1,10 +1,12 @@
 // The main program: one process is one workstation.
 #include "alerts/alerts.h"
+#include "kelmar/commands.h"
 #include "kelmar/main_window.h"
 #include "platform/main_thread.h"
 
-int main() {
+int main(int count, char** words) {
   report_faults();
+  if (const int result = run_command(count, words); result >= 0) return result;
   if (!start_main_thread()) {
     std::fprintf(stderr, "kelmar: there is no display to open a window on.\n");
     return 1;

@@ -1,0 +1,61 @@
+#include "commands.h"
+
+#include "alerts/alerts.h"
+#include "global_record.h"
+#include "platform/code_page.h"
+#include "record/check.h"
+#include "record/record.h"
+
+static void say(const char* text) { std::printf("%s\n", to_utf8(text).c_str()); }
+
+static void say_messages() {
+  for (const shown_text& shown : take_shown()) say(shown.text.c_str());
+}
+
+static int open_named(const char* file) {
+  const std::string path = from_utf8(file);
+  std::snprintf(get_global_record()->system_library_path, 260, "%s", path.c_str());
+  const int db = kelopen(path.c_str());
+  say_messages();
+  if (!db) std::printf("%s can't be opened.\n", file);
+  return db;
+}
+
+static int check(const char* file) {
+  const int db = open_named(file);
+  if (!db) return 2;
+  const int faults = check_database(db, say);
+  say_messages();
+  if (faults)
+    std::printf("%d faults. To mend them: kelmar --mend %s\n", faults, file);
+  else
+    say("No faults.");
+  kelclose(db);
+  return faults != 0;
+}
+
+static int mend(const char* file) {
+  const int db = open_named(file);
+  if (!db) return 2;
+  const int faults = mend_database(db, say);
+  say_messages();
+  say(faults ? (std::to_string(faults) + " faults remain.").c_str() : "No faults.");
+  kelclose(db);
+  return faults != 0;
+}
+
+static constexpr struct {
+  const char *word, *argument, *what;
+  int (*run)(const char* argument);
+} commands[] = {
+    {"--check", "FILE", "reads a whole database and names what is wrong with it", check},
+    {"--mend", "FILE", "builds damaged indexes, chains and free space anew; records are never dropped", mend},
+};
+
+int run_command(int count, char** words) {
+  if (count < 2 || words[1][0] != '-') return -1;
+  for (auto& c : commands)
+    if (count == 3 && !std::strcmp(words[1], c.word)) return c.run(words[2]);
+  for (auto& c : commands) std::printf("kelmar %s %s  %s\n", c.word, c.argument, c.what);
+  return 2;
+}
