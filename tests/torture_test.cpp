@@ -1,5 +1,6 @@
 // Several stations work on one company file while one after the other is killed. Whatever a finished call has
-// written must be there afterwards, once; and nobody may be stuck.
+// written must be there afterwards, once; and nobody may be stuck. Each task has records of its own, whose
+// versions it knows; a few belong to all and are counted up.
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/wait.h>
@@ -16,8 +17,8 @@
 #include "textops/textops.h"
 
 namespace {
-const std::string folder = "/tmp/torture_test." + std::to_string(getuid());
-constexpr int first_table = 41, tables = 3, counter = 5, keys = 120;
+const std::string folder = "/tmp/stations_test." + std::to_string(getuid());
+constexpr int first_table = 41, tables = 3, counter = 5, shared = 3, keys = 120;
 std::atomic<bool> stop{false};
 
 struct entry {  // of a station's log: what it is about to do, then that it is done
@@ -36,6 +37,8 @@ std::string filling(const std::string& name, std::uint32_t version) {
 std::string name_of(owner who, int key) {
   return "S" + std::to_string(who.first) + "T" + std::to_string(who.second) + "N" + std::to_string(key);
 }
+
+std::string shared_name(int n) { return "ALL" + std::to_string(n); }
 
 void complain(const std::string& text) {
   const std::string line = text + "\n";
@@ -101,12 +104,15 @@ struct task {
   }
 
   void add_to_counter() {
-    note(false, counter, 0, 1);
-    record_ptr r(rconel(db, counter));
+    const int which = any(shared + 1);  // 0: the one-of-a-kind record
+    note(false, counter, which, 1);
+    record_ptr r(which ? rcredl(db, find(db, index[0], shared_name(which))) : rconel(db, counter));
     if (!r) return complain("no counter");
-    occ_put_value(r.get(), 1, 1, occ_value(r.get(), 1, 1) + 1);
+    const std::uint64_t next = occ_value(r.get(), 1, 1) + 1;
+    occ_put_value(r.get(), 1, 1, next);
+    occ_put_text(r.get(), 3, 1, std::string(next * 37 % 200, 'x').c_str());
     if (!rcwrtd(db, r)) return complain("the counter wasn't written");
-    note(true, counter, 0, 1);
+    note(true, counter, which, 1);
   }
 
   // Records of all stations, in the order of the index.
@@ -131,7 +137,7 @@ struct task {
     for (int n = 0; n < tables; ++n) index[n] = ixopen(db, first_table + n, 1);
     while (!stop) {
       const int what = any(20);
-      what < 12 ? change_own() : what < 13 ? add_to_counter() : look_around();
+      what < 12 ? change_own() : what < 14 ? add_to_counter() : look_around();
     }
     for (mem_block* i : index) mem_free(i);
   }
@@ -179,6 +185,11 @@ TEST(stations, lose_and_double_nothing_when_one_is_killed_each_second) {
   for (int n = 0; n < tables; ++n)
     ASSERT_TRUE(make_table(db, first_table + n, ("T" + std::to_string(n)).c_str(),
                            {"1:49160:20", "2:3:4;1:16392:20", "3:16392:40"}));
+  for (int n = 1; n <= shared; ++n) {
+    record_buffer* r = rcalc(db, first_table);
+    occ_put_text(r, 1, 1, shared_name(n).c_str());
+    ASSERT_TRUE(rcwrtd(db, r));
+  }
   kelclose(db);
 
   const char* given = std::getenv("TEST_SECONDS");
@@ -206,7 +217,7 @@ TEST(stations, lose_and_double_nothing_when_one_is_killed_each_second) {
   db = kelopen(path.c_str());
   ASSERT_GT(db, 0);
   EXPECT_EQ(check_database(db, [](const char* fault) { ADD_FAILURE() << fault; }), 0);
-  std::uint64_t counted = 0, perhaps = 0, calls = 0;
+  std::uint64_t counted[shared + 1] = {}, perhaps[shared + 1] = {}, calls = 0;
   mem_block* index[tables];
   for (int n = 0; n < tables; ++n) index[n] = ixopen(db, first_table + n, 1);
   for (int station = 1; station <= stations; ++station) {
@@ -217,7 +228,7 @@ TEST(stations, lose_and_double_nothing_when_one_is_killed_each_second) {
       for (entry e; f && std::fread(&e, sizeof e, 1, f) == 1; ++calls) {
         allowed& a = all[{e.table, e.key}];
         if (e.table == counter) {
-          (e.done ? counted : perhaps) += 1;
+          (e.done ? counted : perhaps)[e.key] += 1;
           continue;
         }
         a.begun = e.version;
@@ -235,14 +246,15 @@ TEST(stations, lose_and_double_nothing_when_one_is_killed_each_second) {
       }
     }
   }
-  record_ptr total(rcone(db, counter));
-  ASSERT_TRUE(total);
-  EXPECT_GE(occ_value(total.get(), 1, 1), counted);
-  EXPECT_LE(occ_value(total.get(), 1, 1), perhaps);
+  for (int n = 0; n <= shared; ++n) {
+    record_ptr r(n ? rcred(db, find(db, index[0], shared_name(n))) : rcone(db, counter));
+    ASSERT_TRUE(r);
+    EXPECT_GE(occ_value(r.get(), 1, 1), counted[n]);
+    EXPECT_LE(occ_value(r.get(), 1, 1), perhaps[n]);
+  }
   EXPECT_GT(calls, 1000u);
   RecordProperty("calls", static_cast<int>(calls / 2));
   for (mem_block* i : index) mem_free(i);
-  total.reset();
   kelclose(db);
   if (!HasFailure()) std::system(("rm -rf " + folder).c_str());
 }
