@@ -153,6 +153,15 @@ int kelopen(const char* given) {
   for (int n = 0; path[n]; ++n) s.name_hash += static_cast<std::uint8_t>(path[n]) * (n + 1);
   s.number = static_cast<std::uint16_t>(slot);
   open_store(slot, f, true, !read_only);
+  const bool sound = peek(slot, [](view& v) {
+    const file_header* h = v.header();
+    return !h || !h->sum || h->sum == sum_of_header(*h);
+  });
+  if (!sound) {
+    kelclose(slot);
+    report(failure, "The header of database %s is damaged", path);
+    return 0;
+  }
   if (header.allocated > static_cast<std::uint64_t>(size)) {
     report(failure, "Database size error, DB size:%llu, measured size:%lld",
            static_cast<unsigned long long>(header.allocated), static_cast<long long>(size));

@@ -20,6 +20,7 @@ void open_store(int db, disk_file, bool shared, bool writable);
 void close_store(int db);
 void never_write(int db);  // the file is damaged
 bool is_read_only(int db);
+std::uint64_t sum_of_header(const file_header&);
 void store_grew(int db);  // its file, within a change
 
 // Index handles (tables.cpp)

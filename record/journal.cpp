@@ -280,6 +280,13 @@ bool settle_journal(store& s) {
   return true;
 }
 
+// With random bytes in its header a database would write new records over others. Never 0.
+std::uint64_t sum_of_header(const file_header& h) {
+  const auto* bytes = reinterpret_cast<const std::uint8_t*>(&h);
+  constexpr std::size_t at = offsetof(file_header, sum), behind = at + sizeof h.sum;
+  return mixed(sum_of(bytes, at), sum_of(bytes + behind, sizeof h - behind)) | 1;
+}
+
 // Writing an entry ------------------------------------------------------------------------------------------
 
 // The bytes in which two states of a page differ. Equal bytes between them that are fewer than a piece's head
@@ -320,6 +327,12 @@ static bool write_in_place(store& s) {
 bool append_change(store& s) {
   if (!s.shared) return write_in_place(s);
   s.entry.resize(sizeof(journal_entry));
+  if (page* first = s.pages[0]; first && first->changed) {
+    auto& header = *reinterpret_cast<file_header*>(first->changed);
+    header.sum = sum_of_header(header);
+    first->last = std::max<std::uint16_t>(first->last, offsetof(file_header, sum) + sizeof header.sum);
+    first->first = std::min<std::uint16_t>(first->first, offsetof(file_header, sum));
+  }
   for (page* p : s.touched)
     if (p->changed) add_pieces(s.entry, *p);
   const std::size_t bytes = s.entry.size() - sizeof(journal_entry);

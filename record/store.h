@@ -56,16 +56,17 @@ struct file_header {
   std::uint8_t unused2[2];
   std::uint32_t journal_size;  // of each of its two halves
   std::uint32_t definitions;   // goes up when a table definition changes: open index handles are stale
-  std::uint8_t unused3[464];
+  std::uint8_t unused3[456];
+  std::uint64_t sum;                           // of all other bytes of the header, 0: none yet
   mlDMA table_chain[most_tables + 1];          // [0] unused
   DMA single_record[most_single_records + 1];  // [0] unused
   std::uint64_t record_count[most_tables];     // of table n: [n - 1]
 };
 static_assert(sizeof(file_header) == 4096 && offsetof(file_header, free_chain) == 24 &&
               offsetof(file_header, dd) == 144 && offsetof(file_header, text) == 512 &&
-              offsetof(file_header, id) == 532 && offsetof(file_header, lock_wait) == 540 &&
-              offsetof(file_header, table_chain) == 1016 && offsetof(file_header, single_record) == 2048 &&
-              offsetof(file_header, record_count) == 3072);
+              offsetof(file_header, id) == 532 && offsetof(file_header, sum) == 1008 &&
+              offsetof(file_header, lock_wait) == 540 && offsetof(file_header, table_chain) == 1016 &&
+              offsetof(file_header, single_record) == 2048 && offsetof(file_header, record_count) == 3072);
 
 constexpr DMA chain_head(int table) { return 1016 + 8 * static_cast<DMA>(table); }
 constexpr DMA single_record_slot(int n) { return 2048 + 8 * static_cast<DMA>(n); }

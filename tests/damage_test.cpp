@@ -17,7 +17,7 @@ static std::vector<std::string> messages;
 int show_alert(std::uint32_t, const char* text) { return messages.push_back(text), 0; }
 
 namespace {
-const std::string sound = "/tmp/damage_test." + std::to_string(getuid()) + ".dat", path = sound + ".bad";
+const std::string sound = "/tmp/damage_test." + std::to_string(getpid()) + ".dat", path = sound + ".bad";
 constexpr int first_table = 41, tables = 3;
 
 std::string name_of(int n) { return "NAME" + std::to_string(n * 7919 % 100'000); }

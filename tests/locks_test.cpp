@@ -44,7 +44,7 @@ static bool told(const std::string& part) {
 }
 
 namespace {
-const std::string path = "/tmp/locks_test." + std::to_string(getuid()) + ".dat";
+std::string path;  // of this run
 constexpr int things = 40, settings = 10;
 using texts = std::vector<std::string>;
 
@@ -80,7 +80,7 @@ struct station {
     if (!(process = fork())) {
       dup2(to[0], 0), dup2(from[1], 1);
       for (int n : {to[0], to[1], from[0], from[1]}) close(n);
-      execl("/proc/self/exe", "station", nullptr);
+      execl("/proc/self/exe", "station", path.c_str(), nullptr);
       _exit(1);
     }
     close(to[0]), close(from[1]);
@@ -295,7 +295,8 @@ TEST_F(locks, of_a_whole_database) {
 }
 
 int main(int count, char** words) {
-  if (!std::strcmp(words[0], "station")) return be_station();
+  if (!std::strcmp(words[0], "station")) return path = words[1], be_station();
+  path = "/tmp/locks_test." + std::to_string(getpid()) + ".dat";
   testing::InitGoogleTest(&count, words);
   return RUN_ALL_TESTS();
 }

@@ -17,7 +17,7 @@
 #include "textops/textops.h"
 
 namespace {
-const std::string folder = "/tmp/stations_test." + std::to_string(getuid());
+std::string folder;  // of this run
 constexpr int first_table = 41, tables = 3, counter = 5, shared = 3, keys = 120;
 std::atomic<bool> stop{false};
 
@@ -143,8 +143,16 @@ struct task {
   }
 };
 
+void hold_end_signal(bool hold) {
+  sigset_t end;
+  sigemptyset(&end);
+  sigaddset(&end, SIGTERM);
+  sigprocmask(hold ? SIG_BLOCK : SIG_UNBLOCK, &end, nullptr);
+}
+
 int be_station(int number) {
   std::signal(SIGTERM, [](int) { stop = true; });
+  hold_end_signal(false);
   const int db = kelopen((folder + "/company.dat").c_str());
   if (!db) return 1;
   std::vector<std::thread> threads;
@@ -163,11 +171,13 @@ int be_station(int number) {
 }
 
 pid_t start_station(int number) {
+  hold_end_signal(true);  // until the station knows what it means
   const pid_t child = fork();
   if (!child) {
-    execl("/proc/self/exe", "station", std::to_string(number).c_str(), nullptr);
+    execl("/proc/self/exe", "station", std::to_string(number).c_str(), folder.c_str(), nullptr);
     _exit(127);
   }
+  hold_end_signal(false);
   return child;
 }
 
@@ -205,7 +215,6 @@ TEST(stations, lose_and_double_nothing_when_one_is_killed_each_second) {
     waitpid(victim, nullptr, 0);
     victim = start_station(++stations);
   }
-  thread_sleep(500);  // the last one has only begun
   for (pid_t p : running) kill(p, SIGTERM);
   for (pid_t p : running) {
     int status = -1, waited = 0;
@@ -260,7 +269,8 @@ TEST(stations, lose_and_double_nothing_when_one_is_killed_each_second) {
 }
 
 int main(int count, char** words) {
-  if (!std::strcmp(words[0], "station")) return be_station(std::atoi(words[1]));
+  if (!std::strcmp(words[0], "station")) return folder = words[2], be_station(std::atoi(words[1]));
+  folder = "/tmp/torture_test." + std::to_string(getpid());
   testing::InitGoogleTest(&count, words);
   return RUN_ALL_TESTS();
 }
