@@ -19,7 +19,7 @@
 namespace {
 std::string folder;  // of this run
 constexpr int first_table = 41, tables = 3, counter = 5, shared = 3, keys = 120;
-std::atomic<bool> stop{false};
+std::uint32_t end = 0;  // clock_ms at which all stations close
 
 struct entry {  // of a station's log: what it is about to do, then that it is done
   std::uint8_t done, table;
@@ -135,7 +135,7 @@ struct task {
 
   void run() {
     for (int n = 0; n < tables; ++n) index[n] = ixopen(db, first_table + n, 1);
-    while (!stop) {
+    while (static_cast<std::int32_t>(end - clock_ms()) > 0) {
       const int what = any(20);
       what < 12 ? change_own() : what < 14 ? add_to_counter() : look_around();
     }
@@ -143,16 +143,7 @@ struct task {
   }
 };
 
-void hold_end_signal(bool hold) {
-  sigset_t end;
-  sigemptyset(&end);
-  sigaddset(&end, SIGTERM);
-  sigprocmask(hold ? SIG_BLOCK : SIG_UNBLOCK, &end, nullptr);
-}
-
 int be_station(int number) {
-  std::signal(SIGTERM, [](int) { stop = true; });
-  hold_end_signal(false);
   const int db = kelopen((folder + "/company.dat").c_str());
   if (!db) return 1;
   std::vector<std::thread> threads;
@@ -171,13 +162,12 @@ int be_station(int number) {
 }
 
 pid_t start_station(int number) {
-  hold_end_signal(true);  // until the station knows what it means
   const pid_t child = fork();
   if (!child) {
-    execl("/proc/self/exe", "station", std::to_string(number).c_str(), folder.c_str(), nullptr);
+    execl("/proc/self/exe", "station", std::to_string(number).c_str(), std::to_string(end).c_str(),
+          folder.c_str(), nullptr);
     _exit(127);
   }
-  hold_end_signal(false);
   return child;
 }
 
@@ -205,6 +195,7 @@ TEST(stations, lose_and_double_nothing_when_one_is_killed_each_second) {
   const char* given = std::getenv("TEST_SECONDS");
   const int seconds = given ? std::atoi(given) : 4;
   constexpr int at_once = 8;
+  end = clock_ms() + static_cast<std::uint32_t>(seconds) * 1000 + 1000;
   int stations = 0;
   std::vector<pid_t> running;
   while (stations < at_once) running.push_back(start_station(++stations));
@@ -215,7 +206,6 @@ TEST(stations, lose_and_double_nothing_when_one_is_killed_each_second) {
     waitpid(victim, nullptr, 0);
     victim = start_station(++stations);
   }
-  for (pid_t p : running) kill(p, SIGTERM);
   for (pid_t p : running) {
     int status = -1, waited = 0;
     while (waitpid(p, &status, WNOHANG) == 0 && ++waited < 3000) thread_sleep(10);
@@ -269,7 +259,11 @@ TEST(stations, lose_and_double_nothing_when_one_is_killed_each_second) {
 }
 
 int main(int count, char** words) {
-  if (!std::strcmp(words[0], "station")) return folder = words[2], be_station(std::atoi(words[1]));
+  if (!std::strcmp(words[0], "station")) {
+    end = static_cast<std::uint32_t>(std::strtoul(words[2], nullptr, 10));
+    folder = words[3];
+    return be_station(std::atoi(words[1]));
+  }
   folder = "/tmp/torture_test." + std::to_string(getpid());
   testing::InitGoogleTest(&count, words);
   return RUN_ALL_TESTS();
