@@ -199,7 +199,7 @@ void CleanupPWS() {
   global.last_sweep = global.tick.load();
 
   std::vector<PWS*> ended;
-  bool overused = false;
+  bool overused = false, crowded = false;
   {
     lock_scope hold(global.use_count_lock);
     for (int round = 0; round < 10; ++round) {
@@ -214,7 +214,8 @@ void CleanupPWS() {
         ++global.pws_count;
         if (task->use_count > 100 && reported_use.exchange(task) != task) overused = true;
       }
-      if (global.pws_count <= 100 || !(global.global_flags & state_bit::sweep_again)) break;
+      crowded = global.pws_count > 100;
+      if (!crowded || !(global.global_flags & state_bit::sweep_again)) break;
     }
   }
   int later = 0;
@@ -225,6 +226,6 @@ void CleanupPWS() {
   }
 
   if (overused) show_alert(0x800004, "PWS use count >100");
-  if (global.pws_count > 100 && !reported_count.exchange(true))
+  if (crowded && !reported_count.exchange(true))
     show_alert(0x800004, "More than 100 active PWS structs. Exit Varnex now.");
 }

@@ -27,10 +27,9 @@ int exec_prompt_entry(PWS* p);  // what the event dispatcher has chosen; gives t
 int call_export(const char* module, const char* name, const char* argument);  // 0: it was found and has run
 
 // Whole numbers and their texts.
-std::int64_t text_to_int64(const char* text);             // up to the first character that is no digit
-char* int64_to_text(std::int64_t v, char* out, int max);  // '*' when it doesn't fit
-std::int64_t div_int64(std::int64_t* v,
-                       std::int64_t divisor);  // in place; the remainder is dropped, x / 0 = 0
+std::int64_t text_to_int64(const char* text);                   // up to the first character that is no digit
+char* int64_to_text(std::int64_t v, char* out, int max);        // '*' when it doesn't fit
+std::int64_t div_int64(std::int64_t* v, std::int64_t divisor);  // in place, towards 0; by 0 it gives 0
 
 // Databases: the first open one at or after `from`, 0 when there is none; with a path, that file's, opened
 // when it isn't open.
