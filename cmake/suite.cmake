@@ -1,5 +1,6 @@
 # How the parts of the suite are built. The source files are found, never listed.
 #
+#   suite_tables(FOLDER)                   constants from the texts that define tables: tables/nv.h
 #   suite_library(NAME FOLDER [packages])  shared library of the folder's .cpp files; it links no other
 #                                          library of the suite, every program links them all
 #   suite_modules_in(FOLDER)               a plug-in for each folder below: only what it exports is visible
@@ -43,6 +44,25 @@ function(suite_compile target)
   if(TARGET tables)
     add_dependencies(${target} tables)
   endif()
+endfunction()
+
+# Every library may include the constants, so what makes them uses no library of the suite. Headers that stay
+# the same aren't written: only what includes a changed one is built again.
+function(suite_tables folder)
+  file(GLOB texts CONFIGURE_DEPENDS ${folder}/*.table)
+  set(headers ${texts})
+  list(TRANSFORM headers REPLACE "^.*/(.*)[.]table$" "${CMAKE_BINARY_DIR}/generated/tables/\\1.h")
+  set(done ${CMAKE_BINARY_DIR}/generated/tables.done)
+  add_library(table_texts STATIC tools/tables/table_text.cpp)
+  add_executable(table_constants tools/tables/constants.cpp)
+  target_link_libraries(table_constants PRIVATE table_texts)
+  suite_compile(table_texts)
+  suite_compile(table_constants)
+  add_custom_command(OUTPUT ${done} BYPRODUCTS ${headers} DEPENDS table_constants ${texts}
+                     COMMAND table_constants ${CMAKE_SOURCE_DIR}/${folder} ${CMAKE_BINARY_DIR}/generated
+                     COMMAND ${CMAKE_COMMAND} -E touch ${done})
+  add_custom_target(tables DEPENDS ${done})
+  target_link_libraries(suite INTERFACE table_texts)
 endfunction()
 
 function(suite_library name folder)

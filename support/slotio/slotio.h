@@ -50,6 +50,19 @@ void occ_delete_value(record_handle r, int field, int occ);
 std::int64_t fixed_int(record_handle r, int field, int width);
 void put_fixed_int(record_handle r, int field, int width, std::int64_t v);
 
+// The same by name: fixed_int(invoice, nv::fixed::paid). Dates, flags and counts come without a sign.
+struct fixed_place {
+  int field, width;
+  bool is_signed;
+};
+inline std::int64_t fixed_int(record_handle r, fixed_place p) {
+  const std::int64_t v = fixed_int(r, p.field, p.width);
+  return p.is_signed || p.width == 8 ? v : v & ((1ll << 8 * p.width) - 1);
+}
+inline void put_fixed_int(record_handle r, fixed_place p, std::int64_t v) {
+  put_fixed_int(r, p.field, p.width, v);
+}
+
 // Screen records
 record_buffer* record_of_handle(record_handle r, int unused);  // null when there is none
 PWS* task_showing(record_handle r);  // whose screen shows the record; null: nobody's
