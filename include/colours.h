@@ -83,3 +83,8 @@ enum : std::uint8_t {
   count
 };
 }
+
+// Places in the colour blocks of a task. They begin as copies of display, prompt, line and current_line above.
+namespace task_look {
+enum : std::uint8_t { display, prompt, line, current_line, count };
+}

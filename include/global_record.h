@@ -15,7 +15,6 @@ struct window;
 struct device_context;
 struct brush;
 struct font;
-struct font_entry;
 struct picture_entry;
 
 // Libraries and the main program, for `instances`.
@@ -173,10 +172,6 @@ struct global_record {
   const char* scheme_request;
   brush *centre_brush, *border_brush, *background_brush, *frame_brush;
   bool no_gradient;
-  font_entry* font_table[64];
-  std::uint16_t font_count;
-  std::uint32_t font_clock;
-  owner_lock font_lock;
   font* terminal_font;
   char default_face[32], second_face[32];
   std::uint16_t default_font_size, second_font_size;

@@ -65,6 +65,16 @@ struct task_flag {
   std::uint32_t bits;
 };
 
+// A font as it was asked for, so that the same can be had again, or its face in another size.
+struct chosen_font {
+  font* made = nullptr;
+  char face[40] = {};
+  std::uint16_t size = 0;  // as told, before the zoom of the window or the resolution of a printer
+  std::uint16_t height = 0, width = 0, weight = 0;
+  std::int16_t escapement = 0;
+  std::uint32_t style = 0;
+};
+
 constexpr int most_prompts = 510;
 
 struct PWS {
@@ -199,15 +209,24 @@ struct PWS {
   std::uint16_t scale_x = 0, scale_y = 0;  // window size in percent of the design size, 0 = 100
   std::int16_t zoom_pct = 0, width_pct = 0, height_pct = 0, size_offset = 0, char_extra = 0, escapement = 0,
                text_rise = 0;
-  std::uint16_t font_height = 0, font_slot = 0, last_font_slot = 0, last_font_size = 0;
+  std::uint16_t font_height = 0;
   std::int16_t metric_key = 0;
+  chosen_font current_font, kept_font;
+  colour kept_font_colour = 0;
+  struct {
+    pen* line;
+    brush* ground;
+    chosen_font letters;
+    colour text;
+    std::int16_t metric_key;
+  } kept_tools = {};
   colour forced_text_colour = 0, cur_text_colour = 0;
   pen* cur_pen = nullptr;
   brush* cur_brush = nullptr;
   font* cur_font[4] = {};  // window and buffer, printer, measure, printer measure
   picture_entry* task_pictures[30] = {};
   std::uint16_t picture_count = 0;
-  colour_block colours[4] = {};  // display, prompt, line, current line
+  colour_block colours[task_look::count] = {};
   std::uint16_t scheme_busy = 0, scheme_echo = 0;
   std::uint16_t tint = 0, label_colours = 0, arrow_button = 0, inner_frame = 0, current_look = 0,
                 caret_label = 0;

@@ -20,7 +20,7 @@ int add_font(const char* face);
 void save_font();
 int restore_font();
 font* set_outtrm_font();
-void get_font_info(char* face, std::uint16_t* slot, std::uint32_t* style, std::uint16_t* size, colour* text);
+void get_font_info(char* face, std::uint32_t* style, std::uint16_t* size, colour* text);
 void release_prompt_tools();
 
 // Colours
