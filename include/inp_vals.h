@@ -17,10 +17,19 @@ struct prompt_descriptor {
   std::int32_t further[2];
 };
 
+// The place of one line of a prompt, without its frame, as get_display_xywd works it out.
+struct line_box {
+  std::int16_t x, y, width, depth;
+  std::int16_t gap;  // between lines
+  std::int16_t frame_left, frame_right;
+  std::int16_t centre_x, centre_y;
+  std::uint8_t font_size, font;
+};
+
 struct inp_vals {
   std::int16_t exit_key = 0;  // key that ended the edit
   const char* picture = nullptr;
-  char* text = nullptr;  // 2,050 bytes: the markup renderer writes into it
+  char* text = nullptr;  // 2,050 bytes
   const char* allowed_chars = nullptr;
   const char* exit_chars = nullptr;
   const char* key_pairs = nullptr;
@@ -41,7 +50,10 @@ struct inp_vals {
   std::uint32_t field_flags = 0, field_flags2 = 0;
   const prompt_descriptor* prompt_desc = nullptr;
   const colour_block* colours = nullptr;
-  std::uint8_t fill_char = 0, render_state = 0, render_flag = 0, show_template = 0, hover_painted = 0,
-               paint_mode = 0;
+  std::uint8_t fill_char = 0, show_template = 0, hover_painted = 0, paint_mode = 0;
+  bool measuring = false;       // nothing is painted
+  bool lit = false;             // in the letters of the current look
+  bool device_lengths = false;  // lines and boxes are told in pixels, whatever the zoom
+  std::uint16_t text_height = 0;
   device_context* dc = nullptr;
 };

@@ -12,4 +12,14 @@ char* flags_to_text(std::uint32_t flags, char* out) {
   return out;
 }
 
+std::uint32_t flags_from_text(const char* text) {
+  std::uint32_t flags = 0;
+  for (; text && *text && *text != 0xFF; ++text) {
+    const char c = *text >= 'a' && *text <= 'z' ? *text - 32 : *text;
+    if (c >= '0' && c <= '9') flags |= 1u << (c - '0');
+    if (c >= 'A' && c <= 'V') flags |= 1u << (c - 'A' + 10);
+  }
+  return flags;
+}
+
 int seed_mode() { return get_global_record()->seed_mode & 0x80; }
