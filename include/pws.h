@@ -289,6 +289,10 @@ struct PWS {
       blank_next{false}, opening{false}, link_followed{false}, fit_bitmap_width{false},
       fit_bitmap_depth{false}, calibrate_aspect{false}, hot_click{false};
 
+  prompt_entry* entry(int prompt) const {  // null: there is no such prompt
+    return prompt > 0 && prompt <= most_prompts ? prompts[prompt - 1] : nullptr;
+  }
+
   bool has(task_flag f) const { return (this->*f.word).load() & f.bits; }
   void raise(task_flag f) { (this->*f.word).fetch_or(f.bits); }
   void lower(task_flag f) { (this->*f.word).fetch_and(~f.bits); }
