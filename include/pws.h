@@ -194,7 +194,7 @@ struct PWS {
   std::uint16_t button_width_total = 0;
   char hot_text[260] = {};
   std::int16_t hot_text_x = 0, hot_text_y = 0;
-  std::uint8_t hot_mark_char = 0;
+  std::uint16_t hot_link = 0;  // which text in braces of the line printed next lies under the mouse, 0 none
   std::uint16_t link_state = 0, link_rest = 0;
   colour link_colour = 0;
   owner_lock text_painting;

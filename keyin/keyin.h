@@ -49,5 +49,6 @@ void outcolor(int column, int row, const char* text, colour ink, colour paper, i
 int measure_text(int mode, const char* text, const char* face, int font, int size, std::uint32_t style);
 int measure_text_xyz(int mode, const char* text, const prompt_descriptor*);
 int print_text_xyz(const char* text, colour ink, colour paper, const prompt_descriptor*);
+int print_text(const char* text, int x, int y);
 
 void ini_G_keyin();

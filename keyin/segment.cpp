@@ -1,0 +1,142 @@
+// Draws a stretch of plain characters with the letters chosen before.
+#include "renderer.h"
+
+static global_record& global = *get_global_record();
+
+// Raised and sunken letters: the text stands several times, darker and lighter than the ground, around the
+// place where its face goes.
+struct copy_of_text {
+  int x, y, shade;  // percent lighter than the ground
+};
+static constexpr copy_of_text deeper[] = {{-1, 0, -35}, {-1, -1, -35}, {0, -1, -35}, {1, 1, 35},   {2, 1, 35},
+                                          {2, 2, 35},   {1, 2, 35},    {0, 2, 35},   {-1, -1, -35}};
+static constexpr copy_of_text deep[] = {{-1, 0, -35}, {-1, -1, -35}, {0, -1, -35}, {1, 0, 35},
+                                        {1, 1, 35},   {0, 1, 35},    {-1, -1, -35}};
+static constexpr copy_of_text flat_raised[] = {{0, -1, 35}, {-1, -1, 35}, {-1, 0, 35}};
+static constexpr copy_of_text flat_sunken[] = {{1, 0, 35}, {1, 1, 35}, {0, 1, 35}};
+
+static colour ground_at(const line_state& l, int x, int y) {
+  x = x < 0 ? 10 : x, y = y < 0 ? 10 : y;
+  const box clip = clip_bounds(l.dc);
+  const auto look = [&](int at) {
+    return colour_at(l.dc, std::clamp(at, clip.x, std::max(clip.x + clip.width - 1, clip.x)),
+                     std::clamp(y + 6, clip.y, std::max(clip.y + clip.depth - 1, clip.y)));
+  };
+  const colour first = look(x + 6);
+  if (look(x) == first) return first;
+  const colour others[] = {look(x), look(x + 30), look(x - 10), look(x + 20)};
+  for (int i = 0; i < 4; ++i)  // two pixels that agree are no letter or edge by chance
+    for (int j = i + 1; j < 4; ++j)
+      if (others[i] == others[j]) return others[i];
+  return first;
+}
+
+static void draw_relief(const line_state& l, const char* text, int length, int x, int y) {
+  const colour ground = ground_at(l, x, y);
+  const bool raised = l.now.style & style_bit::raised;
+  text_style& style = style_of(l.dc);
+  const colour ink = style.ink;
+  const auto stand = [&](const auto& copies, bool turned) {
+    for (const copy_of_text& copy : copies) {
+      style.ink = rgb_adjust(ground, turned ? -copy.shade : copy.shade);
+      put_text(l.dc, x + copy.x, y + copy.y, text, length);
+    }
+  };
+  if (l.now.style & style_bit::deeper)
+    stand(deeper, raised);
+  else if (l.now.style & style_bit::deep)
+    stand(deep, raised);
+  else if (raised)
+    stand(flat_raised, false);
+  else
+    stand(flat_sunken, false);
+  style.ink = ink;
+}
+
+static void draw_letters(const line_state& l, const char* text, int length, int x, int y, bool selected) {
+  if (length <= 0) return;
+  text_style& style = style_of(l.dc);
+  if (selected) {
+    const colour ink = style.ink;
+    const int width = width_of(l.dc, text, length);
+    fill_box(l.dc, {x, l.box->y + 1, width, l.box->depth - 2}, find_brush(global.palette[tone::black]));
+    style.ink = global.palette[tone::white];
+    put_text(l.dc, x, y, text, length);
+    style.ink = ink;
+    return;
+  }
+  if (l.now.style & (style_bit::raised | style_bit::sunken)) {
+    draw_relief(l, text, length, x, y);
+    const colour ink = style.ink;
+    if (!(l.now.style & style_bit::own_ink)) style.ink = l.own.ink;
+    put_text(l.dc, x, y, text, length);
+    style.ink = ink;
+    return;
+  }
+  put_text(l.dc, x, y, text, length);
+}
+
+static int cut_to(const line_state& l, const char*& text, int length, int width) {
+  if (!l.cut_front) return how_many_fit(l.dc, text, width, length);
+  for (int excess = width_of(l.dc, text, length) - width; length && excess > 0; ++text, --length)
+    excess -= width_of(l.dc, text, 1);
+  return length;
+}
+
+// A field that is filled from the right ends at its right edge: its blanks take what room there is.
+static void spread_blanks(const line_state& l, const char* text, int length, int& x) {
+  text_style& style = style_of(l.dc);
+  const int blanks = static_cast<int>(std::count(text, text + length, ' '));
+  const int room = l.box->x + l.box->width - x - width_of(l.dc, text, length);
+  if (!blanks) {
+    x += room;
+    return;
+  }
+  style.blanks = blanks;
+  style.blank_extra = std::max(room, -blanks * width_of(l.dc, " ", 1));
+}
+
+// Answers where the caret goes and what the pointer is at.
+static void find_marks(line_state& l, const char* text, int length, int x) {
+  if (text < l.text || text > l.end || !l.marks) return;  // characters that stand for others
+  line_marks& m = *l.marks;
+  const int first = static_cast<int>(text - l.text);
+  if (m.caret >= first && m.caret <= first + length) m.caret_x = x + width_of(l.dc, text, m.caret - first);
+  if (m.pointer_x < 0) return;
+  const int before = how_many_fit(l.dc, text, std::max(m.pointer_x - x, 0), length);
+  for (int n = before; n <= std::min(before + 1, length); ++n) {
+    const int distance = std::abs(x + width_of(l.dc, text, n) - m.pointer_x);
+    if (distance >= l.nearest) continue;
+    l.nearest = distance;
+    m.pointed_at = first + n;
+  }
+}
+
+int draw_segment(line_state& l, const char* text, int length, int x, int y) {
+  trace_scope trace(385);
+  if (l.limit) length = cut_to(l, text, length, std::max(l.limit, 0));
+  const bool from_right = l.field->edit_state & edit_bit::right_aligned && !l.measuring;
+  const int begin = x;
+  if (from_right) spread_blanks(l, text, length, x);
+  const int width = width_of(l.dc, text, length);
+  l.characters += length;
+  l.blanks += static_cast<int>(std::count(text, text + length, ' '));
+  if (l.limit) l.limit = l.limit > width ? l.limit - width : -1;
+  if (l.measuring) return width;
+
+  find_marks(l, text, length, x);
+  const line_box& box = *l.box;
+  const bool outside = box.width > 0 && (x >= box.x + box.width || x + width <= box.x);
+  if (!outside || l.task->has(flag::report_rendering)) {
+    const line_marks none, &m = l.marks && text >= l.text && text <= l.end ? *l.marks : none;
+    const int first = static_cast<int>(text - l.text);
+    const int from = std::clamp(m.selected_from - first, 0, length),
+              to = std::clamp(m.selected_to - first, from, length);
+    const int x_from = x + width_of(l.dc, text, from), x_to = x + width_of(l.dc, text, to);
+    draw_letters(l, text, from, x, y, false);
+    draw_letters(l, text + from, to - from, x_from, y, true);
+    draw_letters(l, text + to, length - to, x_to, y, false);
+  }
+  if (from_right) style_of(l.dc).blank_extra = style_of(l.dc).blanks = 0;
+  return x - begin + width;
+}

@@ -1,0 +1,336 @@
+#include "keyin/markup.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+#include <set>
+
+#include "global_record.h"
+#include "keyin/keyin.h"
+#include "platform/drawing.h"
+#include "platform/printers.h"
+#include "screen/screen.h"
+
+static global_record& global = *get_global_record();
+
+constexpr colour white = rgb(255, 255, 255), black = 0, blue = rgb(0, 0, 200), red = rgb(200, 0, 0),
+                 green = rgb(0, 120, 0), emphasis = rgb(0, 90, 170);
+
+// A line of 580 x 20 pixels at (10, 10), and the pixels that a text leaves there.
+struct markup : testing::Test {
+  markup() {
+    global.palette[tone::white] = white;
+    global.palette[tone::blue] = blue;
+    global.palette[tone::red] = red;
+    global.palette[tone::green] = green;
+    global.palette[tone::bright_red] = rgb(255, 0, 0);
+    global.palette[tone::bright_blue] = rgb(90, 60, 200);
+    dc = task->window_dc = task->output_dc = create_context(600, 60);
+    std::strcpy(task->face_table[0], "ARIAL");
+  }
+  ~markup() {
+    destroy_context(task->window_dc);
+    task->use_count = 0;
+    PutPWS(nullptr);
+  }
+
+  int draw(const char* text, line_marks* marks = nullptr) {
+    fill_box(dc, {0, 0, 600, 60}, find_brush(white));
+    field.dc = dc;
+    field.measuring = false;
+    return render_markup(&field, text, line, marks);
+  }
+  int measure(const char* text) {
+    field.dc = dc;
+    field.measuring = true;
+    return render_markup(&field, text, line);
+  }
+
+  // The colours that occur at least once; letters have paler pixels at their edges.
+  bool shows(colour c, box where = {0, 0, 600, 60}) const {
+    for (int y = where.y; y < where.y + where.depth; y++)
+      for (int x = where.x; x < where.x + where.width; x++)
+        if (colour_at(dc, x, y) == c) return true;
+    return false;
+  }
+  box painted() const {
+    int left = 600, top = 60, right = -1, bottom = -1;
+    for (int y = 0; y < 60; y++) {
+      for (int x = 0; x < 600; x++) {
+        if (colour_at(dc, x, y) == white) continue;
+        left = std::min(left, x), right = std::max(right, x);
+        top = std::min(top, y), bottom = std::max(bottom, y);
+      }
+    }
+    return {left, top, right - left + 1, bottom - top + 1};
+  }
+
+  PWS* const task = CreatePWS(nullptr);
+  device_context* dc;
+  prompt_descriptor place{.x = 10, .y = 10, .width = 580, .depth = 20, .font_size = 14};
+  line_box line{.x = 10, .y = 10, .width = 580, .depth = 20};
+  colour_block colours{.fill = white, .text = black, .lit_text = emphasis};
+  inp_vals field{.prompt_desc = &place, .colours = &colours};
+};
+
+TEST_F(markup, what_is_no_text_takes_no_room) {
+  const struct {
+    const char *marked, *shown;
+  } cases[] = {{"{{c=blue}}Total", "Total"},
+               {"Press {Enter} now", "Press Enter now"},
+               {"{a{b}c}", "abc"},
+               {"a[[hidden]]b", "ab"},
+               {"a[[b", "a[[b"},
+               {"{{dd=NV,4711}}{Invoice;4711} x", "Invoice x"},
+               {"{{hot}}{one \\; two;three}", "one ; two"},
+               {"{{hot,x0}}{one;two}", "one;two"},
+               {"{{zz9,q,n5,,  ,COLOR=3}}a", "a"},
+               {"{{s=,f=,c=}}a{{a=}}b{{z}}c", "abc"},
+               {"a\\{b}c", "a\\{b}c"},
+               {"{{b=checkmark", "{{b=checkmark"},
+               {"{{b=checkmark} x", "{{b=checkmark} x"},
+               {"a } b { c", "a } b { c"}};
+  for (const auto& c : cases) EXPECT_EQ(measure(c.marked), measure(c.shown)) << c.marked;
+}
+
+TEST_F(markup, texts_stand_where_the_commands_say) {
+  const int a = measure("Weight"), point = measure("12.");
+  line_marks at{.caret = 0};
+  const auto begin = [&](const char* text) {
+    at.caret = static_cast<int>(std::string_view(text).rfind("}}") + 2);
+    at.caret_x = -1;
+    draw(text, &at);
+    return at.caret_x - 11;
+  };
+  EXPECT_EQ(begin("{{x70}}Weight"), 70);
+  EXPECT_EQ(begin("{{70}}Weight"), 70);
+  EXPECT_EQ(begin("{{r270}}Weight  "), 271 - a);
+  EXPECT_EQ(begin("{{cn270}}Weight"), 271 - a / 2);
+  EXPECT_EQ(begin("{{d116}}12.50"), 116 - point);
+  EXPECT_EQ(begin("{{d116}}1250"), 116);
+  EXPECT_EQ(begin("Weight{{h30}}x"), a + 30);
+  EXPECT_EQ(begin("Weight{{h-3}}x"), a - 3);
+  EXPECT_EQ(begin("{{hl100}}x"), 100);
+  EXPECT_EQ(begin("{{vl10,4}}x"), 4);
+  EXPECT_EQ(begin("{{bx50,10}}x"), 50);
+  EXPECT_EQ(begin("{{bx0,10}}x"), 0);
+  EXPECT_EQ(begin("{{r270}}{{c=red}}Weight"), 271 - a);  // two blocks act as one
+  EXPECT_EQ(begin("{{l146}}~{{150,l300}}~"), 150);
+  task->scale_x = 150;
+  EXPECT_EQ(begin("{{x70}}Weight"), 105);
+}
+
+TEST_F(markup, letters_and_colours_change_and_come_back) {
+  const struct {
+    const char* text;
+    std::set<colour> shown;
+  } cases[] = {{"HHH", {black}},
+               {"{{c=blue}}HHH", {blue}},
+               {"{{_red}}HHH", {red}},
+               {"{{c=rgb(0,120,0)}}HHH", {green}},
+               {"{{c=blue}}HHH{{c=}}HHH", {blue, black}},
+               {"{{c=blue}}HHH{{z}}HHH", {blue, black}},
+               {"{{COLOR=1,c=blue}}HHH", {black}},
+               {"HHH{HHH}HHH", {black, emphasis}}};
+  for (const auto& c : cases) {
+    draw(c.text);
+    for (colour ink : {black, blue, red, green, emphasis})
+      EXPECT_EQ(shows(ink), c.shown.count(ink)) << c.text;
+  }
+  field.field_flags = field_flag::highlight;
+  draw("HHH{HHH}{{c=red}}HHH");
+  EXPECT_FALSE(shows(emphasis) || shows(red));
+
+  const int usual = measure("Text");
+  EXPECT_GT(measure("{{s20}}Text"), usual);
+  EXPECT_EQ(measure("{{s20,s=}}Text"), usual);
+  EXPECT_EQ(measure("{{s+6}}Text"), measure("{{s20}}Text"));
+  EXPECT_GT(measure("{{a0}}Text"), usual);
+  EXPECT_EQ(measure("{{a0}}{{a-0}}Text"), usual);
+}
+
+TEST_F(markup, fitted_texts_are_as_wide_as_they_must_be) {
+  for (const char* text : {"{{mi200}}A text to be fitted", "{{mi60}}A text to be fitted",
+                           "{{fi200}}A text to be fitted", "{{sq60}}A text to be fitted"}) {
+    const int wanted = std::atoi(text + 4);
+    EXPECT_LE(std::abs(measure(text) - wanted), 2) << text;
+  }
+  EXPECT_EQ(measure("{{sq300}}Short"), measure("Short"));
+  EXPECT_EQ(measure("{{mi200}}Text{{z}}"), measure("{{mi200}}Text"));
+  draw("{{fi200,10}}HHHH");
+  EXPECT_LE(painted().depth, 10);
+  EXPECT_NEAR(measure("{{l30}}A text that is cut"), 26, 4);
+}
+
+TEST_F(markup, a_text_measures_as_it_paints) {
+  const char* texts[] = {"Plain",
+                         "{{s18,a07A}}Sunken{{a068}} raised{{z}} plain",
+                         "{{f=times}}A{{x60}}{B}{{r200}}12.50",
+                         "{{mi150}}Fitted text{{z}} and more",
+                         "{{bx0,12}}boxed",
+                         "a\tb\t\tc",
+                         "two\r\nlines"};
+  for (const char* text : texts) EXPECT_EQ(draw(text), measure(text)) << text;
+
+  const std::string file = testing::TempDir() + "/markup_test.pdf";
+  device_context* const paper = create_pdf_context(file.c_str(), {.per_inch = 300});
+  ASSERT_TRUE(paper);
+  task->printer_dc = task->output_dc = paper;
+  task->printer_measure_dc = create_context(0, 0, paper);
+  task->printer_x_scale = task->printer_y_scale = 300 * 100;
+  start_document(paper, "Test");
+  start_page(paper);
+  for (const char* text : texts) {
+    field.dc = paper;
+    field.measuring = false;
+    const int width = render_markup(&field, text, line);
+    field.dc = task->printer_measure_dc;
+    field.measuring = true;
+    EXPECT_EQ(render_markup(&field, text, line), width) << text;
+    EXPECT_EQ(measure_text_xyz(2, text, &place), width) << text;
+  }
+  EXPECT_EQ(measure_text_xyz(2, "{{x1.5}}", &place), 450);  // an inch and a half
+  close_printer(paper);
+  destroy_context(task->printer_measure_dc);
+  task->printer_dc = task->printer_measure_dc = nullptr;
+}
+
+TEST_F(markup, marks_say_where_characters_stand) {
+  const char* text = "ab{{c=blue}}cd {ef}";
+  line_marks marks{.caret = 13};  // 'd'
+  draw(text, &marks);
+  EXPECT_EQ(marks.caret_x, 11 + measure("abc"));
+  marks = {.pointer_x = 11 + measure("abcd e") + 1};
+  draw(text, &marks);
+  EXPECT_EQ(text[marks.pointed_at], 'f');
+  marks = {.pointer_x = 500};
+  draw(text, &marks);
+  EXPECT_EQ(marks.pointed_at, 18);
+
+  marks = {.selected_from = 1, .selected_to = 13};
+  draw("HHHHHH", &marks);
+  const int one = measure("H");
+  EXPECT_FALSE(shows(white, {11 + one, 11, 1, 18}));
+  EXPECT_TRUE(shows(white, {11 + one, 11, 5 * one, 18}));
+  EXPECT_FALSE(shows(black, {12 + 6 * one, 0, 100, 60}));
+
+  EXPECT_STREQ(skip_markup(text, text + 2), "cd {ef}");
+  EXPECT_STREQ(skip_markup(text, text + 1), "b{{c=blue}}cd {ef}");
+}
+
+TEST_F(markup, the_choice_under_the_mouse_is_told) {
+  const char* text = "{{hot}}{HHH;dd=inventory,12}{{x100}}";
+  task->mousex = 20, task->mousey = 20;
+  draw(text);
+  EXPECT_TRUE(shows(rgb(255, 0, 0)));
+  EXPECT_TRUE(task->has(flag::hot_text_found));
+  EXPECT_STREQ(task->hot_text, "HHH;dd=inventory,12");
+  task->mousex = 90;
+  draw(text);
+  EXPECT_TRUE(shows(green));
+}
+
+TEST_F(markup, fields_that_fill_from_the_right_end_there) {
+  field.edit_state = edit_bit::right_aligned;
+  for (const char* text : {"HH", "     HH"}) {
+    draw(text);
+    const box b = painted();
+    EXPECT_NEAR(b.x + b.width, 590, 2) << text;
+  }
+}
+
+TEST_F(markup, longer_texts_are_measured_piece_by_piece) {
+  const std::string text = "{{c=red}}" + std::string(5000, 'x');
+  EXPECT_EQ(measure_text(1, text.c_str(), "", 0, 14, 0), 5000 * measure("x"));
+  EXPECT_EQ(measure_text(1, "x", "", 0, 14, 0x10000), 14);
+  EXPECT_LT(measure_text(1, "ill", "", 0, 14, 0), measure_text(1, "ill", "COURIER", 0, 14, 0));
+}
+
+// Whatever a text holds: it ends, it is only read, and nothing outside the clip changes.
+TEST_F(markup, broken_texts_do_no_harm) {
+  static constexpr const char* pieces[] = {"{{",
+                                           "}}",
+                                           "{",
+                                           "}",
+                                           "[[",
+                                           "]]",
+                                           "\\",
+                                           ";",
+                                           "\t",
+                                           "\r\n",
+                                           "   ",
+                                           ",",
+                                           "=",
+                                           "(",
+                                           ")",
+                                           "-",
+                                           ".5",
+                                           "99999999999",
+                                           "-7",
+                                           "12",
+                                           "s",
+                                           "s=",
+                                           "s+900",
+                                           "f=times",
+                                           "c=",
+                                           "rgb(",
+                                           "_red",
+                                           "a07A",
+                                           "a0269",
+                                           "bx",
+                                           "bx0,5",
+                                           "hl",
+                                           "vl",
+                                           "t50",
+                                           "fi",
+                                           "mi",
+                                           "sq",
+                                           "l",
+                                           "r",
+                                           "cn",
+                                           "d",
+                                           "x",
+                                           "y",
+                                           "v",
+                                           "h",
+                                           "z",
+                                           "o45",
+                                           "bc=code128",
+                                           "bc=codepdf417",
+                                           "dd=",
+                                           "ddx=",
+                                           "dd=do,linkid=5",
+                                           "hot",
+                                           "COLOR",
+                                           "text",
+                                           "H\xF6\xF7\xFF",
+                                           "wp",
+                                           "fw"};
+  std::mt19937 random(7);
+  set_clip(dc, nullptr);
+  clip_to(dc, {40, 12, 200, 16});
+  const auto outside = [&] {
+    for (int y = 0; y < 60; y += 3)
+      for (int x = 0; x < 600; x += y == 27 ? 1 : 7)
+        if ((x < 40 || x >= 240 || y < 12 || y >= 28) && colour_at(dc, x, y) != white) return true;
+    return false;
+  };
+  for (int round = 0; round < 3000; round++) {
+    std::string text;
+    const int count = round == 0 ? 20000 : 1 + static_cast<int>(random() % 40);
+    for (int i = 0; i < count; i++) text += random() % 4 ? pieces[random() % std::size(pieces)] : "{{";
+    const std::unique_ptr<char[]> exact(new char[text.size() + 1]);  // the sanitizer sees a step too far
+    std::memcpy(exact.get(), text.c_str(), text.size() + 1);
+    field.edit_state = round & 8;
+    place.further[0] = round & 0x30;
+    line_marks marks{
+        .selected_from = round % 9, .selected_to = round % 17, .caret = round % 50, .pointer_x = round % 600};
+    draw(exact.get(), &marks);
+    ASSERT_FALSE(outside()) << text;
+    ASSERT_EQ(text, exact.get());
+    const int length = static_cast<int>(text.size());
+    ASSERT_TRUE(marks.pointed_at >= 0 && marks.pointed_at <= length) << text;
+    for (const char* at = exact.get(); *at; ++at)
+      ASSERT_LE(skip_markup(exact.get(), at), exact.get() + length);
+  }
+}
