@@ -1,6 +1,7 @@
 # How the parts of the suite are built. The source files are found, never listed.
 #
 #   suite_tables(FOLDER)                   constants from the texts that define tables: tables/nv.h
+#   suite_system_library(FOLDER)           bin/QUORVALD.LIB with the tables' definitions
 #   suite_library(NAME FOLDER [packages])  shared library of the folder's .cpp files; it links no other
 #                                          library of the suite, every program links them all
 #   suite_modules_in(FOLDER)               a plug-in for each folder below: only what it exports is visible
@@ -63,6 +64,15 @@ function(suite_tables folder)
                      COMMAND ${CMAKE_COMMAND} -E touch ${done})
   add_custom_target(tables DEPENDS ${done})
   target_link_libraries(suite INTERFACE table_texts)
+endfunction()
+
+# The system library, beside the programs. Its definitions come from the same texts.
+function(suite_system_library tables)
+  file(GLOB texts CONFIGURE_DEPENDS ${tables}/*.table)
+  set(file ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/QUORVALD.LIB)
+  add_custom_command(OUTPUT ${file} DEPENDS tools_library ${texts}
+                     COMMAND tools_library ${CMAKE_SOURCE_DIR}/${tables} ${file})
+  add_custom_target(system_library ALL DEPENDS ${file})
 endfunction()
 
 function(suite_library name folder)

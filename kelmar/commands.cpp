@@ -1,6 +1,9 @@
 #include "commands.h"
 
+#include <filesystem>
+
 #include "alerts/alerts.h"
+#include "dataset/dataset.h"
 #include "global_record.h"
 #include "platform/code_page.h"
 #include "record/check.h"
@@ -44,10 +47,25 @@ static int mend(const char* file) {
   return faults != 0;
 }
 
+static int make_company(const char* folder) {
+  std::filesystem::path place = std::filesystem::absolute(folder).lexically_normal();
+  if (!place.has_filename()) place = place.parent_path();
+  const std::string file = place / "company.dat", name = place.filename();
+  std::error_code failed;
+  std::filesystem::create_directories(place, failed);
+  if (failed) return std::printf("%s: %s\n", folder, failed.message().c_str()), 1;
+  if (std::filesystem::exists(file)) return std::printf("%s is there already.\n", file.c_str()), 1;
+  const bool made = new_company(from_utf8(file.c_str()).c_str(), from_utf8(name.c_str()).c_str());
+  say_messages();
+  std::printf(made ? "%s is ready.\n" : "%s can't be made.\n", file.c_str());
+  return !made;
+}
+
 static constexpr struct {
   const char *word, *argument, *what;
   int (*run)(const char* argument);
 } commands[] = {
+    {"--new-company", "FOLDER", "makes an empty company there: company.dat", make_company},
     {"--check", "FILE", "reads a whole database and names what is wrong with it", check},
     {"--mend", "FILE", "builds damaged indexes, chains and free space anew; records are never dropped", mend},
 };

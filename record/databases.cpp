@@ -302,6 +302,25 @@ bool make_database(const char* path) {
   return made;
 }
 
+bool make_filled_database(const char* path, const std::function<bool(int db)>& fill) {
+  std::string making = path;  // without ".LIB": libraries are only read
+  making.replace(std::min(making.rfind('.'), making.size()), std::string::npos, ".new");
+  disk_remove(making.c_str());
+  if (!make_database(making.c_str())) return false;
+  const int db = kelopen(making.c_str());
+  bool done = db != 0;
+  for (int directory : {1, 2}) {
+    mem_block* made = done ? ixbuild(db, 1, nullptr, directory, "DD") : nullptr;
+    done = made != nullptr;
+    mem_free(made);
+  }
+  done = done && fill(db);
+  if (db) done = kelclose(db) && done;
+  if (done && disk_rename(making.c_str(), path)) return true;
+  disk_remove(making.c_str());
+  return false;
+}
+
 void make_tmpidx_lib() {
   trace_scope trace(468);
   if (global.slots[temporary_slot].number) kelclose(temporary_slot);

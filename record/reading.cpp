@@ -184,22 +184,29 @@ void keep_copy(record_buffer* r) {
   r->stored_copy = copy;
 }
 
-// A one-of-a-kind record that isn't there is made empty, but for the settings of the company.
-bool make_single(PWS* task, const request& q) {
-  constexpr int system_defaults = 10;
-  if (q.key == system_defaults || (task->task_database && task->task_database != q.db)) return false;
-  return change(q.db, [&](view& v) {
-    if (!v.header() || v.header()->single_record[q.key]) return v.header() != nullptr;
-    struct {
-      record_head head;
-      std::uint8_t nothing[2];
-    } empty{{least_record + 1, 0, q.key, static_cast<std::uint16_t>(single_record_base + q.key), 0,
-             sizeof(record_head)},
-            {}};
-    const DMA data = allocate(v, least_record + 1);
-    return data && v.write(data, least_record + 1, &empty) &&
-           v.put(single_record_slot(static_cast<int>(q.key)), data);
+constexpr int system_defaults = 10, least_system_defaults = 124;
+
+// A one-of-a-kind record without any texts. One that isn't there stays as it is.
+bool make_empty(int db, int n, int length) {
+  return change(db, [&](view& v) {
+    if (!v.header() || v.header()->single_record[n]) return v.header() != nullptr;
+    std::uint8_t empty[least_system_defaults] = {};
+    const record_head head{length,
+                           0,
+                           static_cast<mlDMA>(n),
+                           static_cast<std::uint16_t>(single_record_base + n),
+                           0,
+                           sizeof(record_head)};
+    std::memcpy(empty, &head, sizeof head);
+    const DMA data = allocate(v, length);
+    return data && v.write(data, length, empty) && v.put(single_record_slot(n), data);
   });
+}
+
+// Made when it is first read, but for the settings of the company.
+bool make_single(PWS* task, const request& q) {
+  if (q.key == system_defaults || (task->task_database && task->task_database != q.db)) return false;
+  return make_empty(q.db, static_cast<int>(q.key), least_record + 1);
 }
 
 record_buffer* read_record(request q) {
@@ -231,6 +238,10 @@ record_buffer* read_record(request q) {
   }
   return r;
 }
+}
+
+bool make_system_defaults(int db) {
+  return make_empty(database_number(db), system_defaults, least_system_defaults);
 }
 
 record_buffer* rcone(int db, int n) {

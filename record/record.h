@@ -98,7 +98,11 @@ int kelopen(const char* path);
 bool kelclose(int db);
 void keldad(int db);
 bool make_database(const char* path);  // a new file; its data dictionary is then made by ixbuild
-void make_tmpidx_lib();                // the station's own, for temporary indexes
+// The same with its data dictionary and what `fill` puts in. The file gets its name when all that is done,
+// and then replaces one of the same name; a failure leaves nothing behind.
+bool make_filled_database(const char* path, const std::function<bool(int db)>& fill);
+bool make_system_defaults(int db);  // one-of-a-kind record 10, empty, which nothing else makes
+void make_tmpidx_lib();             // the station's own, for temporary indexes
 
 // Tables by name, and their names by number. A definition that the database lacks comes from the library.
 int dadfil(int db, const char* table);

@@ -2,8 +2,15 @@
 #include <gtest/gtest.h>
 #include <filesystem>
 #include <fstream>
+#include "alerts/alerts.h"
+#include "corekit/corekit.h"
+#include "dataset/dataset.h"
+#include "global_record.h"
+#include "record/record.h"
+#include "tables/dd.h"
+#include "tables/defaults.h"
 #include "tables/nv.h"
-#include "tables/py.h"
+#include "tables/tj.h"
 #include "tools/tables/table_text.h"
 
 static_assert(nv::table == 12 && nv::text::ship_via == 3 && nv::value::order == 3 && nv::index::number == 1);
@@ -52,4 +59,123 @@ TEST(TableTexts, TellFileLineAndCauseOfAnError) {
     ASSERT_EQ(errors.size(), 1u) << c.text << (errors.empty() ? "" : "\n" + errors[1]);
     EXPECT_EQ(errors[0], std::string("voucher.table:") + c.error);
   }
+}
+
+// The system library of this build, a new company, and each table of it.
+namespace {
+const std::filesystem::path program = std::filesystem::read_symlink("/proc/self/exe").parent_path();
+
+struct a_new_company : testing::Test {
+  void SetUp() override {
+    put_log_into("/dev/null");
+    ASSERT_EQ(kelopen((program / "../bin/QUORVALD.LIB").c_str()), library_slot);
+    ASSERT_TRUE(new_company(path.c_str(), "Acme"));
+    db = kelopen(path.c_str());
+    ASSERT_EQ(db, company_slot);
+    take_shown();
+  }
+  void TearDown() override {
+    kelclose(db);
+    kelclose(library_slot);
+    EXPECT_TRUE(take_shown().empty());
+  }
+  text_folder folder;
+  std::string path = folder.path / "company.dat";
+  int db = 0;
+};
+
+int width_of(const index_segment& s) {
+  const int kind = s.type & segment_type::kind;
+  return kind == segment_type::bit_of_32   ? 4
+         : kind == segment_type::bit_of_64 ? 8
+         : key_bytes(s) == 1               ? 2
+                                           : s.length;
+}
+std::int64_t all_bits(const index_segment& s) { return (1ll << (8 * width_of(s) - 1)) - 1; }
+
+// Gives a record what the segment takes its part of the key from, and the key that part.
+void fill(record_buffer* r, const index_segment& s) {
+  const auto field = static_cast<std::int16_t>(s.field);
+  const int kind = s.type & segment_type::kind;
+  if (field < 0)
+    put_fixed_int(r, field, width_of(s), all_bits(s));
+  else if (kind == segment_type::address)
+    occ_put_value(r, field, 1, 4096 + 2 * field);
+  else if (field)
+    occ_put_text(r, field, 1, "K7");
+}
+void put_key(char* key, const mem_block* index, int n) {
+  const index_segment& s = index_of(index).segments[n - 1];
+  const int kind = s.type & segment_type::kind;
+  if (kind == segment_type::text)
+    put_key_text(key, index, n, "K7");
+  else if (kind == segment_type::address)
+    put_key_number(key, index, n, 4096 + 2 * s.field);
+  else
+    put_key_number(key, index, n, s.field && key_bytes(s) > 1 ? all_bits(s) : 1);
+}
+}
+
+TEST_F(a_new_company, takes_every_table_from_the_library_and_finds_its_records_by_each_index) {
+  int tables = 0;
+  for (mlDMA at = mlfirst(library_slot, dd::table); at; at = mlget(library_slot, at, 1)) {
+    const record_ptr definition(rcred(library_slot, at));
+    const std::string name = occ_text(definition.get(), dd::text::name, 1);
+    const int table = dadfil(db, name.c_str());
+    ASSERT_EQ(table, fixed_int(definition.get(), dd::fixed::number)) << name;
+    tables++;
+
+    record_buffer* r = rcalc(db, table);
+    std::vector<mem_block*> indexes;
+    for (int n = 1; n <= most_indexes; n++)
+      if (mem_block* index = ixopen(db, table, n)) indexes.push_back(index);
+    for (const mem_block* index : indexes)
+      for (const index_segment& s : index_of(index).segments)
+        if (s.length) fill(r, s);
+    const mlDMA address = rcwrtd(db, r);
+    for (mem_block* index : indexes) {
+      std::uint8_t key[most_key_bytes + 8] = {};
+      const bool by_word = index_of(index).segments[0].type & segment_type::each_word;
+      for (int n = 1; index_of(index).segments[n - 1].length && (n == 1 || !by_word); n++)
+        put_key(reinterpret_cast<char*>(key), index, n);
+      EXPECT_EQ(ixexac(db, index, key), address) << name << ", index " << index_of(index).index;
+      mem_free(index);
+    }
+    EXPECT_FALSE(indexes.empty()) << name;
+  }
+  EXPECT_GT(tables, 30);
+}
+
+TEST_F(a_new_company, has_system_defaults) {
+  record_buffer* settings = rconel(db, defaults::record);
+  ASSERT_TRUE(settings);
+  EXPECT_STREQ(occ_text(settings, defaults::text::settings, defaults::settings::company), "Acme");
+  occ_put_text(settings, defaults::text::settings, defaults::settings::company, "");
+  occ_put_value(settings, defaults::value::accounts, defaults::accounts::receivable, 8192);
+  EXPECT_TRUE(rcwrtd(db, settings));
+  const record_ptr again(rcone(db, defaults::record));
+  EXPECT_EQ(occ_value(again.get(), defaults::value::accounts, defaults::accounts::receivable), 8192u);
+}
+
+TEST_F(a_new_company, tells_reports_the_names_of_columns_but_no_secrets) {
+  const auto definition = [&](const char* name) {
+    dadfil(db, name);
+    return record_ptr(deffil(db, name));
+  };
+  const auto item = [](const record_ptr& of, int field, int n) {
+    const std::string rest = occ_text(of.get(), field, n);
+    return rest.substr(0, rest.find('\xFF'));
+  };
+  const record_ptr invoices = definition("nv"), journal = definition("tj"), users = definition("users");
+  EXPECT_EQ(item(invoices, dd::text::fields, nv::text::ship_via), "SHIP_VIA");
+  EXPECT_TRUE(std::strstr(occ_text(invoices.get(), dd::text::more_fields, 0), "ORDER:3:0:11:KO"));
+  EXPECT_EQ(item(journal, dd::text::indexes, tj::index::gl), "GL");
+  EXPECT_FALSE(std::strstr(occ_text(users.get(), dd::text::fields, 0), "PASSWORD"));
+}
+
+TEST(Fixed, DatesAndFlagsHaveNoSign) {
+  const record_ptr r(rctmp());
+  put_fixed_int(r.get(), tj::fixed::date, 45000);
+  put_fixed_int(r.get(), nv::fixed::paid, -1);
+  EXPECT_EQ(fixed_int(r.get(), tj::fixed::date), 45000);
 }

@@ -9,35 +9,21 @@ namespace {
 constexpr int most_tables = 128, most_single_records = 127, most_fields = 4000;
 constexpr int most_indexes = 12, most_segments = 20, most_key_bytes = 248;
 
-// Types by which report programs know a column.
-enum {
-  t_byte = 1,
-  t_word,
-  t_long,
-  t_double_int,
-  t_float,
-  t_double,
-  t_buffer,
-  t_string,
-  t_date = 10,
-  t_relation
-};
-
 constexpr column_kind kinds[] = {
-    {"text", "t", 0, "", false, t_string, ""},
-    {"money", "tvf", 0, "48", true, t_double_int, "cents"},
-    {"quantity", "tvf", 0, "48", true, t_double_int, "4 decimals"},
-    {"price", "tvf", 0, "48", true, t_double_int, "4 decimals"},
-    {"rate", "tvf", 0, "48", true, t_double_int, "6 decimals"},
-    {"hours", "tf", 0, "24", true, t_double_int, "hundredths of an hour"},
-    {"number", "tvf", 0, "1248", true, t_double_int, "number"},
-    {"count", "f", 0, "124", false, t_double_int, "number"},
-    {"date", "tf", 2, "2", false, t_date, "date"},
-    {"yes", "t", 0, "", false, t_string, "Y or N"},
-    {"codes", "t", 0, "", false, t_string, "codes"},
-    {"bits", "f", 2, "1248", false, t_double_int, "bits"},
-    {"float", "f", 0, "48", true, t_float, "floating"},
-    {"->", "v", 0, "", false, t_relation, ""},
+    {"text", "t", 0, "", false, type_string, ""},
+    {"money", "tvf", 0, "48", true, type_double_int, "cents"},
+    {"quantity", "tvf", 0, "48", true, type_double_int, "4 decimals"},
+    {"price", "tvf", 0, "48", true, type_double_int, "4 decimals"},
+    {"rate", "tvf", 0, "48", true, type_double_int, "6 decimals"},
+    {"hours", "tf", 0, "24", true, type_double_int, "hundredths of an hour"},
+    {"number", "tvf", 0, "1248", true, type_double_int, "number"},
+    {"count", "f", 0, "124", false, type_double_int, "number"},
+    {"date", "tf", 2, "2", false, type_date, "date"},
+    {"yes", "t", 0, "", false, type_string, "Y or N"},
+    {"codes", "t", 0, "", false, type_string, "codes"},
+    {"bits", "f", 2, "1248", false, type_double_int, "bits"},
+    {"float", "f", 0, "48", true, type_float, "floating"},
+    {"->", "v", 0, "", false, type_relation, ""},
 };
 
 // No constant can be called so.
@@ -178,7 +164,7 @@ struct text_reader {
     }
     if (fixed) column.width = column.kind->width;
     std::size_t next = 3;
-    if (column.kind->type == t_relation) {
+    if (column.kind->type == type_relation) {
       for (; next < words.size() && words[next] != "lines" && words[next] != "secret"; next++)
         column.target += (column.target.empty() ? "" : " ") + words[next];
       if (column.target.empty()) fail("-> needs the table that it leads to");
@@ -291,7 +277,7 @@ struct text_reader {
         break;
       case table_column::fixed:
         s.length = static_cast<std::uint16_t>(column->width);
-        s.type = column->kind->type == t_float
+        s.type = column->kind->type == type_float
                      ? (column->width == 4 ? segment_type::float32 : segment_type::float64)
                  : column->width == 1 ? segment_type::byte
                  : column->width == 2 ? segment_type::word

@@ -9,6 +9,19 @@
 #pragma once
 #include "keytrees/keytrees.h"
 
+// Types by which report programs know a column.
+enum column_type {
+  type_byte = 1,
+  type_word,
+  type_long,
+  type_double_int,
+  type_float,
+  type_double,
+  type_string = 8,
+  type_date = 10,
+  type_relation
+};
+
 // How a column is to be read.
 struct column_kind {
   const char* name;

@@ -1,0 +1,119 @@
+// Writes the system library, from which companies take the definitions of their tables.
+//
+//   library TEXTS FILE      TEXTS: the folder library/tables
+//
+// The record manager itself writes the file, so it is always of the format that it reads.
+#include <filesystem>
+#include "alerts/alerts.h"
+#include "record/record.h"
+#include "slotio/slotio.h"
+#include "tables/dd.h"
+#include "tools/tables/table_text.h"
+
+namespace {
+std::string capitals(std::string name) {
+  for (char& c : name)
+    if (c >= 'a' && c <= 'z') c -= 'a' - 'A';
+  return name;
+}
+
+// Item n of a list, which grows as needed.
+std::string& item(std::vector<std::string>& list, int n) {
+  if (static_cast<int>(list.size()) < n) list.resize(n);
+  return list[n - 1];
+}
+
+void put_list(record_buffer* r, int field, const std::vector<std::string>& list) {
+  std::string all;
+  for (std::size_t n = 0; n < list.size(); n++) all += (n ? "\xFF" : "") + list[n];
+  occ_put_text(r, field, 0, all.c_str());
+}
+
+int type_of(const table_column& column) {
+  if (column.where != table_column::fixed || column.kind->type != type_double_int) return column.kind->type;
+  return column.width == 1   ? type_byte
+         : column.width == 2 ? type_word
+         : column.width == 4 ? type_long
+                             : type_double_int;
+}
+
+// A field's name is its text's, or its value's where it has no text; all others are further names.
+void put_columns(record_buffer* r, const table_text& table) {
+  std::vector<std::string> names, types, targets, more;
+  for (const bool values : {false, true})
+    for (const table_column& column : table.columns) {
+      if (column.secret || (column.where != table_column::text) != values) continue;
+      const std::string name = capitals(column.name), type = std::to_string(type_of(column)),
+                        target = capitals(column.target);
+      const bool relation = column.kind->type == type_relation;
+      if (!values || (relation && item(names, column.field).empty())) {
+        item(names, column.field) = name;
+        item(types, column.field) = type;
+        if (relation) item(targets, column.field) = target;
+      } else {
+        const int width = column.where == table_column::fixed ? column.width : 0;
+        more.push_back(name + ":" + std::to_string(column.field) + ":" + std::to_string(width) + ":" + type +
+                       ":" + target);
+      }
+    }
+  put_list(r, dd::text::fields, names);
+  put_list(r, dd::text::types, types);
+  put_list(r, dd::text::targets, targets);
+  put_list(r, dd::text::more_fields, more);
+}
+
+void put_indexes(record_buffer* r, const table_text& table) {
+  std::vector<std::string> segments, names;
+  for (const table_index& index : table.indexes) {
+    item(names, index.number) = capitals(index.name);
+    std::string& all = item(segments, index.number);
+    for (const index_segment& s : index.segments) {
+      all += (all.empty() ? "" : ";") + std::to_string(static_cast<std::int16_t>(s.field)) + ":" +
+             std::to_string(s.type) + ":" + std::to_string(s.length);
+      if (*s.codes) all += std::string(":") + s.codes;
+    }
+  }
+  put_list(r, dd::text::segments, segments);
+  put_list(r, dd::text::indexes, names);
+}
+
+bool put_table(int db, const table_text& table) {
+  record_buffer* r = rcalc(db, dd::table);
+  if (!r) return false;
+  put_fixed_int(r, dd::fixed::type, dd::type::table);
+  put_fixed_int(r, dd::fixed::number, table.number);
+  occ_put_text(r, dd::text::name, 1, capitals(table.name).c_str());
+  put_columns(r, table);
+  put_indexes(r, table);
+  for (const table_index& index : table.indexes) {
+    mem_block* made = ixbuild(db, table.number, r, index.number, table.name.c_str());
+    if (!made) return rcdmp(r), false;
+    rcdmp(made);
+  }
+  return rcwrtd(db, r) != 0;
+}
+
+bool write_library(const std::vector<table_text>& tables, const char* path) {
+  return make_filled_database(path, [&](int db) {
+    for (const table_text& table : tables)
+      if (table.number > dd::table && !table.single && !put_table(db, table)) return false;
+    return true;
+  });
+}
+}
+
+int main(int count, char** arguments) {
+  if (count != 3) {
+    std::fputs("library TEXTS FILE\n", stderr);
+    return 2;
+  }
+  put_log_into("/dev/null");
+  std::vector<std::string> errors;
+  const std::vector<table_text> tables = read_table_texts(arguments[1], errors);
+  const std::string library = std::filesystem::absolute(arguments[2]);
+  if (errors.empty() && !write_library(tables, library.c_str()))
+    errors.push_back(library + " can't be written");
+  for (const shown_text& shown : take_shown()) errors.push_back(shown.text);
+  for (const std::string& error : errors) std::fprintf(stderr, "%s\n", error.c_str());
+  return errors.empty() ? 0 : 1;
+}
