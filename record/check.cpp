@@ -148,7 +148,7 @@ struct surveyor {
   void index_fault(survey::table& table, const mem_block* index, const char* what, number where) {
     const int n = index_of(index).index;
     fault("%s, index %d: %s (%llu)", table.name.c_str(), n, what, where);
-    table.bad_indexes.push_back(n);
+    table.bad_indexes.push_back({n, where == index_of(index).root});
   }
 
   // Everything else ----------------------------------------------------------------------------------------

@@ -22,7 +22,11 @@ struct survey {
     mlDMA definition = 0;  // of the data dictionary's own indexes 0
     bool broken = false;   // its chain
     std::vector<mlDMA> records;
-    std::vector<int> bad_indexes;
+    struct bad_index {
+      int number;
+      bool at_root;  // what stands there may be somebody else's
+    };
+    std::vector<bad_index> bad_indexes;
   };
   std::vector<std::string> faults;
   std::vector<table> tables;  // by number

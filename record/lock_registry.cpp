@@ -12,6 +12,7 @@
 #include "dataset/dataset.h"
 #include "global_record.h"
 #include "slotio/slotio.h"
+#include "textops/textops.h"
 
 namespace {
 constexpr int registry = 1, names = 1, stamps = 2;
@@ -20,7 +21,7 @@ constexpr int minutes_kept = 60;
 constexpr char nobody_known[] = "another user";
 
 global_record& global = *get_global_record();
-std::atomic<std::uint32_t> new_locks{0};
+std::atomic<std::uint32_t> something_new{0};
 
 const char* own_name() { return *global.user_name ? global.user_name : nobody_known; }
 
@@ -49,11 +50,8 @@ bool write_registry(int db, const std::vector<held_by_us>& news) {
   const int now = minute_now();
   for (int n = r ? occ_count_values(r, names) : 0; n; --n) {
     const std::uint64_t key = occ_value(r, names, n);
-    const bool own =
-        std::any_of(news.begin(), news.end(), [&](auto& l) { return l.key == key; }) &&
-        !std::strcmp(
-            std::string(occ_text(r, names, n), 0, std::strcspn(occ_text(r, names, n), "\xFF")).c_str(),
-            own_name());
+    const bool own = std::any_of(news.begin(), news.end(), [&](auto& l) { return l.key == key; }) &&
+                     one_item(r, names, n) == own_name();
     if (own || now - text_to_int64(occ_text(r, stamps, n)) > minutes_kept) remove(r, n);
   }
   for (const held_by_us& l : news) {
@@ -79,7 +77,7 @@ bool refresh_registries() {
       some_registered |= h.registered;
       if (h.taken_over || (h.registered && now - h.registered_at < refresh_after)) continue;
       if (now - h.taken_at < held_long)
-        new_locks = 1;
+        something_new = 1;
       else
         news[h.db].push_back({h.key, true});
     }
@@ -99,30 +97,39 @@ bool refresh_registries() {
         h->registered_at = clock_ms();
       } else if (written == l.held) {  // released meanwhile, or its end isn't written yet
         locks.ended.emplace_back(db, l.key);
+        something_new = 1;
       }
     }
-    if (!written) new_locks = 1;
+    if (!written) something_new = 1;
   }
   return some_registered;
 }
 
 void keep_registries(void*) {
-  flag_scope quiet(current_pws(), flag::quiet);
-  for (bool some_registered = false;;) {
-    wait_until(
-        &new_locks, [] { return new_locks != 0; }, some_registered ? int{refresh_after} : forever);
-    thread_sleep(held_long);
-    new_locks = 0;
-    some_registered = refresh_registries();
-  }
+  run_guarded([] {
+    trace_scope trace(669);
+    flag_scope quiet(current_pws(), flag::quiet);
+    for (bool some_registered = false;;) {
+      wait_until(
+          &something_new, [] { return something_new != 0; }, some_registered ? int{refresh_after} : forever);
+      thread_sleep(held_long);
+      something_new = 0;
+      some_registered = refresh_registries();
+    }
+  });
 }
 }
 
-void note_new_lock() {
+std::string one_item(const record_buffer* r, int field, int n) {
+  char text[200];
+  return text_copy_max(text, occ_text(r, field, n), sizeof text - 1);
+}
+
+void note_lock_change() {
   static const bool started = start_thread("locks", keep_registries, nullptr);
-  if (new_locks.load(std::memory_order_relaxed) || !started) return;
-  new_locks = 1;
-  wake(&new_locks);
+  if (something_new.load(std::memory_order_relaxed) || !started) return;
+  something_new = 1;
+  wake(&something_new);
 }
 
 std::string lock_holder(int db, std::uint64_t key) {
@@ -135,6 +142,5 @@ std::string lock_holder(int db, std::uint64_t key) {
   const bool there = peek(db, [](view& v) { return v.header() && v.header()->single_record[registry]; });
   record_ptr r(there ? rcone(db, registry) : nullptr);
   const int n = r ? occ_locate_value(r.get(), names, key) : 0;
-  const std::string name = n ? occ_text(r.get(), names, n) : "";
-  return name.empty() ? nobody_known : name.substr(0, name.find('\xFF'));
+  return n ? one_item(r.get(), names, n) : nobody_known;
 }

@@ -40,12 +40,8 @@ static std::string exclusive_user(int db, std::string& why) {
   const disk_file f = get_global_record()->slots[db].file;
   if (try_lock_range(f, never_locked, 1)) return unlock_range(f, never_locked, 1), "";
   record_ptr r(rcone(db, settings));
-  auto item = [&](int n) {
-    const std::string text = occ_text(r.get(), 2, n);
-    return text.substr(0, text.find('\xFF'));
-  };
-  why = item(reason_item);
-  return item(user_item);
+  why = one_item(r.get(), 2, reason_item);
+  return one_item(r.get(), 2, user_item);
 }
 
 static std::string own_locks(const std::string& colour) {

@@ -153,7 +153,10 @@ bool release_whole_database(int db) {
 bool end_lock(held_lock* h) {
   const held_lock ended = *h;
   *h = locks.held[--locks.used];
-  if (ended.registered) locks.ended.emplace_back(ended.db, ended.key);
+  if (ended.registered) {
+    locks.ended.emplace_back(ended.db, ended.key);
+    note_lock_change();
+  }
   if (ended.taken_over) return true;
   for (const held_lock& other : locks)
     if (other.db == ended.db && other.key == ended.key && !other.taken_over) return true;
@@ -197,7 +200,7 @@ int rcdlok(int db, std::uint64_t key) {
     while ((got = take(db, key, false, wait.pause(), count)) == outcome::held_elsewhere)
       if (!wait.go_on()) return 0;
   }
-  if (got == outcome::taken) return note_new_lock(), count;
+  if (got == outcome::taken) return note_lock_change(), count;
   flag_scope loud(current_pws(), flag::quiet, false);
   if (got == outcome::full)
     show_alert(misuse, "Lock table is full");
@@ -271,7 +274,7 @@ int TestLock(int db, mlDMA address, int mode, char* holder, int size, record_buf
       if (h && kept && mode & tell && count == 1) h->editing = true;
       if (h && (!kept || reads) && !--h->count) end_lock(h);  // what was read has a lock of its own
     }
-    if (kept) note_new_lock();
+    if (kept) note_lock_change();
     return mode & keep && !kept;
   }
   const std::string name = lock_holder(db, key);
@@ -348,7 +351,7 @@ bool lock_new_record(int db, mlDMA address) {
   if (is_covered(db)) return true;
   if (!try_lock_range(file_of(db), lock_position + address, 1)) return false;
   lock_scope hold(locks.guard);
-  if (enter(db, address)) return note_new_lock(), true;
+  if (enter(db, address)) return note_lock_change(), true;
   unlock_range(file_of(db), lock_position + address, 1);
   return false;
 }

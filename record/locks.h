@@ -53,8 +53,10 @@ void unlock_after_change(int db);
 bool retake_locks(int db);  // after the file was opened anew
 
 // The registry tells other stations who holds a lock. A thread keeps it current.
-void note_new_lock();
+void note_lock_change();
 std::string lock_holder(int db, std::uint64_t key);  // "another user" when nobody knows
+
+std::string one_item(const record_buffer*, int field, int n);  // occ_text without what follows it
 
 // What a waiting task sees, and how it gives up.
 struct lock_wait {

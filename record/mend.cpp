@@ -30,6 +30,7 @@ void scan(view& v, const std::function<void(DMA at, const std::uint8_t*)>& look)
 struct element_finder {
   view& v;
   std::map<int, std::vector<mlDMA>> found = {};  // by table, in the order of the file
+  stored_record r = {};
 
   // Element and record name each other.
   bool is_element(DMA at, const master_element& e) {
@@ -44,9 +45,10 @@ struct element_finder {
 
   // A record whose element is damaged gets it back.
   void restore_element(DMA data, const record_head& head) {
-    if (head.length < least_record || head.length > most_record || head.address & 1 ||
-        head.address < first_position || head.address >= v.header()->high_water || !head.file ||
-        head.file > most_tables || head.texts < static_cast<int>(sizeof head) || head.texts > head.length)
+    const DMA end = v.header()->high_water;
+    if (head.length < least_record || data + static_cast<DMA>(head.length) > end || head.address & 1 ||
+        head.address < first_position || head.address >= end || !head.file || head.file > most_tables ||
+        head.texts < static_cast<int>(sizeof head) || head.texts > head.length)
       return;
     const auto* stands = v.at<master_element>(head.address);
     if (!stands || is_released(*stands) || is_element(head.address, *stands)) return;
@@ -54,7 +56,6 @@ struct element_finder {
     // Free space keeps nothing of what lay there, but for pieces too small to be linked: such a one may be
     // what the record was before.
     if (stands->tag == tag && stands->data != data && head.length < least_area) return;
-    stored_record r;
     if (r.read(v, data, head.length)) v.put(head.address, master_element{0, 0, data, head.length, tag, 0});
   }
 
@@ -112,7 +113,9 @@ void mend_indexes(int db, const survey& before, const tell_fault& tell) {
     if (table.bad_indexes.empty()) continue;
     record_ptr definition(n == 1 ? nullptr : rcredl(db, table.definition));
     if (n != 1 && !definition) continue;
-    for (int index : table.bad_indexes) {
+    for (const auto& [index, at_root] : table.bad_indexes) {
+      if (at_root && definition) occ_put_value(definition.get(), 11, index, 0);
+      if (at_root && n == 1) index_of(get_global_record()->slots[db].dd_index[index]).root = 0;
       mem_block* built = ixbuild(db, n, definition.get(), index, table.name.c_str());
       if (built) tell((table.name + ", index " + std::to_string(index) + ": built anew").c_str());
       mem_free(built);

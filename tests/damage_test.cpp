@@ -126,6 +126,19 @@ TEST_F(damaged, chains_indexes_and_free_space_are_built_anew_without_losing_a_re
   }
 }
 
+TEST_F(damaged, index_whose_place_is_wrong_gets_a_new_one) {
+  put_file(path, bytes);
+  const int db = kelopen(path.c_str());
+  record_ptr definition(deffil(db, "T1"));
+  definition.reset(rcredl(db, head_of(definition.get())->address));
+  occ_put_value(definition.get(), 11, 1, addresses[1501]);
+  ASSERT_TRUE(rcwrtd(db, definition));
+  EXPECT_EQ(mend_database(db, [](const char*) {}), 0);
+  EXPECT_TRUE(holds(db, addresses[1501], 1501));
+  EXPECT_EQ(find(db, 1501), addresses[1501]);
+  kelclose(db);
+}
+
 // Whatever the bytes are: no crash, no endless loop, and what can still be read is right.
 TEST_F(damaged, file_with_random_bytes_never_misleads) {
   std::mt19937 random(2);

@@ -26,9 +26,9 @@ static int collect(const char* text) {
 }
 int show_alert(std::uint32_t, const char* text) { return collect(text); }
 int show_message(std::uint32_t, const char* text, int, int, const char*, const char*) {
-  return ++boxes, collect(text);
+  return boxes = 1, collect(text);
 }
-int unhelp() { return --boxes; }
+int unhelp() { return boxes = 0; }
 int ctrlc() { return esc; }
 void reset_ctrlc() { esc = false; }
 int select_database(int db) { return std::exchange(current_pws()->task_database, db); }
@@ -136,6 +136,21 @@ struct locks : testing::Test {
   std::uint64_t number() {
     record_ptr r(rcred(db, document));
     return occ_value(r.get(), 1, 1);
+  }
+  // The company's settings, which are never made by themselves
+  void make_settings() {
+    record_ptr r(rconel(db, 11));
+    occ_put_text(r.get(), 1, 1, std::string(120, 'x').c_str());
+    rcwrtd(db, r);
+    std::uint64_t place[2] = {};
+    kelin(db, 2048 + 8 * 11, 8, &place[0]);
+    current_pws()->raise(flag::header_write);
+    kelout(db, 2048 + 8 * settings, 16, place);
+  }
+  std::string user_of_settings() {
+    record_ptr r(rcone(db, settings));
+    const std::string text = occ_text(r.get(), 2, 52);
+    return text.substr(0, text.find('\xFF'));
   }
   int db = 0;
   mlDMA document = 0;
@@ -261,14 +276,14 @@ TEST_F(locks, of_another_station_are_waited_for_with_its_users_name) {
   for (int n = 0; n < 100 && !told("is locked by ALICE, - please wait"); ++n) thread_sleep(100);
   EXPECT_TRUE(
       told("The record you need (" + std::to_string(document) + ") is locked by ALICE, - please wait"));
-  EXPECT_GT(boxes, 0);
   kill(other->process, SIGKILL);
   EXPECT_TRUE(late.get());
+  EXPECT_EQ(boxes, 0);
   take_messages();
-  boxes = 0;
 }
 
 TEST_F(locks, of_a_whole_database) {
+  make_settings();
   station other;
   record_ptr own(rcredl(db, document));
   ASSERT_EQ(other.ask("lock", 5000), 1);
@@ -279,6 +294,7 @@ TEST_F(locks, of_a_whole_database) {
   EXPECT_EQ(other.ask("unlock", 5000), 1);
 
   ASSERT_EQ(lock_database(db, "Year end"), 0);  // what the task holds itself is no hindrance
+  EXPECT_EQ(user_of_settings(), "BOB");
   EXPECT_EQ(other.ask("test", 5000), 1);
   occ_put_value(own.get(), 1, 1, 3);
   EXPECT_EQ(rcwrtd(db, own), document);
@@ -292,6 +308,16 @@ TEST_F(locks, of_a_whole_database) {
   EXPECT_TRUE(late.get());
   EXPECT_EQ(other.finish(), 1);
   EXPECT_EQ(other.ask("test", document), 0);
+  EXPECT_EQ(user_of_settings(), "");
+
+  ASSERT_EQ(other.ask("all"), 0);
+  auto later = task([&] { return rcdlok(db, 5000) && rcdunlok(db, 5000); });
+  for (int n = 0; n < 100 && !told("Please Wait"); ++n) thread_sleep(100);
+  EXPECT_TRUE(told("The database is locked for exclusive use by ALICE \xFE {{c=BLACK}}Year end"));
+  other.ask("free");
+  EXPECT_TRUE(later.get());
+  EXPECT_EQ(boxes, 0);
+  take_messages();
 }
 
 int main(int count, char** words) {
