@@ -11,6 +11,14 @@ struct event_lists {
   char* masks;
 };
 
+// The most characters that a task takes over of each list, for a prompt and for the whole screen.
+struct event_list_room {
+  int modules, functions, arguments, argument_texts, masks;
+};
+constexpr event_list_room prompt_list_room{39, 49, 59, 99, 159}, screen_list_room{499, 799, 1199, 999, 1399};
+
+inline bool has_functions(const event_lists& l) { return l.modules && *l.modules && *l.modules < 0x80; }
+
 // Function numbers that don't name an export.
 constexpr int open_screen_function = -1, open_screen_function_2 = -2, run_report_function = -3;
 

@@ -22,9 +22,13 @@ struct prompt_entry {
   prompt_descriptor patch, mask;  // the label's box, the data's box
 };
 
+// Many of the first word also go to the field editor, which has further ones: field_flag in inp_vals.h.
 namespace prompt_flag {
 constexpr std::uint32_t display_only = 2, horizontal = 0x20, required = 0x40, date = 0x80, hot_spot = 0x4000,
                         only_by_jump = 0x10000, hidden = 0x20000, look_3d = 0x40000000, special = 0x80000000;
+constexpr std::uint32_t list_button = 0x2000000;  // a list opens under the field
+constexpr std::uint32_t opens_list = 0x80000;     // with it: by itself, when the field is entered
+constexpr std::uint32_t highlight = 0x10000000;
 }
 namespace prompt_flag2 {
 constexpr std::uint32_t scroll_bar = 2, needs_supervisor = 0x10, page_layout = 0x40, report = 0x8000,

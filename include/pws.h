@@ -143,6 +143,7 @@ struct PWS {
   std::uint16_t popup_word = 0;
   std::atomic<std::uint16_t> dispatch_busy{0};
   std::uint8_t idle_pending[2] = {}, key_pending[2] = {};  // prompt and screen level
+  bool idle_goes_on = false;                               // an idle function has more to do at once
   std::uint16_t help_prompt = 0, auto_list_prompt = 0, auto_list_line = 0;
 
   // Edit and keys
@@ -287,10 +288,12 @@ struct PWS {
       select_on_entry{false}, event_59{false}, keep_text{false}, help_shown{false}, help_pinned{false},
       help_escaped{false}, help_closing{false}, pass_f1{false}, outputs_only{false}, redisplaying{false},
       blank_next{false}, opening{false}, link_followed{false}, fit_bitmap_width{false},
-      fit_bitmap_depth{false}, calibrate_aspect{false}, hot_click{false};
+      fit_bitmap_depth{false}, calibrate_aspect{false}, hot_click{false},
+      click_selecting{false},  // a double click selects, the next click widens the selection
+      pass_stopped{false};     // a function ended the pass of its event: the interpreter begins its turn anew
 
   prompt_entry* entry(int prompt) const {  // null: there is no such prompt
-    return prompt > 0 && prompt <= most_prompts ? prompts[prompt - 1] : nullptr;
+    return prompt > 0 && prompt <= most_prompts + 2 ? prompts[prompt - 1] : nullptr;
   }
 
   bool has(task_flag f) const { return (this->*f.word).load() & f.bits; }

@@ -57,44 +57,96 @@ void scale_bitmap(picture_entry*, int width, int depth);
 void screen(int mode, int all_databases, std::uint32_t number, const char* name);
 void launch(const char* name, int report, int wait);
 const char* get_screen_name(int which);
-int popscreen();
+void scrnexec();  // runs the screen that is loaded, until it ends
+int popscreen();  // the screen ends after the running function has returned
 
-// Prompts and their definition
+// Changes that a company made to a stored screen, by its name: done to the definition just loaded.
+void load_screen_mods(const char* name);
+
+// Areas kept under popups, the last one first. pop gives the number of those left, at least 1.
+void push_ovl_screen(saved_area*);
+int pop_ovl_screen();
+
+// Prompts, by number from 1. Modules find theirs by label when the screen starts:
+//
+//   m->quantity = pmtlbl("QTY");        0 after a message: the screen has no such prompt
+//   m->colour = find_label("COLOUR");   0 without one: the screen may do without it
+//
+// A prompt's lines are the items of its field in the screen's own record: occ_text(0, m->quantity, line).
 int pmtlbl(const char* label);
 int find_label(const char* label);
-std::uint64_t action(int prompt);
+std::uint64_t action(int prompt);  // both words of flags, the first in the low half
+
+// What the definition (a record: screen.table) says about prompts, once a module has changed it: of all
+// prompts; with the screen's functions; of the current prompt alone. peek gives the current one's two boxes.
 void nullscreenarrays(record_buffer* definition);
 void loadscrfuncs(record_buffer* definition);
 void pokescreenarrays(record_buffer* definition);
 void peekscreenarrays(prompt_descriptor* patch, prompt_descriptor* mask);
 char* null_pageline();
-void load_defaults(int prompt);
-int ck_required();
-int vanish(int prompt, int state);
-char* get_keyin(int prompt);
 
-// Painting
+// Defaults: of prompt 0 for all empty ones, else for one whatever it holds. Storing takes only the first.
+void load_defaults(int prompt);
+void store_defaults(int prompt, const char* text);
+int ck_required();            // first required prompt that is empty, where the cursor goes; 0: none
+char* get_keyin(int prompt);  // lets the user type into one prompt and gives the text
+
+// Changes how a prompt looks or behaves, and paints it:
+//
+//   prompt(prompt_op::normal, m->total);                        again, after a change of its value
+//   prompt(prompt_op::normal | prompt_op::data, m->total);      without its label
+//   prompt(prompt_op::whole_screen, 0);
+namespace prompt_op {
+constexpr std::uint32_t whole_screen = 1, all_data = 2, current_look = 4, normal = 8;
+constexpr std::uint32_t data = 0x2000, label = 0x10000;  // only this part
+constexpr std::uint32_t with_group = 0x20;               // with its list, the bar on its line
+constexpr std::uint32_t without_bar = 0x4000, group_pass = 0x400000, hot_look = 2;
+constexpr std::uint32_t display_only = 0x40, editable = 0x80;
+constexpr std::uint32_t only_by_jump = 0x400, by_steps = 0x800;  // how the cursor reaches it
+constexpr std::uint32_t highlight = 0x100000, no_highlight = 0x200000;
+constexpr std::uint32_t hide = 0x200, show = 0x1000000;
+constexpr std::uint32_t known = 0x1016ECF;
+}
 void prompt(std::uint32_t operation, int prompt);
+void show_prompt(int prompt);
+void hide_prompt(int prompt);
+int vanish(int prompt, int state);  // 1 hides, 0 and -1 show; lasts when the screen is loaded anew
+void VanishPrompt(int prompt);      // paints what lies under it
+
+// Painting. redisplay shows what has changed in the screen's record, scrndspl everything.
 int display_prompt(int mode);
 void DisplayPrompt(std::uint32_t mode, const prompt_descriptor*, const colour_block*, const char* text,
                    int prompt, int line);
 void redisplay();
 void scrndspl(int mode);
+void blankscreen();  // with the next paint
+void stop_painting();
+void start_painting();
+int force_paint_invalid();  // 0: painted
 void resize_repaint(int mode);
 void hi_lo_bar(int on, int mode);
+void hilite(int prompt, int line);
 void lolite(int prompt, int line);
 void get_display_xywd(std::uint32_t look1, std::uint32_t look2, const prompt_descriptor*, int lines, int line,
                       line_box*);
 void paint_lbx_button(int pressed, int prompt, int line);
 int unhot_bitmap();
+void prompt_color_attr(const char* text, PWS*);  // takes the tint that a text asks for: ",c=red,t=40"
+
+// Moving the cursor. A function that wants it elsewhere sets curprompt and curline and raises flag::jump.
+void to_last_prompt();
+void menu();  // to the menu entry whose letter was typed
 
 // Lists, scroll bars and buttons
 int stayfield();
 int get_topline(int prompt);
 void put_topline(int prompt, int line);
-void CreateCoupledLine(PWS*, int line);
+// Lines of the list that the current prompt belongs to, in all its columns.
+void CreateCoupledLine(PWS*, int line);  // an empty one before it
 void DeleteCoupledLine(PWS*, int line);
 void DupCoupledLine(PWS*, int line);
+void CreateCoupledZEX(int line);
+void DupCoupledZEX(int line);
 void set_scrollbar_range(int prompt, std::int32_t range);
 void set_thumb_position(int prompt, std::int32_t position, std::int32_t range = -1);
 std::int32_t get_thumb_position(int prompt);
@@ -102,12 +154,14 @@ std::int32_t get_thumb_range(int prompt);
 int button(button_request*);
 void kill_button(int handle);
 
-// Events
-int pmt_exec(int prompt, int line, std::uint32_t flags);
-int scr_exec(int event);
-int stop_funcs();
-int keypress_when();
-int did_it_change();
+// Events. What runs is bound in the screen's definition (event_list.h).
+int pmt_exec(int prompt, int line,
+             std::uint32_t flags);  // the functions of a prompt, if it has one of the flags
+int scr_exec(int event);            // the screen's functions for an event
+int stop_funcs();                   // no further function for the running event; 1
+int idlefunc();       // before waiting for keys; not 0: an idle function has returned so, it has more to do
+int keypress_when();  // after a key; 0: nobody wants to know
+int did_it_change();  // counts the text as changed and asks the screen's functions
 int jmpscreen(int y, int x, int width, int type);
 std::uint32_t is_hot_spot(std::uint16_t* part);
 int standard_mouse(std::int16_t* hot, std::int16_t* line);

@@ -69,6 +69,16 @@ pws_scope::~pws_scope() {
   --task->use_count;
 }
 
+in_use::in_use(PWS* p) : task(p) {
+  lock_scope hold(global.use_count_lock);
+  ++task->use_count;
+}
+
+in_use::~in_use() {
+  lock_scope hold(global.use_count_lock);
+  --task->use_count;
+}
+
 int lock_DC(PWS* task) {
   if (holds_lock(task->dc_lock)) return -1;
   if (try_lock(task->dc_lock) == taken::now) return 0;

@@ -20,6 +20,15 @@ struct pws_scope {
   PWS* before;
 };
 
+// Keeps a workspace from being swept for the scope.
+struct in_use {
+  explicit in_use(PWS*);
+  ~in_use();
+  in_use(const in_use&) = delete;
+  in_use& operator=(const in_use&) = delete;
+  PWS* task;
+};
+
 // Tries the task's drawing lock: 0 taken (or nobody needs it: the system shuts down), -1 the thread has it
 // already and leaves it alone, 1 another thread has it. To wait for it: lock_scope hold(task->dc_lock).
 int lock_DC(PWS*);

@@ -1,0 +1,372 @@
+// Matches events with the entries of event lists and calls the functions that they name.
+#include "dispatch.h"
+
+#include "bookkit/bookkit.h"
+#include "corekit/corekit.h"
+#include "global_record.h"
+#include "inp_vals.h"
+#include "prompt_entry.h"
+#include "prompt_table.h"
+#include "screen.h"
+#include "slotio/slotio.h"
+#include "textops/textops.h"
+
+static global_record& global = *get_global_record();
+
+// Entries --------------------------------------------------------------------------------------------------
+
+struct binding {
+  int module, function, argument;
+  std::uint32_t mask;
+  std::string text;
+};
+
+// Numeric arguments come without their sign; below -8192 they are a pattern of bits.
+static int argument_of(const char* item) {
+  const int n = num_text_to_short(item);
+  return (n < -8192 ? n & 0x7FFF : std::abs(n)) & ~0x4000;
+}
+
+static std::uint32_t mask_of(const char* item) {
+  const auto mask = static_cast<std::uint32_t>(num_text_to_long(item));
+  return mask == 0xFFFFFFFF ? 0 : mask;
+}
+
+// A copy, since the functions that run may load the lists anew.
+static std::vector<binding> entries_of(const event_lists& lists) {
+  std::vector<binding> entries;
+  if (!has_functions(lists)) return entries;
+  const char* at[] = {lists.modules, lists.functions, lists.arguments, lists.argument_texts, lists.masks};
+  for (; at[0] && *at[0] && *at[0] < 0x80;) {
+    char text[100];
+    text_copy_max(text, at[3] ? at[3] : "", 99);
+    const auto item = [&](int n) { return at[n] ? at[n] : ""; };
+    entries.push_back({num_text_to_short(item(0)), num_text_to_short(item(1)), argument_of(item(2)),
+                       mask_of(item(4)), text_replace_char(text, '/', 0xFF)});
+    for (const char*& next : at)
+      if (next) next = list_next(next);
+  }
+  return entries;
+}
+
+// What an entry answers to ---------------------------------------------------------------------------------
+
+static bool is_hot_spot_prompt(const PWS* task, int prompt) {
+  const prompt_entry* p = task->entry(prompt);
+  return p && p->flags & prompt_flag::hot_spot;
+}
+
+static bool one_of(int event, std::initializer_list<int> events) {
+  return std::find(events.begin(), events.end(), event) != events.end();
+}
+
+// An entry without a mask answers to whatever the user does, but not to what happens by itself.
+static bool runs_without_mask(const PWS* task, int type) {
+  if (one_of(task->curevent, {25, 26, 50, 51, 54, 55}) || type > first_entry) return false;
+  if (task->has(flag::changed)) return true;
+  if (task->has(flag::page_keys) || task->curevent == field_event::release) return false;
+  return task->curevent != field_event::press ||
+         !(is_hot_spot_prompt(task, task->curprompt) || is_hot_spot_prompt(task, task->goto_prompt));
+}
+
+static bool has_key(std::uint32_t mask, unsigned key) {
+  return mask & event_mask::key_coded && event_mask::key_of(mask) == key;
+}
+
+static bool triggered(PWS* task, std::uint32_t mask) {
+  using namespace event_mask;
+  const bool changed = task->has(flag::changed), filled = *task->edit_text;
+  if (mask & (changed ? when_changed : when_unchanged) || mask & (filled ? when_filled : when_empty))
+    return true;
+  if (has_key(mask, 403)) task->raise(flag::key_403_seen);
+  return (has_key(mask, 375) && task->has(flag::refresh_pass)) ||
+         (has_key(mask, 403) && task->has(flag::key_403_pass));
+}
+
+// Events beyond the thirteen that have a bit of their own are selected by keys that no keyboard gives. Some
+// also run entries by what has become of the text.
+enum trigger_rule : std::uint8_t { never, always, when_edited, when_edited_by_jump, when_other_list };
+struct event_rule {
+  std::uint16_t first, last, key;
+  trigger_rule triggers;
+};
+static constexpr event_rule event_rules[] = {
+    {0, 0, 0, always},     {15, 22, 0, always},
+    {23, 24, 355, always}, {25, 25, 357, never},
+    {26, 26, 356, never},  {27, 27, 358, when_edited},
+    {28, 28, 371, never},  {29, 29, 374, never},
+    {30, 30, 339, never},  {31, 31, 340, never},
+    {32, 32, 341, never},  {33, 33, 342, when_edited_by_jump},
+    {34, 34, 326, never},  {35, 35, 376, never},
+    {36, 36, 377, never},  {37, 37, 378, never},
+    {38, 38, 379, never},  {39, 39, 0, always},
+    {40, 49, 382, never},  {50, 50, 380, never},
+    {51, 51, 381, never},  {52, 52, 383, when_other_list},
+    {53, 53, 384, never},  {54, 54, 385, never},
+    {55, 55, 386, never},  {58, 59, 0, always},
+    {60, 60, 387, never},
+};
+
+static bool may_trigger(const PWS* task, trigger_rule rule) {
+  switch (rule) {
+    case always: return true;
+    case when_edited: return task->has(flag::changed);
+    case when_edited_by_jump: return task->has(flag::changed) && task->has(flag::jump);
+    case when_other_list: return task->lbxprompt != task->curprompt;
+    default: return false;
+  }
+}
+
+// A click on another prompt takes the focus along, so that its own functions find themselves current.
+static void follow_pointer(PWS* task) {
+  if (task->curevent == field_event::press) {
+    if (!task->goto_prompt || is_hot_spot_prompt(task, task->goto_prompt)) return;
+    task->last_prompt = task->curprompt;
+    task->last_line = task->curline;
+    task->curprompt = task->goto_prompt;
+    task->curline = task->goto_line;
+  } else if (task->curevent == field_event::double_click) {
+    if (task->goto_prompt) task->curprompt = task->goto_prompt;
+    if (task->goto_line) task->curline = task->goto_line;
+    task->click_selecting = false;
+  }
+}
+
+static bool answers(PWS* task, std::uint32_t mask, int type) {
+  const int event = task->curevent;
+  if (!mask) return runs_without_mask(task, type);
+  if (type == exit_entries) return has_key(mask, 372);
+  if (type == requested_entries) return has_key(mask, 373);
+  if (type == entry_mode_entries) return has_key(mask, 387);
+  if (task->has(flag::goto_functions) && event != field_event::changed && event != field_event::caret_moved)
+    return false;
+
+  if (event >= 1 && event <= 13) return mask & event_mask::event(event) || triggered(task, mask);
+  if (event == field_event::special_key)
+    return has_key(mask, task->input.exit_key) || has_key(mask, 380) || triggered(task, mask);
+  if (event == field_event::refresh && task->has(flag::back_from_child)) return has_key(mask, 375);
+  if (event == field_event::wheel_up || event == field_event::wheel_down) {
+    const unsigned bits = event == field_event::wheel_up ? 77 : 78;
+    return mask & event_mask::key_coded && (mask >> 25 & bits) == bits;
+  }
+  for (const event_rule& rule : event_rules) {
+    if (event < rule.first || event > rule.last) continue;
+    if (rule.key && has_key(mask, rule.key)) {
+      follow_pointer(task);
+      return true;
+    }
+    return may_trigger(task, rule.triggers) && triggered(task, mask);
+  }
+  return false;
+}
+
+static bool conditions_hold(const PWS* task, std::uint32_t mask) {
+  using namespace event_mask;
+  const std::uint32_t asked = mask & (if_changed | if_unchanged | if_filled | if_empty);
+  if (!asked) return true;
+  return asked & (task->has(flag::changed) ? if_changed : if_unchanged) ||
+         asked & (*task->edit_text ? if_filled : if_empty);
+}
+
+// Calling --------------------------------------------------------------------------------------------------
+
+void hold_functions(PWS* task, bool hold) {
+  hold ? task->raise(flag::hold) : task->lower(flag::hold);
+  wake(&task->repaint_flags);
+}
+
+// What a running function was told lies in the workspace. It may bring about the next dispatch before it
+// returns, and reads its own argument afterwards.
+struct call_block {
+  explicit call_block(PWS* task)
+      : task(task),
+        module(task->call_module),
+        function(task->call_function),
+        argument(task->call_argument),
+        event(task->curevent),
+        busy(task->dispatch_busy),
+        text(task->request_text) {}
+  ~call_block() {
+    task->call_module = module;
+    task->call_function = function;
+    task->call_argument = argument;
+    task->curevent = event;
+    task->dispatch_busy = busy;
+    // A screen to be opened after this one is named there too.
+    if (!task->has(flag::reopen)) text_copy_list(task->request_text, busy ? text.c_str() : "", 99);
+  }
+  PWS* task;
+  std::uint16_t module, function, argument, event, busy;
+  std::string text;
+};
+
+static void call_function(PWS* task, const binding& entry) {
+  const bool report = entry.function == run_report_function;
+  task->call_module = report ? 0 : entry.module;
+  task->call_function = report ? global.run_screen_number : entry.function;
+  task->call_argument = report ? global.run_screen_flag : entry.argument;
+  task->popup_word = 0;
+  task->dispatch_busy = 1;
+  if (exec_prompt_entry(task) && task->reqevent == 25) task->idle_goes_on = true;
+}
+
+static void open_bound_screen(PWS* task, const binding& entry) {
+  const bool grid_keys = task->take(flag::grid_keys), guarded = task->has(flag::hide_amounts);
+  screen(entry.function == open_screen_function ? 2 : 10, 1, entry.argument, "");
+  PutPWS(task);
+  if (grid_keys) task->raise(flag::grid_keys);
+  if (guarded) task->raise(flag::hide_amounts);
+}
+
+static void run_entry(PWS* task, const binding& entry) {
+  const bool opens_screen =
+      entry.function == open_screen_function || entry.function == open_screen_function_2;
+  {
+    const call_block outer(task);
+    const dc_yield rest(task->dc_lock);
+    if (!entry.text.empty()) text_copy_list(task->request_text, entry.text.c_str(), 99);
+    opens_screen ? open_bound_screen(task, entry) : call_function(task, entry);
+  }
+  if (opens_screen && !task->has(flag::closed)) loadpmtfuncs(task->screen_record);
+}
+
+// Passes ---------------------------------------------------------------------------------------------------
+
+// Some fields may only be changed with the supervisor's password. Refused, the text is as it was.
+static bool change_allowed(PWS* task) {
+  static thread_local bool asking = false;
+  const prompt_entry* p = task->entry(task->curprompt);
+  if (!p || asking || task->reqevent == 50 || !task->has(flag::changed) ||
+      !(p->flags2 & prompt_flag2::needs_supervisor) || task->has(flag::entry_mode))
+    return true;
+  asking = true;
+  const bool allowed = ask_supervisor();
+  asking = false;
+  if (allowed) return true;
+  text_copy_max(task->edit_text, task->before_text, sizeof task->before_text - 1);
+  occ_put_text2(0, task->curprompt, task->curline, task->before_text);
+  task->stop_word = 1;
+  task->reqevent = field_event::enter;
+  return false;
+}
+
+static void take_event(PWS* task) {
+  const int event = task->reqevent;
+  if (event == 0 || (event >= 25 && event <= 30) || (event >= 35 && event <= 37) ||
+      one_of(event, {39, 51, 53, 54, 55}))
+    task->curevent = event;
+  else if (event == 1 && !task->curevent)
+    task->curevent = 1;
+}
+
+enum class pass_end { none, closed, stopped };
+
+// After a function has run: whether the pass goes on.
+static pass_end after_call(PWS* task) {
+  if (task->has(flag::closed)) return pass_end::closed;
+  if (task->take(flag::end_pass)) {
+    task->pass_stopped = true;
+    return pass_end::stopped;
+  }
+  return pass_end::none;
+}
+
+static bool selects(PWS* task, const binding& entry, int type, int first_event) {
+  for (;;) {
+    if (task->reqevent && task->curevent && !task->has(flag::page_keys)) task->curevent = task->reqevent;
+    if (answers(task, entry.mask, type) && conditions_hold(task, entry.mask)) return true;
+    if (!task->has(flag::page_keys)) return false;
+    if (task->curevent == task->reqevent) break;
+    task->curevent = task->reqevent;
+  }
+  task->curevent = first_event;
+  return false;
+}
+
+static int run_entries(PWS* task, const std::vector<binding>& entries, int type, bool& nothing_ran) {
+  nothing_ran = true;
+  if (task->has(flag::no_functions)) return 1;
+  if (task->has(flag::hold)) {
+    const dc_yield rest(task->dc_lock);
+    wait_until(&task->repaint_flags, [&] { return !task->has(flag::hold) || global.shutdown_state; });
+  }
+  if (task->reqevent == 25)
+    task->curevent = 25;
+  else if (!change_allowed(task))
+    return 1;
+  else
+    take_event(task);
+  if (task->curevent == field_event::refresh && !task->has(flag::refresh_pass) &&
+      !task->has(flag::back_from_child))
+    return 1;
+
+  const int first_event = task->curevent;
+  bool last_ran = false;
+  for (const binding& entry : entries) {
+    if (task->stop_word) break;
+    last_ran = entry.function && selects(task, entry, type, first_event);
+    if (last_ran) {
+      do {
+        run_entry(task, entry);
+        nothing_ran = false;
+        const pass_end end = after_call(task);
+        if (end != pass_end::none) return end == pass_end::stopped;
+      } while (task->take(flag::repeat_entry));
+    }
+    if (type == first_entry) break;
+  }
+  if (task->reqevent == field_event::pointer_move && !last_ran)
+    if (prompt_entry* p = task->entry(task->has(flag::idle_on_first) ? 1 : std::max<int>(task->curprompt, 1)))
+      p->notice |= 1;
+  return 1;
+}
+
+int pmtfunc(const event_lists& lists, int type, bool* nothing_ran) {
+  bool none;
+  return run_entries(current_pws(), entries_of(lists), type, nothing_ran ? *nothing_ran : none);
+}
+
+int prompt_pass(bool* nothing_ran) {
+  const PWS* task = current_pws();
+  return pmtfunc(task->prompt_lists, task->dispatch_type, nothing_ran);
+}
+
+int screen_pass(bool* nothing_ran) {
+  const PWS* task = current_pws();
+  return pmtfunc(task->screen_lists, task->dispatch_type, nothing_ran);
+}
+
+int global_pass(bool* nothing_ran) {
+  return pmtfunc({global.global_modules, global.global_functions, global.global_arguments,
+                  global.global_argument_texts, global.global_masks},
+                 all_entries, nothing_ran);
+}
+
+// The entries that carry a mark run whatever the event is, but for those that happen by themselves.
+template <class Selects>
+static int marked_entries(PWS* task, const event_lists& lists, Selects marked) {
+  for (binding& entry : entries_of(lists)) {
+    if (!marked(entry.mask)) continue;
+    entry.mask = 0;
+    bool none;
+    if (!run_entries(task, {entry}, all_entries, none)) return 0;
+  }
+  return 1;
+}
+
+static int marked_entries(const event_lists& lists, std::uint32_t bit) {
+  return marked_entries(current_pws(), lists, [bit](std::uint32_t mask) { return mask & bit; });
+}
+
+int start_pass() { return marked_entries(current_pws()->screen_lists, event_mask::screen_start); }
+int end_pass() { return marked_entries(current_pws()->screen_lists, event_mask::screen_end); }
+int entry_pass() {
+  const PWS* task = current_pws();
+  return marked_entries(task->prompt_lists, event_mask::entry) &&
+         marked_entries(task->screen_lists, event_mask::entry);
+}
+
+int sreentryfnc(PWS* task) {
+  const flag_scope pass(task, flag::refresh_pass);
+  return marked_entries(task, task->screen_lists, [](std::uint32_t mask) { return has_key(mask, 375); });
+}
