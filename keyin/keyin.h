@@ -8,10 +8,19 @@
 struct PWS;
 struct region;
 
-// The editor; with display-only flags it paints
+// The field editor (inp_vals.h). It paints the field and, unless that is only shown, takes keys until one
+// leads out of it. Only the field is painted. A task's first call makes its keyin_block.
 void keyin(inp_vals*);
+
+// Puts the task's own context aside with its text, and takes it back. A second one replaces the first.
 void push_inp_vals();
 void pop_inp_vals();
+
+// Clipboard. Copies what is selected, else the whole text; mode 1 also deletes the selection, 2 only that.
+// Pasting goes into the field that the user is in, line by line down a list; mode 2 replaces the rest of each
+// line. What goes into a picture goes there as if it were typed.
+void copy_to_clipboard(inp_vals*, int mode);
+void copy_from_clipboard(int mode);
 
 // Keys
 int getachar(inp_vals*);

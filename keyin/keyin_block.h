@@ -25,4 +25,20 @@ enum barcode_kind {
 struct keyin_block {
   barcode_font barcode_fonts[BARCODE_COUNT];
   bool tabs_as_tildes;  // tabs in a text show as '~'
+
+  // Between the key source and the editor
+  bool by_mouse;  // the last key came from the mouse; the context's action_code is set when it's one of ours
+  bool calculating;  // the calculator of a field is open
+
+  // The editor
+  bool goes_on;                      // the next call goes on with the same edit, and with these:
+  bool first_key, behind_point;      // (field.h)
+  std::uint16_t kept_from, kept_to;  // the selection
+  bool pressed;                      // the mouse led out of the field
+  bool report_moves;                 // Left and Right tell the task where the caret stands
+  std::uint16_t pressed_at;          // where the mouse was pressed: a selection begins there; 0: used up
+  std::uint16_t vertical_prompt;     // the list through which Up and Down go, 0: none
+  std::int16_t vertical_x;           // and where the caret was when they began
+  std::uint16_t marked_prompt, marked_from, marked_to;  // lines painted with a selection
+  char big_picture[600];                                // of a prompt that has grown
 };

@@ -1,0 +1,45 @@
+#include "field.h"
+#include "global_record.h"
+#include "textops/textops.h"
+
+static std::string text_of_day(std::uint16_t day, int places) {
+  char text[10] = "";
+  return day ? places < 7 ? date_day_to_mmddyy(day, text) : date_day_to_mmddyyyy(day, text) : "";
+}
+
+static bool is_day(const std::string& text) {
+  const std::uint16_t day = date_text_to_day(text.c_str());
+  return day && text_of_day(day, static_cast<int>(text.size())) == text;
+}
+
+// A day that its month lacks becomes the month's last one: "0230" is 28 February.
+static bool lower_to_valid_day(std::string* text) {
+  int day = std::clamp(std::stoi(text->substr(2, 2)), 1, 31);
+  for (;; --day) {
+    (*text)[2] = static_cast<char>('0' + day / 10);
+    (*text)[3] = static_cast<char>('0' + day % 10);
+    if (is_day(*text)) return true;
+    if (day <= 28) return false;
+  }
+}
+
+bool complete_date(char* text, int places, const char* reference) {
+  std::string typed = text;
+  if (typed.empty() || typed.size() > 8 || typed.find_first_not_of("0123456789") != std::string::npos)
+    return true;
+  if (!places) places = 8;
+  std::string date = reference;
+  if (date.empty()) date = text_of_day(get_global_record()->today, places);
+  if (date.size() < 6) date.append(6 - date.size(), '0');
+
+  const bool day_only = typed.size() == 2;
+  if (typed.size() > 2 && std::stoi(typed.substr(0, 2)) > 12) typed.insert(0, 1, '0');
+  if (typed.size() % 2) typed.insert(typed.size() == 1 ? 0 : 2, 1, '0');
+  if (typed.size() == 6 && places >= 8) typed.insert(4, std::stoi(typed.substr(4)) < 80 ? "20" : "19");
+  date.replace(day_only ? 2 : 0, typed.size(), typed);
+  if (places >= 8 && date.size() == 6) date.insert(4, std::stoi(date.substr(4)) < 80 ? "20" : "19");
+  const bool valid = is_day(date) || lower_to_valid_day(&date);
+  if (places <= 6 && date.size() == 8) date.erase(4, 2);
+  std::memcpy(text, date.c_str(), date.size() + 1);
+  return valid;
+}

@@ -1,0 +1,270 @@
+// Only the field itself is painted, and all of it at once: ground, text, selection.
+#include "field.h"
+#include "global_record.h"
+#include "keyin.h"
+#include "markup.h"
+#include "platform/drawing.h"
+#include "prompt_entry.h"
+#include "screen/screen.h"
+
+static global_record& global = *get_global_record();
+
+line_box box_of(const inp_vals& in) {
+  line_box box;
+  get_display_xywd(0, 0, in.prompt_desc, std::max<int>(in.rows, 1), std::max(std::abs(in.row), 1), &box);
+  return box;
+}
+
+namespace {
+
+constexpr int caret_room = 3;  // kept free at the right edge of a text that scrolls
+constexpr int overhang = 2;    // pixels by which a number may pass its box: the air beside its digits
+
+// Looks of boxes whose ground isn't one colour. The box painter has just painted them.
+constexpr std::uint64_t painted_ground = 0x0004800040000000;
+
+line_box moved_right(line_box box, int by) {
+  box.x = static_cast<std::int16_t>(box.x + by);
+  box.width = static_cast<std::int16_t>(box.width - by);
+  return box;
+}
+
+// Draws a line, or only measures it. Positions of the marks are bytes of the shown text.
+int draw(inp_vals& in, const shown_field& shown, const line_box& box, line_marks* marks, bool measuring) {
+  inp_vals drawn = in;
+  drawn.measuring = measuring;
+  drawn.edit_state &= ~edit_bit::right_aligned;  // it is aligned here
+  if (shown.right_from < 0) {
+    const int width = render_markup(&drawn, shown.text, box, marks);
+    in.text_height = drawn.text_height;
+    return width;
+  }
+  const char* const right = shown.text + shown.right_from;
+  drawn.measuring = true;
+  const int width = render_markup(&drawn, right, box);
+  in.text_height = drawn.text_height;
+  drawn.measuring = measuring;
+  if (shown.right_from) {
+    const std::string left(shown.text, shown.right_from);
+    render_markup(&drawn, left.c_str(), box);
+  }
+  const line_box there_box = moved_right(box, box.width - width - 2 - 2 * in.prompt_desc->text_x);
+  if (!marks) {
+    render_markup(&drawn, right, there_box);
+    return width;
+  }
+  line_marks there = *marks;
+  there.selected_from = std::max(marks->selected_from - shown.right_from, 0);
+  there.selected_to = std::max(marks->selected_to - shown.right_from, 0);
+  if (marks->caret >= 0) there.caret = std::max(marks->caret - shown.right_from, 0);
+  render_markup(&drawn, right, there_box, &there);
+  marks->caret_x = there.caret_x;
+  marks->pointed_at = there.pointed_at < 0 ? -1 : there.pointed_at + shown.right_from;
+  return width;
+}
+
+int measured(const inp_vals& in, const char* text, const line_box& box) {
+  inp_vals line = in;
+  line.measuring = true;
+  return render_markup(&line, text, box);
+}
+
+// A number never loses a digit at the edge: first its commas go, then stars stand for it.
+void fit_number(const inp_vals& in, const field_picture& picture, const line_box& box, shown_field* shown) {
+  char* const number = shown->text + std::max(shown->right_from, 0);
+  if (!picture.right_aligned || !picture.digits_only) return;
+  if (measured(in, number, box) <= box.width + overhang) return;
+  const char* from = number;
+  char* to = number;
+  for (; *from; ++from)
+    if (*from != ',') *to++ = *from;
+  *to = 0;
+  if (measured(in, number, box) <= box.width + overhang) return;
+  for (to = number; *to; ++to) *to = '*';
+  while (to > number + 1 && measured(in, number, box) > box.width + overhang) *--to = 0;
+}
+
+// Ground ---------------------------------------------------------------------------------------------------
+
+const colour_block& colours_of(const inp_vals& in, colour_block* plain) {
+  if (in.colours) return *in.colours;
+  plain->fill = plain->lower = plain->upper = global.text_colour[1];
+  plain->text = plain->lit_text = global.text_colour[0];
+  if (in.field_flags & field_flag::highlight && !(in.field_flags2 & field_flag2::no_highlight)) {
+    const colour lit = plain->fill == global.highlight_norm ? global.highlight_alt : global.highlight_norm;
+    plain->fill = plain->lower = plain->upper = lit;
+    if (plain->text == lit) plain->text = plain->lit_text = ~lit & 0xFFFFFF;
+  }
+  return *plain;
+}
+
+void paint_ground(const PWS* task, const inp_vals& in, const line_box& at) {
+  if (task->has(flag::over_picture) || task->has(flag::report_rendering) || in.dc == task->printer_dc) return;
+  const bool on_new_box = in.field_flags & field_flag::display_only && !task->has(flag::lines_only);
+  if (on_new_box && (in.prompt_desc->normal_look | in.prompt_desc->current_look) & painted_ground) return;
+  const box where{at.x, at.y, at.width, at.depth};
+  fill_box(in.dc, where, want_brush(in.colours->lower));
+  if (in.colours->upper != in.colours->lower && !task->has(flag::plain_boxes) && !task->has(flag::no_outline))
+    outline_box(in.dc, where, want_pen(in.colours->upper, 1));
+}
+
+// Labels may be longer than their box, fields never.
+void clip_field(const PWS* task, const inp_vals& in, const field_picture& picture, const line_box& at) {
+  if (picture.capacity && at.width > 0 && at.depth > 0) clip_to(in.dc, {at.x, at.y, at.width, at.depth});
+  const prompt_entry* page = task->has(flag::report_view) ? task->entry(task->curprompt) : nullptr;
+  if (!page || (task->curprompt != task->report_prompts[0] && task->curprompt != task->report_prompts[1]))
+    return;
+  const prompt_descriptor& m = page->mask;
+  clip_to(in.dc, {m.x + m.frame_left, m.y + m.frame_top, m.width - m.frame_left - m.frame_right,
+                  m.depth - m.frame_top - m.frame_bottom});
+}
+
+int paint(const PWS* task, inp_vals& in, const field_picture& picture, const shown_field& shown,
+          const line_box& at, line_marks* marks) {
+  paint_scope together(in.dc);
+  clip_scope narrowed(in.dc);
+  clip_field(task, in, picture, at);
+  paint_ground(task, in, at);
+  return draw(in, shown, at, marks, false);
+}
+
+line_marks selection_marks(const PWS* task, const inp_vals& in, const shown_field& shown) {
+  text_range range;
+  line_marks marks;
+  if (!in.text || task->has(flag::report_rendering) || !selected_range(task, &range)) return marks;
+  const int line = line_of(task, in), length = shown.length;
+  if (line < range.first_line || line > range.last_line) return marks;
+  marks.selected_from = shown.place[line == range.first_line ? std::min(range.from, length) : 0];
+  marks.selected_to = shown.place[line == range.last_line ? std::min(range.to, length) : length];
+  return marks;
+}
+
+}
+
+void show_field(PWS* task, inp_vals& in) {
+  follow_drag(task, in);
+  field_picture picture;
+  shown_field shown;
+  colour_block plain{};
+  inp_vals line = in;
+  line.colours = &colours_of(in, &plain);
+  read_picture(in, &picture);
+  lay_out(in, picture, &shown);
+  const line_box at = box_of(in);
+  if (in.measuring) {
+    in.render_pos = static_cast<std::uint16_t>(draw(line, shown, at, nullptr, true));
+    return;
+  }
+  if (!in.dc) return;
+  fit_number(line, picture, at, &shown);
+  line_marks marks = selection_marks(task, in, shown);
+  in.render_pos = static_cast<std::uint16_t>(paint(task, line, picture, shown, at, &marks));
+  in.text_height = line.text_height;
+}
+
+// The field that is edited ---------------------------------------------------------------------------------
+
+// A free text that is longer than its field begins where the caret stays inside, and shows as much as it can.
+static void scroll_to_caret(editing& e, const line_box& at) {
+  inp_vals& in = e.in;
+  if (!in.first_visible) in.first_visible = 1;
+  if (!e.picture.free_text) return;
+  const int room = at.width - caret_room - (e.picture.length ? measured(in, e.picture.shape, at) : 0),
+            length = static_cast<int>(std::strlen(in.text)), caret = e.caret();
+  const auto width = [&](int from, int to) {
+    const std::string piece(in.text + from, to - from);
+    return measured(in, piece.c_str(), at);
+  };
+  const auto first_that_fits = [&](int to) {  // smallest start from which [start, to) has room
+    int low = 0, high = to;
+    while (low < high) {
+      const int middle = (low + high) / 2;
+      if (width(middle, to) <= room)
+        high = middle;
+      else
+        low = middle + 1;
+    }
+    return low;
+  };
+  int first = std::min(in.first_visible - 1, caret);
+  if (caret && first == caret && caret < length)
+    first = std::max(caret - 3, 0);  // what's before it shows too
+  if (width(first, caret) > room) first = first_that_fits(caret);
+  if (first && width(first, length) < room) first = std::min(first, first_that_fits(length));
+  if (first) first = static_cast<int>(skip_markup(in.text, in.text + first) - in.text);
+  in.first_visible = static_cast<std::uint16_t>(std::min(first, caret) + 1);
+}
+
+// Other lines of a list are painted when the selection comes to them or leaves them.
+static void show_selected_lines(editing& e) {
+  PWS* const task = e.task;
+  keyin_block& block = e.block;
+  const int window = std::max<int>(task->window_start, 1);
+  text_range now{1, 0, 0, 0}, before{block.marked_from, block.marked_to, 0, 0};
+  if (e.in.rows < 2 || block.marked_prompt != task->curprompt) before = {1, 0, 0, 0};
+  if (e.in.rows > 1) selected_range(task, &now);
+  block.marked_prompt = task->curprompt;
+  block.marked_from = static_cast<std::uint16_t>(now.first_line);
+  block.marked_to = static_cast<std::uint16_t>(now.last_line);
+  if (now.first_line == before.first_line && now.last_line == before.last_line) return;
+  for (int row = 1; row <= e.in.rows; ++row) {
+    const int line = window + row - 1;
+    const auto marks = [line](const text_range& r) { return line >= r.first_line && line <= r.last_line; };
+    if (line == line_of(task, e.in) || (!marks(now) && !marks(before))) continue;
+    std::string text = text_of_line(e, line);
+    inp_vals other = e.in;
+    other.text = text.data();
+    other.row = static_cast<std::int16_t>(row);
+    other.first_visible = 1;
+    other.field_flags |= field_flag::display_only;
+    other.colours = &task->colours[task_look::line];
+    show_field(task, other);
+  }
+}
+
+void show_edited(editing& e) {
+  PWS* const task = e.task;
+  inp_vals& in = e.in;
+  if (!in.dc) return;
+  show_selected_lines(e);
+  colour_block plain{};
+  inp_vals line = in;
+  line.colours = &colours_of(in, &plain);
+  const line_box at = box_of(in);
+  scroll_to_caret(e, at);
+  line.first_visible = in.first_visible;
+
+  shown_field shown;
+  lay_out(line, e.picture, &shown);
+  line_marks marks = selection_marks(task, in, shown);
+  marks.caret = shown.place[e.caret()];
+  const bool before_point =
+      e.picture.decimals && !e.behind_point && marks.caret && e.caret() == shown.length - e.picture.decimals;
+  if (before_point && shown.text[marks.caret - 1] == '.') --marks.caret;
+  paint(task, line, e.picture, shown, at, &marks);
+
+  const int height = std::min<int>(line.text_height ? line.text_height : at.depth, at.depth - 2);
+  task->caret_x = static_cast<std::int16_t>(std::clamp(marks.caret_x, at.x + 0, at.x + at.width - 2));
+  task->caret_y = static_cast<std::int16_t>(at.y + (at.depth - height) / 2);
+  task->caret_height = static_cast<std::int16_t>(in.field_flags & field_flag::no_caret ? -1 : height);
+  SetCaretPosKeyin();
+}
+
+// The place between two characters that is nearest.
+void place_caret_near(editing& e, int x) {
+  if (!e.in.dc) return;
+  shown_field shown;
+  lay_out(e.in, e.picture, &shown);
+  line_marks marks;
+  marks.pointer_x = x;
+  colour_block plain{};
+  inp_vals line = e.in;
+  line.colours = &colours_of(e.in, &plain);
+  clip_scope nothing_shows(line.dc);
+  clip_to(line.dc, {0, 0, 0, 0});
+  draw(line, shown, box_of(e.in), &marks, false);
+  if (marks.pointed_at < 0) return;
+  int at = 0;
+  while (at < shown.length && shown.place[at] < marks.pointed_at) ++at;
+  e.put_caret(at);
+}

@@ -1,0 +1,430 @@
+// The life of an edit: a field is entered, takes keys until one leads out of it, and is left.
+#include "alerts/alerts.h"
+#include "corekit/corekit.h"
+#include "field.h"
+#include "global_record.h"
+#include "keyin.h"
+#include "platform/drawing.h"
+#include "platform/windows.h"
+#include "prompt_entry.h"
+#include "record/record.h"
+#include "screen/screen.h"
+#include "slotio/slotio.h"
+#include "textops/textops.h"
+
+static global_record& global = *get_global_record();
+
+void ini_G_keyin() {
+  if (make_task_block<&PWS::keyin_block>()) register_version("14.3(B)", "KEYIN");
+}
+[[maybe_unused]] static const bool entered =
+    enter_task_block<&PWS::keyin_block>(task_block_order::keyin, ini_G_keyin);
+
+extern "C" [[gnu::visibility("hidden")]] void* __dso_handle;
+[[maybe_unused]] static const bool attached = (global.instances[LIB_KEYIN] = &__dso_handle, true);
+
+constexpr std::uint16_t clicks = edit_bit::click_word | edit_bit::click_line | edit_bit::click_column;
+
+static int length_of(const editing& e) { return static_cast<int>(std::strlen(e.in.text)); }
+
+// Entering -------------------------------------------------------------------------------------------------
+
+// Programs may have changed the text or the picture meanwhile.
+static void read_again(editing& e) {
+  read_picture(e.in, &e.picture);
+  e.put_caret(std::clamp(e.caret(), 0, std::min(length_of(e), e.picture.capacity)));
+}
+
+// A number is entered at its point, or at its end where digits come in from the right.
+static int first_place(const editing& e) {
+  if (!is_number(e.in, e.picture)) return 0;
+  return length_of(e) - (global.implied_decimals ? 0 : std::min(decimals_of(e.in, e.picture), length_of(e)));
+}
+
+static void select_clicked(editing& e, std::uint16_t how) {
+  beep(1);
+  const char* const text = e.in.text;
+  if (how & edit_bit::click_column) {
+    select_text(e, 0, longest_text);
+    e.task->sel_first_line = 1;
+    e.task->sel_last_line = static_cast<std::uint16_t>(std::max(occ_count(0, e.task->curprompt), 1));
+  } else if (how & edit_bit::click_line) {
+    select_text(e, 0, length_of(e));
+  } else {
+    int from = e.caret(), to = from;
+    while (from && !std::strchr(" ,.:;", text[from - 1])) --from;
+    while (!std::strchr(" ,.:;", text[to])) ++to;
+    select_text(e, from, to);
+  }
+}
+
+static bool under_pointer(const editing& e) {
+  const line_box at = box_of(e.in);
+  const int x = e.task->mousex - at.x, y = e.task->mousey - at.y;
+  return x >= 0 && y >= 0 && x < at.width && y < at.depth;
+}
+
+// The first click into a field that is to be replaced selects it all, the next ones place the caret.
+static void place_caret(editing& e, bool elsewhere, bool clicked) {
+  inp_vals& in = e.in;
+  PWS* const task = e.task;
+  if (clicked) {
+    place_caret_near(e, task->mousex);
+    e.block.pressed_at = in.caret;
+    if (in.edit_state & clicks) return select_clicked(e, in.edit_state);
+  } else if (e.block.vertical_prompt == task->curprompt) {
+    place_caret_near(e, e.block.vertical_x);
+  } else if (e.caret() <= 0) {
+    e.put_caret(first_place(e));
+  }
+  const bool select_all =
+      task->select_on_entry.exchange(false) || in.field_flags & field_flag::select_on_entry;
+  if (!select_all || !in.text[0] || (clicked && !elsewhere)) return;
+  select_text(e, length_of(e), 0);
+  e.put_caret(0);
+}
+
+// A number half typed, or a selection that the next key replaces, outlasts a look at the mouse.
+static void go_on(editing& e) {
+  const keyin_block& block = e.block;
+  e.first_key = block.first_key;
+  e.behind_point = block.behind_point;
+  if (!e.task->sel_start && block.kept_from != block.kept_to) select_text(e, block.kept_from, block.kept_to);
+}
+
+static void enter_field(editing& e) {
+  inp_vals& in = e.in;
+  PWS* const task = e.task;
+  const bool elsewhere = in.context_prompt != task->curprompt || in.context_line != task->curline;
+  in.context_prompt = static_cast<std::int16_t>(task->curprompt);
+  in.context_line = task->curline;
+  in.edit_state = task->edit_state;
+  if (elsewhere) in.first_visible = 1;
+  if (task->dragprompt != task->curprompt && !task->buttondown) drop_selection(task);
+  if (in.caret == 0xFFFF) in.caret = longest_text;
+  read_again(e);
+
+  const bool clicked = in.edit_state & (edit_bit::clicked | edit_bit::at_pointer) ||
+                       (elsewhere && e.block.pressed && under_pointer(e));
+  in.edit_state &= ~(edit_bit::clicked | edit_bit::at_pointer | edit_bit::replace);
+  const bool anew = elsewhere || !e.block.goes_on;
+  if (!anew) go_on(e);
+  if (anew || clicked) place_caret(e, elsewhere, clicked);
+  if (anew && in.field_flags & field_flag::date) text_copy_max(task->date_reference, in.text, 9);
+  if (in.field_flags2 & field_flag2::report_moves) e.block.report_moves = true;
+}
+
+static void show_help_on_entry(editing& e) {
+  PWS* const task = e.task;
+  if (!(e.in.field_flags & field_flag::help_on_entry) || e.in.edit_state & edit_bit::help_escaped) return;
+  if (task->help_popup && task->help_prompt == task->curprompt) return;
+  if (task->buttondown && task->drag_flag) return;
+  dc_yield rest(task->dc_lock);
+  help();
+}
+
+// Keys -----------------------------------------------------------------------------------------------------
+
+// What mouse events are called outside; all but the wheel and the buttons pass through.
+static int mouse_event(editing& e, int key) {
+  inp_vals& in = e.in;
+  switch (key) {
+    case key::mouse_down:
+      in.edit_state &= ~clicks;
+      if (under_pointer(e)) in.edit_state |= edit_bit::clicked;
+      return field_event::press;
+    case key::mouse_double: {  // word, line, column, nothing
+      const int next = in.edit_state & clicks ? (in.edit_state & clicks) << 1 : edit_bit::click_word;
+      in.edit_state =
+          static_cast<std::uint16_t>((in.edit_state & ~clicks) | (next & clicks) | edit_bit::clicked);
+      return field_event::double_click;
+    }
+    case key::mouse_right: return field_event::changed;
+    case key::mouse_up: return field_event::release;
+    case 506: return field_event::caret_moved;
+    case 509: return field_event::pointer_509;
+    case key::mouse_move: return field_event::pointer_move;
+    case 523: return field_event::pointer_523;
+    case 524: return field_event::pointer_524;
+    case 525: return e.task->list_scroll ? field_event::pointer_move : field_event::pointer_525;
+    case 526: return field_event::pointer_526;
+    case 527: return field_event::pointer_527;
+    case 528: return field_event::pointer_528;
+    case key::wheel_up: return field_event::wheel_up;
+    case key::wheel_down: return field_event::wheel_down;
+    default: return in.action_code;
+  }
+}
+
+static bool moves(int key) {
+  const auto in_arrows = [key](int first) { return key >= first && key < first + 4; };
+  return in_arrows(key::left) || in_arrows(key::shift_left) || in_arrows(key::ctrl_left) ||
+         in_arrows(key::alt_left) || key == 478 || key == 479;
+}
+
+static int next_key(editing& e) {
+  int key;
+  {
+    dc_yield rest(e.task->dc_lock);
+    key = getachar(&e.in);
+  }
+  e.task = current_pws();
+  e.task->mousekey = static_cast<std::uint16_t>(key);
+  return key;
+}
+
+static void refuse(const editing& e) {
+  if (!global.quiet_keys && !e.block.calculating) ring_bell();
+}
+
+// A prompt that has a larger form takes it when its text doesn't fit any more.
+static bool grow(editing& e) {
+  PWS* const task = e.task;
+  inp_vals& in = e.in;
+  const int field = task->curprompt;
+  prompt_entry* const entry = task->entry(field);
+  if (!entry || !task->screen_record || task->big_prompt == field) return false;
+  const char* const picture = occ_text(task->screen_record, 43, field);
+  if (!*picture || *picture == 0xFF) return false;
+  occ_put_text2(0, field, line_of(task, in), in.text);
+  display_prompt(0x40B);
+  if (task->big_prompt != field) return false;
+  text_copy_max(e.block.big_picture, picture, sizeof e.block.big_picture - 1);
+  in.picture = e.block.big_picture;
+  in.max_width = static_cast<std::uint16_t>(num_text_to_long(occ_text(task->screen_record, 46, field)) *
+                                            (task->scale_x ? task->scale_x : 100) / 100);
+  in.prompt_desc = &entry->mask;
+  in.first_visible = 1;
+  read_again(e);
+  return true;
+}
+
+static void show(editing& e) {
+  show_edited(e);
+  if (e.in.first_visible > 1 && grow(e)) show_edited(e);
+}
+
+// Functions that a screen has bound to key presses; they may change the text under the caret.
+static bool run_key_functions(editing& e) {
+  PWS* const task = e.task;
+  if (task->script_mode || global.keypress_off || task->has(flag::no_functions)) return true;
+  const std::string before = e.in.text;
+  bool again;
+  {
+    dc_yield rest(task->dc_lock);
+    again = keypress_when();
+  }
+  e.task = current_pws();
+  if (before != e.in.text) {
+    read_again(e);
+    show(e);
+  }
+  return again;
+}
+
+// F1 shows the help of the field; pressed once more it's an event for the screen. 0: the edit goes on.
+static int ask_for_help(editing& e, int* presses) {
+  PWS* const task = e.task;
+  e.in.exit_key = key::f1;
+  if (task->pass_f1) return field_event::special_key;
+  if (++*presses > 1) return field_event::double_click;
+  dc_yield rest(task->dc_lock);
+  help();
+  return 0;
+}
+
+// Esc first closes the help.
+static bool close_help(editing& e, int event) {
+  PWS* const task = e.task;
+  if (!task->help_popup || e.block.by_mouse) return false;
+  {
+    dc_yield rest(task->dc_lock);
+    unhelp();
+  }
+  if (event != field_event::esc) return false;
+  e.in.edit_state |= edit_bit::help_escaped;
+  task->help_escaped = true;
+  return true;
+}
+
+static bool is_full(const editing& e) {
+  if (!(e.in.field_flags & field_flag::leave_when_full)) return false;
+  return e.picture.free_text ? e.in.first_visible > 1 : length_of(e) >= e.picture.capacity;
+}
+
+// Gives the event that leads out of the field.
+static int take_keys(editing& e) {
+  inp_vals& in = e.in;
+  bool key_functions = true;
+  int help_presses = 0;
+  for (;;) {
+    e.block.by_mouse = false;
+    const int key = next_key(e);
+    if (e.task->reqevent == field_event::asked_59) return field_event::asked_59;
+    if (e.task->leaves_on_moves && moves(key)) return field_event::move;
+    int event = e.block.by_mouse ? mouse_event(e, key) : act_on_key(e, key);
+    if (e.block.by_mouse) return event;
+
+    if (event == field_event::next && key == key::tab && in.field_flags & field_flag::types_tab) {
+      for (int n = 0; n < 4; ++n) event = type_character(e, ' ');
+    }
+    if (event == field_event::help && !(event = ask_for_help(e, &help_presses))) continue;
+    switch (event) {
+      case outcome::refused:
+      case outcome::full:
+        if (!(in.field_flags & field_flag::no_changes)) refuse(e);
+        continue;
+      case outcome::done: continue;
+      case outcome::typed:
+      case field_event::changed: e.task->raise(flag::changed); [[fallthrough]];
+      case field_event::caret_moved:
+        e.first_key = false;
+        show(e);
+        if (event == outcome::typed && is_full(e))
+          return e.picture.free_text ? field_event::next : field_event::enter;
+        if (key_functions) key_functions = run_key_functions(e);
+        continue;
+      case field_event::esc:
+        if (close_help(e, event)) continue;
+        return event;
+      case field_event::delete_line:
+      case field_event::insert_line:
+      case field_event::join_lines:
+      case field_event::copy_line:
+      case field_event::copy_text: e.task->raise(flag::changed); return event;
+      default: return event;
+    }
+  }
+}
+
+// Leaving --------------------------------------------------------------------------------------------------
+
+// The edit goes on as it was, after the screen has looked at an event.
+static void keep_edit(editing& e, int event) {
+  keyin_block& block = e.block;
+  block.goes_on = block.by_mouse || event == field_event::refresh || event == field_event::asked_59;
+  block.pressed = block.by_mouse && (event == field_event::press || event == field_event::release ||
+                                     event == field_event::double_click);
+  block.first_key = e.first_key;
+  block.behind_point = e.behind_point;
+  text_range range;
+  block.kept_from = block.kept_to = 0;
+  if (event == field_event::press || !selected_range(e.task, &range) || range.first_line != range.last_line)
+    return;
+  block.kept_from = static_cast<std::uint16_t>(e.task->sel_start - 1);
+  block.kept_to = static_cast<std::uint16_t>(e.task->sel_end - 1);
+}
+
+// A date half typed isn't completed while the user only points at something.
+static bool leaves(const editing& e, int event) {
+  if (!e.block.by_mouse) return event != field_event::refresh && event != field_event::asked_59;
+  return event == field_event::wheel_up || event == field_event::wheel_down ||
+         (event == field_event::press && !(e.in.edit_state & edit_bit::clicked));
+}
+
+// Up and down through a list keep to the column in which they began.
+static void remember_column(const editing& e, int event) {
+  const bool vertical = event == field_event::up || event == field_event::down ||
+                        event == field_event::wheel_up || event == field_event::wheel_down;
+  if (vertical && !e.block.vertical_prompt) e.block.vertical_x = e.task->caret_x;
+  e.block.vertical_prompt = vertical ? e.task->curprompt : 0;
+}
+
+static void finish_text(editing& e) {
+  inp_vals& in = e.in;
+  PWS* const task = e.task;
+  if (in.field_flags & field_flag::date) {
+    const std::string typed = in.text;
+    if (!complete_date(in.text, e.picture.capacity, task->date_reference)) {
+      dc_yield rest(task->dc_lock);
+      show_message(0x400, "?Date error", 0, 0, "", "");
+    }
+    read_again(e);
+    if (typed != in.text) show_edited(e);
+  } else if (!std::strncmp(in.text, ".wh", 3) || !std::strncmp(in.text, ".WH", 3)) {
+    dc_yield rest(task->dc_lock);
+    ststs(in.text);
+  }
+}
+
+static void leave_field(editing& e, int event) {
+  inp_vals& in = e.in;
+  PWS* const task = e.task;
+  remember_column(e, event);
+  keep_edit(e, event);
+  if (!e.block.goes_on) {
+    close_help(e, field_event::none);
+    if (!(task->last_key_shift & shift_state::shift)) drop_selection(task);
+    in.edit_state &= ~(edit_bit::help_escaped | clicks);
+  }
+  if (leaves(e, event)) finish_text(e);
+  if (event != field_event::pointer_move) ShowCaretKeyin(0);
+
+  if (in.field_flags2 & field_flag2::report_moves) e.block.report_moves = false;
+  in.edit_state &= ~(edit_bit::right_aligned | edit_bit::after_end | edit_bit::free_text);
+  if (e.picture.right_aligned) in.edit_state |= edit_bit::right_aligned;
+  if (e.picture.free_text) in.edit_state |= edit_bit::free_text;
+  if (e.caret() >= length_of(e)) in.edit_state |= edit_bit::after_end;
+  in.action_code = static_cast<std::uint16_t>(event);
+  in.mark = static_cast<std::int16_t>(in.caret);
+  task->edit_state = in.edit_state;
+  task->text_length = static_cast<std::uint16_t>(length_of(e));
+}
+
+static void edit_field(PWS* task, inp_vals& in) {
+  editing e{task, in, *task->keyin_block, {}};
+  enter_field(e);
+  show_help_on_entry(e);
+  show(e);
+  if (!(in.field_flags & field_flag::no_caret)) ShowCaretKeyin(1);
+  leave_field(e, take_keys(e));
+}
+
+// The call -------------------------------------------------------------------------------------------------
+
+static void paint_frame(inp_vals& in) {
+  const prompt_descriptor& d = *in.prompt_desc;
+  if (in.dc)
+    fill_box(in.dc, {d.x, d.y, d.width, d.depth}, global.frame_brush ? global.frame_brush : want_brush(0));
+  if (!in.action_code) in.action_code = field_event::enter;
+}
+
+void keyin(inp_vals* in) {
+  trace_scope trace(383);
+  PWS* const task = current_pws();
+  if (!in->prompt_desc) return;
+  if (!task->keyin_block) ini_G_keyin();
+
+  lock_scope hold(task->dc_lock);
+  device_context *const own = in->dc, *const output = task->output_dc;
+  if (own)
+    task->output_dc = own;
+  else
+    in->dc = output ? output : global.main_window_dc.load();
+  if (in->field_flags & field_flag::frame_only)
+    paint_frame(*in);
+  else if (in->field_flags & field_flag::display_only || in->measuring)
+    show_field(task, *in);
+  else if (in->text)
+    edit_field(task, *in);
+  in->dc = own;
+  current_pws()->output_dc = output;
+}
+
+// A context put aside with its text. There is one place for each thread: a second one replaces the first.
+static thread_local struct {
+  inp_vals context;
+  std::string picture, text;
+} aside;
+
+void push_inp_vals() {
+  const inp_vals& in = current_pws()->input;
+  aside = {in, in.picture ? in.picture : "", in.text ? in.text : ""};
+}
+
+void pop_inp_vals() {
+  inp_vals& in = current_pws()->input;
+  in = aside.context;
+  if (in.picture) in.picture = aside.picture.c_str();
+  if (in.text) std::memcpy(in.text, aside.text.c_str(), aside.text.size() + 1);
+}

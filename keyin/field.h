@@ -1,0 +1,95 @@
+// One field while it's shown or edited: its picture taken apart, and where each character of its text stands.
+//
+// Positions in a text count its characters from 0; those of inp_vals and of the selection from 1.
+#pragma once
+#include "inp_vals.h"
+#include "keyin_block.h"
+#include "pws.h"
+
+constexpr int longest_text = 2048;
+
+// A picture says what can be typed where:
+//
+//   ##/##/##         '#' a digit; what has no meaning of its own stands between the characters of the text
+//   @@-***           '@' a letter, '*' any character
+//   >###,###.##      filled from the right, its decimals implied: "123456" is 1,234.56
+//   Name: ~          free text to the end of the field; so is an empty picture
+//   \#  |x           the next character as it stands; a place for the fill character
+enum class wants : std::uint8_t { literal, fill, any, digit, letter };
+
+struct field_picture {
+  char shape[longest_text + 2];  // literals as they stand, '0' for digits, 'X' for any, blanks for letters
+  wants places[longest_text + 2];
+  int length = 0;    // places, without those of a free text
+  int capacity = 0;  // characters that the text may have
+  int decimals = 0;
+  bool free_text = false, right_aligned = false;
+  bool digits_only = false;
+};
+void read_picture(const inp_vals&, field_picture*);
+
+// What to paint. Where a part is aligned to the right, the rest stands on the left.
+struct shown_field {
+  char text[2 * longest_text + 4];
+  std::uint16_t place[longest_text + 2];  // byte of `text` where each character stands, and behind the last
+  int length = 0;                         // characters of the field's own text
+  int right_from = -1;                    // from this byte on at the right edge; -1: nothing
+};
+void lay_out(const inp_vals&, const field_picture&, shown_field*);
+
+// A number of a fixed count of decimals is typed like one on paper: "12.5" is 1250. Decimals of the field.
+int decimals_of(const inp_vals&, const field_picture&);
+bool is_number(const inp_vals&, const field_picture&);
+
+// What the editor knows of the field it works on.
+struct editing {
+  PWS* task;
+  inp_vals& in;
+  keyin_block& block;
+  field_picture picture;
+  bool first_key = true;      // of this entry
+  bool behind_point = false;  // the caret stands behind the point of a number, not before it
+
+  int caret() const { return in.caret - 1; }
+  void put_caret(int at) { in.caret = static_cast<std::uint16_t>(at + 1); }
+};
+
+// Painting. show_edited also keeps the caret inside the field and places it.
+line_box box_of(const inp_vals&);
+void show_field(PWS*, inp_vals&);
+void show_edited(editing&);
+void place_caret_near(editing&, int x);  // in pixels of the window
+
+// The selection goes from one place to another of the same prompt, over lines of a list.
+struct text_range {
+  int first_line, last_line;
+  int from, to;  // in the first and in the last line; `to` isn't included
+};
+int line_of(const PWS*, const inp_vals&);      // the line of the list that a context shows
+bool selected_range(const PWS*, text_range*);  // in the current prompt; false: nothing is selected
+void select_text(editing&, int from, int to);  // of the current line
+void extend_selection(editing&);               // an open one, to the caret
+void drop_selection(PWS*);
+bool delete_selection(editing&);
+std::string selected_text(const editing&);
+std::string text_of_line(const editing&, int line);  // of the list; the current one is being edited
+void change_line(editing&, int line, const std::function<void(editing&)>& change);
+void follow_drag(PWS*, inp_vals&);  // the mouse selects
+
+// Keys. All give a field_event, or one of these.
+namespace outcome {
+constexpr int refused = 0, done = -1, full = -2, typed = 31;
+}
+int type_character(editing&, char c);
+int type_digit(editing&, char c);        // of a number; also its sign and point
+int erase(editing&, bool before_caret);  // the selection, or a character
+int erase_digit(editing&, bool before_caret);
+void erase_range(editing&, int from, int to);
+void erase_digits(editing&, int from, int to);
+int act_on_key(editing&, int key);
+int copy(editing&);
+int paste(editing&, int mode);
+
+// What was typed of a date takes the rest from `reference`, the date that stood there before: "7" changes the
+// month, "07" the day, "1231" both. False: there is no such day.
+bool complete_date(char* text, int places, const char* reference);

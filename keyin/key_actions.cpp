@@ -1,0 +1,340 @@
+// What each key does in a field: a table, and the functions that it names.
+#include "corekit/corekit.h"
+#include "field.h"
+#include "keyin.h"
+#include "markup.h"
+#include "platform/windows.h"
+#include "screen/screen.h"
+#include "slotio/slotio.h"
+
+namespace {
+
+int length_of(const editing& e) { return static_cast<int>(std::strlen(e.in.text)); }
+
+// Moving the caret -----------------------------------------------------------------------------------------
+
+int moved(editing& e) {
+  extend_selection(e);
+  if (e.block.report_moves) {
+    e.task->caret_moved = true;
+    e.task->caret_column = e.in.caret;
+  }
+  return field_event::caret_moved;
+}
+
+// Between the whole part and the decimals of a number the caret stands twice: before and behind the point.
+bool at_point(const editing& e) {
+  const int decimals = e.picture.decimals;
+  return decimals && is_number(e.in, e.picture) && e.caret() == length_of(e) - decimals;
+}
+
+int left(editing& e) {
+  if (at_point(e) && e.behind_point) {
+    e.behind_point = false;
+    return moved(e);
+  }
+  if (!e.caret()) return e.task->sel_start ? outcome::done : field_event::previous;
+  int at = e.caret() - 1;
+  if (at && e.picture.free_text)
+    while (at && skip_markup(e.in.text, e.in.text + at) != e.in.text + at) --at;
+  e.put_caret(at);
+  e.behind_point = false;
+  if (at_point(e)) e.behind_point = true;
+  return moved(e);
+}
+
+int right(editing& e) {
+  if (at_point(e) && !e.behind_point) {
+    e.behind_point = true;
+    return moved(e);
+  }
+  if (e.caret() >= length_of(e)) return e.task->sel_start ? outcome::done : field_event::next;
+  int at = e.caret() + 1;
+  if (e.picture.free_text) at = static_cast<int>(skip_markup(e.in.text, e.in.text + at) - e.in.text);
+  e.put_caret(at);
+  e.behind_point = false;
+  return moved(e);
+}
+
+void drop_without_shift(const editing& e) {
+  if (!(e.task->last_key_shift & shift_state::shift)) drop_selection(e.task);
+}
+
+int home(editing& e) {
+  if (e.task->home_is_top) return field_event::top;
+  drop_without_shift(e);
+  e.put_caret(0);
+  e.behind_point = false;
+  return moved(e);
+}
+
+int end(editing& e) {
+  if (e.task->home_is_top) return field_event::bottom;
+  drop_without_shift(e);
+  e.put_caret(length_of(e));
+  return moved(e);
+}
+
+bool between_words(char c) { return std::strchr(" ,.:;", c); }  // also at the end
+
+int word_left(editing& e) {
+  if (e.block.calculating) return left(e);
+  const char* const text = e.in.text;
+  int at = e.caret();
+  if (!at) return left(e);
+  while (at && between_words(text[at - 1])) --at;
+  while (at && !between_words(text[at - 1])) --at;
+  e.put_caret(at);
+  return moved(e);
+}
+
+int word_right(editing& e) {
+  if (e.block.calculating) return right(e);
+  const char* const text = e.in.text;
+  int at = e.caret();
+  if (!text[at]) return right(e);
+  while (!between_words(text[at])) ++at;
+  while (text[at] && between_words(text[at])) ++at;
+  e.put_caret(at);
+  return moved(e);
+}
+
+// A selection over lines grows by `lines`; the screen then moves on to the line.
+int select_lines(editing& e, int lines) {
+  PWS* const task = e.task;
+  if (!task->sel_start) select_text(e, e.caret(), e.caret());
+  const int last = std::max(occ_count(0, task->curprompt), 1);
+  task->sel_last_line = static_cast<std::uint16_t>(std::clamp(task->sel_last_line + lines, 1, last));
+  task->sel_end = e.in.caret;
+  return lines < 0 ? field_event::up : field_event::down;
+}
+
+int select_up(editing& e) { return select_lines(e, -1); }
+int select_down(editing& e) { return select_lines(e, 1); }
+
+int page(editing& e, int direction) {
+  if (e.task->has(flag::page_keys))
+    return direction < 0 ? field_event::previous_page : field_event::next_page;
+  select_lines(e, direction * std::max<int>(e.in.rows, 1));
+  return direction < 0 ? field_event::page_up : field_event::page_down;
+}
+int select_page_up(editing& e) { return page(e, -1); }
+int select_page_down(editing& e) { return page(e, 1); }
+
+// Lines of a text that goes over a list --------------------------------------------------------------------
+
+bool has_lines(const editing& e) {
+  const std::uint32_t flags = e.in.field_flags;
+  return flags & field_flag::column && !(flags & field_flag::no_changes) &&
+         e.in.field_flags2 & field_flag2::lines;
+}
+
+// The values beside the texts move with them.
+int enter(editing& e) {
+  if (!has_lines(e)) return field_event::enter;
+  const int field = e.task->curprompt, line = line_of(e.task, e.in);
+  const std::string rest = e.in.text + e.caret();
+  e.in.text[e.caret()] = 0;
+  if (occ_count_values(0, field) > line) occ_insert_value_after(0, field, line, 0);
+  occ_put_text2(0, field, line, e.in.text[0] ? e.in.text : " ");  // an empty text past the end isn't stored
+  occ_insert_after(0, field, line, rest.c_str());
+  occ_put_text2(0, field, line, e.in.text);
+  e.task->raise(flag::changed);
+  prompt(0x2000, field);
+  return field_event::enter;
+}
+
+// `line` takes the text of the next one, if there is room. The caret stands where they meet.
+int join(editing& e, int line) {
+  PWS* const task = e.task;
+  const int field = task->curprompt, current = line_of(task, e.in);
+  const std::string first = text_of_line(e, line), whole = first + text_of_line(e, line + 1);
+  if (whole.size() > longest_text) return outcome::full;
+  occ_put_text2(0, field, line, whole.c_str());
+  occ_delete(0, field, line + 1);
+  if (occ_count_values(0, field) > line) occ_delete_value(0, field, line + 1);
+  std::memcpy(e.in.text, whole.c_str(), whole.size() + 1);
+  e.put_caret(static_cast<int>(first.size()));
+  task->raise(flag::changed);
+  prompt(0x2000, field);
+  if (line == current) return field_event::changed;
+  task->curline = static_cast<std::int16_t>(line);  // the screen goes there, and keeps what is stored
+  task->caret_column = e.in.caret;
+  for (const task_flag f : {flag::jump, flag::text_replaced, flag::skip_store}) task->raise(f);
+  return field_event::up;
+}
+
+int delete_left(editing& e) {
+  text_range range;
+  const int line = line_of(e.task, e.in);
+  if (has_lines(e) && !e.caret() && line > 1 && !selected_range(e.task, &range)) return join(e, line - 1);
+  return erase(e, true);
+}
+
+int delete_right(editing& e) {
+  text_range range;
+  const int line = line_of(e.task, e.in);
+  if (has_lines(e) && e.caret() == length_of(e) && !selected_range(e.task, &range) &&
+      line < occ_count(0, e.task->curprompt))
+    return join(e, line);
+  return erase(e, false);
+}
+
+int delete_to_end(editing& e) {
+  if (e.block.calculating) return delete_right(e);
+  if (!e.in.text[e.caret()]) return outcome::refused;
+  erase_range(e, e.caret(), length_of(e));
+  return field_event::changed;
+}
+
+// Clipboard and modes --------------------------------------------------------------------------------------
+
+int cut(editing& e) {
+  if (copy(e) == outcome::refused) return outcome::refused;
+  if (e.in.field_flags & field_flag::no_changes) return outcome::done;
+  return delete_selection(e) ? field_event::changed : outcome::done;
+}
+
+int insert_clipboard(editing& e) { return paste(e, 0); }
+
+int change_mode(editing& e) {
+  e.task->overwrite = !e.task->overwrite;
+  beep(1);
+  return outcome::done;
+}
+
+int find(editing& e) {
+  e.in.exit_key = 'F' - '@';
+  return field_event::find;
+}
+
+int report_moves(editing& e) {
+  e.block.report_moves = !e.block.report_moves;
+  return outcome::done;
+}
+
+// Buttons and pages ----------------------------------------------------------------------------------------
+
+int page_key(editing& e, int event) {
+  if (e.task->lbxprompt) return field_event::esc;
+  e.task->raise(flag::page_keys);
+  return event;
+}
+int alt_left(editing& e) { return page_key(e, field_event::alt_left); }
+int alt_right(editing& e) { return page_key(e, field_event::alt_right); }
+int alt_up(editing& e) { return page_key(e, field_event::alt_up); }
+int alt_down(editing& e) { return page_key(e, field_event::alt_down); }
+
+int next_page(editing& e) { return e.task->raise(flag::page_keys), field_event::next_page; }
+int previous_page(editing& e) { return e.task->raise(flag::page_keys), field_event::previous_page; }
+
+int open_list(editing& e) {
+  PWS* const task = e.task;
+  if (!(e.in.field_flags & field_flag::list_button)) return alt_down(e);
+  task->lbxprompt = task->curprompt;
+  task->lbxline = static_cast<std::uint16_t>(task->curline);
+  paint_lbx_button(1, task->curprompt, task->curline);
+  return field_event::open_list;
+}
+
+// The table ------------------------------------------------------------------------------------------------
+
+struct key_action {
+  std::uint16_t key;
+  int event;  // when there is no function
+  int (*act)(editing&);
+  bool changes = false;  // not in a field that is only looked at
+};
+
+constexpr std::uint16_t ctrl(char letter) { return static_cast<std::uint16_t>(letter - '@'); }
+
+constexpr key_action key_actions[] = {
+    {key::left, 0, left},
+    {key::right, 0, right},
+    {key::up, field_event::up, nullptr},
+    {key::down, field_event::down, nullptr},
+    {key::home, 0, home},
+    {key::end, 0, end},
+    {key::page_up, field_event::page_up, nullptr},
+    {key::page_down, field_event::page_down, nullptr},
+    {key::del, 0, delete_right, true},
+    {key::shift_up, 0, select_up},
+    {key::shift_down, 0, select_down},
+    {key::shift_tab, field_event::previous, nullptr},
+    {key::shift_page_up, 0, select_page_up},
+    {key::shift_page_down, 0, select_page_down},
+    {key::shift_backspace, 0, delete_left, true},
+    {key::ctrl_left, 0, word_left},
+    {key::ctrl_right, 0, word_right},
+    {key::ctrl_down, 0, open_list},
+    {key::ctrl_tab, 0, next_page},
+    {key::ctrl_home, field_event::top, nullptr},
+    {key::ctrl_end, field_event::bottom, nullptr},
+    {key::ctrl_page_up, 0, previous_page},
+    {key::ctrl_page_down, 0, next_page},
+    {key::ctrl_insert, 0, report_moves},
+    {key::ctrl_del, field_event::delete_line, nullptr, true},
+    {key::alt_left, 0, alt_left},
+    {key::alt_right, 0, alt_right},
+    {key::alt_up, 0, alt_up},
+    {key::alt_down, 0, alt_down},
+    {key::redisplay, field_event::caret_moved, nullptr},
+    {key::refresh, field_event::refresh, nullptr},
+    {ctrl('B'), field_event::insert_line, nullptr, true},
+    {ctrl('C'), 0, copy},
+    {ctrl('D'), 0, delete_right, true},
+    {ctrl('F'), 0, find},
+    {ctrl('G'), field_event::copy_line, nullptr, true},
+    {key::backspace, 0, delete_left, true},
+    {key::tab, field_event::next, nullptr},
+    {key::enter, 0, enter},
+    {ctrl('O'), field_event::join_lines, nullptr, true},
+    {ctrl('Q'), 0, change_mode},
+    {ctrl('R'), field_event::copy_text, nullptr, true},
+    {ctrl('V'), 0, insert_clipboard, true},
+    {ctrl('X'), 0, cut},
+    {ctrl('Y'), 0, delete_to_end, true},
+    {ctrl('Z'), field_event::delete_line, nullptr, true},
+    {key::esc, field_event::esc, nullptr},
+};
+
+// A field's own pairs of characters: what is typed, and what it counts as.
+int paired(const char* pairs, int key) {
+  if (!pairs || key > 0xFF) return key;
+  for (; *pairs && *pairs < 0x80 && pairs[1]; pairs += 2)
+    if (*pairs == key) return pairs[1];
+  return key;
+}
+
+}
+
+static bool all_selected(const editing& e) {
+  text_range range;
+  return selected_range(e.task, &range) && !range.from && range.to >= length_of(e);
+}
+
+int act_on_key(editing& e, int key) {
+  inp_vals& in = e.in;
+  PWS* const task = e.task;
+  task->list_scroll = false;
+  key = paired(in.key_pairs, key);
+  if (key < 0x100 && in.exit_chars && key && std::strchr(in.exit_chars, key)) {
+    if (key == '*' && (e.first_key || all_selected(e))) {
+      in.text[0] = 0;
+      e.put_caret(0);
+      task->star_exit = true;
+      task->raise(flag::changed);
+    }
+    in.exit_key = static_cast<std::int16_t>(key);
+    return field_event::exit_char;
+  }
+  if (key == key::f1) return field_event::help;
+  if (key > key::f1 && key < key::shift_left) {
+    in.exit_key = static_cast<std::int16_t>(key);
+    return field_event::special_key;
+  }
+  const bool locked = in.field_flags & field_flag::no_changes;
+  for (const key_action& a : key_actions)
+    if (a.key == key) return a.changes && locked ? outcome::refused : a.act ? a.act(e) : a.event;
+  return locked || key > 0xFF ? outcome::refused : type_character(e, static_cast<char>(key));
+}

@@ -1,0 +1,150 @@
+// Numbers are typed in one of two ways, as the company likes it.
+//
+//   12.5         as on paper: digits before the point push one another on, those behind it are replaced
+//   1 2 5 0      as on a calculator: digits come in from the right
+//
+// Both give the text 1250, since a number always has all its decimals and no point.
+#include "field.h"
+#include "global_record.h"
+
+namespace {
+
+struct number {
+  bool negative = false;
+  std::string whole, decimals;
+  bool behind_point = false;
+  int at = 0;  // the caret, in the digits on its side of the point
+
+  std::string& side() { return behind_point ? decimals : whole; }
+  bool is_zero() const { return (whole + decimals).find_first_not_of('0') == std::string::npos; }
+};
+
+bool by_point(const editing& e) {
+  return decimals_of(e.in, e.picture) && !get_global_record()->implied_decimals;
+}
+
+void drop_leading_zeros(number* n) {
+  const int zeros = static_cast<int>(std::min(n->whole.find_first_not_of('0'), n->whole.size()));
+  n->whole.erase(0, zeros);
+  if (!n->behind_point) n->at = std::max(n->at - zeros, 0);
+}
+
+number read_number(const editing& e) {
+  const std::size_t decimals = decimals_of(e.in, e.picture);
+  number n;
+  n.negative = e.in.text[0] == '-';
+  n.whole = e.in.text + n.negative;
+  n.at = std::max(e.caret() - n.negative, 0);
+  if (n.whole.empty() && by_point(e)) {
+    n.decimals.assign(decimals, '0');
+    return n;
+  }
+  if (n.whole.size() < decimals) {
+    n.at += static_cast<int>(decimals - n.whole.size());
+    n.whole.insert(0, decimals - n.whole.size(), '0');
+  }
+  if (!by_point(e)) return n;
+  n.decimals = n.whole.substr(n.whole.size() - decimals);
+  n.whole.erase(n.whole.size() - decimals);
+  const int point = static_cast<int>(n.whole.size());
+  n.behind_point = n.at > point || (n.at == point && e.behind_point);
+  if (n.behind_point) n.at -= point;
+  drop_leading_zeros(&n);
+  return n;
+}
+
+bool write_number(editing& e, const number& n) {
+  const std::string text = (n.negative ? "-" : "") + n.whole + n.decimals;
+  if (static_cast<int>(text.size()) > e.picture.capacity) return false;
+  std::memcpy(e.in.text, text.c_str(), text.size() + 1);
+  e.put_caret(n.negative + n.at + (n.behind_point ? static_cast<int>(n.whole.size()) : 0));
+  e.behind_point = n.behind_point;
+  return true;
+}
+
+// As on a calculator: as many digits as there are decimals, and no further zeros before them.
+void even_out(const editing& e, number* n) {
+  const int least = std::max(decimals_of(e.in, e.picture), 1);
+  while (static_cast<int>(n->whole.size()) > least && n->whole[0] == '0') {
+    n->whole.erase(0, 1);
+    n->at = std::max(n->at - 1, 0);
+  }
+  while (static_cast<int>(n->whole.size()) < least) n->whole.insert(0, 1, '0'), ++n->at;
+}
+
+}
+
+int type_digit(editing& e, char c) {
+  number n = read_number(e);
+  if (e.first_key && n.is_zero() && c != '-') {
+    n.behind_point = false;
+    n.at = static_cast<int>(n.whole.size());
+  }
+  if (c == '-') {
+    n.negative = !n.negative;
+  } else if (c == '.') {
+    if (!by_point(e) || n.behind_point) return outcome::refused;
+    n.behind_point = true;
+    n.at = 0;
+  } else if (c < '0' || c > '9') {
+    return outcome::refused;
+  } else if (n.behind_point) {
+    if (n.at >= static_cast<int>(n.decimals.size())) return outcome::full;
+    n.decimals[n.at++] = c;
+  } else {
+    n.whole.insert(n.at++, 1, c);
+    if (by_point(e))
+      drop_leading_zeros(&n);
+    else
+      even_out(e, &n);
+  }
+  return write_number(e, n) ? outcome::typed : outcome::full;
+}
+
+// What is left without a digit other than zeros is an empty field.
+int erase_digit(editing& e, bool before_caret) {
+  if (!e.in.text[0]) return outcome::refused;
+  number n = read_number(e);
+  const bool at_start = before_caret && !n.at;
+  if (at_start && n.behind_point) {  // the point itself stays
+    n.behind_point = false;
+    n.at = static_cast<int>(n.whole.size());
+    write_number(e, n);
+    return field_event::caret_moved;
+  }
+  if (!before_caret && !n.behind_point && !n.decimals.empty() && n.at == static_cast<int>(n.whole.size()))
+    n.behind_point = true, n.at = 0;
+  const int at = n.at - before_caret;
+  if (at_start && n.negative) {
+    n.negative = false;
+  } else if (at_start || at >= static_cast<int>(n.side().size())) {
+    if (!at_start || !n.is_zero()) return outcome::refused;
+  } else if (n.behind_point) {
+    n.decimals[at] = '0';
+    n.at = before_caret ? at : at + 1;
+  } else {
+    n.whole.erase(at, 1);
+    n.at = at;
+    if (!by_point(e)) even_out(e, &n);
+  }
+  if (n.is_zero() && !n.behind_point) n = {};
+  write_number(e, n);
+  return field_event::changed;
+}
+
+// A part of a number goes, and what is left keeps its value: decimals become zeros.
+void erase_digits(editing& e, int from, int to) {
+  number n = read_number(e);
+  const int length = static_cast<int>(std::strlen(e.in.text)), whole = static_cast<int>(n.whole.size());
+  const int shift = whole + static_cast<int>(n.decimals.size()) - length;  // zeros at the left come and go
+  if (from < n.negative) n.negative = false;
+  from = std::max(from + shift, 0);
+  to = std::max(to + shift, 0);
+  for (int at = std::max(from, whole); at < to; ++at) n.decimals[at - whole] = '0';
+  n.behind_point = by_point(e) && to > whole && from >= whole;
+  n.at = n.behind_point ? from - whole : std::min(from, whole);
+  n.whole.erase(std::min(from, whole), std::min(to, whole) - std::min(from, whole));
+  if (!by_point(e)) even_out(e, &n);
+  if (n.is_zero()) n = {};
+  write_number(e, n);
+}

@@ -1,0 +1,111 @@
+#include <utility>
+
+#include "corekit/corekit.h"
+#include "field.h"
+#include "screen/screen.h"
+#include "slotio/slotio.h"
+#include "textops/textops.h"
+
+int line_of(const PWS* task, const inp_vals& in) {
+  const int line =
+      in.rows > 1 && in.row > 0 ? std::max<int>(task->window_start, 1) + in.row - 1 : task->curline;
+  return std::max(line, 1);
+}
+
+bool selected_range(const PWS* task, text_range* range) {
+  if (!task->sel_start || !task->sel_end || task->dragprompt != task->curprompt) return false;
+  *range = {task->sel_first_line, task->sel_last_line, task->sel_start - 1, task->sel_end - 1};
+  if (range->first_line > range->last_line ||
+      (range->first_line == range->last_line && range->from > range->to)) {
+    std::swap(range->first_line, range->last_line);
+    std::swap(range->from, range->to);
+  }
+  return range->first_line != range->last_line || range->from != range->to;
+}
+
+void select_text(editing& e, int from, int to) {
+  PWS* const task = e.task;
+  task->dragprompt = task->curprompt;
+  task->sel_first_line = task->sel_last_line = static_cast<std::uint16_t>(line_of(task, e.in));
+  task->sel_start = static_cast<std::uint16_t>(from + 1);
+  task->sel_end = static_cast<std::uint16_t>(to + 1);
+}
+
+void extend_selection(editing& e) {
+  PWS* const task = e.task;
+  if (!task->sel_start || task->dragprompt != task->curprompt) return;
+  task->sel_end = e.in.caret;
+  task->sel_last_line = static_cast<std::uint16_t>(line_of(task, e.in));
+}
+
+void drop_selection(PWS* task) {
+  task->sel_start = task->sel_end = task->sel_first_line = task->sel_last_line = 0;
+  task->dragprompt = 0;
+  task->dragging = 0;
+}
+
+std::string text_of_line(const editing& e, int line) {
+  if (line == line_of(e.task, e.in)) return e.in.text;
+  const char* text = occ_text(0, e.task->curprompt, line);
+  return std::string(text, std::strcspn(text, "\xFF"));
+}
+
+// What is selected of a line: from, to.
+static std::pair<std::size_t, std::size_t> part_of_line(const text_range& range, int line,
+                                                        std::size_t length) {
+  const std::size_t from = line == range.first_line ? std::min<std::size_t>(range.from, length) : 0;
+  const std::size_t to = line == range.last_line ? std::min<std::size_t>(range.to, length) : length;
+  return {from, std::max(from, to)};
+}
+
+std::string selected_text(const editing& e) {
+  text_range range;
+  std::string text;
+  if (!selected_range(e.task, &range)) return text;
+  for (int line = range.first_line; line <= range.last_line; ++line) {
+    const std::string whole = text_of_line(e, line);
+    const auto [from, to] = part_of_line(range, line, whole.size());
+    text.append(whole, from, to - from);
+    if (line != range.last_line) text += "\r\n";
+  }
+  return text;
+}
+
+void change_line(editing& e, int line, const std::function<void(editing&)>& change) {
+  if (line == line_of(e.task, e.in)) return change(e);
+  char text[longest_text + 2];
+  text_copy_max(text, text_of_line(e, line).c_str(), longest_text);
+  inp_vals in = e.in;
+  in.text = text;
+  editing other{e.task, in, e.block, e.picture};
+  change(other);
+  occ_put_text2(0, e.task->curprompt, line, text);
+}
+
+// Lines that lose their whole text stay, empty: the other columns of the list have theirs.
+bool delete_selection(editing& e) {
+  text_range range;
+  if (!selected_range(e.task, &range)) return false;
+  if (range.first_line != range.last_line) did_it_change();
+  for (int line = range.first_line; line <= range.last_line; ++line)
+    change_line(e, line, [&](editing& changed) {
+      const auto [from, to] = part_of_line(range, line, std::strlen(changed.in.text));
+      erase_range(changed, static_cast<int>(from), static_cast<int>(to));
+    });
+  drop_selection(e.task);
+  return true;
+}
+
+// With the button held the caret goes with the mouse, and the selection from where it was pressed.
+void follow_drag(PWS* task, inp_vals& in) {
+  if (!task->buttondown || !task->drag_flag || task->dragprompt != task->curprompt || in.measuring ||
+      !in.text || !task->has(flag::mouse_paint) || line_of(task, in) != task->curline || !task->keyin_block)
+    return;
+  editing e{task, in, *task->keyin_block, {}};
+  read_picture(in, &e.picture);
+  if (const int pressed_at = std::exchange(e.block.pressed_at, 0))
+    select_text(e, pressed_at - 1, pressed_at - 1);
+  place_caret_near(e, task->mousex);
+  extend_selection(e);
+  task->input.caret = task->caret_column = in.caret;
+}

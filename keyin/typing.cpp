@@ -1,0 +1,197 @@
+// What a typed character does to the text. Nothing changes when it is refused.
+#include "field.h"
+#include "global_record.h"
+#include "key_codes.h"
+#include "platform/code_page.h"
+
+static global_record& global = *get_global_record();
+
+namespace {
+
+int length_of(const editing& e) { return static_cast<int>(std::strlen(e.in.text)); }
+
+void insert_at(editing& e, int at, const char* what, int count) {
+  char* const text = e.in.text;
+  std::memmove(text + at + count, text + at, std::strlen(text + at) + 1);
+  std::memcpy(text + at, what, count);
+}
+
+void remove_at(editing& e, int at, int count = 1) {
+  char* const text = e.in.text;
+  std::memmove(text + at, text + at + count, std::strlen(text + at + count) + 1);
+}
+
+bool is_digit(char c) { return c >= '0' && c <= '9'; }
+
+// Windows-1252 has letters from 0xC0 on, and a few before them.
+bool is_letter(char c) {
+  if ((c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z')) return true;
+  return (c >= 0xC0 && c != 0xD7 && c != 0xF7) || std::strchr("\x8A\x8C\x8E\x9A\x9C\x9E\x9F", c);
+}
+
+char in_small(char c) {
+  const int small = c + 0x20;
+  return small <= 0xFF && upper_case[small] == c ? static_cast<char>(small) : c;
+}
+
+// Capitals -------------------------------------------------------------------------------------------------
+
+bool begins_word(const editing& e) { return !e.caret() || std::strchr(" ,.;:", e.in.text[e.caret() - 1]); }
+
+bool begins_sentence(const editing& e) {
+  int at = e.caret();
+  while (at && (e.in.text[at - 1] == ' ' || e.in.text[at - 1] == '\t')) --at;
+  return at && at < e.caret() && std::strchr(".!?", e.in.text[at - 1]);
+}
+
+char with_capitals(const editing& e, char c) {
+  const std::uint32_t flags = e.in.field_flags;
+  if (flags & field_flag::upper_case || flags & field_flag::answer) return upper_case[c];
+  if (global.plain_typing || !is_letter(c)) return c;
+  const bool shift = e.task->last_key_shift & shift_state::shift;
+  if (flags & field_flag::word_capitals && begins_word(e)) return shift ? in_small(c) : upper_case[c];
+  if (flags & field_flag::sentence_capitals && begins_sentence(e)) return upper_case[c];
+  return c;
+}
+
+// Times and accounts ---------------------------------------------------------------------------------------
+
+// "P1230": the half of the day goes before the digits, and away when it's typed again.
+int type_half_of_day(editing& e, char half) {
+  char* const text = e.in.text;
+  if (*text == half) {
+    remove_at(e, 0);
+    e.put_caret(std::max(e.caret() - 1, 0));
+  } else {
+    const bool other = *text == 'A' || *text == 'P';
+    if (other)
+      *text = half;
+    else if (length_of(e) >= e.picture.capacity)
+      return outcome::full;
+    else
+      insert_at(e, 0, &half, 1), e.put_caret(e.caret() + 1);
+  }
+  return std::strpbrk(text, "0123456789") ? field_event::enter : outcome::typed;
+}
+
+// "9:" is nine o'clock; the minutes are typed over its zeros.
+int type_colon(editing& e) {
+  char* const text = e.in.text;
+  const int half = *text == 'A' || *text == 'P';
+  int minutes = length_of(e);
+  if (minutes - half > 2) {
+    minutes -= 2;
+  } else {
+    if (minutes + 2 > e.picture.capacity) return outcome::refused;
+    insert_at(e, minutes, "00", 2);
+    for (; text[half] == '0' && minutes > half; --minutes) remove_at(e, half);
+  }
+  e.put_caret(minutes);
+  e.behind_point = true;
+  return field_event::changed;
+}
+
+// From one part of a composed account to the next.
+bool step_to_next_part(editing& e) {
+  const char* const next = std::strpbrk(e.in.text + e.caret(), "+.");
+  if (next) e.put_caret(static_cast<int>(next + 1 - e.in.text));
+  return next;
+}
+
+}
+
+// Any character --------------------------------------------------------------------------------------------
+
+static wants wanted_at(const editing& e, int at) {
+  for (int n = 0; n < e.picture.length; ++n)
+    if (e.picture.places[n] > wants::fill && !at--) return e.picture.places[n];
+  return wants::any;
+}
+
+static bool admits(wants place, char c) {
+  if (place == wants::digit) return is_digit(c) || c == '-' || c == '.';
+  return place != wants::letter || is_letter(c);
+}
+
+static int put_character(editing& e, char c) {
+  const int at = e.caret(), length = length_of(e);
+  if (!admits(wanted_at(e, at), c)) return outcome::refused;
+  if (e.behind_point && at >= length) return outcome::full;
+  if (at < length && (e.task->overwrite || e.behind_point))
+    e.in.text[at] = c;
+  else if (length >= e.picture.capacity)
+    return outcome::full;
+  else
+    insert_at(e, at, &c, 1);
+  e.put_caret(at + 1);
+  return outcome::typed;
+}
+
+static int type_into(editing& e, char c) {
+  const inp_vals& in = e.in;
+  if (in.field_flags & field_flag::answer) {
+    c = upper_case[c == '1' ? 'Y' : c == '0' ? 'N' : c];
+    if (!std::strchr("YNQA", c)) return outcome::refused;
+    if (in.text[0]) in.text[0] = 0, e.put_caret(0);
+    return put_character(e, c);
+  }
+  if (in.field_flags2 & field_flag2::time) {
+    if (upper_case[c] == 'A' || upper_case[c] == 'P') return type_half_of_day(e, upper_case[c]);
+    if (c == ':' || c == ';' || c == '.') return type_colon(e);
+  } else if (is_number(in, e.picture)) {
+    return type_digit(e, c);
+  }
+  if (in.field_flags2 & field_flag2::accounts && (c == '+' || c == '.') && step_to_next_part(e))
+    return field_event::caret_moved;
+  return put_character(e, with_capitals(e, c));
+}
+
+void erase_range(editing& e, int from, int to) {
+  to = std::min(to, length_of(e));
+  if (from >= to) return;
+  if (is_number(e.in, e.picture)) return erase_digits(e, from, to);
+  remove_at(e, from, to - from);
+  e.put_caret(from);
+  e.behind_point = false;
+}
+
+// A selection gives way to the character, unless that is refused.
+int type_character(editing& e, char c) {
+  if (c < ' ' || c == 0x7F || c >= 0xFD) return outcome::refused;  // they would separate items
+  const char* const allowed = e.in.allowed_chars;
+  if (allowed && *allowed && !std::strchr(allowed, c) && !std::strchr(allowed, with_capitals(e, c)))
+    return outcome::refused;
+
+  text_range range;
+  if (!selected_range(e.task, &range)) return type_into(e, c);
+  if (range.first_line != range.last_line) {
+    delete_selection(e);
+    return type_into(e, c);
+  }
+  const std::string text = e.in.text;
+  const int caret = e.caret();
+  const bool behind_point = e.behind_point;
+  erase_range(e, range.from, range.to);
+  const int result = type_into(e, c);
+  if (result == outcome::refused || result == outcome::full) {
+    std::memcpy(e.in.text, text.c_str(), text.size() + 1);
+    e.put_caret(caret);
+    e.behind_point = behind_point;
+  } else {
+    drop_selection(e.task);
+  }
+  return result;
+}
+
+int erase(editing& e, bool before_caret) {
+  if (delete_selection(e)) return field_event::changed;
+  if (is_number(e.in, e.picture)) return erase_digit(e, before_caret);
+  const int at = e.caret() - before_caret;
+  if (at < 0 || at >= length_of(e)) return outcome::refused;
+  if (before_caret && e.task->overwrite && at + 1 < length_of(e))
+    e.in.text[at] = ' ';
+  else
+    remove_at(e, at);
+  e.put_caret(at);
+  return field_event::changed;
+}

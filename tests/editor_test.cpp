@@ -1,0 +1,385 @@
+#include <gtest/gtest.h>
+#include "corekit/corekit.h"
+#include "global_record.h"
+#include "keyin/field.h"
+#include "keyin/keyin.h"
+#include "slotio/slotio.h"
+
+static global_record& global = *get_global_record();
+
+// Keys as a user presses them: characters, and names in angle brackets. ------------------------------------
+
+static const struct {
+  const char* name;
+  std::uint16_t code, shift;
+} key_names[] = {{"left", key::left, 0},
+                 {"right", key::right, 0},
+                 {"up", key::up, 0},
+                 {"down", key::down, 0},
+                 {"home", key::home, 0},
+                 {"end", key::end, 0},
+                 {"del", key::del, 0},
+                 {"bs", key::backspace, 0},
+                 {"tab", key::tab, 0},
+                 {"enter", key::enter, 0},
+                 {"esc", key::esc, 0},
+                 {"f5", key::f5, shift_state::special_key},
+                 {"shift+tab", key::shift_tab, shift_state::shift},
+                 {"ctrl+left", key::ctrl_left, shift_state::ctrl},
+                 {"ctrl+right", key::ctrl_right, shift_state::ctrl},
+                 {"mouse", key::mouse_move, 0},
+                 {"ctrl+c", 'C' - '@', shift_state::ctrl},
+                 {"ctrl+v", 'V' - '@', shift_state::ctrl},
+                 {"ctrl+x", 'X' - '@', shift_state::ctrl},
+                 {"ctrl+q", 'Q' - '@', shift_state::ctrl},
+                 {"ctrl+y", 'Y' - '@', shift_state::ctrl}};
+
+static std::string keys_left, clipboard;
+static int bells;
+
+// What the editor asks of the screen and of the desktop.
+void ring_bell() { ++bells; }
+void put_clipboard(const char* text) { clipboard = text; }
+std::string clipboard_text() { return clipboard; }
+int keypress_when() { return 0; }
+void SetCaretPosKeyin() {}
+void ShowCaretKeyin(int) {}
+void prompt(std::uint32_t, int) {}
+int did_it_change() { return 0; }
+
+// Enter follows the last key.
+int getachar(inp_vals*) {
+  PWS* const task = current_pws();
+  task->last_key_shift = 0;
+  if (keys_left.empty()) return task->last_key = key::enter;
+  task->last_key = keys_left[0];
+  if (const std::size_t end = keys_left.find('>'); keys_left[0] == '<' && end != std::string::npos) {
+    const std::string name = keys_left.substr(1, end - 1);
+    keys_left.erase(0, end + 1);
+    for (const auto& k : key_names)
+      if (name == k.name) {
+        task->keyin_block->by_mouse = k.code == key::mouse_move;
+        task->last_key_shift = k.shift;
+        return task->last_key = k.code;
+      }
+    ADD_FAILURE() << "no key " << name;
+    return key::esc;
+  }
+  keys_left.erase(0, 1);
+  return task->last_key;
+}
+
+struct field {
+  char text[2050] = "";
+  prompt_descriptor box{.x = 10, .y = 10, .width = 200, .depth = 20, .font_size = 12};
+  inp_vals in;
+
+  explicit field(const char* picture, const char* before = "", std::uint32_t flags = 0,
+                 std::uint32_t flags2 = 0) {
+    PWS* const task = current_pws();
+    task->curprompt = 0;  // another place than the last one
+    task->curline = 1;
+    task->edit_state = 0;
+    task->overwrite = false;
+    std::strcpy(text, before);
+    in.picture = picture;
+    in.text = text;
+    in.field_flags = flags;
+    in.field_flags2 = flags2;
+    in.prompt_desc = &box;
+    task->curprompt = 5;
+  }
+  // What stands in the field after the keys; in.action_code says how it was left.
+  const char* type(const char* keys) {
+    keys_left = keys;
+    bells = 0;
+    keyin(&in);
+    return text;
+  }
+};
+
+// ----------------------------------------------------------------------------------------------------------
+
+TEST(editor, shows_texts_through_pictures) {
+  static const struct {
+    const char *picture, *text, *shown;
+  } cases[] = {
+      {"", "Jane Doe", "Jane Doe"},
+      {"Task: ~ ", "sal", "Task: sal"},
+      {"##/##/##", "123126", "12/31/26"},
+      {"##/##/##", "12", "12/  /  "},
+      {"##/##/##", "12312026", "12/31/2026"},
+      {"(###) ###-####", "5551234567", "(555) 123-4567"},
+      {"\\#@|x", "A", "#A "},
+      {"{{x60,c=_#}}#", "7", "{{x60,c=_#}}7"},
+      {">###,###.##", "", ""},
+      {">###,###.##", "5", ".05"},
+      {">###,###.##", "12345", "123.45"},
+      {">###,###.##", "123456", "1,234.56"},
+      {">###,###.##", "-12345", "-123.45"},
+      {">###,###.##", "-5", "-.05"},
+      {">###,###.##", "1234567890", "12345,678.90"},
+      {">$###,###.##%", "123456", "$1,234.56%"},
+  };
+  for (const auto& c : cases) {
+    char text[100];
+    std::strcpy(text, c.text);
+    const inp_vals in{.picture = c.picture, .text = text};
+    field_picture picture;
+    shown_field shown;
+    read_picture(in, &picture);
+    lay_out(in, picture, &shown);
+    EXPECT_STREQ(shown.text, c.shown) << c.picture;
+    const int length = static_cast<int>(std::strlen(text));
+    for (int n = 0; n < length; ++n) EXPECT_EQ(shown.text[shown.place[n]], text[n]) << c.picture << " " << n;
+  }
+}
+
+TEST(editor, types_into_every_kind_of_field) {
+  using namespace field_flag;
+  constexpr std::uint32_t amount = numeric | two_decimals;
+  static const struct {
+    const char *picture, *before, *keys, *after;
+    std::uint32_t flags = 0, flags2 = 0;
+    int bells = 0;
+  } cases[] = {
+      {"", "", "abc<left><left>X", "aXbc"},
+      {"", "abc", "X<end>Y<bs><bs>Z", "XabZ"},
+      {"", "abc", "X", "X", select_on_entry},
+      {"", "one two three", "<ctrl+right><ctrl+right><ctrl+y>", "one two "},
+      {"", "abc", "<ctrl+q>XY", "XYc", 0, 0, 1},
+      {"@@-##", "", "7ab12", "ab12", 0, 0, 1},
+      {"@@-##", "ab12", "<end>3", "ab12", 0, 0, 1},
+      {"@@", "", "\xE4\xFF", "\xE4", 0, 0, 1},
+      {"", "", "ab c.d", "Ab C.D", word_capitals},
+      {"", "", "\xE4rger", "\xC4rger", word_capitals},
+      {"", "", "no. yes", "no. Yes", sentence_capitals},
+      {"", "", "ab\xFC", "AB\xDC", upper_case},
+      {"*", "", "x1", "Y", answer, 0, 1},
+      {"*", "Y", "n", "N", answer},
+      {"", "abc", "x<bs><del>", "abc", no_changes},
+      // Money as on paper
+      {">###,###.##", "", "12.5", "1250", amount},
+      {">###,###.##", "", "12", "1200", amount},
+      {">###,###.##", "", ".5", "50", amount},
+      {">###,###.##", "", "-7", "-700", amount},
+      {">###,###.##", "", "7-", "-700", amount},
+      {">###,###.##", "", "007", "700", amount},
+      {">###,###.##", "", "1.234", "123", amount, 0, 1},
+      {">###,###.##", "", "1234567.8", "12345680", amount, 0, 1},
+      {">###,###.##", "", "12.5<bs>7", "1270", amount},
+      {">###,###.##", "", "12.5<bs><bs><bs>", "100", amount},
+      {">###,###.##", "", "5<bs>", "", amount},
+      {">###,###.##", "1250", "3", "12350", amount},
+      {">###,###.##", "1250", "3", "300", amount | select_on_entry},
+      {">###,###.##", "00", "3", "300", amount},
+      {">###,###.##", "1250", "<right>9", "1290", amount},
+      {">###,###.##", "1250", "<home><del>", "250", amount},
+      {">####", "", "0120", "120", numeric},
+      {"######", "", "0120", "0120"},
+      {"####", "", "9:30p", "P930", 0, field_flag2::time},
+      {"####", "", "9:5", "950", 0, field_flag2::time},
+      {"", "4000+12.7", "<right>+9", "4000+912.7", 0, field_flag2::accounts},
+  };
+  for (const auto& c : cases) {
+    field f(c.picture, c.before, c.flags, c.flags2);
+    EXPECT_STREQ(f.type(c.keys), c.after) << c.picture << " " << c.before << " " << c.keys;
+    EXPECT_EQ(bells, c.bells) << c.picture << " " << c.before << " " << c.keys;
+  }
+}
+
+TEST(editor, takes_digits_from_the_right_where_the_company_likes_it) {
+  global.implied_decimals = true;
+  static const struct {
+    const char *before, *keys, *after;
+  } cases[] = {{"", "5", "05"},   {"", "1250", "1250"},         {"", "1250<bs>", "125"},
+               {"", "5<bs>", ""}, {"1250", "7", "12507"},       {"00", "7", "07"},
+               {"", "-5", "-05"}, {"", "12345678", "12345678"}, {"12345678", "9", "12345678"}};
+  for (const auto& c : cases) {
+    field f(">###,###.##", c.before, field_flag::numeric | field_flag::two_decimals);
+    EXPECT_STREQ(f.type(c.keys), c.after) << c.before << " " << c.keys;
+  }
+  global.implied_decimals = false;
+}
+
+TEST(editor, leaves_the_field_as_the_keys_say) {
+  static const struct {
+    const char* keys;
+    int event;
+    std::uint32_t flags = 0;
+    int exit_key = 0;
+  } cases[] = {{"", field_event::enter},
+               {"<tab>", field_event::next},
+               {"<shift+tab>", field_event::previous},
+               {"<left>", field_event::previous},
+               {"<end><right>", field_event::next},
+               {"<up>", field_event::up},
+               {"<esc>", field_event::esc},
+               {"<f5>", field_event::special_key, 0, key::f5},
+               {"*", field_event::exit_char, 0, '*'},
+               {"<end>d<tab>", field_event::enter, field_flag::leave_when_full}};
+  for (const auto& c : cases) {
+    field f("****", "abc", c.flags);
+    f.in.exit_chars = "*";
+    f.type(c.keys);
+    EXPECT_EQ(f.in.action_code, c.event) << c.keys;
+    EXPECT_EQ(f.in.exit_key, c.exit_key) << c.keys;
+  }
+}
+
+TEST(editor, completes_dates) {
+  static const struct {
+    const char *picture, *before, *keys, *after;
+  } cases[] = {
+      {"##/##/##", "031526", "7", "071526"},
+      {"##/##/##", "031526", "07", "030726"},
+      {"##/##/##", "031526", "1231", "123126"},
+      {"##/##/##", "031526", "0230", "022826"},
+      {"##/##/####", "03152026", "123199", "12311999"},
+      {"##/##/####", "03152026", "311", "03112026"},
+      {"##/##/####", "03152026", "", "03152026"},
+      {"##/##/####", "03152026", "3152027", "03152027"},
+  };
+  for (const auto& c : cases) {
+    field f(c.picture, c.before, field_flag::date | field_flag::select_on_entry);
+    EXPECT_STREQ(f.type(c.keys), c.after) << c.keys;
+  }
+}
+
+TEST(editor, goes_on_after_a_look_at_the_mouse) {
+  using namespace field_flag;
+  constexpr std::uint32_t amount = numeric | two_decimals;
+  static const struct {
+    const char *picture, *before, *keys, *after;
+    std::uint32_t flags;
+  } cases[] = {{">###,###.##", "", "12.<mouse>5", "1250", amount},
+               {">###,###.##", "", ".<mouse>5", "50", amount},
+               {">###,###.##", "1250", "<mouse>7", "700", amount | select_on_entry},
+               {"##/##/##", "031526", "12<mouse>31", "123126", date | select_on_entry}};
+  for (const auto& c : cases) {
+    field f(c.picture, c.before, c.flags);
+    f.type(c.keys);
+    EXPECT_EQ(f.in.action_code, field_event::pointer_move);
+    drop_selection(current_pws());  // as screens do while Shift isn't held
+    keyin(&f.in);
+    EXPECT_STREQ(f.text, c.after) << c.keys;
+  }
+}
+
+// Selections and lists -------------------------------------------------------------------------------------
+
+struct list : field {
+  explicit list(std::initializer_list<const char*> lines, std::uint32_t flags = 0, std::uint32_t flags2 = 0)
+      : field("", "", flags, flags2) {
+    task->work_record = mem_alloc(10000);
+    task->work_record->record = task->work_record->data;
+    *head_of(task->work_record) = {25, 0, 0, 1, 0, 24};
+    int line = 0;
+    for (const char* text : lines) occ_put_text(0, 5, ++line, text);
+    in.rows = 4;
+    go_to(1);
+  }
+  ~list() {
+    mem_free(task->work_record);
+    task->work_record = nullptr;
+  }
+  void go_to(int line) {
+    std::strcpy(text, line_text(line).c_str());
+    task->curline = in.row = static_cast<std::int16_t>(line);
+  }
+  static std::string line_text(int line) {
+    const char* const at = occ_text(0, 5, line);
+    return std::string(at, std::strcspn(at, "\xFF"));
+  }
+  PWS* const task = current_pws();
+};
+
+static void select(int first_line, int from, int last_line, int to) {
+  PWS* const task = current_pws();
+  task->dragprompt = 5;
+  task->sel_first_line = static_cast<std::uint16_t>(first_line);
+  task->sel_last_line = static_cast<std::uint16_t>(last_line);
+  task->sel_start = static_cast<std::uint16_t>(from);
+  task->sel_end = static_cast<std::uint16_t>(to);
+}
+
+TEST(editor, replaces_copies_and_cuts_what_is_selected) {
+  using namespace field_flag;
+  constexpr std::uint32_t amount = numeric | two_decimals;
+  static const struct {
+    const char *picture, *before;
+    int from, to;
+    const char *keys, *after, *copied;
+    std::uint32_t flags = 0;
+  } cases[] = {
+      {"", "one two", 5, 8, "x", "one x", ""},
+      {"", "one two", 8, 5, "<bs>", "one ", ""},
+      {"", "one two", 1, 4, "<ctrl+c>", "one two", "one"},
+      {"", "one two", 1, 5, "<ctrl+x>", "two", "one "},
+      {"", "one two", 0, 0, "<ctrl+c>", "one two", "one two\r\n"},
+      {"", "secret", 0, 0, "<ctrl+c>", "secret", "", hidden_text | stars},
+      {">###,###.##", "123456", 5, 7, "<del>", "123400", "", amount},
+      {">###,###.##", "123456", 2, 4, "<del>", "1456", "", amount},
+      {">###,###.##", "123456", 1, 7, "x", "123456", "", amount},
+      {">###,###.##", "123456", 1, 7, "8", "800", "", amount},
+  };
+  for (const auto& c : cases) {
+    field f(c.picture, c.before, c.flags);
+    select(1, c.from, 1, c.to);
+    clipboard.clear();
+    EXPECT_STREQ(f.type(c.keys), c.after) << c.before << " " << c.keys;
+    EXPECT_EQ(clipboard, c.copied) << c.before << " " << c.keys;
+  }
+}
+
+TEST(editor, pastes_at_the_caret_as_if_typed) {
+  static const struct {
+    const char *picture, *before, *pasted, *after;
+    std::uint32_t flags = 0;
+  } cases[] = {
+      {"", "12345", "ab", "12ab345"},
+      {"", "12345", "ab\r\ncd\r\n", "12ab cd345"},
+      {"##/##/##", "", "12/31/26", "123126"},
+      {">###,###.##", "", "$1,234.50", "123450", field_flag::numeric | field_flag::two_decimals},
+  };
+  for (const auto& c : cases) {
+    field f(c.picture, c.before, c.flags);
+    clipboard = c.pasted;
+    EXPECT_STREQ(f.type(*c.before ? "<right><right><ctrl+v>" : "<ctrl+v>"), c.after) << c.pasted;
+  }
+}
+
+TEST(editor, selects_and_pastes_over_the_lines_of_a_list) {
+  list l({"first", "second", "third"});
+  select(1, 4, 3, 3);
+  l.type("<ctrl+c>");
+  EXPECT_EQ(clipboard, "st\r\nsecond\r\nth");
+  select(1, 4, 3, 3);
+  EXPECT_STREQ(l.type("<del>"), "fir");
+  EXPECT_EQ(l.line_text(2), "");
+  EXPECT_EQ(l.line_text(3), "ird");
+
+  list below({"12345", "67890"});
+  clipboard = "ab\r\ncd";
+  EXPECT_STREQ(below.type("<right><right><ctrl+v>"), "12ab");
+  EXPECT_EQ(below.line_text(2), "67cd890");
+}
+
+TEST(editor, splits_and_joins_the_lines_of_a_text) {
+  list l({"one two", "three"}, field_flag::column, field_flag2::lines);
+  EXPECT_STREQ(l.type("<right><right><right><enter>"), "one");
+  EXPECT_EQ(l.line_text(2), " two");
+  EXPECT_EQ(l.line_text(3), "three");
+
+  l.go_to(2);
+  l.type("<home><bs>");
+  EXPECT_EQ(l.in.action_code, field_event::up);
+  EXPECT_EQ(l.task->curline, 1);
+  EXPECT_EQ(l.task->caret_column, 4);
+  EXPECT_EQ(l.line_text(1), "one two");
+
+  l.go_to(1);
+  l.type("<end><del>!<tab>");
+  EXPECT_STREQ(l.text, "one two!three");
+  EXPECT_EQ(occ_count(0, 5), 1);
+}
