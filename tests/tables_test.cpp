@@ -5,15 +5,17 @@
 #include "alerts/alerts.h"
 #include "corekit/corekit.h"
 #include "dataset/dataset.h"
+#include "first_company.h"
 #include "global_record.h"
 #include "record/record.h"
 #include "tables/dd.h"
 #include "tables/defaults.h"
+#include "tables/land.h"
 #include "tables/nv.h"
 #include "tables/tj.h"
 #include "tools/tables/table_text.h"
 
-static_assert(nv::table == 12 && nv::text::ship_via == 3 && nv::value::order == 3 && nv::index::number == 1);
+static_assert(nv::text::ship_via == 3 && nv::value::order == 3 && nv::index::number == 1);
 static_assert(nv::fixed::paid.field == -12 && nv::fixed::paid.width == 8 && nv::flags::paid_up == 0x2);
 
 namespace {
@@ -166,7 +168,8 @@ TEST_F(a_new_company, tells_reports_the_names_of_columns_but_no_secrets) {
     const std::string rest = occ_text(of.get(), field, n);
     return rest.substr(0, rest.find('\xFF'));
   };
-  const record_ptr invoices = definition("nv"), journal = definition("tj"), users = definition("users");
+  const record_ptr invoices = definition(nv::table), journal = definition(tj::table),
+                   users = definition("users");
   EXPECT_EQ(item(invoices, dd::text::fields, nv::text::ship_via), "SHIP_VIA");
   EXPECT_TRUE(std::strstr(occ_text(invoices.get(), dd::text::more_fields, 0), "ORDER:3:0:11:KO"));
   EXPECT_EQ(item(journal, dd::text::indexes, tj::index::gl), "GL");
@@ -178,4 +181,35 @@ TEST(Fixed, DatesAndFlagsHaveNoSign) {
   put_fixed_int(r.get(), tj::fixed::date, 45000);
   put_fixed_int(r.get(), nv::fixed::paid, -1);
   EXPECT_EQ(fixed_int(r.get(), tj::fixed::date), 45000);
+}
+
+TEST(CompanyFile, OfTheFirstBuildOpens) {
+  put_log_into("/dev/null");
+  const text_folder folder;
+  const std::string path = folder.path / "company.dat";
+  {
+    const disk_file file = disk_open(path.c_str(), file_mode::create);
+    ASSERT_TRUE(disk_resize(file, first_company_size));
+    for (const auto& [at, digits] : first_company) {
+      std::string bytes;
+      for (const char* c = digits; *c; c += 2)
+        bytes += static_cast<char>(std::stoi(std::string(c, 2), nullptr, 16));
+      disk_write(file, at, bytes.data(), bytes.size());
+    }
+    disk_close(file);
+  }
+  const int db = kelopen(path.c_str());
+  ASSERT_TRUE(db);
+  mem_block* by_code = ixopen(db, dadfil(db, land::table), land::index::code);
+  for (const char* code : {"NORTH", "SOUTH"}) {
+    std::uint8_t key[most_key_bytes + 8] = {};
+    put_key_text(reinterpret_cast<char*>(key), by_code, 1, code);
+    const record_ptr found(rcred(db, ixexac(db, by_code, key)));
+    EXPECT_STREQ(occ_text(found.get(), land::text::name, 1), "Meadow") << code;
+  }
+  mem_free(by_code);
+  const record_ptr settings(rcone(db, defaults::record));
+  EXPECT_STREQ(occ_text(settings.get(), defaults::text::settings, defaults::settings::company), "First");
+  EXPECT_TRUE(kelclose(db));
+  EXPECT_TRUE(take_shown().empty());
 }

@@ -63,8 +63,11 @@ std::string header_of(const table_text& table) {
   out << "// Made from " << table.file
       << ": change it there.\n#pragma once\n#include \"slotio/slotio.h\"\n\nstruct " << table.constants
       << " {\n";
-  if (table.number)
+  // A company may have a table under another number: only the data dictionary is table 1 everywhere.
+  if (table.number == 1 || table.single)
     out << "  static constexpr int " << (table.single ? "record" : "table") << " = " << table.number << ";\n";
+  else if (table.number)
+    out << "  static constexpr char table[] = \"" << table.name << "\";  // for dadfil\n";
   write_columns(out, table, table_column::text, "text");
   write_columns(out, table, table_column::value, "value");
   write_columns(out, table, table_column::fixed, "fixed");

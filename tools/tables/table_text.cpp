@@ -7,7 +7,7 @@
 
 namespace {
 constexpr int most_tables = 128, most_single_records = 127, most_fields = 4000;
-constexpr int most_indexes = 12, most_segments = 20, most_key_bytes = 248;
+constexpr int most_segments = 20;
 
 constexpr column_kind kinds[] = {
     {"text", "t", 0, "", false, type_string, ""},
@@ -59,7 +59,7 @@ std::string join(const std::vector<std::string>& words, std::size_t from, const 
 
 bool to_number(const std::string& word, std::int64_t& number) {
   char* end;
-  number = std::strtoll(word.c_str(), &end, 0);
+  number = std::strtoll(word.c_str(), &end, word.starts_with("0x") ? 16 : 10);
   return !word.empty() && !*end;
 }
 
@@ -335,10 +335,7 @@ struct text_reader {
       if (text.back() == '+') fail("a segment is missing behind the last +");
       if (index.segments.size() > most_segments) fail("more than 20 segments");
       int bytes = 0;
-      for (const index_segment& s : index.segments) {
-        const int kind = s.type & segment_type::kind;
-        bytes += kind >= segment_type::bit_of_16 && kind <= segment_type::bit_of_64 ? 1 : s.length;
-      }
+      for (const index_segment& s : index.segments) bytes += key_bytes(s);
       if (bytes > most_key_bytes)
         fail("the key has " + std::to_string(bytes) + " bytes, " + std::to_string(most_key_bytes) +
              " is the most");
@@ -371,7 +368,8 @@ struct text_reader {
       fail("expected texts, values, fixed or indexes");
     else if (section == 3)
       read_index_line(words, note);
-    else if (words.size() == 2 && !table.columns.empty() && to_number(words[0], number))
+    else if (words.size() == 2 && !table.columns.empty() && table.columns.back().where == section &&
+             to_number(words[0], number))
       read_item(words, note);
     else
       read_column(words, note);
