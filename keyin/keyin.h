@@ -54,10 +54,13 @@ void SetCaretPosKeyin();
 void SetCursorKeyin(int cursor);
 void outcolor(int column, int row, const char* text, colour ink, colour paper, int width);
 
-// Measuring and printing marked-up texts. Mode 1 the screen, 2 the printer, 0 the task's output.
+// Texts outside of prompts, marked up or plain (markup.h). Widths are pixels, or dots of the printer.
+// measure_text knows a face by name or a font by number; size 0 and style 0 mean those of the current prompt,
+// style bit 0x10000 asks for the height. The others take it all from a descriptor, which also says where to
+// print. Mode 1 measures for the screen, 2 for the printer, 0 for what the task draws on.
 int measure_text(int mode, const char* text, const char* face, int font, int size, std::uint32_t style);
 int measure_text_xyz(int mode, const char* text, const prompt_descriptor*);
-int print_text_xyz(const char* text, colour ink, colour paper, const prompt_descriptor*);
-int print_text(const char* text, int x, int y);
+int print_text_xyz(const char* text, colour ink, colour paper, const prompt_descriptor*);  // its width
+int print_text(const char* text, int x, int y);                                            // in size 12
 
 void ini_G_keyin();

@@ -22,6 +22,10 @@ enum barcode_kind {
   BARCODE_COUNT
 };
 
+// Writes the characters of a barcode font that show `data`, or nothing when the code can't hold it. Kinds and
+// options are those that draw_barcode lists; `out` takes 8,000 bytes.
+void barcode_encode(const char* data, char* out, int kind, int options);
+
 struct keyin_block {
   barcode_font barcode_fonts[BARCODE_COUNT];
   bool tabs_as_tildes;  // tabs in a text show as '~'

@@ -31,6 +31,7 @@ static const char* end_of_commands(const char* block, const char* end) {
 }
 
 found_group next_group(const line_state& l, const char* at) {
+  if (l.plain) return {group::end, l.end};
   for (; at < l.end; ++at) {
     const bool escaped = at > l.text && at[-1] == '\\';
     switch (*at) {
@@ -62,7 +63,7 @@ found_group next_group(const line_state& l, const char* at) {
 }
 
 const char* end_of_run(const line_state& l, const char* from) {
-  const char* next = find_pair(from, l.end, "{{");
+  const char* next = l.plain ? nullptr : find_pair(from, l.end, "{{");
   return next ? next : l.end;
 }
 
@@ -549,6 +550,47 @@ static const char* place_text(line_state& l, const wishes& w, const char* next) 
   return next;
 }
 
+// The text behind the block, up to the next brace, becomes characters of a barcode font.
+static const char* draw_barcode(line_state& l, const wishes& w, const char* from) {
+  static constexpr struct {
+    int kind, options;
+  } codes[BARCODE_COUNT] = {{4, 0x82}, {4, 0x42}, {4, 0x22}, {4, 0x12}, {1, 0x88},
+                            {2, 0x08}, {6, 0},    {7, 0x88}, {8, 3}};
+  const char* open = static_cast<const char*>(std::memchr(from, '{', l.end - from));
+  const char* to = open ? open : l.end;
+  char data[2000], bars[8000];
+  text_copy_max(data, from, std::min<int>(to - from, 1999));
+  const bool low_rows = w.barcode == PDF417 && text_find(w.barcode_face, "X2");
+  barcode_encode(data, bars, codes[w.barcode].kind, low_rows ? 2 : codes[w.barcode].options);
+
+  const keyin_block* block = l.task->keyin_block;
+  const barcode_font font = block ? block->barcode_fonts[w.barcode] : barcode_font{};
+  const char* face = *w.barcode_face ? w.barcode_face : font.face;
+  if (*face) l.now.face = add_font(face);
+  l.now.size = *font.size ? std::clamp(number_of(font.size), 1, largest_letters) : 24;
+  l.fit = {};
+  l.limit = 0;
+  line_state code = l;
+  code.plain = true;
+  code.text = bars;
+  code.end = bars + std::strlen(bars);
+  code.marks = nullptr;
+  {
+    flag_scope natural(l.task, flag::natural_width, w.barcode == PDF417);
+    flag_scope rows(l.task, flag::quarter_height, w.barcode == PDF417);
+    choose_letters(code);
+    draw_stretch(code, place_text(code, w, bars));
+  }
+  l.x = code.x;
+  l.rule_across = l.rule_down = {};
+  l.frame = {};
+  l.picture = {};
+  l.now.face = l.own.face;
+  l.now.size = l.own.size;
+  choose_letters(l);
+  return to;
+}
+
 const char* read_blocks(line_state& l, const char* at) {
   wishes w;
   l.limit = 0;
@@ -564,6 +606,7 @@ const char* read_blocks(line_state& l, const char* at) {
     if (!joins(at + 2, close, next, l.end)) break;
   }
   if (w.letters) choose_letters(l);
+  if (w.barcode >= 0) return draw_barcode(l, w, next);
   if (w.fit && !l.nested) fit_text(l, w.fit, w.fit_width, w.fit_height, next);
   return place_text(l, w, next);
 }

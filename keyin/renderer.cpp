@@ -83,6 +83,13 @@ static int top_of_line(const line_state& l) {
   return top;
 }
 
+static int top_of_letters(const line_state& l) {
+  if (l.has_top) return l.top + l.drop;
+  if (l.task->has(flag::keep_y)) return l.box->y + l.drop;
+  const int top = l.box->y + (l.box->depth - l.height) / 2;
+  return (l.task->has(flag::report_sizes) ? top : std::max(top, 0)) + l.drop;
+}
+
 static void draw_bar(const line_state& l, box where, int transparency = 0) {
   if (l.measuring) return;
   if (transparency)
@@ -109,23 +116,31 @@ static void draw_frame(line_state& l, const char* next) {
   l.x += f.around_text ? margin : f.width;
 }
 
+// Pictures stand in the middle of the letters beside them. Their sizes are 1/10,000 inch, or pixels.
+static int depth_of_picture(const line_state& l) {
+  if (!l.picture.depth) return l.height;
+  if (l.picture.in_pixels) return l.picture.depth;
+  const int depth = l.picture.depth * size_of(l.dc).per_inch_y / 10000;
+  return l.on_paper ? depth : on_screen(depth, l.task->scale_y);
+}
+
 static void draw_picture(line_state& l) {
   char name[290];
   std::snprintf(name, sizeof name, "%s%s%s", l.picture.name, *l.picture.suffix ? "/" : "", l.picture.suffix);
-  const line_box& box = *l.box;
-  int x = l.left + l.x, y = top_of_line(l), width = l.picture.width, depth = l.picture.depth;
-  int options = l.picture.in_pixels ? 0 : 3;
-  if (l.picture.fill_width || l.picture.fill_depth) {
-    x = box.x + box.frame_left + 1;
-    y = box.y + box.gap + 1;
-    if (l.picture.fill_width) width = box.width - box.frame_left - box.frame_right - 2;
-    if (l.picture.fill_depth) depth = box.depth - 2 * box.gap - 2;
+  const named_picture& p = l.picture;
+  box where{l.left + l.x, top_of_letters(l) + (l.height - depth_of_picture(l)) / 2, p.width, p.depth};
+  int options = p.in_pixels ? 0 : 3;
+  if (p.fill_width || p.fill_depth) {
+    where.x = l.box->x + 1;
+    where.y = l.box->y + 1;
+    if (p.fill_width) where.width = l.box->width - 2;
+    if (p.fill_depth) where.depth = l.box->depth - 2;
     options = 4;
   }
   if (l.task->has(flag::report_rendering)) options |= 4;
-  flag_scope pixels(l.task, flag::device_pixels, l.picture.in_pixels);
+  flag_scope pixels(l.task, flag::device_pixels, p.in_pixels);
   flag_scope quiet(l.task, flag::measuring, l.measuring || l.task->has(flag::measuring));
-  l.x += paint_bitmap(name, x, y, width, depth, options);
+  l.x += paint_bitmap(name, where.x, where.y, where.width, where.depth, options);
   l.picture = {};
 }
 
@@ -146,13 +161,6 @@ static void draw_waiting(line_state& l, const char* next) {
 }
 
 // Stretches of text ----------------------------------------------------------------------------------------
-
-static int top_of_letters(const line_state& l) {
-  if (l.has_top) return l.top + l.drop;
-  if (l.task->has(flag::keep_y)) return l.box->y + l.drop;
-  const int top = l.box->y + (l.box->depth - l.height) / 2;
-  return (l.task->has(flag::report_sizes) ? top : std::max(top, 0)) + l.drop;
-}
 
 static const char* without_blanks(const char* from, const char* to) {
   while (to > from && to[-1] == ' ') --to;
@@ -196,6 +204,7 @@ static void draw_run(line_state& l, const char* from, const char* to) {
 
 // Tabs go to the next sixth column, columns being as wide as the letters are on average.
 static const char* pass_tabs(line_state& l, const char* at) {
+  const char* const first = at;
   int tabs = 0;
   for (; at < l.end && *at == '\t'; ++at) ++tabs;
   const keyin_block* block = l.task->keyin_block;
@@ -205,6 +214,8 @@ static const char* pass_tabs(line_state& l, const char* at) {
   }
   const int stop = 6 * metrics_of(style_of(l.dc).face).average_width;
   l.x = std::min((l.x / stop + tabs) * stop, 32000);
+  if (l.marks && l.marks->caret > first - l.text && l.marks->caret < at - l.text)
+    l.marks->caret_x = l.left + l.x;
   return at;
 }
 
@@ -321,7 +332,6 @@ int render_markup(inp_vals* field, const char* text, const line_box& box, line_m
   PWS* task = current_pws();
   const prompt_descriptor& place = *field->prompt_desc;
   if (!field->colours) field->colours = &no_colours;
-  const bool right_aligned = field->edit_state & edit_bit::right_aligned;
 
   line_state l{.task = task,
                .field = field,
@@ -339,7 +349,7 @@ int render_markup(inp_vals* field, const char* text, const line_box& box, line_m
            static_cast<std::uint32_t>(place.further[field->lit]) & 0xFFFF, field->colours->text};
   if (l.own.face == as_it_is) l.own.size = task->current_font.size;
   l.now = l.own;
-  l.left = box.x + (l.on_paper ? 0 : right_aligned ? -1 : 1);
+  l.left = box.x + !l.on_paper;
   if (!l.measuring) {
     l.x = l.text_x = place.text_x;
     l.drop = l.own_drop = place.text_y;

@@ -60,6 +60,7 @@ struct line_state {
   const char *text, *end;
   bool one_colour;  // the prompt's own for all characters
   bool on_paper, measuring;
+  bool plain = false;   // no markup in it
   bool nested = false;  // measured on behalf of another command: no fits, no boxes around texts
 
   letters own, now;  // the prompt's, and those of the next characters

@@ -83,25 +83,15 @@ static int cut_to(const line_state& l, const char*& text, int length, int width)
   return length;
 }
 
-// A field that is filled from the right ends at its right edge: its blanks take what room there is.
-static void spread_blanks(const line_state& l, const char* text, int length, int& x) {
-  text_style& style = style_of(l.dc);
-  const int blanks = static_cast<int>(std::count(text, text + length, ' '));
-  const int room = l.box->x + l.box->width - x - width_of(l.dc, text, length);
-  if (!blanks) {
-    x += room;
-    return;
-  }
-  style.blanks = blanks;
-  style.blank_extra = std::max(room, -blanks * width_of(l.dc, " ", 1));
-}
-
 // Answers where the caret goes and what the pointer is at.
 static void find_marks(line_state& l, const char* text, int length, int x) {
   if (text < l.text || text > l.end || !l.marks) return;  // characters that stand for others
   line_marks& m = *l.marks;
   const int first = static_cast<int>(text - l.text);
-  if (m.caret >= first && m.caret <= first + length) m.caret_x = x + width_of(l.dc, text, m.caret - first);
+  if (m.caret >= first && m.caret <= first + length)
+    m.caret_x = x + width_of(l.dc, text, m.caret - first);
+  else if (m.caret >= 0 && m.caret < first && m.caret_x < 0)  // within commands: before what they belong to
+    m.caret_x = x;
   if (m.pointer_x < 0) return;
   const int before = how_many_fit(l.dc, text, std::max(m.pointer_x - x, 0), length);
   for (int n = before; n <= std::min(before + 1, length); ++n) {
@@ -115,9 +105,6 @@ static void find_marks(line_state& l, const char* text, int length, int x) {
 int draw_segment(line_state& l, const char* text, int length, int x, int y) {
   trace_scope trace(385);
   if (l.limit) length = cut_to(l, text, length, std::max(l.limit, 0));
-  const bool from_right = l.field->edit_state & edit_bit::right_aligned && !l.measuring;
-  const int begin = x;
-  if (from_right) spread_blanks(l, text, length, x);
   const int width = width_of(l.dc, text, length);
   l.characters += length;
   l.blanks += static_cast<int>(std::count(text, text + length, ' '));
@@ -128,6 +115,8 @@ int draw_segment(line_state& l, const char* text, int length, int x, int y) {
   const line_box& box = *l.box;
   const bool outside = box.width > 0 && (x >= box.x + box.width || x + width <= box.x);
   if (!outside || l.task->has(flag::report_rendering)) {
+    if (l.task->has(flag::hot_look))  // drawn once more, in another colour
+      fill_box(l.dc, {x, y, width, l.height}, want_brush(l.field->colours->fill));
     const line_marks none, &m = l.marks && text >= l.text && text <= l.end ? *l.marks : none;
     const int first = static_cast<int>(text - l.text);
     const int from = std::clamp(m.selected_from - first, 0, length),
@@ -137,6 +126,5 @@ int draw_segment(line_state& l, const char* text, int length, int x, int y) {
     draw_letters(l, text + from, to - from, x_from, y, true);
     draw_letters(l, text + to, length - to, x_to, y, false);
   }
-  if (from_right) style_of(l.dc).blank_extra = style_of(l.dc).blanks = 0;
-  return x - begin + width;
+  return width;
 }
