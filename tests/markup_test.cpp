@@ -245,6 +245,22 @@ TEST_F(markup, longer_texts_are_measured_piece_by_piece) {
   EXPECT_LT(measure_text(1, "ill", "", 0, 14, 0), measure_text(1, "ill", "COURIER", 0, 14, 0));
 }
 
+TEST_F(markup, printed_texts_leave_the_task_as_it_was) {
+  const char* text = "{{c=blue}}HHH{{x60}}#~ {H}";
+  want_font(dc, red, 0, 1, 20, 0);
+  task->sel_start = 3;
+  EXPECT_EQ(print_text_xyz(text, red, white, &place), measure_text_xyz(1, text, &place));
+  EXPECT_TRUE(shows(blue) && shows(red));
+  EXPECT_EQ(task->sel_start, 3);
+  EXPECT_EQ(task->current_font.size, 20);
+  EXPECT_EQ(style_of(dc).ink, red);
+  fill_box(dc, {0, 0, 600, 60}, find_brush(white));
+  global.text_colour[1] = white;
+  EXPECT_NEAR(print_text("HH", 100, 30), measure_text(1, "HH", "", 0, 12, 0), 1);
+  const box b = painted();
+  EXPECT_TRUE(b.x >= 100 && b.x < 104 && b.y >= 30 && b.y + b.depth <= 45);
+}
+
 // Whatever a text holds: it ends, it is only read, and nothing outside the clip changes.
 TEST_F(markup, broken_texts_do_no_harm) {
   static constexpr const char* pieces[] = {"{{",
@@ -295,7 +311,7 @@ TEST_F(markup, broken_texts_do_no_harm) {
                                            "z",
                                            "o45",
                                            "bc=code128",
-                                           
+
                                            "dd=",
                                            "ddx=",
                                            "dd=do,linkid=5",
