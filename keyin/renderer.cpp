@@ -1,6 +1,8 @@
 // Draws one line of marked-up text: the stretches between commands, and what the commands ask for.
 #include "renderer.h"
 
+#include <utility>
+
 #include "keyin_block.h"
 
 static global_record& global = *get_global_record();
@@ -108,7 +110,11 @@ static void draw_frame(line_state& l, const char* next) {
     f.width = width_between(l, next, l.end) + margin;
     y += (l.box->depth - f.depth) / 2;
   }
-  const int x = l.left + l.x;
+  int x = l.left + l.x;
+  if (f.around_text) {  // the edges stand beside the letters
+    x -= f.down + 1;
+    f.width += 2 * f.down + 2;
+  }
   draw_bar(l, {x, y, f.width, f.across});
   draw_bar(l, {x + f.width - f.down, y, f.down, f.depth + f.across});
   draw_bar(l, {x, y + f.depth, f.width, f.across});
@@ -116,11 +122,19 @@ static void draw_frame(line_state& l, const char* next) {
   l.x += f.around_text ? margin : f.width;
 }
 
-// Pictures stand in the middle of the letters beside them. Their sizes are 1/10,000 inch, or pixels.
-static int depth_of_picture(const line_state& l) {
-  if (!l.picture.depth) return l.height;
-  if (l.picture.in_pixels) return l.picture.depth;
-  const int depth = l.picture.depth * size_of(l.dc).per_inch_y / 10000;
+// Pictures stand in the middle of the letters beside them. Their sizes are 1/10,000 inch, or pixels; one that
+// isn't told follows from the other.
+static int depth_of_picture(const line_state& l, const char* name) {
+  const named_picture& p = l.picture;
+  int depth = p.depth;
+  if (!depth) {
+    std::uint16_t width = 0, natural = 0;
+    bitmap_wd(name, 0, 1, &width, &natural);
+    if (!p.width || !width) return on_screen(natural, l.task->scale_y);
+    depth = p.width * natural / width;
+  }
+  if (p.in_pixels) return depth;
+  depth = depth * size_of(l.dc).per_inch_y / 10000;
   return l.on_paper ? depth : on_screen(depth, l.task->scale_y);
 }
 
@@ -128,7 +142,7 @@ static void draw_picture(line_state& l) {
   char name[290];
   std::snprintf(name, sizeof name, "%s%s%s", l.picture.name, *l.picture.suffix ? "/" : "", l.picture.suffix);
   const named_picture& p = l.picture;
-  box where{l.left + l.x, top_of_letters(l) + (l.height - depth_of_picture(l)) / 2, p.width, p.depth};
+  box where{l.left + l.x, top_of_letters(l) + (l.height - depth_of_picture(l, name)) / 2, p.width, p.depth};
   int options = p.in_pixels ? 0 : 3;
   if (p.fill_width || p.fill_depth) {
     where.x = l.box->x + 1;
@@ -140,7 +154,9 @@ static void draw_picture(line_state& l) {
   if (l.task->has(flag::report_rendering)) options |= 4;
   flag_scope pixels(l.task, flag::device_pixels, p.in_pixels);
   flag_scope quiet(l.task, flag::measuring, l.measuring || l.task->has(flag::measuring));
+  device_context* const before = std::exchange(l.task->output_dc, l.dc);
   l.x += paint_bitmap(name, where.x, where.y, where.width, where.depth, options);
+  l.task->output_dc = before;
   l.picture = {};
 }
 
@@ -191,6 +207,9 @@ static void align(line_state& l, const char*& from, const char* to) {
 static void draw_run(line_state& l, const char* from, const char* to) {
   align(l, from, to);
   int y = top_of_letters(l), widest = 0;
+  if (const auto further = std::count(from, to, '\n');
+      further && !l.has_top)  // all lines stand in the middle
+    y = std::max(y - static_cast<int>(further) * l.height / 2, std::min<int>(y, l.box->y + l.drop));
   for (;;) {
     const char* line_end = find_pair(from, to, "\r\n");
     const char* stop = line_end ? line_end : to;
