@@ -242,6 +242,7 @@ bool kelclose(int slot) {
   database_slot& s = global.slots[slot];
   if (s.file == no_file) return false;
   close_store(slot);
+  forget_locks(slot);
   drop_tables(slot);
   const disk_file f = std::exchange(s.file, no_file);
   if (global.database_names) occ_put_text(global.database_names, 3, slot, "");

@@ -166,6 +166,15 @@ bool end_lock(held_lock* h) {
   return unlock_range(file_of(ended.db), r.at, r.length);
 }
 
+void complain(outcome why, std::uint64_t key) {
+  flag_scope loud(current_pws(), flag::quiet, false);
+  if (why == outcome::full)
+    show_alert(misuse, "Lock table is full");
+  else
+    report(failure, "Record locking failed, record %llu%s", static_cast<unsigned long long>(key),
+           network_text());
+}
+
 bool fail_unlocking(const char* what, std::uint64_t key) {
   if (!current_pws()->has(flag::closed))
     report(misuse, "%s, record %llu", what, static_cast<unsigned long long>(key));
@@ -201,12 +210,7 @@ int rcdlok(int db, std::uint64_t key) {
       if (!wait.go_on()) return 0;
   }
   if (got == outcome::taken) return note_lock_change(), count;
-  flag_scope loud(current_pws(), flag::quiet, false);
-  if (got == outcome::full)
-    show_alert(misuse, "Lock table is full");
-  else
-    report(failure, "Record locking failed, record %llu%s", static_cast<unsigned long long>(key),
-           network_text());
+  complain(got, key);
   return 0;
 }
 
@@ -263,7 +267,9 @@ int TestLock(int db, mlDMA address, int mode, char* holder, int size, record_buf
       given && head_of(*rec)->file > single_record_base ? lock_key(*head_of(*rec)) : address;
 
   int count = 0;
-  const bool covered = is_covered(db), locked = covered || take(db, key, true, 0, count) == outcome::taken;
+  const bool covered = is_covered(db);
+  const outcome got = covered ? outcome::taken : take(db, key, true, 0, count);
+  const bool locked = got == outcome::taken;
   if (reads) *rec = locked && mode & keep ? rcredl(db, address) : rcred(db, address);
   if (locked) {
     const bool kept = mode & keep && (!reads || *rec);
@@ -277,6 +283,7 @@ int TestLock(int db, mlDMA address, int mode, char* holder, int size, record_buf
     if (kept) note_lock_change();
     return mode & keep && !kept;
   }
+  if (got != outcome::held_elsewhere) return complain(got, key), 1;
   const std::string name = lock_holder(db, key);
   if (holder && size > 0) std::snprintf(holder, static_cast<std::size_t>(size), "%s", name.c_str());
   if (mode & tell)
@@ -373,6 +380,15 @@ bool lock_for_look(int db) {
 
 void unlock_after_change(int db) {
   if (!is_covered(db)) unlock_range(file_of(db), lock_position + change_key, 1);
+}
+
+void forget_locks(int db) {
+  lock_scope hold(locks.guard);
+  for (int n = locks.used; n--;)
+    if (locks.held[n].db == db) locks.held[n] = locks.held[--locks.used];
+  std::erase_if(locks.ended, [&](auto& e) { return e.first == db; });
+  whole[db].owner = nullptr;
+  whole[db].ranges.clear();
 }
 
 bool retake_locks(int db) {

@@ -51,6 +51,7 @@ bool lock_for_look(int db);
 void unlock_after_change(int db);
 
 bool retake_locks(int db);  // after the file was opened anew
+void forget_locks(int db);  // it is closed
 
 // The registry tells other stations who holds a lock. A thread keeps it current.
 void note_lock_change();

@@ -199,9 +199,17 @@ TEST_F(locks, count_and_end_with_the_last_release) {
 TEST_F(locks, of_a_station_are_a_hundred_at_most) {
   for (std::uint64_t n = 0; n < 100; ++n) EXPECT_EQ(rcdlok(db, 10'000 + 2 * n), 1);
   EXPECT_EQ(rcdlok(db, 20'000), 0);
-  EXPECT_EQ(take_messages(), texts{"Lock table is full"});
+  EXPECT_EQ(TestLock(db, 20'000, 3, nullptr, 0, nullptr), 1);
+  EXPECT_EQ(take_messages(), (texts{"Lock table is full", "Lock table is full"}));
   end_task_locks();
   EXPECT_EQ(rcdlok(db, 20'000), 1);
+
+  // They end with the database.
+  kelclose(db);
+  db = kelopen(path.c_str());
+  station other;
+  EXPECT_EQ(rcdlok(db, 20'000), 1);
+  EXPECT_EQ(other.ask("test", 20'000), 1);
   rcdunlok(db, 20'000);
 }
 
