@@ -45,8 +45,8 @@ enum : std::uint8_t {
   dark_gold,
   copper,
   dark_copper,
-  unnamed_31,
-  unnamed_32,
+  olive,
+  blue_gray,
   count
 };
 }

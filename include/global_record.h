@@ -15,7 +15,7 @@ struct window;
 struct device_context;
 struct brush;
 struct font;
-struct picture_entry;
+struct picture;
 
 // Libraries and the main program, for `instances`.
 enum library_number {
@@ -111,7 +111,7 @@ struct database_slot {
 struct wallpaper {
   disk_file file;
   std::uint32_t length;
-  void* bitmap;
+  picture* bitmap;
   std::uint16_t width, height;
   std::uint8_t bits, palette_value;
 };
@@ -175,7 +175,6 @@ struct global_record {
   font* terminal_font;
   char default_face[32], second_face[32];
   std::uint16_t default_font_size, second_font_size;
-  picture_entry* shared_pictures[120];
   wallpaper wallpapers[2];
   std::uint8_t wallpaper_palette_set, wallpaper_painted;
   std::uint16_t ocean_off, os_version[2];

@@ -24,7 +24,6 @@ struct font;
 struct region;
 struct prompt_entry;
 struct button_entry;
-struct picture_entry;
 struct popup_record;
 struct key_script;
 
@@ -225,8 +224,6 @@ struct PWS {
   pen* cur_pen = nullptr;
   brush* cur_brush = nullptr;
   font* cur_font[4] = {};  // window and buffer, printer, measure, printer measure
-  picture_entry* task_pictures[30] = {};
-  std::uint16_t picture_count = 0;
   colour_block colours[task_look::count] = {};
   std::uint16_t scheme_busy = 0, scheme_echo = 0;
   std::uint16_t tint = 0, label_colours = 0, arrow_button = 0, inner_frame = 0, current_look = 0,

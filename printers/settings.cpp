@@ -6,11 +6,9 @@
 #include "record/record.h"
 #include "task_blocks.h"
 
-[[gnu::weak]] void register_version(const char* version, const char* module);
-
 void ini_G_printers() {
   if (!make_task_block<&PWS::printers_block>()) return;
-  if (register_version) register_version("14.1(B)", "PRINTERS");
+  register_version("14.1(B)", "PRINTERS");
   if (get_global_record()->printer_record_at_start) current_pws()->printers_block->notes = rctmp();
 }
 

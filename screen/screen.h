@@ -5,53 +5,68 @@
 #include "mem_block.h"
 #include "pws.h"
 
+struct picture_entry;
 struct prompt_entry;
 struct line_box;
 struct button_request;
 
-// Drawing tools of the calling task
+// Drawing tools. Each call makes its tool the task's current one; lines and boxes are painted with the
+// current brush, texts with the current font. Nothing is given back.
 pen* want_pen(colour, int width);
-brush* want_brush(colour);
-int want_font(device_context*, colour, int font, std::uint32_t style, int size,
-              int metric_key);  // its height
-void zap_current_pen();
-int save_current_pen(int restore);
-int add_font(const char* face);
-void save_font();
+brush* want_brush(colour);  // rgb(1, 1, 1) paints nothing; a negative colour is mixed with white
+// `font` is a number from add_font, or one of font_number. `style`: 1 bold, 2 underlined, 4 italic. The size
+// follows the window's zoom or the printer. Without a context it is for output_dc. Gives the font's height.
+int want_font(device_context*, colour, int font, std::uint32_t style, int size, int metric_key);
+namespace font_number {
+enum : std::uint8_t { kept = 252, another_size, as_it_is, standard };
+}
+int add_font(const char* face);  // its number in this task; the same face has the same
+void save_font();                // keeps the current font and text colour until restore_font
 int restore_font();
+int save_current_pen(int restore);  // 0 keeps pen, brush and font; 1 makes them current again
+void zap_current_pen();             // after somebody else has drawn
+void get_font_info(char* face, std::uint32_t* style, std::uint16_t* size, colour* text);  // face: 40 bytes
 font* set_outtrm_font();
-void get_font_info(char* face, std::uint32_t* style, std::uint16_t* size, colour* text);
 void release_prompt_tools();
 
-// Colours
-colour trans_color(const char* text);
-colour rgb_adjust(colour, int percent);
-std::string color_name(colour);
-void color_scheme(int);
-void load_current_colors();
-void load_screen_features(record_buffer*, int field);
-void put_color(int element, record_buffer*);
-int getcolor();
-int set_system_colors(const char* scheme, int mode);
+// Colours. A text is a name of the palette ("DkBlue"), of a part of the current scheme ("ButtonText"), or
+// "rgb(0,80,160)".
+colour trans_color(const char* text);    // black when it says nothing
+std::string color_name(colour);          // the text that gives this colour
+colour rgb_adjust(colour, int percent);  // lighter, or darker below 0
 
-// Lines and boxes
-void draw_line(int thickness, int x1, int y1, int x2, int y2);
-void v_3d_line(int kind, int x1, int y1, int x2, int y2);
+// Colour schemes. The main program calls load_looks before the first window and store_color_schemes for a new
+// company.
+void load_looks();
+bool store_color_schemes(int db);
+int set_system_colors(const char* scheme, int mode);  // mode 1: shown on the scheme screen too
+void color_scheme(int);                               // the plain look, for a task without colours
+
+// The scheme screen: names of the colours in field 10, their texts in 11, samples in 13
+void load_screen_features(record_buffer*, int field);
+void load_current_colors();
+void put_color(int element, record_buffer*);  // 0: all
+int getcolor();
+
+// Lines and boxes, on output_dc
+void draw_line(int thickness, int x1, int y1, int x2, int y2);  // upright or level, in the current brush
+void v_3d_line(int kind, int x1, int y1, int x2, int y2);       // kind 1: the light line first
 void h_3d_line(int kind, int x1, int y1, int x2, int y2);
-void draw_line_transparent(int width, int x1, int y1, int x2, int y2, int opacity, colour);
+void draw_line_transparent(int width, int x1, int y1, int x2, int y2, int opacity, colour);  // opacity to 255
 void draw_rect_transparent(int x, int y, int width, int depth, int opacity, colour);
 void zap_bitmap();
 
-// Pictures
+// Pictures: stored ones by their name, or files. "/50" behind the name lets the ground shine through,
+// "/t=red" leaves a colour out (pictures.h).
+int paint_bitmap(const char* name, int x, int y, int width, int depth,
+                 int options);  // the width that it took
 picture_entry* bitmap_wd(const char* name, int kind, int type, std::uint16_t* width, std::uint16_t* depth);
-int paint_bitmap(const char* name, int x, int y, int width, int depth, int options);
+void setup_bitmaps(record_buffer* definition);     // of all prompts
+void pokebitmaparrays(record_buffer* definition);  // the place of the current prompt's
+void display_bitmap(int prompt, int mode);         // 1 plain, 2 under the mouse, 3 current
+void display_wallpaper(int prompt, int flags);     // 0 behind the label, 1 behind the data
 int paint_frame_bitmap(const char* name, int x, int y, int width, int depth);
 int paint_background_bitmap(const char* name, int x, int y, int width, int depth);
-void display_bitmap(int prompt, int mode);
-void display_wallpaper(int prompt, int flags);
-void setup_bitmaps(record_buffer* definition);
-void pokebitmaparrays(record_buffer* definition);
-void scale_bitmap(picture_entry*, int width, int depth);
 
 // Opening screens
 void screen(int mode, int all_databases, std::uint32_t number, const char* name);

@@ -11,8 +11,6 @@ static global_record& global = *get_global_record();
 
 namespace {
 
-enum font_number { kept = 252, another_size = 253, as_it_is = 254, standard = 255 };
-
 namespace font_style {
 constexpr std::uint32_t bold = 1, underline = 2, italic = 4, fixed_pitch = 0x8000, from_caller = 0x800F,
                         without_zoom = 0x20000;
@@ -51,7 +49,7 @@ brush* want_brush(colour c) {
 static bool printer_sizes(const PWS* task, const device_context* dc, int number) {
   if (task->output_dc && task->output_dc == task->printer_dc) return true;
   if (dc == task->printer_measure_dc || task->has(flag::printer_metrics)) return true;
-  return task->has(flag::report_rendering) && number != kept && task->curprompt &&
+  return task->has(flag::report_rendering) && number != font_number::kept && task->curprompt &&
          (task->curprompt == task->report_prompts[0] || task->curprompt == task->report_prompts[1]);
 }
 
@@ -204,17 +202,17 @@ int want_font(device_context* dc, colour text, int number, std::uint32_t style, 
   if (!size && task->has(flag::own_font_shape)) f.height = 0;
   if (task->has(flag::quarter_height)) f.height = std::max<std::uint16_t>(f.height / 4, 1);
 
-  if (number != standard) f.style |= style & font_style::from_caller;
-  if (number == as_it_is && task->current_font.made) {
+  if (number != font_number::standard) f.style |= style & font_style::from_caller;
+  if (number == font_number::as_it_is && task->current_font.made) {
     f = task->current_font;
-  } else if (number == standard && !f.height && !style) {
+  } else if (number == font_number::standard && !f.height && !style) {
     f = standard_font(task);
   } else {
-    if (number == kept && task->kept_font.made) {
+    if (number == font_number::kept && task->kept_font.made) {
       const std::uint16_t told = f.size;
       f = task->kept_font;
       f.size = told;
-    } else if (number == another_size && task->current_font.made) {
+    } else if (number == font_number::another_size && task->current_font.made) {
       put_face(f, task->current_font.face);
     } else if (number < 64) {
       if (!*task->face_table[number]) std::memcpy(task->face_table[number], task->face_table[0], 32);
@@ -276,8 +274,8 @@ void save_font() {
 
 int restore_font() {
   const PWS* task = current_pws();
-  return want_font(task->output_dc, task->kept_font_colour, kept, task->kept_font.style, task->kept_font.size,
-                   0);
+  return want_font(task->output_dc, task->kept_font_colour, font_number::kept, task->kept_font.style,
+                   task->kept_font.size, 0);
 }
 
 int save_current_pen(int restore) {
@@ -292,7 +290,7 @@ int save_current_pen(int restore) {
   if (tools.ground) task->cur_brush = tools.ground;
   if (!tools.letters.made) return 0;
   task->current_font = tools.letters;
-  return want_font(task->output_dc, tools.text, as_it_is, 0, 0, tools.metric_key);
+  return want_font(task->output_dc, tools.text, font_number::as_it_is, 0, 0, tools.metric_key);
 }
 
 // Forgets what is current after somebody else has drawn. Tools are chosen anew at each request, so only the

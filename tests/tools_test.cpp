@@ -53,7 +53,7 @@ TEST_F(tools, colour_texts) {
 }
 
 TEST_F(tools, every_colour_has_a_text_that_means_it) {
-  for (int n = 0; n < tone::unnamed_31; ++n)
+  for (int n = 0; n < tone::olive; ++n)
     EXPECT_EQ(trans_color(color_name(global.palette[n]).c_str()), global.palette[n]);
   EXPECT_EQ(color_name(rgb(1, 2, 3)), "rgb(1,2,3)");
 }
@@ -126,4 +126,34 @@ TEST_F(tools, a_printed_size_goes_by_the_resolution) {
   EXPECT_EQ(want_font(nullptr, 0, 0, 0, 12, 0), inch / 8);
   task->print_flags = 0;
   EXPECT_EQ(want_font(nullptr, 0, 0, 0, 36, 0), inch * 100 / 72 * 36 / 100);
+}
+
+TEST_F(tools, lines_cover_what_they_say) {
+  device_context* dc = task->output_dc;
+  const auto painted = [&] {  // the box that isn't white
+    int left = 100, top = 100, right = 0, bottom = 0;
+    for (int y = 0; y < 100; ++y)
+      for (int x = 0; x < 100; ++x)
+        if (colour_at(dc, x, y) != rgb(255, 255, 255))
+          left = std::min(left, x), top = std::min(top, y), right = std::max(right, x),
+          bottom = std::max(bottom, y);
+    fill_box(dc, {0, 0, 100, 100}, find_brush(rgb(255, 255, 255)));
+    return std::vector{left, top, right - left + 1, bottom - top + 1};
+  };
+  want_brush(rgb(9, 9, 9));
+  draw_line(1, 10, 20, 10, 20);
+  EXPECT_EQ(painted(), (std::vector{10, 20, 1, 1}));
+  draw_line(2, 30, 20, 10, 20);
+  EXPECT_EQ(painted(), (std::vector{10, 20, 20, 2}));
+  draw_line_transparent(8, 0, 10, 90, 10, 128, rgb(255, 0, 0));
+  EXPECT_NEAR(green_of(colour_at(dc, 5, 12)), 127, 2);
+  EXPECT_EQ(painted(), (std::vector{0, 10, 90, 8}));
+  draw_rect_transparent(5, 6, 7, 8, 255, rgb(255, 0, 0));
+  EXPECT_EQ(painted(), (std::vector{5, 6, 7, 8}));
+  task->colours[task_look::display].light_40 = rgb(1, 2, 3);
+  task->colours[task_look::display].dark_40 = rgb(4, 5, 6);
+  h_3d_line(1, 10, 50, 60, 50);
+  EXPECT_EQ(colour_at(dc, 10, 50), rgb(1, 2, 3));
+  EXPECT_EQ(colour_at(dc, 10, 51), rgb(4, 5, 6));
+  EXPECT_EQ(painted(), (std::vector{10, 50, 50, 2}));
 }
