@@ -1,0 +1,608 @@
+// Reading pictures, keeping them in the sizes that are shown, and painting them.
+#include "pictures.h"
+
+#include <unordered_map>
+
+#include "corekit/corekit.h"
+#include "global_record.h"
+#include "kelhue/kelhue.h"
+#include "keytrees/keytrees.h"
+#include "prompt_entry.h"
+#include "record/record.h"
+#include "screen.h"
+#include "slotio/slotio.h"
+#include "textops/textops.h"
+
+static global_record& global = *get_global_record();
+
+using image = std::shared_ptr<picture>;  // nobody changes it once it is shared
+
+struct picture_entry {
+  // Where it comes from: a file, or a record of an open database
+  std::string path;
+  std::int64_t changed_at = 0;
+  std::uint32_t checked_at = 0;
+  int database = 0;
+  std::uint32_t database_hash = 0;
+  mlDMA address = 0;
+
+  int width = 0, depth = 0;        // as drawn
+  int x_offset = 0, y_offset = 0;  // in its prompt, in pixels of the design
+  int width_percent = 100, depth_percent = 100;
+  int opacity = 255;
+  bool leaves_out = false;
+  colour left_out = 0;
+
+  // Guarded by `shelf`
+  struct size {
+    int width, depth;
+    image pixels;
+  };
+  image original;
+  std::vector<size> sizes;
+  std::uint64_t used = 0;
+};
+
+namespace {
+
+constexpr std::size_t most_file_bytes = 256 << 20, room = 128 << 20;  // bytes of pixels kept
+constexpr int picture_type = 2048, directory_table = 1, picture_field = 20, fixed_bytes = 30;
+enum fixed_place {
+  width_percent = -18,
+  depth_percent = -20,
+  kind = -22,
+  length = -26,
+  x_place = -28,
+  y_place = -30
+};
+
+owner_lock shelf;  // held for moments, never while something is read or painted
+std::unordered_map<std::string, std::unique_ptr<picture_entry>> entries;
+std::vector<std::unique_ptr<picture_entry>> replaced;
+std::size_t kept_bytes;
+std::uint64_t uses;
+
+// Names --------------------------------------------------------------------------------------------------
+
+struct picture_name {
+  std::string name, as_told;  // the name in capitals
+  int type = 1, opacity = 255;
+  bool leaves_out = false;
+  colour left_out = 0;
+};
+
+bool is_file(const std::string& name) {
+  return name.find_first_of(".\\") != std::string::npos || (name.size() > 1 && name[1] == ':');
+}
+
+// What stands behind the name, or behind a file's ending: a type, a kind (which the picture tells itself), a
+// transparency.
+picture_name read_name(const char* told, int type) {
+  char upper[260];
+  told += std::strspn(told, " ");
+  text_upper(text_copy_max(upper, told, 259));
+  picture_name read{.name = upper, .as_told = told, .type = type};
+  const std::size_t ending = read.name.rfind('.');
+  const std::size_t options = read.name.find_first_of("([/", ending == std::string::npos ? 0 : ending);
+  if (options == std::string::npos) return read;
+  const std::string behind = read.name.substr(options);
+  read.name.resize(options);
+  while (!read.name.empty() && read.name.back() == ' ') read.name.pop_back();
+  read.as_told.resize(read.name.size());
+  if (const std::size_t at = behind.find('('); at != std::string::npos)
+    read.type = std::max(std::atoi(behind.c_str() + at + 1), 1);
+  if (const std::size_t at = behind.find('/'); at != std::string::npos) {
+    const char* value = behind.c_str() + at + 1;
+    if (!std::strncmp(value, "T=", 2)) value += 2;
+    value += std::strspn(value, " ");
+    if (*value >= '0' && *value <= '9') {
+      read.opacity = std::clamp(std::atoi(value), 0, 100) * 255 / 100;
+    } else if (*value) {
+      read.leaves_out = true;
+      read.left_out = plain_colour(trans_color(value));
+    }
+  }
+  return read;
+}
+
+// Reading ------------------------------------------------------------------------------------------------
+
+std::string read_whole(const std::string& path) {
+  std::string bytes;
+  const disk_file file = disk_open(path.c_str(), file_mode::read_only);
+  if (file == no_file) return bytes;
+  const std::int64_t size = disk_size(file);
+  if (size > 0 && size <= static_cast<std::int64_t>(most_file_bytes)) {
+    bytes.resize(size);
+    bytes.resize(std::max<std::int64_t>(disk_read(file, 0, bytes.data(), bytes.size()), 0));
+  }
+  disk_close(file);
+  return bytes;
+}
+
+// The bytes of a stored picture are the last field of its record, to the end.
+std::string stored_bytes(const record_buffer* r) {
+  const record_head* head = head_of(r);
+  const char *text = reinterpret_cast<const char*>(r->record) + head->texts,
+             *end = reinterpret_cast<const char*>(r->record) + head->length;
+  for (int field = 1; field < picture_field; ++field) {
+    const void* next = text < end ? std::memchr(text, 0, end - text) : nullptr;
+    if (!next) return {};
+    text = static_cast<const char*>(next) + 1;
+  }
+  const std::size_t there = end - text;
+  const auto told = static_cast<std::uint32_t>(fixed_int(r, length, 4));
+  return {text, told && told < there ? told : there};
+}
+
+image open_image(const std::string& bytes) {
+  picture* p = bytes.empty() ? nullptr : open_picture(bytes.data(), bytes.size());
+  return p ? image(p, destroy_picture) : nullptr;
+}
+
+bool same_database(const picture_entry& e) {
+  const database_slot& slot = global.slots[e.database];
+  return slot.number && slot.name_hash == e.database_hash;
+}
+
+image read_original(const picture_entry& e) {
+  if (!e.path.empty()) return open_image(read_whole(e.path));
+  if (!same_database(e)) return nullptr;
+  const record_ptr r(rcredf(e.database, e.address, directory_table));
+  return r ? open_image(stored_bytes(r.get())) : nullptr;
+}
+
+// A file lies where its name says, or in one of the company's folders.
+bool find_file_of(picture_entry& e, const std::string& name) {
+  const std::string own = name.substr(name.find_last_of("\\/") + 1);
+  for (const std::string& path :
+       {name, std::string(global.base_folder) + global.base_subfolder + own, global.picture_folder + own}) {
+    if (!disk_exists(path.c_str())) continue;
+    e.path = path;
+    e.changed_at = disk_changed_at(path.c_str());
+    return true;
+  }
+  return false;
+}
+
+// The directory's keys are a name, a type and a sub-type. A stored name may go on with options.
+mlDMA find_record(int db, const std::string& name, int type, bool exact = false) {
+  constexpr int name_bytes = 30;
+  mem_block* directory = global.slots[db].dd_index[1];
+  if (!directory || !index_of(directory).root) return 0;
+  char key[most_key_bytes + 8] = {}, sought[2 * name_bytes] = {};
+  const int typed = put_key_text(key, directory, 1, name.c_str());
+  std::memcpy(sought, key, name_bytes);
+  put_key_number(key, directory, 2, picture_type);
+  put_key_number(key, directory, 3, type);
+  char numbers[4];
+  std::memcpy(numbers, key + name_bytes, sizeof numbers);
+  auto* element = reinterpret_cast<std::uint8_t*>(key);
+  for (mlDMA found = ixbest(db, directory, element); found; found = ixstep(db, directory, element, 1)) {
+    if (std::memcmp(key, sought, typed)) return 0;
+    const char next = typed < name_bytes ? key[typed] : 0;
+    if (!std::memcmp(key + name_bytes, numbers, sizeof numbers) &&
+        (exact ? !next : std::strchr("([/", next) != nullptr))
+      return found;
+  }
+  return 0;
+}
+
+bool find_stored(picture_entry& e, const picture_name& wanted) {
+  const int first = current_pws()->task_database ? 1 : library_slot;
+  for (int db = next_database(nullptr, first, 0); db; db = next_database(nullptr, db + 1, 0)) {
+    const mlDMA found = find_record(db, wanted.name, wanted.type);
+    const record_ptr r(found ? rcredf(db, found, directory_table) : nullptr);
+    if (!r) continue;
+    const auto percent = [&](int place) {
+      const auto stored = fixed_int(r.get(), place, 2);
+      return stored > 0 && stored <= 200 ? static_cast<int>(stored) : 100;
+    };
+    e.database = db;
+    e.database_hash = global.slots[db].name_hash;
+    e.address = found;
+    e.x_offset = static_cast<std::int16_t>(fixed_int(r.get(), x_place, 2));
+    e.y_offset = static_cast<std::int16_t>(fixed_int(r.get(), y_place, 2));
+    e.width_percent = percent(width_percent);
+    e.depth_percent = percent(depth_percent);
+    char left_out[60];
+    if (!wanted.leaves_out && *text_copy_max(left_out, occ_text(r.get(), 2, 1), 59)) {
+      e.leaves_out = true;
+      e.left_out = plain_colour(trans_color(left_out));
+    }
+    return true;
+  }
+  return false;
+}
+
+// A file may have been replaced, and another company may have been opened where this one was.
+bool still_stands(picture_entry& e) {
+  if (e.path.empty()) return same_database(e);
+  const std::uint32_t now = clock_ms();
+  if (now - e.checked_at < 2000) return true;
+  e.checked_at = now;
+  return disk_changed_at(e.path.c_str()) == e.changed_at;
+}
+
+// Keeping ------------------------------------------------------------------------------------------------
+
+std::size_t bytes_of(const image& i) {
+  const box b = extent_of(i.get());
+  return std::size_t{4} * b.width * b.depth;
+}
+
+void drop_pixels(picture_entry& e) {
+  if (e.original) kept_bytes -= bytes_of(e.original);
+  for (const auto& s : e.sizes) kept_bytes -= bytes_of(s.pixels);
+  e.original = nullptr;
+  e.sizes.clear();
+}
+
+// Makes room: what was painted longest ago goes first.
+void keep_within_room(const picture_entry* but) {
+  while (kept_bytes > room) {
+    picture_entry* oldest = nullptr;
+    for (const auto& [name, e] : entries)
+      if (e.get() != but && e->original && (!oldest || e->used < oldest->used)) oldest = e.get();
+    if (!oldest) return;
+    drop_pixels(*oldest);
+  }
+}
+
+image leave_out(const image& from, colour c) {
+  const box b = extent_of(from.get());
+  picture* made = stretch_picture(from.get(), b.width, b.depth);
+  if (!made) return from;
+  const std::uint32_t pixel = red_of(c) << 16 | green_of(c) << 8 | blue_of(c);
+  std::uint32_t* at = pixels_of(made);
+  for (std::uint32_t* const end = at + std::size_t{1} * b.width * b.depth; at < end; ++at)
+    if ((*at & 0xFFFFFF) == pixel) *at = 0;
+  return image(made, destroy_picture);
+}
+
+image original_of(picture_entry& e) {
+  {
+    lock_scope hold(shelf);
+    e.used = ++uses;
+    if (e.original) return e.original;
+  }
+  image read = read_original(e);
+  if (!read) return nullptr;
+  if (e.leaves_out) read = leave_out(read, e.left_out);
+  lock_scope hold(shelf);
+  if (!e.original) {
+    e.original = read;
+    kept_bytes += bytes_of(read);
+    keep_within_room(&e);
+  }
+  return e.original;
+}
+
+image pixels_at(picture_entry& e, int width, int depth) {
+  if (width == e.width && depth == e.depth) return original_of(e);
+  {
+    lock_scope hold(shelf);
+    e.used = ++uses;
+    for (const auto& s : e.sizes)
+      if (s.width == width && s.depth == depth) return s.pixels;
+  }
+  const image from = original_of(e);
+  picture* p = from ? stretch_picture(from.get(), width, depth) : nullptr;
+  if (!p) return nullptr;
+  const image made(p, destroy_picture);
+  lock_scope hold(shelf);
+  if (e.sizes.size() >= 4) {  // a window that is being resized asks for ever new ones
+    kept_bytes -= bytes_of(e.sizes.front().pixels);
+    e.sizes.erase(e.sizes.begin());
+  }
+  e.sizes.push_back({width, depth, made});
+  kept_bytes += bytes_of(made);
+  keep_within_room(&e);
+  return made;
+}
+
+// Sizes and painting ---------------------------------------------------------------------------------------
+
+int zoomed(int scale, int percent, int length) {
+  return static_cast<int>(std::int64_t{scale ? scale : 100} * percent * length / 10000);
+}
+
+bool on_paper(const PWS* task) {
+  return task->output_dc &&
+         (task->output_dc == task->printer_dc || task->output_dc == task->printer_measure_dc);
+}
+
+// The size on the device. Width and depth are asked for in pixels of the design, or in ten-thousandths of an
+// inch; 0 follows from the other one, or from the picture.
+struct extent {
+  int width, depth;
+};
+extent shown_size(const PWS* task, const picture_entry& e, int width, int depth, bool inches, bool unzoomed) {
+  const device_size device = size_of(task->output_dc);
+  const bool paper = on_paper(task), natural = width <= 0 && depth <= 0;
+  if (natural) {
+    width = e.width, depth = e.depth;
+    if (paper) width = width * device.per_inch_x / 96, depth = depth * device.per_inch_y / 96;
+  } else if (inches && !task->has(flag::device_pixels)) {
+    width = width * device.per_inch_x / 10000, depth = depth * device.per_inch_y / 10000;
+  }
+  if (width <= 0) width = static_cast<int>(std::int64_t{depth} * e.width / std::max(e.depth, 1));
+  if (depth <= 0) depth = static_cast<int>(std::int64_t{width} * e.depth / std::max(e.width, 1));
+  if (!paper && !unzoomed) {
+    width = zoomed(task->scale_x, natural ? e.width_percent : 100, width);
+    depth = zoomed(task->scale_y, natural ? e.depth_percent : 100, depth);
+  }
+  return {std::clamp(width, 1, 32767), std::clamp(depth, 1, 32767)};
+}
+
+bool put_entry(device_context* dc, picture_entry& e, box where) {
+  // Paper has finer dots than the size tells: the printer stretches.
+  const image pixels = on_paper(current_pws()) ? original_of(e) : pixels_at(e, where.width, where.depth);
+  if (pixels) put_picture(dc, where, pixels.get(), {.opacity = e.opacity});
+  return pixels != nullptr;
+}
+
+}
+
+picture_entry* find_picture(const char* told, int type) {
+  picture_name wanted = read_name(told, type);
+  const bool file = is_file(wanted.name);
+  if (file) wanted.type = 1;
+  if (wanted.name.empty() || (global.ocean_off && wanted.name == "OCEAN")) return nullptr;
+  std::string key = wanted.name + '(' + std::to_string(wanted.type) + '/' + std::to_string(wanted.opacity);
+  if (wanted.leaves_out) key += '=' + std::to_string(wanted.left_out);
+  picture_entry* known = nullptr;
+  {
+    lock_scope hold(shelf);
+    if (const auto at = entries.find(key); at != entries.end()) known = at->second.get();
+  }
+  if (known && still_stands(*known)) return known;
+
+  auto made = std::make_unique<picture_entry>();
+  made->opacity = wanted.opacity;
+  made->leaves_out = wanted.leaves_out;
+  made->left_out = wanted.left_out;
+  if (!(file ? find_file_of(*made, wanted.as_told) : find_stored(*made, wanted))) return nullptr;
+  const image original = original_of(*made);
+  if (!original) return nullptr;
+  const box b = extent_of(original.get());
+  made->width = b.width;
+  made->depth = b.depth;
+
+  lock_scope hold(shelf);
+  auto& place = entries[key];
+  if (place && place.get() != known) {  // another task was quicker
+    drop_pixels(*made);
+    return place.get();
+  }
+  if (place) {  // prompts may still point to the one before
+    drop_pixels(*place);
+    replaced.push_back(std::move(place));
+  }
+  place = std::move(made);
+  return place.get();
+}
+
+picture_entry* bitmap_wd(const char* name, int, int type, std::uint16_t* width, std::uint16_t* depth) {
+  trace_scope trace(361);
+  picture_entry* e = find_picture(name, type ? type : 1);
+  *width = static_cast<std::uint16_t>(e ? e->width : 0);
+  *depth = static_cast<std::uint16_t>(e ? e->depth : 0);
+  return e;
+}
+
+// Options: 3 takes the size in ten-thousandths of an inch, 4 leaves out the window's zoom, 0x10 takes the
+// size as percentages of a centred picture.
+int paint_bitmap(const char* name, int x, int y, int width, int depth, int options) {
+  trace_scope trace(359);
+  PWS* task = current_pws();
+  if (!*name || !task->output_dc || (task->has(flag::no_picture_files) && std::strpbrk(name, ".\\/")))
+    return 0;
+  picture_entry* e = find_picture(name);
+  if (!e) return 0;
+  lock_scope hold(task->dc_lock);
+  const bool painted = !task->has(flag::measuring);
+
+  const prompt_entry* centred_in =
+      task->has(flag::centre_pictures) && task->curprompt ? task->prompts[task->curprompt - 1] : nullptr;
+  if (centred_in) {
+    const bool given = options & 0x10;
+    const int wide = zoomed(task->scale_x, given && width ? width : e->width_percent, e->width);
+    const int deep = zoomed(task->scale_y, given && depth ? depth : e->depth_percent, e->depth);
+    const prompt_descriptor& in = centred_in->mask;
+    if (painted)
+      put_entry(task->output_dc, *e,
+                {in.x + (in.width - wide) / 2, in.y + (in.depth - deep) / 2, wide, deep});
+    return e->width;
+  }
+  const bool drawn_to_fit =
+      !text_compare_n_nocase("arrw_", name, 5) || !text_compare_n_nocase("rscrol", name, 6);
+  const extent shown = shown_size(task, *e, width, depth, (options & ~4) == 3, options & 4 || drawn_to_fit);
+  if (painted) put_entry(task->output_dc, *e, {x, y, shown.width, shown.depth});
+  return shown.width;
+}
+
+// Pictures of prompts --------------------------------------------------------------------------------------
+
+namespace definition_field {
+enum { picture = 89, x_offset = 92, y_offset = 93 };
+}
+
+static void place_picture(const PWS* task, prompt_entry& p, record_buffer* definition, int n) {
+  const auto offset = [&](int field, int scale) {
+    return static_cast<std::int16_t>(num_text_to_short(occ_text(definition, field, n)) *
+                                     (scale ? scale : 100) / 100);
+  };
+  p.picture_x = offset(definition_field::x_offset, task->scale_x);
+  p.picture_y = offset(definition_field::y_offset, task->scale_y);
+}
+
+void setup_bitmaps(record_buffer* definition) {
+  trace_scope trace(360);
+  const PWS* task = current_pws();
+  for (int n = 1; n <= task->maxprompt; ++n) {
+    prompt_entry* p = task->prompts[n - 1];
+    if (!p) continue;
+    std::fill(std::begin(p->pictures), std::end(p->pictures), nullptr);
+    char name[260];
+    text_copy_max(name, occ_text(definition, definition_field::picture, n), 259);
+    if (!*name || *name >= 0x80) continue;
+    for (int type = 1; type <= 3; ++type) p->pictures[type - 1] = find_picture(name, type);
+    place_picture(task, *p, definition, n);
+  }
+}
+
+void pokebitmaparrays(record_buffer* definition) {
+  trace_scope trace(363);
+  const PWS* task = current_pws();
+  prompt_entry* p = task->curprompt ? task->prompts[task->curprompt - 1] : nullptr;
+  if (p) place_picture(task, *p, definition, task->curprompt);
+}
+
+// Mode 1 is the plain picture, 2 and 3 those under the mouse and of the current prompt; where one lacks, the
+// one before stands for it. 0x1000: pressed, so it lies a pixel further.
+void display_bitmap(int prompt, int mode) {
+  trace_scope trace(356);
+  const PWS* task = current_pws();
+  const prompt_entry* p = prompt > 0 && prompt <= most_prompts ? task->prompts[prompt - 1] : nullptr;
+  if (!p || !task->output_dc || global.shutdown_state || task->has(flag::ended)) return;
+  int which = std::clamp(mode & 0xFFF, 1, 3);
+  while (which > 1 && !p->pictures[which - 1]) --which;
+  picture_entry* e = p->pictures[which - 1];
+  if (!e) return;
+  const int pressed = mode & 0x1000 ? 1 : 0;
+  const int width = p->picture_width ? p->picture_width : zoomed(task->scale_x, e->width_percent, e->width);
+  const int depth = p->picture_depth ? p->picture_depth : zoomed(task->scale_y, e->depth_percent, e->depth);
+  lock_scope hold(current_pws()->dc_lock);
+  put_entry(
+      task->output_dc, *e,
+      {p->patch.x + p->patch.frame_left + p->picture_x + zoomed(task->scale_x, 100, e->x_offset) + pressed,
+       p->patch.y + p->patch.frame_top + p->picture_y + zoomed(task->scale_y, 100, e->y_offset) + pressed,
+       std::max(width, 1), std::max(depth, 1)});
+}
+
+// Frames and backgrounds of the main window ----------------------------------------------------------------
+
+static int paint_in_frame(const char* name, box where) {
+  PWS* task = current_pws();
+  device_context* dc = global.frame_dcs[0] ? global.frame_dcs[0] : task->output_dc;
+  picture_entry* e = dc ? find_picture(name) : nullptr;
+  if (!e) return 0;
+  if (!where.width) where.width = e->width;
+  if (!where.depth) where.depth = e->depth;
+  lock_scope hold(task->dc_lock);
+  return put_entry(dc, *e, where) ? where.width : 0;
+}
+
+int paint_frame_bitmap(const char* name, int x, int y, int width, int depth) {
+  trace_scope trace(357);
+  return paint_in_frame(name, {x, y, width, depth});
+}
+
+int paint_background_bitmap(const char* name, int x, int y, int width, int depth) {
+  trace_scope trace(358);
+  return paint_in_frame(name, {x, y, width + 1, depth + 1});
+}
+
+// Wallpapers -----------------------------------------------------------------------------------------------
+
+// A wallpaper's file, whose file header the main program has passed over.
+static image read_wallpaper(wallpaper& paper, std::uint8_t other_palette) {
+  std::string bytes(paper.length, 0);
+  if (disk_read(paper.file, 14, bytes.data(), bytes.size()) != static_cast<std::int64_t>(bytes.size()))
+    return nullptr;
+  const image read = open_image(bytes);
+  if (!read) return nullptr;
+  std::uint32_t header = 0, colours = 0;
+  std::uint16_t bits = 0;
+  std::memcpy(&header, bytes.data(), 4);
+  std::memcpy(&bits, bytes.data() + (header == 12 ? 10 : 14), 2);
+  if (header >= 36) std::memcpy(&colours, bytes.data() + 32, 4);
+  if (!colours || colours > 256) colours = 256;
+  if (bits == 8 && !paper.palette_value && header >= 36 && header + 4 * colours <= bytes.size()) {
+    std::uint32_t table[256];
+    std::memcpy(table, bytes.data() + header, 4 * colours);
+    paper.palette_value = palette_from_colors(table, static_cast<int>(colours), other_palette);
+    global.wallpaper_palette_set = 1;
+  } else if (bits == 24) {
+    palette_reset();
+  }
+  const box b = extent_of(read.get());
+  paper.width = static_cast<std::uint16_t>(b.width);
+  paper.height = static_cast<std::uint16_t>(b.depth);
+  paper.bits = static_cast<std::uint8_t>(bits);
+  return read;
+}
+
+// It lies under the whole window, tile by tile from the corner; a box shows the part behind it.
+static void paint_wallpaper(int which, const prompt_descriptor& in, bool whole, bool again) {
+  static image pictures[2];
+  static owner_lock reading;
+  wallpaper& paper = global.wallpapers[which];
+  box area{in.x, in.y, in.width, in.depth};
+  if (!whole)
+    area = {in.x + in.frame_left, in.y + in.frame_top, in.width - in.frame_left - in.frame_right,
+            in.depth - in.frame_top - in.frame_bottom};
+  if (paper.file <= 0 || area.width <= 0 || area.depth <= 0) return;
+  image tile;
+  {
+    lock_scope hold(reading);
+    if (!pictures[which] || again)
+      pictures[which] = read_wallpaper(paper, global.wallpapers[!which].palette_value);
+    tile = pictures[which];
+    paper.bitmap = tile.get();
+  }
+  if (!tile) return;
+  PWS* task = current_pws();
+  lock_scope hold(task->dc_lock);
+  clip_scope clip(task->output_dc);
+  clip_to(task->output_dc, area);
+  const box b = extent_of(tile.get());
+  for (int y = area.y / b.depth * b.depth; y < area.y + area.depth; y += b.depth)
+    for (int x = area.x / b.width * b.width; x < area.x + area.width; x += b.width)
+      put_picture(task->output_dc, {x, y, b.width, b.depth}, tile.get());
+  global.wallpaper_painted = 1;
+}
+
+// The first wallpaper belongs to labels, the second to data (flag 1); one stands for the other that isn't
+// open. Flag 8 covers a prompt that goes, 4 and 2 read the file again.
+void display_wallpaper(int prompt, int flags) {
+  trace_scope trace(364);
+  const PWS* task = current_pws();
+  const prompt_entry* p = prompt > 0 && prompt <= most_prompts ? task->prompts[prompt - 1] : nullptr;
+  if (!p || !task->output_dc) return;
+  const bool again = flags & 6;
+  if (flags & 8) {
+    paint_wallpaper(1, p->patch, true, again);
+    paint_wallpaper(1, p->mask, true, false);
+    return;
+  }
+  int which = flags & 1;
+  if (global.wallpapers[which].file <= 0) which = !which;
+  paint_wallpaper(which, which ? p->mask : p->patch, false, again);
+}
+
+// Storing --------------------------------------------------------------------------------------------------
+
+mlDMA store_picture(int db, const char* name, int type, const std::string& bytes, const char* left_out) {
+  if (bytes.empty() || bytes.size() > most_file_bytes) return 0;
+  if (const mlDMA before = find_record(db, name, type, true)) {
+    record_ptr old(rcredlf(db, before, directory_table));
+    if (!old || !rcdel(db, old)) return 0;
+  }
+  record_ptr r(rcalc(db, directory_table));
+  if (!r) return 0;
+  put_fixed_int(r.get(), -2, 2, picture_type);
+  put_fixed_int(r.get(), -4, 2, type);
+  put_fixed_int(r.get(), kind, 2, 1);
+  put_fixed_int(r.get(), length, 4, static_cast<std::int64_t>(bytes.size()));
+  put_fixed_int(r.get(), y_place, 2, 0);
+  occ_put_text(r.get(), 1, 1, name);
+  occ_put_text(r.get(), 2, 1, left_out);
+  occ_put_text(r.get(), picture_field, 1, "?");
+  auto* at = reinterpret_cast<std::uint8_t*>(const_cast<char*>(occ_text(r.get(), picture_field, 1)));
+  std::uint8_t* gap = rcxpd(0, r.get(), at, static_cast<int>(bytes.size()) - 1, nullptr);
+  if (!gap) return 0;
+  std::memcpy(gap, bytes.data(), bytes.size());
+  return rcwrtd(db, r);
+}

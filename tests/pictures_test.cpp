@@ -1,0 +1,131 @@
+#include "screen/pictures.h"
+#include <gtest/gtest.h>
+#include "company.h"
+#include "kelhue/kelhue.h"
+#include "prompt_entry.h"
+#include "screen/screen.h"
+
+static global_record& global = *get_global_record();
+constexpr colour red = rgb(255, 0, 0), green = rgb(0, 255, 0), blue = rgb(0, 0, 255),
+                 white = rgb(255, 255, 255);
+
+// The left half red, the right half green.
+static std::string two_halves(int width, int depth) {
+  const std::unique_ptr<picture, void (*)(picture*)> p(create_picture(width, depth), destroy_picture);
+  std::uint32_t* at = pixels_of(p.get());
+  for (int n = 0; n < width * depth; ++n) at[n] = n % width < width / 2 ? 0xFFFF0000 : 0xFF00FF00;
+  return png_of(p.get());
+}
+
+static void write(const char* path, const std::string& bytes) {
+  disk_remove(path);
+  const disk_file file = disk_open(path, file_mode::create);
+  disk_write(file, 0, bytes.data(), bytes.size());
+  disk_close(file);
+}
+
+struct pictures : testing::Test {
+  pictures() {
+    load_looks();
+    task->window_dc = task->output_dc = create_context(200, 100);
+  }
+  ~pictures() {
+    destroy_context(task->window_dc);
+    PutPWS(nullptr);
+  }
+  colour at(int x, int y) { return colour_at(task->output_dc, x, y); }
+  PWS* const task = CreatePWS(nullptr);
+};
+
+TEST_F(pictures, a_file_is_painted_in_the_size_asked_for) {
+  write("pictures_test.png", two_halves(40, 20));
+  EXPECT_EQ(paint_bitmap("Pictures_Test.png", 0, 0, 0, 0, 0), 40);
+  EXPECT_EQ(at(0, 0), red);
+  EXPECT_EQ(at(39, 19), green);
+  EXPECT_EQ(at(40, 0), white);
+  EXPECT_EQ(paint_bitmap("pictures_test.png", 0, 50, 20, 0, 0), 20);  // the depth follows
+  EXPECT_EQ(at(19, 59), green);
+  EXPECT_EQ(at(19, 60), white);
+  EXPECT_EQ(paint_bitmap("pictures_test.png", 100, 0, 5000, 5000, 3),
+            size_of(task->output_dc).per_inch_x / 2);
+  task->scale_x = task->scale_y = 50;
+  EXPECT_EQ(paint_bitmap("pictures_test.png", 0, 80, 0, 0, 0), 20);
+  EXPECT_EQ(paint_bitmap("pictures_test.png", 0, 80, 0, 0, 4), 40);
+  EXPECT_EQ(paint_bitmap("no such.png", 0, 0, 0, 0, 0), 0);
+  disk_remove("pictures_test.png");
+}
+
+TEST_F(pictures, options_behind_the_name) {
+  write("pictures (2).png", two_halves(40, 20));
+  paint_bitmap("pictures (2).png/t=rgb(255,0,0)", 0, 0, 0, 0, 0);
+  EXPECT_EQ(at(0, 0), white);
+  EXPECT_EQ(at(39, 0), green);
+  paint_bitmap("pictures (2).png/50", 100, 0, 0, 0, 0);
+  EXPECT_NEAR(green_of(at(100, 0)), 128, 2);
+  std::uint16_t width = 0, depth = 0;
+  EXPECT_TRUE(bitmap_wd("pictures (2).png", 0, 0, &width, &depth));
+  EXPECT_EQ(width, 40);
+  EXPECT_EQ(depth, 20);
+  disk_remove("pictures (2).png");
+  EXPECT_FALSE(bitmap_wd("pictures (3).png", 0, 0, &width, &depth));
+  EXPECT_EQ(width + depth, 0);
+}
+
+TEST_F(pictures, stored_ones_stand_in_a_prompt) {
+  const int db = make_company("pictures_test.kel");
+  task->task_database = static_cast<std::uint16_t>(db);
+  ASSERT_TRUE(store_picture(db, "LAMPS", 1, two_halves(10, 10)));
+  ASSERT_TRUE(store_picture(db, "LAMP", 1, two_halves(60, 60)));
+  ASSERT_TRUE(store_picture(db, "LAMP", 1, two_halves(20, 10), "Red"));  // in place of the one before
+  ASSERT_TRUE(store_picture(db, "LAMP", 2, two_halves(30, 10)));
+  ASSERT_TRUE(store_picture(db, "STAR(1)", 1, two_halves(12, 10)));
+
+  prompt_entry entry{};
+  entry.patch = {.x = 50, .y = 30, .width = 60, .depth = 20, .frame_top = 1, .frame_left = 2};
+  task->prompts[0] = &entry;
+  task->maxprompt = task->curprompt = 1;
+  const record_ptr definition(rctmp());
+  occ_put_text(definition.get(), 89, 1, "lamp");
+  occ_put_text(definition.get(), 92, 1, "5");
+  setup_bitmaps(definition.get());
+  display_bitmap(1, 1);
+  EXPECT_EQ(at(57, 31), red);  // "Red" of the palette isn't this one
+  EXPECT_EQ(at(76, 31), green);
+  EXPECT_EQ(at(77, 31), white);
+  display_bitmap(1, 3);  // there is none for the current prompt, so the second
+  EXPECT_EQ(at(86, 31), green);
+  EXPECT_EQ(at(87, 31), white);
+  std::uint16_t width, depth;
+  EXPECT_TRUE(bitmap_wd("star", 0, 0, &width, &depth));
+  EXPECT_EQ(width, 12);
+  EXPECT_FALSE(bitmap_wd("lam", 0, 0, &width, &depth));
+  task->prompts[0] = nullptr;
+  task->maxprompt = 0;
+  kelclose(db);
+  disk_remove("pictures_test.kel");
+}
+
+TEST_F(pictures, a_wallpaper_lies_under_the_whole_window) {
+  std::string bitmap(54 + 4 * 4, 0);  // 2 x 2 pixels of 24 bits, rows of 8 bytes: blue, red, blue, red
+  const auto put = [&](int place, std::uint32_t value, int bytes) {
+    std::memcpy(&bitmap[place], &value, bytes);
+  };
+  put(0, 0x4D42, 2), put(2, 70, 4), put(10, 54, 4), put(14, 40, 4), put(18, 2, 4), put(22, 2, 4),
+      put(26, 1, 2), put(28, 24, 2);
+  for (int row : {54, 62}) put(row, 0xFF, 4), put(row + 3, 0xFF0000, 3);
+  write("pictures_test.bmp", bitmap);
+  global.wallpapers[0].file = disk_open("pictures_test.bmp", file_mode::read_only);
+  global.wallpapers[0].length = static_cast<std::uint32_t>(bitmap.size() - 14);
+  prompt_entry entry{};
+  entry.patch = {.x = 11, .y = 10, .width = 20, .depth = 20, .frame_left = 2};
+  task->prompts[0] = &entry;
+  display_wallpaper(1, 1);  // no second one is open
+  EXPECT_EQ(at(12, 12), white);
+  EXPECT_EQ(at(13, 12), red);
+  EXPECT_EQ(at(14, 12), blue);
+  EXPECT_EQ(at(31, 12), white);
+  task->prompts[0] = nullptr;
+  disk_close(global.wallpapers[0].file);
+  global.wallpapers[0].file = 0;
+  disk_remove("pictures_test.bmp");
+}
