@@ -21,7 +21,7 @@ struct picture_entry {
   // Where it comes from: a file, or a record of an open database
   std::string path;
   std::int64_t changed_at = 0;
-  std::uint32_t checked_at = 0;
+  std::atomic<std::uint32_t> checked_at{0};
   int database = 0;
   std::uint32_t database_hash = 0;
   mlDMA address = 0;
