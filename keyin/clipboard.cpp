@@ -61,7 +61,7 @@ static void paste_below(editing& e, const std::vector<std::string>& lines, int c
   const int limit = entry && entry->line_limit > 0 ? entry->line_limit : 0x7FFF;
   for (int n = 1; n < static_cast<int>(lines.size()) && first + n <= limit; ++n)
     change_line(e, first + n, [&](editing& below) {
-      below.put_caret(std::min(column, static_cast<int>(std::strlen(below.in.text))));
+      below.put_caret(std::min(column, below.length()));
       put_piece(below, lines[n]);
     });
 }

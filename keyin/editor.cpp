@@ -25,20 +25,18 @@ extern "C" [[gnu::visibility("hidden")]] void* __dso_handle;
 
 constexpr std::uint16_t clicks = edit_bit::click_word | edit_bit::click_line | edit_bit::click_column;
 
-static int length_of(const editing& e) { return static_cast<int>(std::strlen(e.in.text)); }
-
 // Entering -------------------------------------------------------------------------------------------------
 
 // Programs may have changed the text or the picture meanwhile.
 static void read_again(editing& e) {
   read_picture(e.in, &e.picture);
-  e.put_caret(std::clamp(e.caret(), 0, std::min(length_of(e), e.picture.capacity)));
+  e.put_caret(std::clamp(e.caret(), 0, std::min(e.length(), e.picture.capacity)));
 }
 
 // A number is entered at its point, or at its end where digits come in from the right.
 static int first_place(const editing& e) {
   if (!is_number(e.in, e.picture)) return 0;
-  return length_of(e) - (global.implied_decimals ? 0 : std::min(decimals_of(e.in, e.picture), length_of(e)));
+  return e.length() - (global.implied_decimals ? 0 : std::min(decimals_of(e.in, e.picture), e.length()));
 }
 
 static void select_clicked(editing& e, std::uint16_t how) {
@@ -49,7 +47,7 @@ static void select_clicked(editing& e, std::uint16_t how) {
     e.task->sel_first_line = 1;
     e.task->sel_last_line = static_cast<std::uint16_t>(std::max(occ_count(0, e.task->curprompt), 1));
   } else if (how & edit_bit::click_line) {
-    select_text(e, 0, length_of(e));
+    select_text(e, 0, e.length());
   } else {
     int from = e.caret(), to = from;
     while (from && !std::strchr(" ,.:;", text[from - 1])) --from;
@@ -80,7 +78,7 @@ static void place_caret(editing& e, bool elsewhere, bool clicked) {
   const bool select_all =
       task->select_on_entry.exchange(false) || in.field_flags & field_flag::select_on_entry;
   if (!select_all || !in.text[0] || (clicked && !elsewhere)) return;
-  select_text(e, length_of(e), 0);
+  select_text(e, e.length(), 0);
   e.put_caret(0);
 }
 
@@ -249,7 +247,7 @@ static bool close_help(editing& e, int event) {
 
 static bool is_full(const editing& e) {
   if (!(e.in.field_flags & field_flag::leave_when_full)) return false;
-  return e.picture.free_text ? e.in.first_visible > 1 : length_of(e) >= e.picture.capacity;
+  return e.picture.free_text ? e.in.first_visible > 1 : e.length() >= e.picture.capacity;
 }
 
 // Gives the event that leads out of the field.
@@ -283,6 +281,7 @@ static int take_keys(editing& e) {
         if (event == outcome::typed && is_full(e))
           return e.picture.free_text ? field_event::next : field_event::enter;
         if (key_functions) key_functions = run_key_functions(e);
+        if (e.task->has(flag::end_screen) || e.task->has(flag::closed)) return field_event::none;
         continue;
       case field_event::esc:
         if (close_help(e, event)) continue;
@@ -364,11 +363,11 @@ static void leave_field(editing& e, int event) {
   in.edit_state &= ~(edit_bit::right_aligned | edit_bit::after_end | edit_bit::free_text);
   if (e.picture.right_aligned) in.edit_state |= edit_bit::right_aligned;
   if (e.picture.free_text) in.edit_state |= edit_bit::free_text;
-  if (e.caret() >= length_of(e)) in.edit_state |= edit_bit::after_end;
+  if (e.caret() >= e.length()) in.edit_state |= edit_bit::after_end;
   in.action_code = static_cast<std::uint16_t>(event);
   in.mark = static_cast<std::int16_t>(in.caret);
   task->edit_state = in.edit_state;
-  task->text_length = static_cast<std::uint16_t>(length_of(e));
+  task->text_length = static_cast<std::uint16_t>(e.length());
 }
 
 static void edit_field(PWS* task, inp_vals& in) {

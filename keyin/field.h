@@ -50,6 +50,7 @@ struct editing {
   bool first_key = true;      // of this entry
   bool behind_point = false;  // the caret stands behind the point of a number, not before it
 
+  int length() const { return static_cast<int>(std::strlen(in.text)); }
   int caret() const { return in.caret - 1; }
   void put_caret(int at) { in.caret = static_cast<std::uint16_t>(at + 1); }
 };

@@ -9,8 +9,6 @@
 
 namespace {
 
-int length_of(const editing& e) { return static_cast<int>(std::strlen(e.in.text)); }
-
 // Moving the caret -----------------------------------------------------------------------------------------
 
 int moved(editing& e) {
@@ -22,13 +20,18 @@ int moved(editing& e) {
   return field_event::caret_moved;
 }
 
+void drop_without_shift(const editing& e) {
+  if (!(e.task->last_key_shift & shift_state::shift)) drop_selection(e.task);
+}
+
 // Between the whole part and the decimals of a number the caret stands twice: before and behind the point.
 bool at_point(const editing& e) {
   const int decimals = e.picture.decimals;
-  return decimals && is_number(e.in, e.picture) && e.caret() == length_of(e) - decimals;
+  return decimals && is_number(e.in, e.picture) && e.caret() == e.length() - decimals;
 }
 
 int left(editing& e) {
+  drop_without_shift(e);
   if (at_point(e) && e.behind_point) {
     e.behind_point = false;
     return moved(e);
@@ -44,20 +47,17 @@ int left(editing& e) {
 }
 
 int right(editing& e) {
+  drop_without_shift(e);
   if (at_point(e) && !e.behind_point) {
     e.behind_point = true;
     return moved(e);
   }
-  if (e.caret() >= length_of(e)) return e.task->sel_start ? outcome::done : field_event::next;
+  if (e.caret() >= e.length()) return e.task->sel_start ? outcome::done : field_event::next;
   int at = e.caret() + 1;
   if (e.picture.free_text) at = static_cast<int>(skip_markup(e.in.text, e.in.text + at) - e.in.text);
   e.put_caret(at);
   e.behind_point = false;
   return moved(e);
-}
-
-void drop_without_shift(const editing& e) {
-  if (!(e.task->last_key_shift & shift_state::shift)) drop_selection(e.task);
 }
 
 int home(editing& e) {
@@ -71,7 +71,7 @@ int home(editing& e) {
 int end(editing& e) {
   if (e.task->home_is_top) return field_event::bottom;
   drop_without_shift(e);
-  e.put_caret(length_of(e));
+  e.put_caret(e.length());
   return moved(e);
 }
 
@@ -79,6 +79,7 @@ bool between_words(char c) { return std::strchr(" ,.:;", c); }  // also at the e
 
 int word_left(editing& e) {
   if (e.block.calculating) return left(e);
+  drop_without_shift(e);
   const char* const text = e.in.text;
   int at = e.caret();
   if (!at) return left(e);
@@ -90,6 +91,7 @@ int word_left(editing& e) {
 
 int word_right(editing& e) {
   if (e.block.calculating) return right(e);
+  drop_without_shift(e);
   const char* const text = e.in.text;
   int at = e.caret();
   if (!text[at]) return right(e);
@@ -174,7 +176,7 @@ int delete_left(editing& e) {
 int delete_right(editing& e) {
   text_range range;
   const int line = line_of(e.task, e.in);
-  if (has_lines(e) && e.caret() == length_of(e) && !selected_range(e.task, &range) &&
+  if (has_lines(e) && e.caret() == e.length() && !selected_range(e.task, &range) &&
       line < occ_count(0, e.task->curprompt))
     return join(e, line);
   return erase(e, false);
@@ -183,7 +185,7 @@ int delete_right(editing& e) {
 int delete_to_end(editing& e) {
   if (e.block.calculating) return delete_right(e);
   if (!e.in.text[e.caret()]) return outcome::refused;
-  erase_range(e, e.caret(), length_of(e));
+  erase_range(e, e.caret(), e.length());
   return field_event::changed;
 }
 
@@ -310,7 +312,7 @@ int paired(const char* pairs, int key) {
 
 static bool all_selected(const editing& e) {
   text_range range;
-  return selected_range(e.task, &range) && !range.from && range.to >= length_of(e);
+  return selected_range(e.task, &range) && !range.from && range.to >= e.length();
 }
 
 int act_on_key(editing& e, int key) {

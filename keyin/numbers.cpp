@@ -135,7 +135,7 @@ int erase_digit(editing& e, bool before_caret) {
 // A part of a number goes, and what is left keeps its value: decimals become zeros.
 void erase_digits(editing& e, int from, int to) {
   number n = read_number(e);
-  const int length = static_cast<int>(std::strlen(e.in.text)), whole = static_cast<int>(n.whole.size());
+  const int length = e.length(), whole = static_cast<int>(n.whole.size());
   const int shift = whole + static_cast<int>(n.decimals.size()) - length;  // zeros at the left come and go
   if (from < n.negative) n.negative = false;
   from = std::max(from + shift, 0);

@@ -89,7 +89,7 @@ bool delete_selection(editing& e) {
   if (range.first_line != range.last_line) did_it_change();
   for (int line = range.first_line; line <= range.last_line; ++line)
     change_line(e, line, [&](editing& changed) {
-      const auto [from, to] = part_of_line(range, line, std::strlen(changed.in.text));
+      const auto [from, to] = part_of_line(range, line, changed.length());
       erase_range(changed, static_cast<int>(from), static_cast<int>(to));
     });
   drop_selection(e.task);

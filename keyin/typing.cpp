@@ -8,8 +8,6 @@ static global_record& global = *get_global_record();
 
 namespace {
 
-int length_of(const editing& e) { return static_cast<int>(std::strlen(e.in.text)); }
-
 void insert_at(editing& e, int at, const char* what, int count) {
   char* const text = e.in.text;
   std::memmove(text + at + count, text + at, std::strlen(text + at) + 1);
@@ -66,7 +64,7 @@ int type_half_of_day(editing& e, char half) {
     const bool other = *text == 'A' || *text == 'P';
     if (other)
       *text = half;
-    else if (length_of(e) >= e.picture.capacity)
+    else if (e.length() >= e.picture.capacity)
       return outcome::full;
     else
       insert_at(e, 0, &half, 1), e.put_caret(e.caret() + 1);
@@ -78,7 +76,7 @@ int type_half_of_day(editing& e, char half) {
 int type_colon(editing& e) {
   char* const text = e.in.text;
   const int half = *text == 'A' || *text == 'P';
-  int minutes = length_of(e);
+  int minutes = e.length();
   if (minutes - half > 2) {
     minutes -= 2;
   } else {
@@ -114,7 +112,7 @@ static bool admits(wants place, char c) {
 }
 
 static int put_character(editing& e, char c) {
-  const int at = e.caret(), length = length_of(e);
+  const int at = e.caret(), length = e.length();
   if (!admits(wanted_at(e, at), c)) return outcome::refused;
   if (e.behind_point && at >= length) return outcome::full;
   if (at < length && (e.task->overwrite || e.behind_point))
@@ -147,7 +145,7 @@ static int type_into(editing& e, char c) {
 }
 
 void erase_range(editing& e, int from, int to) {
-  to = std::min(to, length_of(e));
+  to = std::min(to, e.length());
   if (from >= to) return;
   if (is_number(e.in, e.picture)) return erase_digits(e, from, to);
   remove_at(e, from, to - from);
@@ -187,8 +185,8 @@ int erase(editing& e, bool before_caret) {
   if (delete_selection(e)) return field_event::changed;
   if (is_number(e.in, e.picture)) return erase_digit(e, before_caret);
   const int at = e.caret() - before_caret;
-  if (at < 0 || at >= length_of(e)) return outcome::refused;
-  if (before_caret && e.task->overwrite && at + 1 < length_of(e))
+  if (at < 0 || at >= e.length()) return outcome::refused;
+  if (before_caret && e.task->overwrite && at + 1 < e.length())
     e.in.text[at] = ' ';
   else
     remove_at(e, at);

@@ -3,6 +3,7 @@
 #include "global_record.h"
 #include "keyin/field.h"
 #include "keyin/keyin.h"
+#include "platform/drawing.h"
 #include "slotio/slotio.h"
 
 static global_record& global = *get_global_record();
@@ -71,7 +72,7 @@ int getachar(inp_vals*) {
 
 struct field {
   char text[2050] = "";
-  prompt_descriptor box{.x = 10, .y = 10, .width = 200, .depth = 20, .font_size = 12};
+  prompt_descriptor place{.x = 10, .y = 10, .width = 200, .depth = 20, .font_size = 12};
   inp_vals in;
 
   explicit field(const char* picture, const char* before = "", std::uint32_t flags = 0,
@@ -86,7 +87,7 @@ struct field {
     in.text = text;
     in.field_flags = flags;
     in.field_flags2 = flags2;
-    in.prompt_desc = &box;
+    in.prompt_desc = &place;
     task->curprompt = 5;
   }
   // What stands in the field after the keys; in.action_code says how it was left.
@@ -243,6 +244,62 @@ TEST(editor, completes_dates) {
   for (const auto& c : cases) {
     field f(c.picture, c.before, field_flag::date | field_flag::select_on_entry);
     EXPECT_STREQ(f.type(c.keys), c.after) << c.keys;
+  }
+}
+
+// The picture of a window with one field, and what of it has been painted.
+struct painted_field : field {
+  using field::field;
+  ~painted_field() { destroy_context(in.dc); }
+  void paint(const char* keys) {
+    if (!in.dc) in.dc = create_context(300, 60);
+    in.colours = &colours;
+    fill_box(in.dc, {0, 0, 300, 60}, find_brush(outside));
+    type(keys);
+  }
+  int count(box part, colour c) const {
+    int found = 0;
+    for (int y = part.y; y < part.y + part.depth; ++y)
+      for (int x = part.x; x < part.x + part.width; ++x) found += colour_at(in.dc, x, y) == c;
+    return found;
+  }
+  static constexpr colour outside = rgb(255, 0, 0), ground = rgb(250, 250, 200);
+  colour_block colours{.lower = ground, .upper = ground, .text = rgb(0, 0, 128)};
+};
+
+TEST(editor, paints_its_own_box_and_keeps_the_caret_in_it) {
+  const std::string long_text(500, 'W');
+  for (const char* keys : {"", "ab", long_text.c_str(), "<home>", "<end>", "<end><bs><bs>"}) {
+    painted_field f("", long_text.c_str());
+    f.paint(keys);
+    EXPECT_EQ(f.count({0, 0, 300, 60}, f.outside), 300 * 60 - f.place.width * f.place.depth) << keys;
+    EXPECT_LT(f.count({10, 10, 200, 20}, f.ground), 200 * 20 - 100) << keys;
+    const PWS* const task = current_pws();
+    EXPECT_GE(task->caret_x, f.place.x);
+    EXPECT_LT(task->caret_x, f.place.x + f.place.width);
+  }
+}
+
+TEST(editor, takes_clicks_for_places_and_words) {
+  static const struct {
+    int x, state;
+    std::uint32_t flags;
+    const char* after;
+  } cases[] = {{205, edit_bit::clicked, 0, "abc defX"},
+               {11, edit_bit::clicked, 0, "Xabc def"},
+               {13, edit_bit::clicked | edit_bit::click_word, 0, "X def"},
+               {13, edit_bit::clicked | edit_bit::click_line, 0, "X"},
+               {205, 0, 0, "abc defX"},  // the click led here from another field
+               {205, 0, field_flag::select_on_entry, "X"}};
+  PWS* const task = current_pws();
+  for (const auto& c : cases) {
+    painted_field f("", "abc def", c.flags);
+    task->edit_state = static_cast<std::uint16_t>(c.state);
+    task->keyin_block->pressed = true;
+    task->mousex = static_cast<std::int16_t>(c.x);
+    task->mousey = 15;
+    f.paint("X");
+    EXPECT_STREQ(f.text, c.after) << c.x << " " << c.state;
   }
 }
 
