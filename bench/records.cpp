@@ -90,7 +90,9 @@ struct ours : peer {
     return rcwrtd(db, r);
   }
   bool step() override {
-    record_ptr r(rcred(db, ixstep(db, by_name, place, 1)));
+    const mlDMA at = ixstep(db, by_name, place, 1);
+    if (!at) std::memset(place, 0, sizeof place);  // from the front again
+    record_ptr r(rcred(db, at));
     return r && *occ_text(r.get(), 2, 1) && *occ_text(r.get(), 6, 1);
   }
 };

@@ -10,6 +10,12 @@ struct record_block {
   record_buffer* reused;  // of the next read that finds flag::reuse_buffer raised
 };
 
+// The master list by itself
+DMA mlpdma(int db, mlDMA);  // where the record's data lies, 0: it has none
+mlDMA dmamlp(int db, DMA);  // whose data lies, or last lay, there
+bool test_freechains(int db);
+bool same_size(int db);  // is the file as long as its header says
+
 int database_number(int db);        // 0: the task's current one
 const char* database_path(int db);  // for messages; "" when closed
 const char* network_text();         // ends a message about a failed read or write
