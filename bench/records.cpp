@@ -179,6 +179,8 @@ double measure(bool own, char what, int station, double start) {
     return peer->insert(person(station, added++));
   };
   std::uint32_t done = 0, failed = 0;
+  // Warm: every record has been looked up once.
+  for (std::uint32_t n = 0; n < loaded && what != 'i'; ++n) peer->find(person(0, n).code);
   while (now() < start) call();
   const double from = now();
   double time;
@@ -191,7 +193,7 @@ double measure(bool own, char what, int station, double start) {
 // The calls a second of some stations at once.
 double stations(bool own, char what, int count) {
   static int series = 1;
-  const double start = now() + 1.0;
+  const double start = now() + 4.0;
   std::vector<std::FILE*> all;
   for (int n = 0; n < count; ++n) {
     char command[300];

@@ -1,5 +1,7 @@
 #include "heaps.h"
 
+#include <sys/mman.h>
+
 #include "locks.h"
 
 namespace {
@@ -47,4 +49,11 @@ void destroy_heap(heap* h) {
     std::free(p);
   }
   delete h;
+}
+
+void* cache_memory(std::size_t bytes) {
+  constexpr std::size_t large_page = 2 << 20;
+  void* memory = std::aligned_alloc(large_page, (bytes + large_page - 1) / large_page * large_page);
+  if (memory) madvise(memory, bytes, MADV_HUGEPAGE);
+  return memory;
 }

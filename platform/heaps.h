@@ -7,3 +7,7 @@ heap* create_heap();
 void* heap_alloc(heap*, std::size_t bytes);  // null when memory is short
 void heap_free(heap*, void* memory);         // null does nothing
 void destroy_heap(heap*);
+
+// Memory for a cache that fills quickly: in multiples of 2 MB, where the system gives it at one stroke. It
+// isn't zeroed and never given back. Null when memory is short.
+void* cache_memory(std::size_t bytes);

@@ -58,7 +58,8 @@ void open_store(int db, disk_file file, bool shared, bool writable) {
   s.journal = 0;
   s.next = 0;
   s.sole = 0;
-  s.pieces.assign(1, {});
+  s.older = std::make_shared<generation>();
+  s.current = std::make_shared<generation>();
   open_view(s.bytes, file, last_position + most_record);
   s.open = true;
 }
@@ -67,10 +68,9 @@ void close_store(int db) {
   store& s = stores[db];
   lock_scope hold(s.lock);
   if (!s.open) return;
+  wait_for_settlers(s);
   forget_pages(s);
-  s.kept = {};
-  s.pieces = {};
-  s.piece_chains = {};
+  s.older = s.current = nullptr;
   s.pages = {};
   s.entry = {};
   s.read_ahead = {};
@@ -126,6 +126,7 @@ static void release_store(store& s) {
 // The first look after a failure tries with the file opened anew.
 static news catch_up(store& s) {
   if (s.failed) {
+    wait_for_settlers(s);
     close_view(s.bytes);
     if (!reopen_database(s.db, s.file)) return news::failed;
     open_view(s.bytes, s.file, last_position + most_record);
@@ -192,6 +193,17 @@ static bool refuse_change(store& s) {
   return s.damaged || !allowed;
 }
 
+// While another station writes, this one takes over what has been written: it will be quick once it is its
+// turn.
+static bool take_turn(store& s) {
+  for (int tries = 0; tries < 50; ++tries) {
+    if (try_lock_for_change(s.db)) return true;
+    lock_scope hold(s.lock);
+    if (s.open && !s.failed && s.journal) read_journal(s);
+  }
+  return lock_for_change(s.db);
+}
+
 bool begin_change(int db, view& v) {
   v.db = db;
   v.of = nullptr;
@@ -210,7 +222,7 @@ bool begin_change(int db, view& v) {
     s->savepoint = ++s->last_savepoint;
     return true;
   }
-  if (s->shared && !lock_for_change(db)) return false;
+  if (s->shared && !take_turn(*s)) return false;
   take_lock(s->lock);
   ++databases_held;
   s->depth = 1;
@@ -268,6 +280,7 @@ bool end_change(view& v, bool keep) {
   }
   s->touched.clear();
   s->changing = false;
+  if (s->settle) start_settling(*s);
   release_store(*s);
   if (s->shared) unlock_after_change(v.db);
   show_waiting();

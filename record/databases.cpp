@@ -153,10 +153,12 @@ int kelopen(const char* given) {
   for (int n = 0; path[n]; ++n) s.name_hash += static_cast<std::uint8_t>(path[n]) * (n + 1);
   s.number = static_cast<std::uint16_t>(slot);
   open_store(slot, f, true, !read_only);
-  const bool sound = peek(slot, [](view& v) {
+  const bool sound = peek(slot, [&](view& v) {
     const file_header* h = v.header();
+    if (h) header.allocated = h->allocated;
     return !h || !h->sum || h->sum == sum_of_header(*h);
   });
+  size = disk_size(f);
   if (!sound) {
     kelclose(slot);
     report(failure, "The header of database %s is damaged", path);

@@ -1,10 +1,11 @@
 // The journal of a database: a change is one entry, written in one piece. format.md tells how stations follow
 // each other through it and why it may break off anywhere.
 #include "alerts/alerts.h"
+#include "locks.h"
 #include "pages.h"
 
 namespace {
-constexpr std::uint32_t half_bytes = 4 << 20, slot = 64;
+constexpr std::uint32_t half_bytes = 8 << 20, slot = 64;
 
 struct journal_entry {
   std::uint64_t number;
@@ -49,42 +50,59 @@ std::uint32_t room_of(const journal_entry& e) {
   return (all + slot - 1) / slot * slot;
 }
 
-DMA half_at(const store& s, int half) { return s.journal + DMA{s.half_size} * half; }
+DMA half_at(const store& s, std::uint32_t half) { return s.journal + DMA{s.half_size} * half; }
+// The end of a half holds the number of its first entry once all of it stands in its places.
+std::uint32_t room_in_half(const store& s) { return s.half_size - slot; }
 
-void forget_pieces(store& s) {
-  s.kept.clear();
-  s.pieces.resize(1);
-  s.piece_chains.clear();
-  s.unsettled = false;
+// The other half is about to be written over: what it held stands in its places.
+void turn_over(store& s) {
+  s.half ^= 1;
+  s.tail = 0;
+  ++s.next;
+  s.older.swap(s.current);
+  if (s.current.use_count() != 1) {
+    s.current = std::make_shared<generation>();
+  } else {
+    s.current->kept.clear();
+    s.current->pieces.resize(1);
+    s.current->chains.clear();
+  }
 }
 
-void keep_piece(store& s, const journal_piece& piece, const std::uint8_t* bytes) {
-  const auto n = static_cast<std::uint32_t>(s.pieces.size());
-  s.pieces.push_back({0, piece.at, piece.count, s.kept.size()});
-  s.kept.insert(s.kept.end(), bytes, bytes + piece.count);
-  auto [chain, fresh] = s.piece_chains.try_emplace(piece.page, piece_chain{n, n});
-  if (!fresh) {
-    s.pieces[chain->second.last].next = n;
-    chain->second.last = n;
+// Keeps the bytes of an entry and enters its pieces by page.
+template <class Each>
+void keep_entry(store& s, const std::uint8_t* from, std::uint32_t bytes, Each each) {
+  generation& g = *s.current;
+  if (g.kept.capacity() < s.half_size) g.kept.reserve(s.half_size);
+  const std::size_t start = g.kept.size();
+  g.kept.insert(g.kept.end(), from, from + bytes);
+  for (std::uint32_t done = 0; done + sizeof(journal_piece) <= bytes;) {
+    journal_piece piece;
+    std::memcpy(&piece, from + done, sizeof piece);
+    done += sizeof piece;
+    const auto n = static_cast<std::uint32_t>(g.pieces.size());
+    g.pieces.push_back({0, piece.at, piece.count, start + done});
+    auto [chain, fresh] = g.chains.try_emplace(piece.page, piece_chain{n, n});
+    if (!fresh) {
+      g.pieces[chain->second.last].next = n;
+      chain->second.last = n;
+    }
+    each(piece, from + done);
+    done += padded(piece.count);
   }
 }
 
 // Another station's change reaches the pages that this one keeps. The sum was right, so every piece is sound.
 void take_over(store& s, const std::uint8_t* from, std::uint32_t bytes) {
-  for (std::uint32_t done = 0; done + sizeof(journal_piece) <= bytes;) {
-    journal_piece piece;
-    std::memcpy(&piece, from + done, sizeof piece);
-    done += sizeof piece;
-    keep_piece(s, piece, from + done);
-    if (page* p = piece.page < s.pages.size() ? s.pages[piece.page] : nullptr) {
-      p->marked = false;
-      if (p->valid < page_size)
-        drop_page(s, piece.page);  // the file has grown
-      else
-        std::memcpy(p->bytes + piece.at, from + done, piece.count);
-    }
-    done += padded(piece.count);
-  }
+  keep_entry(s, from, bytes, [&](const journal_piece& piece, const std::uint8_t* now) {
+    page* p = piece.page < s.pages.size() ? s.pages[piece.page] : nullptr;
+    if (!p) return;
+    p->marked = false;
+    if (p->valid < page_size)
+      drop_page(s, piece.page);  // the file has grown
+    else
+      std::memcpy(p->bytes + piece.at, now, piece.count);
+  });
 }
 
 // Bytes of the running half, read ahead in large pieces once there is something new.
@@ -93,9 +111,9 @@ struct ahead {
   std::uint32_t from = 0, bytes = 0;
   const std::uint8_t* at(std::uint32_t offset, std::uint32_t count) {
     if (offset < from || offset + count > from + bytes) {
-      if (offset + count > s.half_size) return nullptr;
+      if (offset + count > room_in_half(s)) return nullptr;
       const std::uint32_t want = bytes && !s.bytes.bytes ? std::max(count, 65536u) : count;
-      bytes = std::min(want, s.half_size - offset);
+      bytes = std::min(want, room_in_half(s) - offset);
       from = offset;
       if (s.read_ahead.size() < bytes) s.read_ahead.resize(bytes);
       if (store_read(s, half_at(s, s.half) + offset, s.read_ahead.data(), bytes) != bytes) return nullptr;
@@ -114,17 +132,14 @@ found read_entry(store& s, ahead& journal) {
   if (e.number != s.next) return s.tail == 0 && e.number < s.next ? found::nothing : found::lost;
   if (e.bytes == 0 || e.check != check_of(e)) return found::nothing;
   if (e.bytes == go_to_other_half) {
-    s.half ^= 1;
-    s.tail = 0;
-    ++s.next;
+    turn_over(s);
     journal.bytes = 0;
-    if (!s.joining) forget_pieces(s);
     s.unsettled = false;
     return found::other_half;
   }
   // The entry counts once the empty one behind it stands.
   const std::uint32_t room = room_of(e);
-  if (room > s.half_size || s.tail + room + sizeof e > s.half_size) return found::nothing;
+  if (room > s.half_size || s.tail + room + sizeof e > room_in_half(s)) return found::nothing;
   const std::uint8_t* all = journal.at(s.tail, room + sizeof e);
   if (!all) return found::failed;
   journal_entry behind;
@@ -167,7 +182,9 @@ news follow(store& s) {
 news join(store& s) {
   for (int tries = 0; tries < 50; ++tries) {
     forget_pages(s);
-    forget_pieces(s);
+    s.older = std::make_shared<generation>();
+    s.current = std::make_shared<generation>();
+    s.unsettled = false;
     journal_entry first[2];
     for (int half : {0, 1})
       if (store_read(s, half_at(s, half), &first[half], sizeof first[half]) != sizeof first[half])
@@ -230,7 +247,8 @@ bool make_journal(store& s) {
     header.allocated = std::max<std::uint64_t>(disk_size(s.file), end + page_size);
   }
   const journal_entry nothing{};
-  if (!store_write(s, place + half_bytes, &nothing, sizeof nothing)) return false;
+  for (DMA at : {place + half_bytes - slot, place + half_bytes, end - slot})
+    if (!store_write(s, at, &nothing, sizeof nothing)) return false;
   const journal_entry first{1, 0, 0, 0, 0};
   if (!store_write(s, place, &first, sizeof first)) return false;
   header.journal = place;
@@ -241,42 +259,112 @@ bool make_journal(store& s) {
   return find_journal(s) && join(s) != news::failed;
 }
 
-bool settle_journal(store& s) {
-  // What follows writes over pages whose former bytes only the journal can bring back.
-  if (!disk_flush(s.file)) return false;
+// Bringing pages to their places
+// -------------------------------------------------------------------------------
+
+namespace {
+struct half_of_journal {
+  disk_file file;
+  DMA at;
+  std::uint32_t size;
+  std::uint64_t first;  // its first entry. When another stands there, this half has been settled long since.
+
+  bool settled() const {
+    std::uint64_t now = 0, done = 0;
+    return disk_read(file, at, &now, sizeof now) == sizeof now &&
+           disk_read(file, at + size - slot, &done, sizeof done) == sizeof done &&
+           (now != first || done == first);
+  }
+  bool note_settled() const {
+    return disk_write(file, at + size - slot, &first, sizeof first) == sizeof first;
+  }
+};
+half_of_journal half_of(const store& s, std::uint32_t half) {
+  half_of_journal h{s.file, half_at(s, half), s.half_size, 0};
+  disk_read(s.file, h.at, &h.first, sizeof h.first);
+  return h;
+}
+
+bool write_pages(disk_file file, const generation& g) {
   std::vector<std::uint32_t> numbers;
-  numbers.reserve(s.piece_chains.size());
-  for (auto& chain : s.piece_chains) numbers.push_back(chain.first);
+  numbers.reserve(g.chains.size());
+  for (auto& chain : g.chains) numbers.push_back(chain.first);
   std::sort(numbers.begin(), numbers.end());
 
   constexpr std::size_t at_once = 64;
   std::vector<std::uint8_t> run(at_once * page_size);
   for (std::size_t n = 0; n < numbers.size();) {
     const std::uint32_t from = numbers[n];
-    std::size_t bytes = 0;
-    std::uint16_t valid = page_size;
-    for (; n < numbers.size() && bytes < run.size() && valid == page_size &&
-           numbers[n] == from + bytes / page_size;
-         ++n, bytes += valid) {
-      const page* p = numbers[n] < s.pages.size() ? s.pages[numbers[n]] : nullptr;
-      if (p) {
-        std::memcpy(&run[bytes], p->bytes, page_size);
-        valid = p->valid;
-      } else if (!fill_page(s, numbers[n], &run[bytes], valid)) {
-        return false;
-      }
-    }
-    if (!store_write(s, DMA{from} * page_size, run.data(), bytes)) return false;
+    std::size_t count = 1;
+    while (n + count < numbers.size() && count < at_once && numbers[n + count] == from + count) ++count;
+    const std::int64_t bytes = disk_read(file, DMA{from} * page_size, run.data(), count * page_size);
+    if (bytes <= static_cast<std::int64_t>((count - 1) * page_size)) return false;
+    for (std::size_t i = 0; i < count; ++i) add_pieces(g, numbers[n + i], &run[i * page_size]);
+    if (disk_write(file, DMA{from} * page_size, run.data(), static_cast<std::size_t>(bytes)) != bytes)
+      return false;
+    n += count;
   }
-  if (s.unsettled && !disk_flush(s.file)) return false;
+  return true;
+}
 
+// Before pages are written over, the device must have the journal: only that can bring their former bytes
+// back. Before the journal is written over, it must have the pages. One station does this at a time.
+bool settle(const half_of_journal& half, const generation& g) {
+  if (half.settled()) return true;
+  if (!lock_range(half.file, lock_position + settling_key, 1, forever)) return false;
+  const bool done = half.settled() || (disk_flush(half.file) && write_pages(half.file, g) &&
+                                       disk_flush(half.file) && half.note_settled());
+  unlock_range(half.file, lock_position + settling_key, 1);
+  return done;
+}
+
+// The journal goes on in its other half. That half first gets its empty entry: were it to keep an old one, a
+// power failure could bring that back.
+bool go_on_in_other_half(store& s) {
+  if (!settle(half_of(s, s.half ^ 1), *s.older)) return false;
+  const journal_entry first{s.next + 1, 0, 0, 0, 0};
   journal_entry e{s.next, 0, 0, go_to_other_half, 0};
   e.check = check_of(e);
-  if (!store_write(s, half_at(s, s.half) + s.tail, &e, sizeof e)) return false;
-  s.half ^= 1;
-  s.tail = 0;
-  ++s.next;
-  forget_pieces(s);
+  if (!store_write(s, half_at(s, s.half ^ 1), &first, sizeof first) ||
+      !store_write(s, half_at(s, s.half) + s.tail, &e, sizeof e))
+    return false;
+  turn_over(s);
+  return true;
+}
+
+struct settling {
+  store& s;
+  half_of_journal half;
+  std::shared_ptr<const generation> pages;
+};
+void settle_in_background(void* given) {
+  std::unique_ptr<settling> job(static_cast<settling*>(given));
+  settle(job->half, *job->pages);  // a failure is found, and told, when the half is needed again
+  job->pages = nullptr;
+  store& s = job->s;
+  --s.settlers;
+  wake(&s.settlers);
+}
+}
+
+void start_settling(store& s) {
+  s.settle = false;
+  auto* job = new settling{s, half_of(s, s.half ^ 1), s.older};
+  ++s.settlers;
+  if (start_thread("journal", settle_in_background, job)) return;
+  --s.settlers;
+  delete job;
+}
+
+void wait_for_settlers(store& s) {
+  wait_until(&s.settlers, [&] { return s.settlers == 0; });
+}
+
+bool settle_journal(store& s) {
+  if (!settle(half_of(s, s.half ^ 1), *s.older) || !disk_flush(s.file) || !write_pages(s.file, *s.current) ||
+      !disk_flush(s.file) || !half_of(s, s.half).note_settled() || !go_on_in_other_half(s))
+    return false;
+  s.unsettled = false;
   return true;
 }
 
@@ -340,7 +428,7 @@ bool append_change(store& s) {
   if (bytes > 1u << 30) return false;
 
   journal_entry e{s.next, 0, sum_of(s.entry.data() + sizeof e, bytes), static_cast<std::uint32_t>(bytes), 0};
-  if (bytes + 3 * slot > s.half_size) {
+  if (bytes + 4 * slot > s.half_size) {
     // Behind everything that this change uses. Allocating has seen to it that the file reaches that far.
     page* first = fetch_page(s, 0);
     if (!first) return false;
@@ -352,8 +440,9 @@ bool append_change(store& s) {
         !store_write(s, e.place, s.entry.data() + sizeof e, bytes))
       return false;
   }
-  if (s.tail + room_of(e) + sizeof e > s.half_size) {
-    if (!settle_journal(s)) return false;
+  if (s.tail + room_of(e) + sizeof e > room_in_half(s)) {
+    if (!go_on_in_other_half(s)) return false;
+    s.settle = true;
     e.number = s.next;
   }
   e.check = check_of(e);
@@ -376,14 +465,8 @@ bool append_change(store& s) {
 
   for (page* p : s.touched)
     if (p->changed) std::swap(p->bytes, p->changed);
-  const std::uint8_t* from = s.entry.data() + sizeof e;
-  for (std::size_t done = 0; done < bytes;) {
-    journal_piece piece;
-    std::memcpy(&piece, from + done, sizeof piece);
-    done += sizeof piece;
-    keep_piece(s, piece, from + done);
-    done += padded(piece.count);
-  }
+  keep_entry(s, s.entry.data() + sizeof e, static_cast<std::uint32_t>(bytes),
+             [](const journal_piece&, const std::uint8_t*) {});
   if (e.place) {
     s.unsettled = true;
     settle_journal(s);  // else the next change does it

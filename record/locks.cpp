@@ -374,6 +374,10 @@ bool lock_for_change(int db) {
   return got == outcome::taken;
 }
 
+bool try_lock_for_change(int db) {
+  return is_covered(db) || take_range(db, range_of(change_key), 0) == outcome::taken;
+}
+
 bool lock_for_look(int db) {
   return is_covered(db) || take_range(db, range_of(change_key), 100) == outcome::taken;
 }

@@ -6,7 +6,7 @@
 
 // Locks with a key k are the byte at lock_position + k of the file, far behind its data.
 constexpr std::uint64_t lock_position = 100'000'000'000'000;
-constexpr std::uint64_t whole_database = 2, change_key = 4, outside_key = 8;
+constexpr std::uint64_t settling_key = 1, whole_database = 2, change_key = 4, outside_key = 8;
 
 struct held_lock {
   int db;
@@ -47,6 +47,7 @@ bool may_write(const record_buffer*);
 // All changes of all stations to a file pass one lock. A look that nobody may disturb takes it too, but only
 // waits for a moment.
 bool lock_for_change(int db);
+bool try_lock_for_change(int db);
 bool lock_for_look(int db);
 void unlock_after_change(int db);
 

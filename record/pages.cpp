@@ -1,12 +1,12 @@
 // Pages of a database in memory: kept as long as there is room, read from the file when needed.
 #include "pages.h"
 
-#include "alerts/alerts.h"
+#include "platform/heaps.h"
 
 namespace {
 constexpr std::size_t most_pages = 32768;  // of a database: 128 MB
 
-constexpr int frames_at_once = 64;
+constexpr int frames_at_once = 512;
 constinit owner_lock frames_lock;
 std::uint8_t* free_frames = nullptr;  // linked through their first bytes
 
@@ -36,7 +36,7 @@ void make_room(store& s) {
 std::uint8_t* take_frame() {
   lock_scope hold(frames_lock);
   if (!free_frames) {
-    auto* many = static_cast<std::uint8_t*>(std::aligned_alloc(page_size, frames_at_once * page_size));
+    auto* many = static_cast<std::uint8_t*>(cache_memory(frames_at_once * page_size));
     if (!many) return nullptr;
     for (int n = 0; n < frames_at_once; ++n) put_frame(many + n * page_size);
   }
@@ -69,18 +69,22 @@ void forget_pages(store& s) {
   s.joined.clear();
 }
 
+void add_pieces(const generation& g, std::uint32_t number, std::uint8_t* page) {
+  const auto chain = g.chains.find(number);
+  if (chain == g.chains.end()) return;
+  for (std::uint32_t n = chain->second.first; n; n = g.pieces[n].next) {
+    const kept_piece& piece = g.pieces[n];
+    std::memcpy(page + piece.at, g.kept.data() + piece.bytes, piece.count);
+  }
+}
+
 // The page as it stands in the file, and over it what the journal has for it.
 bool fill_page(store& s, std::uint32_t number, std::uint8_t* to, std::uint16_t& valid) {
   const std::int64_t got = store_read(s, DMA{number} * page_size, to, page_size);
   if (got <= 0) return false;
   std::memset(to + got, 0, page_size - got);
   valid = number == 0 ? page_size : static_cast<std::uint16_t>(got);
-  if (auto chain = s.piece_chains.find(number); chain != s.piece_chains.end()) {
-    for (std::uint32_t n = chain->second.first; n; n = s.pieces[n].next) {
-      const kept_piece& piece = s.pieces[n];
-      std::memcpy(to + piece.at, s.kept.data() + piece.bytes, piece.count);
-    }
-  }
+  for (const generation* g : {s.older.get(), s.current.get()}) add_pieces(*g, number, to);
   return true;
 }
 

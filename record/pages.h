@@ -22,10 +22,15 @@ struct page {
 struct kept_piece {
   std::uint32_t next;  // of the same page, 0 the last
   std::uint16_t at, count;
-  std::size_t bytes;  // in store::kept
+  std::size_t bytes;  // in generation::kept
 };
 struct piece_chain {
   std::uint32_t first, last;
+};
+struct generation {  // what was written to one half of the journal since it was begun
+  std::vector<std::uint8_t> kept;
+  std::vector<kept_piece> pieces = std::vector<kept_piece>(1);  // [0] unused
+  std::unordered_map<std::uint32_t, piece_chain> chains;        // by page
 };
 
 struct saved_page {
@@ -58,10 +63,11 @@ struct store {
   std::uint32_t half_size, half, tail;
   std::uint64_t next;
   bool unsettled;  // its last entry points to bytes that the next change would overwrite
-  bool joining;
-  std::vector<std::uint8_t> kept, entry, read_ahead;
-  std::vector<kept_piece> pieces;  // [0] unused
-  std::unordered_map<std::uint32_t, piece_chain> piece_chains;
+  std::shared_ptr<generation> older, current;  // of the other half and of this one
+  bool joining;                                // all of the journal is being read
+  bool settle;                                 // the other half was closed a moment ago
+  std::atomic<std::uint32_t> settlers;         // threads that bring it to its places
+  std::vector<std::uint8_t> entry, read_ahead;
 
   // The running change
   bool changing, spoiled;
@@ -75,6 +81,7 @@ struct store {
 store* store_of(int db);  // null: closed
 
 page* fetch_page(store&, std::uint32_t number);
+void add_pieces(const generation&, std::uint32_t number, std::uint8_t* page);
 bool fill_page(store&, std::uint32_t number, std::uint8_t* to, std::uint16_t& valid);
 void forget_pages(store&);
 void drop_page(store&, std::uint32_t number);
@@ -89,4 +96,6 @@ enum class news { none, some, failed };
 news read_journal(store&);
 bool make_journal(store&);
 bool append_change(store&);
-bool settle_journal(store&);  // all pages to their places
+bool settle_journal(store&);  // at once: all pages to their places
+void start_settling(store&);  // by a thread of its own, after the change that has closed a half
+void wait_for_settlers(store&);
