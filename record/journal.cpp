@@ -129,7 +129,7 @@ found read_entry(store& s, ahead& journal) {
   if (!place) return found::failed;
   journal_entry e;
   std::memcpy(&e, place, sizeof e);
-  if (e.number != s.next) return s.tail == 0 && e.number < s.next ? found::nothing : found::lost;
+  if (e.number != s.next) return found::lost;
   if (e.bytes == 0 || e.check != check_of(e)) return found::nothing;
   if (e.bytes == go_to_other_half) {
     turn_over(s);
