@@ -1,7 +1,7 @@
 # How the parts of the suite are built. The source files are found, never listed.
 #
 #   suite_tables(FOLDER)                   constants from the texts that define tables: tables/nv.h
-#   suite_system_library(FOLDER)           bin/QUORVALD.LIB with the tables' definitions
+#   suite_system_library(TABLES SCREENS)   bin/QUORVALD.LIB with the definitions of tables and screens
 #   suite_library(NAME FOLDER [packages])  shared library of the folder's .cpp files; it links no other
 #                                          library of the suite, every program links them all
 #   suite_modules_in(FOLDER)               a plug-in for each folder below: only what it exports is visible
@@ -79,12 +79,16 @@ function(suite_tables folder)
   target_link_libraries(suite INTERFACE table_texts)
 endfunction()
 
-# The system library, beside the programs. Its definitions come from the same texts.
-function(suite_system_library tables)
-  file(GLOB texts CONFIGURE_DEPENDS ${tables}/*.table)
+# The system library, beside the programs. Its definitions come from the same texts; those of screens name
+# functions of the modules.
+function(suite_system_library tables screens)
+  file(GLOB texts CONFIGURE_DEPENDS ${tables}/*.table ${screens}/*.screen)
+  get_property(modules GLOBAL PROPERTY suite_modules)
   set(file ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/QUORVALD.LIB)
-  add_custom_command(OUTPUT ${file} DEPENDS tools_library ${texts}
-                     COMMAND tools_library ${CMAKE_SOURCE_DIR}/${tables} ${file})
+  target_link_libraries(tools_library PRIVATE screen_texts)
+  add_custom_command(OUTPUT ${file} DEPENDS tools_library ${texts} ${modules}
+                     COMMAND tools_library ${CMAKE_SOURCE_DIR}/${tables} ${CMAKE_SOURCE_DIR}/${screens}
+                             ${CMAKE_BINARY_DIR}/modules ${file})
   add_custom_target(system_library ALL DEPENDS ${file})
 endfunction()
 
@@ -117,6 +121,7 @@ function(suite_modules_in folder)
       add_library(${name} MODULE ${sources})
       set_target_properties(${name} PROPERTIES PREFIX "" CXX_VISIBILITY_PRESET hidden
                             LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/modules)
+      set_property(GLOBAL APPEND PROPERTY suite_modules ${name})
       suite_compile(${name})
     endif()
   endforeach()

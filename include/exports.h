@@ -8,16 +8,30 @@ struct module_export {
   int (*function)();
 };
 
+// A prompt that the module looks for on its screen. `behind`: how many further values it keeps in the prompts
+// right behind that one, as the centres behind an account.
+struct module_label {
+  const char* name;
+  int behind = 0;
+  bool optional = false;
+};
+
 struct module_table {
   const char* name;
   const module_export* exports;
   int count;
+  const module_label* labels = nullptr;
+  int label_count = 0;
 };
 
-// Every plug-in exports this function.
+// Every plug-in exports this function; a library whose functions screens may bind, NAME_exports.
 //   extern "C" const module_table* module_exports();
+
+// Registers all modules that there are, under the numbers of module_numbers.h. `folder` holds the plug-ins.
+void load_modules(const char* folder);
 
 void register_module(int module_number, const module_table* table);
 const module_export* find_export(int module_number, int function_number);
 const module_export* find_export(const char* module, const char* name);  // letter case and ".DLL" are ignored
 int module_number(const char* module);                                   // 0: not loaded
+const module_table* find_module(const char* module);                     // null: not loaded

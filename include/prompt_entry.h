@@ -29,6 +29,7 @@ constexpr std::uint32_t display_only = 2, horizontal = 0x20, required = 0x40, da
 constexpr std::uint32_t list_button = 0x2000000;  // a list opens under the field
 constexpr std::uint32_t opens_list = 0x80000;     // with it: by itself, when the field is entered
 constexpr std::uint32_t highlight = 0x10000000;
+constexpr std::uint32_t list_column = 0x40000;  // has lines: a column of a list, or a text of several lines
 }
 namespace prompt_flag2 {
 constexpr std::uint32_t scroll_bar = 2, needs_supervisor = 0x10, page_layout = 0x40, report = 0x8000,

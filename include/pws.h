@@ -56,6 +56,7 @@ enum module_slot {
   M_GRCOND,
   M_GRMIX,
   M_AGRONOTE,
+  M_SAMPLE,
   MODULE_COUNT
 };
 

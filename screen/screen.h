@@ -166,6 +166,7 @@ void set_scrollbar_range(int prompt, std::int32_t range);
 void set_thumb_position(int prompt, std::int32_t position, std::int32_t range = -1);
 std::int32_t get_thumb_position(int prompt);
 std::int32_t get_thumb_range(int prompt);
+void vert_scrollbar_block();  // moves the list as its bar asks
 int button(button_request*);
 void kill_button(int handle);
 

@@ -122,6 +122,7 @@ TEST_F(a_new_company, takes_every_table_from_the_library_and_finds_its_records_b
   int tables = 0;
   for (mlDMA at = mlfirst(library_slot, dd::table); at; at = mlget(library_slot, at, 1)) {
     const record_ptr definition(rcred(library_slot, at));
+    if (fixed_int(definition.get(), dd::fixed::type) != dd::type::table) continue;
     const std::string name = occ_text(definition.get(), dd::text::name, 1);
     const int table = dadfil(db, name.c_str());
     ASSERT_EQ(table, fixed_int(definition.get(), dd::fixed::number)) << name;

@@ -1,13 +1,16 @@
-// Writes the system library, from which companies take the definitions of their tables.
+// Writes the system library, from which companies take the definitions of their tables, and all screens are
+// opened.
 //
-//   library TEXTS FILE      TEXTS: the folder library/tables
+//   library TABLES SCREENS MODULES FILE      folders of texts, and of the modules that the screens name
 //
 // The record manager itself writes the file, so it is always of the format that it reads.
 #include <filesystem>
 #include "alerts/alerts.h"
+#include "exports.h"
 #include "record/record.h"
 #include "slotio/slotio.h"
 #include "tables/dd.h"
+#include "tools/screens/screen_text.h"
 #include "tools/tables/table_text.h"
 
 namespace {
@@ -93,25 +96,41 @@ bool put_table(int db, const table_text& table) {
   return rcwrtd(db, r) != 0;
 }
 
-bool write_library(const std::vector<table_text>& tables, const char* path) {
+bool put_screen_definition(int db, const screen_text& screen) {
+  record_buffer* r = rcalc(db, dd::table);
+  if (!r) return false;
+  put_fixed_int(r, dd::fixed::type, dd::type::screen);
+  put_fixed_int(r, dd::fixed::number, screen.number);
+  put_screen(r, screen);
+  return rcwrtd(db, r) != 0;
+}
+
+bool write_library(const std::vector<table_text>& tables, const std::vector<screen_text>& screens,
+                   const char* path) {
   return make_filled_database(path, [&](int db) {
     for (const table_text& table : tables)
       if (table.number > dd::table && !table.single && !put_table(db, table)) return false;
+    for (const screen_text& screen : screens)
+      if (!put_screen_definition(db, screen)) return false;
     return true;
   });
 }
 }
 
 int main(int count, char** arguments) {
-  if (count != 3) {
-    std::fputs("library TEXTS FILE\n", stderr);
+  if (count != 5) {
+    std::fputs("library TABLES SCREENS MODULES FILE\n", stderr);
     return 2;
   }
   put_log_into("/dev/null");
   std::vector<std::string> errors;
   const std::vector<table_text> tables = read_table_texts(arguments[1], errors);
-  const std::string library = std::filesystem::absolute(arguments[2]);
-  if (errors.empty() && !write_library(tables, library.c_str()))
+  load_modules(arguments[3]);
+  std::vector<screen_text> screens = read_screen_texts(arguments[2], errors);
+  if (errors.empty())
+    for (screen_text& screen : screens) lay_out(screen, errors);
+  const std::string library = std::filesystem::absolute(arguments[4]);
+  if (errors.empty() && !write_library(tables, screens, library.c_str()))
     errors.push_back(library + " can't be written");
   for (const shown_text& shown : take_shown()) errors.push_back(shown.text);
   for (const std::string& error : errors) std::fprintf(stderr, "%s\n", error.c_str());

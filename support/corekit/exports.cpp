@@ -3,7 +3,9 @@
 
 #include "alerts/alerts.h"
 #include "corekit.h"
+#include "module_numbers.h"
 #include "platform/locks.h"
+#include "platform/plugins.h"
 #include "pws.h"
 #include "textops/textops.h"
 
@@ -12,6 +14,7 @@ namespace {
 struct module_entry {
   int number;
   std::string name;
+  const module_table* table;
   std::vector<const module_export*> by_number, by_name;
 };
 
@@ -27,7 +30,7 @@ std::string plain_name(const char* module) {
   return name;
 }
 
-const module_entry* find_module(const char* name) {
+const module_entry* find_entry(const char* name) {
   const std::string wanted = plain_name(name);
   for (const auto& place : modules)
     if (const module_entry* m = place; m && same(m->name.c_str(), wanted.c_str())) return m;
@@ -56,6 +59,7 @@ void register_module(int number, const module_table* table) {
   auto entry = std::make_unique<module_entry>();
   entry->number = number;
   entry->name = plain_name(table->name);
+  entry->table = table;
   for (const module_export* e = table->exports; e < table->exports + table->count; ++e) {
     if (e->number >= static_cast<int>(entry->by_number.size())) entry->by_number.resize(e->number + 1);
     if (e->number >= 0) entry->by_number[e->number] = e;
@@ -68,6 +72,23 @@ void register_module(int number, const module_table* table) {
   all.push_back(std::move(entry));
 }
 
+// A module that is missing disables its screens, no more.
+void load_modules(const char* folder) {
+  using exports_of = const module_table* (*)();
+  for (const auto& module : module_numbers) {
+    const std::string name = module.name;
+    void* plugin = open_plugin((std::string(folder) + "/" + name + ".so").c_str());
+    void* found =
+        plugin ? find_symbol(plugin, "module_exports") : find_symbol(nullptr, (name + "_exports").c_str());
+    if (found) register_module(module.number, reinterpret_cast<exports_of>(found)());
+  }
+}
+
+const module_table* find_module(const char* module) {
+  const module_entry* m = find_entry(module);
+  return m ? m->table : nullptr;
+}
+
 const module_export* find_export(int module, int function) {
   const module_entry* m = module > 0 && module < most_modules ? modules[module].load() : nullptr;
   if (!m || function < 0 || function >= static_cast<int>(m->by_number.size())) return nullptr;
@@ -75,7 +96,7 @@ const module_export* find_export(int module, int function) {
 }
 
 const module_export* find_export(const char* module, const char* name) {
-  const module_entry* m = find_module(module);
+  const module_entry* m = find_entry(module);
   if (!m) return nullptr;
   const auto at = std::lower_bound(m->by_name.begin(), m->by_name.end(), name,
                                    [](auto* e, const char* wanted) { return sorts_before(e->name, wanted); });
@@ -83,7 +104,7 @@ const module_export* find_export(const char* module, const char* name) {
 }
 
 int module_number(const char* module) {
-  const module_entry* m = find_module(module);
+  const module_entry* m = find_entry(module);
   return m ? m->number : 0;
 }
 

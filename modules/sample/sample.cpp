@@ -1,0 +1,95 @@
+// A small document that is never stored: a number, a customer, and lines with a total. The tests of the
+// screen framework work with it, and a new module can begin as its copy.
+#include "corekit/corekit.h"
+#include "exports.h"
+#include "platform/heaps.h"
+#include "prompt_entry.h"
+#include "pws.h"
+#include "record/record.h"
+#include "screen/screen.h"
+#include "slotio/slotio.h"
+#include "textops/textops.h"
+
+namespace {
+struct sample_block {
+  int number, quantity, price, amount, total;  // prompts
+  int next_number;
+};
+
+sample_block& block() {
+  PWS* task = current_pws();
+  void*& own = task->module_blocks[M_SAMPLE];
+  if (!own) own = heap_alloc(task->private_heap, sizeof(sample_block));
+  return *static_cast<sample_block*>(own);
+}
+
+std::int64_t number_at(int field, int line) { return text_to_int64(occ_text(0, field, line)); }
+
+void put_number(int field, int line, std::int64_t v) {
+  char text[24];
+  occ_put_text2(0, field, line, v ? int64_to_text(v, text, 23) : "");
+}
+
+void add_up(const sample_block& b) {
+  std::int64_t sum = 0;
+  for (int line = occ_count(0, b.amount); line > 0; --line) sum += number_at(b.amount, line);
+  put_number(b.total, 1, sum);
+}
+
+int blank() {
+  const sample_block& b = block();
+  PWS* task = current_pws();
+  rcclr(0);
+  put_number(b.number, 1, b.next_number);
+  load_defaults(0);
+  task->curprompt = b.number;
+  task->curline = 1;
+  task->raise(flag::jump);
+  return 0;
+}
+
+int ini() {
+  block() = {pmtlbl("NU"), pmtlbl("QO"), pmtlbl("UP"), pmtlbl("AM"), pmtlbl("TO"), 1};
+  return blank();
+}
+
+// The next document goes on from the number typed.
+int number() {
+  sample_block& b = block();
+  b.next_number = static_cast<int>(text_to_int64(current_pws()->edit_text));
+  return 0;
+}
+
+// The field that has the cursor isn't in the record yet: its new text is in edit_text.
+int amount() {
+  const sample_block& b = block();
+  const PWS* task = current_pws();
+  const int line = task->curline;
+  const auto value = [&](int field) {
+    return field == task->curprompt ? text_to_int64(task->edit_text) : number_at(field, line);
+  };
+  put_number(b.amount, line, value(b.quantity) * value(b.price));
+  add_up(b);
+  return 0;
+}
+
+int file() {
+  if (ck_required()) return 0;
+  ++block().next_number;
+  return blank();
+}
+
+int quit() {
+  popscreen();
+  return 0;
+}
+
+constexpr module_export exports[] = {
+    {1, "ini", ini},       {2, "blank", blank}, {3, "number", number},
+    {4, "amount", amount}, {5, "file", file},   {6, "quit", quit},
+};
+constexpr module_label labels[] = {{"NU"}, {"NA"}, {"QO"}, {"UP"}, {"AM"}, {"TO"}};
+constexpr module_table table{"sample", exports, std::size(exports), labels, std::size(labels)};
+}
+
+extern "C" [[gnu::visibility("default")]] const module_table* module_exports() { return &table; }

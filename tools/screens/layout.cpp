@@ -1,0 +1,460 @@
+// Gives every prompt its number and its place. Lengths are pixels of a window of the size for which screens
+// are laid out; at run time the framework scales them.
+#include <set>
+#include "event_list.h"
+#include "exports.h"
+#include "inp_vals.h"
+#include "platform/drawing.h"
+#include "prompt_entry.h"
+#include "screen_text.h"
+
+namespace {
+
+constexpr int margin = 10, block_gap = 10, caption_gap = 6, column_gap = 16;
+constexpr int row_depth = 22, field_depth = 20, heading_depth = 20, line_depth = 18, button_depth = 26;
+constexpr int button_gap = 6;
+constexpr int frame = 2, side_frame = 4, list_button_frame = 14, bar_width = 16;
+
+// How boxes look: bits that the box painter reads.
+constexpr std::uint64_t all_edges = 0x1E0000, left_edge = 0x80000, top_bottom = 0x60000, raised = 0x40000000,
+                        shaded = 0x800000000000, bar_look = 0x8108108, thumb_look = 0x80004C000000;
+
+const font_metrics& letters() {
+  static const font_metrics& m = metrics_of(find_font({.face = "ARIAL", .height = 16}));
+  return m;
+}
+
+int width_of(const std::string& text) {
+  int width = 0;
+  for (const unsigned char c : text) width += letters().advance[c];
+  return width;
+}
+
+int button_width(const screen_prompt& p) { return width_of(p.caption) + 24; }
+
+// Room for what may be typed into the field.
+int data_width(const screen_prompt& p) {
+  if (p.picture.empty()) return 0;
+  int width = p.characters * letters().advance['n'];
+  for (std::size_t n = p.picture[0] == '>'; n < p.picture.size() && !p.characters; ++n) {
+    const unsigned char c = p.picture[n];
+    width += c == '#'               ? letters().advance['0']
+             : c == '@' || c == '*' ? letters().advance['W']
+                                    : letters().advance[c];
+  }
+  const bool has_button = p.flags & prompt_flag::list_button && !(p.flags & prompt_flag::opens_list);
+  return width + side_frame + (has_button ? list_button_frame : side_frame) + 2;
+}
+
+void put_data(screen_prompt& p, int x, int y, int width, int depth, std::uint64_t look) {
+  const bool has_button = p.flags & prompt_flag::list_button && !(p.flags & prompt_flag::opens_list);
+  p.data = {x, y, width, depth, frame, frame, side_frame, has_button ? list_button_frame : side_frame, look};
+}
+
+bool is_seen(const screen_prompt& p) {
+  return !(p.flags & prompt_flag::hidden) && (!p.caption.empty() || !p.picture.empty());
+}
+
+std::string capitals(std::string text) {
+  for (char& c : text)
+    if (c >= 'a' && c <= 'z') c -= 'a' - 'A';
+  return text;
+}
+
+struct layout {
+  screen_text& screen;
+  std::vector<std::string>& errors;
+  screen_size size;
+
+  int common_bottom = margin;    // where pages begin
+  std::vector<int> page_bottom;  // by page, 0: what is on all
+  text_box last;                 // the block before
+  std::set<std::string> labels;
+  int next_button = margin;
+
+  void fail(int line, const std::string& cause) {
+    errors.push_back(screen.file + ":" + std::to_string(line) + ": " + cause);
+  }
+
+  const module_label* find_label(const std::string& name) const;
+  void reserve_values(screen_block&);
+  void check_labels();
+  int add(const screen_prompt&);
+  void add_ground();
+  void add_tabs();
+  void place_cells(screen_block&);
+  void place_fields(screen_block&, int x, int y);
+  void place_under(screen_block&, const screen_prompt& column, int y);
+  void place_lines(screen_block&, int x, int y);
+  void add_bar(const screen_block&, int head, int x, int y, int depth);
+  void place_block(screen_block&);
+  int buttons_right() const;
+  void place_buttons(screen_block&);
+  void check_lists();
+  void check_overlaps();
+  void settle_start();
+  void run();
+};
+
+// Prompts and their numbers --------------------------------------------------------------------------------
+
+const module_label* layout::find_label(const std::string& name) const {
+  for (const auto& m : screen.modules)
+    if (const module_table* table = find_module(m.name.c_str()))
+      for (int n = 0; n < table->label_count; ++n)
+        if (capitals(table->labels[n].name) == capitals(name)) return &table->labels[n];
+  return nullptr;
+}
+
+// Behind an account stand its centres, behind an item its lot: modules find such values by counting on from
+// the label. Those that the text doesn't show become hidden prompts.
+void layout::reserve_values(screen_block& block) {
+  std::vector<screen_prompt> all;
+  for (std::size_t n = 0; n < block.prompts.size(); ++n) {
+    const screen_prompt p = block.prompts[n];
+    if (p.behind) {
+      fail(p.line, p.label + "+" + std::to_string(p.behind) + " must stand right behind " + p.label);
+      continue;
+    }
+    all.push_back(p);
+    const module_label* known = p.label.empty() ? nullptr : find_label(p.label);
+    for (int k = 1; known && k <= known->behind; ++k) {
+      const bool told = n + 1 < block.prompts.size() && block.prompts[n + 1].behind == k &&
+                        capitals(block.prompts[n + 1].label) == capitals(p.label);
+      screen_prompt value;
+      value.line = p.line;
+      value.flags = prompt_flag::hidden | (p.flags & prompt_flag::display_only);
+      if (told) value = block.prompts[++n];
+      value.label.clear();
+      value.behind = 0;
+      all.push_back(value);
+    }
+  }
+  block.prompts = all;
+}
+
+void layout::check_labels() {
+  for (const auto& m : screen.modules) {
+    const module_table* table = find_module(m.name.c_str());
+    if (!table) {
+      fail(m.line, "there is no module " + m.name);
+      continue;
+    }
+    std::string missing;
+    for (int n = 0; n < table->label_count; ++n)
+      if (!table->labels[n].optional && !labels.count(capitals(table->labels[n].name)))
+        missing += (missing.empty() ? "" : ", ") + std::string(table->labels[n].name);
+    if (!missing.empty()) fail(m.line, "module " + m.name + " needs prompts with these labels: " + missing);
+  }
+}
+
+int layout::add(const screen_prompt& p) {
+  if (!p.label.empty() && !labels.insert(capitals(p.label)).second)
+    fail(p.line, "the label " + p.label + " stands behind two prompts");
+  screen.prompts.push_back(p);
+  return static_cast<int>(screen.prompts.size());
+}
+
+// The first prompt is what others take for granted, and stays empty. The second is the ground that all stand
+// on; a popup is as large as it.
+void layout::add_ground() {
+  screen_prompt nothing, ground;
+  nothing.flags = prompt_flag::hidden | prompt_flag::display_only;
+  ground.flags = prompt_flag::display_only;
+  ground.caption = " ";
+  ground.box = {0, 0, size.width, size.depth};
+  add(nothing);
+  add(ground);
+}
+
+void layout::add_tabs() {
+  if (screen.pages.empty()) return;
+  const module_export* show_page = find_export("screen", "show_page");
+  int x = margin;
+  for (std::size_t n = 0; n < screen.pages.size(); ++n) {
+    screen_prompt tab;
+    tab.caption = screen.pages[n];
+    tab.line = screen.line;
+    tab.flags = prompt_flag::hot_spot;
+    tab.is_button = true;
+    tab.box = {x, common_bottom, button_width(tab), button_depth, frame, frame, frame, frame, raised};
+    if (show_page)
+      tab.functions.push_back(
+          {module_number("screen"), show_page->number, static_cast<int>(n) + 1, "", event_mask::key(371)});
+    x = tab.box.right() + 2;
+    add(tab);
+  }
+  common_bottom += button_depth + block_gap;
+}
+
+// Grids of fields ------------------------------------------------------------------------------------------
+
+// Rows and columns of the prompts that aren't told theirs: the next free cells.
+void layout::place_cells(screen_block& block) {
+  std::set<std::pair<int, int>> taken;
+  int row = 1, column = 1;
+  for (screen_prompt& p : block.prompts) {
+    if (!is_seen(p)) continue;
+    if (!p.row) {
+      while (column > block.columns || taken.count({row, column}))
+        if (++column > block.columns) ++row, column = 1;
+      p.row = row, p.column = column;
+    }
+    if (p.column > block.columns) {
+      fail(p.line, "these fields stand in " + std::to_string(block.columns) + " columns");
+      p.column = 1;
+    }
+    p.span = p.span ? std::min(p.span, block.columns - p.column + 1) : block.columns - p.column + 1;
+    row = p.row, column = p.column + p.span;
+    for (int r = p.row; r < p.row + p.lines; ++r)
+      for (int c = p.column; c < p.column + p.span; ++c)
+        if (!taken.insert({r, c}).second)
+          fail(p.line, "row " + std::to_string(r) + ", column " + std::to_string(c) + " is taken already");
+  }
+}
+
+void layout::place_fields(screen_block& block, int x, int y) {
+  place_cells(block);
+  std::vector<int> captions(block.columns + 2), data(block.columns + 2), left(block.columns + 2);
+  for (const screen_prompt& p : block.prompts) {
+    if (!is_seen(p)) continue;
+    captions[p.column] = std::max(captions[p.column], width_of(p.caption));
+    if (p.span == 1) data[p.column] = std::max(data[p.column], data_width(p));
+  }
+  left[1] = x;
+  for (int c = 1; c <= block.columns; ++c)
+    left[c + 1] = left[c] + captions[c] + (captions[c] ? caption_gap : 0) + data[c] + column_gap;
+
+  last = {x, y, 0, 0};
+  for (screen_prompt& p : block.prompts) {
+    if (!is_seen(p)) continue;
+    const int top = y + (p.row - 1) * row_depth;
+    const int data_left = left[p.column] + captions[p.column] + (captions[p.column] ? caption_gap : 0);
+    // A field over several columns ends with the last of them, unless it needs more.
+    const int room = left[p.column + p.span] - column_gap - data_left;
+    const int width = p.span > 1 ? std::max(room, data_width(p)) : data_width(p);
+    if (!p.caption.empty()) p.box = {left[p.column], top, width_of(p.caption), field_depth};
+    if (!p.picture.empty())
+      put_data(p, data_left, top, width, (p.lines - 1) * row_depth + field_depth, all_edges);
+    last.width = std::max({last.width, p.data.right() - x, p.box.right() - x});
+    last.depth = std::max(last.depth, top + p.lines * row_depth - y);
+  }
+}
+
+// Totals: each under the column that it sums up, its caption to the left.
+void layout::place_under(screen_block& block, const screen_prompt& column, int y) {
+  last = {column.data.x, y, column.data.width, 0};
+  for (screen_prompt& p : block.prompts) {
+    if (!is_seen(p)) continue;
+    const int width = width_of(p.caption), top = y + last.depth;
+    if (data_width(p) > column.data.width) fail(p.line, "this field is wider than its column");
+    put_data(p, column.data.x, top, column.data.width, field_depth, all_edges);
+    if (width) p.box = {column.data.x - caption_gap - width, top, width, field_depth};
+    if (width && p.box.x < 0) fail(p.line, "there's no room for the caption left of the column");
+    last.depth += row_depth;
+  }
+}
+
+// Lists ----------------------------------------------------------------------------------------------------
+
+void layout::add_bar(const screen_block& block, int head, int x, int y, int depth) {
+  screen_prompt bar;
+  bar.line = block.line;
+  bar.group = head;
+  bar.flags = prompt_flag::special | prompt_flag::hot_spot | (std::uint64_t{prompt_flag2::scroll_bar} << 32);
+  bar.caption = " ";
+  bar.box = {x, y, bar_width, depth, bar_width, bar_width, frame, frame, bar_look};
+  const int half = bar_width / 2 + 1;
+  bar.data = {x, y + bar_width, bar_width, bar_width + 4, half, half, half, half, thumb_look};
+  if (const module_export* scroll = find_export("screen", "vert_scrollbar_block"))
+    bar.functions.push_back({module_number("screen"), scroll->number, 0, "", event_mask::key(382)});
+  add(bar);
+}
+
+void layout::place_lines(screen_block& block, int x, int y) {
+  const int depth = block.lines * line_depth + 2 * frame;
+  int needed = bar_width, wide = 0;
+  for (screen_prompt& p : block.prompts) {
+    p.lines = block.lines;
+    p.limit = block.limit;
+    p.flags |= prompt_flag::list_column;
+    if (!is_seen(p)) continue;
+    needed += std::max(data_width(p), width_of(p.caption) + 2 * side_frame);
+    wide += !p.span;
+  }
+  const int rest = size.width - margin - x - needed;
+  if (rest < 0) fail(block.line, "this list is " + std::to_string(-rest) + " pixels too wide");
+
+  const int head = static_cast<int>(screen.prompts.size()) + 1, left = x;
+  for (screen_prompt& p : block.prompts) {
+    p.group = head;
+    if (is_seen(p)) {
+      const int width = std::max(data_width(p), width_of(p.caption) + 2 * side_frame) +
+                        (p.span || rest < 0 ? 0 : rest / wide);
+      p.box = {
+          x, y, width, heading_depth, frame, frame, side_frame, side_frame, shaded | left_edge | top_bottom};
+      if (p.caption.empty()) p.caption = " ";
+      put_data(p, x, y + heading_depth, width, depth, left_edge | top_bottom);
+      x += width;
+    }
+    add(p);
+  }
+  add_bar(block, head, x, y + heading_depth, depth);
+  last = {left, y, x + bar_width - left, heading_depth + depth};
+}
+
+// Blocks ---------------------------------------------------------------------------------------------------
+
+void layout::place_block(screen_block& block) {
+  int& bottom = block.page ? page_bottom[block.page] : common_bottom;
+  int x = margin, y = bottom;
+  if (block.page && !y) y = common_bottom;
+  if (block.beside) x = last.right() + 2 * column_gap, y = last.y;
+
+  if (!block.under.empty()) {
+    const auto column =
+        std::find_if(screen.prompts.begin(), screen.prompts.end(),
+                     [&](const screen_prompt& p) { return capitals(p.label) == capitals(block.under); });
+    if (column == screen.prompts.end())
+      return fail(block.line, "there is no column " + block.under + " above");
+    place_under(block, *column, column->data.bottom() + 2);
+  } else if (block.kind == block_kind::lines) {
+    place_lines(block, x, y);
+  } else {
+    place_fields(block, x, y);
+  }
+  if (block.kind != block_kind::lines)
+    for (const screen_prompt& p : block.prompts) add(p);
+
+  if (last.right() > size.width - margin)
+    fail(block.line,
+         "these fields are " + std::to_string(last.right() - size.width + margin) + " pixels too wide");
+  bottom = std::max(bottom, last.y + last.depth + block_gap);
+}
+
+// Buttons stand in a row at the bottom, on all pages.
+int layout::buttons_right() const {
+  int x = margin;
+  for (const screen_block& block : screen.blocks)
+    for (const screen_prompt& p : block.prompts)
+      if (p.is_button) x += button_width(p) + button_gap;
+  return x - button_gap;
+}
+
+void layout::place_buttons(screen_block& block) {
+  int& x = next_button;
+  for (screen_prompt& p : block.prompts) {
+    p.box = {
+        x,     size.depth - margin - button_depth, button_width(p), button_depth, frame, frame, frame, frame,
+        raised};
+    x = p.box.right() + button_gap;
+    if (p.box.right() > size.width - margin) fail(p.line, "there's no room for this button");
+    add(p);
+  }
+}
+
+bool share_page(const screen_prompt& a, const screen_prompt& b) {
+  return a.page.empty() || b.page.empty() || a.page == b.page;
+}
+
+bool touch(const text_box& a, const text_box& b) {
+  return a.width && a.depth && b.width && b.depth && a.x < b.right() && b.x < a.right() && a.y < b.bottom() &&
+         b.y < a.bottom();
+}
+
+void layout::check_overlaps() {
+  for (std::size_t n = 2; n < screen.prompts.size(); ++n)
+    for (std::size_t m = 2; m < n; ++m) {
+      const screen_prompt &a = screen.prompts[n], &b = screen.prompts[m];
+      if (!share_page(a, b) ||
+          !(touch(a.box, b.box) || touch(a.box, b.data) || touch(a.data, b.box) || touch(a.data, b.data)))
+        continue;
+      fail(a.line, (a.caption.empty() ? "this" : a.caption) + " covers what line " + std::to_string(b.line) +
+                       " shows");
+      break;
+    }
+}
+
+// The framework takes over only so much of each list.
+void layout::check_lists() {
+  const auto check = [&](const std::vector<bound_function>& functions, const event_list_room& room,
+                         char separator, int line) {
+    const event_texts texts = texts_of(functions, separator);
+    const struct {
+      const char* what;
+      std::size_t length;
+      int most;
+    } lists[] = {{"module numbers", texts.modules.size(), room.modules},
+                 {"function numbers", texts.functions.size(), room.functions},
+                 {"arguments", texts.arguments.size(), room.arguments},
+                 {"texts for functions", texts.argument_texts.size(), room.argument_texts},
+                 {"events", texts.masks.size(), room.masks}};
+    for (const auto& list : lists)
+      if (list.length > static_cast<std::size_t>(list.most))
+        fail(line, std::to_string(functions.size()) + " functions are too many: their " + list.what +
+                       " take " + std::to_string(list.length) + " characters, " + std::to_string(list.most) +
+                       " are read");
+  };
+  check(screen.functions, screen_list_room, '\xFF', screen.line);
+  for (const screen_prompt& p : screen.prompts) check(p.functions, prompt_list_room, '\xFE', p.line);
+}
+
+void layout::settle_start() {
+  for (std::size_t n = 2; n < screen.prompts.size() && !screen.first_prompt; ++n) {
+    const screen_prompt& p = screen.prompts[n];
+    const bool chosen = screen.start.empty()
+                            ? !(p.flags & (prompt_flag::display_only | prompt_flag::hot_spot |
+                                           prompt_flag::hidden | prompt_flag::only_by_jump))
+                            : capitals(p.label) == capitals(screen.start);
+    if (chosen) screen.first_prompt = static_cast<int>(n) + 1;
+  }
+  if (!screen.first_prompt && !screen.start.empty())
+    fail(screen.start_line, "there is no prompt " + screen.start + " to begin with");
+}
+
+void layout::run() {
+  if (screen.menu) {
+    screen.prompts.push_back({});
+    for (const screen_block& block : screen.blocks)
+      screen.prompts.insert(screen.prompts.end(), block.prompts.begin(), block.prompts.end());
+    return;
+  }
+  page_bottom.resize(screen.pages.size() + 1);
+  const bool has_buttons = std::any_of(screen.blocks.begin(), screen.blocks.end(),
+                                       [](const screen_block& b) { return b.kind == block_kind::buttons; });
+  add_ground();
+  bool tabs = false;
+  int right = 0, bottom = 0;
+  for (screen_block& block : screen.blocks) {
+    if (block.kind == block_kind::buttons) continue;
+    if (block.page && !tabs) add_tabs(), tabs = true;
+    reserve_values(block);
+    const std::size_t first = screen.prompts.size();
+    place_block(block);
+    for (std::size_t n = first; n < screen.prompts.size() && block.page; ++n)
+      screen.prompts[n].page = std::to_string(block.page);
+    right = std::max(right, last.right());
+    bottom = std::max(bottom, last.bottom());
+    if (bottom > size.depth - margin - (has_buttons ? button_depth + block_gap : 0)) {
+      fail(block.line, "there's no room for these lines any more: begin another page");
+      break;
+    }
+  }
+  if (screen.popup) {
+    size.width = std::max(right, buttons_right()) + margin;
+    size.depth = bottom + margin + (has_buttons ? button_depth + block_gap : 0);
+  }
+  for (screen_block& block : screen.blocks)
+    if (block.kind == block_kind::buttons) place_buttons(block);
+  screen.prompts[1].box.width = size.width;
+  screen.prompts[1].box.depth = size.depth;
+  check_labels();
+  check_overlaps();
+  check_lists();
+  settle_start();
+}
+}
+
+void lay_out(screen_text& screen, std::vector<std::string>& errors, screen_size size) {
+  layout{screen, errors, size}.run();
+}

@@ -1,0 +1,536 @@
+// Reads a screen's text into blocks of prompts, and finds the functions that it names.
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <sstream>
+#include <utility>
+#include "event_list.h"
+#include "exports.h"
+#include "inp_vals.h"
+#include "key_codes.h"
+#include "platform/code_page.h"
+#include "prompt_entry.h"
+#include "screen_text.h"
+
+namespace {
+
+using event_mask::key;
+constexpr std::uint64_t second_word = 1ull << 32;
+
+// Words of the language ------------------------------------------------------------------------------------
+
+// What is typed into a field: its picture, and the flags that go with it.
+struct kind_word {
+  const char *name, *picture;
+  std::uint64_t flags;
+};
+constexpr kind_word kinds[] = {
+    {"date", "##/##/####", field_flag::date},
+    {"money", ">#,###,###.##", field_flag::numeric | field_flag::two_decimals},
+    {"quantity", ">###,###.####", field_flag::numeric | field_flag::four_decimals},
+    {"price", ">##,###.####", field_flag::numeric | field_flag::four_decimals},
+    {"hours", ">####.##", field_flag::numeric | field_flag::two_decimals},
+    {"number", ">########", field_flag::numeric},
+    {"yes", "@", field_flag::answer},
+};
+
+struct flag_word {
+  const char* name;
+  std::uint64_t flags;
+};
+constexpr flag_word flag_words[] = {
+    {"required", prompt_flag::required},
+    {"shown", prompt_flag::display_only},
+    {"hidden", prompt_flag::hidden},
+    {"jump", prompt_flag::only_by_jump},
+    {"list", prompt_flag::list_button},
+    {"droplist", prompt_flag::list_button | prompt_flag::opens_list},
+    {"supervisor", prompt_flag2::needs_supervisor* second_word},
+    {"guarded", prompt_flag2::guarded_amount* second_word},
+    {"upper", field_flag::upper_case},
+    {"names", field_flag::word_capitals},
+    {"sentences", field_flag::sentence_capitals},
+    {"secret", field_flag::hidden_text | field_flag::stars},
+    {"locked", field_flag::no_changes},
+    {"full", field_flag::leave_when_full},
+    {"select", field_flag::select_on_entry},
+    {"explain", field_flag::help_on_entry},
+};
+
+constexpr struct {
+  const char* name;
+  std::uint32_t mask;
+} event_words[] = {
+    {"enter", 1},
+    {"down", 2},
+    {"up", 4},
+    {"tab", 8},
+    {"back", 0x10},
+    {"esc", 0x20},
+    {"top", 0x40},
+    {"page-up", 0x80},
+    {"page-down", 0x100},
+    {"bottom", 0x200},
+    {"delete", 0x400},
+    {"insert", 0x800},
+    {"letter", 0x1000},
+    {"changed", event_mask::when_changed},
+    {"unchanged", event_mask::when_unchanged},
+    {"filled", event_mask::when_filled},
+    {"empty", event_mask::when_empty},
+    {"if-changed", event_mask::if_changed},
+    {"if-unchanged", event_mask::if_unchanged},
+    {"if-filled", event_mask::if_filled},
+    {"if-empty", event_mask::if_empty},
+    {"start", event_mask::screen_start},
+    {"end", event_mask::screen_end},
+    {"entry", event_mask::entry},
+    {"page", key(355)},
+    {"restart", key(356)},
+    {"idle", key(357)},
+    {"click", key(358)},
+    {"release", key(371)},
+    {"leave", key(372)},
+    {"asked", key(373)},
+    {"typed", key(374)},
+    {"return", key(375)},
+    {"key", key(380)},
+    {"scroll", key(382)},
+    {"list", key(383)},
+    {"pointer", key(385)},
+    {"open", key(386)},
+};
+
+std::string small(std::string text) {
+  for (char& c : text)
+    if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
+  return text;
+}
+
+bool is_digits(std::string_view text) {
+  return !text.empty() && text.find_first_not_of("0123456789") == std::string_view::npos;
+}
+
+int number_of(const std::string& text) { return is_digits(text) && text.size() < 9 ? std::stoi(text) : -1; }
+
+// F5, shift-F5, ctrl-F5, alt-F5
+std::uint32_t function_key(std::string name) {
+  int first = key::f1;
+  const struct {
+    const char* prefix;
+    int first;
+  } groups[] = {{"shift-", key::shift_f1}, {"ctrl-", key::ctrl_f1}, {"alt-", key::alt_f1}};
+  for (const auto& group : groups)
+    if (name.rfind(group.prefix, 0) == 0) {
+      first = group.first;
+      name.erase(0, std::strlen(group.prefix));
+      break;
+    }
+  const int n = name.size() > 1 && name[0] == 'f' ? number_of(name.substr(1)) : 0;
+  return n >= 1 && n <= 12 ? event_mask::key(first + n - 1) : 0;
+}
+
+// Lines and words ------------------------------------------------------------------------------------------
+
+struct word {
+  std::string text;
+  bool quoted = false;
+  bool is(const char* other) const { return !quoted && small(text) == other; }
+};
+
+struct text_line {
+  int number = 0, indent = 0;
+  std::vector<word> words;
+  std::string from(std::size_t n) const {  // the rest as it stands
+    std::string all;
+    for (; n < words.size(); ++n) all += (all.empty() ? "" : " ") + words[n].text;
+    return all;
+  }
+};
+
+// A '#' alone begins a comment; words with blanks stand in quotes.
+text_line split(const std::string& text, int number) {
+  text_line line;
+  line.number = number;
+  line.indent = static_cast<int>(std::min(text.find_first_not_of(' '), text.size()));
+  for (std::size_t at = line.indent; at < text.size();) {
+    if (text[at] == ' ') {
+      ++at;
+      continue;
+    }
+    if (text[at] == '#' && (at + 1 == text.size() || text[at + 1] == ' ')) break;
+    word w;
+    bool quoted = false;
+    for (; at < text.size() && (quoted || text[at] != ' '); ++at) {
+      if (text[at] == '"')
+        quoted = !quoted, w.quoted = true;
+      else
+        w.text += text[at];
+    }
+    line.words.push_back(w);
+  }
+  return line;
+}
+
+// Reading --------------------------------------------------------------------------------------------------
+
+struct reader {
+  screen_text screen;
+  const std::vector<screen_text>& others;
+  std::vector<std::string>& errors;
+  int line = 0;
+
+  void fail(const std::string& cause) {
+    errors.push_back(screen.file + ":" + std::to_string(line) + ": " + cause);
+  }
+
+  // Functions: EVENTS:module.function(argument)
+  std::uint32_t events_of(const std::string& text);
+  int number_of_screen(const std::string& name);
+  bound_function function_of(std::string text, std::uint32_t usual_mask);
+
+  // Prompts
+  void take_picture(screen_prompt&, const std::string& text);
+  bool take_place(screen_prompt&, const std::string& text);
+  void take_word(screen_prompt&, const word&);
+  void take_prompt(const text_line&);
+  void take_button(const text_line&);
+  void take_entry(const text_line&);
+  void take_detail(screen_prompt&, const text_line&);
+
+  // Lines at the left edge
+  void take_name(const text_line&);
+  void take_block(const text_line&);
+  void take_statement(const text_line&);
+  void read(const std::string& text);
+};
+
+std::uint32_t reader::events_of(const std::string& text) {
+  std::uint32_t mask = 0;
+  std::istringstream names(small(text));
+  for (std::string name; std::getline(names, name, '+');) {
+    std::uint32_t bits = function_key(name);
+    for (const auto& known : event_words)
+      if (name == known.name) bits = known.mask;
+    if (!bits) fail("there is no event \"" + name + "\"");
+    if (mask & bits & event_mask::key_coded) fail("only one of these events can be bound at once: " + text);
+    mask |= bits;
+  }
+  return mask;
+}
+
+int reader::number_of_screen(const std::string& name) {
+  if (small(screen.name) == small(name)) return screen.number;
+  for (const screen_text& s : others)
+    if (small(s.name) == small(name)) return s.number;
+  fail("there is no screen " + name);
+  return 0;
+}
+
+bool names_function(const word& w) {
+  const std::string called = w.text.substr(0, w.text.find('('));
+  const std::string name = called.substr(called.rfind(':') + 1);
+  if (name == "open" || name == "run") return called.size() < w.text.size();
+  const std::size_t dot = name.find('.');
+  const auto belongs = [](char c) { return c == '.' || c == '_' || (c < 0x80 && std::isalnum(c)); };
+  return dot != std::string::npos && dot > 0 && dot + 1 < name.size() && !is_digits(name.substr(0, dot)) &&
+         std::all_of(name.begin(), name.end(), belongs);
+}
+
+bound_function reader::function_of(std::string text, std::uint32_t usual_mask) {
+  bound_function f;
+  f.mask = usual_mask;
+  std::string argument;
+  if (const std::size_t bracket = text.find('('); bracket != std::string::npos) {
+    if (text.back() != ')') fail("a ) is missing: " + text);
+    argument = text.substr(bracket + 1, text.size() - bracket - 2);
+    text.resize(bracket);
+  }
+  if (const std::size_t colon = text.find(':'); colon != std::string::npos) {
+    f.mask = events_of(text.substr(0, colon));
+    text.erase(0, colon + 1);
+  }
+  if (text == "open") {
+    f.function = open_screen_function;
+    f.argument = number_of_screen(argument);
+    return f;
+  }
+  if (is_digits(argument))
+    f.argument = number_of(argument);
+  else
+    f.text = argument;
+  if (f.argument < 0 || f.argument > 0x3FFF) fail("arguments go up to 16383: " + argument);
+  if (f.text.size() > 99) fail("this argument has more than 99 characters: " + argument);
+  if (text == "run") {
+    f.function = run_report_function;
+    return f;
+  }
+  const std::string module = text.substr(0, text.find('.')), name = text.substr(text.find('.') + 1);
+  f.module = module_number(module.c_str());
+  if (const module_export* found = find_export(module.c_str(), name.c_str()))
+    f.function = found->number;
+  else
+    fail(f.module ? "there is no function " + text : "there is no module " + module);
+  return f;
+}
+
+// Prompts --------------------------------------------------------------------------------------------------
+
+// Digits behind a point say with how many decimals a number is kept.
+std::uint64_t flags_of_picture(const std::string& picture) {
+  if (picture[0] != '>') return 0;
+  const std::size_t point = picture.rfind('.');
+  const auto decimals =
+      point == std::string::npos ? 0 : std::count(picture.begin() + point, picture.end(), '#');
+  if (decimals == 6) return field_flag::numeric | field_flag2::six_decimals * second_word;
+  return field_flag::numeric | (decimals ? field_flag::one_decimal << (decimals - 1) : 0);
+}
+
+void reader::take_picture(screen_prompt& p, const std::string& text) {
+  if (text == "-") return;
+  for (const kind_word& kind : kinds)
+    if (text == kind.name) {
+      p.picture = kind.picture;
+      p.flags |= kind.flags;
+      return;
+    }
+  const std::size_t by = text.find('x');
+  if (const int characters = number_of(text.substr(0, by)); characters > 0) {
+    p.picture = "~";
+    p.characters = characters;
+    if (by == std::string::npos) return;
+    p.lines = number_of(text.substr(by + 1));
+    if (p.lines < 2) fail("a text of several lines is told like this: 40x3");
+    p.flags |= field_flag::column | prompt_flag::list_column | field_flag2::lines * second_word;
+    return;
+  }
+  if (text.find_first_of("#@*~") == std::string::npos)
+    return fail("\"" + text + "\" is no picture of a field");
+  p.picture = text;
+  p.flags |= flags_of_picture(text);
+}
+
+// 2.1 is row 2, column 1; 2.1-3 goes on to column 3.
+bool reader::take_place(screen_prompt& p, const std::string& text) {
+  if (text == "wide") return p.span = 0, true;
+  const std::size_t dot = text.find('.'), dash = text.find('-');
+  if (dot == std::string::npos || !is_digits(text.substr(0, dot))) return false;
+  p.row = number_of(text.substr(0, dot));
+  p.column = number_of(text.substr(dot + 1, dash - dot - 1));
+  if (dash != std::string::npos) p.span = number_of(text.substr(dash + 1)) - p.column + 1;
+  if (p.row < 1 || p.column < 1 || p.span < 1) fail("\"" + text + "\" is no place: 2.1 is row 2, column 1");
+  return true;
+}
+
+void reader::take_word(screen_prompt& p, const word& w) {
+  if (names_function(w)) {
+    p.functions.push_back(function_of(w.text, 0));
+    return;
+  }
+  if (take_place(p, w.text)) return;
+  for (const flag_word& known : flag_words)
+    if (w.text == known.name) {
+      p.flags |= known.flags;
+      return;
+    }
+  fail("\"" + w.text + "\" isn't known here");
+}
+
+void reader::take_prompt(const text_line& l) {
+  screen_prompt p;
+  p.line = line;
+  if (l.words.size() < 3) return fail("a prompt is told by caption, label and picture: Number NU ######");
+  if (!l.words[0].is("-")) p.caption = l.words[0].text;
+  if (!l.words[1].is("-")) p.label = l.words[1].text;
+  const std::size_t plus = p.label.rfind('+');
+  if (plus != std::string::npos && plus > 0 && is_digits(p.label.substr(plus + 1))) {
+    p.behind = number_of(p.label.substr(plus + 1));
+    p.label.resize(plus);
+  }
+  if (p.label.size() > 9) fail("labels have up to 9 characters: " + p.label);
+  take_picture(p, l.words[2].text);
+  for (std::size_t n = 3; n < l.words.size(); ++n) take_word(p, l.words[n]);
+  screen.blocks.back().prompts.push_back(p);
+}
+
+// The key does the same as the button, from wherever the cursor is.
+void reader::take_button(const text_line& l) {
+  if (l.words.size() < 3) return fail("a button is told by caption, key and function: File F9 nv.file");
+  screen_prompt p;
+  p.line = line;
+  p.is_button = true;
+  p.caption = l.words[0].text;
+  p.flags = prompt_flag::hot_spot;
+  const std::uint32_t event = l.words[1].is("-") ? 0 : events_of(l.words[1].text);
+  for (std::size_t n = 2; n < l.words.size(); ++n) {
+    if (!names_function(l.words[n])) {
+      take_word(p, l.words[n]);
+      continue;
+    }
+    p.functions.push_back(function_of(l.words[n].text, key(371)));
+    if (!event) continue;
+    screen.functions.push_back(p.functions.back());
+    screen.functions.back().mask = event;
+  }
+  if (event) p.caption += " " + l.words[1].text;
+  screen.blocks.back().prompts.push_back(p);
+}
+
+void reader::take_entry(const text_line& l) {
+  screen_prompt p;
+  p.line = line;
+  p.caption = l.words[0].text;
+  p.label = l.from(1);
+  screen.blocks.back().prompts.push_back(p);
+}
+
+void reader::take_detail(screen_prompt& p, const text_line& l) {
+  const struct {
+    const char* name;
+    std::string* text;
+  } details[] = {{"help", &p.help}, {"default", &p.default_text}, {"allowed", &p.allowed}, {"ends", &p.ends}};
+  for (const auto& d : details)
+    if (l.words[0].is(d.name)) {
+      if (!d.text->empty()) *d.text += '\xFE';
+      *d.text += l.from(1);
+      return;
+    }
+  fail("\"" + l.words[0].text + "\" isn't known here: a prompt has help, default, allowed, ends");
+}
+
+// Lines at the left edge -----------------------------------------------------------------------------------
+
+void reader::take_name(const text_line& l) {
+  screen.line = line;
+  screen.popup = l.words[0].is("popup");
+  screen.menu = l.words[0].is("menu");
+  screen.number = l.words.size() == 3 ? number_of(l.words[1].text) : 0;
+  screen.name = l.words.size() == 3 ? l.words[2].text : "";
+  if (screen.number < 1 || screen.number > 0x3FFF)
+    return fail("a text begins with its screen's number, 1 to 16383, and name: screen 12 NV");
+  if (small(screen.name) != small(screen.file.substr(0, screen.file.rfind('.'))))
+    fail("the file of this screen is called " + small(screen.name) + ".screen");
+  for (const screen_text& s : others)
+    if (s.number == screen.number) fail("number " + l.words[1].text + " belongs to " + s.file);
+}
+
+void reader::take_block(const text_line& l) {
+  screen_block b;
+  b.kind = l.words[0].is("fields")    ? block_kind::fields
+           : l.words[0].is("lines")   ? block_kind::lines
+           : l.words[0].is("buttons") ? block_kind::buttons
+                                      : block_kind::entries;
+  b.line = line;
+  b.page = static_cast<int>(screen.pages.size());
+  for (std::size_t n = 1; n < l.words.size(); ++n) {
+    const std::string& text = l.words[n].text;
+    const std::string next = n + 1 < l.words.size() ? l.words[n + 1].text : "";
+    if (const int count = number_of(text); count > 0)
+      (b.kind == block_kind::lines ? b.lines : b.columns) = count;
+    else if (text == "beside")
+      b.beside = true;
+    else if (text == "under" && !next.empty())
+      b.under = next, ++n;
+    else if (text == "limit" && number_of(next) > 0)
+      b.limit = number_of(next), ++n;
+    else
+      fail("\"" + text + "\" isn't known here");
+  }
+  if (b.kind == block_kind::lines && b.lines < 2) fail("how many lines does the list show? lines 12");
+  screen.blocks.push_back(b);
+}
+
+void reader::take_statement(const text_line& l) {
+  const word& first = l.words[0];
+  const bool has_name = l.words.size() == 2;
+  if (!screen.line) {
+    if (!first.is("screen") && !first.is("popup") && !first.is("menu"))
+      fail("a text begins with its screen's number and name: screen 12 NV");
+    take_name(l);
+  } else if (first.is("fields") || first.is("lines") || first.is("buttons") || first.is("entries")) {
+    take_block(l);
+  } else if (first.is("module") && has_name) {
+    screen.modules.push_back({l.words[1].text, line});
+  } else if (first.is("begin") && has_name) {
+    screen.start = l.words[1].text;
+    screen.start_line = line;
+  } else if (first.is("page") && has_name) {
+    screen.pages.push_back(l.words[1].text);
+  } else if (first.is("on") && l.words.size() > 2) {
+    const std::uint32_t mask = events_of(l.words[1].text);
+    for (std::size_t n = 2; n < l.words.size(); ++n)
+      screen.functions.push_back(function_of(l.words[n].text, mask));
+  } else {
+    fail("\"" + l.from(0) + "\" isn't known here");
+  }
+}
+
+void reader::read(const std::string& text) {
+  std::istringstream in(text);
+  int prompt_indent = 0;
+  for (std::string row; std::getline(in, row);) {
+    const text_line l = split(row, ++line);
+    if (l.words.empty()) continue;
+    if (!l.indent) {
+      take_statement(l);
+      prompt_indent = 0;
+      continue;
+    }
+    if (screen.blocks.empty()) {
+      fail("what is this part of? fields, lines or buttons begin a block");
+      continue;
+    }
+    std::vector<screen_prompt>& prompts = screen.blocks.back().prompts;
+    if (prompt_indent && l.indent > prompt_indent && !prompts.empty()) {
+      take_detail(prompts.back(), l);
+      continue;
+    }
+    prompt_indent = l.indent;
+    const block_kind kind = screen.blocks.back().kind;
+    kind == block_kind::buttons   ? take_button(l)
+    : kind == block_kind::entries ? take_entry(l)
+                                  : take_prompt(l);
+  }
+  if (!screen.line) line = 1, fail("a text begins with its screen's number and name: screen 12 NV");
+}
+}
+
+screen_text read_screen_text(const std::string& file, const std::string& text,
+                             const std::vector<screen_text>& others, std::vector<std::string>& errors) {
+  reader r{{}, others, errors};
+  r.screen.file = file;
+  r.read(text);
+  return std::move(r.screen);
+}
+
+// Screens may open each other, so all names are known before the first text is read.
+static screen_text name_line(const std::string& file, const std::string& text) {
+  screen_text s;
+  s.file = file;
+  std::istringstream in(text);
+  for (std::string row; std::getline(in, row) && !s.line;) {
+    const text_line l = split(row, 0);
+    if (l.words.empty()) continue;
+    s.line = 1;
+    if (l.words.size() == 3) s.number = number_of(l.words[1].text), s.name = l.words[2].text;
+  }
+  return s;
+}
+
+std::vector<screen_text> read_screen_texts(const char* folder, std::vector<std::string>& errors) {
+  std::map<std::string, std::string> texts;
+  for (const auto& entry : std::filesystem::directory_iterator(folder)) {
+    if (entry.path().extension() != ".screen") continue;
+    std::ifstream in(entry.path(), std::ios::binary);
+    texts[entry.path().filename()] = from_utf8(std::string(std::istreambuf_iterator<char>(in), {}));
+  }
+  std::vector<screen_text> names, all;
+  for (const auto& [file, text] : texts) names.push_back(name_line(file, text));
+  for (const auto& [file, text] : texts) {
+    std::vector<screen_text> others;
+    for (const screen_text& s : names)
+      if (s.file != file) others.push_back(s);
+    all.push_back(read_screen_text(file, text, others, errors));
+  }
+  return all;
+}
