@@ -4,6 +4,27 @@
 //   Press {Enter} to file                        single braces: in the emphasis colour
 //   Item[[ 4711]]                                double brackets hide what they hold
 //
+// Commands stand between commas, in small or capital letters. Lengths are pixels at 100 percent; on paper
+// they are inches, or what the report counts in. A one-letter command takes '=' before a value that begins
+// with a letter. What isn't told goes on from block to block.
+//
+//   x70  r320  cn200  d116   begins, ends or is centred there; the decimal point stands there
+//   h10  v-4  y12            further right; lower or, below 0, higher; so much lower than the first line
+//   70,14                    the same as x70,y14
+//   l80                      cut to that width
+//   f=times  s14  s+2  s-2   face and size; f= and s= give the prompt's own, and so do the next two
+//   c=blue  _blue  c=rgb(0,90,170)
+//   a01  a+0  a-0            0 bold, 1 underlined, 2 italic, 6 raised, 7 sunken, 8 and 9 deeper, A in its own
+//                            colour; O on a ground, T without
+//   z                        all as at first
+//   o45                      sloped, in degrees
+//   hl100,2  vl16,2          a line across or down, and its thickness; t128 behind it lets the ground through
+//   bx60,14,1,1              a box; one of width 0 goes round the text behind it. ht, vt and bt lie on top
+//   b=checkmark,w.16,d.16    a picture in inches; wp16,dp16 in pixels; fw,fd as large as the prompt
+//   mi200  sq200,12  fi200,12   up to the next z: exactly so wide; smaller when too large; both exactly
+//   bc=code128               the text up to the next brace as a barcode; bc=code128:face
+//   dd=NV,4711  hot          the braces behind it are a link to a record, or a choice to click on
+//
 // A text is plain data: nobody prepares it first. Hidden parts are left out here, and blocks that follow one
 // another act as one. What can't be read as markup is shown as it stands.
 #pragma once

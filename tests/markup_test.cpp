@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
 #include <random>
 #include <set>
 
@@ -203,6 +204,30 @@ TEST_F(markup, a_text_measures_as_it_paints) {
   task->printer_dc = task->printer_measure_dc = nullptr;
 }
 
+TEST_F(markup, pictures_stand_between_the_letters) {
+  device_context* const dots = create_context(40, 20);
+  fill_box(dots, {0, 0, 40, 20}, find_brush(red));
+  picture* const taken = take_picture(dots, {0, 0, 40, 20});
+  const std::string png = png_of(taken), path = testing::TempDir() + "markup_test.png";
+  std::ofstream(path, std::ios::binary) << png;
+  destroy_picture(taken);
+  destroy_context(dots);
+
+  const int a = measure("a");
+  for (const char* size : {",wp20,dp10", ",wp20"}) {
+    const std::string text = "{{b=" + path + size + "}}a";
+    EXPECT_EQ(draw(text.c_str()), 20 + a) << text;
+    EXPECT_EQ(measure(text.c_str()), 20 + a) << text;
+    const box b = painted();
+    EXPECT_TRUE(colour_at(dc, 11, 15) == red && colour_at(dc, 30, 24) == red) << text;
+    EXPECT_TRUE(colour_at(dc, 11, 14) == white && colour_at(dc, 11, 25) == white) << text;
+    EXPECT_EQ(b.x, 11);
+  }
+  draw(("{{b=" + path + ",fw,fd}}").c_str());
+  EXPECT_TRUE(colour_at(dc, 12, 12) == red && colour_at(dc, 587, 27) == red);
+  std::remove(path.c_str());
+}
+
 TEST_F(markup, marks_say_where_characters_stand) {
   const char* text = "ab{{c=blue}}cd {ef}";
   line_marks marks{.caret = 13};  // 'd'
@@ -311,6 +336,7 @@ TEST_F(markup, broken_texts_do_no_harm) {
                                            "z",
                                            "o45",
                                            "bc=code128",
+                                           "b=checkmark",
 
                                            "dd=",
                                            "ddx=",
