@@ -104,3 +104,8 @@ enum : std::uint16_t {
 namespace shift_state {
 constexpr std::uint16_t ctrl = 1, shift = 2, alt = 4, special_key = 0x20;
 }
+
+// Keys that stop a long work or steer it, in a word of the task.
+namespace pressed_key {
+constexpr std::uint8_t f2 = 1, f3 = 2, f4 = 4, f9 = 8, esc = 0x10, ctrl_break = 0x20;
+}

@@ -87,7 +87,8 @@ struct PWS {
   heap* private_heap = nullptr;     // goes with the task, and all module blocks with it
   std::atomic<window*> task_window{}, window_copy{};
   std::uint32_t window_style = 0, design_width = 0, design_height = 0;
-  std::int32_t popup_rect[4] = {};
+  std::int32_t popup_rect[4] = {};                 // left, top, right, bottom in the main window
+  char caption[200] = {}, first_caption[61] = {};  // of the window; the second from when it was made
   std::uint16_t popup_rect_valid = 0;
   std::uint16_t screen_mode = 0, inherit_word = 0, end_word = 0, chain_word = 0, screen_started = 0;
   std::int16_t screen_depth = 0;
@@ -154,12 +155,15 @@ struct PWS {
   std::uint16_t caret_column = 0, text_length = 0, edit_state = 0;
   std::uint8_t typed = 0, fill_char = 0;
   char date_reference[10] = {};
-  owner_lock key_lock;  // guards the queue
+  owner_lock key_lock;  // guards the queue (keyin/key_queue.h)
   std::uint16_t key_queue[24] = {}, key_shift_queue[24] = {};
+  std::int16_t key_x_queue[24] = {}, key_y_queue[24] = {};  // where the mouse was
   std::int16_t key_count = 0;
   event key_event;
   std::uint16_t last_key = 0, last_key_shift = 0, typed_char = 0;
-  std::uint8_t modifier_state[3] = {};  // Alt, Ctrl, Shift
+  std::uint8_t modifier_state[3] = {};        // Alt, Ctrl, Shift
+  std::atomic<std::uint8_t> pressed_keys{0};  // pressed_key: since the last look, while the task worked
+  std::atomic<bool> calculator_key{false};    // the next key is for the calculator of the field
   std::atomic<std::uint32_t> key_owner{0}, second_key_owner{0};
   std::atomic<std::uint8_t> script_mode{0};
   key_script* script_buffer = nullptr;
@@ -279,13 +283,13 @@ struct PWS {
   std::atomic<std::uint32_t> task_flags{0}, screen_flags{0}, paint_flags{0}, paint_flags2{0}, look_flags{0},
       misc_flags{0}, event_flags{0}, bar_flags{0}, repaint_flags{0}, state_flags{0}, font_shape_flags{0},
       open_flags{0}, write_flags{0}, load_flags{0};
-  std::atomic<bool> scripting_now{false}, refresh_pending{false}, refresh_scheduled{false},
-      quit_requested{false}, quit_suppressed{false}, script_hold{false}, esc_delivers{false},
-      pointer_stop{false}, stop_waiting{false}, caret_no_wait{false}, home_is_top{false}, report_moves{false},
-      leaves_on_moves{false}, list_scroll{false}, star_exit{false}, caret_moved{false}, overwrite{false},
-      select_on_entry{false}, event_59{false}, keep_text{false}, help_shown{false}, help_pinned{false},
-      help_escaped{false}, help_closing{false}, pass_f1{false}, outputs_only{false}, redisplaying{false},
-      blank_next{false}, opening{false}, link_followed{false}, fit_bitmap_width{false},
+  std::atomic<bool> scripting_now{false}, refresh_pending{false}, resize_pending{false},
+      refresh_scheduled{false}, quit_requested{false}, quit_suppressed{false}, script_hold{false},
+      esc_delivers{false}, pointer_stop{false}, stop_waiting{false}, caret_no_wait{false}, home_is_top{false},
+      report_moves{false}, leaves_on_moves{false}, list_scroll{false}, star_exit{false}, caret_moved{false},
+      overwrite{false}, select_on_entry{false}, event_59{false}, keep_text{false}, help_shown{false},
+      help_pinned{false}, help_escaped{false}, help_closing{false}, pass_f1{false}, outputs_only{false},
+      redisplaying{false}, blank_next{false}, opening{false}, link_followed{false}, fit_bitmap_width{false},
       fit_bitmap_depth{false}, calibrate_aspect{false}, hot_click{false},
       click_selecting{false},  // a double click selects, the next click widens the selection
       pass_stopped{false};     // a function ended the pass of its event: the interpreter begins its turn anew

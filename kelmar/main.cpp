@@ -1,7 +1,7 @@
 // The main program: one process is one workstation.
 #include "alerts/alerts.h"
 #include "kelmar/commands.h"
-#include "kelmar/main_window.h"
+#include "station/main_window.h"
 #include "platform/main_thread.h"
 
 int main(int count, char** words) {

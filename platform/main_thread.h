@@ -16,10 +16,10 @@ void end_main_loop(int result = 0);
 // so many ms, and serves it. False when the time is up. On any other thread it only sleeps.
 bool serve_events(int ms);
 
-// Work for the main thread, in the order in which it comes. call_on_main returns when the work is done; false
-// when it won't be, since the main thread has stopped or was never started. Let go of drawing locks around it
-// (dc_yield).
-void post_to_main(std::function<void()> work);
+// Work for the main thread, in the order in which it comes. call_on_main returns when the work is done. False
+// when it won't be, since the main thread has stopped or was never started. Let go of drawing locks around
+// call_on_main (dc_yield).
+bool post_to_main(std::function<void()> work);
 bool call_on_main(const std::function<void()>& work);
 
 // Timed functions run on the main thread; 0 is never a timer.

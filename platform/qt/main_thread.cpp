@@ -152,9 +152,10 @@ bool serve_events(int ms) {
 
 void note_served() { server->served++; }
 
-void post_to_main(std::function<void()> work) {
+bool post_to_main(std::function<void()> work) {
   std::lock_guard hold(queue_lock);
   if (!stopped) add_request({std::move(work)});
+  return !stopped;
 }
 
 bool call_on_main(const std::function<void()>& work) {

@@ -1,0 +1,58 @@
+#include "key_queue.h"
+#include "key_codes.h"
+
+constexpr int room = std::extent_v<decltype(PWS::key_queue)>;
+
+static bool is_mouse(int code) { return code >= key::mouse_down && code <= key::wheel_down; }
+
+static void write_at(PWS* task, int place, const queued_key& k) {
+  task->key_queue[place] = k.code;
+  task->key_shift_queue[place] = k.shift;
+  task->key_x_queue[place] = k.x;
+  task->key_y_queue[place] = k.y;
+}
+
+static queued_key read_at(const PWS* task, int place) {
+  return {task->key_queue[place], task->key_shift_queue[place], task->key_x_queue[place],
+          task->key_y_queue[place]};
+}
+
+static void remove_at(PWS* task, int place) {
+  --task->key_count;
+  for (; place < task->key_count; ++place) write_at(task, place, read_at(task, place + 1));
+  write_at(task, task->key_count, {});
+}
+
+// Of several moves of the mouse only the newest waits.
+bool put_key(PWS* task, const queued_key& k) {
+  {
+    lock_scope hold(task->key_lock);
+    for (int place = 0; k.code == key::mouse_move && place < task->key_count; ++place)
+      if (task->key_queue[place] == key::mouse_move) remove_at(task, place);
+    if (task->key_count >= room) return false;
+    write_at(task, task->key_count++, k);
+  }
+  signal_event(task->key_event);
+  return true;
+}
+
+bool take_key(PWS* task, queued_key* k) {
+  lock_scope hold(task->key_lock);
+  while (task->key_count > 0) {
+    *k = read_at(task, 0);
+    remove_at(task, 0);
+    if (!k->code) continue;
+    if (is_mouse(k->code)) {
+      task->mousex = k->x;
+      task->mousey = k->y;
+    }
+    if (task->key_count > 0) signal_event(task->key_event);
+    return true;
+  }
+  return false;
+}
+
+void drop_keys(PWS* task) {
+  lock_scope hold(task->key_lock);
+  while (task->key_count > 0) remove_at(task, 0);
+}

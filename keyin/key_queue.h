@@ -1,0 +1,14 @@
+// The queue between the windows of the main thread and a task that takes its keys.
+//
+// Whoever tests for a key at the head may take it by setting its code to 0; take_key passes over such places.
+#pragma once
+#include "pws.h"
+
+struct queued_key {
+  std::uint16_t code = 0, shift = 0;  // key_codes.h
+  std::int16_t x = 0, y = 0;          // where the mouse was
+};
+
+bool put_key(PWS*, const queued_key&);  // at the end, and wakes the task. False: there's no room
+bool take_key(PWS*, queued_key*);       // the first one; sets mousex and mousey. False: there's none
+void drop_keys(PWS*);                   // all of them

@@ -1,0 +1,38 @@
+// What the main program does for all tasks: their windows and keys, the clock, the start and the end.
+//
+// A task asks for its window with commands. The main thread carries them out in the order in which they come:
+//
+//   task->lower(flag::window_made);
+//   post_window_command(task, window_command::make);
+//   wait_until(&task->paint_flags, [&] { return task->has(flag::window_made); });
+//   ...
+//   post_window_command(task, window_command::close);
+//   wait_until(&task->task_window, [&] { return !task->task_window; });
+//
+// Both words are woken when they change. Without a main thread there are no windows, and nobody waits.
+#pragma once
+#include "platform/windows.h"
+#include "pws.h"
+
+enum class window_command {
+  make = 200,      // as large as design_width and design_height say, or in popup_rect; sets the zoom
+  close = 202,     // also clears task_window when the window is gone already
+  activate = 206,  // only when it has opened and when the user asks
+  cursor = 207,    // the mouse pointer: a mouse_shape
+  show = 212,      // what was painted comes to the screen
+};
+
+// send_... returns when it is done, and lets go of the task's drawing lock meanwhile. A task that is gone, or
+// has no window, needs nothing.
+void post_window_command(PWS*, window_command, int argument = 0);
+void send_window_command(PWS*, window_command, int argument = 0);
+
+// What a task's window is called, from any thread. "": as when the screen was opened.
+void set_task_caption(PWS*, const char* text);
+
+void main_busy(int busy);          // not 0: a task is being started, what the user asks for waits
+void task_end_hook();              // the calling task's screen has ended, its window closes soon
+void refresh_task_dc(PWS*);        // gives the task contexts on its window where it lacks them
+void serve_caret_request();        // the one of the global record; on the main thread
+void forget_pws(PWS*, int later);  // it is about to go: drops whatever points to it
+void paint_background_hook(device_context*);

@@ -1,0 +1,352 @@
+// The windows of the tasks.
+#include <deque>
+#include "global_record.h"
+#include "keyin/key_queue.h"
+#include "main_window.h"
+#include "platform/main_thread.h"
+#include "screen/workspace.h"
+#include "station.h"
+#include "task_windows.h"
+#include "textops/textops.h"
+
+static global_record& global = *get_global_record();
+
+namespace {
+
+struct task_view {
+  window* shown;
+  PWS* task;
+};
+owner_lock views_lock;         // held for a moment only, by whoever works with a task of the list
+std::vector<task_view> views;  // in the order in which they opened
+
+struct waiting_command {
+  PWS* task;
+  window_command command;
+  int argument;
+};
+owner_lock commands_lock;
+std::deque<waiting_command> commands;
+
+PWS* task_of(const window* w) {
+  for (const task_view& v : views)
+    if (v.shown == w) return v.task;
+  return nullptr;
+}
+
+int percent(int part, std::uint32_t whole) { return whole ? static_cast<int>(part * 100ll / whole) : 100; }
+
+// The zoom at which the screen fills its window. Popups have that of the screen below them.
+void fit_zoom(PWS* task, window* w) {
+  if (task->has(flag::parent_scale)) return;
+  const box place = place_of(w);
+  const int zoom =
+      std::min(percent(place.width, task->design_width), percent(place.depth, task->design_height));
+  task->scale_x = task->scale_y = static_cast<std::uint16_t>(std::max(zoom, 1));
+}
+
+// Input ----------------------------------------------------------------------------------------------------
+
+void note_pressed(PWS* task, const user_input& i) {
+  constexpr struct {
+    std::uint16_t code;
+    std::uint8_t bit;
+  } noted[] = {{key::f2, pressed_key::f2},
+               {key::f3, pressed_key::f3},
+               {key::f4, pressed_key::f4},
+               {key::f9, pressed_key::f9},
+               {key::esc, pressed_key::esc}};
+  if (i.code == key::null_ctrl) task->pressed_keys |= pressed_key::ctrl_break;
+  if (task->has(flag::waiting_for_keys)) return;
+  for (const auto& n : noted)
+    if (n.code == i.code) task->pressed_keys |= n.bit;
+}
+
+void queue_input(PWS* task, const user_input& i) {
+  note_pressed(task, i);
+  if (i.code >= ' ' && i.code < 128) task->typed_char = i.code;
+  if (i.numeric_pad && i.shift & shift_state::ctrl) task->calculator_key = true;
+  const queued_key k{i.code, i.shift, static_cast<std::int16_t>(i.x), static_cast<std::int16_t>(i.y)};
+  if (!put_key(task, k) && i.code != key::mouse_move) ring_bell();
+}
+
+void window_input(window* w, const user_input& i) {
+  lock_scope hold(views_lock);
+  if (PWS* task = task_of(w)) queue_input(task, i);
+}
+
+// The task paints its screen anew as soon as it waits for keys.
+void ask_to_refit(PWS* task) {
+  task->resize_pending = true;
+  task->refresh_pending = true;
+  signal_event(task->key_event);
+}
+
+void window_resized(window* w) {
+  lock_scope hold(views_lock);
+  PWS* task = task_of(w);
+  if (!task) return;
+  fit_zoom(task, w);
+  ask_to_refit(task);
+}
+
+window* window_waited_for(PWS* task) {
+  while (task->waiting_for_child && task->child_pws && task->child_pws.load()->task_window)
+    task = task->child_pws;
+  return task->task_window;
+}
+
+// The user comes back to a screen that waits for one opened from it: that one is where work goes on.
+void window_activated(window* w, bool active) {
+  if (!active) return;
+  window* wanted = nullptr;
+  {
+    lock_scope hold(views_lock);
+    PWS* task = task_of(w);
+    if (!task) return;
+    global.home_pws = task;
+    wanted = window_waited_for(task);
+  }
+  if (wanted && wanted != w) activate_window(wanted);
+}
+
+void window_close_asked(window* w) {
+  lock_scope hold(views_lock);
+  if (PWS* task = task_of(w)) queue_input(task, {.code = key::f9});
+}
+
+// Making and closing ---------------------------------------------------------------------------------------
+
+window_request as_popup(const PWS* task) {
+  const auto& [left, top, right, bottom] = task->popup_rect;
+  const box main = place_of(global.main_window);
+  const PWS* below = task->parent_pws;
+  return {.width = right - left,
+          .depth = bottom - top,
+          .x = main.x + left,
+          .y = main.y + top,
+          .owner = below && below->task_window ? below->task_window.load() : global.main_window,
+          .framed = false};
+}
+
+// Screens open over the main window, each a little below the one before, as large as the desktop allows.
+window_request as_screen(const PWS* task) {
+  const box desktop = desktop_place(), main = place_of(global.main_window);
+  const int frame = 40 * screen_scale() / 100, step = 26 * screen_scale() / 100;
+  const int zoom = std::min({screen_scale(), percent(desktop.width - frame / 2, task->design_width),
+                             percent(desktop.depth - frame, task->design_height)});
+  const int width = task->design_width * zoom / 100, depth = task->design_height * zoom / 100;
+  const int place = step * static_cast<int>(1 + views.size() % 6);
+  return {
+      .width = width,
+      .depth = depth,
+      .x = std::max(std::min(main.x + place, desktop.x + desktop.width - width), desktop.x),
+      .y = std::max(std::min(main.y + frame + place, desktop.y + desktop.depth - depth), desktop.y + frame),
+      .owner = global.main_window};
+}
+
+void make_window(PWS* task) {
+  if (!task->design_width || !task->design_height) {
+    task->design_width = global.base_width;
+    task->design_height = global.base_height;
+  }
+  const bool popup = task->has(flag::is_popup) && task->popup_rect[2] > task->popup_rect[0];
+  window_request wanted = popup ? as_popup(task) : as_screen(task);
+  text_copy_max(task->first_caption, *global.caption_text ? global.caption_text : task->screen_name, 60);
+  const std::string title = *task->caption ? task->caption : task->first_caption;
+  wanted.title = title.c_str();
+  window* made = task->task_window ? task->task_window.load()
+                                   : open_window(wanted, {.input = window_input,
+                                                          .resized = window_resized,
+                                                          .close_asked = window_close_asked,
+                                                          .activated = window_activated});
+  {
+    lock_scope hold(views_lock);
+    if (!task_of(made)) views.push_back({made, task});
+    global.home_pws = task;
+  }
+  task->task_window = made;
+  fit_zoom(task, made);
+  refresh_task_dc(task);
+  task->raise(flag::window_made);
+  wake(&task->paint_flags);
+  windows_changed();
+}
+
+void drop_contexts(PWS* task) {
+  for (device_context* dc : {task->window_dc, task->measure_dc})
+    if (dc && dc != global.main_window_dc) destroy_context(dc);
+  task->window_dc = task->output_dc = task->buffer_dc = task->measure_dc = nullptr;
+}
+
+void close_task_window(PWS* task) {
+  window* w = task->task_window;
+  {
+    lock_scope hold(views_lock);
+    std::erase_if(views, [&](auto& v) { return v.task == task; });
+  }
+  if (w && w != global.main_window) close_window(w);
+  drop_contexts(task);
+  task->task_window = nullptr;
+  wake(&task->task_window);
+  windows_changed();
+}
+
+void carry_out(PWS* task, window_command command, int argument) {
+  window* w = task->task_window;
+  switch (command) {
+    case window_command::make: make_window(task); break;
+    case window_command::close: close_task_window(task); break;
+    case window_command::activate: activate_window(w); break;
+    case window_command::cursor: set_mouse_shape(w, static_cast<mouse_shape>(argument)); break;
+    case window_command::show: break;  // the screen follows each change of the picture by itself
+  }
+}
+
+bool next_command() {
+  waiting_command next;
+  {
+    lock_scope hold(commands_lock);
+    if (commands.empty()) return false;
+    next = commands.front();
+    commands.pop_front();
+  }
+  const pws_scope as(next.task);
+  if (as.task) carry_out(next.task, next.command, next.argument);
+  return true;
+}
+
+// Without a main thread nobody shall wait for a window.
+void answer_at_once(PWS* task, window_command command) {
+  if (command == window_command::make) {
+    task->raise(flag::window_made);
+    wake(&task->paint_flags);
+  } else if (command == window_command::close) {
+    task->task_window = nullptr;
+    wake(&task->task_window);
+  }
+}
+
+}
+
+void post_window_command(PWS* task, window_command command, int argument) {
+  {
+    lock_scope hold(commands_lock);
+    commands.push_back({task, command, argument});
+  }
+  if (post_to_main([] { next_command(); })) return;
+  lock_scope hold(commands_lock);
+  commands.clear();
+  answer_at_once(task, command);
+}
+
+void send_window_command(PWS* task, window_command command, int argument) {
+  const dc_yield rest(task->dc_lock);
+  post_window_command(task, command, argument);
+  if (!on_main_thread()) return void(call_on_main([] {}));
+  while (next_command()) {
+  }
+}
+
+// Contexts -------------------------------------------------------------------------------------------------
+
+// One context serves as window and back buffer: what is painted stays in the window's picture.
+void refresh_task_dc(PWS* task) {
+  window* w = task->task_window;
+  if (!w) return;
+  if (!task->window_dc) task->window_dc = create_window_context(w);
+  if (!task->output_dc) task->output_dc = task->window_dc;
+  if (!task->buffer_dc) task->buffer_dc = task->window_dc;
+  if (!task->measure_dc) task->measure_dc = create_context_beside(task->window_dc);
+}
+
+void paint_background_hook(device_context* dc) { fill_box(dc, clip_bounds(dc), global.background_brush); }
+
+// Captions -------------------------------------------------------------------------------------------------
+
+void set_task_caption(PWS* task, const char* text) {
+  std::string title;
+  {
+    lock_scope hold(views_lock);
+    text_copy_max(task->caption, text, sizeof task->caption - 1);
+    title = *text ? text : task->first_caption;
+  }
+  window* w = task->task_window;
+  if (!w || w == global.main_window) return;
+  set_title(w, title.c_str());
+  post_to_main(windows_changed);
+}
+
+std::vector<task_caption> task_captions() {
+  lock_scope hold(views_lock);
+  std::vector<task_caption> all;
+  for (const task_view& v : views)
+    if (!v.task->has(flag::is_popup))
+      all.push_back({v.shown, *v.task->caption ? v.task->caption : v.task->first_caption});
+  return all;
+}
+
+// The main window, lent to a task ---------------------------------------------------------------------------
+
+PWS* borrower_of_main_window() {
+  lock_scope hold(global.use_count_lock);
+  PWS* task = global.main_window ? global.workspace_list : nullptr;
+  while (task && task->task_window != global.main_window) task = task->next_pws;
+  return task;
+}
+
+bool pass_to_borrower(const user_input& i) {
+  PWS* task = borrower_of_main_window();
+  if (task) queue_input(task, i);
+  return task;
+}
+
+void resize_borrower() {
+  if (PWS* task = borrower_of_main_window()) ask_to_refit(task);
+}
+
+// Ends -----------------------------------------------------------------------------------------------------
+
+void task_end_hook() {
+  PWS* task = current_pws();
+  drop_keys(task);
+  post_to_main(windows_changed);
+}
+
+void main_busy(int busy) {
+  const auto hold = [busy] { hold_menu(busy); };
+  if (on_main_thread())
+    hold();
+  else
+    post_to_main(hold);
+}
+
+void serve_caret_request() {
+  if (!global.caret_request_pending) return;
+  const pws_scope as(global.caret_request_pws);
+  const bool shown = global.caret_request_show;
+  if (as.task && as.task->task_window) {
+    window* w = as.task->task_window;
+    if (shown) place_caret(w, as.task->caret_x, as.task->caret_y, 2, as.task->caret_height);
+    show_caret(w, shown);
+    global.caret_shown = shown;
+  }
+  global.caret_request_pending = 0;
+  wake(&global.caret_request_pending);
+}
+
+void forget_pws(PWS* task, int) {
+  {
+    lock_scope hold(commands_lock);
+    std::erase_if(commands, [&](auto& c) { return c.task == task; });
+  }
+  {
+    lock_scope hold(views_lock);
+    std::erase_if(views, [&](auto& v) { return v.task == task; });
+  }
+  if (global.caret_request_pws == task) {
+    global.caret_request_pws = nullptr;
+    global.caret_request_pending = 0;
+    wake(&global.caret_request_pending);
+  }
+}
