@@ -30,6 +30,8 @@ constexpr std::uint32_t list_button = 0x2000000;  // a list opens under the fiel
 constexpr std::uint32_t opens_list = 0x80000;     // with it: by itself, when the field is entered
 constexpr std::uint32_t highlight = 0x10000000;
 constexpr std::uint32_t list_column = 0x40000;  // has lines: a column of a list, or a text of several lines
+constexpr std::uint32_t backdrop = 0x100;        // painted with the whole screen only
+constexpr std::uint32_t wallpaper = 0x80000016;  // all of them: stands on a picture of the station
 }
 namespace prompt_flag2 {
 constexpr std::uint32_t scroll_bar = 2, needs_supervisor = 0x10, page_layout = 0x40, report = 0x8000,

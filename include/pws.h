@@ -123,6 +123,7 @@ struct PWS {
   std::uint16_t shown_group = 0, same_group = 0, window_start = 0;
   std::uint16_t bar_prompt = 0, bar_line = 0, bar_state = 0, bar_busy = 0;
   std::uint16_t list_bar = 0;
+  std::uint16_t lit_column = 0;  // of the list that the cursor is in
   std::uint16_t remembered_column = 0, remembered_line = 0;
   std::atomic<std::uint16_t> paint_done{0};
   std::int32_t repaint_rect[4] = {};
@@ -203,6 +204,7 @@ struct PWS {
   std::uint16_t link_state = 0, link_rest = 0;
   colour link_colour = 0;
   owner_lock text_painting;
+  std::uint8_t shown_mouse = 0;  // mouse_shape
   std::uint8_t default_answer = 0, no_hot_highlight = 0;
   std::uint16_t hot_display_only = 0;
 

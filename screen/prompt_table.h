@@ -8,4 +8,5 @@ int get_pmt_level(int prompt);                 // how many popups were open when
 void set_prompt_page(int prompt, int page);
 int ck_whichpage(int prompt);                  // a page that it stands on, if possible the current one
 int get_rowcol();                              // x of the current prompt's data
+void resolve_dates(int prompt);                // keywords in its data become days
 int pmtlbl_ext(int which, const char* label);  // 0 own screen, -1 the parent's

@@ -324,7 +324,7 @@ static void put_default(int prompt, const char* text) {
   occ_put_text(0, prompt, 0, text_replace_char(list.data(), 0xFE, 0xFF));
 }
 
-static void resolve_dates(int prompt) {
+void resolve_dates(int prompt) {
   for (int line = occ_count(0, prompt); line > 0; --line) {
     const char* text = occ_text(0, prompt, line);
     if (!text_find_char(text, '[')) continue;

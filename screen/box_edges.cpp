@@ -1,0 +1,173 @@
+// Lines around boxes, and the small buttons of bars and lists. All is drawn, so that it's sharp in every
+// size.
+#include "boxes.h"
+#include "global_record.h"
+#include "kelhue/kelhue.h"
+#include "painter.h"
+#include "screen.h"
+
+static global_record& global = *get_global_record();
+
+namespace {
+
+void draw_edge(const painted_box& p, int edge, int inset, colour c) {
+  const int x = p.at.x + inset, y = p.at.y + inset, width = p.at.width - 2 * inset,
+            depth = p.at.depth - 2 * inset;
+  const box lines[side::count] = {
+      {x, y, width, 1}, {x, y + depth - 1, width, 1}, {x, y, 1, depth}, {x + width - 1, y, 1, depth}};
+  if (width > 0 && depth > 0) fill_box(p.dc, lines[edge], want_brush(c));
+}
+
+colour mixed(colour a, colour b) {
+  return rgb((red_of(a) + red_of(b)) / 2, (green_of(a) + green_of(b)) / 2, (blue_of(a) + blue_of(b)) / 2);
+}
+
+// Buttons have a thin outline with soft corners, and a light line under their upper edge until they're
+// pressed.
+void draw_button_outline(device_context* dc, box at, colour outline, colour light) {
+  const int right = at.x + at.width - 1, low = at.y + at.depth - 1;
+  const struct {
+    int x, y, inward, down;
+  } corners[] = {{at.x, at.y, 1, 1}, {right, at.y, -1, 1}, {at.x, low, 1, -1}, {right, low, -1, -1}};
+  fill_box(dc, {at.x + 1, at.y + 1, at.width - 2, 1}, find_brush(light));
+  outline_box(dc, at, find_pen(outline));
+  if (at.width < 8 || at.depth < 8) return;
+  for (const auto& c : corners) {
+    // The ground beside the button shows through.
+    const colour ground = colour_at(dc, c.x - c.inward, c.y - c.down), soft = mixed(ground, outline);
+    fill_box(dc, {c.x, c.y, 1, 1}, find_brush(ground));
+    fill_box(dc, {c.x + c.inward, c.y, 1, 1}, find_brush(soft));
+    fill_box(dc, {c.x, c.y + c.down, 1, 1}, find_brush(soft));
+    fill_box(dc, {c.x + c.inward, c.y + c.down, 1, 1}, find_brush(soft));
+  }
+}
+
+struct edge_kind {
+  std::uint64_t bit;
+  colour colour_block::*upper_left, colour_block::*lower_right;  // null: black
+  bool twice;
+};
+constexpr edge_kind bevels[] = {{box_look::sunken, &colour_block::dark_40, &colour_block::light_40, true},
+                                {box_look::bevelled_black, &colour_block::light_40, nullptr, true},
+                                {box_look::bevelled_black_2, &colour_block::light_40, nullptr, true},
+                                {box_look::bevelled, &colour_block::light_40, &colour_block::dark_40, false}};
+
+void draw_side(const painted_box& p, int s) {
+  const colour black = global.palette[tone::black], white = global.palette[tone::white];
+  int inset = 0;
+  const auto flat = [&](std::uint64_t kind, colour c) {
+    if (!(p.look & box_look::edge(kind, s))) return;
+    draw_edge(p, s, 0, c);
+    inset = 1;
+  };
+  flat(box_look::plain, p.mode & paint::label ? p.colours.light_30 : p.colours.accent);
+  flat(box_look::black, black);
+  flat(box_look::white, white);
+  for (const edge_kind& kind : bevels) {
+    if (!(p.look & box_look::edge(kind.bit, s))) continue;
+    const auto part = s == side::top || s == side::left ? kind.upper_left : kind.lower_right;
+    const colour c = part ? p.colours.*part : black;
+    draw_edge(p, s, inset, c);
+    if (kind.twice && !(p.look & box_look::single_lines)) draw_edge(p, s, inset + 1, c);
+    return;
+  }
+}
+
+void draw_inner_frame(const painted_box& p) {
+  constexpr std::uint64_t any = box_look::inner_dark | box_look::inner_light | box_look::inner_dark_2;
+  if (!(p.look & any)) return;
+  const box in = p.inner();
+  const colour c = p.look & box_look::inner_light ? p.colours.light_40 : p.colours.dark_40;
+  outline_box(p.dc, in, want_pen(c, p.look & (box_look::inner_dark | box_look::inner_dark_2) ? 2 : 1));
+}
+
+}
+
+void paint_edges(const painted_box& p) {
+  if (p.look & box_look::no_ground) return;
+  if (p.look & box_look::raised) {
+    const colour_block& c = p.colours;
+    const bool pressed = p.lit() || p.task->inner_frame;
+    draw_button_outline(p.dc, p.whole(), plain_colour(pressed ? c.dark_40 : c.dark_30),
+                        plain_colour(pressed ? c.dark_20 : c.upper));
+    p.task->inner_frame = 0;
+    return;
+  }
+  for (int s = 0; s < side::count; ++s) draw_side(p, s);
+  draw_inner_frame(p);
+}
+
+// Small buttons --------------------------------------------------------------------------------------------
+
+enum direction { up, down, left, right };
+
+// An open arrow, in the middle of its button.
+static void draw_arrow(const painted_box& p, box at, direction to, colour c) {
+  const int room = std::min(at.width, at.depth);
+  if (room <= 4) return;
+  const double across = room * 0.22, along = across / 2, thick = std::max(room / 10.0, 1.4);
+  const double x = at.x + at.width / 2.0, y = at.y + at.depth / 2.0;
+  const double towards = to == up || to == left ? -along : along;
+  const auto line = [&](double from) {
+    if (to == up || to == down)
+      blend_line(p.dc, x + from, y - towards, x, y + towards, thick, plain_colour(c), 255);
+    else
+      blend_line(p.dc, x - towards, y + from, x + towards, y, thick, plain_colour(c), 255);
+  };
+  line(-across);
+  line(across);
+}
+
+void paint_bar_arrows(const painted_box& p) {
+  const prompt_descriptor& d = p.at;
+  const bool level = p.prompt.flags & prompt_flag::horizontal;
+  const struct {
+    box at;
+    direction to;
+    std::uint16_t event;
+  } arrows[] = {{{d.x, d.y, d.width, d.frame_top}, up, 41},
+                {{d.x, d.y + d.depth - d.frame_bottom, d.width, d.frame_bottom}, down, 42},
+                {{d.x, d.y, d.frame_left, d.depth}, left, 43},
+                {{d.x + d.width - d.frame_right, d.y, d.frame_right, d.depth}, right, 44}};
+  for (const auto& arrow : arrows) {
+    if ((arrow.to == left || arrow.to == right) != level) continue;
+    const bool pressed = p.task->buttondown && p.task->reqevent == arrow.event;
+    if (pressed) fill_box(p.dc, arrow.at, want_brush(p.colours.dark_20));
+    draw_arrow(p, arrow.at, arrow.to, pressed ? p.colours.text : p.colours.dark_40);
+  }
+}
+
+// Beside the data, where its frame is wide enough: on the right, else on the left.
+static box list_button_of(const painted_box& p, int line) {
+  const PWS* task = p.task;
+  const prompt_descriptor& d = p.at;
+  const int least = std::max(task->scale_x * 10 / 100, 8);
+  const bool on_right = d.frame_right >= least && d.frame_right >= d.frame_left;
+  const int frame = on_right ? d.frame_right : d.frame_left;
+  if (frame < least) return {};
+  line_box at;
+  get_display_xywd(0, 0, &d, p.prompt.lines_shown, line, &at);
+  const int edge = p.prompt.group_head ? 1 : std::max<int>(d.frame_top, 1);  // stays free around the field
+  return {on_right ? at.x + at.width - 1 : d.x + edge, at.y, frame - edge + 1, at.depth};
+}
+
+void paint_list_buttons(const painted_box& p) {
+  constexpr std::uint32_t both = prompt_flag::list_button | prompt_flag::opens_list;
+  if ((p.prompt.flags & both) != prompt_flag::list_button || is_scroll_bar(p.prompt)) return;
+  const bool one = p.task->has(flag::button_only) || p.mode & paint::one_line;
+  const colour_block& button = global.colour_blocks[look::button];
+  for (int line = one ? p.line : 1; line <= (one ? p.line : std::max<int>(p.prompt.lines_shown, 1)); ++line) {
+    const box at = list_button_of(p, line);
+    if (!at.width) return;
+    const bool pressed =
+        (p.task->has(flag::button_only) && p.mode & paint::current) ||
+        (p.task->buttondown && p.task->reqevent == field_event::open_list && p.task->lbxprompt == p.number);
+    const bool boxed = p.prompt.lines_shown < 2 || one || pressed;
+    if (boxed) {
+      shade_box(p.dc, at, plain_colour(pressed ? button.lower : button.upper),
+                plain_colour(pressed ? button.upper : button.lower));
+      outline_box(p.dc, at, want_pen(p.lit() ? p.colours.upper : button.dark_30, 1));
+    }
+    draw_arrow(p, at, down, boxed ? button.text : button.dark_40);
+  }
+}

@@ -1,0 +1,50 @@
+// One prompt while it's painted: shared by the files that paint prompts, lists and screens.
+#pragma once
+#include "box_look.h"
+#include "painter.h"
+#include "pws.h"
+
+// How a prompt's name for the modules ends or begins asks for another ground.
+enum class ground : std::uint8_t { usual, background, veneer };
+
+struct painted_prompt {
+  painted_prompt(PWS*, int prompt, int mode);
+
+  PWS* task;
+  int number, mode;  // paint
+  prompt_entry& entry;
+  const char* name;  // by which modules find it
+  ground on = ground::usual;
+
+  bool is_list() const { return entry.lines_shown > 1; }
+  bool in_current_look() const { return mode & paint::any_current; }
+  bool display_only() const;
+  bool on_wallpaper() const { return (entry.flags & prompt_flag::wallpaper) == prompt_flag::wallpaper; }
+  bool named(char mark) const { return *name && (name[0] == mark || name[1] == mark); }
+};
+
+bool appears(const painted_prompt&);  // on the page shown, and not hidden
+void fill_default(const painted_prompt&);
+void paint_label(const painted_prompt&);
+bool paint_data(const painted_prompt&);  // false: it has none
+
+// Lists (lists.cpp). All columns of a list show the same lines.
+int top_line_of(const PWS*, const prompt_entry&);
+bool bring_into_view(const painted_prompt&);  // true: the list has moved
+void paint_column(const painted_prompt&);
+void paint_list_line(const painted_prompt&, int line);  // as it is when the cursor isn't in this column
+void leave_list(PWS*);                                  // the one that the cursor was in
+void follow_cursor(const painted_prompt&);              // into, within and out of lists
+
+// What a line shows, as the field editor wants it.
+struct shown_line {
+  shown_line(const painted_prompt&, const colour_block&);
+  void put(int line, int row);
+  void put_text(const char*, int row);
+
+  const painted_prompt& of;
+  inp_vals field;
+  char picture[600], text[2050];
+};
+
+colour_block line_colours(const painted_prompt&);  // without the cursor
