@@ -83,7 +83,9 @@ template <class Each>
 void each_column(PWS* task, int head, int mode, const Each& each) {
   for (int n = head; n && n <= task->maxprompt && task->entry(n)->group_head == head; ++n) {
     const painted_prompt q(task, n, mode);
-    if (!is_scroll_bar(q.entry) && appears(q)) each(q);
+    if (is_scroll_bar(q.entry) || !appears(q)) continue;
+    const beside_big_prompt around(q);
+    each(q);
   }
 }
 

@@ -33,6 +33,12 @@ bool painted_prompt::display_only() const {
          (entry.flags2 & prompt_flag2::guarded_amount && task->has(flag::hide_amounts));
 }
 
+const char* painted_prompt::text(int usual, int big) const {
+  const char* large = is_big() ? occ_text(task->screen_record, big, number) : "";
+  const char* shown = *large && *large != 0xFF ? large : occ_text(task->screen_record, usual, number);
+  return *shown == 0xFF ? "" : shown;
+}
+
 // Whether it shows -----------------------------------------------------------------------------------------
 
 // Only a function or the definition hides a prompt for good; the page decides anew each time.
@@ -115,8 +121,7 @@ static int shade_of(ground on) {
 void paint_label(const painted_prompt& q) {
   PWS* const task = q.task;
   const prompt_descriptor& box = q.entry.patch;
-  const char* text = occ_text(task->screen_record, columns::patch_text, q.number);
-  if (*text == 0xFF) text = "";
+  const char* text = q.text(columns::patch_text, columns::big_patch_text);
   if (!*text && !box.width && !box.depth) return;
   const colour_block colours = label_colours(q);
   const int look = label_look(q);
@@ -183,7 +188,7 @@ colour_block line_colours(const painted_prompt& q) {
 
 shown_line::shown_line(const painted_prompt& q, const colour_block& colours) : of(q) {
   const prompt_entry& p = q.entry;
-  text_copy_max(picture, occ_text(q.task->screen_record, columns::picture, q.number), 599);
+  text_copy_max(picture, q.text(columns::picture, columns::big_picture), 599);
   constexpr std::uint32_t kept = 0xB4080804;
   field.picture = picture;
   field.text = text;
@@ -193,6 +198,9 @@ shown_line::shown_line(const painted_prompt& q, const colour_block& colours) : o
   field.prompt_desc = &p.mask;
   field.colours = &colours;
   field.max_width = p.wrap_width;
+  if (q.is_big())
+    field.max_width = num_text_to_short(occ_text(q.task->screen_record, columns::big_wrap_width, q.number)) *
+                      q.task->scale_x / 100;
   field.fill_char = p.style_character;
   field.rows = p.lines_shown;
   field.caret = field.first_visible = 1;
@@ -320,6 +328,7 @@ static bool put_out_line(PWS* task, int mode) {
 
 static bool paint_current(const painted_prompt& q) {
   const paint_scope together(q.task->output_dc);
+  const beside_big_prompt around(q);
   const bool follows = !(q.mode & paint::group_pass) || q.mode & paint::enter || !q.task->shown_group;
   if (q.in_current_look() && follows && !(q.entry.flags & prompt_flag::hot_spot) &&
       !q.task->has(flag::report_sizes) && !q.task->bar_busy)
@@ -348,8 +357,16 @@ int display_prompt(int mode) {
   const painted_prompt q(task, task->curprompt, mode);
   if (!appears(q) || task->has(flag::painting_stopped)) return 1;
   fill_default(q);
+
+  const bool stays = task->has(flag::bar_paint) || task->has(flag::enlarge_current) || task->mousekey == 525;
+  if (task->big_prompt && !q.is_big() && !stays && q.in_current_look()) shrink_big_prompt();
+  const bool may_grow = enters || (task->has(flag::enlarge_current) && mode & paint::current);
+  const bool big = (mode & paint::enlarged || may_grow) && enlarge(q);
+  if (mode & paint::enlarged && !big) return 1;
+
   const bool has_data = paint_current(q);
   task->lower(flag::no_outline);
   if (!has_data) return 0;
-  return enters ? enter(q, editable) : 1;
+  if (enters) return enter(q, editable);
+  return mode & paint::enlarged ? 2 : 1;
 }

@@ -2,6 +2,7 @@
 #pragma once
 #include "box_look.h"
 #include "painter.h"
+#include "platform/drawing.h"
 #include "pws.h"
 
 // How a prompt's name for the modules ends or begins asks for another ground.
@@ -19,6 +20,8 @@ struct painted_prompt {
   bool is_list() const { return entry.lines_shown > 1; }
   bool in_current_look() const { return mode & paint::any_current; }
   bool display_only() const;
+  bool is_big() const { return task->big_prompt == number; }
+  const char* text(int usual, int big) const;  // from the definition, in the form that it has now
   bool on_wallpaper() const { return (entry.flags & prompt_flag::wallpaper) == prompt_flag::wallpaper; }
   bool named(char mark) const { return *name && (name[0] == mark || name[1] == mark); }
 };
@@ -35,6 +38,16 @@ void paint_column(const painted_prompt&);
 void paint_list_line(const painted_prompt&, int line);  // as it is when the cursor isn't in this column
 void leave_list(PWS*);                                  // the one that the cursor was in
 void follow_cursor(const painted_prompt&);              // into, within and out of lists
+
+// The large form (big_prompts.cpp)
+bool enlarge(const painted_prompt&);  // true: it has it now, or had it
+void forget_big_prompt(PWS*);         // it gets its own size back; the caller paints
+
+// Other prompts are painted around it.
+struct beside_big_prompt {
+  explicit beside_big_prompt(const painted_prompt&);
+  clip_scope clip;
+};
 
 // What a line shows, as the field editor wants it.
 struct shown_line {

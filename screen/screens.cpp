@@ -98,7 +98,7 @@ int scr_disply(int mode) {
   task->lower(flag::no_arrows);
   if (!task->has(flag::painted_once))
     task->bar_state = task->bar_prompt = task->shown_group = task->lit_column = 0;
-  shrink_big_prompt();
+  forget_big_prompt(task);
   if (!task->buttondown || !(task->dragging || task->has(flag::group_repaint))) task->buttondown = 0;
   {
     const paint_scope together(task->output_dc);
