@@ -29,7 +29,7 @@ constexpr std::uint32_t display_only = 2, horizontal = 0x20, required = 0x40, da
 constexpr std::uint32_t list_button = 0x2000000;  // a list opens under the field
 constexpr std::uint32_t opens_list = 0x80000;     // with it: by itself, when the field is entered
 constexpr std::uint32_t highlight = 0x10000000;
-constexpr std::uint32_t list_column = 0x40000;  // has lines: a column of a list, or a text of several lines
+constexpr std::uint32_t list_column = 0x40000;   // has lines: a column of a list, or a text of several lines
 constexpr std::uint32_t backdrop = 0x100;        // painted with the whole screen only
 constexpr std::uint32_t wallpaper = 0x80000016;  // all of them: stands on a picture of the station
 }
