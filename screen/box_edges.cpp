@@ -60,7 +60,7 @@ void draw_side(const painted_box& p, int s) {
     draw_edge(p, s, 0, c);
     inset = 1;
   };
-  flat(box_look::plain, p.mode & paint::label ? p.colours.light_30 : p.colours.accent);
+  flat(box_look::plain, p.task->colours[task_look::line].accent);
   flat(box_look::black, black);
   flat(box_look::white, white);
   for (const edge_kind& kind : bevels) {
@@ -155,6 +155,7 @@ void paint_list_buttons(const painted_box& p) {
   constexpr std::uint32_t both = prompt_flag::list_button | prompt_flag::opens_list;
   if ((p.prompt.flags & both) != prompt_flag::list_button || is_scroll_bar(p.prompt)) return;
   const bool one = p.task->has(flag::button_only) || p.mode & paint::one_line;
+  if (p.prompt.group_head && !one) return;  // a list has them where the cursor is
   const colour_block& button = global.colour_blocks[look::button];
   for (int line = one ? p.line : 1; line <= (one ? p.line : std::max<int>(p.prompt.lines_shown, 1)); ++line) {
     const box at = list_button_of(p, line);

@@ -13,13 +13,6 @@ using columns = ::screen::text;
 
 namespace {
 
-colour mixed(colour a, colour b, int percent_of_a) {
-  const auto part = [=](unsigned x, unsigned y) {
-    return (x * percent_of_a + y * (100 - percent_of_a)) / 100;
-  };
-  return rgb(part(red_of(a), red_of(b)), part(green_of(a), green_of(b)), part(blue_of(a), blue_of(b)));
-}
-
 const prompt_entry& head_of_list(const PWS* task, const prompt_entry& p) {
   const prompt_entry* head = task->entry(p.group_head);
   return head ? *head : p;

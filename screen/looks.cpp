@@ -90,8 +90,8 @@ struct element_colours {
   const char *name, *daylight, *classic;
 };
 constexpr element_colours stored[scheme_elements] = {
-    {"Display patch top", "rgb(234,237,240)", "White"},
-    {"Display patch bottom", "rgb(225,228,232)", "LtGray"},
+    {"Display patch top", "rgb(250,251,252)", "White"},
+    {"Display patch bottom", "rgb(238,241,244)", "LtGray"},
     {"Prompt patch top", "rgb(220,236,252)", "White"},
     {"Prompt patch bottom", "rgb(178,210,244)", "LtGray"},
     {"Display mask", "rgb(255,255,255)", "White"},
@@ -103,19 +103,19 @@ constexpr element_colours stored[scheme_elements] = {
     {"Mouse touchline", "rgb(36,112,192)", "IGreen"},
     {"Scrollbar button top", "rgb(244,247,250)", "LtGray"},
     {"Scrollbar button bottom", "rgb(214,222,230)", "LtGray"},
-    {"Scrollbar track", "rgb(210,215,221)", "DkGray"},
+    {"Scrollbar track", "rgb(228,232,237)", "DkGray"},
     {"Button top", "rgb(252,253,255)", "LtGray"},
     {"Button bottom", "rgb(222,230,238)", "LtGray"},
     {"Button text", "rgb(16,38,68)", "Black"},
     {"Background border top", "rgb(204,212,221)", "DkGray"},
     {"Background border bottom", "rgb(214,220,227)", "LtGray"},
-    {"Background center", "rgb(225,228,232)", "LtGray"},
+    {"Background center", "rgb(238,241,244)", "LtGray"},
     {"Background border text", "rgb(20,28,40)", "Black"},
     {"Background center text", "rgb(20,28,40)", "Black"},
     {"Veneer top", "rgb(218,225,232)", "rgb(220,220,220)"},
     {"Veneer bottom", "rgb(204,213,222)", "rgb(220,220,220)"},
     {"Veneer text", "rgb(14,30,54)", "Black"},
-    {"Multiline separator", "rgb(206,214,222)", "rgb(220,220,220)"}};
+    {"Multiline separator", "rgb(214,220,227)", "rgb(220,220,220)"}};
 
 }
 

@@ -3,6 +3,7 @@
 #include <utility>
 #include "corekit/corekit.h"
 #include "global_record.h"
+#include "kelhue/kelhue.h"
 #include "keyin/keyin.h"
 #include "platform/drawing.h"
 #include "prompt_table.h"
@@ -65,6 +66,14 @@ void fill_default(const painted_prompt& q) {
   if (!(q.mode & paint::defaults) || !q.task->work_record) return;
   if (!*occ_text(0, q.number, 0)) load_defaults(q.number);
   if (q.entry.flags & prompt_flag::date) resolve_dates(q.number);
+}
+
+colour mixed(colour a, colour b, int percent_of_a) {
+  a = plain_colour(a), b = plain_colour(b);
+  const auto part = [=](unsigned x, unsigned y) {
+    return (x * percent_of_a + y * (100 - percent_of_a)) / 100;
+  };
+  return rgb(part(red_of(a), red_of(b)), part(green_of(a), green_of(b)), part(blue_of(a), blue_of(b)));
 }
 
 // Labels ---------------------------------------------------------------------------------------------------
@@ -177,8 +186,9 @@ colour_block line_colours(const painted_prompt& q) {
   if (q.on == ground::background) return global.colour_blocks[look::mask_3d];
   if (q.on == ground::veneer) return global.colour_blocks[look::label_mask];
   colour_block colours = q.task->colours[task_look::line];
-  const int which = q.display_only();
-  colours.lower = colours.alternatives[which];
+  // What can't be typed into stands back: nearly the ground of the labels, and a paler edge.
+  if (q.display_only()) colours.lower = mixed(colours.lower, colours.fill, 40);
+  colours.upper = mixed(colours.dark_30, colours.fill, q.display_only() ? 30 : 65);
   if (q.task->has(flag::report_view) && q.entry.flags2 & prompt_flag2::report) {
     colours.fill = colours.lower = colours.upper = global.palette[tone::white];
     colours.text = colours.lit_text = global.palette[tone::black];

@@ -8,6 +8,8 @@
 // How a prompt's name for the modules ends or begins asks for another ground.
 enum class ground : std::uint8_t { usual, background, veneer };
 
+colour mixed(colour, colour, int percent_of_first);
+
 struct painted_prompt {
   painted_prompt(PWS*, int prompt, int mode);
 

@@ -1,6 +1,7 @@
 // Gives every prompt its number and its place. Lengths are pixels of a window of the size for which screens
 // are laid out; at run time the framework scales them.
 #include <set>
+#include "box_look.h"
 #include "event_list.h"
 #include "exports.h"
 #include "inp_vals.h"
@@ -10,14 +11,16 @@
 
 namespace {
 
-constexpr int margin = 10, block_gap = 10, caption_gap = 6, column_gap = 16;
-constexpr int row_depth = 22, field_depth = 20, heading_depth = 20, line_depth = 18, button_depth = 26;
-constexpr int button_gap = 6;
-constexpr int frame = 2, side_frame = 4, list_button_frame = 14, bar_width = 16;
+constexpr int margin = 12, block_gap = 12, caption_gap = 8, column_gap = 20;
+constexpr int row_depth = 26, field_depth = 24, heading_depth = 24, line_depth = 21, button_depth = 28;
+constexpr int button_gap = 8;
+// Around a field is room for the ring that it has when the cursor is in it; its text keeps away from both.
+constexpr int frame = 2, padding = 4, list_button_frame = 20, bar_width = 16;
 
-// How boxes look: bits that the box painter reads.
-constexpr std::uint64_t all_edges = 0x1E0000, left_edge = 0x80000, top_bottom = 0x60000, raised = 0x40000000,
-                        shaded = 0x800000000000, bar_look = 0x8108108, thumb_look = 0x80004C000000;
+using box_look::edge, box_look::plain, box_look::raised, box_look::shaded;
+constexpr std::uint64_t cell_look = edge(plain, side::left) | edge(plain, side::bottom),
+                        heading_look = shaded | cell_look | edge(plain, side::top),
+                        thumb_look = raised | shaded | box_look::twofold | box_look::no_outline;
 
 const font_metrics& letters() {
   static const font_metrics& m = metrics_of(find_font({.face = "ARIAL", .height = 16}));
@@ -43,12 +46,16 @@ int data_width(const screen_prompt& p) {
                                     : letters().advance[c];
   }
   const bool has_button = p.flags & prompt_flag::list_button && !(p.flags & prompt_flag::opens_list);
-  return width + side_frame + (has_button ? list_button_frame : side_frame) + 2;
+  return width + 2 * padding + frame + (has_button ? list_button_frame : frame) + 2;
 }
 
 void put_data(screen_prompt& p, int x, int y, int width, int depth, std::uint64_t look) {
   const bool has_button = p.flags & prompt_flag::list_button && !(p.flags & prompt_flag::opens_list);
-  p.data = {x, y, width, depth, frame, frame, side_frame, has_button ? list_button_frame : side_frame, look};
+  const int ring = look ? 0 : frame;  // columns of a list have lines instead
+  p.data = {
+      x,   y, width, depth, ring, look ? 1 : ring, look ? 1 : ring, has_button ? list_button_frame : ring,
+      look};
+  p.data.text_x = padding;
 }
 
 bool is_seen(const screen_prompt& p) {
@@ -178,6 +185,7 @@ void layout::add_tabs() {
     tab.flags = prompt_flag::hot_spot;
     tab.is_button = true;
     tab.box = {x, common_bottom, button_width(tab), button_depth, frame, frame, frame, frame, raised};
+    tab.box.text_style = text_centred;
     if (show_page)
       tab.functions.push_back(
           {module_number("screen"), show_page->number, static_cast<int>(n) + 1, "", event_mask::key(371)});
@@ -233,9 +241,14 @@ void layout::place_fields(screen_block& block, int x, int y) {
     // A field over several columns ends with the last of them, unless it needs more.
     const int room = left[p.column + p.span] - column_gap - data_left;
     const int width = p.span > 1 ? std::max(room, data_width(p)) : data_width(p);
-    if (!p.caption.empty()) p.box = {left[p.column], top, width_of(p.caption), field_depth};
-    if (!p.picture.empty())
-      put_data(p, data_left, top, width, (p.lines - 1) * row_depth + field_depth, all_edges);
+    if (!p.caption.empty()) {
+      // The label reaches up to the field, so that both are lit as one.
+      p.box = {left[p.column], top,
+               p.picture.empty() ? width_of(p.caption) + 2 * padding : data_left - left[p.column],
+               field_depth};
+      p.box.text_x = padding;
+    }
+    if (!p.picture.empty()) put_data(p, data_left, top, width, (p.lines - 1) * row_depth + field_depth, 0);
     last.width = std::max({last.width, p.data.right() - x, p.box.right() - x});
     last.depth = std::max(last.depth, top + p.lines * row_depth - y);
   }
@@ -248,8 +261,9 @@ void layout::place_under(screen_block& block, const screen_prompt& column, int y
     if (!is_seen(p)) continue;
     const int width = width_of(p.caption), top = y + last.depth;
     if (data_width(p) > column.data.width) fail(p.line, "this field is wider than its column");
-    put_data(p, column.data.x, top, column.data.width, field_depth, all_edges);
-    if (width) p.box = {column.data.x - caption_gap - width, top, width, field_depth};
+    put_data(p, column.data.x, top, column.data.width, field_depth, 0);
+    if (width) p.box = {column.data.x - caption_gap - width, top, width + caption_gap, field_depth};
+    p.box.text_x = padding;
     if (width && p.box.x < 0) fail(p.line, "there's no room for the caption left of the column");
     last.depth += row_depth;
   }
@@ -263,7 +277,7 @@ void layout::add_bar(const screen_block& block, int head, int x, int y, int dept
   bar.group = head;
   bar.flags = prompt_flag::special | prompt_flag::hot_spot | (std::uint64_t{prompt_flag2::scroll_bar} << 32);
   bar.caption = " ";
-  bar.box = {x, y, bar_width, depth, bar_width, bar_width, frame, frame, bar_look};
+  bar.box = {x, y, bar_width, depth, bar_width, bar_width, frame, frame, edge(plain, side::left)};
   const int half = bar_width / 2 + 1;
   bar.data = {x, y + bar_width, bar_width, bar_width + 4, half, half, half, half, thumb_look};
   if (const module_export* scroll = find_export("screen", "vert_scrollbar_block"))
@@ -272,14 +286,14 @@ void layout::add_bar(const screen_block& block, int head, int x, int y, int dept
 }
 
 void layout::place_lines(screen_block& block, int x, int y) {
-  const int depth = block.lines * line_depth + 2 * frame;
+  const int depth = block.lines * line_depth;
   int needed = bar_width, wide = 0;
   for (screen_prompt& p : block.prompts) {
     p.lines = block.lines;
     p.limit = block.limit;
     p.flags |= prompt_flag::list_column;
     if (!is_seen(p)) continue;
-    needed += std::max(data_width(p), width_of(p.caption) + 2 * side_frame);
+    needed += std::max(data_width(p), width_of(p.caption) + 2 * padding + 2);
     wide += !p.span;
   }
   const int rest = size.width - margin - x - needed;
@@ -289,17 +303,18 @@ void layout::place_lines(screen_block& block, int x, int y) {
   for (screen_prompt& p : block.prompts) {
     p.group = head;
     if (is_seen(p)) {
-      const int width = std::max(data_width(p), width_of(p.caption) + 2 * side_frame) +
+      const int width = std::max(data_width(p), width_of(p.caption) + 2 * padding + 2) +
                         (p.span || rest < 0 ? 0 : rest / wide);
-      p.box = {
-          x, y, width, heading_depth, frame, frame, side_frame, side_frame, shaded | left_edge | top_bottom};
+      p.box = {x, y, width, heading_depth, 0, 0, 1, 0, heading_look};
+      p.box.text_x = padding;
+      if (!p.picture.empty() && p.picture[0] == '>') p.box.text_style = text_right;
       if (p.caption.empty()) p.caption = " ";
-      put_data(p, x, y + heading_depth, width, depth, left_edge | top_bottom);
+      put_data(p, x, y + heading_depth, width, depth, cell_look | box_look::one_separator);
       x += width;
     }
     add(p);
   }
-  add_bar(block, head, x, y + heading_depth, depth);
+  add_bar(block, head, x, y, heading_depth + depth);
   last = {left, y, x + bar_width - left, heading_depth + depth};
 }
 
@@ -347,6 +362,7 @@ void layout::place_buttons(screen_block& block) {
     p.box = {
         x,     size.depth - margin - button_depth, button_width(p), button_depth, frame, frame, frame, frame,
         raised};
+    p.box.text_style = text_centred;
     x = p.box.right() + button_gap;
     if (p.box.right() > size.width - margin) fail(p.line, "there's no room for this button");
     add(p);

@@ -14,10 +14,13 @@ struct screen_size {
   int width = 1024, depth = 700;  // of the window for which screens are laid out; others are scaled
 };
 
+constexpr int text_right = 0x10, text_centred = 0x20;
+
 struct text_box {
   int x = 0, y = 0, width = 0, depth = 0;
   int frame_top = 0, frame_bottom = 0, frame_left = 0, frame_right = 0;
   std::uint64_t look = 0;
+  int text_x = 0, text_style = 0;  // text_centred, text_right
   int right() const { return x + width; }
   int bottom() const { return y + depth; }
 };

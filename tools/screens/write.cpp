@@ -55,7 +55,7 @@ struct column_writer {
     put(field, [&](const screen_prompt& p) { return std::to_string(number(p)); });
   }
 
-  void put_box(text_box screen_prompt::*box, int y, int x, int width, int frame, int look) const {
+  void put_box(text_box screen_prompt::*box, int y, int x, int width, int frame, int look, int style) const {
     const auto part = [&](int text_box::*member) {
       return [=](const screen_prompt& p) { return p.*box.*member; };
     };
@@ -69,6 +69,8 @@ struct column_writer {
     put_size(frame + 3, part(&text_box::frame_right));
     for (const int field : {look, look + 1})
       put_number(field, [&](const screen_prompt& p) { return (p.*box).look; });
+    put_number(look + 2, part(&text_box::text_x));
+    for (const int field : {style, style + 1}) put_number(field, part(&text_box::text_style));
   }
 };
 }
@@ -107,9 +109,9 @@ void put_screen(record_buffer* r, const screen_text& screen) {
     return wraps ? p.data.width - p.data.frame_left - p.data.frame_right : 0;
   });
   to.put_box(&screen_prompt::box, columns::patch_y, columns::patch_x, columns::patch_width,
-             columns::patch_frame, columns::patch_look);
+             columns::patch_frame, columns::patch_look, columns::patch_word);
   to.put_box(&screen_prompt::data, columns::mask_y, columns::mask_x, columns::mask_width, columns::mask_frame,
-             columns::mask_look);
+             columns::mask_look, columns::mask_word);
 
   const auto lists = [&](int field, std::string event_texts::*list) {
     to.put(field, [=](const screen_prompt& p) { return texts_of(p.functions, '\xFE').*list; });
