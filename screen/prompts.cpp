@@ -63,8 +63,8 @@ bool appears(const painted_prompt& q) {
 }
 
 void fill_default(const painted_prompt& q) {
-  if (!(q.mode & paint::defaults) || !q.task->work_record) return;
-  if (!*occ_text(0, q.number, 0)) load_defaults(q.number);
+  if (!q.task->work_record) return;
+  if (q.mode & paint::defaults && !*occ_text(0, q.number, 0)) load_defaults(q.number);
   if (q.entry.flags & prompt_flag::date) resolve_dates(q.number);
 }
 
