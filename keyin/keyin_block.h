@@ -22,12 +22,9 @@ enum barcode_kind {
   BARCODE_COUNT
 };
 
-// Writes the characters of a barcode font that show `data`, or nothing when the code can't hold it. Kinds and
-// options are those that draw_barcode lists; `out` takes 8,000 bytes.
-void barcode_encode(const char* data, char* out, int kind, int options);
-
 struct keyin_block {
   barcode_font barcode_fonts[BARCODE_COUNT];
+  int barcode_fonts_of;  // one more than the number of the database whose settings named them, 0: not yet read
   bool tabs_as_tildes;  // tabs in a text show as '~'
 
   // Between the key source and the editor

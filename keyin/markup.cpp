@@ -1,7 +1,8 @@
 // Reading the markup language: where commands, braces and hidden parts lie in a text, and what each command
 // asks for. There is no nesting and no error: what can't be read stands as text, or is passed over.
+#include "barcodes.h"
 #include "bookkit/bookkit.h"
-#include "keyin_block.h"
+#include "dataset/dataset.h"
 #include "renderer.h"
 #include "report_area.h"
 #include "textops/textops.h"
@@ -423,8 +424,9 @@ static void barcode(line_state& l, wishes& w, item_list&, const char* value) {
   const std::size_t length = std::strcspn(value, ":");
   for (int kind = 0; kind < BARCODE_COUNT; ++kind) {
     if (length != std::strlen(names[kind]) || std::strncmp(value, names[kind], length)) continue;
-    const keyin_block* block = l.task->keyin_block;
-    if (kind != PDF417 && !(block && *block->barcode_fonts[kind].size)) return;
+    if (!l.task->keyin_block || l.task->keyin_block->barcode_fonts_of != current_database() + 1)
+      set_barcode_fonts();
+    if (kind != PDF417 && !*l.task->keyin_block->barcode_fonts[kind].size) return;
     w.barcode = kind;
     text_copy_max(w.barcode_face, value[length] ? value + length + 1 : "", 29);
   }

@@ -85,7 +85,8 @@ void blend_line(device_context*, double x1, double y1, double x2, double y2, dou
 colour colour_at(const device_context*, int x, int y);  // white outside, and on a printer
 
 // Fonts. Each face that texts name is stood for by one that all machines have: a sans one, a serif one for
-// faces like Times, a fixed one for faces like Courier.
+// faces like Times, a fixed one for faces like Courier. "BARCODE UPC", "BARCODE 39", "BARCODE 128" and
+// "BARCODE PDF417" draw the characters that keyin/barcodes.h makes as bars of whole dots.
 struct font_request {
   const char* face = "ARIAL";
   int height = 16;     // of the whole line, from the highest to the lowest letter

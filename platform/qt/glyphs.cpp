@@ -8,12 +8,13 @@
 
 #include <cmath>
 
+#include "bars.h"
 #include "platform/code_page.h"
 #include FT_FREETYPE_H
 #include FT_ADVANCES_H
 #include FT_OUTLINE_H
 
-enum { sans, serif, fixed, families };
+enum { sans, serif, fixed, families };  // from here on, those of barcodes
 
 struct face_file {
   const char* name;
@@ -75,7 +76,10 @@ static double stretch_for(const font& f, double natural) {
   return f.width / (0.4 * f.height);
 }
 
+int bars_of(const font& f) { return std::max(f.family - families, 0); }
+
 static void measure(font& f) {
+  if (const int bars = bars_of(f)) return measure_bars(bars, f.height, &f.metrics);
   std::lock_guard hold(reading);
   const face_file& file = opened(f);
   const FT_Face face = file.face;
@@ -126,14 +130,20 @@ static int family_of(const char* face) {
     upper[length] = upper_case[static_cast<unsigned char>(face[length])];
   upper[length] = 0;
   if (!std::strncmp(upper, "ARIAL", 5)) return sans;
+  if (const int bars = bar_face(upper)) return families + bars;
   for (const auto& name : names)
     if (std::strstr(upper, name.part)) return name.family;
   return sans;
 }
 
-font* find_font(const font_request& r) {
+font* find_font(const font_request& told) {
   static shelf<font> fonts;
-  const int family = r.fixed_pitch ? fixed : family_of(r.face);
+  font_request r = told;
+  int family = family_of(r.face);
+  if (family > families)  // bars have no other shapes
+    r = {.height = r.height, .escapement = r.escapement};
+  else if (r.fixed_pitch)
+    family = fixed;
   const int height = std::clamp(r.height ? std::abs(r.height) : 16, 2, 8000);
   const int width = std::clamp(r.width, 0, 8000), escapement = (r.escapement % 3600 + 3600) % 3600;
   const bool bold = r.weight >= 600;

@@ -25,3 +25,4 @@ const glyph& glyph_of(const font&, unsigned char c);
 const char* family_name(const font&);
 unsigned glyph_number(const font&, unsigned char c);  // in the font's file
 const font& standard_font();
+int bars_of(const font&);  // the barcode face it is (bars.h), 0: letters

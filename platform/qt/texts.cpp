@@ -3,15 +3,18 @@
 #include <QRawFont>
 #include <cmath>
 
+#include "bars.h"
 #include "glyphs.h"
 
 static const font& font_of(const text_style& style) { return style.face ? *style.face : standard_font(); }
 
 // How far each character of a text moves on.
 struct pacing {
-  explicit pacing(const text_style& style) : style(style), advance(font_of(style).metrics.advance) {}
+  explicit pacing(const text_style& style)
+      : style(style), advance(font_of(style).metrics.advance), bars(bars_of(font_of(style)) != 0) {}
 
   int operator()(unsigned char c) {
+    if (bars) return advance[c];  // they would no longer be read
     int step = advance[c] + style.character_extra;
     if (c == ' ' && style.blanks > 0) {  // what can't be shared evenly goes to some blanks, a pixel each
       step += style.blank_extra * (seen + 1) / style.blanks - style.blank_extra * seen / style.blanks;
@@ -22,6 +25,7 @@ struct pacing {
 
   const text_style& style;
   const std::uint16_t* advance;
+  bool bars;
   int seen = 0;
 };
 
@@ -161,6 +165,7 @@ void put_text(device_context* dc, int x, int y, const char* text, int length) {
   const int n = length_of(text, length);
   if (!n) return;
   const font& f = font_of(dc->style);
+  if (const int bars = bars_of(f)) return paint_bars(dc, bars, f, x, y, text, n);
   if (dc->device) return paint_on_paper(dc, x, y, text, n);
   if (f.escapement) return paint_turned(dc, x, y, text, n);
   const int width = dc->style.opaque || f.underline ? width_of(dc, text, n) : 0;

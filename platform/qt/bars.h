@@ -1,0 +1,11 @@
+// Faces whose characters are the bars of a barcode. They are drawn here, so that each bar is a whole number
+// of dots on every device.
+#pragma once
+#include "platform/drawing.h"
+
+struct font;
+
+// The face's number among ours, 0: not one of ours.
+int bar_face(const char* upper_case_name);
+void measure_bars(int face, int height, font_metrics*);
+void paint_bars(device_context*, int face, const font&, int x, int y, const char* text, int length);

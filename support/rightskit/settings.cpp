@@ -1,0 +1,64 @@
+// Options are lines "KEYWORD=value", the company's in its System Defaults, the user's own in his record.
+#include "corekit/corekit.h"
+#include "dataset/dataset.h"
+#include "global_record.h"
+#include "pws.h"
+#include "record/record.h"
+#include "rightskit.h"
+#include "tables/defaults.h"
+#include "tables/users.h"
+#include "textops/textops.h"
+
+static global_record& global = *get_global_record();
+
+// What counts where a company has set nothing: the barcode fonts that every station has.
+static constexpr struct {
+  const char *keyword, *value;
+} built_in[] = {{"UPC-A", "BARCODE UPC"},           {"UPC-E", "BARCODE UPC"}, {"EAN-8", "BARCODE UPC"},
+                {"EAN-13", "BARCODE UPC"},          {"CODE39", "BARCODE 39"}, {"CODE128", "BARCODE 128"},
+                {"CODEPDF417", "BARCODE PDF417,12"}};
+
+static bool is_keyword(const char* line, const char* keyword, int length) {
+  return !text_compare_n_nocase(line, keyword, length) && line[length] == '=';
+}
+
+static std::string value_in(const record_buffer* r, int field, const char* keyword) {
+  const int length = static_cast<int>(std::strlen(keyword));
+  for (const char* line = r && length ? occ_text(r, field, 1) : nullptr; line; line = list_next(line)) {
+    if (!is_keyword(line, keyword, length)) continue;
+    const char* value = line + length + 1;
+    std::string found(value, std::strcspn(value, "\xFF"));
+    found.erase(0, found.find_first_not_of(' '));
+    found.resize(found.find_last_not_of(' ') + 1);
+    return found;
+  }
+  return {};
+}
+
+// The record of whoever is signed on. A company without users hasn't got their table yet.
+static record_ptr user_record() {
+  constexpr int users_table = 26;
+  const int db = current_database();
+  mem_block* const by_name = *global.user_name ? ixopen(db, users_table, users::index::name) : nullptr;
+  if (!by_name) return {};
+  char key[most_key_bytes + 8] = {};
+  put_key_text(key, by_name, 1, global.user_name);
+  const mlDMA found = ixexac(db, by_name, reinterpret_cast<std::uint8_t*>(key));
+  mem_free(by_name);
+  return record_ptr(found ? rcredf(db, found, users_table) : nullptr);
+}
+
+int get_setting(const record_buffer* company, int scope, const char* keyword, char* out,
+                std::size_t out_max) {
+  std::string value;
+  if (scope == 0) value = value_in(user_record().get(), users::text::settings, keyword);
+  if (value.empty()) {
+    const int db = company ? 0 : current_database();
+    const record_ptr current(db ? rcone(db, defaults::record) : nullptr);
+    value = value_in(company ? company : current.get(), defaults::text::options, keyword);
+  }
+  for (const auto& b : built_in)
+    if (value.empty() && !text_compare_nocase(b.keyword, keyword)) value = b.value;
+  text_copy_max(out, value.c_str(), static_cast<int>(out_max));
+  return !value.empty();
+}

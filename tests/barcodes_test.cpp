@@ -1,0 +1,190 @@
+// Barcodes are read back by a reader that isn't ours, from what a screen shows and a label printer prints.
+#include "keyin/barcodes.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "alerts/alerts.h"
+#include "company.h"
+#include "keyin/keyin.h"
+#include "keyin/markup.h"
+#include "platform/main_thread.h"
+#include "platform/printers.h"
+#include "rightskit/rightskit.h"
+#include "screen/screen.h"
+#include "tables/defaults.h"
+#include "tables/users.h"
+
+static global_record& global = *get_global_record();
+
+struct with_main_thread : testing::Environment {
+  void SetUp() override { start_main_thread(true); }
+  void TearDown() override { stop_main_thread(); }
+};
+[[maybe_unused]] static testing::Environment* const environment =
+    testing::AddGlobalTestEnvironment(new with_main_thread);
+
+static std::string encode(int kind, int options, const std::string& data) {
+  static char out[8000];
+  std::strcpy(out, "before");
+  barcode_encode(data.c_str(), out, kind, options);
+  return out;
+}
+
+struct barcodes : testing::Test {
+  barcodes() {
+    std::strcpy(task->face_table[0], "ARIAL");
+    take_shown();
+  }
+  ~barcodes() {
+    task->window_dc = task->output_dc = task->printer_dc = task->printer_measure_dc = nullptr;
+    task->use_count = 0;
+    PutPWS(nullptr);
+  }
+
+  // Draws a marked-up text in a picture of its own: on the screen, or with the dots of a printer.
+  std::string picture_of(const std::string& text, int per_inch) {
+    const std::string pdf = testing::TempDir() + "/barcodes_test.pdf";
+    device_context* const printer =
+        per_inch ? create_pdf_context(pdf.c_str(), {.per_inch = per_inch}) : nullptr;
+    const int width = 1200, depth = 340;
+    device_context* const dc = create_context(width, depth, printer);
+    task->output_dc = dc;
+    (printer ? task->printer_dc : task->window_dc) = dc;
+    const prompt_descriptor place{
+        .x = 20, .y = 20, .width = width - 40, .depth = depth - 40, .font_size = 14};
+    const line_box line{.x = place.x, .y = place.y, .width = place.width, .depth = place.depth};
+    const colour_block colours{.fill = rgb(255, 255, 255)};
+    inp_vals field{};
+    field.prompt_desc = &place;
+    field.colours = &colours;
+    field.dc = dc;
+    const int end = render_markup(&field, text.c_str(), line);
+    const std::string file =
+        testing::TempDir() + "/barcode" + std::to_string(getpid()) + "_" + std::to_string(files++) + ".png";
+    picture* const shown = take_picture(dc, {0, 0, std::min(end + 40, width), depth});
+    std::ofstream(file) << png_of(shown);
+    destroy_picture(shown);
+    task->output_dc = task->printer_dc = task->window_dc = nullptr;
+    destroy_context(dc);
+    if (printer) close_printer(printer);
+    return file;
+  }
+
+  PWS* const task = CreatePWS(nullptr);
+  int files = 0;
+};
+
+// What the reader finds in each picture: its kind and its text.
+static std::vector<std::string> read_back(const std::vector<std::string>& files) {
+  std::string command = "ZXingReader -1";
+  for (const std::string& file : files) command += " '" + file + "'";
+  std::vector<std::string> found;
+  FILE* const reader = popen(command.c_str(), "r");
+  char line[3000];
+  while (std::fgets(line, sizeof line, reader)) {
+    line[std::strcspn(line, "\n")] = 0;
+    const char* behind_name = std::strchr(line, ' ');
+    found.push_back(behind_name ? behind_name + 1 : "");
+  }
+  pclose(reader);
+  if (!std::getenv("KEEP_PICTURES"))
+    for (const std::string& file : files) std::remove(file.c_str());
+  return found;
+}
+
+TEST_F(barcodes, are_read_back_from_screen_and_printer) {
+  const std::string digits(100, '7'),
+      words = "Ship to: Meadow & Sons, 12 Mill Lane; lot #4711/B (25 kg) 100% pure. ";
+  const struct {
+    std::string code, data, read;
+  } cases[] = {
+      {"UPC-A", "01234567890", "UPC-A \"012345678905\""},
+      {"UPC-A", "99887766554", "UPC-A \"998877665548\""},
+      {"UPC-A", "012345678909", "UPC-A \"012345678905\""},  // a wrong check digit is put right
+      {"UPC-E", "01230000045", "UPC-E \"01234531\""},
+      {"EAN-8", "9638507", "EAN-8 \"96385074\""},
+      {"EAN-13", "400638133393", "EAN-13 \"4006381333931\""},
+      {"EAN-13", "978020137962", "EAN-13 \"9780201379624\""},
+      {"CODE39", "LOT-47.11 %", "Code39 \"LOT-47.11 /E\""},
+      {"CODE39", "Ab1/", "Code39 \"A+B1/O\""},
+      {"CODE128", "Item 12345-x 99", "Code128 \"Item 12345-x 99\""},
+      {"CODE128", "0012345678", "Code128 \"0012345678\""},
+      {"CODE128", "7", "Code128 \"7\""},
+      {"CODE128", "1234567", "Code128 \"1234567\""},
+      {"CODEPDF417", "Lot 4711", "PDF417 \"Lot 4711\""},
+      {"CODEPDF417", digits, "PDF417 \"" + digits + "\""},
+      {"CODEPDF417", words + words + words + words, "PDF417 \"" + words + words + words + words + "\""},
+      {"CODEPDF417:BARCODE PDF417 X2", words, "PDF417 \"" + words + "\""}};
+  std::vector<std::string> files;
+  for (const auto& c : cases)
+    for (const int per_inch : {0, 203})
+      files.push_back(picture_of("{{bc=" + c.code + "}}" + c.data, per_inch));
+  const std::vector<std::string> found = read_back(files);
+  ASSERT_EQ(found.size(), files.size());
+  for (std::size_t n = 0; n < files.size(); n++)
+    EXPECT_EQ(found[n], cases[n / 2].read) << files[n] << (n % 2 ? " at 203 dots" : " on the screen");
+}
+
+TEST_F(barcodes, become_the_characters_of_their_fonts) {
+  const struct {
+    int kind, options;
+    const char *data, *characters;
+  } cases[] = {{4, 0x82, "01234567890", "t56789rDEFG>W"},
+               {4, 0x42, "01200000345", "vI67LM4}"},
+               {4, 0x22, "9638507", "u=:7<rC>EBu"},
+               {1, 0x88, "a-1\t", "*+A-1*"},
+               {7, 0x88, "00010299", "\xCD\xCF!\"\xC7\xC5\xCE"},
+               {7, 0x88, "A12345",
+                "\xCC"
+                "A\xC7,B\xC8"
+                "5\xCF\xCE"}};
+  for (const auto& c : cases) EXPECT_EQ(encode(c.kind, c.options, c.data), c.characters) << c.data;
+}
+
+TEST_F(barcodes, what_a_code_cannot_hold_draws_nothing) {
+  const struct {
+    int kind, options;
+    std::string data;
+  } cases[] = {{4, 0x82, "0123456789"}, {4, 0x82, "0123456789X"},
+               {4, 0x22, "96385 7"},    {4, 0x12, ""},
+               {7, 0x88, "M\xFCller"},  {7, 0x88, "a\tb"},
+               {1, 0x88, "M\xFCller"},  {1, 0x88, ""},
+               {2, 0x08, "1234"},       {8, 3, std::string(1900, 'a') + "\x80"}};
+  for (const auto& c : cases) EXPECT_EQ(encode(c.kind, c.options, c.data), "") << c.data;
+  EXPECT_TRUE(take_shown().empty());
+}
+
+// The zeros that stand there instead must not be read as an article's number.
+TEST_F(barcodes, a_number_without_enough_zeros_is_no_upc_e) {
+  std::vector<std::string> files;
+  for (const char* begin : {"0123456789", "1123456789"})  // each check digit
+    for (const char* end : {"0", "1", "2", "3", "4", "5", "6", "7", "8", "9"})
+      files.push_back(picture_of(std::string("{{bc=UPC-E}}") + begin + end, 203));
+  files.push_back(picture_of("{{bc=UPC-E}}20000000000", 203));
+  for (const std::string& found : read_back(files)) EXPECT_EQ(found.find("UPC"), std::string::npos) << found;
+  const auto shown = take_shown();
+  ASSERT_EQ(shown.size(), 20u);  // once for each number, however often it's painted
+  EXPECT_EQ(shown[0].text, "UPC-A code (product part) too long to print as UPC-E");
+}
+
+TEST_F(barcodes, a_company_names_its_fonts) {
+  const int db = make_company("barcodes_test.kel");
+  task->task_database = static_cast<std::uint16_t>(db);
+  ASSERT_TRUE(make_system_defaults(db));
+  record_buffer* const company = rconel(db, defaults::record);
+  occ_put_text(company, defaults::text::options, 1,
+               "2OF5= Two of Five , 9999\xFF"
+               "code39=Labels,60");
+  rcwrtd(db, company);
+  set_barcode_fonts();
+  const barcode_font* const fonts = task->keyin_block->barcode_fonts;
+  EXPECT_STREQ(fonts[CODE_39].face, "Labels");
+  EXPECT_STREQ(fonts[CODE_39].size, "60");
+  EXPECT_STREQ(fonts[UPC_E].face, "BARCODE UPC");
+  EXPECT_STREQ(fonts[UPC_E].size, "24");
+  EXPECT_STREQ(fonts[POSTNET].size, "");
+  kelclose(db);
+  disk_remove("barcodes_test.kel");
+}
