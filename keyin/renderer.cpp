@@ -103,7 +103,7 @@ static void draw_bar(const line_state& l, box where, int transparency = 0) {
 static void draw_frame(line_state& l, const char* next) {
   frame_box f = l.frame;
   l.frame = {};
-  int margin = 0, y = top_of_line(l);
+  int margin = 0, y = f.around_text || l.on_paper ? top_of_line(l) : top_of_letters(l);
   if (f.around_text) {
     if (l.nested) return;
     margin = l.on_paper ? static_cast<int>(l.task->printer_x_scale * 50 / 10000) : 0;
@@ -122,7 +122,8 @@ static void draw_frame(line_state& l, const char* next) {
   l.x += f.around_text ? margin : f.width;
 }
 
-// Pictures stand in the middle of the letters beside them. Their sizes are 1/10,000 inch, or pixels; one that
+// Pictures stand in the middle of the letters beside them, or as far below their top as the text says: a dot
+// lies on its circle then, and a checkmark in its box. Their sizes are 1/10,000 inch, or pixels; one that
 // isn't told follows from the other.
 static int depth_of_picture(const line_state& l, const char* name) {
   const named_picture& p = l.picture;
@@ -142,7 +143,8 @@ static void draw_picture(line_state& l) {
   char name[290];
   std::snprintf(name, sizeof name, "%s%s%s", l.picture.name, *l.picture.suffix ? "/" : "", l.picture.suffix);
   const named_picture& p = l.picture;
-  box where{l.left + l.x, top_of_letters(l) + (l.height - depth_of_picture(l, name)) / 2, p.width, p.depth};
+  const int lower = l.drop == l.own_drop ? (l.height - depth_of_picture(l, name)) / 2 : 0;
+  box where{l.left + l.x, top_of_letters(l) + lower, p.width, p.depth};
   int options = p.in_pixels ? 0 : 3;
   if (p.fill_width || p.fill_depth) {
     where.x = l.box->x + 1;

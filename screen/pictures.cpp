@@ -27,6 +27,7 @@ struct picture_entry {
   mlDMA address = 0;
 
   int width = 0, depth = 0;        // as drawn
+  int density = 1;                 // stored pixels for each of these
   int x_offset = 0, y_offset = 0;  // in its prompt, in pixels of the design
   int width_percent = 100, depth_percent = 100;
   int opacity = 255;
@@ -46,8 +47,9 @@ struct picture_entry {
 namespace {
 
 constexpr std::size_t most_file_bytes = 256 << 20, room = 128 << 20;  // bytes of pixels kept
-constexpr int picture_type = 2048, directory_table = 1, picture_field = 20, fixed_bytes = 30;
+constexpr int picture_type = 2048, directory_table = 1, picture_field = 20;
 enum fixed_place {
+  density = -16,
   width_percent = -18,
   depth_percent = -20,
   kind = -22,
@@ -203,6 +205,7 @@ bool find_stored(picture_entry& e, const picture_name& wanted) {
     e.address = found;
     e.x_offset = static_cast<std::int16_t>(fixed_int(r.get(), x_place, 2));
     e.y_offset = static_cast<std::int16_t>(fixed_int(r.get(), y_place, 2));
+    e.density = std::clamp(static_cast<int>(fixed_int(r.get(), density, 2)), 1, 16);
     e.width_percent = percent(width_percent);
     e.depth_percent = percent(depth_percent);
     char left_out[60];
@@ -279,7 +282,7 @@ image original_of(picture_entry& e) {
 }
 
 image pixels_at(picture_entry& e, int width, int depth) {
-  if (width == e.width && depth == e.depth) return original_of(e);
+  if (width == e.width * e.density && depth == e.depth * e.density) return original_of(e);
   {
     lock_scope hold(shelf);
     e.used = ++uses;
@@ -366,8 +369,8 @@ picture_entry* find_picture(const char* told, int type) {
   const image original = original_of(*made);
   if (!original) return nullptr;
   const box b = extent_of(original.get());
-  made->width = b.width;
-  made->depth = b.depth;
+  made->width = std::max(b.width / made->density, 1);
+  made->depth = std::max(b.depth / made->density, 1);
 
   lock_scope hold(shelf);
   auto& place = entries[key];
@@ -584,9 +587,12 @@ void display_wallpaper(int prompt, int flags) {
 
 // Storing --------------------------------------------------------------------------------------------------
 
-mlDMA store_picture(int db, const char* name, int type, const std::string& bytes, const char* left_out) {
+mlDMA store_picture(int db, const char* name, int type, const std::string& bytes, const char* left_out,
+                    int dense) {
   if (bytes.empty() || bytes.size() > most_file_bytes) return 0;
-  if (const mlDMA before = find_record(db, name, type, true)) {
+  char upper[260];  // as all names are looked up
+  text_upper(text_copy_max(upper, name, 259));
+  if (const mlDMA before = find_record(db, upper, type, true)) {
     record_ptr old(rcredlf(db, before, directory_table));
     if (!old || !rcdel(db, old)) return 0;
   }
@@ -597,7 +603,8 @@ mlDMA store_picture(int db, const char* name, int type, const std::string& bytes
   put_fixed_int(r.get(), kind, 2, 1);
   put_fixed_int(r.get(), length, 4, static_cast<std::int64_t>(bytes.size()));
   put_fixed_int(r.get(), y_place, 2, 0);
-  occ_put_text(r.get(), 1, 1, name);
+  put_fixed_int(r.get(), density, 2, dense);
+  occ_put_text(r.get(), 1, 1, upper);
   occ_put_text(r.get(), 2, 1, left_out);
   occ_put_text(r.get(), picture_field, 1, "?");
   auto* at = reinterpret_cast<std::uint8_t*>(const_cast<char*>(occ_text(r.get(), picture_field, 1)));

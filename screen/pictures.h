@@ -13,6 +13,8 @@ struct picture_entry;
 // covers in percent, or the colour that isn't painted.
 picture_entry* find_picture(const char* name, int type = 1);
 
-// Enters a picture in a database's name directory. `left_out` is the colour that isn't painted, or empty.
+// Enters a picture in a database's name directory. `left_out` is the colour that isn't painted, or empty. One
+// that shall stay sharp on fine screens and on paper has more pixels than it is drawn with: `density` times as
+// many, across and down.
 mlDMA store_picture(int db, const char* name, int type, const std::string& file_bytes,
-                    const char* left_out = "");
+                    const char* left_out = "", int density = 1);

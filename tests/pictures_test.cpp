@@ -1,7 +1,9 @@
 #include "screen/pictures.h"
 #include <gtest/gtest.h>
+#include <filesystem>
 #include "company.h"
 #include "kelhue/kelhue.h"
+#include "keyin/markup.h"
 #include "prompt_entry.h"
 #include "screen/screen.h"
 
@@ -77,7 +79,7 @@ TEST_F(pictures, stored_ones_stand_in_a_prompt) {
   ASSERT_TRUE(store_picture(db, "LAMPS", 1, two_halves(10, 10)));
   ASSERT_TRUE(store_picture(db, "LAMP", 1, two_halves(60, 60)));
   ASSERT_TRUE(store_picture(db, "LAMP", 1, two_halves(20, 10), "Red"));  // in place of the one before
-  ASSERT_TRUE(store_picture(db, "LAMP", 2, two_halves(30, 10)));
+  ASSERT_TRUE(store_picture(db, "lamp", 2, two_halves(30, 10)));
   ASSERT_TRUE(store_picture(db, "STAR(1)", 1, two_halves(12, 10)));
 
   prompt_entry entry{};
@@ -103,6 +105,63 @@ TEST_F(pictures, stored_ones_stand_in_a_prompt) {
   task->maxprompt = 0;
   kelclose(db);
   disk_remove("pictures_test.kel");
+}
+
+// What texts and boxes name is in the system library, and drawn in the size that is asked for.
+TEST_F(pictures, of_the_system_are_found_and_drawn) {
+  const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path();
+  task->task_database = 0;
+  ASSERT_EQ(kelopen((program / "../bin/QUORVALD.LIB").c_str()), library_slot);
+  keldad(library_slot);
+  const struct {
+    const char* name;
+    int width, depth;
+  } known[] = {{"checkmark", 16, 8},    {"checkmark_lightgray", 16, 8},
+               {"dot_green", 12, 12},   {"dot_gray", 12, 12},
+               {"circle", 14, 14},      {"radio_black", 14, 14},
+               {"radio_clear", 14, 14}, {"lbxnorm", 7, 9},
+               {"lbxbig", 8, 8},        {"arrw_l0", 3, 5},
+               {"arrw_r7", 20, 39},     {"arrw_u2", 9, 5},
+               {"arrw_d7", 39, 20},     {"truetype(1)", 12, 12},
+               {"device(1)", 14, 12},   {"magnify", 16, 16},
+               {"magnify(2)", 16, 16},  {"bigvoid", 168, 64}};
+  for (const auto& p : known) {
+    std::uint16_t width = 0, depth = 0;
+    EXPECT_TRUE(bitmap_wd(p.name, 0, 0, &width, &depth)) << p.name;
+    EXPECT_EQ(width, p.width) << p.name;
+    EXPECT_EQ(depth, p.depth) << p.name;
+    fill_box(task->output_dc, {0, 0, 200, 100}, find_brush(white));
+    paint_bitmap(p.name, 0, 0, 0, 0, 0);
+    int inside = 0, outside = 0;
+    for (int y = 0; y < 100; ++y)
+      for (int x = 0; x < 200; ++x) (x < p.width && y < p.depth ? inside : outside) += at(x, y) != white;
+    EXPECT_GT(inside, p.width * p.depth / 8) << p.name;
+    EXPECT_EQ(outside, 0) << p.name;
+  }
+
+  // A chosen filter: the dot lies in the middle of the circle.
+  fill_box(task->output_dc, {0, 0, 200, 100}, find_brush(white));
+  const prompt_descriptor place{.width = 100, .depth = 20, .font_size = 14};
+  const colour_block colours{.fill = white};
+  inp_vals field{};
+  field.prompt_desc = &place;
+  field.colours = &colours;
+  field.dc = task->output_dc;
+  render_markup(&field, "{{b=circle,w.14,d.14}}{{v3,h-10.5,b=dot_green,w.08,d.08}}",
+                {.width = 100, .depth = 20});
+  int circle[2] = {0, 0}, dot[2] = {0, 0}, circle_pixels = 0, dot_pixels = 0;
+  for (int y = 0; y < 20; ++y)
+    for (int x = 0; x < 100; ++x) {
+      const colour c = at(x, y);
+      if (c == white) continue;
+      const bool in_dot = green_of(c) > blue_of(c) + 20;
+      int* const sum = in_dot ? dot : circle;
+      sum[0] += x, sum[1] += y;
+      ++(in_dot ? dot_pixels : circle_pixels);
+    }
+  ASSERT_TRUE(circle_pixels && dot_pixels);
+  for (int n : {0, 1}) EXPECT_NEAR(1.0 * dot[n] / dot_pixels, 1.0 * circle[n] / circle_pixels, 1);
+  kelclose(library_slot);
 }
 
 TEST_F(pictures, a_wallpaper_lies_under_the_whole_window) {

@@ -5,9 +5,11 @@
 //
 // The record manager itself writes the file, so it is always of the format that it reads.
 #include <filesystem>
+#include <fstream>
 #include "alerts/alerts.h"
 #include "exports.h"
 #include "record/record.h"
+#include "screen/pictures.h"
 #include "slotio/slotio.h"
 #include "tables/dd.h"
 #include "tools/screens/screen_text.h"
@@ -105,32 +107,46 @@ bool put_screen_definition(int db, const screen_text& screen) {
   return rcwrtd(db, r) != 0;
 }
 
+// NAME-2.png is the second form of the picture NAME. pictures.sh renders four pixels for each of the design.
+bool put_picture_file(int db, const std::filesystem::path& file) {
+  std::string name = file.stem();
+  int type = 1;
+  if (const std::size_t dash = name.find('-'); dash != std::string::npos) {
+    type = std::atoi(name.c_str() + dash + 1);
+    name.resize(dash);
+  }
+  std::ifstream bytes(file, std::ios::binary);
+  return store_picture(db, name.c_str(), type, {std::istreambuf_iterator<char>(bytes), {}}, "", 4) != 0;
+}
+
 bool write_library(const std::vector<table_text>& tables, const std::vector<screen_text>& screens,
-                   const char* path) {
+                   const char* pictures, const char* path) {
   return make_filled_database(path, [&](int db) {
     for (const table_text& table : tables)
       if (table.number > dd::table && !table.single && !put_table(db, table)) return false;
     for (const screen_text& screen : screens)
       if (!put_screen_definition(db, screen)) return false;
+    for (const auto& file : std::filesystem::directory_iterator(pictures))
+      if (!put_picture_file(db, file.path())) return false;
     return true;
   });
 }
 }
 
 int main(int count, char** arguments) {
-  if (count != 5) {
-    std::fputs("library TABLES SCREENS MODULES FILE\n", stderr);
+  if (count != 6) {
+    std::fputs("library TABLES SCREENS PICTURES MODULES FILE\n", stderr);
     return 2;
   }
   put_log_into("/dev/null");
   std::vector<std::string> errors;
   const std::vector<table_text> tables = read_table_texts(arguments[1], errors);
-  load_modules(arguments[3]);
+  load_modules(arguments[4]);
   std::vector<screen_text> screens = read_screen_texts(arguments[2], errors);
   if (errors.empty())
     for (screen_text& screen : screens) lay_out(screen, errors);
-  const std::string library = std::filesystem::absolute(arguments[4]);
-  if (errors.empty() && !write_library(tables, screens, library.c_str()))
+  const std::string library = std::filesystem::absolute(arguments[5]);
+  if (errors.empty() && !write_library(tables, screens, arguments[3], library.c_str()))
     errors.push_back(library + " can't be written");
   for (const shown_text& shown : take_shown()) errors.push_back(shown.text);
   for (const std::string& error : errors) std::fprintf(stderr, "%s\n", error.c_str());
