@@ -18,7 +18,6 @@ struct prompt_entry {
   std::uint8_t hidden;  // 0 undecided, 1 hidden, 255 shown
   std::uint8_t page;    // 0 every page, 255 several
   std::uint8_t style_character, level, notice;
-  saved_area* saved_areas[8];
   prompt_descriptor patch, mask;  // the label's box, the data's box
 };
 

@@ -192,12 +192,15 @@ struct PWS {
   std::int16_t drag_flag = 0;
   std::uint16_t sel_start = 0, sel_end = 0, sel_first_line = 0, sel_last_line = 0;
   std::uint16_t lbxprompt = 0, lbxline = 0, lbx_result[2] = {};
-  std::uint32_t lbx_flags = 0;
-  std::uint16_t thumbprompt = 0, drag_bar = 0, scroll_stop = 0, scroll_bar = 0;
-  std::int16_t grab_x = 0, grab_y = 0, last_thumb_x = 0, last_thumb_y = 0;
+  bool lbx_open = false;                          // its list is open: a click elsewhere closes that
+  std::int16_t press_x = 0, press_y = 0;          // where the button went down
+  std::uint16_t thumbprompt = 0;                  // the bar whose thumb the mouse holds,
+  std::int16_t thumb_grip = 0;                    // where on the thumb,
+  std::int32_t thumb_from = 0;                    // and the position when it began
+  std::uint16_t scroll_stop = 0, scroll_bar = 0;  // the latter: last acted on
   std::int32_t scroll_position = 0, scroll_range = 0;
   button_entry* buttons[40] = {};
-  std::uint16_t button_width_total = 0;
+  struct hot_frame* hot_frame = nullptr;  // around what the mouse is over
   char hot_text[260] = {};
   std::int16_t hot_text_x = 0, hot_text_y = 0;
   std::uint16_t hot_link = 0;  // which text in braces of the line printed next lies under the mouse, 0 none
@@ -216,6 +219,7 @@ struct PWS {
   std::uint16_t scale_x = 0, scale_y = 0;  // window size in percent of the design size, 0 = 100
   std::int16_t zoom_pct = 0, width_pct = 0, height_pct = 0, size_offset = 0, char_extra = 0, escapement = 0,
                text_rise = 0;
+  std::uint16_t fitted_zoom = 0;  // for which zoom_pct was chosen, percent
   std::uint16_t font_height = 0;
   std::int16_t metric_key = 0;
   chosen_font current_font, kept_font;
@@ -236,7 +240,6 @@ struct PWS {
   std::uint16_t tint = 0, label_colours = 0, arrow_button = 0, inner_frame = 0, current_look = 0,
                 caret_label = 0;
   colour tint_colour = 0;
-  std::int32_t kept_out[4] = {};
   std::uint32_t print_flags = 0;
   std::uint16_t lines_per_inch = 0, chars_per_inch = 0, print_width_pct = 0, print_height_pct = 0, copies = 0;
   std::uint16_t print_margins[4] = {};  // 1/100 inch: top, left, right, bottom

@@ -138,16 +138,15 @@ void paint_bar_arrows(const painted_box& p) {
 }
 
 // Beside the data, where its frame is wide enough: on the right, else on the left.
-static box list_button_of(const painted_box& p, int line) {
-  const PWS* task = p.task;
-  const prompt_descriptor& d = p.at;
-  const int least = std::max(task->scale_x * 10 / 100, 8);
+box list_button_at(const prompt_entry& p, int line) {
+  const prompt_descriptor& d = p.mask;
+  const int least = std::max(current_pws()->scale_x * 10 / 100, 8);
   const bool on_right = d.frame_right >= least && d.frame_right >= d.frame_left;
   const int frame = on_right ? d.frame_right : d.frame_left;
   if (frame < least) return {};
   line_box at;
-  get_display_xywd(0, 0, &d, p.prompt.lines_shown, line, &at);
-  const int edge = p.prompt.group_head ? 1 : std::max<int>(d.frame_top, 1);  // stays free around the field
+  get_display_xywd(0, 0, &d, p.lines_shown, line, &at);
+  const int edge = p.group_head ? 1 : std::max<int>(d.frame_top, 1);  // stays free around the field
   return {on_right ? at.x + at.width - 1 : d.x + edge, at.y, frame - edge + 1, at.depth};
 }
 
@@ -158,11 +157,12 @@ void paint_list_buttons(const painted_box& p) {
   if (p.prompt.group_head && !one) return;  // a list has them where the cursor is
   const colour_block& button = global.colour_blocks[look::button];
   for (int line = one ? p.line : 1; line <= (one ? p.line : std::max<int>(p.prompt.lines_shown, 1)); ++line) {
-    const box at = list_button_of(p, line);
+    const box at = list_button_at(p.prompt, line);
     if (!at.width) return;
-    const bool pressed =
-        (p.task->has(flag::button_only) && p.mode & paint::current) ||
-        (p.task->buttondown && p.task->reqevent == field_event::open_list && p.task->lbxprompt == p.number);
+    const bool pressed = p.task->has(flag::button_only)
+                             ? p.mode & paint::current
+                             : p.task->buttondown && p.task->reqevent == field_event::open_list &&
+                                   p.task->lbxprompt == p.number;
     const bool boxed = p.prompt.lines_shown < 2 || one || pressed;
     if (boxed) {
       shade_box(p.dc, at, plain_colour(pressed ? button.lower : button.upper),

@@ -98,8 +98,8 @@ bool find_button(const PWS* task, found* out) {
     if (!b || !b->box.width || !inside(b->box, task->mousex, task->mousey)) continue;
     *out = {first_button + n, b->value, on_button};
     if (!(b->style & button_style::parts)) return true;
-    const int lines =
-                  1 + static_cast<int>(std::count(b->caption, b->caption + text_length(b->caption), '\n')),
+    const char* caption = b->caption();
+    const int lines = 1 + static_cast<int>(std::count(caption, caption + text_length(caption), '\n')),
               from = task->mousey - b->box.y - b->box.frame_top;
     const int height = std::max((b->box.depth - b->box.frame_top - b->box.frame_bottom) / lines, 1);
     const int line = from < 0 ? 0 : from / height + 1;

@@ -7,6 +7,7 @@
 // All of it works in the calling thread's task and holds the task's dc_lock.
 #pragma once
 #include "inp_vals.h"
+#include "platform/drawing.h"
 #include "prompt_entry.h"
 
 // Modes of display_prompt, DisplayPrompt and scr_disply.
@@ -39,6 +40,7 @@ void shrink_big_prompt();
 
 // Paints what a closed message or popup had covered.
 void paint_under_msg(int top, int bottom, int left, int right);
+box list_button_at(const prompt_entry&, int line);  // the one that opens a list; width 0: it has none
 void display_patch_text(int prompt);  // the label's text, without its box
 
 // A prompt that has just been painted in order to be entered. It has its large size, and the bar stands on

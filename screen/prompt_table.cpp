@@ -174,16 +174,10 @@ static void fit_to_window(const PWS* task, prompt_entry& p) {
 
 // The table ------------------------------------------------------------------------------------------------
 
-static void release_areas(prompt_entry& p) {
-  for (saved_area*& area : p.saved_areas)
-    if (area) screen_area(area_op::release, std::exchange(area, nullptr), 0, 0, 0, 0);
-}
-
 // An empty entry for the prompt, null when memory is short.
 static prompt_entry* fresh_entry(PWS* task, int prompt) {
   prompt_entry*& entry = task->prompts[prompt - 1];
   if (entry) {
-    release_areas(*entry);
     *entry = {};
   } else {
     entry = static_cast<prompt_entry*>(heap_alloc(task->private_heap, sizeof(prompt_entry)));

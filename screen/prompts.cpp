@@ -5,6 +5,7 @@
 #include "global_record.h"
 #include "kelhue/kelhue.h"
 #include "keyin/keyin.h"
+#include "mouse.h"
 #include "platform/drawing.h"
 #include "prompt_table.h"
 #include "screen.h"
@@ -259,23 +260,8 @@ static void paint_field(const painted_prompt& q) {
   line.put(1, 1);
 }
 
-// The bar's place follows from its position; only the mouse moves it otherwise.
-static void place_thumb(prompt_entry& p) {
-  const prompt_descriptor& bar = p.patch;
-  prompt_descriptor& thumb = p.mask;
-  const bool level = p.flags & prompt_flag::horizontal;
-  const int travel = level ? bar.width - thumb.width - bar.frame_left - bar.frame_right
-                           : bar.depth - thumb.depth - bar.frame_top - bar.frame_bottom;
-  const double range = std::max(bar.scroll, 1), at = std::clamp<double>(thumb.scroll, 0, range);
-  const int offset = static_cast<int>(at / range * std::max(travel, 0));
-  if (level)
-    thumb.x = static_cast<std::int16_t>(bar.x + bar.frame_left + offset);
-  else
-    thumb.y = static_cast<std::int16_t>(bar.y + bar.frame_top + offset);
-}
-
 static void paint_thumb(const painted_prompt& q) {
-  if (!q.task->thumbprompt) place_thumb(q.entry);
+  if (q.task->thumbprompt != q.number) place_thumb(q.entry);
   const colour_block colours = line_colours(q);
   DisplayPrompt(paint::data, &q.entry.mask, &colours, "", q.number, 1);
 }

@@ -1,6 +1,7 @@
 // Paints whole screens.
 #include <utility>
 #include "global_record.h"
+#include "mouse.h"
 #include "platform/drawing.h"
 #include "prompts.h"
 #include "screen.h"
@@ -94,6 +95,7 @@ int scr_disply(int mode) {
   if (!task->output_dc || !is_valid(task->screen_record)) return 0;
   if (task->has(flag::in_paint_loop)) return task->maxprompt;
 
+  font_adjust();
   task->lower(flag::repaint_wanted);
   task->lower(flag::no_arrows);
   if (!task->has(flag::painted_once))

@@ -1,0 +1,67 @@
+// Help texts and other boxes over the screen. They are layers (popup_record.h): what lies under them is
+// painted as ever, and shows again when they go.
+#include <utility>
+#include "alerts/alerts.h"
+#include "corekit/corekit.h"
+#include "keyin.h"
+#include "popup_record.h"
+#include "pws.h"
+#include "screen/screen.h"
+#include "slotio/slotio.h"
+#include "tables/screen.h"
+
+int help() {
+  PWS* const task = current_pws();
+  const char* text = occ_text(task->screen_record, screen::text::help, task->curprompt);
+  const bool has_text = *text && *text < 0xFE;
+  if (!has_text && !task->help_pinned) return 0;
+  constexpr std::uint32_t help_box = 0x20000D04;
+  task->help_escaped = false;
+  const int shown = show_message(help_box, nullptr, 0, 0, "", "");
+  if (!shown) return 0;
+  task->help_prompt = task->curprompt;
+  task->help_shown = true;
+  return shown;
+}
+
+int unhelp() {
+  PWS* const task = current_pws();
+  if (task->help_pinned) return 0;
+  if (popup_record* const popup = std::exchange(task->help_popup, nullptr)) {
+    if (popup->paper) destroy_context(popup->paper);
+    if (popup->over) remove_layer(popup->over);
+    delete popup;
+    std::fill(std::begin(task->help_rect), std::end(task->help_rect), 0);
+    task->lower(flag::clip_help);
+  }
+  task->help_closing = task->help_shown = false;
+  task->help_prompt = 0;
+  return 0;
+}
+
+void rehelp() {}
+
+// The part of the screen that the popup covers, for whoever paints there by himself.
+saved_area* savehelp() {
+  const popup_record* popup = current_pws()->help_popup;
+  if (!popup) return nullptr;
+  const box& at = popup->place;
+  return screen_area(area_op::keep, nullptr, at.y, at.x, at.width, at.depth);
+}
+
+void restorehelp(saved_area* area) {
+  if (area) screen_area(area_op::put_back, area, 0, 0, 0, 0);
+}
+
+void mousehelp() {
+  PWS* const task = current_pws();
+  if (task->has(flag::no_mouse_help) || !(is_hot_spot(nullptr) & 0xFFFF)) return;
+  const std::uint16_t current = std::exchange(task->curprompt, 1);
+  if (help()) {
+    const std::uint8_t mode = std::exchange(task->mouse_mode, 1);
+    wait_for_key();
+    task->mouse_mode = mode;
+    unhelp();
+  }
+  task->curprompt = current;
+}

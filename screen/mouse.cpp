@@ -1,0 +1,408 @@
+// What an event of the mouse means on the screen.
+//
+// A click counts where the button went down and comes up again in the same place. Fields take the cursor when
+// the button goes down, so that a drag selects their text at once; buttons work when it comes up.
+#include "mouse.h"
+#include <utility>
+#include "box_look.h"
+#include "keyin/keyin.h"
+#include "painter.h"
+#include "prompt_table.h"
+#include "screen.h"
+#include "slotio/slotio.h"
+#include "tables/screen.h"
+#include "textops/textops.h"
+
+using columns = ::screen::text;
+using namespace mouse_result;
+
+namespace {
+
+constexpr int popup_spot = 10000;
+constexpr int drag_begins = 4;   // pixels from where the button went down
+constexpr int thumb_reach = 30;  // further beside its bar the thumb goes back
+
+enum part : std::uint16_t { on_button, label_edge, data_edge, inside_label, inside_data };
+
+struct pointer {
+  PWS* task;
+  int spot = 0, line = 0;
+  std::uint16_t part = on_button;
+
+  const prompt_entry* prompt() const {
+    return spot > 0 && spot <= task->maxprompt ? task->entry(spot) : nullptr;
+  }
+  bool on_bar() const { return prompt() && is_scroll_bar(*prompt()); }
+  bool on_hot_spot() const { return prompt() && prompt()->flags & prompt_flag::hot_spot && !on_bar(); }
+  bool on_popup() const { return spot >= popup_spot; }
+};
+
+pointer under_mouse(PWS* task) {
+  pointer at{task};
+  const std::uint32_t found = is_hot_spot(&at.part);
+  at.spot = found & 0xFFFF;
+  at.line = static_cast<std::int16_t>(found >> 16);
+  at.part &= 0xF;
+  if (at.spot >= first_button && !at.on_popup())
+    task->button_part = static_cast<std::uint16_t>(at.line < 0 ? -at.line : 1);
+  return at;
+}
+
+int go_to(pointer& at) {
+  at.task->curprompt = static_cast<std::uint16_t>(at.spot);
+  at.task->curline = static_cast<std::int16_t>(std::max(at.line, 1));
+  return go_there;
+}
+
+// Labels of buttons look pressed as long as the mouse is on them.
+void paint_pressed(PWS* task, int n) {
+  const prompt_entry* p = n <= task->maxprompt ? task->entry(n) : nullptr;
+  if (!p || is_scroll_bar(*p) || !(p->flags & prompt_flag::hot_spot)) return;
+  const std::uint16_t current = std::exchange(task->curprompt, static_cast<std::uint16_t>(n));
+  const std::int16_t line = std::exchange(task->curline, 1);
+  display_prompt(paint::label | (task->buttondown && task->lasthot == n ? paint::current : 0));
+  task->curprompt = current;
+  task->curline = line;
+}
+
+// Scroll bars ----------------------------------------------------------------------------------------------
+
+// A list's bar stands on the line that its thumb shows.
+void take_line_of(pointer& at, int bar) {
+  const prompt_entry& p = *at.task->entry(bar);
+  at.spot = bar;
+  if (p.flags & prompt_flag::hot_spot) at.line = p.mask.scroll + 1;
+}
+
+bool far_from(const PWS* task, const prompt_descriptor& bar) {
+  return task->mousex < bar.x - thumb_reach || task->mousex > bar.x + bar.width + thumb_reach ||
+         task->mousey < bar.y - thumb_reach || task->mousey > bar.y + bar.depth + thumb_reach;
+}
+
+int action_at(const PWS* task, const prompt_entry& bar) {
+  using namespace bar_action;
+  const prompt_descriptor &track = bar.patch, &thumb = bar.mask;
+  if (bar.flags & prompt_flag::horizontal) {
+    const int x = task->mousex;
+    if (x <= track.x + track.frame_left) return bar_action::left;
+    if (x >= track.x + track.width - track.frame_right) return bar_action::right;
+    return x < thumb.x ? page_left : x > thumb.x + thumb.width ? page_right : drag;
+  }
+  const int y = task->mousey;
+  if (y <= track.y + track.frame_top) return bar_action::up;
+  if (y >= track.y + track.depth - track.frame_bottom) return bar_action::down;
+  return y < thumb.y ? page_up : y > thumb.y + thumb.depth ? page_down : drag;
+}
+
+int use_bar(pointer& at, int bar, int action) {
+  PWS* const task = at.task;
+  const std::int32_t before = task->entry(bar)->mask.scroll;
+  do_scrollbar(bar, action);
+  take_line_of(at, bar);
+  if (action >= bar_action::left && action != bar_action::put_back)
+    prompt(prompt_op::label, bar);  // its arrow
+  const bool moved = action != bar_action::drag || task->entry(bar)->mask.scroll != before;
+  return moved && !task->scroll_stop ? run_event : nothing;
+}
+
+int drag_thumb_on(pointer& at) {
+  const int bar = at.task->thumbprompt;
+  return use_bar(at, bar,
+                 far_from(at.task, at.task->entry(bar)->patch) ? bar_action::put_back : bar_action::drag);
+}
+
+int let_go_of_bar(pointer& at, int bar) {
+  PWS* const task = at.task;
+  const bool dragged = task->thumbprompt;
+  task->thumbprompt = task->scroll_stop = task->repeat_key = 0;
+  if (task->reqevent >= bar_event::dragged && task->reqevent <= bar_event::put_back) task->reqevent = 0;
+  if (dragged) task->reqevent = bar_event::dragged;
+  set_thumb_position(bar, -1, -1);
+  take_line_of(at, bar);
+  return run_event;
+}
+
+// Fields with a choice -------------------------------------------------------------------------------------
+
+bool same_letter(char a, char b) { return key_char(a) == key_char(b); }
+
+// The next of the letters that the field allows. Digits among those of an answer stand for further ones.
+char next_choice(const char* choices, char now, bool answer) {
+  const char* at = choices;
+  while (now && *at && *at != 0xFF && !same_letter(*at, now)) ++at;
+  for (; now && *at && *at != 0xFF; ++at)
+    if (!same_letter(*at, now) && !(answer && *at >= '0' && *at <= '9')) return *at;
+  return *choices;
+}
+
+// A click on a field of one letter steps through its choices.
+void step_choice(const pointer& at) {
+  PWS* const task = at.task;
+  const prompt_entry* p = at.prompt();
+  if (!p || (at.spot != task->curprompt && !at.on_hot_spot())) return;
+  if (!(p->flags & (field_flag::answer | field_flag::upper_case))) return;
+  const char* picture = occ_text(task->screen_record, columns::picture, at.spot);
+  const char* choices = occ_text(task->screen_record, columns::choices, at.spot);
+  const bool one_letter = *picture == '@' || (*picture == '*' && (!picture[1] || picture[1] == 0xFF));
+  if (!one_letter || !*choices || *choices == 0xFF) return;
+  const int line = std::max(at.line, 1);
+  const char* now = occ_text(0, at.spot, line);
+  const char next[] = {next_choice(choices, *now == 0xFF ? 0 : *now, p->flags & field_flag::answer), 0};
+  occ_put_text2(0, at.spot, line, next);
+  task->raise(flag::changed);
+  task->raise(flag::jump);
+  task->curprompt = static_cast<std::uint16_t>(at.spot);
+  loadpmtfuncs(task->screen_record);
+  if (!task->has(flag::keep_edit)) task->raise(flag::reload_edit);
+}
+
+// Presses --------------------------------------------------------------------------------------------------
+
+void begin_press(PWS* task) {
+  task->buttondown = 1;
+  task->press_x = task->mousex;
+  task->press_y = task->mousey;
+  task->saved_curline = 0;
+  task->drag_flag = 0;
+  if (std::exchange(task->dragprompt, 0)) task->sel_start = task->same_group = 0;
+}
+
+// The list that is open closes, and the click is made again where it fell.
+int close_list(pointer& at) {
+  PWS* const task = at.task;
+  task->reqevent = task->mousekey == key::mouse_double ? 33 : field_event::esc;
+  task->buttondown = 0;
+  if (task->mousekey == key::mouse_down) {
+    const bool scripting = task->scripting_now.exchange(true);
+    put_auto_spec_key(task, key::mouse_down);
+    task->scripting_now = scripting;
+  }
+  task->lbx_result[0] = task->lbxprompt;
+  task->lbx_result[1] = task->lbxline;
+  if (!task->has(flag::cancel_button)) task->lbxprompt = task->lbxline = 0;
+  at.spot = at.line = 0;
+  return run_event;
+}
+
+bool press_list_button(const pointer& at) {
+  PWS* const task = at.task;
+  const prompt_entry* p = at.prompt();
+  if (!p || task->lbxprompt || !(p->flags & prompt_flag::list_button)) return false;
+  const int row = at.line - std::max<int>(get_topline(at.spot), 1) + 1;
+  if (!touching_lbx_button(at.spot, row)) return false;
+  task->lbxprompt = static_cast<std::uint16_t>(at.spot);
+  task->lbxline = static_cast<std::uint16_t>(at.line);
+  task->reqevent = field_event::open_list;
+  paint_lbx_button(1, at.spot, row);
+  return true;
+}
+
+int press(pointer& at) {
+  PWS* const task = at.task;
+  const bool repeated = task->repeat_key && task->buttondown;
+  if (!repeated) begin_press(task);
+  task->hot_area = at.part;
+  if (task->has(flag::buttons_only) && (at.spot < first_button || at.on_popup())) at.spot = at.line = 0;
+  if (at.on_popup()) return nothing;
+  if (task->lbx_open &&
+      !((at.spot >= first_button || at.spot == task->maxprompt) && task->has(flag::cancel_button)))
+    return close_list(at);
+  if (!task->lbx_open) task->lbxprompt = 0;
+
+  prompt_mouse_turnon(0, task->lasthot);
+  task->lasthot = task->presshot = static_cast<std::uint16_t>(at.spot);
+  if (!at.spot) {
+    task->overlay_mode = !task->hot_display_only && task->label_colours && task->overlay_top;
+    return nothing;
+  }
+  if (at.spot >= first_button) return display_button(at.spot, button_state::pressed), nothing;
+  if (at.on_bar()) return use_bar(at, at.spot, action_at(task, *at.prompt()));
+
+  task->hot_prompt = static_cast<std::uint16_t>(at.spot);
+  task->hot_line = static_cast<std::uint16_t>(at.line);
+  if (!press_list_button(at)) step_choice(at);
+  paint_pressed(task, at.spot);
+  return go_to(at);
+}
+
+// Moves ----------------------------------------------------------------------------------------------------
+
+// A selection goes on when the mouse leaves its field: as if an arrow key were held.
+bool leaves_selection(pointer& at) {
+  PWS* const task = at.task;
+  const prompt_entry* p = task->entry(task->dragprompt);
+  task->dragging = 0;
+  if (!task->buttondown || !p || !task->drag_flag || at.spot == task->dragprompt) return false;
+  const prompt_descriptor& m = p->mask;
+  const int left = m.x + m.frame_left, right = m.x + m.width - m.frame_right, top = m.y + m.frame_top,
+            bottom = m.y + m.depth - m.frame_bottom;
+  task->dragging = 1;
+  if (task->mousex < left) task->mousekey = key::left;
+  if (task->mousex > right) task->mousekey = key::right;
+  if (task->mousey < top) task->mousekey = key::up;
+  if (task->mousey > bottom) task->mousekey = key::down;
+  at.spot = task->dragprompt;
+  at.line = task->dragline;
+  return true;
+}
+
+// The field editor selects up to the mouse while it shows the field.
+void select_text_under(const pointer& at) {
+  PWS* const task = at.task;
+  const bool began = task->drag_flag || std::abs(task->mousex - task->press_x) >= drag_begins ||
+                     std::abs(task->mousey - task->press_y) >= drag_begins;
+  if (!began || at.part != inside_data || at.spot != task->presshot || at.spot != task->curprompt ||
+      at.on_hot_spot() || task->label_colours || !task->input.text || task->has(flag::no_select_paint))
+    return;
+  task->drag_flag = 1;
+  task->dragprompt = static_cast<std::uint16_t>(at.spot);
+  task->dragline = static_cast<std::uint16_t>(at.line);
+  if (at.line != task->curline) return;
+  const flag_scope by_mouse(task, flag::mouse_paint);
+  inp_vals shown = task->input;
+  shown.field_flags |= field_flag::display_only;
+  keyin(&shown);
+  task->input.caret = shown.caret;
+  task->input.mark = static_cast<std::int16_t>(shown.caret);
+}
+
+void change_highlight(const pointer& at) {
+  PWS* const task = at.task;
+  const int before = task->lasthot, now = at.on_popup() ? 0 : at.spot;
+  const button_entry* b = now >= first_button ? get_button_xyz(now) : nullptr;
+  const bool other_part = b && b->style & button_style::parts && b->part != task->button_part;
+  if (now == before && !other_part) return;
+  task->lasthot = static_cast<std::uint16_t>(now);
+  if (task->buttondown) {
+    for (const int spot : {before, now}) {
+      if (!spot || spot != task->presshot) continue;
+      if (spot >= first_button)
+        display_button(spot, spot == now ? button_state::pressed : button_state::normal);
+      else
+        paint_pressed(task, spot);
+    }
+    return;
+  }
+  prompt_mouse_turnon(0, before);
+  if (now && !task->no_hot_highlight) prompt_mouse_turnon(1, now);
+}
+
+// Some prompts have another picture under the mouse.
+void change_picture(const pointer& at) {
+  PWS* const task = at.task;
+  const prompt_entry* p = at.prompt();
+  const int lit = p && p->pictures[1] && !task->buttondown && !task->no_hot_highlight ? at.spot : 0;
+  if (lit == task->hotbitmap) return;
+  if (task->hotbitmap) unhot_bitmap();
+  task->hotbitmap = static_cast<std::uint16_t>(lit);
+  if (lit) prompt(prompt_op::label, lit);
+}
+
+void follow_list_button(const PWS* task) {
+  if (!task->lbxprompt || task->lbx_open || !task->buttondown) return;
+  const int row = task->lbxline - std::max<int>(get_topline(task->lbxprompt), 1) + 1;
+  const int on = touching_lbx_button(task->lbxprompt, row);
+  if (on != task->has(flag::lbx_pressed)) paint_lbx_button(on, task->lbxprompt, row);
+}
+
+// A choice of a message that the mouse points at may have a help text of its own.
+void show_choice_help(PWS* task) {
+  if (task->has(flag::no_mouse_help) || !task->take(flag::hot_text_found)) return;
+  *task->hot_text = 0;
+  const flag_scope pointed(task, flag::mouse_help), box(task, flag::box_up);
+  help();
+}
+
+int move(pointer& at) {
+  PWS* const task = at.task;
+  if (task->buttondown && task->thumbprompt) return drag_thumb_on(at);
+  follow_list_button(task);
+  if (leaves_selection(at)) return nothing;
+  change_picture(at);
+  change_highlight(at);
+  if (task->buttondown) select_text_under(at);
+  show_choice_help(task);
+  return nothing;
+}
+
+// Releases -------------------------------------------------------------------------------------------------
+
+// A question is answered by a click beside its buttons too.
+void take_default_answer(pointer& at) {
+  at.spot = at.task->default_answer ? first_button : first_button + 1;
+  at.line = at.task->default_answer ? 'Y' : 'N';
+}
+
+int release(pointer& at) {
+  PWS* const task = at.task;
+  const int pressed = std::exchange(task->presshot, 0);
+  const bool selected = task->drag_flag && task->dragprompt;
+  task->buttondown = task->dragging = 0;
+  task->drag_flag = 0;
+  const prompt_entry* held = task->entry(pressed);
+  if (task->thumbprompt) return let_go_of_bar(at, task->thumbprompt);
+  if (held && is_scroll_bar(*held)) return let_go_of_bar(at, pressed);
+  task->repeat_key = 0;
+  if (task->lbxprompt && !task->lbx_open) {
+    paint_lbx_button(0, task->lbxprompt, task->lbxline - std::max<int>(get_topline(task->lbxprompt), 1) + 1);
+    task->lbxprompt = 0;
+  }
+  if (task->has(flag::buttons_only) && (!at.spot || at.on_popup())) {
+    take_default_answer(at);
+    return go_there;
+  }
+  if (pressed >= first_button)
+    display_button(pressed, pressed == at.spot ? button_state::under_mouse : button_state::normal);
+  else
+    paint_pressed(task, pressed);
+
+  if (selected) {
+    at.spot = task->curprompt;
+    at.line = task->curline;
+    return nothing;
+  }
+  if (!at.spot || at.spot != pressed || at.on_popup()) return nothing;
+  if (at.spot >= first_button) {
+    const button_entry* b = get_button_xyz(at.spot);
+    return b && !(b->style & button_style::disabled) ? go_there : nothing;
+  }
+  if (!at.on_hot_spot() && at.spot == task->curprompt && at.line == task->curline) return nothing;
+  return go_to(at);
+}
+
+int right_click(pointer& at) {
+  at.task->rclickhot = static_cast<std::uint16_t>(at.spot);
+  at.task->rclickline = static_cast<std::uint16_t>(std::abs(at.line));
+  at.spot = at.line = 0;
+  return go_there;
+}
+
+int handle(pointer& at) {
+  switch (at.task->mousekey) {
+    case key::mouse_right: return right_click(at);
+    case key::mouse_up: return release(at);
+    case key::mouse_down:
+    case key::mouse_double: return press(at);
+    case key::wheel_up:
+    case key::wheel_down: return wheel;
+    case 506: return at.prompt() && !at.on_bar() ? go_to(at) : nothing;
+    case key::mouse_move:
+    case 525:
+    case 526:
+    case 529: return move(at);
+    default: return nothing;
+  }
+}
+
+}
+
+int standard_mouse(std::int16_t* hot, std::int16_t* line) {
+  trace_scope trace(331);
+  PWS* const task = current_pws();
+  if (!task->paint_done || task->paint_done == 0xFFFF) return nothing;
+  pointer at = under_mouse(task);
+  const int result = handle(at);
+  *hot = static_cast<std::int16_t>(at.spot);
+  *line = static_cast<std::int16_t>(at.line);
+  return result;
+}

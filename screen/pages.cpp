@@ -1,0 +1,238 @@
+// Pages of a screen, the window of lines that a list shows, labels, and tips.
+#include <utility>
+#include "alerts/alerts.h"
+#include "corekit/corekit.h"
+#include "global_record.h"
+#include "hovertext/hovertext.h"
+#include "keyin/keyin.h"
+#include "mouse.h"
+#include "painter.h"
+#include "platform/drawing.h"
+#include "prompt_table.h"
+#include "screen.h"
+#include "slotio/slotio.h"
+#include "tables/screen.h"
+#include "textops/textops.h"
+
+using columns = ::screen::text;
+static global_record& global = *get_global_record();
+
+// Lists ----------------------------------------------------------------------------------------------------
+
+static int head_of(const PWS* task, int n) {
+  const prompt_entry* p = task->entry(n);
+  return p && p->group_head ? p->group_head : n;
+}
+
+// The columns of the list that a prompt belongs to; itself when it belongs to none.
+template <class Each>
+static void each_column(const PWS* task, int n, const Each& each) {
+  const int head = task->entry(n) ? task->entry(n)->group_head : 0;
+  if (!head) return each(n);
+  for (int column = head; column <= task->maxprompt && task->entry(column)->group_head == head; ++column)
+    each(column);
+}
+
+int get_topline(int n) {
+  trace_scope trace(371);
+  const PWS* task = current_pws();
+  const prompt_entry* head = task->entry(head_of(task, n));
+  return head ? std::max<int>(head->top_line, 1) : 1;
+}
+
+// The list shows it with the next redisplay.
+void put_topline(int n, int line) {
+  trace_scope trace(374);
+  PWS* const task = current_pws();
+  const int head = head_of(task, n);
+  if (!task->entry(head)) return;
+  task->entry(head)->top_line = static_cast<std::int16_t>(line);
+  occ_put_text2(task->screen_record, columns::top_line, head, std::to_string(line).c_str());
+  each_column(task, n, [&](int column) { task->repaint_bitmap[column / 32] |= 1u << column % 32; });
+  task->repaint_bitmap[0] |= 1;
+}
+
+// After a move to another line the cursor stays inside the data.
+int stayfield() {
+  trace_scope trace(373);
+  PWS* const task = current_pws();
+  if (task->reqevent == field_event::up && task->curline < 2) {
+    task->curline = 1;
+    task->raise(flag::jump);
+  }
+  if (task->reqevent != field_event::down && task->reqevent != field_event::next) return 0;
+  int lines = 0;
+  const auto count = [&](int n) { lines = std::max(lines, occ_count(0, n)); };
+  const prompt_entry* p = task->entry(task->curprompt);
+  if (p && p->group_head)
+    each_column(task, task->curprompt, count);
+  else
+    for (int n = 5; n <= 24; ++n) count(n);
+  if (lines > task->curline) return 0;
+  task->curline = static_cast<std::int16_t>(lines);
+  task->raise(flag::jump);
+  return 0;
+}
+
+void PutPatch(int n, const char* label) {
+  PWS* const task = current_pws();
+  if (!task->screen_record) return;
+  occ_put_text2(task->screen_record, columns::patch_text, n, label);
+  prompt(prompt_op::label, n);
+}
+
+// Pages ----------------------------------------------------------------------------------------------------
+
+constexpr int remembered_pages = 10;
+
+static bool remembers(int page) { return page >= 1 && page <= remembered_pages; }
+
+static bool stands_on(const PWS* task, int n, int page) {
+  const prompt_entry* p = task->entry(n);
+  return p && (!p->page || ck_whichpage(n) == page);
+}
+
+static void remember_place(PWS* task) {
+  const int page = std::max<int>(task->page_byte, 1);
+  if (remembers(page) && stands_on(task, task->curprompt, page))
+    task->page_memory[page - 1] = {task->curprompt, static_cast<std::uint16_t>(task->curline)};
+}
+
+static void go_on_at(PWS* task, int n, int line) {
+  task->curprompt = static_cast<std::uint16_t>(n);
+  task->curline = static_cast<std::int16_t>(std::max(line, 1));
+  task->raise(flag::jump);
+}
+
+static bool may_enter(const prompt_entry& p, std::uint32_t but) { return p.hidden != 1 && !(p.flags & but); }
+
+constexpr std::uint32_t no_focus = prompt_flag::display_only | prompt_flag::hot_spot | prompt_flag::hidden;
+
+// A list that goes on over several pages: the column that stands nearest to where the user was.
+static bool go_to_column(PWS* task, int page) {
+  const prompt_entry* current = task->entry(task->curprompt);
+  if (!current || !current->group_head) return false;
+  int nearest = 0, best = INT32_MAX;
+  each_column(task, task->curprompt, [&](int n) {
+    const prompt_entry& p = *task->entry(n);
+    if (n == current->group_head || !stands_on(task, n, page) || !may_enter(p, no_focus)) return;
+    const int distance = std::abs(p.mask.x - current->mask.x);
+    if (distance < best) best = distance, nearest = n;
+  });
+  if (nearest) go_on_at(task, nearest, task->curline);
+  return nearest;
+}
+
+static void choose_place(PWS* task, int page) {
+  if (remembers(page)) {
+    if (go_to_column(task, page)) return;
+    if (task->has(flag::jump) && stands_on(task, task->curprompt, page)) return;
+    task->lower(flag::jump);
+    const auto& before = task->page_memory[page - 1];
+    if (before.prompt) return go_on_at(task, before.prompt, before.line);
+  }
+  for (int n = 1; n <= task->maxprompt; ++n)
+    if (stands_on(task, n, page) && may_enter(*task->entry(n), no_focus | prompt_flag::only_by_jump) &&
+        !is_scroll_bar(*task->entry(n)))
+      return go_on_at(task, n, 1);
+  task->curprompt = 0;
+  task->curline = 1;
+  task->reqevent = field_event::enter;
+}
+
+void swap_page_3(int page) {
+  trace_scope trace(266);
+  PWS* const task = current_pws();
+  if (global.shutdown_state || task->has(flag::ended)) return;
+  if (!task->curprompt) task->curprompt = 1;
+  page = std::clamp<int>(page, 1, std::max<int>(task->highest_page, 1));
+  remember_place(task);
+  if (task->help_popup) unhelp();
+
+  const lock_scope hold(task->dc_lock);
+  if (task->output_dc) set_clip(task->output_dc, nullptr);
+  mouse_highlight(0);
+  shrink_big_prompt();
+  zap_bitmap();
+  hi_lo_bar(0, 0);
+  task->same_group = task->shown_group = task->lit_column = 0;
+  task->page_byte = static_cast<std::uint8_t>(page);
+  scr_disply(paint::label | paint::data);
+  choose_place(task, page);
+  task->lower(flag::hold_painting);
+}
+
+// Tips -----------------------------------------------------------------------------------------------------
+
+// The bar goes to the line, the cursor stays where it is.
+static void show_bar_at(PWS* task, int n, int line) {
+  const std::uint16_t current = std::exchange(task->curprompt, static_cast<std::uint16_t>(n));
+  const std::int16_t current_line = std::exchange(task->curline, static_cast<std::int16_t>(line));
+  const flag_scope drawing(task, flag::drawing_bar);
+  hi_lo_bar(0, 0x1A00);
+  hi_lo_bar(1, 0x1A00);
+  task->curprompt = current;
+  task->curline = current_line;
+}
+
+// The tip of a record in a directory is told by what kind of records the caller lists.
+static void show_record_tip(PWS* task) {
+  const PWS* parent = task->parent_pws;
+  if (!parent || !*parent->directory_kind) return;
+  ini_G_hovertext();
+  task->hover_block->record = occ_value(0, 1, task->rclickline);
+  const std::string name = "get_" + std::string(parent->directory_kind) + "_tooltip";
+  call_export("hovertext", name.substr(0, 59).c_str(), "");
+}
+
+static bool ends_tip(int key) {
+  for (const int k : {+key::enter, +key::esc, +key::up, +key::down, +key::page_up, +key::page_down,
+                      +key::mouse_down, +key::mouse_right})
+    if (key == k) return true;
+  return !key;
+}
+
+// Stays until the next key or click, which then does its usual work.
+static void show_tip(PWS* task, int n, int line, const std::string& tip) {
+  const int column = task->entry(n)->mask.x / std::max<int>(global.column_width, 1);
+  {
+    const flag_scope sizes(task, flag::report_sizes, false);
+    show_notice(tip.c_str(), line + 4, column, 0);
+  }
+  task->mouse_mode = 1;
+  int key;
+  do key = wait_for_key();
+  while (!ends_tip(key));
+  task->mouse_mode = 0;
+  task->mousekey = static_cast<std::uint16_t>(key);
+  unhelp();
+  task->lower(flag::tip_up);
+
+  std::int16_t spot = 0, at = 0;
+  const int result = key >= key::mouse_down ? standard_mouse(&spot, &at) : 0;
+  const bool another =
+      result && key == key::mouse_right && (task->rclickhot != n || task->rclickline != line);
+  if (another) return task->raise(flag::right_click);
+  task->reqevent = 0;
+  stop_funcs();
+}
+
+void tooltip() {
+  trace_scope trace(372);
+  PWS* const task = current_pws();
+  task->lower(flag::right_click);
+  const int n = task->rclickhot, line = task->rclickline;
+  if (!text_compare(task->screen_name, "DIRECTORY")) show_record_tip(task);
+  // The fields of the first prompts' tips hold something else.
+  const int field = columns::tooltips + n;
+  const bool has_tips = n <= task->maxprompt && task->entry(n) && field > columns::saved_flags;
+  const char* text = has_tips ? occ_text(task->screen_record, field, line) : "";
+  const std::string tip(text, text_length(text));
+  if (task->entry(n) && n <= task->maxprompt) show_bar_at(task, n, line);
+  if (!tip.empty()) {
+    occ_put_text2(task->screen_record, field, line, "");  // it's shown once
+    show_tip(task, n, line, tip);
+    if (task->has(flag::right_click)) return;
+  }
+  task->rclickhot = task->rclickline = 0;
+}

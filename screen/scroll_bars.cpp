@@ -1,0 +1,271 @@
+// Scroll bars. The box of the label is the bar, its outer frames the arrows; the box of the data is the
+// thumb. A bar knows its range and its position; the thumb's place follows from them, but for the time in
+// which the mouse holds it.
+#include <utility>
+#include "mouse.h"
+#include "painter.h"
+#include "platform/drawing.h"
+#include "platform/windows.h"
+#include "screen.h"
+#include "slotio/slotio.h"
+
+namespace {
+
+// The bar along its length.
+struct bar_track {
+  explicit bar_track(prompt_entry& bar)
+      : level(bar.flags & prompt_flag::horizontal),
+        thumb(level ? bar.mask.x : bar.mask.y),
+        start(level ? bar.patch.x + bar.patch.frame_left : bar.patch.y + bar.patch.frame_top),
+        travel(std::max(level
+                            ? bar.patch.width - bar.mask.width - bar.patch.frame_left - bar.patch.frame_right
+                            : bar.patch.depth - bar.mask.depth - bar.patch.frame_top - bar.patch.frame_bottom,
+                        0)) {}
+  void put_thumb(int offset) { thumb = static_cast<std::int16_t>(start + offset); }
+
+  const bool level;
+  std::int16_t& thumb;
+  const int start, travel;
+};
+
+prompt_entry* bar_of(const PWS* task, int n) {
+  prompt_entry* p = task->entry(n);
+  return p && is_scroll_bar(*p) ? p : nullptr;
+}
+
+// Some bars count from their far end.
+std::int32_t turned(const prompt_entry& bar, std::int32_t position) {
+  return bar.flags & prompt_flag::only_by_jump ? bar.patch.scroll - position : position;
+}
+
+int mouse_along(const PWS* task, const bar_track& track) { return track.level ? task->mousex : task->mousey; }
+
+void tell_task(PWS* task, const prompt_entry& bar) {
+  task->scroll_position = bar.mask.scroll;
+  task->scroll_range = bar.patch.scroll;
+}
+
+void paint_bar(int n) { prompt(prompt_op::normal, n); }
+
+// While an arrow or the track is held, the bar moves on until its end is reached or the thumb is under the
+// mouse.
+bool has_arrived(const PWS* task, const prompt_entry& bar, const bar_track& track, int thumb_before) {
+  const std::int32_t position = turned(bar, bar.mask.scroll);
+  switch (task->reqevent) {
+    case bar_event::up:
+    case bar_event::left: return position <= 0;
+    case bar_event::down:
+    case bar_event::right: return position >= bar.patch.scroll;
+    case bar_event::page_up:
+    case bar_event::page_left:
+    case bar_event::page_down:
+    case bar_event::page_right: break;
+    default: return false;
+  }
+  const int mouse = mouse_along(task, track), length = track.level ? bar.mask.width : bar.mask.depth;
+  const auto [first, last] = std::minmax<int>(thumb_before, track.thumb);
+  return position <= 0 || position >= bar.patch.scroll || (mouse >= first && mouse <= last + length);
+}
+
+}
+
+// Position and range ---------------------------------------------------------------------------------------
+
+void place_thumb(prompt_entry& bar) {
+  bar_track track(bar);
+  const double range = std::max(bar.patch.scroll, 1);
+  const double at = std::clamp<double>(turned(bar, bar.mask.scroll), 0, range);
+  track.put_thumb(static_cast<int>(at / range * track.travel));
+}
+
+void set_scrollbar_range(int n, std::int32_t range) {
+  trace_scope trace(309);
+  if (prompt_entry* bar = bar_of(current_pws(), n)) bar->patch.scroll = range;
+}
+
+std::int32_t get_thumb_position(int n) {
+  trace_scope trace(313);
+  const prompt_entry* bar = current_pws()->entry(n);
+  return bar ? bar->mask.scroll : 0;
+}
+
+std::int32_t get_thumb_range(int n) {
+  trace_scope trace(314);
+  const prompt_entry* bar = current_pws()->entry(n);
+  return bar ? bar->patch.scroll : 0;
+}
+
+// -1 keeps what there is; range -2 also leaves the bar unpainted.
+void set_thumb_position(int n, std::int32_t position, std::int32_t range) {
+  trace_scope trace(315);
+  PWS* const task = current_pws();
+  if (task->take(flag::keep_thumb)) return;
+  prompt_entry* const bar = bar_of(task, n);
+  if (!bar || (task->thumbprompt == n && task->buttondown)) return;
+  const lock_scope hold(task->dc_lock);
+
+  if (range >= 0) bar->patch.scroll = range;
+  bar->patch.scroll = std::max(bar->patch.scroll, 1);
+  const std::int32_t wanted = position == -1 ? bar->mask.scroll : turned(*bar, position);
+  bar->mask.scroll = std::clamp(wanted, 0, bar->patch.scroll);
+  tell_task(task, *bar);
+
+  bar_track track(*bar);
+  const int before = track.thumb;
+  place_thumb(*bar);
+  if (task->repeat_key && task->scroll_bar == n && has_arrived(task, *bar, track, before)) {
+    task->scroll_stop = 1;
+    task->repeat_key = 0;
+  }
+  if (range != -2) paint_bar(n);
+}
+
+// With the mouse -------------------------------------------------------------------------------------------
+
+// The thumb goes where the mouse takes it, also between two positions.
+void drag_thumb(int n) {
+  trace_scope trace(311);
+  PWS* const task = current_pws();
+  prompt_entry* const bar = bar_of(task, n);
+  if (!bar || !task->buttondown) return;
+  const lock_scope hold(task->dc_lock);
+  bar_track track(*bar);
+  const int mouse = mouse_along(task, track);
+  if (task->thumbprompt != n) {
+    task->thumbprompt = static_cast<std::uint16_t>(n);
+    task->thumb_from = bar->mask.scroll;
+    task->thumb_grip = std::max(mouse - track.thumb, 0);
+  }
+  const int offset = std::clamp(mouse - task->thumb_grip - track.start, 0, track.travel);
+  const double range = bar->patch.scroll;
+  const int position = track.travel ? static_cast<int>(offset * range / track.travel) : 0;
+  const int before = track.thumb;
+  bar->mask.scroll = turned(*bar, position);
+  track.put_thumb(offset);
+  tell_task(task, *bar);
+  task->scroll_stop = track.thumb == before;
+  if (!task->scroll_stop) paint_bar(n);
+}
+
+static void put_thumb_back(PWS* task, prompt_entry& bar, int n) {
+  trace_scope trace(312);
+  bar.mask.scroll = task->thumb_from;
+  place_thumb(bar);
+  paint_bar(n);
+  task->scroll_stop = 0;
+}
+
+void do_scrollbar(int n, int action) {
+  trace_scope trace(310);
+  static constexpr std::uint16_t events[bar_action::count] = {
+      bar_event::dragged, bar_event::page_left, bar_event::page_right, bar_event::left, bar_event::right,
+      bar_event::page_up, bar_event::page_down, bar_event::up,         bar_event::down, bar_event::put_back};
+  PWS* const task = current_pws();
+  prompt_entry* const bar = bar_of(task, n);
+  if (!bar || action < 0 || action >= bar_action::count) return;
+  const bool held = action == bar_action::drag || action == bar_action::put_back;
+  if (action == bar_action::drag) drag_thumb(n);
+  if (action == bar_action::put_back) put_thumb_back(task, *bar, n);
+  if (held || !task->scroll_stop) task->reqevent = events[action];
+  if (!held && !task->scroll_stop) task->repeat_key = key::mouse_down;
+  tell_task(task, *bar);
+  task->raise(flag::scroll_pending);
+  task->scroll_bar = static_cast<std::uint16_t>(n);
+}
+
+// Lists and their bars -------------------------------------------------------------------------------------
+
+// Some vertical bars belong to a list but move something else.
+static bool moves_list(const prompt_entry& p) {
+  return is_scroll_bar(p) && p.flags & prompt_flag::hot_spot && !(p.flags & field_flag::types_tab);
+}
+
+void connect_scrollbar() {
+  trace_scope trace(317);
+  const PWS* task = current_pws();
+  const prompt_entry* current = task->entry(task->curprompt);
+  if (!current || !current->group_head || !task->curline) return;
+  const int line = task->curline;
+  int lines = 0;
+  for (int n = current->group_head; n <= task->maxprompt; ++n) {
+    const prompt_entry& p = *task->entry(n);
+    if (p.group_head != current->group_head) break;
+    if (moves_list(p))
+      set_thumb_position(n, line - 1, lines);
+    else if (!is_scroll_bar(p) && !(p.flags & prompt_flag::hidden))
+      lines = std::max(lines, occ_count(0, n));
+  }
+}
+
+void vert_scrollbar_block() {
+  trace_scope trace(318);
+  PWS* const task = current_pws();
+  const int n = task->scroll_bar;
+  const prompt_entry *bar = bar_of(task, n), *current = task->entry(task->curprompt);
+  if (!bar || !current || bar->group_head != current->group_head || !moves_list(*bar)) return;
+  if (!bar->patch.scroll) {
+    const std::uint16_t thumb = std::exchange(task->thumbprompt, 0);
+    connect_scrollbar();
+    task->thumbprompt = thumb;
+  }
+  const prompt_entry* head = task->entry(bar->group_head);
+  const int page = head ? head->lines_shown : bar->lines_shown;
+  std::int32_t position = bar->mask.scroll;
+  switch (task->reqevent) {
+    case bar_event::up: position -= 1; break;
+    case bar_event::down: position += 1; break;
+    case bar_event::page_up: position -= page; break;
+    case bar_event::page_down: position += page; break;
+    default: break;
+  }
+  position = std::clamp(position, 0, bar->patch.scroll);
+  if (task->reqevent >= bar_event::dragged && task->reqevent <= bar_event::page_down) {
+    if (position + 1 == task->curline && !task->buttondown) return;
+    task->curline = static_cast<std::int16_t>(position + 1);
+  }
+  set_thumb_position(n, position);
+  if (task->goto_prompt == n) {
+    task->goto_prompt = 0;
+    task->goto_line = static_cast<std::uint16_t>(task->curline);
+  }
+  task->raise(flag::jump);
+}
+
+// The screen's own bars ------------------------------------------------------------------------------------
+
+static void lay_out_bar(prompt_entry& bar, bool level, int x, int y, int length, int thickness) {
+  const auto half = static_cast<std::int16_t>(thickness / 2 + 1), t = static_cast<std::int16_t>(thickness),
+             longer = static_cast<std::int16_t>(thickness + 4), l = static_cast<std::int16_t>(length);
+  prompt_descriptor &track = bar.patch, &thumb = bar.mask;
+  track.x = thumb.x = static_cast<std::int16_t>(x);
+  track.y = thumb.y = static_cast<std::int16_t>(y);
+  track.width = level ? l : t, track.depth = level ? t : l;
+  track.frame_left = track.frame_right = level ? t : 2;
+  track.frame_top = track.frame_bottom = level ? 2 : t;
+  track.normal_look = track.current_look = level ? 0x8000028 : 0x8108108;
+  thumb.width = level ? longer : t, thumb.depth = level ? t : longer;
+  thumb.frame_top = thumb.frame_bottom = thumb.frame_left = thumb.frame_right = half;
+  thumb.normal_look = thumb.current_look = 0x80004C000000;
+}
+
+// For a window that is too small for its screen.
+int make_scrollbar(int shown, int horizontal, int x, int y, int length, int thickness) {
+  trace_scope trace(353);
+  PWS* const task = current_pws();
+  const int n = horizontal ? task->maxprompt - 1 : task->maxprompt;
+  prompt_entry* const bar = task->entry(n);
+  if (!bar) return 0;
+  if (!shown) {
+    bar->flags = prompt_flag::hidden | prompt_flag::display_only;
+    bar->flags2 = 0;
+    bar->hidden = 1;
+    return 0;
+  }
+  bar->flags = prompt_flag::special | (horizontal ? prompt_flag::horizontal : prompt_flag::hot_spot);
+  bar->flags2 = prompt_flag2::scroll_bar;
+  bar->hidden = 0;
+  bar->level = task->overlay_top;
+  lay_out_bar(*bar, horizontal, x, y, length, thickness);
+  paint_bar(n);
+  return n;
+}
