@@ -7,6 +7,7 @@
 #include "box_look.h"
 #include "keyin/keyin.h"
 #include "painter.h"
+#include "platform/code_page.h"
 #include "prompt_table.h"
 #include "screen.h"
 #include "slotio/slotio.h"
@@ -46,6 +47,15 @@ pointer under_mouse(PWS* task) {
   if (at.spot >= first_button && !at.on_popup())
     task->button_part = static_cast<std::uint16_t>(at.line < 0 ? -at.line : 1);
   return at;
+}
+
+// The ground and other things that only show something take no click, unless they are a line of a list or
+// have functions for it.
+bool takes_click(const pointer& at) {
+  const prompt_entry* p = at.prompt();
+  if (!p || !(p->flags & prompt_flag::display_only) || p->group_head || p->lines_shown > 1) return p;
+  const char* functions = occ_text(at.task->screen_record, columns::prompt_modules, at.spot);
+  return *functions && *functions != 0xFF;
 }
 
 int go_to(pointer& at) {
@@ -119,12 +129,12 @@ int let_go_of_bar(pointer& at, int bar) {
   if (dragged) task->reqevent = bar_event::dragged;
   set_thumb_position(bar, -1, -1);
   take_line_of(at, bar);
-  return run_event;
+  return dragged ? run_event : nothing;
 }
 
 // Fields with a choice -------------------------------------------------------------------------------------
 
-bool same_letter(char a, char b) { return key_char(a) == key_char(b); }
+bool same_letter(char a, char b) { return upper_case[a] == upper_case[b]; }
 
 // The next of the letters that the field allows. Digits among those of an answer stand for further ones.
 char next_choice(const char* choices, char now, bool answer) {
@@ -217,6 +227,7 @@ int press(pointer& at) {
   }
   if (at.spot >= first_button) return display_button(at.spot, button_state::pressed), nothing;
   if (at.on_bar()) return use_bar(at, at.spot, action_at(task, *at.prompt()));
+  if (!takes_click(at)) return nothing;
 
   task->hot_prompt = static_cast<std::uint16_t>(at.spot);
   task->hot_line = static_cast<std::uint16_t>(at.line);
@@ -347,7 +358,7 @@ int release(pointer& at) {
     paint_lbx_button(0, task->lbxprompt, task->lbxline - std::max<int>(get_topline(task->lbxprompt), 1) + 1);
     task->lbxprompt = 0;
   }
-  if (task->has(flag::buttons_only) && (!at.spot || at.on_popup())) {
+  if (task->has(flag::buttons_only) && (at.spot < first_button || at.on_popup())) {
     take_default_answer(at);
     return go_there;
   }
@@ -366,6 +377,7 @@ int release(pointer& at) {
     const button_entry* b = get_button_xyz(at.spot);
     return b && !(b->style & button_style::disabled) ? go_there : nothing;
   }
+  if (!takes_click(at)) return nothing;
   if (!at.on_hot_spot() && at.spot == task->curprompt && at.line == task->curline) return nothing;
   return go_to(at);
 }

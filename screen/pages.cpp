@@ -115,7 +115,7 @@ static bool go_to_column(PWS* task, int page) {
   int nearest = 0, best = INT32_MAX;
   each_column(task, task->curprompt, [&](int n) {
     const prompt_entry& p = *task->entry(n);
-    if (n == current->group_head || !stands_on(task, n, page) || !may_enter(p, no_focus)) return;
+    if (!stands_on(task, n, page) || !may_enter(p, no_focus)) return;
     const int distance = std::abs(p.mask.x - current->mask.x);
     if (distance < best) best = distance, nearest = n;
   });

@@ -32,8 +32,7 @@ void font_adjust() {
   task->text_rise = 0;
 }
 
-// On the task's own thread, when it waits for keys. What is being typed stays: the field editor shows it
-// again with the refresh.
+// On the task's own thread, when it waits for keys. A field that is being edited shows itself again.
 void resize_repaint(int mode) {
   trace_scope trace(376);
   PWS* const task = current_pws();
@@ -58,5 +57,4 @@ void resize_repaint(int mode) {
     if (task->curprompt) prompt(prompt_op::current_look, task->curprompt);
   }
   fit_buttons();
-  task->refresh_pending = true;
 }

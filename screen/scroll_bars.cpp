@@ -63,7 +63,7 @@ bool has_arrived(const PWS* task, const prompt_entry& bar, const bar_track& trac
     default: return false;
   }
   const int mouse = mouse_along(task, track), length = track.level ? bar.mask.width : bar.mask.depth;
-  const auto [first, last] = std::minmax<int>(thumb_before, track.thumb);
+  const int first = std::min<int>(thumb_before, track.thumb), last = std::max<int>(thumb_before, track.thumb);
   return position <= 0 || position >= bar.patch.scroll || (mouse >= first && mouse <= last + length);
 }
 
