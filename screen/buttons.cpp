@@ -115,12 +115,10 @@ void paint_button(PWS* task, const button_entry& b) {
   prompt_descriptor shape = b.box;
   shape.x = shape.y = 1;
   const bool pressed = b.state == button_state::pressed;
-  const int mode =
-      (pressed ? paint::current : 0) | (b.style & button_style::takes_enter ? paint::second_ring : 0);
-  DisplayPrompt(mode, &shape, &colours, "", first_button, 0);
-  if (b.state == button_state::under_mouse)
-    outline_box(paper, {2, 2, at.width - 2, at.depth - 2},
-                find_pen(task->colours[task_look::current_line].upper));
+  DisplayPrompt(pressed ? paint::current : 0, &shape, &colours, "", first_button, 0);
+  const pen* const ring = find_pen(task->colours[task_look::current_line].upper);
+  if (b.style & button_style::takes_enter) outline_box(paper, {1, 1, at.width, at.depth}, ring);
+  if (b.state == button_state::under_mouse) outline_box(paper, {2, 2, at.width - 2, at.depth - 2}, ring);
   put_caption(task, b, colours);
   task->output_dc = window;
   zap_current_pen();

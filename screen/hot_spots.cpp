@@ -141,8 +141,8 @@ void paint_lbx_button(int pressed, int n, int line) {
   const prompt_entry* p = task->entry(n);
   if (!p) return;
   task->raise(flag::button_only);
-  DisplayPrompt(paint::data | (pressed ? paint::current : paint::lit), &p->mask,
-                &task->colours[task_look::current_line], "", n, line);
+  const int look = pressed ? paint::current : n == task->curprompt ? paint::lit : 0;
+  DisplayPrompt(paint::data | look, &p->mask, &task->colours[task_look::current_line], "", n, line);
   pressed ? task->raise(flag::lbx_pressed) : task->lower(flag::lbx_pressed);
 }
 

@@ -110,7 +110,7 @@ int use_bar(pointer& at, int bar, int action) {
   do_scrollbar(bar, action);
   take_line_of(at, bar);
   if (action >= bar_action::left && action != bar_action::put_back)
-    prompt(prompt_op::label, bar);  // its arrow
+    prompt(prompt_op::normal, bar);  // its arrow
   const bool moved = action != bar_action::drag || task->entry(bar)->mask.scroll != before;
   return moved && !task->scroll_stop ? run_event : nothing;
 }
