@@ -177,16 +177,19 @@ void begin_press(PWS* task) {
   if (std::exchange(task->dragprompt, 0)) task->sel_start = task->same_group = 0;
 }
 
+// The key reaches the field that the cursor is in by then.
+void type_key(PWS* task, int key) {
+  const bool scripting = task->scripting_now.exchange(true);
+  put_auto_spec_key(task, key);
+  task->scripting_now = scripting;
+}
+
 // The list that is open closes, and the click is made again where it fell.
 int close_list(pointer& at) {
   PWS* const task = at.task;
-  task->reqevent = task->mousekey == key::mouse_double ? 33 : field_event::esc;
+  task->reqevent = field_event::esc;
   task->buttondown = 0;
-  if (task->mousekey == key::mouse_down) {
-    const bool scripting = task->scripting_now.exchange(true);
-    put_auto_spec_key(task, key::mouse_down);
-    task->scripting_now = scripting;
-  }
+  type_key(task, key::mouse_down);
   task->lbx_result[0] = task->lbxprompt;
   task->lbx_result[1] = task->lbxline;
   if (!task->has(flag::cancel_button)) task->lbxprompt = task->lbxline = 0;
@@ -194,16 +197,18 @@ int close_list(pointer& at) {
   return run_event;
 }
 
+// The button does what the key for lists does in its field.
 bool press_list_button(const pointer& at) {
   PWS* const task = at.task;
   const prompt_entry* p = at.prompt();
-  if (!p || task->lbxprompt || !(p->flags & prompt_flag::list_button)) return false;
+  if (!p || task->lbxprompt || !(p->flags & prompt_flag::list_button) || p->flags & prompt_flag::display_only)
+    return false;
   const int row = at.line - std::max<int>(get_topline(at.spot), 1) + 1;
   if (!touching_lbx_button(at.spot, row)) return false;
   task->lbxprompt = static_cast<std::uint16_t>(at.spot);
   task->lbxline = static_cast<std::uint16_t>(at.line);
-  task->reqevent = field_event::open_list;
   paint_lbx_button(1, at.spot, row);
+  type_key(task, key::ctrl_down);
   return true;
 }
 
@@ -280,6 +285,10 @@ void select_text_under(const pointer& at) {
 void change_highlight(const pointer& at) {
   PWS* const task = at.task;
   const int before = task->lasthot, now = at.on_popup() ? 0 : at.spot;
+  if (at.prompt() || at.on_popup()) {
+    task->hot_prompt = static_cast<std::uint16_t>(now);
+    task->hot_line = static_cast<std::uint16_t>(now ? at.line : 0);
+  }
   const button_entry* b = now >= first_button ? get_button_xyz(now) : nullptr;
   const bool other_part = b && b->style & button_style::parts && b->part != task->button_part;
   if (now == before && !other_part) return;

@@ -195,26 +195,18 @@ static bool ends_tip(int key) {
 // Stays until the next key or click, which then does its usual work.
 static void show_tip(PWS* task, int n, int line, const std::string& tip) {
   const int column = task->entry(n)->mask.x / std::max<int>(global.column_width, 1);
-  {
-    const flag_scope sizes(task, flag::report_sizes, false);
-    show_notice(tip.c_str(), line + 4, column, 0);
-  }
+  show_notice(tip.c_str(), line + 4, column, 0);
   task->mouse_mode = 1;
   int key;
   do key = wait_for_key();
   while (!ends_tip(key));
   task->mouse_mode = 0;
-  task->mousekey = static_cast<std::uint16_t>(key);
   unhelp();
   task->lower(flag::tip_up);
-
-  std::int16_t spot = 0, at = 0;
-  const int result = key >= key::mouse_down ? standard_mouse(&spot, &at) : 0;
-  const bool another =
-      result && key == key::mouse_right && (task->rclickhot != n || task->rclickline != line);
-  if (another) return task->raise(flag::right_click);
-  task->reqevent = 0;
-  stop_funcs();
+  if (!key || key == key::enter || key == key::esc) return;
+  const bool scripting = task->scripting_now.exchange(true);
+  put_auto_spec_key(task, key);
+  task->scripting_now = scripting;
 }
 
 void tooltip() {
@@ -228,11 +220,10 @@ void tooltip() {
   const bool has_tips = n <= task->maxprompt && task->entry(n) && field > columns::saved_flags;
   const char* text = has_tips ? occ_text(task->screen_record, field, line) : "";
   const std::string tip(text, text_length(text));
-  if (task->entry(n) && n <= task->maxprompt) show_bar_at(task, n, line);
+  if (n <= task->maxprompt && task->entry(n) && task->entry(n)->group_head) show_bar_at(task, n, line);
   if (!tip.empty()) {
     occ_put_text2(task->screen_record, field, line, "");  // it's shown once
     show_tip(task, n, line, tip);
-    if (task->has(flag::right_click)) return;
   }
   task->rclickhot = task->rclickline = 0;
 }

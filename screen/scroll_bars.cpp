@@ -197,6 +197,17 @@ void connect_scrollbar() {
   }
 }
 
+// Where the cursor goes on in the list when its bar has moved it: to its column, else to the first.
+static int column_of_cursor(const PWS* task, const prompt_entry& bar) {
+  constexpr std::uint32_t passed_over =
+      prompt_flag::display_only | prompt_flag::hot_spot | prompt_flag::hidden | prompt_flag::special;
+  const prompt_entry* lit = task->entry(task->lit_column);
+  if (lit && lit->group_head == bar.group_head) return task->lit_column;
+  int n = bar.group_head;
+  while (task->entry(n) != &bar && task->entry(n)->flags & passed_over) ++n;
+  return n;
+}
+
 void vert_scrollbar_block() {
   trace_scope trace(318);
   PWS* const task = current_pws();
@@ -228,6 +239,8 @@ void vert_scrollbar_block() {
     task->goto_prompt = 0;
     task->goto_line = static_cast<std::uint16_t>(task->curline);
   }
+  if (task->curprompt == n && bar->group_head)
+    task->curprompt = static_cast<std::uint16_t>(column_of_cursor(task, *bar));
   task->raise(flag::jump);
 }
 

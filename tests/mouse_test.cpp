@@ -20,6 +20,9 @@ static global_record& global = *get_global_record();
 
 void scrndspl(int mode) { scr_disply(mode & (paint::label | paint::data)); }
 
+static int key_typed;
+void put_auto_spec_key(PWS*, int key) { key_typed = key; }
+
 // On the screen of these tests.
 enum { ground = 1, name, file_button, item, text, bar, choice, kind, second_page };
 
@@ -157,7 +160,9 @@ TEST_F(mouse, AHeldBarMovesItsListUntilTheThumbIsUnderTheMouse) {
   int pages = 0;
   for (int result = act(key::mouse_down, 215, 125); task->repeat_key && pages < 20; ++pages) {
     ASSERT_EQ(result, mouse_result::run_event);
+    task->curprompt = bar;  // whose functions run
     vert_scrollbar_block();
+    EXPECT_EQ(task->curprompt, item);
     if (task->repeat_key) result = act(key::mouse_down, 215, 125);
   }
   EXPECT_EQ(pages, 4);
@@ -256,14 +261,15 @@ TEST_F(mouse, DraggingSelectsText) {
 
 TEST_F(mouse, ListButtonsOpenOnlyWhereTheyStand) {
   EXPECT_TRUE((task->mousex = 160, task->mousey = 280, touching_lbx_button(kind, 1)));
-  act(key::mouse_down, 160, 280);
-  EXPECT_EQ(task->reqevent, field_event::open_list);
+  key_typed = 0;
+  EXPECT_EQ(act(key::mouse_down, 160, 280), mouse_result::go_there);
+  EXPECT_EQ(key_typed, key::ctrl_down);
   EXPECT_EQ(task->lbxprompt, kind);
   act(key::mouse_up, 160, 280);
   EXPECT_EQ(task->lbxprompt, 0);
-  task->reqevent = 0;
+  key_typed = 0;
   click(100, 280);
-  EXPECT_EQ(task->reqevent, 0);
+  EXPECT_EQ(key_typed, 0);
 }
 
 TEST_F(mouse, WhatItIsOverHasAFrameThatLeavesNoTrace) {

@@ -1,5 +1,6 @@
 #include "bookkit.h"
 #include "global_record.h"
+#include "screen/mouse.h"
 
 char* flags_to_text(std::uint32_t flags, char* out) {
   char* at = out;
@@ -23,3 +24,12 @@ std::uint32_t flags_from_text(const char* text) {
 }
 
 int seed_mode() { return get_global_record()->seed_mode & 0x80; }
+
+int screen_page(int page) {
+  PWS* const task = current_pws();
+  if (page && task->has(flag::screen_shown))
+    swap_page_3(page);
+  else if (page)
+    task->page_byte = static_cast<std::uint8_t>(page);
+  return std::max<int>(task->page_byte, 1);
+}
