@@ -22,6 +22,7 @@ void scrndspl(int mode) { scr_disply(mode & (paint::label | paint::data)); }
 
 static int key_typed;
 void put_auto_spec_key(PWS*, int key) { key_typed = key; }
+int wait_for_key() { return key::down; }
 
 // On the screen of these tests.
 enum { ground = 1, name, file_button, item, text, bar, choice, kind, second_page };
@@ -341,6 +342,19 @@ TEST_F(mouse, PagesGoOnWhereTheUserLeftThem) {
   swap_page_3(1);
   EXPECT_EQ(task->curprompt, item);
   EXPECT_EQ(task->curline, 3);
+}
+
+TEST_F(mouse, ATipIsShownOnceAndLeavesItsKeyToTheField) {
+  occ_put_text2(task->screen_record, columns::tooltips + choice, 1, "X, Y or Z");
+  for (const std::size_t shown : {1, 0}) {
+    key_typed = 0;
+    EXPECT_EQ(act(key::mouse_right, 60, 250), mouse_result::go_there);
+    EXPECT_EQ(task->rclickhot, choice);
+    tooltip();
+    EXPECT_EQ(take_shown().size(), shown);
+    EXPECT_EQ(key_typed, shown ? key::down : 0);
+  }
+  EXPECT_EQ(task->rclickhot, 0);
 }
 
 TEST_F(mouse, ScreensFollowTheirWindow) {
