@@ -39,13 +39,13 @@ void put_auto_data(PWS* target, const char* text);
 void put_auto_spec_key(PWS* target, int key);
 void put_auto_wait(PWS* target);
 
-// Help and saved areas
-int help();
-int unhelp();
+// Boxes over the screen (popup_record.h): help texts, and the messages of alerts.
+int help();    // of the current prompt; 0: it has none
+int unhelp();  // closes the box that stands, whichever it is
 void rehelp();
+void mousehelp();  // of what the mouse points at, until the next key
 saved_area* savehelp();
 void restorehelp(saved_area*);
-void mousehelp();
 
 // Caret and cursor
 void ShowCaretKeyin(int show);

@@ -3,6 +3,7 @@
 #include "global_record.h"
 #include "kelhue/kelhue.h"
 #include "keyin/keyin.h"
+#include "mouse.h"
 #include "platform/drawing.h"
 #include "prompts.h"
 #include "screen.h"
@@ -202,4 +203,5 @@ void follow_cursor(const painted_prompt& q) {
     paint_list_line({task, column, paint::data}, task->bar_line);
   }
   if (column && column != q.number && column <= task->maxprompt) paint_label({task, column, paint::label});
+  connect_scrollbar();
 }

@@ -27,7 +27,7 @@ int save_current_pen(int restore);  // 0 keeps pen, brush and font; 1 makes them
 void zap_current_pen();             // after somebody else has drawn
 void get_font_info(char* face, std::uint32_t* style, std::uint16_t* size, colour* text);  // face: 40 bytes
 font* set_outtrm_font();
-void release_prompt_tools();
+void release_prompt_tools();  // when the screen has ended
 
 // Colours. A text is a name of the palette ("DkBlue"), of a part of the current scheme ("ButtonText"), or
 // "rgb(0,80,160)".
@@ -137,8 +137,8 @@ void scrndspl(int mode);
 void blankscreen();  // with the next paint
 void stop_painting();
 void start_painting();
-int force_paint_invalid();  // 0: painted
-void resize_repaint(int mode);
+int force_paint_invalid();      // 0: painted
+void resize_repaint(int mode);  // the window has another size
 void hi_lo_bar(int on, int mode);
 void hilite(int prompt, int line);
 void lolite(int prompt, int line);
@@ -152,21 +152,27 @@ void prompt_color_attr(const char* text, PWS*);  // takes the tint that a text a
 void to_last_prompt();
 void menu();  // to the menu entry whose letter was typed
 
-// Lists, scroll bars and buttons
-int stayfield();
+// Lists. All columns show the same lines, from the top line on.
 int get_topline(int prompt);
-void put_topline(int prompt, int line);
+void put_topline(int prompt, int line);  // shows with the next redisplay
+int stayfield();                         // bound to moves: the cursor stays inside the data
 // Lines of the list that the current prompt belongs to, in all its columns.
 void CreateCoupledLine(PWS*, int line);  // an empty one before it
 void DeleteCoupledLine(PWS*, int line);
 void DupCoupledLine(PWS*, int line);
 void CreateCoupledZEX(int line);
 void DupCoupledZEX(int line);
+
+// Scroll bars. Positions go from 0 to the range; that of a list follows its lines by itself. -1 keeps what
+// there is.
 void set_scrollbar_range(int prompt, std::int32_t range);
 void set_thumb_position(int prompt, std::int32_t position, std::int32_t range = -1);
 std::int32_t get_thumb_position(int prompt);
 std::int32_t get_thumb_range(int prompt);
-void vert_scrollbar_block();  // moves the list as its bar asks
+void vert_scrollbar_block();  // bound to a list's bar: moves the list as the bar asks
+
+// Buttons beside those of the definition (button_entry.h). Gives the handle of a new one, 0 when forty stand
+// already; of a changed one its value.
 int button(button_request*);
 void kill_button(int handle);
 
@@ -179,5 +185,7 @@ int idlefunc();       // before waiting for keys; not 0: an idle function has re
 int keypress_when();  // after a key; 0: nobody wants to know
 int did_it_change();  // counts the text as changed and asks the screen's functions
 int jmpscreen(int y, int x, int width, int type);
+
+// The mouse (mouse.h). What lies under it: a prompt, or a button from 1000 on; its line in the high half.
 std::uint32_t is_hot_spot(std::uint16_t* part);
-int standard_mouse(std::int16_t* hot, std::int16_t* line);
+int standard_mouse(std::int16_t* hot, std::int16_t* line);  // does what its last event means

@@ -1,7 +1,6 @@
 // Scroll bars. The box of the label is the bar, its outer frames the arrows; the box of the data is the
 // thumb. A bar knows its range and its position; the thumb's place follows from them, but for the time in
 // which the mouse holds it.
-#include <utility>
 #include "mouse.h"
 #include "painter.h"
 #include "platform/drawing.h"
@@ -147,6 +146,19 @@ void drag_thumb(int n) {
   if (!task->scroll_stop) paint_bar(n);
 }
 
+// Some vertical bars belong to a list but move something else.
+static bool moves_list(const prompt_entry& p) {
+  return is_scroll_bar(p) && p.flags & prompt_flag::hot_spot && !(p.flags & field_flag::types_tab);
+}
+
+static int lines_of_list(const PWS* task, int head) {
+  int lines = 1;
+  for (int n = head; n <= task->maxprompt && task->entry(n)->group_head == head; ++n)
+    if (const prompt_entry& p = *task->entry(n); !is_scroll_bar(p) && !(p.flags & prompt_flag::hidden))
+      lines = std::max(lines, occ_count(0, n));
+  return lines;
+}
+
 static void put_thumb_back(PWS* task, prompt_entry& bar, int n) {
   trace_scope trace(312);
   bar.mask.scroll = task->thumb_from;
@@ -164,6 +176,8 @@ void do_scrollbar(int n, int action) {
   prompt_entry* const bar = bar_of(task, n);
   if (!bar || action < 0 || action >= bar_action::count) return;
   const bool held = action == bar_action::drag || action == bar_action::put_back;
+  if (!task->thumbprompt && bar->group_head && moves_list(*bar))  // lines may have come since
+    bar->patch.scroll = lines_of_list(task, bar->group_head);
   if (action == bar_action::drag) drag_thumb(n);
   if (action == bar_action::put_back) put_thumb_back(task, *bar, n);
   if (held || !task->scroll_stop) task->reqevent = events[action];
@@ -175,25 +189,17 @@ void do_scrollbar(int n, int action) {
 
 // Lists and their bars -------------------------------------------------------------------------------------
 
-// Some vertical bars belong to a list but move something else.
-static bool moves_list(const prompt_entry& p) {
-  return is_scroll_bar(p) && p.flags & prompt_flag::hot_spot && !(p.flags & field_flag::types_tab);
-}
-
 void connect_scrollbar() {
   trace_scope trace(317);
   const PWS* task = current_pws();
   const prompt_entry* current = task->entry(task->curprompt);
-  if (!current || !current->group_head || !task->curline) return;
-  const int line = task->curline;
-  int lines = 0;
-  for (int n = current->group_head; n <= task->maxprompt; ++n) {
+  const int head = current ? current->group_head : 0, line = task->curline;
+  if (!head || !line) return;
+  for (int n = head; n <= task->maxprompt && task->entry(n)->group_head == head; ++n) {
     const prompt_entry& p = *task->entry(n);
-    if (p.group_head != current->group_head) break;
-    if (moves_list(p))
-      set_thumb_position(n, line - 1, lines);
-    else if (!is_scroll_bar(p) && !(p.flags & prompt_flag::hidden))
-      lines = std::max(lines, occ_count(0, n));
+    if (!moves_list(p)) continue;
+    const int lines = lines_of_list(task, head);
+    if (p.mask.scroll != line - 1 || p.patch.scroll != lines) set_thumb_position(n, line - 1, lines);
   }
 }
 
@@ -214,11 +220,6 @@ void vert_scrollbar_block() {
   const int n = task->scroll_bar;
   const prompt_entry *bar = bar_of(task, n), *current = task->entry(task->curprompt);
   if (!bar || !current || bar->group_head != current->group_head || !moves_list(*bar)) return;
-  if (!bar->patch.scroll) {
-    const std::uint16_t thumb = std::exchange(task->thumbprompt, 0);
-    connect_scrollbar();
-    task->thumbprompt = thumb;
-  }
   const prompt_entry* head = task->entry(bar->group_head);
   const int page = head ? head->lines_shown : bar->lines_shown;
   std::int32_t position = bar->mask.scroll;

@@ -138,6 +138,7 @@ TEST_F(mouse, ThumbsStandWhereTheirPositionIs) {
 }
 
 TEST_F(mouse, BarsAskForWhatWasPressed) {
+  fill_list(50);
   set_thumb_position(bar, 25, 50);
   const struct {
     int y, event;
