@@ -34,8 +34,8 @@ void set_barcode_fonts() {
     barcode_font& font = task->keyin_block->barcode_fonts[s.kind];
     char* const comma = std::strchr(value, ',');
     if (comma) *comma = 0;
-    text_copy_max(font.face, value, 29);
-    text_copy_max(font.size, comma ? comma + 1 : "24", 3);
+    text_copy_max(font.face, text_trim(value), 29);
+    text_copy_max(font.size, comma ? text_trim(comma + 1) : "24", 3);
   }
 }
 

@@ -156,7 +156,7 @@ codewords codewords_of(const std::string& data) {
       out.push_back(to_digits);
       put_digit_codewords(out, part);
     } else {
-      // The mark for a single byte is only known among texts.
+      // Readers know the mark for a single byte only among texts.
       out.push_back(s.length == 1 && before == content::text ? one_byte : s.length % 6 ? to_bytes : to_sixes);
       put_byte_codewords(out, part);
     }

@@ -54,13 +54,17 @@ struct barcodes : testing::Test {
     (printer ? task->printer_dc : task->window_dc) = dc;
     const prompt_descriptor place{
         .x = 20, .y = 20, .width = width - 40, .depth = depth - 40, .font_size = 14};
-    const line_box line{.x = place.x, .y = place.y, .width = place.width, .depth = place.depth};
-    const colour_block colours{.fill = rgb(255, 255, 255)};
+    constexpr colour white = rgb(255, 255, 255);
+    const colour_block colours{.fill = white, .lower = white, .upper = white};
     inp_vals field{};
     field.prompt_desc = &place;
     field.colours = &colours;
     field.dc = dc;
-    const int end = render_markup(&field, text.c_str(), line);
+    std::string data = text;
+    field.text = data.data();
+    field.field_flags = field_flag::display_only;
+    keyin(&field);
+    const int end = field.render_pos;
     const std::string file =
         testing::TempDir() + "/barcode" + std::to_string(getpid()) + "_" + std::to_string(files++) + ".png";
     picture* const shown = take_picture(dc, {0, 0, std::min(end + 40, width), depth});
@@ -78,7 +82,7 @@ struct barcodes : testing::Test {
 
 // What the reader finds in each picture: its kind and its text.
 static std::vector<std::string> read_back(const std::vector<std::string>& files) {
-  std::string command = "ZXingReader -1";
+  std::string command = "LC_ALL=C ZXingReader -1";
   for (const std::string& file : files) command += " '" + file + "'";
   std::vector<std::string> found;
   FILE* const reader = popen(command.c_str(), "r");
@@ -97,6 +101,8 @@ static std::vector<std::string> read_back(const std::vector<std::string>& files)
 TEST_F(barcodes, are_read_back_from_screen_and_printer) {
   const std::string digits(100, '7'),
       words = "Ship to: Meadow & Sons, 12 Mill Lane; lot #4711/B (25 kg) 100% pure. ";
+  std::string eleven;
+  for (int n = 0; n < 11; n++) eleven += "<U+E9>";
   const struct {
     std::string code, data, read;
   } cases[] = {
@@ -116,6 +122,10 @@ TEST_F(barcodes, are_read_back_from_screen_and_printer) {
       {"CODEPDF417", "Lot 4711", "PDF417 \"Lot 4711\""},
       {"CODEPDF417", digits, "PDF417 \"" + digits + "\""},
       {"CODEPDF417", words + words + words + words, "PDF417 \"" + words + words + words + words + "\""},
+      {"CODEPDF417", "M\xFCller 4711", "PDF417 \"M<U+FC>ller 4711\""},
+      {"CODEPDF417", "123\xE9", "PDF417 \"123<U+E9>\""},
+      {"CODEPDF417", std::string(11, '\xE9'), "PDF417 \"" + eleven + "\""},
+      {"CODEPDF417", "\xC3\xA9\xC3\xA9\xC3\xA9", "PDF417 \"<U+E9><U+E9><U+E9>\""},  // taken for UTF-8
       {"CODEPDF417:BARCODE PDF417 X2", words, "PDF417 \"" + words + "\""}};
   std::vector<std::string> files;
   for (const auto& c : cases)
@@ -141,6 +151,7 @@ TEST_F(barcodes, become_the_characters_of_their_fonts) {
                 "A\xC7,B\xC8"
                 "5\xCF\xCE"}};
   for (const auto& c : cases) EXPECT_EQ(encode(c.kind, c.options, c.data), c.characters) << c.data;
+  EXPECT_EQ(encode(8, 3, "a\\R\\nb\\Nc"), encode(8, 3, "a\r\nb\r\nc"));
 }
 
 TEST_F(barcodes, what_a_code_cannot_hold_draws_nothing) {

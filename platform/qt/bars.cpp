@@ -4,9 +4,8 @@
 //                    written out below
 //   BARCODE 39       the characters of Code 39; an asterisk at both ends
 //   BARCODE 128      values 1 to 94 are characters 33 to 126, 95 to 106 are 195 to 206, and 0 is 207
-//   BARCODE PDF417   start, stop, separators, and letters that stand for five modules each. The lines are
-//   three
-//                    modules high; two in BARCODE PDF417 X2
+//   BARCODE PDF417   start, stop, separators, and letters that stand for five modules each, in lines that are
+//                    three modules high; two in BARCODE PDF417 X2
 //
 // All is counted in modules, the width of the narrowest bar. What begins or ends a code has the blank margin
 // with it that readers need.
@@ -34,47 +33,50 @@ struct bar_symbol {
   }
 };
 
-// Retail codes: each digit has seven modules, in the left half a space first.
+// Retail codes: a digit has seven modules. In the left half a space comes first, and the widths of the even
+// form are turned round.
 constexpr const char* digit_widths[10] = {"3211", "2221", "2122", "1411", "1132",
                                           "1231", "1114", "1312", "1213", "3112"};
 
+enum class bars_of_digit { none, odd, even, right };
+constexpr struct {
+  unsigned char first, last;  // the characters; they stand for the digits from `digit` on, -1: for none
+  int digit;
+  const char* front;
+  bars_of_digit form;
+  const char* back;
+  int before, after;
+} retail_characters[] = {
+    {'t', 't', 0, "111", bars_of_digit::odd, "", 9, 0},  // UPC-A begins: its first digit stands in the margin
+    {'!', ')', 1, "111", bars_of_digit::odd, "", 9, 0},
+    {'R', '[', 0, "", bars_of_digit::right, "111", 0, 9},
+    {'v', 'w', 0, "111", bars_of_digit::none, "", 9, 0},  // UPC-E
+    {'x', '~', 0, "0111111", bars_of_digit::none, "", 0, 9},
+    {161, 163, 7, "0111111", bars_of_digit::none, "", 0, 9},
+    {'*', '3', 0, "111", bars_of_digit::none, "", 11, 0},  // EAN-13 begins; its first digit has no bars
+    {'u', 'u', -1, "111", bars_of_digit::none, "", 7, 7},
+    {'r', 'r', -1, "011111", bars_of_digit::none, "", 0, 0},  // the middle
+    {'4', '=', 0, "", bars_of_digit::odd, "", 0, 0},
+    {'H', 'Q', 0, "", bars_of_digit::even, "", 0, 0},
+    {'>', 'G', 0, "", bars_of_digit::right, "", 0, 0},
+};
+
 bar_symbol retail_symbol(unsigned char c) {
   bar_symbol s;
-  const auto put = [&](const char* guard_before, int digit, bool space_first, bool turned,
-                       const char* guard_behind) {
-    char* to = s.widths + std::strlen(std::strcpy(s.widths, guard_before));
-    if (space_first && to == s.widths) *to++ = '0';
-    for (int i = 0; i < 4; ++i) *to++ = digit_widths[digit][turned ? 3 - i : i];
-    std::strcpy(to, guard_behind);
-    s.digit = static_cast<char>('0' + digit);
-  };
-  const auto guard = [&](const char* widths, int before, int after, char digit = 0) {
-    std::strcpy(s.widths, widths);
-    s.before = before, s.after = after, s.digit = digit, s.guard = true;
-  };
-  if (c == 't' || (c >= '!' && c <= ')')) {  // UPC-A begins: the first digit stands in the margin
-    put("111", c == 't' ? 0 : c - ' ', true, false, "");
-    s.before = 9, s.guard = true;
-  } else if (c >= '*' && c <= '3') {  // EAN-13 begins; its first digit has no bars
-    guard("111", 11, 0, static_cast<char>('0' + c - '*'));
-  } else if (c >= '4' && c <= '=') {
-    put("", c - '4', true, false, "");
-  } else if (c >= '>' && c <= 'G') {
-    put("", c - '>', false, false, "");
-  } else if (c >= 'H' && c <= 'Q') {
-    put("", c - 'H', true, true, "");
-  } else if (c >= 'R' && c <= '[') {  // UPC-A ends
-    put("", c - 'R', false, false, "111");
-    s.after = 9, s.guard = true;
-  } else if (c == 'r') {
-    guard("011111", 0, 0);
-  } else if (c == 'u') {
-    guard("111", 7, 7);
-    s.both_ends = true;
-  } else if (c == 'v' || c == 'w') {  // UPC-E
-    guard("111", 9, 0, c == 'v' ? '0' : '1');
-  } else if ((c >= 'x' && c <= '~') || (c >= 161 && c <= 163)) {
-    guard("0111111", 0, 9, static_cast<char>('0' + (c < 161 ? c - 'x' : c - 161 + 7)));
+  for (const auto& r : retail_characters) {
+    if (c < r.first || c > r.last) continue;
+    const int digit = r.digit + c - r.first;
+    char* to = s.widths + std::strlen(std::strcpy(s.widths, r.front));
+    if (r.form != bars_of_digit::none) {
+      if (r.form != bars_of_digit::right && to == s.widths) *to++ = '0';  // no bar before the space
+      for (int n = 0; n < 4; ++n) *to++ = digit_widths[digit][r.form == bars_of_digit::even ? 3 - n : n];
+    }
+    std::strcpy(to, r.back);
+    s.before = r.before, s.after = r.after;
+    s.both_ends = r.before && r.after;
+    s.digit = r.digit < 0 ? '\0' : static_cast<char>('0' + digit);
+    s.guard = *r.front || *r.back;
+    break;
   }
   return s;
 }
