@@ -296,8 +296,8 @@ static int run_entries(PWS* task, const std::vector<binding>& entries, int type,
     return 1;
   else
     take_event(task);
-  if (task->curevent == field_event::refresh && !task->has(flag::refresh_pass) &&
-      !task->has(flag::back_from_child))
+  if (task->stop_word || (task->curevent == field_event::refresh && !task->has(flag::refresh_pass) &&
+                          !task->has(flag::back_from_child)))
     return 1;
 
   const int first_event = task->curevent;

@@ -5,6 +5,7 @@
 #include "corekit/corekit.h"
 #include "global_record.h"
 #include "keyin/keyin.h"
+#include "platform/code_page.h"
 #include "platform/drawing.h"
 #include "prompt_entry.h"
 #include "prompt_table.h"
@@ -257,7 +258,7 @@ int force_paint_invalid() {
 void to_last_prompt() {
   PWS* task = current_pws();
   if (!task->last_prompt) return;
-  if (task->last_prompt == task->curprompt && task->last_line == task->curline) {
+  if (task->last_prompt == task->curprompt) {
     task->curprompt = 1;
     task->goto_prompt = 0;
     task->lower(flag::jump);
@@ -282,14 +283,14 @@ static char hot_letter(const char* text) {
   for (; *text && *text != 0xFF; ++text) {
     const unsigned char c = *text;
     if ((c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') || c >= 0xC0)
-      return key_char(c);
+      return upper_case[c];
   }
   return 0;
 }
 
 void menu() {
   PWS* task = current_pws();
-  const char letter = key_char(*task->edit_text);
+  const char letter = upper_case[static_cast<unsigned char>(*task->edit_text)];
   const char braced[] = {'{', letter, '}', 0};
   const int from = task->curprompt, count = task->maxprompt;
   occ_put_text(0, from, 0, "");

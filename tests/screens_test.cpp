@@ -5,12 +5,14 @@
 #include "global_record.h"
 #include "inp_vals.h"
 #include "key_codes.h"
+#include "platform/drawing.h"
 #include "prompt_entry.h"
 #include "record/record.h"
 #include "screen/dispatch.h"
 #include "screen/prompt_table.h"
 #include "screen/screen.h"
 #include "slotio/slotio.h"
+#include "tables/dd.h"
 #include "tables/screen.h"
 
 using columns = ::screen::text;
@@ -375,4 +377,76 @@ TEST_F(screens, lines_of_a_list_move_together) {
   EXPECT_EQ(occ_value(0, 2, 3), 0u);
   EXPECT_EQ(occ_value(0, 2, 4), 22u);
   EXPECT_EQ(occ_count_values(0, 4), 3);
+}
+
+TEST_F(screens, a_letter_chooses_a_menu_entry) {
+  put_column(columns::patch_text, "1. Sales|{S}tatements|Orders|* Stock");
+  put_column(columns::flags, "0|0|0|16384");
+  nullscreenarrays(definition);
+  const struct {
+    int from;
+    const char* typed;
+    int to;
+  } cases[] = {{3, "s", 2}, {2, "S", 2}, {2, "1", 1}, {1, "o", 3}, {1, "x", 1}};
+  for (const auto& c : cases) {
+    task->curprompt = c.from;
+    std::strcpy(task->edit_text, c.typed);
+    menu();
+    EXPECT_EQ(task->curprompt, c.to) << c.typed;
+  }
+}
+
+TEST_F(screens, a_function_changes_how_a_prompt_behaves) {
+  put_column(columns::patch_text, "Name|Note");
+  nullscreenarrays(definition);
+  task->output_dc = create_context(10, 10);
+  prompt(prompt_op::display_only, 2);
+  EXPECT_EQ(entry(2).flags, prompt_flag::display_only);
+  nullscreenarrays(definition);
+  EXPECT_EQ(entry(2).flags, prompt_flag::display_only);
+  prompt(prompt_op::editable, 2);
+  EXPECT_EQ(entry(2).flags, 0u);
+  prompt(prompt_op::display_only, 600);
+  destroy_context(std::exchange(task->output_dc, nullptr));
+}
+
+// What a company has changed lies in its database under the screen's name.
+TEST_F(screens, a_company_changes_prompts_of_a_stored_screen) {
+  const std::string path = testing::TempDir() + "screens" + std::to_string(getpid()) + ".dat";
+  int db = 0;
+  ASSERT_TRUE(make_filled_database(path.c_str(), [](int made) {
+    record_buffer* r = rcalc(made, dd::table);
+    put_fixed_int(r, dd::fixed::type, dd::type::modification);
+    occ_put_text(r, 1, 1, "SAMPLE");
+    occ_put_text(r, 2, 0, "GONE\xFFNA");
+    for (const auto& [field, text] : std::initializer_list<std::pair<int, const char*>>{
+             {4, "Y"}, {5, "N"}, {10, "Y"}, {12, "Buyer"}, {21, "8"}, {3, "[T]"}, {23, "NU"}})
+      occ_put_text(r, field, 2, text);
+    return rcwrtd(made, r) != 0;
+  }));
+  ASSERT_TRUE(db = kelopen(path.c_str()));
+  task->task_database = db;
+
+  put_column(columns::patch_text, "Number|Customer");
+  put_column(columns::label, "NU|NA");
+  put_column(columns::flags, "0|" + std::to_string(field_flag::no_changes | field_flag::date));
+  put_column(columns::mask_y, "5|5");
+  put_column(columns::big_mask_y, "0|10");
+  put_column(columns::mask_frame + 3, "2|2");
+  put_column(columns::wrap_width, "0|100");
+  load_screen_mods("OTHER");
+  EXPECT_STREQ(occ_text(definition, columns::patch_text, 2), "Customer");
+  load_screen_mods("SAMPLE");
+  nullscreenarrays(definition);
+  EXPECT_EQ(entry(2).flags, prompt_flag::only_by_jump | prompt_flag::list_button | prompt_flag::date);
+  EXPECT_STREQ(occ_text(definition, columns::patch_text, 2), "Buyer");
+  EXPECT_STREQ(occ_text(definition, columns::default_text, 2), "");
+  EXPECT_EQ(entry(2).mask.y, 8);
+  EXPECT_STREQ(occ_text(definition, columns::big_mask_y, 2), "13");
+  EXPECT_EQ(entry(2).mask.frame_right, 14);
+  EXPECT_EQ(entry(2).wrap_width, 88);
+  EXPECT_EQ(entry(2).next_prompt, 1);
+  EXPECT_EQ(entry(1).mask.y, 5);
+  kelclose(db);
+  disk_remove(path.c_str());
 }

@@ -8,6 +8,7 @@
 #include "platform/drawing.h"
 #include "prompt_entry.h"
 #include "screen_text.h"
+#include "textops/textops.h"
 
 namespace {
 
@@ -20,6 +21,8 @@ constexpr int frame = 2, padding = 4, list_button_frame = 20, bar_width = 16;
 using box_look::edge, box_look::plain, box_look::raised, box_look::shaded;
 constexpr std::uint64_t cell_look = edge(plain, side::left) | edge(plain, side::bottom),
                         heading_look = shaded | cell_look | edge(plain, side::top),
+                        tab_look =
+                            edge(plain, side::left) | edge(plain, side::top) | edge(plain, side::right),
                         thumb_look = raised | shaded | box_look::twofold | box_look::no_outline;
 
 const font_metrics& letters() {
@@ -174,23 +177,31 @@ void layout::add_ground() {
   add(ground);
 }
 
+// Each page has a tab; that of the page shown is no button.
 void layout::add_tabs() {
-  if (screen.pages.empty()) return;
+  const int count = static_cast<int>(screen.pages.size());
+  if (count < 2) return;
   const module_export* show_page = find_export("screen", "show_page");
   int x = margin;
-  for (std::size_t n = 0; n < screen.pages.size(); ++n) {
+  for (int n = 1; n <= count; ++n) {
     screen_prompt tab;
-    tab.caption = screen.pages[n];
+    tab.caption = screen.pages[n - 1];
     tab.line = screen.line;
+    tab.page = std::to_string(n);
+    tab.flags = prompt_flag::display_only;
+    tab.box = {x, common_bottom, button_width(tab), button_depth, frame, frame, frame, frame, tab_look};
+    tab.box.text_style = text_centred;
+    add(tab);
+    tab.page.clear();
+    for (int other = 1; other <= count; ++other)
+      if (other != n) tab.page += (tab.page.empty() ? "" : ",") + std::to_string(other);
     tab.flags = prompt_flag::hot_spot;
     tab.is_button = true;
-    tab.box = {x, common_bottom, button_width(tab), button_depth, frame, frame, frame, frame, raised};
-    tab.box.text_style = text_centred;
+    tab.box.look = raised;
     if (show_page)
-      tab.functions.push_back(
-          {module_number("screen"), show_page->number, static_cast<int>(n) + 1, "", event_mask::key(371)});
-    x = tab.box.right() + 2;
+      tab.functions.push_back({module_number("screen"), show_page->number, n, "", event_mask::key(371)});
     add(tab);
+    x = tab.box.right() + 2;
   }
   common_bottom += button_depth + block_gap;
 }
@@ -224,31 +235,41 @@ void layout::place_cells(screen_block& block) {
 void layout::place_fields(screen_block& block, int x, int y) {
   place_cells(block);
   std::vector<int> captions(block.columns + 2), data(block.columns + 2), left(block.columns + 2);
+  const auto set_columns = [&] {
+    left[1] = x;
+    for (int c = 1; c <= block.columns; ++c)
+      left[c + 1] = left[c] + captions[c] + (captions[c] ? caption_gap : 0) + data[c] + column_gap;
+  };
+  const auto data_left = [&](int column) {
+    return left[column] + captions[column] + (captions[column] ? caption_gap : 0);
+  };
+  const auto room = [&](const screen_prompt& p) {
+    return left[p.column + p.span] - column_gap - data_left(p.column);
+  };
   for (const screen_prompt& p : block.prompts) {
     if (!is_seen(p)) continue;
     captions[p.column] = std::max(captions[p.column], width_of(p.caption));
     if (p.span == 1) data[p.column] = std::max(data[p.column], data_width(p));
   }
-  left[1] = x;
-  for (int c = 1; c <= block.columns; ++c)
-    left[c + 1] = left[c] + captions[c] + (captions[c] ? caption_gap : 0) + data[c] + column_gap;
+  set_columns();
+  for (const screen_prompt& p : block.prompts)
+    if (is_seen(p) && room(p) < data_width(p)) {
+      data[p.column + p.span - 1] += data_width(p) - room(p);
+      set_columns();
+    }
 
   last = {x, y, 0, 0};
   for (screen_prompt& p : block.prompts) {
     if (!is_seen(p)) continue;
     const int top = y + (p.row - 1) * row_depth;
-    const int data_left = left[p.column] + captions[p.column] + (captions[p.column] ? caption_gap : 0);
-    // A field over several columns ends with the last of them, unless it needs more.
-    const int room = left[p.column + p.span] - column_gap - data_left;
-    const int width = p.span > 1 ? std::max(room, data_width(p)) : data_width(p);
+    const int width = p.span > 1 ? room(p) : data_width(p), data_x = data_left(p.column);
     if (!p.caption.empty()) {
       // The label reaches up to the field, so that both are lit as one.
       p.box = {left[p.column], top,
-               p.picture.empty() ? width_of(p.caption) + 2 * padding : data_left - left[p.column],
-               field_depth};
+               p.picture.empty() ? width_of(p.caption) + 2 * padding : data_x - left[p.column], field_depth};
       p.box.text_x = padding;
     }
-    if (!p.picture.empty()) put_data(p, data_left, top, width, (p.lines - 1) * row_depth + field_depth, 0);
+    if (!p.picture.empty()) put_data(p, data_x, top, width, (p.lines - 1) * row_depth + field_depth, 0);
     last.width = std::max({last.width, p.data.right() - x, p.box.right() - x});
     last.depth = std::max(last.depth, top + p.lines * row_depth - y);
   }
@@ -370,7 +391,7 @@ void layout::place_buttons(screen_block& block) {
 }
 
 bool share_page(const screen_prompt& a, const screen_prompt& b) {
-  return a.page.empty() || b.page.empty() || a.page == b.page;
+  return a.page.empty() || b.page.empty() || list_shares_item(a.page.c_str(), b.page.c_str());
 }
 
 bool touch(const text_box& a, const text_box& b) {
