@@ -88,6 +88,7 @@ enum : std::uint16_t {
   refresh = 481,
 
   mouse_down = 501,
+  mouse_done = 502,  // the mouse has done something; the field's action_code tells what
   mouse_right = 503,
   mouse_up = 504,
   mouse_double = 507,

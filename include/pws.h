@@ -25,7 +25,6 @@ struct region;
 struct prompt_entry;
 struct button_entry;
 struct popup_record;
-struct key_script;
 
 PWS* CreatePWS(PWS* parent);  // bound to the calling thread; a child task starts with its parent's settings
 void PutPWS(PWS*);            // binds the calling thread; null: it works for nobody until it asks again
@@ -83,6 +82,7 @@ struct PWS {
   std::atomic<PWS*> next_pws{}, parent_pws{}, child_pws{}, reference_pws{};
   std::atomic<std::int16_t> use_count{0};  // above 0: the workspace stays
   std::int16_t sweep_grace = 0;
+  std::uint32_t own_thread = 0;     // where its functions run
   std::uint16_t task_database = 0;  // changed by select_database
   heap* private_heap = nullptr;     // goes with the task, and all module blocks with it
   std::atomic<window*> task_window{}, window_copy{};
@@ -151,6 +151,8 @@ struct PWS {
   // Edit and keys
   inp_vals input, paint_input;  // of the current prompt; of the screen painter and the "Task:" prompt
   std::uint16_t& reqevent = input.action_code;
+  char field_picture[600] = {}, field_choices[80] = {}, field_exits[80] = {},
+       field_pairs[80] = {};  // of `input`
   char edit_text[2050] = {};
   char before_text[520] = {};  // edit_text when the cursor entered
   std::uint16_t caret_column = 0, text_length = 0, edit_state = 0;
@@ -167,8 +169,7 @@ struct PWS {
   std::atomic<bool> calculator_key{false};    // the next key is for the calculator of the field
   std::atomic<std::uint32_t> key_owner{0}, second_key_owner{0};
   std::atomic<std::uint8_t> script_mode{0};
-  key_script* script_buffer = nullptr;
-  std::uint32_t script_stamp = 0;
+  std::vector<std::uint16_t> script_buffer;  // keys that programs type, before those of the user; key_lock
   std::uint8_t alt_state = 0;
   char alt_letters[40] = {};
   double calc_value = 0;

@@ -52,6 +52,13 @@ bool take_key(PWS* task, queued_key* k) {
   return false;
 }
 
+bool drop_first_key(PWS* task, int code) {
+  lock_scope hold(task->key_lock);
+  if (!task->key_count || task->key_queue[0] != code) return false;
+  remove_at(task, 0);
+  return true;
+}
+
 void drop_keys(PWS* task) {
   lock_scope hold(task->key_lock);
   while (task->key_count > 0) remove_at(task, 0);

@@ -11,4 +11,5 @@ struct queued_key {
 
 bool put_key(PWS*, const queued_key&);  // at the end, and wakes the task. False: there's no room
 bool take_key(PWS*, queued_key*);       // the first one; sets mousex and mousey. False: there's none
+bool drop_first_key(PWS*, int code);    // if it's this one
 void drop_keys(PWS*);                   // all of them

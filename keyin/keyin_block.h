@@ -29,7 +29,9 @@ struct keyin_block {
 
   // Between the key source and the editor
   bool by_mouse;  // the last key came from the mouse; the context's action_code is set when it's one of ours
-  bool calculating;  // the calculator of a field is open
+  bool calculating;      // the calculator of a field is open, with these:
+  char calculator_sign;  // that waits for the next number
+  char before_calculation[1004];
 
   // The editor
   bool goes_on;                      // the next call goes on with the same edit, and with these:

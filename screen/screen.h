@@ -68,9 +68,25 @@ void display_wallpaper(int prompt, int flags);     // 0 behind the label, 1 behi
 int paint_frame_bitmap(const char* name, int x, int y, int width, int depth);
 int paint_background_bitmap(const char* name, int x, int y, int width, int depth);
 
-// Opening screens
+// Opening screens. Each runs in a task of its own, with a window, as a child of the calling one. `screen`
+// returns when the task has started; when it has closed again for popups, and with opened::waits.
+//
+//   task->handover = address;                                         a record for the new screen, if any
+//   screen(opened::by_name | opened::waits, 1, 0, "nv");              found in any open database
+//   if (const std::uint64_t made = task->handover.exchange(0)) ...    what it has left for us
+//
+// The new screen finds the record in its own `handover`, and in saved_global_handover what it is for.
+namespace opened {
+constexpr int by_name = 1, by_number = 2, by_address = 4, waits = 0x80;
+constexpr int functions_only = 0x20;  // into the calling task, which drives the screen itself
+constexpr int same_report = 0x100;
+}
 void screen(int mode, int all_databases, std::uint32_t number, const char* name);
-void launch(const char* name, int report, int wait);
+void screen_zex(int mode, int all_databases, std::uint32_t number,
+                const char* name);                    // for the caller's report
+void launch(const char* name, int report, int wait);  // also print programs; returns at once without `wait`
+int do_task();                                        // asks for the name of a screen
+int ini_G_screen();
 const char* get_screen_name(int which);
 void scrnexec();  // runs the screen that is loaded, until it ends
 int popscreen();  // the screen ends after the running function has returned

@@ -123,6 +123,7 @@ PWS* CreatePWS(PWS* parent) {
   auto* task = new PWS;
   task->private_heap = create_heap();
   task->sweep_grace = 4;
+  task->own_thread = thread_id();
   task->dc_lock.give_up = &global.shutdown_state;
   constexpr std::uint8_t looks[] = {look::display, look::prompt, look::line, look::current_line};
   for (int n = 0; n < 4; ++n) task->colours[n] = global.colour_blocks[looks[n]];

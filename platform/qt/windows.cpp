@@ -193,7 +193,8 @@ bool was_pressed(std::uint16_t code) {
 void ring_bell() {
   post_to_main([] {
     const auto* x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
-    static void* const library = x11 ? dlopen("libxcb.so.1", RTLD_LAZY) : nullptr;
+    if (!x11 || !x11->connection()) return;  // there is no display
+    static void* const library = dlopen("libxcb.so.1", RTLD_LAZY);
     if (!library) return;
     const auto bell =
         reinterpret_cast<unsigned (*)(xcb_connection_t*, std::int8_t)>(dlsym(library, "xcb_bell"));

@@ -1,0 +1,341 @@
+// Where a task takes its keys. It sleeps until there is one, or until something else wants it: a program that
+// types, a window of another size, the end of the system.
+#include "key_source.h"
+
+#include <utility>
+#include "alerts/alerts.h"
+#include "corekit/corekit.h"
+#include "global_record.h"
+#include "key_codes.h"
+#include "keyin.h"
+#include "keyin_block.h"
+#include "platform/windows.h"
+#include "screen/screen.h"
+#include "screen/workspace.h"
+
+[[gnu::weak]] void ptr_setup();
+[[gnu::weak]] void resize_repaint(int mode);
+
+static global_record& global = *get_global_record();
+
+constexpr int repeat_ms = 20;  // between two events of a mouse button that stays down
+
+// What wants the task ---------------------------------------------------------------------------------------
+
+static bool has_key(PWS* task) {
+  lock_scope hold(task->key_lock);
+  return task->key_count > 0;
+}
+
+static bool shall_quit(const PWS* task) {
+  return (global.shutdown_state == 3 || task->quit_requested) && !task->quit_suppressed;
+}
+
+// Another thread may take the task's input for a while.
+static bool owned_elsewhere(const PWS* task) {
+  const std::uint32_t me = thread_id(), first = task->key_owner, second = task->second_key_owner;
+  return (first && first != me) || (second && second != me);
+}
+
+static bool repeats(const PWS* task) { return task->repeat_key && task->buttondown; }
+
+static bool is_wanted(PWS* task) {
+  if (global.shutdown_state == 3) return true;
+  if (owned_elsewhere(task)) return false;
+  if (has_scripted_key(task)) return !task->script_hold;
+  return has_key(task) || task->reqevent == field_event::asked_59 || task->refresh_pending ||
+         task->resize_pending || shall_quit(task) || global.hot_request;
+}
+
+static void wait_for_work(PWS* task) {
+  task->raise(flag::waiting_for_keys);
+  wake(&task->open_flags);
+  wait_until(
+      {&task->key_event, &global.shutdown_state, &global.hot_request}, [task] { return is_wanted(task); },
+      repeats(task) ? repeat_ms : forever);
+  task->lower(flag::waiting_for_keys);
+}
+
+// Work beside the typing ------------------------------------------------------------------------------------
+
+// One at a time in the whole station. It works for the task, which goes on taking keys.
+static void run_background_work(void* argument) {
+  {
+    const pws_scope as(static_cast<PWS*>(argument));
+    void (*const work)() = as.task ? as.task->background_work.load() : nullptr;
+    if (work) run_guarded(work);
+  }
+  global.background_running = false;
+  wake(&global.background_running);
+}
+
+// A function that shall not run again clears background_work; otherwise it runs once for each key waited for.
+static void start_background_work(PWS* task) {
+  if (!task->background_work || global.background_running.exchange(true)) return;
+  if (!start_thread("background", run_background_work, task)) global.background_running = false;
+}
+
+static void take_over_background_work(PWS* task) {
+  const PWS* parent = task->parent_pws;
+  if (!task->background_work && parent && parent->has(flag::share_background))
+    task->background_work = parent->background_work.load();
+}
+
+// What the menus of the main window ask for; the first task that has time does it.
+static bool serve_menu(PWS* task) {
+  constexpr const char* screens[] = {nullptr, nullptr, "fonts", nullptr, "DEFAULTS", "PREFERENCES", "COLORS"};
+  const int asked = global.hot_request.exchange(0);
+  if (asked == 3) {
+    put_key(task, {.code = key::home});
+    put_key(task, {.code = key::home});
+  } else if (asked == 1) {
+    if (ptr_setup) ptr_setup();
+  } else if (asked > 0 && asked < static_cast<int>(std::size(screens))) {
+    screen(1, 0, 0, screens[asked]);
+  }
+  return asked;
+}
+
+// The next key ----------------------------------------------------------------------------------------------
+
+static bool is_special(int code) { return code >= key::f1 && code < key::shift_left; }
+
+// Programs name a place of the screen: the field is left as by Enter, and the cursor goes there.
+static queued_key scripted(PWS* task, std::uint16_t code) {
+  if (code >= key::go_to_prompt) {
+    const bool line = code >= key::go_to_line;
+    task->goto_prompt = line ? task->curprompt : code - key::go_to_prompt;
+    task->goto_line = line ? code - key::go_to_line : 1;
+    task->raise(flag::scripted_jump);
+    return {.code = key::enter};
+  }
+  const auto within = [code](int first, int count) { return code >= first && code < first + count; };
+  std::uint16_t shift = 0;
+  if (within(key::shift_f1, 16) || within(key::shift_left, 12)) shift = shift_state::shift;
+  if (within(key::ctrl_f1, 16) || within(key::ctrl_left, 12)) shift = shift_state::ctrl;
+  if (within(key::alt_f1, 16) || within(key::alt_left, 12)) shift = shift_state::alt;
+  return {code, shift, task->mousex, task->mousey};
+}
+
+static bool next_scripted(PWS* task, queued_key* k) {
+  if (task->script_mode && task->pressed_keys & pressed_key::esc) {
+    task->pressed_keys &= ~pressed_key::esc;  // the user stops the script, and means nothing else by it
+    task->background_work = nullptr;
+    end_script(task);
+    queued_key stop;
+    while (take_key(task, &stop) && stop.code != key::esc) {
+    }
+    return false;
+  }
+  std::uint16_t code;
+  if (task->script_hold || !take_scripted_key(task, &code)) return false;
+  *k = scripted(task, code);
+  return true;
+}
+
+// The button is still down on something that repeats.
+static queued_key repeated(PWS* task) {
+  std::uint16_t code = task->repeat_key;
+  if (!left_button_held()) {
+    code = key::mouse_up;
+    task->repeat_key = 0;
+  }
+  return {code, 0, task->mousex, task->mousey};
+}
+
+// False: something else has been done, and it's time to look again.
+static bool next_key(PWS* task, queued_key* k) {
+  if (shall_quit(task)) {
+    task->quit_requested = false;
+    *k = {.code = key::f9};
+    return true;
+  }
+  if (next_scripted(task, k)) return true;
+  if (take_key(task, k)) {
+    if (!task->refresh_scheduled.exchange(false)) return true;
+    const bool scripting = task->scripting_now.exchange(true);
+    put_auto_spec_key(task, key::refresh);
+    task->scripting_now = scripting;
+    return true;
+  }
+  if (task->reqevent == field_event::asked_59) {
+    *k = {};
+    return true;
+  }
+  if (task->resize_pending.exchange(false)) {
+    if (resize_repaint) resize_repaint(0);
+    task->refresh_pending = true;
+  }
+  if (task->refresh_pending.exchange(false)) {
+    *k = {.code = key::refresh};
+    return true;
+  }
+  if (global.hot_request && serve_menu(task)) return false;
+  if (idlefunc()) return false;
+  const bool repeating = repeats(task);
+  wait_for_work(task);
+  if (!repeating || is_wanted(task)) return false;
+  *k = repeated(task);
+  return true;
+}
+
+// What the field gets ---------------------------------------------------------------------------------------
+
+static void note_modifiers(PWS* task, const queued_key& k) {
+  task->last_key_shift = k.shift | (is_special(k.code) ? shift_state::special_key : 0);
+  task->modifier_state[0] = (k.shift & shift_state::alt) != 0;
+  task->modifier_state[1] = (k.shift & shift_state::ctrl) != 0;
+  task->modifier_state[2] = (k.shift & shift_state::shift) != 0;
+}
+
+// Keys that come without a code of their own for what is held down beside them.
+static int with_modifiers(int code, int shift) {
+  const auto variant = [shift](int plain, int shifted, int ctrl, int alt) {
+    if (shift & shift_state::shift) return shifted;
+    if (shift & shift_state::ctrl) return ctrl;
+    return shift & shift_state::alt ? alt : plain;
+  };
+  switch (code) {
+    case key::none: return variant(key::null_plain, key::null_shift, key::null_ctrl, key::null_plain);
+    case key::backspace: return variant(code, key::shift_backspace, key::ctrl_backspace, key::alt_backspace);
+    case key::tab: return variant(code, key::shift_tab, key::ctrl_tab, key::alt_tab);
+    default: return code;
+  }
+}
+
+// With Shift the keys that move the caret select: from where it stands now, if nothing is selected yet.
+static int begin_selection(PWS* task, const inp_vals& in, int code, int shift) {
+  const bool words = shift & shift_state::ctrl;
+  int moves;
+  switch (code) {
+    case key::shift_left: moves = words ? key::ctrl_left : key::left; break;
+    case key::shift_right: moves = words ? key::ctrl_right : key::right; break;
+    case key::shift_home: moves = key::home; break;
+    case key::shift_end: moves = key::end; break;
+    case key::shift_up:
+    case key::shift_down: moves = code; break;
+    default: return code;
+  }
+  if (!task->sel_start || task->dragprompt != task->curprompt) {
+    task->dragprompt = task->curprompt;
+    task->sel_start = task->sel_end = std::max<std::uint16_t>(in.caret, 1);
+    task->sel_first_line = task->sel_last_line = static_cast<std::uint16_t>(std::max<int>(task->curline, 1));
+  }
+  return moves;
+}
+
+// Gives key::none when the field has nothing to do with it.
+static int key_for_field(PWS* task, inp_vals& in, const queued_key& k) {
+  task->last_key = k.code;
+  if (k.code >= key::mouse_down && k.code <= key::wheel_down) return key_of_mouse(task, in, k.code);
+  if (k.code == key::f9) beep(1);
+  if (task->keyin_block->calculating || k.shift & shift_state::ctrl) {
+    const int left = calculate(task, in, k.code);
+    if (left != k.code) return left;
+  }
+  return begin_selection(task, in, with_modifiers(k.code, k.shift), k.shift);
+}
+
+int getachar(inp_vals* in) {
+  trace_scope trace(384);
+  PWS* const task = current_pws();
+  const in_use busy(task);
+  const dc_yield rest(task->dc_lock);
+  if (!task->keyin_block) ini_G_keyin();
+  task->keyin_block->by_mouse = false;
+  take_over_background_work(task);
+  start_background_work(task);
+  for (;;) {
+    queued_key k;
+    if (!next_key(task, &k)) continue;
+    note_modifiers(task, k);
+    const int key = key_for_field(task, *in, k);
+    if (key) return task->last_key = static_cast<std::uint16_t>(key);
+    if (task->has(flag::end_screen) || task->has(flag::closed)) return task->last_key = key::null_plain;
+  }
+}
+
+// For loops that wait or look for keys themselves -----------------------------------------------------------
+
+int wait_for_key() {
+  PWS* const task = current_pws();
+  if (task->script_mode) return 0;
+  int key;
+  do {
+    inp_vals in;
+    key = getachar(&in);
+  } while (key == key::mouse_move && !task->buttondown && !task->pointer_stop && !task->quit_requested &&
+           !task->stop_waiting);
+  return task->last_key = static_cast<std::uint16_t>(key);
+}
+
+int check_for_key() {
+  PWS* const task = current_pws();
+  queued_key k;
+  if (!task->keyin_block || task->script_mode || !take_key(task, &k)) return 0;
+  note_modifiers(task, k);
+  if (k.code == key::mouse_move && !task->buttondown) return 0;
+  return task->last_key = static_cast<std::uint16_t>(with_modifiers(k.code, k.shift));
+}
+
+void remove_keystrokes() { drop_keys(current_pws()); }
+
+int keyin_kbhit() {
+  PWS* const task = current_pws();
+  const int typed = std::exchange(task->typed_char, 0);
+  if (typed < ' ' || typed > 127) return 0;
+  return task->last_key = static_cast<std::uint16_t>(typed);
+}
+
+int is_spec_key() {
+  const std::uint8_t(&held)[3] = current_pws()->modifier_state;
+  return (held[2] ? 1 : 0) | (held[1] ? 2 : 0) | (held[0] ? 4 : 0);
+}
+
+int jiggle_mouse() {
+  current_pws()->mousekey = key::mouse_move;
+  std::int16_t spot = -1, line = 0;
+  return standard_mouse(&spot, &line);
+}
+
+// Keys that stop a long work or steer it: noted when they are pressed while the task works.
+// ------------------
+
+static int pressed(PWS* task, std::uint8_t bit, int code) {
+  if (!(task->pressed_keys & bit)) return 0;
+  drop_first_key(task, code);
+  return code;
+}
+
+int ctrlc() {
+  PWS* const task = current_pws();
+  if (task->script_mode) {
+    task->pressed_keys &= ~pressed_key::ctrl_break;
+    return 0;
+  }
+  if (const int f9 = pressed(task, pressed_key::f9, key::f9)) return f9;
+  if (const int esc = pressed(task, pressed_key::esc, key::esc)) {
+    task->reqevent = 0;
+    return esc;
+  }
+  return task->pressed_keys & pressed_key::ctrl_break;
+}
+
+int F2F3F4() {
+  PWS* const task = current_pws();
+  if (task->script_mode) return 0;
+  constexpr std::uint8_t bits[] = {pressed_key::f2, pressed_key::f3, pressed_key::f4};
+  for (int n = 0; n < 3; ++n)
+    if (const int code = pressed(task, bits[n], key::f2 + n)) {
+      task->pressed_keys &= ~bits[n];
+      return code;
+    }
+  return 0;
+}
+
+void reset_ctrlc() {
+  PWS* const task = current_pws();
+  task->pressed_keys = 0;
+  while (drop_first_key(task, key::esc) || drop_first_key(task, key::f9)) {
+  }
+}

@@ -1,0 +1,20 @@
+// Between the parts of the key source: keys that wait, keys that programs type, the mouse, and the
+// calculator.
+#pragma once
+#include "key_queue.h"
+
+struct inp_vals;
+
+// Keys that programs type (scripts.cpp). They come before those of the user.
+bool has_scripted_key(PWS*);
+bool take_scripted_key(PWS*, std::uint16_t* code);
+void end_script(PWS*);  // whoever waits for its end goes on
+
+// What the mouse does in a field of its own, as a question has one: buttons stand for keys. Gives the key
+// that the field gets, key::none when there's nothing for it. (mouse_keys.cpp)
+int key_of_mouse(PWS*, inp_vals&, int code);
+
+// Calculating in a field, with Ctrl held down: 12.50 Ctrl+* 3 Ctrl+= gives 37.50. Ctrl+C puts the text back
+// as it was. Gives the key that goes on to the field, key::none when it's used up. (calculator.cpp)
+int calculate(PWS*, inp_vals&, int code);
+void end_calculation(PWS*);

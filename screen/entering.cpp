@@ -1,0 +1,227 @@
+// The user types into a prompt, or uses the mouse anywhere on the screen.
+//
+// What has been typed is stored before any function runs. Before a button works, the functions of the field
+// run as if the user had left it: a total is right when its document is filed.
+#include <utility>
+#include "button_entry.h"
+#include "dispatch.h"
+#include "interpreter.h"
+#include "key_codes.h"
+#include "keyin/keyin.h"
+#include "keyin/keyin_block.h"
+#include "painter.h"
+#include "prompt_table.h"
+#include "screen.h"
+#include "slotio/slotio.h"
+#include "tables/screen.h"
+#include "textops/textops.h"
+
+[[gnu::weak]] void tooltip();
+
+using columns = ::screen::text;
+
+namespace {
+
+// The field editor's own words about the field outlast a look at the mouse.
+void fill_context(PWS* task, const entered_prompt& e) {
+  inp_vals& in = task->input;
+  const inp_vals before = in;
+  in = e.shown;
+  in.context_prompt = before.context_prompt;
+  in.context_line = before.context_line;
+  in.first_visible = before.first_visible;
+  in.caret = task->caret_column;
+  in.exit_key = before.exit_key;
+  const auto own_copy = [task](char(&to)[80], int field) -> const char* {
+    const char* text = occ_text(task->screen_record, field, task->curprompt);
+    return *text && *text != 0xFF ? text_copy_max(to, text, 79) : nullptr;
+  };
+  in.picture = text_copy_max(task->field_picture, e.shown.picture, 599);
+  in.allowed_chars = own_copy(task->field_choices, columns::choices);
+  in.exit_chars = own_copy(task->field_exits, columns::editor_text);
+  in.key_pairs = own_copy(task->field_pairs, columns::editor_text_2);
+  in.text = text_copy_max(task->edit_text, e.text, 2048);
+  in.prompt_desc = &task->entry(task->curprompt)->mask;
+  in.colours = &task->colours[task_look::current_line];
+  text_copy_max(task->before_text, e.text, sizeof task->before_text - 1);
+}
+
+struct entry {
+  PWS* task;
+  const entered_prompt& shown;
+  std::uint16_t prompt;
+  std::int16_t line;
+
+  void come_back() const {
+    task->curprompt = prompt;
+    task->curline = line;
+  }
+  bool is_here() const { return task->curprompt == prompt && task->curline == line; }
+  bool is_over() const {
+    return task->has(flag::end_screen) || task->has(flag::closed) || task->has(flag::ended) ||
+           task->has(flag::jump) || !is_here();
+  }
+
+  void store() const;
+  bool finish_field();
+  bool run_functions(int n, int at, std::uint32_t flags, int event);
+  bool use_bar(int bar, int at);
+  bool use_wheel(int spot, int event);
+  bool press(int spot, int at, int event);
+  bool release(int spot, int at);
+  bool use_mouse();
+  bool goes_on();
+};
+
+void entry::store() const {
+  char* const text = task->edit_text;
+  if (task->take(flag::reload_edit)) {
+    text_copy_max(text, occ_text(0, prompt, line), 2048);
+    return;
+  }
+  if (!task->has(flag::changed) && (*task->before_text || !*text)) return;
+  if (task->take(flag::skip_store)) return;
+  if (const std::size_t length = std::strlen(text); length && text[length - 1] == ' ') text[length - 1] = 0;
+  occ_put_text2(0, prompt, line, text);
+}
+
+// False: a function has refused the text, or the screen ends.
+bool entry::finish_field() {
+  store();
+  if (!task->has(flag::changed)) return true;
+  const std::uint16_t event = std::exchange(task->reqevent, field_event::enter);
+  const bool open = prompt_pass();
+  task->reqevent = event;
+  task->lower(flag::changed);
+  return open && !is_over();
+}
+
+// True: the cursor goes elsewhere, or the screen ends.
+bool entry::run_functions(int n, int at, std::uint32_t flags, int event) {
+  task->reqevent = static_cast<std::uint16_t>(event);
+  pmt_exec(n, at, flags);
+  if (is_over()) return true;
+  text_copy_max(task->edit_text, occ_text(0, prompt, line), 2048);
+  return false;
+}
+
+// The bar's own functions, and for that of a list a move to the line that it shows.
+bool entry::use_bar(int bar, int at) {
+  const int event = task->reqevent;
+  store();
+  task->curprompt = static_cast<std::uint16_t>(bar);
+  loadpmtfuncs(task->screen_record);
+  bool nothing_ran = true;
+  if (has_functions(task->prompt_lists)) prompt_pass(&nothing_ran);
+  const bool moved = task->has(flag::jump);
+  if (!moved) come_back();
+  loadpmtfuncs(task->screen_record);
+  if (!nothing_ran || moved) return moved || is_over();
+
+  const prompt_entry& b = *task->entry(bar);
+  if (!b.group_head || b.flags & prompt_flag::horizontal) return scr_exec(event), is_over();
+  int column = prompt;
+  if (task->entry(prompt)->group_head != b.group_head)
+    for (column = b.group_head; column < bar && !takes_cursor(task, column);) ++column;
+  if (column == bar) return false;
+  task->goto_prompt = static_cast<std::uint16_t>(column);
+  task->goto_line = static_cast<std::uint16_t>(std::max(at, 1));
+  task->reqevent = field_event::press;
+  return true;
+}
+
+// The wheel moves through the list that has the cursor; another one scrolls under the mouse.
+bool entry::use_wheel(int spot, int event) {
+  const prompt_entry* under = spot > 0 && spot <= task->maxprompt ? task->entry(spot) : nullptr;
+  const prompt_entry& here = *task->entry(prompt);
+  const int step = event == field_event::wheel_up ? -3 : 3;
+  if (under && is_list(*under) && first_column(task, spot) != first_column(task, prompt)) {
+    const int last = std::max(filled_lines(task, spot) - under->lines_shown + 1, 1);
+    put_topline(spot, std::clamp(get_topline(spot) + step, 1, last));
+    redisplay();
+    return false;
+  }
+  if (!is_list(here)) return scr_exec(event), is_over();
+  task->raise(flag::column_move);
+  task->reqevent = step < 0 ? field_event::up : field_event::down;
+  return true;
+}
+
+bool entry::press(int spot, int at, int event) {
+  if (spot <= 0 || spot >= first_button) return false;
+  if (task->take(flag::jump)) {  // a click has chosen the next of its choices
+    if (spot == prompt) return store(), false;
+    return run_functions(spot, at, 0, field_event::enter);
+  }
+  const bool here = spot == prompt && at == line;
+  if (here && event == field_event::press && !shown.takes_line_clicks) return false;
+  if (!here && takes_cursor(task, spot)) {
+    task->goto_prompt = static_cast<std::uint16_t>(spot);
+    task->goto_line = static_cast<std::uint16_t>(std::max(at, 1));
+    task->reqevent = static_cast<std::uint16_t>(event);
+    return true;
+  }
+  if (!here && !(task->entry(spot)->flags & prompt_flag::hot_spot) && !finish_field()) return true;
+  return run_functions(spot, at, 0, event);
+}
+
+bool entry::release(int spot, int at) {
+  if (spot <= 0) return false;
+  if (spot >= first_button) {  // it stands for a key
+    const bool scripting = task->scripting_now.exchange(true);
+    put_auto_spec_key(task, at < 0 ? '0' - at : at);
+    task->scripting_now = scripting;
+    return false;
+  }
+  if (!(task->entry(spot)->flags & prompt_flag::hot_spot)) return false;
+  return !finish_field() || run_functions(spot, at, prompt_flag::hot_spot, field_event::release);
+}
+
+bool entry::use_mouse() {
+  const int event = task->reqevent;
+  std::int16_t spot = 0, at = 0;
+  const int result = standard_mouse(&spot, &at);
+  come_back();
+  constexpr int go_there = 1, run_event = 2, wheel = 3;
+  if (result == run_event) {
+    const prompt_entry* p = spot > 0 && spot <= task->maxprompt ? task->entry(spot) : nullptr;
+    return !p || !is_scroll_bar(*p) || use_bar(spot, at);
+  }
+  if (result == wheel) return use_wheel(spot, event);
+  if (event == field_event::changed && task->rclickhot) {  // the right button
+    const bool leaves = run_functions(task->rclickhot, task->rclickline, 0, event);
+    if (!leaves && tooltip) tooltip();
+    return leaves;
+  }
+  if (result != go_there) return false;
+  return event == field_event::release ? release(spot, at) : press(spot, at, event);
+}
+
+// After an event: whether the user goes on typing here.
+bool entry::goes_on() {
+  if (is_over()) return false;
+  if (task->keyin_block->by_mouse) return !use_mouse();
+  // The picture of the window was lost. What is half typed stays as it is.
+  return task->reqevent == field_event::refresh && !task->has(flag::back_from_child) &&
+         !task->has(flag::refresh_event);
+}
+
+}
+
+int enter_prompt(const entered_prompt& shown) {
+  PWS* const task = current_pws();
+  if (!task->keyin_block) ini_G_keyin();
+  fill_context(task, shown);
+  entry e{task, shown, task->curprompt, task->curline};
+  do {
+    task->mouse_mode = 1;  // the key source leaves the mouse to us
+    keyin(&task->input);
+    task->mouse_mode = 0;
+    if (!task->entry(task->curprompt)) e.come_back();
+  } while (e.goes_on());
+  task->mouse_mode = 0;
+  if (task->has(flag::closed) || !task->work_record) return 1;
+  e.store();
+  task->caret_column = 0;
+  return 1;
+}

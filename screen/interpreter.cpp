@@ -1,0 +1,434 @@
+// Runs a screen: turn after turn the cursor moves, the user types, and what is bound to the event runs.
+//
+// Nothing of the task's is locked meanwhile. What paints takes the drawing lock for itself.
+#include "interpreter.h"
+
+#include <utility>
+#include "bookkit/bookkit.h"
+#include "corekit/corekit.h"
+#include "dispatch.h"
+#include "global_record.h"
+#include "key_codes.h"
+#include "keyin/keyin.h"
+#include "painter.h"
+#include "prompt_table.h"
+#include "record/record.h"
+#include "screen.h"
+#include "slotio/slotio.h"
+#include "tables/dd.h"
+#include "tables/screen.h"
+#include "textops/textops.h"
+
+// Each is called once it stands.
+[[gnu::weak]] void auto_list_box();
+[[gnu::weak]] int jmpscreen(int y, int x, int width, int type);
+[[gnu::weak]] int unhelp();
+
+static global_record& global = *get_global_record();
+
+namespace {
+
+struct place {
+  int prompt, line;
+  bool operator==(const place&) const = default;
+};
+
+place here(const PWS* task) { return {task->curprompt, task->curline}; }
+
+void go(PWS* task, place to) {
+  task->curprompt = static_cast<std::uint16_t>(to.prompt);
+  task->curline = static_cast<std::int16_t>(to.line);
+}
+
+bool cut_off(const PWS* task) {  // from outside: nothing more may run
+  return task->has(flag::closed) || task->has(flag::ended) || global.shutdown_state == 3 ||
+         global.stop_word || !is_valid(task->screen_record) || !task->entry(1);
+}
+
+bool shall_end(const PWS* task) { return task->has(flag::end_screen) || task->has(flag::system_closing); }
+
+void load_text(PWS* task) {
+  text_copy_max(task->edit_text, occ_text(task->work_record, task->curprompt, task->curline),
+                sizeof task->edit_text - 1);
+}
+
+// The screen that runs reports, by its number.
+void find_run_screen() {
+  if (global.run_screen_number) return;
+  const int db = global.main_database;
+  const index_handle names =
+      db > 0 && db < database_slots ? global.slots[db].dd_index[dd::index::name] : nullptr;
+  if (!names) return;
+  std::uint8_t key[most_key_bytes + 8] = {}, wanted[sizeof key];
+  put_key_text(reinterpret_cast<char*>(key), names, 1, "RUN");
+  put_key_number(reinterpret_cast<char*>(key), names, 2, dd::type::run);
+  std::memcpy(wanted, key, sizeof key);
+  const index_data& index = index_of(names);
+  const int compared = key_bytes(index.segments[0]) + key_bytes(index.segments[1]);
+  const mlDMA address = ixbest(db, names, key);
+  if (!address || std::memcmp(key, wanted, compared)) return;
+  const record_ptr run(rcred(db, address));
+  if (!run) return;
+  global.run_screen_number = static_cast<std::uint16_t>(fixed_int(run.get(), dd::fixed::number));
+  global.run_screen_flag = 1;
+}
+
+// Start -----------------------------------------------------------------------------------------------------
+
+void forget_places(PWS* task) {
+  task->input_prompt = task->input_line = task->last_prompt = task->last_line = 0;
+  task->goto_prompt = task->goto_line = 0;
+  task->patch_font_default = task->mask_font_default = 0;
+  task->key_pending[1] = task->idle_pending[1] = 1;
+  global.global_idle_pending = global.global_key_pending = 1;
+}
+
+// Others wait for the screen to be there.
+void tell_shown(PWS* task) {
+  task->raise(flag::screen_shown);
+  wake(&task->font_shape_flags);
+}
+
+void first_paint(PWS* task) {
+  const flag_scope starting(task, flag::menu_or_start);
+  if (!task->has(flag::driven)) open_task_window(task);
+  if (!task->has(flag::painted)) scrndspl(task->take(flag::no_first_paint) ? 0 : 7);
+  task->lower(flag::repaint_all);
+  tell_shown(task);
+}
+
+// The place that a function has chosen stays.
+void run_opened(PWS* task) {
+  const place before = here(task);
+  const bool jumps = task->has(flag::jump);
+  task->input.exit_key = 0;
+  scr_exec(55);
+  if (task->has(flag::jump) && !(here(task) == before)) return;
+  go(task, before);
+  if (jumps) task->raise(flag::jump);
+}
+
+// False: a function has refused the start.
+bool start(PWS* task) {
+  find_run_screen();
+  task->reqevent = 0;
+  forget_places(task);
+  if (!task->keep_lists) loadscrfuncs(task->screen_record);
+  task->page_byte = 1;
+  go(task, {1, 1});
+  task->curevent = 1;
+  if (!start_pass() || shall_end(task)) return false;
+
+  const bool chosen = task->has(flag::jump);
+  const place by_function = here(task);
+  task->reqevent = field_event::enter;
+  first_paint(task);
+  const int first = static_cast<int>(fixed_int(task->screen_record, ::screen::fixed::first_prompt));
+  go(task, chosen ? by_function : place{first ? first : 1, 1});
+  task->raise(flag::jump);
+  task->curevent = 55;
+  run_opened(task);
+  task->reqevent = field_event::enter;
+  return !shall_end(task);
+}
+
+// Leaving and entering a prompt -----------------------------------------------------------------------------
+
+// In its own place, whatever the cursor has reached meanwhile. False: the screen is being closed.
+bool run_exit_functions(PWS* task, place old) {
+  const place reached = here(task);
+  go(task, old);
+  loadpmtfuncs(task->screen_record);
+  if (!has_functions(task->prompt_lists) || task->take(flag::skip_entry_pass)) return go(task, reached), true;
+  const std::uint16_t type = std::exchange(task->dispatch_type, exit_entries);
+  const bool open = prompt_pass();
+  task->dispatch_type = type;
+  if (!task->has(flag::jump) && here(task) == old) go(task, reached);
+  return open;
+}
+
+void show_left(PWS* task, place old) {
+  const prompt_entry* p = task->entry(old.prompt);
+  if (!p || p->group_head || old.prompt == task->curprompt || old.prompt > task->maxprompt) return;
+  const place now = here(task);
+  go(task, {old.prompt, 1});
+  display_prompt(paint::label | paint::data);
+  go(task, now);
+}
+
+bool opens_own_list(const prompt_entry& p) {
+  constexpr std::uint32_t both = prompt_flag::list_button | prompt_flag::opens_list;
+  return (p.flags & both) == both;
+}
+
+// Some prompts open their list as soon as the cursor comes.
+void open_list(PWS* task, bool entered) {
+  const prompt_entry* p = task->entry(task->curprompt);
+  const bool asked = task->take(flag::open_list), held = task->take(flag::no_auto_list);
+  if (!auto_list_box || !p || !opens_own_list(*p) || held || !(asked || entered)) return;
+  if (task->curprompt == task->auto_list_prompt && task->curline == task->auto_list_line && !asked) return;
+  display_prompt(paint::label | paint::data | paint::current);
+  auto_list_box();
+  task->auto_list_prompt = task->curprompt;
+  task->auto_list_line = static_cast<std::uint16_t>(task->curline);
+}
+
+enum class turn { goes_on, again, ends };  // again: a function wants the cursor elsewhere
+
+turn after_functions(const PWS* task, place expected) {
+  if (cut_off(task) || shall_end(task)) return turn::ends;
+  return task->has(flag::jump) || !(here(task) == expected) ? turn::again : turn::goes_on;
+}
+
+turn enter(PWS* task, place old, bool single) {
+  const place now = here(task);
+  task->key_pending[0] = task->idle_pending[0] = 1;
+  task->stop_word = 0;
+  task->pass_stopped = false;
+  loadpmtfuncs(task->screen_record);
+  load_text(task);
+  const bool moved = single || !(old == now), skips = task->take(flag::skip_prompt_pass);
+  if (moved) task->lower(flag::changed);
+  if (!skips && (moved || task->take(flag::enter_again))) {
+    text_copy_max(task->before_text, task->edit_text, sizeof task->before_text - 1);
+    if (!entry_pass()) return turn::ends;
+    if (const turn t = after_functions(task, now); t != turn::goes_on) return t;
+  }
+  redisplay();
+  if (task->pass_stopped.exchange(false)) return turn::again;
+  open_list(task, moved && task->reqevent != field_event::special_key && task->mousekey != key::esc);
+  return after_functions(task, now);
+}
+
+// After the input -------------------------------------------------------------------------------------------
+
+// Moves by sight don't count as leaving a field, unless it has changed.
+std::uint16_t event_for_functions(const PWS* task) {
+  if (!task->has(flag::page_keys) || !(task->has(flag::changed) || task->has(flag::grid_keys)))
+    return task->reqevent;
+  switch (task->reqevent) {
+    case field_event::alt_up: return field_event::up;
+    case field_event::alt_down: return field_event::down;
+    case field_event::alt_right: return field_event::next;
+    case field_event::alt_left: return field_event::previous;
+    case field_event::next_page:
+    case field_event::previous_page: return field_event::enter;
+    default: return task->reqevent;
+  }
+}
+
+bool run_levels(PWS* task, bool& any_ran) {
+  bool nothing_ran = true;
+  if (has_functions(task->prompt_lists) && !task->take(flag::skip_prompt_pass)) {
+    if (!prompt_pass(&nothing_ran)) return false;
+    any_ran |= !nothing_ran;
+    if (task->take(flag::text_filled)) {
+      load_text(task);
+      task->raise(flag::changed);
+      if (!prompt_pass()) return false;
+    }
+  }
+  if (!has_functions(task->screen_lists)) return true;
+  const bool open = screen_pass(&nothing_ran);
+  any_ran |= !nothing_ran;
+  return open;
+}
+
+// From the field to the screen to what all screens have. A function for all screens may change the field:
+// then its own functions run once more.
+bool run_functions(PWS* task, bool& any_ran) {
+  task->curevent = event_for_functions(task);
+  if (!run_levels(task, any_ran)) return false;
+  task->lower(flag::refresh_pass);
+  if (!*global.global_functions) return true;
+  const bool changed = task->take(flag::changed);
+  bool nothing_ran = true;
+  if (!global_pass(&nothing_ran)) return false;
+  any_ran |= !nothing_ran;
+  if (task->has(flag::changed)) {
+    load_text(task);
+    return run_levels(task, any_ran);
+  }
+  if (changed) task->raise(flag::changed);
+  return true;
+}
+
+// What a stored document needs once it's on the screen.
+bool run_requested(PWS* task) {
+  if (!task->take(flag::loaded)) return true;
+  const std::uint16_t type = std::exchange(task->dispatch_type, requested_entries);
+  const bool open = prompt_pass() && screen_pass();
+  task->dispatch_type = type;
+  return open;
+}
+
+void turn_page(PWS* task, int step) {
+  const int pages = std::max<int>(task->highest_page, 1), page = std::max<int>(task->page_byte, 1);
+  const int wanted = (page - 1 + step + pages) % pages + 1;
+  if (wanted != page && !task->stop_word) screen_page(wanted);
+}
+
+bool stays_on_leave(const PWS* task) {
+  return fixed_int(task->screen_record, ::screen::fixed::header) & ::screen::header::stays_on_leave;
+}
+
+// What the framework itself does at an event. False: the screen ends.
+bool act(PWS* task, bool any_ran) {
+  const int event = task->reqevent, key = event == field_event::special_key ? task->input.exit_key : 0;
+  if (event == field_event::esc) return stays_on_leave(task);
+  if (key == key::f9) return any_ran || stays_on_leave(task);
+  if (key == key::shift_f1 && !task->has(flag::no_task_key)) {
+    const bool open = !jmpscreen || jmpscreen(0, 0, 0, 0);
+    if (global.hook_word == 2) interp_hook();
+    return open;
+  }
+  if (event == field_event::next_page || event == field_event::previous_page) {
+    turn_page(task, event == field_event::next_page ? 1 : -1);
+    return true;
+  }
+  change_lines(task, event);
+  return true;
+}
+
+// A function that has refused the text keeps the cursor, wherever the user wanted to go.
+void keep_cursor_if_refused(PWS* task) {
+  if (task->has(flag::jump)) task->goto_prompt = task->goto_line = 0;
+}
+
+bool answer_event(PWS* task) {
+  if (task->take(flag::handed_back)) {
+    task->raise(flag::changed);
+    task->reqevent = field_event::enter;
+    task->input.exit_key = 1;
+  }
+  if (task->take(flag::picked)) task->raise(flag::changed);
+  bool any_ran = false;
+  if (!run_functions(task, any_ran)) return false;
+  task->lower(flag::back_from_child);
+  keep_cursor_if_refused(task);
+  if (task->has(flag::end_screen) || !run_requested(task)) return false;
+  const bool open = act(task, any_ran);
+  if (task->reqevent != field_event::refresh) task->lower(flag::changed);
+  return open;
+}
+
+// The cycle -------------------------------------------------------------------------------------------------
+
+void take_input(PWS* task) {
+  task->lower(flag::page_keys);
+  const int in_group = task->same_group ? paint::group_pass : 0;
+  display_prompt(paint::label | paint::data | paint::current | paint::enter | paint::one_line | in_group);
+  task->input_prompt = task->curprompt;
+  task->input_line = static_cast<std::uint16_t>(task->curline);
+}
+
+turn run_turn(PWS* task, bool single) {
+  const place old{task->input_prompt, task->input_line};
+  if (!single) {
+    task->lower(flag::scripted_jump);
+    if (task->input_prompt) {
+      task->last_prompt = task->input_prompt;
+      task->last_line = task->input_line;
+    }
+    move_cursor(task);
+    if (shall_end(task)) return turn::ends;
+    if (old.prompt && !(here(task) == old)) {
+      const place now = here(task);
+      show_left(task, old);
+      if (!task->has(flag::page_keys) && !run_exit_functions(task, old)) return turn::ends;
+      if (const turn t = after_functions(task, now); t != turn::goes_on) return task->input_prompt = 0, t;
+    }
+  }
+  if (const turn t = enter(task, old, single); t != turn::goes_on) return t;
+
+  if (!task->skip_input) {
+    if (!task->output_dc) return turn::ends;  // nobody can type: the screen is only driven
+    take_input(task);
+  } else if (task->reqevent != field_event::esc) {
+    task->skip_input = 0;
+  }
+  if (cut_off(task) || task->has(flag::end_screen)) return turn::ends;
+  if (!answer_event(task)) return turn::ends;
+  redisplay();
+  return turn::goes_on;
+}
+
+// The screen that this one was opened from looks at what has changed meanwhile.
+void tell_parent(const PWS* task) {
+  PWS* parent = task->parent_pws;
+  if (!parent || !text_compare_nocase(task->screen_name, "directory")) return;
+  parent->raise(flag::back_from_child);
+  parent->refresh_pending = true;
+  signal_event(parent->key_event);
+}
+
+void end(PWS* task) {
+  tell_parent(task);
+  if (task->has(flag::closed) || task->has(flag::ended)) return;
+  task->lower(flag::end_screen);
+  end_pass();
+  if (unhelp && task->help_popup) unhelp();
+  task->curevent = task->reqevent = 0;
+}
+
+}
+
+void scrnexec() {
+  trace_scope trace(568);
+  PWS* const task = current_pws();
+  const bool single = task->single_prompt == 1;
+  if (global.shutdown_state == 3 || !is_valid(task->screen_record) || task->has(flag::ended)) return;
+  if (single) {
+    run_turn(task, true);
+    return;
+  }
+  if (start(task))
+    while (!cut_off(task) && !shall_end(task) && run_turn(task, false) != turn::ends) {
+    }
+  end(task);
+}
+
+void swap_page(int page) { screen_page(page); }
+
+// Painting --------------------------------------------------------------------------------------------------
+
+void scrndspl(int mode) {
+  PWS* const task = current_pws();
+  if (task->paint_hold || task->has(flag::driven)) return;
+  const lock_scope hold(task->dc_lock);
+  const place now = here(task);
+  for (auto& bits : task->repaint_bitmap) bits = 0;
+  if (const int count = scr_disply(mode)) task->maxprompt = static_cast<std::uint16_t>(count);
+  task->raise(flag::painted);
+  go(task, now);
+}
+
+static std::vector<int> changed_prompts(PWS* task) {
+  std::vector<int> changed;
+  for (int word = 0; word < static_cast<int>(std::size(task->repaint_bitmap)); ++word) {
+    const std::uint32_t bits = task->repaint_bitmap[word].exchange(0);
+    for (int bit = word ? 0 : 1; bit < 32; ++bit)
+      if (bits >> bit & 1 && word * 32 + bit <= task->maxprompt) changed.push_back(word * 32 + bit);
+  }
+  return changed;
+}
+
+void redisplay() {
+  PWS* const task = current_pws();
+  if (!task->output_dc || task->has(flag::driven) || task->redisplaying.exchange(true)) return;
+  const lock_scope hold(task->dc_lock);
+  const place now = here(task);
+  const std::uint16_t event = task->reqevent, column = task->caret_column;
+  for (const int n : changed_prompts(task)) {
+    const prompt_entry* p = task->entry(n);
+    if (!p || p->flags & prompt_flag::backdrop) continue;
+    const prompt_entry* current = task->entry(now.prompt);
+    const bool in_list = current && p->group_head && p->group_head == current->group_head;
+    go(task, {n, n == now.prompt || in_list ? now.line : 1});
+    display_prompt(is_scroll_bar(*p) ? paint::label | paint::data : paint::data | paint::lines_only);
+  }
+  go(task, now);
+  task->reqevent = event;
+  task->caret_column = column;
+  task->redisplaying = false;
+}

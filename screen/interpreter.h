@@ -1,0 +1,25 @@
+// Running a screen: where the cursor goes, what the user does there, and what follows from it.
+#pragma once
+#include "prompt_entry.h"
+#include "pws.h"
+
+// Moves curprompt and curline as the last event asks for: to the next field or line, or where a function or
+// the mouse wants the cursor. Ends the screen when no prompt takes it.
+void move_cursor(PWS*);
+
+// Whether the cursor may stop there by itself.
+bool takes_cursor(const PWS*, int prompt);
+
+// Prompts that show the same lines: the first column of the list, and the first prompt behind it. A prompt
+// outside of lists is a list of its own.
+int first_column(const PWS*, int prompt);
+int behind_list(const PWS*, int prompt);
+bool is_list(const prompt_entry&);
+int filled_lines(const PWS*, int prompt);  // up to the last one that holds something
+
+// Line commands of the user: delete, insert, join and copy. False: the event is none of them.
+bool change_lines(PWS*, int event);
+
+// The window and its contexts, before the first paint. Nothing for a task that has them.
+void open_task_window(PWS*);
+void close_task_window(PWS*);
