@@ -14,7 +14,6 @@
 #include "screen/workspace.h"
 
 [[gnu::weak]] void ptr_setup();
-[[gnu::weak]] void resize_repaint(int mode);
 
 static global_record& global = *get_global_record();
 
@@ -163,7 +162,7 @@ static bool next_key(PWS* task, queued_key* k) {
     return true;
   }
   if (task->resize_pending.exchange(false)) {
-    if (resize_repaint) resize_repaint(0);
+    resize_repaint(0);
     task->refresh_pending = true;
   }
   if (task->refresh_pending.exchange(false)) {

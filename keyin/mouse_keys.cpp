@@ -1,11 +1,11 @@
 // The mouse in fields that don't belong to the screen: those of questions and messages.
-#include "button_entry.h"
 #include "corekit/corekit.h"
 #include "inp_vals.h"
 #include "key_codes.h"
 #include "key_source.h"
 #include "keyin_block.h"
 #include "prompt_entry.h"
+#include "screen/mouse.h"
 #include "screen/screen.h"
 
 // A button stands for a key, or for a letter that answers the question at once.
@@ -41,8 +41,7 @@ int key_of_mouse(PWS* task, inp_vals& in, int code) {
   task->curprompt = prompt;
   task->curline = at_line;
 
-  constexpr int went_there = 1, asks_for_event = 2;
-  if (result == went_there) {
+  if (result == mouse_result::go_there) {
     if (code != key::mouse_up) return key::none;
     if (spot >= first_button) return key_of_button(task, in, line);
     if (spot > 0) release_on_prompt(spot, line);
@@ -50,7 +49,7 @@ int key_of_mouse(PWS* task, inp_vals& in, int code) {
   }
   if (!result) return key::none;
   block.by_mouse = true;
-  if (result != asks_for_event) return code;
+  if (result != mouse_result::run_event) return code;
   in.action_code = task->reqevent;
   return key::mouse_done;
 }

@@ -3,20 +3,18 @@
 // What has been typed is stored before any function runs. Before a button works, the functions of the field
 // run as if the user had left it: a total is right when its document is filed.
 #include <utility>
-#include "button_entry.h"
 #include "dispatch.h"
 #include "interpreter.h"
 #include "key_codes.h"
 #include "keyin/keyin.h"
 #include "keyin/keyin_block.h"
+#include "mouse.h"
 #include "painter.h"
 #include "prompt_table.h"
 #include "screen.h"
 #include "slotio/slotio.h"
 #include "tables/screen.h"
 #include "textops/textops.h"
-
-[[gnu::weak]] void tooltip();
 
 using columns = ::screen::text;
 
@@ -182,18 +180,17 @@ bool entry::use_mouse() {
   std::int16_t spot = 0, at = 0;
   const int result = standard_mouse(&spot, &at);
   come_back();
-  constexpr int go_there = 1, run_event = 2, wheel = 3;
-  if (result == run_event) {
+  if (result == mouse_result::run_event) {
     const prompt_entry* p = spot > 0 && spot <= task->maxprompt ? task->entry(spot) : nullptr;
     return !p || !is_scroll_bar(*p) || use_bar(spot, at);
   }
-  if (result == wheel) return use_wheel(spot, event);
+  if (result == mouse_result::wheel) return use_wheel(spot, event);
   if (event == field_event::changed && task->rclickhot) {  // the right button
     const bool leaves = run_functions(task->rclickhot, task->rclickline, 0, event);
-    if (!leaves && tooltip) tooltip();
+    if (!leaves) tooltip();
     return leaves;
   }
-  if (result != go_there) return false;
+  if (result != mouse_result::go_there) return false;
   return event == field_event::release ? release(spot, at) : press(spot, at, event);
 }
 

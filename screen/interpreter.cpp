@@ -10,6 +10,7 @@
 #include "global_record.h"
 #include "key_codes.h"
 #include "keyin/keyin.h"
+#include "mouse.h"
 #include "painter.h"
 #include "prompt_table.h"
 #include "record/record.h"
@@ -19,10 +20,7 @@
 #include "tables/screen.h"
 #include "textops/textops.h"
 
-// Each is called once it stands.
-[[gnu::weak]] void auto_list_box();
 [[gnu::weak]] int jmpscreen(int y, int x, int width, int type);
-[[gnu::weak]] int unhelp();
 
 static global_record& global = *get_global_record();
 
@@ -165,7 +163,7 @@ bool opens_own_list(const prompt_entry& p) {
 void open_list(PWS* task, bool entered) {
   const prompt_entry* p = task->entry(task->curprompt);
   const bool asked = task->take(flag::open_list), held = task->take(flag::no_auto_list);
-  if (!auto_list_box || !p || !opens_own_list(*p) || held || !(asked || entered)) return;
+  if (!p || !opens_own_list(*p) || held || !(asked || entered)) return;
   if (task->curprompt == task->auto_list_prompt && task->curline == task->auto_list_line && !asked) return;
   display_prompt(paint::label | paint::data | paint::current);
   auto_list_box();
@@ -367,7 +365,7 @@ void end(PWS* task) {
   if (task->has(flag::closed) || task->has(flag::ended)) return;
   task->lower(flag::end_screen);
   end_pass();
-  if (unhelp && task->help_popup) unhelp();
+  if (task->help_popup) unhelp();
   task->curevent = task->reqevent = 0;
 }
 

@@ -20,7 +20,6 @@
 [[gnu::weak]] int jmpscreen(int y, int x, int width, int type);
 [[gnu::weak]] void captions_task_start();
 [[gnu::weak]] int start_program();
-[[gnu::weak]] int unhelp();
 
 using columns = ::screen::text;
 static global_record& global = *get_global_record();
@@ -258,7 +257,7 @@ void open_one(PWS* task, int mode, bool all, std::uint32_t number, const std::st
     return run_menu(task, std::move(definition));
   note_screen_use(0, stored);
   check_own_modules(definition.get());
-  if (unhelp && task->help_popup) unhelp();
+  if (task->help_popup) unhelp();
   if (task->take(flag::run_in_place))
     run_in_place(task, std::move(definition), mode, stored);
   else

@@ -7,13 +7,12 @@
 #include "global_record.h"
 #include "interpreter.h"
 #include "keyin/key_source.h"
+#include "keyin/keyin.h"
 #include "record/record.h"
 #include "screen.h"
 #include "station/station.h"
 #include "textops/textops.h"
 #include "workspace.h"
-
-[[gnu::weak]] int unhelp();
 
 static global_record& global = *get_global_record();
 
@@ -110,7 +109,7 @@ void end_task(PWS* task) {
   wait_until(&task->repaint_flags, [task] {
     return (!task->has(flag::end_waits) && !task->has(flag::hold)) || global.shutdown_state == 3;
   });
-  if (unhelp && task->help_popup) unhelp();
+  if (task->help_popup) unhelp();
   end_script(task);
   end_task_databases();
   end_task_locks();

@@ -7,13 +7,13 @@
 #include "keyin/key_queue.h"
 #include "keyin/keyin.h"
 #include "platform/main_thread.h"
+#include "platform/windows.h"
+#include "prompt_entry.h"
 #include "record/record.h"
 #include "screen/screen.h"
 #include "screen/workspace.h"
 #include "slotio/slotio.h"
 #include "station/main_window.h"
-
-void shrink_big_prompt() {}
 
 namespace {
 
@@ -26,6 +26,8 @@ struct tasks : testing::Test {
     load_modules((program / "../modules").c_str());
     ASSERT_EQ(kelopen((program / "../bin/QUORVALD.LIB").c_str()), library_slot);
     ASSERT_TRUE(start_main_thread(true));
+    global.default_font_size = global.second_font_size = 16;
+    std::strcpy(global.default_face, "ARIAL");
     load_looks();
     global.base_width = 1024;
     global.base_height = 700;
@@ -87,6 +89,19 @@ struct tasks : testing::Test {
   }
 };
 
+static void shot(PWS* task, const char* name) {
+  if (const char* to = std::getenv("SHOTS")) {
+    for (int n = 0; n < 20; ++n) serve_events(5);
+    picture* p = take_window_picture(task->task_window);
+    const std::string png = png_of(p);
+    if (FILE* f = std::fopen((std::string(to) + "/" + name + ".png").c_str(), "wb")) {
+      std::fwrite(png.data(), 1, png.size(), f);
+      std::fclose(f);
+    }
+    destroy_picture(p);
+  }
+}
+
 TEST_F(tasks, fields_fill_and_functions_run_until_F9) {
   PWS* task = open("sample");
   EXPECT_EQ(text(task, "NU"), "1");
@@ -98,7 +113,91 @@ TEST_F(tasks, fields_fill_and_functions_run_until_F9) {
   EXPECT_EQ(text(task, "AM", 1), "75000");
   EXPECT_EQ(text(task, "AM", 2), "20000");
   EXPECT_EQ(text(task, "TO"), "95000");
+  shot(task, "filled");
   close(task);
+}
+
+// What is typed while the screen still works goes to the fields that come next.
+TEST_F(tasks, keys_typed_ahead_keep_their_order) {
+  PWS* task = open("SAMPLE");
+  std::string keys = "<13><13>Miller<13>";
+  for (int line = 1; line <= 200; ++line) keys += std::to_string(line) + "<13>100<13>";
+  type(task, keys);
+  for (int line = 1; line <= 200; ++line)
+    ASSERT_EQ(text(task, "AM", line), std::to_string(line * 10000)) << line;
+  EXPECT_EQ(text(task, "TO"), "201000000");
+  shot(task, "long");
+  close(task);
+}
+
+// A click where the user sees it, through the window as from the device.
+static void click(PWS* task, int prompt, int line = 1) {
+  const prompt_entry& p = *task->entry(prompt);
+  const prompt_descriptor& d = p.mask.width ? p.mask : p.patch;
+  const int row = d.depth / std::max<int>(p.lines_shown, 1);
+  const int x = d.x + d.width / 2, y = d.y + row * (line - 1) + row / 2;
+  for (const std::uint16_t code : {key::mouse_move, key::mouse_down, key::mouse_up})
+    send_mouse(task->task_window, code, x, y);
+}
+
+TEST_F(tasks, the_mouse_does_the_same) {
+  PWS* task = open("SAMPLE");
+  const auto prompt = [&](const char* label) {
+    const pws_scope as(task);
+    return find_label(label);
+  };
+  const int quantity = prompt("QO");
+  type(task, "<13><13>Miller<13>3");
+  click(task, quantity + 1);
+  type(task, "");
+  EXPECT_EQ(at(task), "UP1");
+  EXPECT_EQ(text(task, "QO"), "3");
+  type(task, "250");
+  click(task, quantity, 2);
+  type(task, "");
+  EXPECT_EQ(at(task), "QO2");
+  EXPECT_EQ(text(task, "TO"), "75000");
+  type(task, "2<13>100");
+  shot(task, "mouse");
+  click(task, task->maxprompt - 4);  // the button that files; the two last prompts are the window's bars
+  EXPECT_TRUE(serve_until([&] { return text(task, "NU") == "2"; }));
+  EXPECT_EQ(text(task, "NA"), "");
+  click(task, task->maxprompt - 2);
+  EXPECT_TRUE(serve_until([=] { return task->has(flag::ended) && !task->task_window; }));
+}
+
+// Keys from the first quantity on, where they lead, and what the lines hold then.
+TEST_F(tasks, lines_are_walked_and_changed) {
+  static const struct {
+    const char *keys, *place, *lines;
+  } cases[] = {
+      {"", "QO1", "1 2 3"},
+      {"<302>", "NA1", "1 2 3"},       // up
+      {"<303><303>", "QO3", "1 2 3"},  // down
+      {"<303><303><303>", "QO4", "1 2 3"},
+      {"<9><9>", "NU1", "1 2 3"},  // Tab leaves the list, and nothing lies behind it
+      {"<9><443>", "QO1", "1 2 3"},
+      {"<303><443>", "UP1", "1 2 3"},       // from the first column to the line above
+      {"<303><26>", "QO2", "1 3"},          // delete the line
+      {"<303><303><26>", "QO2", "1 2"},     // the last one
+      {"<303><2>", "QO2", "1  2 3"},        // insert one
+      {"<303><7>", "QO2", "1 2 2 3"},       // copy it
+      {"<303><303><306>", "QO1", "1 2 3"},  // page up
+      {"<307>", "QO3", "1 2 3"},            // page down
+      {"<457>", "QO4", "1 2 3"},            // Ctrl+End: behind the last
+  };
+  for (const auto& c : cases) {
+    PWS* task = open("SAMPLE");
+    type(task, "<13><13>Miller<13>1<13>100<13>2<13>100<13>3<13>100<13>");
+    type(task, "<302><302><302>");
+    type(task, c.keys);
+    std::string lines;
+    for (int line = 1; line <= 4; ++line) lines += (line > 1 ? " " : "") + text(task, "QO", line);
+    lines.resize(lines.find_last_not_of(' ') + 1);
+    EXPECT_EQ(at(task), c.place) << c.keys;
+    EXPECT_EQ(lines, c.lines) << c.keys;
+    close(task);
+  }
 }
 
 }
