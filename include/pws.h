@@ -75,6 +75,7 @@ struct chosen_font {
 };
 
 constexpr int most_prompts = 510;
+constexpr int key_room = 250;  // typed ahead; a scanner sends whole lines at once
 
 struct PWS {
   // Task
@@ -159,8 +160,8 @@ struct PWS {
   std::uint8_t typed = 0, fill_char = 0;
   char date_reference[10] = {};
   owner_lock key_lock;  // guards the queue (keyin/key_queue.h)
-  std::uint16_t key_queue[24] = {}, key_shift_queue[24] = {};
-  std::int16_t key_x_queue[24] = {}, key_y_queue[24] = {};  // where the mouse was
+  std::uint16_t key_queue[key_room] = {}, key_shift_queue[key_room] = {};
+  std::int16_t key_x_queue[key_room] = {}, key_y_queue[key_room] = {};  // where the mouse was
   std::int16_t key_count = 0;
   event key_event;
   std::uint16_t last_key = 0, last_key_shift = 0, typed_char = 0;

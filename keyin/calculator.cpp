@@ -130,6 +130,7 @@ int calculate(PWS* task, inp_vals& in, int code) {
   if (code == ctrl_c && task->keyin_block->calculating) {
     text_copy_max(in.text, task->keyin_block->before_calculation, 1000);
     in.caret = static_cast<std::uint16_t>(std::strlen(in.text) + 1);
+    drop_selection(task);
     end_calculation(task);
     return key::redisplay;
   }

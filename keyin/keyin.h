@@ -22,22 +22,29 @@ void pop_inp_vals();
 void copy_to_clipboard(inp_vals*, int mode);
 void copy_from_clipboard(int mode);
 
-// Keys
-int getachar(inp_vals*);
-int wait_for_key();
-int check_for_key();
+// Keys (key_codes.h). getachar sleeps until the calling task has one. Long loops end when ctrlc gives
+// something:
+//
+//   for (reset_ctrlc(); !ctrlc() && (at = ixstep(db, names, key, 1));) ...
+int getachar(inp_vals*);  // the field that takes the key
+int wait_for_key();       // passes over moves of the mouse; 0 at once while a program types
+int check_for_key();      // 0: there's none
 void remove_keystrokes();
-int keyin_kbhit();
-int is_spec_key();
-int ctrlc();
-int F2F3F4();
-void reset_ctrlc();
-int jiggle_mouse();
+int keyin_kbhit();   // the last character typed, once; 0: none
+int is_spec_key();   // what was held down with the last key: 1 Shift, 2 Ctrl, 4 Alt
+int ctrlc();         // not 0: F9, Esc or Ctrl+Break was pressed while the task worked
+int F2F3F4();        // which of these three was, once
+void reset_ctrlc();  // forgets what was pressed before
+int jiggle_mouse();  // what lies under the mouse may be something else now
 
-// Keys typed by programs
+// Keys typed by programs, before those of the user. Null is the calling task. A text takes the place of what
+// the field holds; key::go_to_prompt + n leaves it as Enter does and goes to prompt n. They return when the
+// keys are taken, at most a second later, and at once in the task's own functions.
 void put_auto_data(PWS* target, const char* text);
 void put_auto_spec_key(PWS* target, int key);
-void put_auto_wait(PWS* target);
+void put_auto_wait(PWS* target);  // until all is taken
+void remove_auto_spec_key(PWS* target, int key, int count);
+int auto_mode_on();  // the station's key script types; request_text tells how fast
 
 // Boxes over the screen (popup_record.h): help texts, and the messages of alerts.
 int help();    // of the current prompt; 0: it has none

@@ -288,9 +288,16 @@ bool act(PWS* task, bool any_ran) {
   return true;
 }
 
-// A function that has refused the text keeps the cursor, wherever the user wanted to go.
-void keep_cursor_if_refused(PWS* task) {
-  if (task->has(flag::jump)) task->goto_prompt = task->goto_line = 0;
+// A function that has refused the text keeps the cursor, wherever the user wanted to go. It's asked again the
+// next time, whether the text has changed meanwhile or not.
+bool is_refused(PWS* task, place entered, const std::string& typed) {
+  if (!task->has(flag::jump)) return false;
+  task->goto_prompt = task->goto_line = 0;
+  if (!(here(task) == entered) || !task->has(flag::changed) || typed.empty()) return false;
+  load_text(task);
+  if (typed != task->edit_text) return false;
+  task->select_on_entry = true;
+  return true;
 }
 
 bool answer_event(PWS* task) {
@@ -300,13 +307,15 @@ bool answer_event(PWS* task) {
     task->input.exit_key = 1;
   }
   if (task->take(flag::picked)) task->raise(flag::changed);
+  const place entered = here(task);
+  const std::string typed = task->edit_text;
   bool any_ran = false;
   if (!run_functions(task, any_ran)) return false;
   task->lower(flag::back_from_child);
-  keep_cursor_if_refused(task);
+  const bool refused = is_refused(task, entered, typed);
   if (task->has(flag::end_screen) || !run_requested(task)) return false;
   const bool open = act(task, any_ran);
-  if (task->reqevent != field_event::refresh) task->lower(flag::changed);
+  if (task->reqevent != field_event::refresh && !refused) task->lower(flag::changed);
   return open;
 }
 

@@ -102,16 +102,16 @@ TEST_F(station, the_request_of_a_task_that_is_gone_is_served) {
   EXPECT_FALSE(global.caret_request_pws);
 }
 
-TEST(key_queue, holds_24_keys_in_their_order_and_one_move_of_the_mouse) {
+TEST(key_queue, holds_keys_in_their_order_and_one_move_of_the_mouse) {
   const auto task = std::make_unique<PWS>();
   put_key(task.get(), {.code = key::mouse_move, .x = 1});
-  for (std::uint16_t c = 'A'; c < 'A' + 23; ++c) EXPECT_TRUE(put_key(task.get(), {c}));
+  for (std::uint16_t c = 'A'; c < 'A' + key_room - 1; ++c) EXPECT_TRUE(put_key(task.get(), {c}));
   EXPECT_FALSE(put_key(task.get(), {'?'}));
   EXPECT_TRUE(put_key(task.get(), {.code = key::mouse_move, .x = 9}));
 
   queued_key k;
   task->key_queue[0] = 0;  // somebody has taken it
-  for (int c = 'B'; c < 'A' + 23; ++c) EXPECT_TRUE(take_key(task.get(), &k) && k.code == c) << c;
+  for (int c = 'B'; c < 'A' + key_room - 1; ++c) EXPECT_TRUE(take_key(task.get(), &k) && k.code == c) << c;
   EXPECT_TRUE(take_key(task.get(), &k));
   EXPECT_EQ(task->mousex, 9);
   EXPECT_FALSE(take_key(task.get(), &k));

@@ -1,6 +1,8 @@
 // Screens run in their tasks, and keys go into them as from a keyboard.
 #include <gtest/gtest.h>
+#include <unistd.h>
 #include <filesystem>
+#include <thread>
 #include "alerts/alerts.h"
 #include "exports.h"
 #include "global_record.h"
@@ -14,17 +16,74 @@
 #include "screen/workspace.h"
 #include "slotio/slotio.h"
 #include "station/main_window.h"
+#include "tables/dd.h"
+#include "tools/screens/screen_text.h"
 
 namespace {
 
 global_record& global = *get_global_record();
 
+// A screen whose functions do what can go wrong, and a popup that answers it.
+int ask() {
+  PWS* task = current_pws();
+  screen(opened::by_name, 1, 0, "ASK");
+  occ_put_text2(0, find_label("NA"), 1, std::to_string(task->handover.exchange(0)).c_str());
+  return 0;
+}
+int answer() {
+  const PWS* task = current_pws();
+  task->parent_pws.load()->handover = std::stoull(occ_text(0, find_label("NR"), 1));
+  return popscreen();
+}
+int refuse() {
+  PWS* task = current_pws();
+  if (!std::strcmp(task->edit_text, "bad")) task->raise(flag::jump);
+  return 0;
+}
+int fail() { throw std::runtime_error("no paper"); }
+const module_export exports[] = {
+    {1, "ask", ask}, {2, "answer", answer}, {3, "refuse", refuse}, {4, "fail", fail}};
+const module_table module{"asking", exports, std::size(exports)};
+constexpr const char* screens[][2] = {{"host.screen", R"(screen 16001 HOST
+on F5 asking.ask
+on F6 asking.fail
+fields 1
+  Name   NA  20  changed:asking.refuse
+  Place  PL  20
+  Note   NO  20
+)"},
+                                      {"ask.screen", R"(popup 16002 ASK
+fields
+  Number  NR  number
+buttons
+  OK  F11  asking.answer
+)"}};
+
+bool put_test_screens(int db) {
+  std::vector<std::string> errors;
+  for (const auto& [file, text] : screens) {
+    screen_text s = read_screen_text(file, text, {}, errors);
+    lay_out(s, errors);
+    for (const std::string& e : errors) ADD_FAILURE() << e;
+    record_buffer* r = rcalc(db, dd::table);
+    put_fixed_int(r, dd::fixed::type, dd::type::screen);
+    put_fixed_int(r, dd::fixed::number, s.number);
+    put_screen(r, s);
+    if (!rcwrtd(db, r)) return false;
+  }
+  return true;
+}
+
 struct tasks : testing::Test {
   static void SetUpTestSuite() {
+    register_module(91, &module);
     const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path();
     put_log_into("/dev/null");
     load_modules((program / "../modules").c_str());
     ASSERT_EQ(kelopen((program / "../bin/QUORVALD.LIB").c_str()), library_slot);
+    const std::string own = std::filesystem::temp_directory_path() / ("screens" + std::to_string(getpid()));
+    ASSERT_TRUE(make_filled_database(own.c_str(), put_test_screens) && kelopen(own.c_str()));
+    disk_remove(own.c_str());
     ASSERT_TRUE(start_main_thread(true));
     global.default_font_size = global.second_font_size = 16;
     std::strcpy(global.default_face, "ARIAL");
@@ -164,6 +223,94 @@ TEST_F(tasks, the_mouse_does_the_same) {
   EXPECT_EQ(text(task, "NA"), "");
   click(task, task->maxprompt - 2);
   EXPECT_TRUE(serve_until([=] { return task->has(flag::ended) && !task->task_window; }));
+}
+
+TEST_F(tasks, a_popup_answers_the_function_that_opened_it) {
+  PWS* host = open("HOST");
+  put_key(host, {key::f5});
+  ASSERT_TRUE(serve_until([=] { return host->child_pws && is_idle(host->child_pws); }));
+  PWS* popup = host->child_pws;
+  shot(popup, "popup");
+  type(popup, "1234<13><321>");
+  ASSERT_TRUE(serve_until([=] { return is_idle(host); }));
+  EXPECT_EQ(text(host, "NA"), "1234");
+  close(host);
+}
+
+TEST_F(tasks, a_refused_text_keeps_the_cursor) {
+  PWS* host = open("HOST");
+  type(host, "bad<13>");
+  EXPECT_EQ(at(host), "NA1");
+  click(host, host->curprompt + 1);
+  type(host, "");
+  EXPECT_EQ(at(host), "NA1");
+  type(host, "good<13>");
+  EXPECT_EQ(at(host), "PL1");
+  close(host);
+}
+
+TEST_F(tasks, a_function_that_throws_ends_only_its_task) {
+  PWS *other = open("SAMPLE"), *host = open("HOST");
+  put_key(host, {key::f6});
+  EXPECT_TRUE(serve_until([=] { return host->has(flag::ended) && !host->task_window; }));
+  EXPECT_EQ(take_shown().size(), 1u);
+  type(other, "<13><13>Miller<13>");
+  EXPECT_EQ(text(other, "NA"), "Miller");
+  close(other);
+}
+
+// With Ctrl held down a field calculates. Keys of the numeric pad have codes of their own.
+TEST_F(tasks, fields_calculate) {
+  static const struct {
+    const char *keys, *price;  // those behind ^ with Ctrl
+  } cases[] = {
+      {"12.50^*3^=", "3750"},   {"10^/4^=", "250"}, {"1^+2^+3^=", "600"},
+      {"1^+2^<99>", "100"},  // Ctrl+C: as it was, with the first number
+      {"2^<107>^<99>5", "200"}, {"5^-7^=", "-200"}, {"1^/0^=", "00"},  // what was typed stays
+  };
+  PWS* task = open("SAMPLE");
+  type(task, "<13><13>Miller<13>1<13>");
+  for (const auto& c : cases) {
+    type(task, "<304><25>");  // Home, Ctrl+Y
+    for (const char* at = c.keys; *at; ++at) {
+      const bool ctrl = *at == '^';
+      at += ctrl;
+      std::uint16_t code = *at;
+      if (code == '<') {
+        code = static_cast<std::uint16_t>(std::atoi(at + 1));
+        at = std::strchr(at, '>');
+        if (code == 99) code = 'C' - '@';
+      }
+      put_key(task, {code, ctrl ? shift_state::ctrl : std::uint16_t{0}});
+      type(task, "");
+    }
+    type(task, "<13><302><13>");
+    EXPECT_EQ(text(task, "UP", 1), c.price) << c.keys;
+  }
+  close(task);
+}
+
+// As reports and other screens do it.
+TEST_F(tasks, programs_type_into_other_screens) {
+  PWS* host = open("HOST");
+  const int first = host->curprompt;
+  std::atomic<bool> done{false};
+  std::thread driver([&] {
+    put_auto_data(host, "Jane");
+    put_auto_spec_key(host, key::go_to_prompt + first + 2);
+    put_auto_data(host, "late");
+    put_auto_spec_key(host, key::go_to_prompt + first + 1);
+    put_auto_data(host, "Oslo");
+    put_auto_data(host, "Rome");
+    put_auto_spec_key(host, key::enter);
+    done = true;
+  });
+  EXPECT_TRUE(serve_until([&] { return done.load(); }));
+  driver.join();
+  type(host, "");
+  EXPECT_EQ(text(host, "NA") + " " + text(host, "PL") + " " + text(host, "NO"), "Jane Rome late");
+  EXPECT_EQ(at(host), "NO1");
+  close(host);
 }
 
 // Keys from the first quantity on, where they lead, and what the lines hold then.
