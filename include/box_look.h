@@ -18,7 +18,7 @@ constexpr std::uint64_t unseen = 0x8000001, no_ground = 1ull << 32;  // paint no
 constexpr std::uint64_t no_outline = 0x8000000;                      // without a frame when it's current
 
 // Lines inside the frame
-constexpr std::uint64_t inner_dark = 2, inner_light = 4, inner_dark_2 = 2ull << 32;
+constexpr std::uint64_t inner_line = 8 | 2ull << 32, inner_thick = 2, inner_light = 4;
 
 // Edges, by the bit of the upper one
 constexpr std::uint64_t bevelled = 0x20, bevelled_black = 0x200, sunken = 0x2000, plain = 0x20000,

@@ -74,11 +74,11 @@ void draw_side(const painted_box& p, int s) {
 }
 
 void draw_inner_frame(const painted_box& p) {
-  constexpr std::uint64_t any = box_look::inner_dark | box_look::inner_light | box_look::inner_dark_2;
+  constexpr std::uint64_t any = box_look::inner_thick | box_look::inner_light | box_look::inner_line;
   if (!(p.look & any)) return;
   const box in = p.inner();
   const colour c = p.look & box_look::inner_light ? p.colours.light_40 : p.colours.dark_40;
-  outline_box(p.dc, in, want_pen(c, p.look & (box_look::inner_dark | box_look::inner_dark_2) ? 2 : 1));
+  outline_box(p.dc, in, want_pen(c, p.look & box_look::inner_thick ? 2 : 1));
 }
 
 }

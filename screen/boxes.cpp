@@ -80,7 +80,7 @@ void paint_inside(const painted_box& p) {
 colour darker(colour c) { return rgb(red_of(c) * 75 / 100, green_of(c) * 75 / 100, blue_of(c) * 75 / 100); }
 
 void paint_ground(const painted_box& p) {
-  if (is_shaded(p)) return paint_shade(p);
+  if (is_shaded(p) && !global.no_gradient) return paint_shade(p);
   const bool dark = p.look & box_look::darker;
   const colour ground = dark ? darker(plain_colour(p.colours.fill)) : p.colours.fill;
   const bool framed = dark || p.colours.lower != p.colours.fill || p.mode & paint::frame_only;
@@ -94,6 +94,12 @@ void paint_ground(const painted_box& p) {
     paint_frame(p, ground);
   }
   paint_inside(p);
+}
+
+// A box that would be shaded has edges instead for those who want no shades.
+void replace_shade(painted_box& p) {
+  if (global.no_gradient && is_shaded(p) && !(p.look & box_look::no_ground))
+    p.look |= box_look::all_edges(box_look::bevelled);
 }
 
 // One box --------------------------------------------------------------------------------------------------
@@ -175,6 +181,7 @@ void DisplayPrompt(std::uint32_t mode, const prompt_descriptor* d, const colour_
     task->current_look = lit;
     p.colours = colours_for(p, *colours);
     if (p.in_bar()) p.mode &= ~paint::frame_only;
+    replace_shade(p);
     set_frames(p);
     paint_box(p, text);
   }

@@ -67,9 +67,10 @@ void paint_ground(const painted_prompt& q, const colour_block& colours) {
   get_display_xywd(0, 0, &d, q.entry.lines_shown, 1, &at);
   if (!at.gap) return;
   want_brush(colours.accent);
-  for (int row = 1; row < q.entry.lines_shown; ++row)
-    draw_line(at.gap, d.x, at.y + row * (at.depth + at.gap) - at.gap, d.x + d.width,
-              at.y + row * (at.depth + at.gap) - at.gap);
+  // What is left below the last line looks like the beginning of another.
+  const int bottom = d.y + d.depth - d.frame_bottom;
+  for (int y = at.y + at.depth; y + at.gap < bottom; y += at.depth + at.gap)
+    draw_line(at.gap, d.x, y, d.x + d.width, y);
 }
 
 // Every column of the list that shows.

@@ -116,6 +116,7 @@ static void read_prompt(const PWS* task, const definition_rows& row, prompt_entr
   p.top_line = row.number(columns::top_line);
   const char hidden = *row.text(columns::hidden);
   p.hidden = hidden == '1' ? 1 : hidden == '-' ? 255 : 0;
+  if (p.hidden) p.flags = p.hidden == 1 ? p.flags | prompt_flag::hidden : p.flags & ~prompt_flag::hidden;
   p.page = page_of(row.text(columns::page));
   p.wrap_width = row.number(columns::wrap_width);
   p.lines_shown = std::max(row.number(columns::lines_shown), 1);

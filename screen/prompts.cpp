@@ -137,7 +137,8 @@ void paint_label(const painted_prompt& q) {
   const int look = label_look(q);
   const bool lit = look & paint::any_current;
   if (!text_compare_n(text, "{{co", 4)) prompt_color_attr(text, task);
-  DisplayPrompt(paint::label | look | shade_of(q.on), &box, &colours, "", q.number, 0);
+  const int outline = task->label_colours && task->has(flag::patch_look) ? paint::frame_only : 0;
+  DisplayPrompt(paint::label | look | outline | shade_of(q.on), &box, &colours, "", q.number, 0);
 
   if (q.on_wallpaper()) display_wallpaper(q.number, 0);
   const int picture_look = lit ? 3 : task->hotbitmap == q.number || task->has(flag::lit_bitmap) ? 2 : 1;
@@ -347,6 +348,7 @@ int display_prompt(int mode) {
     task->lower(flag::hold_painting);
     if (!task->curline) task->curline = 1;
   }
+  if (mode & paint::hide) return VanishPrompt(task->curprompt), 1;
   const bool report = p->flags2 & prompt_flag2::report;
   const flag_scope view(task, flag::report_view, report || task->has(flag::report_view));
   const flag_scope rendering(task, flag::report_rendering, report || task->has(flag::report_rendering));

@@ -89,8 +89,10 @@ struct painter : testing::Test {
 };
 
 TEST_F(painter, BoxesAreFilledAsTheirLookSays) {
-  const colour_block colours{
-      .fill = rgb(128, 128, 128), .lower = rgb(10, 200, 10), .upper = rgb(200, 10, 10)};
+  const colour_block colours{.fill = rgb(128, 128, 128),
+                             .lower = rgb(10, 200, 10),
+                             .upper = rgb(200, 10, 10),
+                             .dark_40 = rgb(60, 60, 60)};
   prompt_descriptor d{.x = 20, .y = 20, .width = 60, .depth = 40};
   d.frame_top = d.frame_bottom = d.frame_left = d.frame_right = 4;
   const auto paint_box = [&](std::uint64_t look, int mode) {
@@ -118,6 +120,11 @@ TEST_F(painter, BoxesAreFilledAsTheirLookSays) {
   }
   paint_box(box_look::shaded, 0);
   EXPECT_NE(colour_at(dc, 50, 21), colour_at(dc, 50, 58));
+  global.no_gradient = true;
+  paint_box(box_look::shaded, 0);
+  global.no_gradient = false;
+  EXPECT_EQ(colour_at(dc, 22, 24), colour_at(dc, 22, 56));
+  EXPECT_EQ(colour_at(dc, 79, 40), colours.dark_40) << "edges instead";
 }
 
 // Whatever happened in between, a prompt that's painted again looks as the whole screen showed it.

@@ -173,6 +173,7 @@ void layout::add_ground() {
   ground.flags = prompt_flag::display_only;
   ground.caption = " ";
   ground.box = {0, 0, size.width, size.depth};
+  if (screen.popup) ground.box.look = box_look::inner_line;  // its window has no border
   add(nothing);
   add(ground);
 }
@@ -283,6 +284,7 @@ void layout::place_under(screen_block& block, const screen_prompt& column, int y
     const int width = width_of(p.caption), top = y + last.depth;
     if (data_width(p) > column.data.width) fail(p.line, "this field is wider than its column");
     put_data(p, column.data.x, top, column.data.width, field_depth, 0);
+    p.data.frame_left = column.data.frame_left, p.data.frame_right = column.data.frame_right;
     if (width) p.box = {column.data.x - caption_gap - width, top, width + caption_gap, field_depth};
     p.box.text_x = padding;
     if (width && p.box.x < 0) fail(p.line, "there's no room for the caption left of the column");
