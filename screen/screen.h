@@ -144,25 +144,27 @@ void hide_prompt(int prompt);
 int vanish(int prompt, int state);  // 1 hides, 0 and -1 show; lasts when the screen is loaded anew
 void VanishPrompt(int prompt);      // paints what lies under it
 
-// Painting. redisplay shows what has changed in the screen's record, scrndspl everything.
-int display_prompt(int mode);
-void DisplayPrompt(std::uint32_t mode, const prompt_descriptor*, const colour_block*, const char* text,
-                   int prompt, int line);
+// Painting. Most modules only change the screen's record and call redisplay, which shows what has changed;
+// scrndspl paints everything. The others are for those that draw on a screen themselves (painter.h has
+// modes).
 void redisplay();
-void scrndspl(int mode);
-void blankscreen();  // with the next paint
-void stop_painting();
-void start_painting();
-int force_paint_invalid();      // 0: painted
-void resize_repaint(int mode);  // the window has another size
-void hi_lo_bar(int on, int mode);
-void hilite(int prompt, int line);
+void scrndspl(int mode);       // 3, or 7 to fill empty prompts from their defaults
+int display_prompt(int mode);  // the current one. 0: it has nothing to show
+void DisplayPrompt(std::uint32_t mode, const prompt_descriptor*, const colour_block*, const char* text,
+                   int prompt, int line);  // a box alone, as its attribute words say (box_look.h)
+void hilite(int prompt, int line);         // marks a line of a list
 void lolite(int prompt, int line);
+void hi_lo_bar(int on, int mode);  // the bar on the current line of a list
 void get_display_xywd(std::uint32_t look1, std::uint32_t look2, const prompt_descriptor*, int lines, int line,
-                      line_box*);
+                      line_box*);  // where a line of a prompt lies
 void paint_lbx_button(int pressed, int prompt, int line);
 int unhot_bitmap();
 void prompt_color_attr(const char* text, PWS*);  // takes the tint that a text asks for: ",c=red,t=40"
+void blankscreen();                              // with the next paint
+void stop_painting();                            // until start_painting nothing changes on the screen
+void start_painting();
+int force_paint_invalid();      // 0: painted
+void resize_repaint(int mode);  // the window has another size
 
 // Moving the cursor. A function that wants it elsewhere sets curprompt and curline and raises flag::jump.
 void to_last_prompt();
