@@ -328,9 +328,10 @@ static void put_default(int prompt, const char* text) {
 void resolve_dates(int prompt) {
   for (int line = occ_count(0, prompt); line > 0; --line) {
     const char* text = occ_text(0, prompt, line);
-    if (!text_find_char(text, '[')) continue;
+    const std::uint16_t day = date_keyword_to_day(text);
+    if (!text_find_char(text, '[') && (*text < 'A' || !day)) continue;
     char date[10];
-    occ_put_text2(0, prompt, line, date_day_to_mmddyyyy(date_keyword_to_day(text), date));
+    occ_put_text2(0, prompt, line, date_day_to_mmddyyyy(day, date));
   }
 }
 

@@ -189,6 +189,19 @@ TEST_F(painter, PromptsShowOnTheirPagesOnly) {
   EXPECT_EQ(shown(1), "----");
 }
 
+TEST_F(painter, EmptyDatesTakeTheDayThatTheirDefaultNames) {
+  make_screen();
+  global.today = 46382;  // 12/26/2026
+  put(columns::default_text, "|TODAY|[TODAY]|x");
+  put(columns::flags, "2|128|128|");
+  loadscrfuncs(task->screen_record);
+  occ_put_text(0, 3, 1, "01022027");
+  scr_disply(everything | paint::defaults);
+  EXPECT_STREQ(occ_text(0, 2, 1), "12262026");
+  EXPECT_STREQ(occ_text(0, 3, 1), "01022027");
+  EXPECT_STREQ(occ_text(0, 4, 1), "x");
+}
+
 TEST_F(painter, WhatIsNotToBePaintedIsLeftAlone) {
   make_screen();
   const auto empty = whole();
