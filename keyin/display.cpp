@@ -1,4 +1,5 @@
 // Only the field itself is painted, and all of it at once: ground, text, selection.
+#include "box_look.h"
 #include "field.h"
 #include "global_record.h"
 #include "keyin.h"
@@ -102,9 +103,12 @@ void paint_ground(const PWS* task, const inp_vals& in, const line_box& at) {
   if (task->has(flag::over_picture) || task->has(flag::report_rendering) || in.dc == task->printer_dc) return;
   const bool on_new_box = in.field_flags & field_flag::display_only && !task->has(flag::lines_only);
   if (on_new_box && (in.prompt_desc->normal_look | in.prompt_desc->current_look) & painted_ground) return;
-  const box where{at.x, at.y, at.width, at.depth};
+  // The lines of a long text stand in a common outline.
+  const int inset = (in.prompt_desc->current_look & box_look::no_outline) != 0;
+  const box where{at.x + inset, at.y + inset, at.width - 2 * inset, at.depth - 2 * inset};
   fill_box(in.dc, where, want_brush(in.colours->lower));
-  if (in.colours->upper != in.colours->lower && !task->has(flag::plain_boxes) && !task->has(flag::no_outline))
+  const bool framed = !inset && !task->has(flag::plain_boxes) && !task->has(flag::no_outline);
+  if (in.colours->upper != in.colours->lower && framed)
     outline_box(in.dc, where, want_pen(in.colours->upper, 1));
 }
 

@@ -52,7 +52,8 @@ colour_block colours_of(const painted_prompt& q) {
 void paint_line(const painted_prompt& q, int line, const colour_block& colours) {
   const int row = line - q.task->window_start + 1;
   if (row < 1 || row > q.entry.lines_shown) return;
-  if (!is_text(q)) fill_box(q.task->output_dc, cell_of(q, row), want_brush(ground_of(q, line, colours)));
+  if (!is_text(q) && (!q.on_wallpaper() || under_bar(q, line)))
+    fill_box(q.task->output_dc, cell_of(q, row), want_brush(ground_of(q, line, colours)));
   const flag_scope on_its_ground(q.task, flag::over_picture);
   shown_line(q, colours).put(line, row);
 }

@@ -271,6 +271,7 @@ void layout::place_fields(screen_block& block, int x, int y) {
       p.box.text_x = padding;
     }
     if (!p.picture.empty()) put_data(p, data_x, top, width, (p.lines - 1) * row_depth + field_depth, 0);
+    if (p.lines > 1) p.data.look = box_look::no_outline;  // of single lines
     last.width = std::max({last.width, p.data.right() - x, p.box.right() - x});
     last.depth = std::max(last.depth, top + p.lines * row_depth - y);
   }
