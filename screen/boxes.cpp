@@ -38,7 +38,8 @@ void fill(const painted_box& p, box where, colour c) {
 
 bool is_shaded(const painted_box& p) {
   using namespace paint;
-  return p.look & box_look::shaded || p.mode & (button_shade | background_shade | veneer_shade) ||
+  return p.look & (box_look::shaded | box_look::raised) ||
+         p.mode & (button_shade | background_shade | veneer_shade) ||
          (p.look & box_look::hot && !under_mouse(p.number));
 }
 

@@ -101,6 +101,16 @@ void put_caption(PWS* task, const button_entry& b, const colour_block& colours) 
   }
 }
 
+// The corners stay soft.
+void draw_ring(const PWS* task, box at, int thick) {
+  const brush* const c = find_brush(task->colours[task_look::current_line].upper);
+  const box sides[] = {{at.x + 1, at.y, at.width - 2, thick},
+                       {at.x + 1, at.y + at.depth - thick, at.width - 2, thick},
+                       {at.x, at.y + 1, thick, at.depth - 2},
+                       {at.x + at.width - thick, at.y + 1, thick, at.depth - 2}};
+  for (const box& side : sides) fill_box(task->output_dc, side, c);
+}
+
 // It's painted on a paper of its own with a little of what surrounds it, for the soft corners.
 void paint_button(PWS* task, const button_entry& b) {
   device_context* const window = task->output_dc;
@@ -116,9 +126,9 @@ void paint_button(PWS* task, const button_entry& b) {
   shape.x = shape.y = 1;
   const bool pressed = b.state == button_state::pressed;
   DisplayPrompt(pressed ? paint::current : 0, &shape, &colours, "", first_button, 0);
-  const pen* const ring = find_pen(task->colours[task_look::current_line].upper);
-  if (b.style & button_style::takes_enter) outline_box(paper, {1, 1, at.width, at.depth}, ring);
-  if (b.state == button_state::under_mouse) outline_box(paper, {2, 2, at.width - 2, at.depth - 2}, ring);
+  const bool under_mouse = b.state == button_state::under_mouse;
+  if (b.style & button_style::takes_enter || under_mouse)
+    draw_ring(task, {1, 1, at.width, at.depth}, under_mouse ? 2 : 1);
   put_caption(task, b, colours);
   task->output_dc = window;
   zap_current_pen();
