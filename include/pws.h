@@ -195,7 +195,8 @@ struct PWS {
   std::uint16_t sel_start = 0, sel_end = 0, sel_first_line = 0, sel_last_line = 0;
   std::uint16_t lbxprompt = 0, lbxline = 0, lbx_result[2] = {};
   bool lbx_open = false;                          // its list is open: a click elsewhere closes that
-  std::int16_t press_x = 0, press_y = 0;          // where the button went down
+  std::uint32_t press_time = 0;                   // when the button went down, clock_ms,
+  std::int16_t press_x = 0, press_y = 0;          // and where
   std::uint16_t thumbprompt = 0;                  // the bar whose thumb the mouse holds,
   std::int16_t thumb_grip = 0;                    // where on the thumb,
   std::int32_t thumb_from = 0;                    // and the position when it began

@@ -17,7 +17,8 @@
 
 static global_record& global = *get_global_record();
 
-constexpr int repeat_ms = 20;  // between two events of a mouse button that stays down
+constexpr int repeat_ms = 20;         // between two events of a mouse button that stays down
+constexpr int first_repeat_ms = 350;  // a click is shorter
 
 // What wants the task ---------------------------------------------------------------------------------------
 
@@ -38,6 +39,11 @@ static bool owned_elsewhere(const PWS* task) {
 
 static bool repeats(const PWS* task) { return task->repeat_key && task->buttondown; }
 
+static int time_to_wait(const PWS* task) {
+  if (!repeats(task)) return forever;
+  return std::max(first_repeat_ms - static_cast<int>(clock_ms() - task->press_time), repeat_ms);
+}
+
 static bool is_wanted(PWS* task) {
   if (global.shutdown_state == 3) return true;
   if (owned_elsewhere(task)) return false;
@@ -51,7 +57,7 @@ static void wait_for_work(PWS* task) {
   wake(&task->open_flags);
   wait_until(
       {&task->key_event, &global.shutdown_state, &global.hot_request}, [task] { return is_wanted(task); },
-      repeats(task) ? repeat_ms : forever);
+      time_to_wait(task));
   task->lower(flag::waiting_for_keys);
 }
 

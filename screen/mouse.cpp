@@ -172,6 +172,7 @@ void begin_press(PWS* task) {
   task->buttondown = 1;
   task->press_x = task->mousex;
   task->press_y = task->mousey;
+  task->press_time = clock_ms();
   task->saved_curline = 0;
   task->drag_flag = 0;
   if (std::exchange(task->dragprompt, 0)) task->sel_start = task->same_group = 0;

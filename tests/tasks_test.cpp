@@ -225,6 +225,50 @@ TEST_F(tasks, the_mouse_does_the_same) {
   EXPECT_TRUE(serve_until([=] { return task->has(flag::ended) && !task->task_window; }));
 }
 
+TEST_F(tasks, lists_scroll_and_texts_are_selected_with_the_mouse) {
+  PWS* task = open("SAMPLE");
+  const auto prompt = [&](const char* label) {
+    const pws_scope as(task);
+    return find_label(label);
+  };
+  // Presses in one place and lets go in another.
+  const auto drag = [&](int from_x, int from_y, int to_x, int to_y) {
+    const auto act = [&](std::uint16_t code, int x, int y) {
+      send_mouse(task->task_window, code, x, y);
+      for (int n = 0; n < 3; ++n) serve_events(5);  // moves wait a little for newer ones
+      type(task, "");
+    };
+    act(key::mouse_down, from_x, from_y);
+    if (from_x != to_x || from_y != to_y) act(key::mouse_move, to_x, to_y);
+    act(key::mouse_up, to_x, to_y);
+  };
+  std::string keys = "<13><13>Miller<13>";
+  for (int line = 1; line <= 40; ++line) keys += std::to_string(line) + "<13>100<13>";
+  type(task, keys);
+  EXPECT_EQ(at(task), "QO41");
+  int bar = prompt("QO");
+  while (!is_scroll_bar(*task->entry(bar))) ++bar;
+  const prompt_descriptor &track = task->entry(bar)->patch, &thumb = task->entry(bar)->mask;
+  const int x = track.x + track.width / 2, arrow = track.y + 4, above_thumb = track.y + track.frame_top + 6;
+  drag(x, arrow, x, arrow);
+  EXPECT_EQ(at(task), "QO40");
+  drag(x, above_thumb, x, above_thumb);
+  EXPECT_EQ(at(task), "QO28");
+  drag(x, thumb.y + 4, x, track.y);
+  EXPECT_EQ(at(task), "QO1");
+
+  const int name = prompt("NA");
+  const prompt_descriptor& field = task->entry(name)->mask;
+  const int middle = field.y + field.depth / 2;
+  drag(field.x + field.frame_left + 1, middle, field.x + 100, middle);
+  type(task, "Smith");
+  resize_window(task->task_window, 1200, 820);  // what is half typed stays
+  ASSERT_TRUE(serve_until([=] { return task->entry(name)->mask.x != field.x || task->scale_x > 100; }));
+  type(task, "son<13>");
+  EXPECT_EQ(text(task, "NA"), "Smithson");
+  close(task);
+}
+
 TEST_F(tasks, a_popup_answers_the_function_that_opened_it) {
   PWS* host = open("HOST");
   put_key(host, {key::f5});
