@@ -263,7 +263,28 @@ bool leaves_selection(pointer& at) {
   return true;
 }
 
-// The field editor selects up to the mouse while it shows the field.
+// The field editor selects up to the mouse while it shows the line that is under it.
+void select_to_mouse(PWS* task, int line) {
+  const flag_scope by_mouse(task, flag::mouse_paint);
+  inp_vals shown = task->input;
+  shown.field_flags |= field_flag::display_only;
+  if (line == task->curline) {
+    keyin(&shown);
+    task->input.caret = shown.caret;
+    task->input.mark = static_cast<std::int16_t>(shown.caret);
+    return;
+  }
+  char text[2050];
+  shown.text = text_copy_max(text, occ_text(0, task->curprompt, line), 2048);
+  shown.row = static_cast<std::int16_t>(shown.row + line - task->curline);
+  shown.first_visible = 1;
+  shown.lit = false;
+  shown.colours = &task->colours[task_look::line];
+  const std::int16_t edited = std::exchange(task->curline, static_cast<std::int16_t>(line));
+  keyin(&shown);
+  task->curline = edited;
+}
+
 void select_text_under(const pointer& at) {
   PWS* const task = at.task;
   const bool began = task->drag_flag || std::abs(task->mousex - task->press_x) >= drag_begins ||
@@ -274,13 +295,8 @@ void select_text_under(const pointer& at) {
   task->drag_flag = 1;
   task->dragprompt = static_cast<std::uint16_t>(at.spot);
   task->dragline = static_cast<std::uint16_t>(at.line);
-  if (at.line != task->curline) return;
-  const flag_scope by_mouse(task, flag::mouse_paint);
-  inp_vals shown = task->input;
-  shown.field_flags |= field_flag::display_only;
-  keyin(&shown);
-  task->input.caret = shown.caret;
-  task->input.mark = static_cast<std::int16_t>(shown.caret);
+  if (!task->sel_start) select_to_mouse(task, task->curline);  // it begins where the button went down
+  select_to_mouse(task, at.line);
 }
 
 void change_highlight(const pointer& at) {

@@ -261,6 +261,30 @@ TEST_F(mouse, DraggingSelectsText) {
   EXPECT_EQ(task->sel_end, 8);
 }
 
+TEST_F(mouse, DraggingSelectsLines) {
+  for (int n = 1; n <= 4; ++n) occ_put_text2(0, text, n, std::string(n + 3, 'x').c_str());
+  char typed[2050] = "xxxx";
+  ini_G_keyin();
+  act(key::mouse_down, 113, 75);
+  task->input = {.picture = "~",
+                 .text = typed,
+                 .rows = 5,
+                 .row = 1,
+                 .caret = 1,
+                 .prompt_desc = &task->entry(text)->mask,
+                 .colours = &task->colours[task_look::current_line]};
+  task->keyin_block->pressed_at = 2;
+  act(key::mouse_move, 205, 120);
+  EXPECT_EQ(task->sel_first_line, 1);
+  EXPECT_EQ(task->sel_start, 2);
+  EXPECT_EQ(task->sel_last_line, 3);
+  EXPECT_EQ(task->sel_end, 7);
+  act(key::mouse_move, 112, 95);
+  EXPECT_EQ(task->sel_last_line, 2);
+  EXPECT_EQ(task->sel_end, 1);
+  EXPECT_EQ(task->curline, 1);
+}
+
 TEST_F(mouse, ListButtonsOpenOnlyWhereTheyStand) {
   EXPECT_TRUE((task->mousex = 160, task->mousey = 280, touching_lbx_button(kind, 1)));
   key_typed = 0;
