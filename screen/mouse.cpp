@@ -295,8 +295,11 @@ void select_text_under(const pointer& at) {
   task->drag_flag = 1;
   task->dragprompt = static_cast<std::uint16_t>(at.spot);
   task->dragline = static_cast<std::uint16_t>(at.line);
-  if (!task->sel_start) select_to_mouse(task, task->curline);  // it begins where the button went down
-  select_to_mouse(task, at.line);
+  // It begins where the button went down. In a column of a list it stays in its line: a hand that slips while
+  // it clicks must not empty the next ones.
+  const bool one_line = at.prompt()->group_head;
+  if (!task->sel_start || one_line) select_to_mouse(task, task->curline);
+  if (!one_line) select_to_mouse(task, at.line);
 }
 
 void change_highlight(const pointer& at) {

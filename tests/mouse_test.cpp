@@ -261,7 +261,7 @@ TEST_F(mouse, DraggingSelectsText) {
   EXPECT_EQ(task->sel_end, 8);
 }
 
-TEST_F(mouse, DraggingSelectsLines) {
+TEST_F(mouse, DraggingSelectsLinesOfAText) {
   for (int n = 1; n <= 4; ++n) occ_put_text2(0, text, n, std::string(n + 3, 'x').c_str());
   char typed[2050] = "xxxx";
   ini_G_keyin();
@@ -274,6 +274,9 @@ TEST_F(mouse, DraggingSelectsLines) {
                  .prompt_desc = &task->entry(text)->mask,
                  .colours = &task->colours[task_look::current_line]};
   task->keyin_block->pressed_at = 2;
+  act(key::mouse_move, 205, 120);
+  EXPECT_EQ(task->sel_last_line, 1);  // of a list with other columns
+  task->entry(text)->group_head = 0;
   act(key::mouse_move, 205, 120);
   EXPECT_EQ(task->sel_first_line, 1);
   EXPECT_EQ(task->sel_start, 2);
