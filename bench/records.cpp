@@ -1,6 +1,8 @@
 // Records against SQLite: 200,000 names with three indexes; a look-up by key with its record, an insert, and
 // a step through an index with its record, each a call of its own. One station, then four at once.
 //
+// Last, how long a clerk waits at most for one insert while two others import.
+//
 // SQLite keeps a write-ahead log, synchronous=normal, and every call is a transaction.
 #include <sys/wait.h>
 #include <unistd.h>
@@ -17,7 +19,7 @@
 
 namespace {
 constexpr int names = 2, loaded = 200'000;
-constexpr double seconds = 1.5, goal = 2;
+constexpr double seconds = 1.5, goal = 2, longest_goal = 50;
 std::string folder;
 
 double now() {
@@ -190,22 +192,43 @@ double measure(bool own, char what, int station, double start) {
   return done / time;
 }
 
+// The longest that a clerk's insert takes now and then, in ms.
+double longest(int station, double start) {
+  auto peer = open_peer(true, false);
+  std::uint32_t added = 0;
+  double most = 0;
+  while (now() < start) thread_sleep(1);
+  while (now() < start + seconds) {
+    thread_sleep(7);
+    const double from = now();
+    peer->insert(person(station, added++));
+    most = std::max(most, now() - from);
+  }
+  return most * 1000;
+}
+
+std::FILE* start_station(bool own, char what, double start) {
+  static int series = 1;
+  char command[300];
+  std::snprintf(command, sizeof command, "/proc/%d/exe %s %d %c %d %.6f", getpid(), folder.c_str(), own, what,
+                series++ % 25 + 1, start);
+  return popen(command, "r");
+}
+
+double answer_of(std::FILE* station) {
+  double answer = 0;
+  if (std::fscanf(station, "%lf", &answer) != 1) answer = 0;
+  pclose(station);
+  return answer;
+}
+
 // The calls a second of some stations at once.
 double stations(bool own, char what, int count) {
-  static int series = 1;
   const double start = now() + 4.0;
   std::vector<std::FILE*> all;
-  for (int n = 0; n < count; ++n) {
-    char command[300];
-    std::snprintf(command, sizeof command, "/proc/%d/exe %s %d %c %d %.6f", getpid(), folder.c_str(), own,
-                  what, series++ % 25 + 1, start);
-    all.push_back(popen(command, "r"));
-  }
-  double sum = 0, one;
-  for (std::FILE* f : all) {
-    if (std::fscanf(f, "%lf", &one) == 1) sum += one;
-    pclose(f);
-  }
+  for (int n = 0; n < count; ++n) all.push_back(start_station(own, what, start));
+  double sum = 0;
+  for (std::FILE* f : all) sum += answer_of(f);
   return sum;
 }
 }
@@ -213,7 +236,10 @@ double stations(bool own, char what, int count) {
 int main(int count, char** words) {
   if (count == 6) {
     folder = words[1];
-    std::printf("%f\n", measure(*words[2] == '1', *words[3], std::atoi(words[4]), std::atof(words[5])));
+    const int station = std::atoi(words[4]);
+    const double start = std::atof(words[5]);
+    std::printf("%f\n", *words[3] == 'w' ? longest(station, start)
+                                         : measure(*words[2] == '1', *words[3], station, start));
     return 0;
   }
   folder = count > 1 ? words[1] : "/tmp/bench_records." + std::to_string(getpid());
@@ -245,6 +271,13 @@ int main(int count, char** words) {
 #endif
     }
   }
+  const double start = now() + 4.0;
+  std::FILE* busy[] = {start_station(true, 'i', start), start_station(true, 'i', start)};
+  const double wait = answer_of(start_station(true, 'w', start));
+  for (std::FILE* f : busy) answer_of(f);
+  worst = std::min(worst, longest_goal / wait);
+  std::printf("longest insert beside two stations that insert without pause %.1f ms, goal %.0f\n", wait,
+              longest_goal);
   std::printf("worst %.2f\n", worst);
   for (const char* name : {"/company.dat", "/peer.db", "/peer.db-wal", "/peer.db-shm"})
     if (!std::getenv("KEEP")) disk_remove((folder + name).c_str());

@@ -87,7 +87,8 @@ void store_grew(int db) {
 }
 
 std::int64_t store_read(store& s, DMA at, void* to, std::size_t bytes) {
-  if (view_read(s.bytes, at, to, bytes)) return static_cast<std::int64_t>(bytes);
+  // Much at once is read only once: to have it copied costs less than to have it mapped.
+  if (bytes < page_size && view_read(s.bytes, at, to, bytes)) return static_cast<std::int64_t>(bytes);
   const std::int64_t got = disk_read(s.file, at, to, bytes);
   if (got < 0) {
     const int why = errno;
@@ -132,6 +133,7 @@ static news catch_up(store& s) {
     open_view(s.bytes, s.file, last_position + most_record);
     s.failed = false;
     s.sole = 0;
+    s.next = 0;
   }
   return read_journal(s);
 }
@@ -193,13 +195,23 @@ static bool refuse_change(store& s) {
   return s.damaged || !allowed;
 }
 
-// While another station writes, this one takes over what has been written: it will be quick once it is its
-// turn.
+// Changes come in runs: an import, a posting. A station in the midst of one lets others go on with theirs for
+// a moment, for each time that the lock passes from one to another costs more than a change. Who only has a
+// single change is let in between at once.
 static bool take_turn(store& s) {
-  for (int tries = 0; tries < 50; ++tries) {
-    if (try_lock_for_change(s.db)) return true;
+  const auto catch_up_before = [&] {  // what is read now needn't be read while the others wait
     lock_scope hold(s.lock);
     if (s.open && !s.failed && s.journal) read_journal(s);
+  };
+  const bool in_a_run = clock_ms() - s.changed_at < 4;
+  if (!in_a_run) catch_up_before();
+  for (int rounds = 0; rounds < 50; ++rounds) {
+    if (try_lock_for_change(s.db)) return true;
+    if (in_a_run || rounds) thread_sleep(4);
+    for (int tries = 0; tries < 50; ++tries) {
+      catch_up_before();
+      if (try_lock_for_change(s.db)) return true;
+    }
   }
   return lock_for_change(s.db);
 }
@@ -280,6 +292,7 @@ bool end_change(view& v, bool keep) {
   }
   s->touched.clear();
   s->changing = false;
+  s->changed_at = clock_ms();
   if (s->settle) start_settling(*s);
   release_store(*s);
   if (s->shared) unlock_after_change(v.db);

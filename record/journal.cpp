@@ -5,7 +5,7 @@
 #include "pages.h"
 
 namespace {
-constexpr std::uint32_t half_bytes = 8 << 20, slot = 64;
+constexpr std::uint32_t half_bytes = 32 << 20, slot = 64;
 
 struct journal_entry {
   std::uint64_t number;
@@ -21,6 +21,8 @@ struct journal_piece {
   std::uint32_t page;
   std::uint16_t at, count;  // the bytes follow, filled up to a multiple of 8
 };
+// In `at`, otherwise a multiple of 8: the writer has left the page as sound as its mark said.
+constexpr std::uint16_t still_marked = 1;
 constexpr std::uint32_t padded(std::uint32_t n) { return (n + 7) & ~7u; }
 
 // Two chains of multiplications over 16 bytes each: quicker than copying the bytes.
@@ -63,41 +65,55 @@ void turn_over(store& s) {
   if (s.current.use_count() != 1) {
     s.current = std::make_shared<generation>();
   } else {
-    s.current->kept.clear();
-    s.current->pieces.resize(1);
-    s.current->chains.clear();
+    generation& g = *s.current;
+    g.kept.clear();
+    g.pieces.resize(1);
+    for (std::uint32_t number : g.pages) g.chains[number] = {};
+    g.pages.clear();
   }
+  s.current->at = half_at(s, s.half);
+  s.current->first = s.next;
 }
 
-// Keeps the bytes of an entry and enters its pieces by page.
+// Enters the pieces of an entry by page. Their bytes stay in the journal, at `place`, where the file can be
+// seen as memory, and are copied where it can't.
 template <class Each>
-void keep_entry(store& s, const std::uint8_t* from, std::uint32_t bytes, Each each) {
+void keep_entry(store& s, const std::uint8_t* from, std::uint32_t bytes, DMA place, Each each) {
   generation& g = *s.current;
-  if (g.kept.capacity() < s.half_size) g.kept.reserve(s.half_size);
-  const std::size_t start = g.kept.size();
-  g.kept.insert(g.kept.end(), from, from + bytes);
+  if (g.pieces.capacity() < s.half_size / 128) g.pieces.reserve(s.half_size / 128);  // never copied
+  std::uint64_t start = place;
+  if (!place || !s.bytes.bytes) {
+    start = in_memory + g.kept.size();
+    g.kept.insert(g.kept.end(), from, from + bytes);
+  }
   for (std::uint32_t done = 0; done + sizeof(journal_piece) <= bytes;) {
     journal_piece piece;
     std::memcpy(&piece, from + done, sizeof piece);
     done += sizeof piece;
     const auto n = static_cast<std::uint32_t>(g.pieces.size());
+    const bool marked = piece.at & still_marked;
+    piece.at &= ~7;
     g.pieces.push_back({0, piece.at, piece.count, start + done});
-    auto [chain, fresh] = g.chains.try_emplace(piece.page, piece_chain{n, n});
-    if (!fresh) {
-      g.pieces[chain->second.last].next = n;
-      chain->second.last = n;
+    if (piece.page >= g.chains.size()) g.chains.resize(piece.page + 1 + piece.page / 4);
+    piece_chain& chain = g.chains[piece.page];
+    if (chain.last) {
+      g.pieces[chain.last].next = n;
+    } else {
+      chain.first = n;
+      g.pages.push_back(piece.page);
     }
-    each(piece, from + done);
+    chain.last = n;
+    each(piece, from + done, marked);
     done += padded(piece.count);
   }
 }
 
 // Another station's change reaches the pages that this one keeps. The sum was right, so every piece is sound.
-void take_over(store& s, const std::uint8_t* from, std::uint32_t bytes) {
-  keep_entry(s, from, bytes, [&](const journal_piece& piece, const std::uint8_t* now) {
+void take_over(store& s, const std::uint8_t* from, std::uint32_t bytes, DMA place) {
+  keep_entry(s, from, bytes, place, [&](const journal_piece& piece, const std::uint8_t* now, bool marked) {
     page* p = piece.page < s.pages.size() ? s.pages[piece.page] : nullptr;
     if (!p) return;
-    p->marked = false;
+    p->marked = p->marked && marked;
     if (p->valid < page_size)
       drop_page(s, piece.page);  // the file has grown
     else
@@ -105,18 +121,22 @@ void take_over(store& s, const std::uint8_t* from, std::uint32_t bytes) {
   });
 }
 
-// Bytes of the running half, read ahead in large pieces once there is something new.
+// Bytes of the running half. The first look costs no call of the system where the file can be seen as memory;
+// the more there is to read, the larger the pieces become.
 struct ahead {
   store& s;
-  std::uint32_t from = 0, bytes = 0;
+  std::uint32_t from = 0, bytes = 0, reads = 0;
   const std::uint8_t* at(std::uint32_t offset, std::uint32_t count) {
     if (offset < from || offset + count > from + bytes) {
       if (offset + count > room_in_half(s)) return nullptr;
-      const std::uint32_t want = bytes && !s.bytes.bytes ? std::max(count, 65536u) : count;
+      const std::uint32_t want = std::max(count, std::min(reads * 8192, 65536u));
       bytes = std::min(want, room_in_half(s) - offset);
       from = offset;
       if (s.read_ahead.size() < bytes) s.read_ahead.resize(bytes);
-      if (store_read(s, half_at(s, s.half) + offset, s.read_ahead.data(), bytes) != bytes) return nullptr;
+      const bool viewed =
+          !reads++ && view_read(s.bytes, half_at(s, s.half) + offset, s.read_ahead.data(), bytes);
+      if (!viewed && store_read(s, half_at(s, s.half) + offset, s.read_ahead.data(), bytes) != bytes)
+        return nullptr;
     }
     return s.read_ahead.data() + (offset - from);
   }
@@ -147,14 +167,14 @@ found read_entry(store& s, ahead& journal) {
   if (behind.number != s.next + 1) return found::nothing;
   if (!e.place) {
     if (sum_of(all + sizeof e, e.bytes) != e.sum) return found::nothing;
-    take_over(s, all + sizeof e, e.bytes);
+    take_over(s, all + sizeof e, e.bytes, half_at(s, s.half) + s.tail + sizeof e);
   } else {
     std::vector<std::uint8_t> elsewhere(e.bytes);
     const bool there = store_read(s, e.place, elsewhere.data(), e.bytes) == e.bytes &&
                        sum_of(elsewhere.data(), e.bytes) == e.sum;
     const bool settled = behind.bytes == go_to_other_half && behind.check == check_of(behind);
     if (there)
-      take_over(s, elsewhere.data(), e.bytes);
+      take_over(s, elsewhere.data(), e.bytes, 0);
     else if (!settled)  // it didn't survive a power failure
       return s.joining ? found::nothing : found::lost;
     else if (!s.joining)
@@ -178,6 +198,13 @@ news follow(store& s) {
   }
 }
 
+bool is_settled(store& s) {
+  std::uint64_t first = 0, done = 0;
+  return store_read(s, half_at(s, s.half), &first, sizeof first) == sizeof first &&
+         store_read(s, half_at(s, s.half) + room_in_half(s), &done, sizeof done) == sizeof done &&
+         first == done;
+}
+
 // Reads the whole journal: when the database is opened, and after a long sleep.
 news join(store& s) {
   for (int tries = 0; tries < 50; ++tries) {
@@ -190,8 +217,15 @@ news join(store& s) {
       if (store_read(s, half_at(s, half), &first[half], sizeof first[half]) != sizeof first[half])
         return news::failed;
     s.half = first[0].number == 0 || (first[1].number != 0 && first[1].number < first[0].number);
+    // What stands in its places needn't be read. An entry in the other half proves that the journal went on
+    // there.
+    const journal_entry& other = first[s.half ^ 1];
+    if (other.number > first[s.half].number && other.bytes && other.check == check_of(other) && is_settled(s))
+      s.half ^= 1;
     s.tail = 0;
     s.next = first[s.half].number;
+    s.current->at = half_at(s, s.half);
+    s.current->first = s.next;
     s.joining = true;
     const news result = s.next ? follow(s) : news::failed;
     s.joining = false;
@@ -285,10 +319,9 @@ half_of_journal half_of(const store& s, std::uint32_t half) {
   return h;
 }
 
-bool write_pages(disk_file file, const generation& g) {
-  std::vector<std::uint32_t> numbers;
-  numbers.reserve(g.chains.size());
-  for (auto& chain : g.chains) numbers.push_back(chain.first);
+bool write_pages(store& s, const generation& g) {
+  const disk_file file = s.file;
+  std::vector<std::uint32_t> numbers = g.pages;
   std::sort(numbers.begin(), numbers.end());
 
   constexpr std::size_t at_once = 64;
@@ -299,7 +332,8 @@ bool write_pages(disk_file file, const generation& g) {
     while (n + count < numbers.size() && count < at_once && numbers[n + count] == from + count) ++count;
     const std::int64_t bytes = disk_read(file, DMA{from} * page_size, run.data(), count * page_size);
     if (bytes <= static_cast<std::int64_t>((count - 1) * page_size)) return false;
-    for (std::size_t i = 0; i < count; ++i) add_pieces(g, numbers[n + i], &run[i * page_size]);
+    for (std::size_t i = 0; i < count; ++i)
+      if (!add_pieces(s, g, numbers[n + i], &run[i * page_size])) return false;
     if (disk_write(file, DMA{from} * page_size, run.data(), static_cast<std::size_t>(bytes)) != bytes)
       return false;
     n += count;
@@ -309,11 +343,11 @@ bool write_pages(disk_file file, const generation& g) {
 
 // Before pages are written over, the device must have the journal: only that can bring their former bytes
 // back. Before the journal is written over, it must have the pages. One station does this at a time.
-bool settle(const half_of_journal& half, const generation& g) {
+bool settle(store& s, const half_of_journal& half, const generation& g) {
   if (half.settled()) return true;
   if (!lock_range(half.file, lock_position + settling_key, 1, forever)) return false;
-  const bool done = half.settled() || (disk_flush(half.file) && write_pages(half.file, g) &&
-                                       disk_flush(half.file) && half.note_settled());
+  const bool done = half.settled() || (disk_flush(half.file) && write_pages(s, g) && disk_flush(half.file) &&
+                                       half.note_settled());
   unlock_range(half.file, lock_position + settling_key, 1);
   return done;
 }
@@ -321,7 +355,7 @@ bool settle(const half_of_journal& half, const generation& g) {
 // The journal goes on in its other half. That half first gets its empty entry: were it to keep an old one, a
 // power failure could bring that back.
 bool go_on_in_other_half(store& s) {
-  if (!settle(half_of(s, s.half ^ 1), *s.older)) return false;
+  if (!settle(s, half_of(s, s.half ^ 1), *s.older)) return false;
   const journal_entry first{s.next + 1, 0, 0, 0, 0};
   journal_entry e{s.next, 0, 0, go_to_other_half, 0};
   e.check = check_of(e);
@@ -339,7 +373,7 @@ struct settling {
 };
 void settle_in_background(void* given) {
   std::unique_ptr<settling> job(static_cast<settling*>(given));
-  settle(job->half, *job->pages);  // a failure is found, and told, when the half is needed again
+  settle(job->s, job->half, *job->pages);  // a failure is found, and told, when the half is needed again
   job->pages = nullptr;
   store& s = job->s;
   --s.settlers;
@@ -361,7 +395,7 @@ void wait_for_settlers(store& s) {
 }
 
 bool settle_journal(store& s) {
-  if (!settle(half_of(s, s.half ^ 1), *s.older) || !disk_flush(s.file) || !write_pages(s.file, *s.current) ||
+  if (!settle(s, half_of(s, s.half ^ 1), *s.older) || !disk_flush(s.file) || !write_pages(s, *s.current) ||
       !disk_flush(s.file) || !half_of(s, s.half).note_settled() || !go_on_in_other_half(s))
     return false;
   s.unsettled = false;
@@ -377,9 +411,10 @@ std::uint64_t sum_of_header(const file_header& h) {
 
 // Writing an entry ------------------------------------------------------------------------------------------
 
-// The bytes in which two states of a page differ. Equal bytes between them that are fewer than a piece's head
-// go along.
+// The bytes in which two states of a page differ. A few equal bytes between them go along: a piece of its own
+// costs every station more.
 static void add_pieces(std::vector<std::uint8_t>& entry, const page& p) {
+  constexpr int gap = 48;
   const int end = p.last;
   auto word = [&](const std::uint8_t* of, int at) {
     std::uint64_t w;
@@ -390,10 +425,10 @@ static void add_pieces(std::vector<std::uint8_t>& entry, const page& p) {
     while (at < end && word(p.bytes, at) == word(p.changed, at)) at += 8;
     if (at >= end) return;
     const int from = at;
-    int to = at;
-    for (; at < end && at <= to + 8; at += 8)
+    int to = at + 8;
+    for (at = to; at < end && at <= to + gap; at += 8)
       if (word(p.bytes, at) != word(p.changed, at)) to = at + 8;
-    const journal_piece piece{p.number, static_cast<std::uint16_t>(from),
+    const journal_piece piece{p.number, static_cast<std::uint16_t>(p.marked ? from | still_marked : from),
                               static_cast<std::uint16_t>(to - from)};
     const auto* head = reinterpret_cast<const std::uint8_t*>(&piece);
     entry.insert(entry.end(), head, head + sizeof piece);
@@ -460,13 +495,14 @@ bool append_change(store& s) {
     store_write(s, half_at(s, s.half) + s.tail, &none, sizeof none);
     return false;
   }
+  const DMA place = e.place ? 0 : half_at(s, s.half) + s.tail + sizeof e;
   s.tail += room;
   ++s.next;
 
   for (page* p : s.touched)
     if (p->changed) std::swap(p->bytes, p->changed);
-  keep_entry(s, s.entry.data() + sizeof e, static_cast<std::uint32_t>(bytes),
-             [](const journal_piece&, const std::uint8_t*) {});
+  keep_entry(s, s.entry.data() + sizeof e, static_cast<std::uint32_t>(bytes), place,
+             [](const journal_piece&, const std::uint8_t*, bool) {});
   if (e.place) {
     s.unsettled = true;
     settle_journal(s);  // else the next change does it

@@ -69,13 +69,23 @@ void forget_pages(store& s) {
   s.joined.clear();
 }
 
-void add_pieces(const generation& g, std::uint32_t number, std::uint8_t* page) {
-  const auto chain = g.chains.find(number);
-  if (chain == g.chains.end()) return;
-  for (std::uint32_t n = chain->second.first; n; n = g.pieces[n].next) {
+bool add_pieces(store& s, const generation& g, std::uint32_t number, std::uint8_t* page) {
+  for (std::uint32_t n = number < g.chains.size() ? g.chains[number].first : 0; n; n = g.pieces[n].next) {
     const kept_piece& piece = g.pieces[n];
-    std::memcpy(page + piece.at, g.kept.data() + piece.bytes, piece.count);
+    if (piece.bytes >= in_memory)
+      std::memcpy(page + piece.at, g.kept.data() + (piece.bytes - in_memory), piece.count);
+    else if (!view_read(s.bytes, piece.bytes, page + piece.at, piece.count))
+      return false;
   }
+  return true;
+}
+
+// Whether the others have gone round the journal, so that it no longer holds what add_pieces took from there.
+// Not while this station changes the file: all others wait.
+static bool is_written_over(store& s, const generation& g) {
+  std::uint64_t first = 0;
+  return !s.changing && !g.pages.empty() && s.bytes.bytes &&
+         !(view_read(s.bytes, g.at, &first, sizeof first) && first == g.first);
 }
 
 // The page as it stands in the file, and over it what the journal has for it.
@@ -84,7 +94,10 @@ bool fill_page(store& s, std::uint32_t number, std::uint8_t* to, std::uint16_t& 
   if (got <= 0) return false;
   std::memset(to + got, 0, page_size - got);
   valid = number == 0 ? page_size : static_cast<std::uint16_t>(got);
-  for (const generation* g : {s.older.get(), s.current.get()}) add_pieces(*g, number, to);
+  for (const generation* g : {s.older.get(), s.current.get()}) {
+    if (!add_pieces(s, *g, number, to)) return false;
+    if (is_written_over(s, *g)) s.next = 0;  // the journal is read anew, and the look runs again
+  }
   return true;
 }
 

@@ -1,8 +1,6 @@
 // The pages of an open database that this station keeps in memory. Only for pages.cpp, journal.cpp and
 // changes.cpp; everybody else works through store.h.
 #pragma once
-#include <unordered_map>
-
 #include "platform/file_view.h"
 #include "store.h"
 
@@ -22,15 +20,19 @@ struct page {
 struct kept_piece {
   std::uint32_t next;  // of the same page, 0 the last
   std::uint16_t at, count;
-  std::size_t bytes;  // in generation::kept
+  std::uint64_t bytes;  // where they are: in the file, or, from in_memory on, in generation::kept
 };
+constexpr std::uint64_t in_memory = 1ull << 63;
 struct piece_chain {
   std::uint32_t first, last;
 };
-struct generation {  // what was written to one half of the journal since it was begun
+struct generation {     // what was written to one half of the journal since it was begun
+  DMA at;               // of the half
+  std::uint64_t first;  // its first entry. When another stands there, the half has been written over.
   std::vector<std::uint8_t> kept;
   std::vector<kept_piece> pieces = std::vector<kept_piece>(1);  // [0] unused
-  std::unordered_map<std::uint32_t, piece_chain> chains;        // by page
+  std::vector<piece_chain> chains;                              // by page
+  std::vector<std::uint32_t> pages;                             // that have one
 };
 
 struct saved_page {
@@ -71,6 +73,7 @@ struct store {
 
   // The running change
   bool changing, spoiled;
+  std::uint32_t changed_at;  // clock_ms when the last one ended
   std::vector<page*> touched;
   std::vector<saved_page> saved;
   std::uint32_t savepoint, last_savepoint;
@@ -81,7 +84,7 @@ struct store {
 store* store_of(int db);  // null: closed
 
 page* fetch_page(store&, std::uint32_t number);
-void add_pieces(const generation&, std::uint32_t number, std::uint8_t* page);
+bool add_pieces(store&, const generation&, std::uint32_t number, std::uint8_t* page);
 bool fill_page(store&, std::uint32_t number, std::uint8_t* to, std::uint16_t& valid);
 void forget_pages(store&);
 void drop_page(store&, std::uint32_t number);

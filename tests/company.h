@@ -3,6 +3,7 @@
 #include "global_record.h"
 #include "keytrees/keytrees.h"
 #include "record/record.h"
+#include "record/store.h"
 #include "slotio/slotio.h"
 
 // Segments of each index as a table's definition holds them: "1:49160:20".
@@ -20,9 +21,27 @@ inline bool make_table(int db, int number, const char* name, const std::vector<c
   return rcwrtd(db, definition) != 0;
 }
 
-inline int make_company(const char* path) {
+// A new database gets a journal with halves of this size, so that a test goes round it often.
+inline bool make_small_journal(const char* path, std::uint32_t half) {
+  const disk_file f = disk_open(path, 0);
+  file_header h;
+  bool done = disk_read(f, 0, &h, sizeof h) == sizeof h && !h.journal;
+  h.journal = (h.high_water + page_size - 1) / page_size * page_size;
+  h.journal_size = half;
+  h.high_water = h.journal + 2 * DMA{half};
+  h.allocated = h.high_water + page_size;
+  h.sum = 0;
+  const std::uint64_t first_entry = 1;
+  done = done && disk_reserve(f, h.allocated) && disk_write(f, h.journal, &first_entry, 8) == 8 &&
+         disk_write(f, 0, &h, sizeof h) == sizeof h;
+  disk_close(f);
+  return done;
+}
+
+inline int make_company(const char* path, std::uint32_t half_of_journal = 0) {
   disk_remove(path);
-  const int db = make_database(path) ? kelopen(path) : 0;
+  const bool made = make_database(path) && (!half_of_journal || make_small_journal(path, half_of_journal));
+  const int db = made ? kelopen(path) : 0;
   if (!db) return 0;
   for (int n : {1, 2}) rcdmp(ixbuild(db, 1, nullptr, n, "DD"));
   keldad(db);

@@ -52,9 +52,15 @@ std::string contents(const std::string& file) {
   return all;
 }
 
+// What holds only zeros, most of the journal, is left out: it reads the same.
 void put_file(const std::string& file, const std::string& all) {
+  static const std::string zeros(1 << 16, 0);
   const disk_file f = disk_open(file.c_str(), file_mode::create | file_mode::truncate);
-  disk_write(f, 0, all.data(), all.size());
+  disk_resize(f, all.size());
+  for (std::size_t at = 0; at < all.size(); at += zeros.size()) {
+    const std::size_t now = std::min(zeros.size(), all.size() - at);
+    if (std::memcmp(&all[at], zeros.data(), now)) disk_write(f, at, &all[at], now);
+  }
   disk_close(f);
 }
 
@@ -62,7 +68,7 @@ struct damaged : testing::Test {
   static constexpr int count = 3000;
   static inline std::vector<mlDMA> addresses;
   static inline std::string bytes;
-  static inline DMA high_water = 0, journal = 0;
+  static inline DMA high_water = 0, journal = 0, half = 0;
 
   static void SetUpTestSuite() {
     const int db = make_company(sound.c_str());
@@ -80,6 +86,7 @@ struct damaged : testing::Test {
     kelin(db, 0, sizeof header, &header);
     high_water = header.high_water;
     journal = header.journal;
+    half = header.journal_size;
     EXPECT_EQ(check_database(db, [](const char* fault) { ADD_FAILURE() << fault; }), 0);
     kelclose(db);
     bytes = contents(sound);
@@ -146,14 +153,17 @@ TEST_F(damaged, file_with_random_bytes_never_misleads) {
   const int rounds = given ? 20 * std::atoi(given) : 60;
   for (int round = 0; round < rounds; ++round) {
     SCOPED_TRACE(round);
-    std::string bad = bytes;
+    put_file(path, bytes);
+    const disk_file f = disk_open(path.c_str(), 0);
     const std::size_t around = round % 3 == 0 ? 4096 : round % 3 == 1 ? journal + 2'000'000 : high_water;
-    const std::size_t from = round % 3 == 1 ? journal : round % 3 == 2 ? journal + (8 << 20) : 0;
+    const std::size_t from = round % 3 == 1 ? journal : round % 3 == 2 ? journal + half : 0;
     for (int n = 0; n < 1 + round % 20; ++n) {
       const std::size_t at = from + random() % (around - from);
-      for (std::size_t i = 0; i < 1 + random() % 64; ++i) bad[at + i] = static_cast<char>(random());
+      std::string bad(1 + random() % 64, 0);
+      for (char& c : bad) c = static_cast<char>(random());
+      disk_write(f, at, bad.data(), bad.size());
     }
-    put_file(path, bad);
+    disk_close(f);
     const int db = kelopen(path.c_str());
     if (!db) continue;
     for (int n = 0; n < count; n += 7) {

@@ -180,7 +180,7 @@ struct allowed {
 TEST(stations, lose_and_double_nothing_when_one_is_killed_each_second) {
   if (std::system(("rm -rf " + folder + " && mkdir " + folder).c_str())) FAIL();
   const std::string path = folder + "/company.dat";
-  int db = make_company(path.c_str());
+  int db = make_company(path.c_str(), 1 << 20);
   ASSERT_GT(db, 0);
   for (int n = 0; n < tables; ++n)
     ASSERT_TRUE(make_table(db, first_table + n, ("T" + std::to_string(n)).c_str(),
