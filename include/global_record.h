@@ -152,6 +152,7 @@ struct global_record {
   char caption_text[61];
   record_buffer* menu_record;  // field 8 titles, 23 commands
   std::uint16_t no_paint_word;
+  std::atomic<PWS*> message_pws;  // its message takes the keys of the main window, null: none
   std::atomic<std::int16_t> hot_request, key_seen_state;
   std::uint32_t main_thread_id;
   std::atomic<PWS*> caret_request_pws;

@@ -87,6 +87,7 @@ struct PWS {
   std::uint16_t task_database = 0;  // changed by select_database
   heap* private_heap = nullptr;     // goes with the task, and all module blocks with it
   std::atomic<window*> task_window{}, window_copy{};
+  std::atomic<window*> message_window{};  // of a message that is too large for task_window, and waits
   std::uint32_t window_style = 0, design_width = 0, design_height = 0;
   std::int32_t popup_rect[4] = {};                 // left, top, right, bottom in the main window
   char caption[200] = {}, first_caption[61] = {};  // of the window; the second from when it was made

@@ -8,6 +8,7 @@
 #include "platform/code_page.h"
 #include "record/check.h"
 #include "record/record.h"
+#include "screen/screen.h"
 
 static void say(const char* text) { std::printf("%s\n", to_utf8(text).c_str()); }
 
@@ -55,7 +56,12 @@ static int make_company(const char* folder) {
   std::filesystem::create_directories(place, failed);
   if (failed) return std::printf("%s: %s\n", folder, failed.message().c_str()), 1;
   if (std::filesystem::exists(file)) return std::printf("%s is there already.\n", file.c_str()), 1;
-  const bool made = new_company(from_utf8(file.c_str()).c_str(), from_utf8(name.c_str()).c_str());
+  const std::string path = from_utf8(file.c_str());
+  bool made = new_company(path.c_str(), from_utf8(name.c_str()).c_str());
+  if (const int db = made ? kelopen(path.c_str()) : 0) {
+    made = store_color_schemes(db);
+    kelclose(db);
+  }
   say_messages();
   std::printf(made ? "%s is ready.\n" : "%s can't be made.\n", file.c_str());
   return !made;
@@ -74,6 +80,8 @@ int run_command(int count, char** words) {
   if (count < 2 || words[1][0] != '-') return -1;
   for (auto& c : commands)
     if (count == 3 && !std::strcmp(words[1], c.word)) return c.run(words[2]);
+  std::printf("kelmar [COMPANY]  opens the main window\n");
+  std::printf("kelmar --script FILE [COMPANY]  plays a session and checks it\n");
   for (auto& c : commands) std::printf("kelmar %s %s  %s\n", c.word, c.argument, c.what);
   return 2;
 }

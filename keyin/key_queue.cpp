@@ -42,6 +42,7 @@ bool take_key(PWS* task, queued_key* k) {
     *k = read_at(task, 0);
     remove_at(task, 0);
     if (!k->code) continue;
+    task->lower(flag::waiting_for_keys);
     if (is_mouse(k->code)) {
       task->mousex = k->x;
       task->mousey = k->y;

@@ -11,6 +11,7 @@
 #include "store.h"
 #include "textops/textops.h"
 
+[[gnu::weak]] void database_opened(int slot);
 [[gnu::weak]] void database_closed(int slot);
 
 extern "C" [[gnu::visibility("hidden")]] void* __dso_handle;
@@ -173,6 +174,7 @@ int kelopen(const char* given) {
   text_copy_max(global.shared_text(), path, 499);
   if (slot == company_slot && !global.data_drive[0] && path[1] == ':')
     std::snprintf(global.data_drive, sizeof global.data_drive, "%.2s", path);
+  if (database_opened) database_opened(slot);
   return slot;
 }
 

@@ -99,6 +99,10 @@ void report_missing(const char* name) {
 }
 
 void drop_tables(int db) {
+  for (auto& slots : global.tables) {
+    for (mem_block* index : slots[db].index) mem_free(index);
+    slots[db] = {};
+  }
   for (open_table& t : tables[db]) drop(t);
   for (int n : {1, 2}) {
     mem_free(global.slots[db].dd_index[n]);

@@ -83,7 +83,7 @@ void paint_name(device_context* dc, const box& all, int top) {
   constexpr const char* name = "Quorvald";
   style_of(dc).face = find_font({.height = scaled(54)});
   style_of(dc).ink = name_ink;
-  put_text(dc, (all.width - width_of(dc, name)) / 2, top + (all.depth - top - scaled(54)) / 2, name);
+  put_text(dc, (all.width - width_of(dc, name)) / 2, top + (all.depth - top) / 6, name);
 }
 
 void paint_strip(device_context* dc, int width, int depth) {
@@ -98,7 +98,6 @@ void paint_strip(device_context* dc, int width, int depth) {
 }
 
 void paint_main_window() {
-  if (borrower_of_main_window()) return;
   const box all = place_of(global.main_window);
   device_context* dc = global.main_window_dc;
   const paint_scope together(dc);
@@ -185,7 +184,7 @@ void use_menu(const user_input& i) {
 }
 
 void take_input(window*, const user_input& i) {
-  if (pass_to_borrower(i)) return;
+  if (queue_for_message(i)) return;
   if (held && i.code != key::mouse_move)
     kept_inputs.push_back(i);
   else
@@ -196,13 +195,12 @@ void take_input(window*, const user_input& i) {
 
 bool open_main_window(std::function<void()> close_asked) {
   const box desktop = desktop_place();  // the frame needs room too
-  window* w = open_window(
-      {.title = "Quorvald",
-       .width = std::min(scaled(1180), desktop.width * 19 / 20),
-       .depth = std::min(scaled(806), desktop.depth * 9 / 10)},
-      {.input = take_input,
-       .resized = [](window*) { borrower_of_main_window() ? resize_borrower() : paint_main_window(); },
-       .close_asked = [close_asked](window*) { close_asked(); }});
+  window* w = open_window({.title = "Quorvald",
+                           .width = std::min(scaled(1180), desktop.width * 19 / 20),
+                           .depth = std::min(scaled(806), desktop.depth * 9 / 10)},
+                          {.input = take_input,
+                           .resized = [](window*) { paint_main_window(); },
+                           .close_asked = [close_asked](window*) { close_asked(); }});
   if (!w) return false;
   global.main_window = global.command_window = w;
   global.main_window_dc = create_window_context(w);

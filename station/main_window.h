@@ -1,5 +1,4 @@
-// The main window: a board with all that can be opened, and the windows that are open. A task may borrow it
-// before there is a menu, as the sign-on does.
+// The main window: a board with all that can be opened, and the windows that are open.
 #pragma once
 #include <functional>
 #include <string>

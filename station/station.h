@@ -15,7 +15,7 @@
 #include "pws.h"
 
 enum class window_command {
-  make = 200,      // as large as design_width and design_height say, or in popup_rect; sets the zoom
+  make = 200,      // as large as design_width and design_height say, or in popup_rect; raises window_made
   close = 202,     // also clears task_window when the window is gone already
   activate = 206,  // only when it has opened and when the user asks
   cursor = 207,    // the mouse pointer: a mouse_shape
@@ -36,3 +36,8 @@ void refresh_task_dc(PWS*);        // gives the task contexts on its window wher
 void serve_caret_request();        // the one of the global record; on the main thread
 void forget_pws(PWS*, int later);  // it is about to go: drops whatever points to it
 void paint_background_hook(device_context*);
+
+// Whose screen has the input; null: the main window itself. It's a hint for scripts: the task may end at any
+// time, except while it waits for keys.
+PWS* front_task();
+bool waits_for_keys(PWS*);  // and has taken all that came

@@ -12,7 +12,5 @@ struct task_caption {
 };
 std::vector<task_caption> task_captions();  // in the order in which they opened
 
-// The task that shows its screen in the main window, null: none.
-PWS* borrower_of_main_window();
-bool pass_to_borrower(const user_input&);
-void resize_borrower();
+bool queue_for_message(const user_input&);  // a message over the main window takes it
+bool ask_last_task_to_end();                // the one that opened last; false: none is open

@@ -1,5 +1,6 @@
 // The windows of the tasks.
 #include <deque>
+#include <utility>
 #include "global_record.h"
 #include "keyin/key_queue.h"
 #include "main_window.h"
@@ -145,28 +146,29 @@ window_request as_screen(const PWS* task) {
       .owner = global.main_window};
 }
 
+window* window_for(PWS* task) {
+  const bool popup = task->has(flag::is_popup) && task->popup_rect[2] > task->popup_rect[0];
+  window_request wanted = popup ? as_popup(task) : as_screen(task);
+  wanted.title = task->first_caption;
+  window* made = open_window(wanted, {.input = window_input,
+                                      .resized = window_resized,
+                                      .close_asked = window_close_asked,
+                                      .activated = window_activated});
+  lock_scope hold(views_lock);
+  views.push_back({made, task});
+  return made;
+}
+
 void make_window(PWS* task) {
   if (!task->design_width || !task->design_height) {
     task->design_width = global.base_width;
     task->design_height = global.base_height;
   }
-  const bool popup = task->has(flag::is_popup) && task->popup_rect[2] > task->popup_rect[0];
-  window_request wanted = popup ? as_popup(task) : as_screen(task);
-  text_copy_max(task->first_caption, *global.caption_text ? global.caption_text : task->screen_name, 60);
-  const std::string title = *task->caption ? task->caption : task->first_caption;
-  wanted.title = title.c_str();
-  window* made = task->task_window ? task->task_window.load()
-                                   : open_window(wanted, {.input = window_input,
-                                                          .resized = window_resized,
-                                                          .close_asked = window_close_asked,
-                                                          .activated = window_activated});
-  {
-    lock_scope hold(views_lock);
-    if (!task_of(made)) views.push_back({made, task});
-    global.home_pws = task;
-  }
-  task->task_window = made;
-  fit_zoom(task, made);
+  text_copy_max(task->first_caption, *task->caption ? task->caption : task->screen_name,
+                sizeof task->first_caption - 1);
+  if (!task->task_window) task->task_window = window_for(task);
+  global.home_pws = task;
+  fit_zoom(task, task->task_window);
   refresh_task_dc(task);
   task->raise(flag::window_made);
   wake(&task->paint_flags);
@@ -175,7 +177,7 @@ void make_window(PWS* task) {
 
 void drop_contexts(PWS* task) {
   for (device_context* dc : {task->window_dc, task->measure_dc})
-    if (dc && dc != global.main_window_dc) destroy_context(dc);
+    if (dc) destroy_context(dc);
   task->window_dc = task->output_dc = task->buffer_dc = task->measure_dc = nullptr;
 }
 
@@ -185,7 +187,7 @@ void close_task_window(PWS* task) {
     lock_scope hold(views_lock);
     std::erase_if(views, [&](auto& v) { return v.task == task; });
   }
-  if (w && w != global.main_window) close_window(w);
+  close_window(w);
   drop_contexts(task);
   task->task_window = nullptr;
   wake(&task->task_window);
@@ -197,7 +199,10 @@ void carry_out(PWS* task, window_command command, int argument) {
   switch (command) {
     case window_command::make: make_window(task); break;
     case window_command::close: close_task_window(task); break;
-    case window_command::activate: activate_window(w); break;
+    case window_command::activate:
+      global.home_pws = task;
+      activate_window(w);
+      break;
     case window_command::cursor: set_mouse_shape(w, static_cast<mouse_shape>(argument)); break;
     case window_command::show: break;  // the screen follows each change of the picture by itself
   }
@@ -272,7 +277,7 @@ void set_task_caption(PWS* task, const char* text) {
     title = *text ? text : task->first_caption;
   }
   window* w = task->task_window;
-  if (!w || w == global.main_window) return;
+  if (!w) return;
   set_title(w, title.c_str());
   post_to_main(windows_changed);
 }
@@ -286,23 +291,52 @@ std::vector<task_caption> task_captions() {
   return all;
 }
 
-// The main window, lent to a task ---------------------------------------------------------------------------
+// For scripts, and for the end -----------------------------------------------------------------------------
 
-PWS* borrower_of_main_window() {
-  lock_scope hold(global.use_count_lock);
-  PWS* task = global.main_window ? global.workspace_list : nullptr;
-  while (task && task->task_window != global.main_window) task = task->next_pws;
-  return task;
-}
-
-bool pass_to_borrower(const user_input& i) {
-  PWS* task = borrower_of_main_window();
+bool queue_for_message(const user_input& i) {
+  PWS* task = global.message_pws;
   if (task) queue_input(task, i);
   return task;
 }
 
-void resize_borrower() {
-  if (PWS* task = borrower_of_main_window()) ask_to_refit(task);
+PWS* front_task() {
+  {
+    lock_scope hold(views_lock);
+    if (!views.empty()) {
+      const auto home =
+          std::find_if(views.begin(), views.end(), [](auto& v) { return v.task == global.home_pws; });
+      PWS* task = home == views.end() ? views.back().task : home->task;
+      while (task->waiting_for_child && task->child_pws && task->child_pws.load()->task_window)
+        task = task->child_pws;
+      return task;
+    }
+  }
+  return nullptr;
+}
+
+bool waits_for_keys(PWS* task) {
+  lock_scope hold(task->key_lock);
+  return task->has(flag::waiting_for_keys) && !task->key_count && !task->script_mode;
+}
+
+// A screen that doesn't care for F9 has nothing to ask: it's closed.
+bool ask_last_task_to_end() {
+  constexpr int most_tries = 3;
+  static PWS* asked = nullptr;
+  static int tries = 0;
+  PWS* task = nullptr;
+  {
+    lock_scope hold(views_lock);
+    if (!views.empty()) task = views.back().task;
+  }
+  if (std::exchange(asked, task) != task) tries = 0;
+  if (!task) return false;
+  if (tries && !waits_for_keys(task)) return true;
+  if (++tries > most_tries) task->raise(flag::closed);
+  task->quit_requested = true;
+  if (window* w = task->task_window) activate_window(w);
+  signal_event(task->key_event);
+  return true;
 }
 
 // Ends -----------------------------------------------------------------------------------------------------

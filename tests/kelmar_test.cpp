@@ -1,13 +1,19 @@
-// The main program without a display: windows and keys of the tasks.
+// The main program without a display: windows, keys and messages of the tasks, and whole sessions.
 #include <gtest/gtest.h>
+#include <unistd.h>
+#include <filesystem>
 #include <thread>
+#include "alerts/alerts.h"
+#include "exports.h"
 #include "global_record.h"
 #include "keyin/key_queue.h"
 #include "platform/main_thread.h"
+#include "record/record.h"
 #include "screen/screen.h"
 #include "screen/workspace.h"
 #include "station/main_window.h"
 #include "station/station.h"
+#include "station/tables.h"
 
 namespace {
 
@@ -29,7 +35,8 @@ struct station : testing::Test {
   }
 
   // What a task does, while the main thread serves it.
-  void on_task(const std::function<void()>& work) {
+  void on_task(
+      const std::function<void()>& work, const std::function<void()>& meanwhile = [] {}) {
     std::atomic<bool> done{false};
     std::thread thread([&] {
       task = CreatePWS(nullptr);
@@ -37,7 +44,10 @@ struct station : testing::Test {
       work();
       done = true;
     });
-    while (!done) serve_events(20);
+    while (!done) {
+      serve_events(20);
+      meanwhile();
+    }
     thread.join();
   }
   void open_task_window() {
@@ -102,6 +112,57 @@ TEST_F(station, the_request_of_a_task_that_is_gone_is_served) {
   EXPECT_FALSE(global.caret_request_pws);
 }
 
+TEST_F(station, what_is_typed_ahead_answers_a_question) {
+  on_task([&] {
+    open_task_window();
+    window* w = task->task_window;
+    send_text(w, "xn");
+    EXPECT_EQ(ask_yes_no(0, "Print it"), 0);
+    send_key(w, "Return");
+    EXPECT_EQ(ask_yes_no(0, "Print it"), 1);
+    send_key(w, "Return");
+    EXPECT_EQ(ask_yes_no(message::caution, "Delete it"), 0);
+    send_key(w, "Esc");
+    EXPECT_EQ(show_alert(4, "Disk full"), 0);
+
+    char answer[20] = "old";
+    send_text(w, "12a.5");
+    send_key(w, "Return");
+    EXPECT_TRUE(ask_text(0x80000, "Amount:", 0, 0, answer, "0123456789.", 19));
+    EXPECT_STREQ(answer, "12.5");
+    send_text(w, "xp");
+    EXPECT_TRUE(ask_text(0, "{F}ile or {P}rint *", 0, 0, answer, "FP", 19));
+    EXPECT_STREQ(answer, "P");
+    close_task_window();
+  });
+}
+
+TEST_F(station, a_button_is_chosen_with_the_mouse) {
+  int answer = -1;
+  bool clicked = false;
+  const auto click_no = [&] {  // the marked button is the only thing in its colour
+    if (clicked || !task || !task->has(flag::waiting_for_keys)) return;
+    picture* p = take_window_picture(task->task_window);
+    const box all = extent_of(p);
+    for (int n = all.width * all.depth - 1; n >= 0 && !clicked; --n)
+      if ((pixels_of(p)[n] & 0xFFFFFF) == 0x2463B0 && n % all.width > 20) {
+        send_mouse(task->task_window, key::mouse_down, n % all.width - 4, n / all.width - 4);
+        send_mouse(task->task_window, key::mouse_up, n % all.width - 4, n / all.width - 4);
+        clicked = true;
+      }
+    destroy_picture(p);
+  };
+  on_task(
+      [&] {
+        open_task_window();
+        answer = ask_yes_no(message::caution, "Delete it");
+        close_task_window();
+      },
+      click_no);
+  EXPECT_TRUE(clicked);
+  EXPECT_EQ(answer, 0);
+}
+
 TEST(key_queue, holds_keys_in_their_order_and_one_move_of_the_mouse) {
   const auto task = std::make_unique<PWS>();
   put_key(task.get(), {.code = key::mouse_move, .x = 1});
@@ -115,6 +176,39 @@ TEST(key_queue, holds_keys_in_their_order_and_one_move_of_the_mouse) {
   EXPECT_TRUE(take_key(task.get(), &k));
   EXPECT_EQ(task->mousex, 9);
   EXPECT_FALSE(take_key(task.get(), &k));
+}
+
+TEST(registry, has_every_function_that_a_screen_is_bound_to) {
+  const std::filesystem::path build =
+      std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
+  const int library = kelopen((build / "bin/QUORVALD.LIB").c_str());
+  ASSERT_TRUE(library);
+  EXPECT_GT(missing_functions(library), 0) << "nothing is loaded yet";
+  load_modules((build / "modules").c_str());
+  EXPECT_EQ(missing_functions(library), 0);
+  kelclose(library);
+}
+
+// Each script is a session of the program itself on a new company.
+TEST(sessions, go_as_their_scripts_say) {
+  const std::filesystem::path build =
+      std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
+  const std::filesystem::path room =
+      std::filesystem::temp_directory_path() / ("sessions" + std::to_string(getpid()));
+  const std::string kelmar = (build / "bin/kelmar").string();
+  int played = 0;
+  for (const auto& script : std::filesystem::directory_iterator(build.parent_path() / "tests/scripts")) {
+    if (script.path().extension() != ".script") continue;
+    ++played;
+    std::filesystem::remove_all(room);
+    std::filesystem::create_directories(room);
+    const std::string start = "cd '" + room.string() + "' && XDG_CONFIG_HOME=. timeout 120 '" + kelmar + "' ";
+    ASSERT_EQ(std::system((start + "--new-company . >log 2>&1 || (cat log; exit 1)").c_str()), 0);
+    EXPECT_EQ(std::system((start + "--script '" + script.path().string() + "' \"$PWD/company.dat\"").c_str()),
+              0);
+  }
+  std::filesystem::remove_all(room);
+  EXPECT_GT(played, 0);
 }
 
 }

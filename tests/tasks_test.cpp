@@ -296,6 +296,7 @@ TEST_F(tasks, a_refused_text_keeps_the_cursor) {
 TEST_F(tasks, a_function_that_throws_ends_only_its_task) {
   PWS *other = open("SAMPLE"), *host = open("HOST");
   put_key(host, {key::f6});
+  put_key(host, {key::enter});  // the report is read
   EXPECT_TRUE(serve_until([=] { return host->has(flag::ended) && !host->task_window; }));
   EXPECT_EQ(take_shown().size(), 1u);
   type(other, "<13><13>Miller<13>");

@@ -125,8 +125,9 @@ int screen_scale() {
 }
 
 box desktop_place() {
-  QRect free(0, 0, 1024, 768);
+  QRect free(0, 0, 1920, 1080);
   call_on_main([&] {
+    if (QGuiApplication::platformName() == "offscreen") return;  // it has room for any window
     if (const QScreen* screen = QGuiApplication::primaryScreen()) free = screen->availableGeometry();
   });
   return {free.x(), free.y(), free.width(), free.height()};
@@ -192,6 +193,7 @@ bool was_pressed(std::uint16_t code) {
 
 void ring_bell() {
   post_to_main([] {
+    if (QGuiApplication::platformName() != "xcb") return;
     const auto* x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
     if (!x11 || !x11->connection()) return;  // there is no display
     static void* const library = dlopen("libxcb.so.1", RTLD_LAZY);

@@ -1,10 +1,12 @@
 // What the system tells the user and asks, the log, and reports of crashes.
 //
 // Texts have markup. A line ends at 0xFE, CR, LF or CR LF, and but for show_alert at a single backslash.
-// Without a window, messages only go to the log, and questions take the answers that a script gave
-// beforehand; without one the answer is No, or Esc.
+// Boxes stand over the task's window, or over the main window when it has none. Without either, messages only
+// go to the log, and a question without an answer from answer_next is answered with No, or Esc.
 #pragma once
 #include "mem_block.h"
+
+struct PWS;
 
 // Message boxes.
 namespace alert {
@@ -22,7 +24,8 @@ int show_message(std::uint32_t flags, const char* text, int row, int column, con
 int show_notice(const char* text, int row, int column, int kind);
 int show_prompt_message(std::uint32_t flags, int row, int column, const char* text, int prompt = 0,
                         int line = 0);
-int alert_state(int choice_clicked = 0);  // not 0: a message of the task waits for its user
+int alert_state(int choice_clicked = 0);  // not 0: a message stands over the task's window
+void close_message(PWS*);                 // the one that stands, pinned or not (unhelp)
 
 // Questions. 1 yes, 0 no, 3 the third answer.
 int ask_yes_no(std::uint32_t flags, const char* question, int row = 0, int column = 0);
@@ -33,14 +36,19 @@ int ask_yes_no2(std::uint32_t flags, const char* question, int row = 0, int colu
 int ask_text(std::uint32_t flags, const char* question, int row, int column, char* answer,
              const char* allowed, std::size_t answer_max = 2048);
 
-// For scripts and tests: answers for the next questions, as they would be typed: "Y", "12.50", "" for Enter,
-// "\x1B" for Esc; and what was shown since the last look, at most 100 texts, without markup.
+// For scripts and tests: answers for the next questions, which then don't appear, as they would be typed:
+// "Y", "12.50", "" for Enter, "\x1B" for Esc; and what was shown since the last look, at most 100 texts,
+// without markup.
 void answer_next(const char* typed);
+enum class answer_kind : std::uint8_t { none, any_key, choice, text };
 struct shown_text {
   std::uint32_t flags;
-  std::string text;  // its lines end with '\n' but for the last
+  std::string text;                        // its lines end with '\n' but for the last
+  answer_kind awaits = answer_kind::none;  // of the user, in a box
 };
 std::vector<shown_text> take_shown();
+
+std::string as_plain_text(const char* text);  // without markup, its lines end with '\n' but for the last
 
 // The log of this workstation, kelmar.log in the configuration folder. Never give it a secret.
 void log_line(const char* text);

@@ -1,12 +1,52 @@
-// Sign-on, rights and named options.
+// Who may sign on, what he may do, and what the company or he has set for the named options.
+//
+//   if (!user_has_right(area::sales, 9, may::open)) return popscreen();
+//   get_setting(nullptr, 0, "PIM", letters);
+//
+// Users stand in the table "users" of the company. The administrator holds every area and every right but the
+// limit to a salesman's own documents, which counts only when it's given expressly.
 #pragma once
 #include "mem_block.h"
 
-// The value of an option such as "PDF FOLDER", without the blanks around it; "" when it isn't set. `defaults`
-// is the company's System Defaults, null: those of the task's current database. With scope 0 the user's own
-// value comes first, with -1 only the company's counts. `out_max` is the room less the final zero. Not 0: it
-// is set.
+namespace area {
+constexpr std::uint32_t ledger = 1, purchases = 2, sales = 4, inventory = 8, payroll = 0x10,
+                        station_setup = 0x40, jobs = 0x800, balances = 0x70000, orders = 0x200000,
+                        serials = 0x400000, time_tickets = 0x800000, reports = 0x6000000,
+                        first_centre_postings = 0x8000000, administrator = 0x10000000;
+constexpr std::uint32_t seed = 0x80, agronomy = 0x100;  // of the second word
+}
+namespace may {
+constexpr std::uint32_t open = 1, file = 2, edit = 4, void_document = 8, remove = 0x10, setup = 0x20,
+                        refile = 0x40, remove_document = 0x80, own_salesman_only = 0x100, special = 0x8000;
+}
+
+// Signing on. Names don't care for letter case. A wrong name is refused like a wrong password, and after five
+// failures each try takes five seconds.
+bool has_users();
+int create_administrator(const char* user, const char* password);  // only where there are no users yet
+int sign_on(const char* user, const char* password);               // not 0: he is the user of this station
+void sign_off();
+int set_password(const char* user, const char* new_password);  // one's own, or as administrator
+
+// Rights of the user. Refusals tell him, unless the task is quiet. One of the areas, and of the rights, is
+// enough.
+int user_has_module(std::uint32_t areas);
+int user_has_module2(int word, std::uint32_t areas);  // of a further word: 1
+int user_has_right(std::uint32_t areas, int function, std::uint32_t right);
+
+// Named options, in any letter case. Not 0: there is a value. `defaults` is the company's settings record,
+// null: the one of the task's database. Scope 0 takes the user's own value when he has one, -1 only the
+// company's. `out` takes out_max + 1 bytes.
 int get_setting(const record_buffer* defaults, int scope, const char* keyword, char* out,
                 std::size_t out_max = 99);
+int put_setting(int database, const char* keyword, const char* value);  // as administrator; "" removes it
 
-void database_closed(int slot);  // forgets what is kept of that database
+// Passwords that people type are kept as salted hashes of at most 99 characters. Callers wipe what was typed.
+int hash_password(const char* typed, char* out, std::size_t out_max);
+int password_matches(const char* stored, const char* typed);
+
+// Passwords that the program has to send on lie in a file of their own beside the task's database.
+int get_secret(const char* key, char* out, std::size_t out_max);
+int put_secret(const char* key, const char* value);
+
+void database_closed(int slot);

@@ -18,6 +18,9 @@ static constexpr struct {
                 {"EAN-13", "BARCODE UPC"},          {"CODE39", "BARCODE 39"}, {"CODE128", "BARCODE 128"},
                 {"CODEPDF417", "BARCODE PDF417,12"}};
 
+// Secrets lie in a file of their own; among the options stands only a note.
+static bool is_secret(const char* keyword) { return !text_compare_nocase(keyword, "CC PASSWORD"); }
+
 static bool is_keyword(const char* line, const char* keyword, int length) {
   return !text_compare_n_nocase(line, keyword, length) && line[length] == '=';
 }
@@ -50,6 +53,7 @@ static record_ptr user_record() {
 
 int get_setting(const record_buffer* company, int scope, const char* keyword, char* out,
                 std::size_t out_max) {
+  if (is_secret(keyword)) return get_secret(keyword, out, out_max);
   std::string value;
   if (scope == 0) value = value_in(user_record().get(), users::text::settings, keyword);
   if (value.empty()) {
@@ -61,4 +65,23 @@ int get_setting(const record_buffer* company, int scope, const char* keyword, ch
     if (value.empty() && !text_compare_nocase(b.keyword, keyword)) value = b.value;
   text_copy_max(out, value.c_str(), static_cast<int>(out_max));
   return !value.empty();
+}
+
+int put_setting(int database, const char* keyword, const char* value) {
+  if (!user_has_right(area::administrator, 0, may::special)) return 0;
+  if (is_secret(keyword)) {
+    if (!put_secret(keyword, value)) return 0;
+    if (*value) value = "(kept apart)";
+  }
+  record_ptr r(rconel(database, defaults::record));
+  if (!r) return 0;
+  constexpr int options = defaults::text::options;
+  const int count = occ_count(r.get(), options), length = static_cast<int>(std::strlen(keyword));
+  int n = 1;
+  while (n <= count && !is_keyword(occ_text(r.get(), options, n), keyword, length)) ++n;
+  if (*value)
+    occ_put_text2(r.get(), options, n, (std::string(keyword) + '=' + value).c_str());
+  else if (n <= count)
+    occ_delete(r.get(), options, n);
+  return rcwrtd(database, r) != 0;
 }

@@ -61,9 +61,8 @@ void put_data(screen_prompt& p, int x, int y, int width, int depth, std::uint64_
   p.data.text_x = padding;
 }
 
-bool is_seen(const screen_prompt& p) {
-  return !(p.flags & prompt_flag::hidden) && (!p.caption.empty() || !p.picture.empty());
-}
+// A hidden field has its place: a function may show it.
+bool has_place(const screen_prompt& p) { return !p.caption.empty() || !p.picture.empty(); }
 
 std::string capitals(std::string text) {
   for (char& c : text)
@@ -214,7 +213,7 @@ void layout::place_cells(screen_block& block) {
   std::set<std::pair<int, int>> taken;
   int row = 1, column = 1;
   for (screen_prompt& p : block.prompts) {
-    if (!is_seen(p)) continue;
+    if (!has_place(p)) continue;
     if (!p.row) {
       while (column > block.columns || taken.count({row, column}))
         if (++column > block.columns) ++row, column = 1;
@@ -248,20 +247,20 @@ void layout::place_fields(screen_block& block, int x, int y) {
     return left[p.column + p.span] - column_gap - data_left(p.column);
   };
   for (const screen_prompt& p : block.prompts) {
-    if (!is_seen(p)) continue;
+    if (!has_place(p)) continue;
     captions[p.column] = std::max(captions[p.column], width_of(p.caption));
     if (p.span == 1) data[p.column] = std::max(data[p.column], data_width(p));
   }
   set_columns();
   for (const screen_prompt& p : block.prompts)
-    if (is_seen(p) && room(p) < data_width(p)) {
+    if (has_place(p) && room(p) < data_width(p)) {
       data[p.column + p.span - 1] += data_width(p) - room(p);
       set_columns();
     }
 
   last = {x, y, 0, 0};
   for (screen_prompt& p : block.prompts) {
-    if (!is_seen(p)) continue;
+    if (!has_place(p)) continue;
     const int top = y + (p.row - 1) * row_depth;
     const int width = p.span > 1 ? room(p) : data_width(p), data_x = data_left(p.column);
     if (!p.caption.empty()) {
@@ -281,7 +280,7 @@ void layout::place_fields(screen_block& block, int x, int y) {
 void layout::place_under(screen_block& block, const screen_prompt& column, int y) {
   last = {column.data.x, y, column.data.width, 0};
   for (screen_prompt& p : block.prompts) {
-    if (!is_seen(p)) continue;
+    if (!has_place(p)) continue;
     const int width = width_of(p.caption), top = y + last.depth;
     if (data_width(p) > column.data.width) fail(p.line, "this field is wider than its column");
     put_data(p, column.data.x, top, column.data.width, field_depth, 0);
@@ -316,7 +315,7 @@ void layout::place_lines(screen_block& block, int x, int y) {
     p.lines = block.lines;
     p.limit = block.limit;
     p.flags |= prompt_flag::list_column;
-    if (!is_seen(p)) continue;
+    if (!has_place(p)) continue;
     needed += std::max(data_width(p), width_of(p.caption) + 2 * padding + 2);
     wide += !p.span;
   }
@@ -326,7 +325,7 @@ void layout::place_lines(screen_block& block, int x, int y) {
   const int head = static_cast<int>(screen.prompts.size()) + 1, left = x;
   for (screen_prompt& p : block.prompts) {
     p.group = head;
-    if (is_seen(p)) {
+    if (has_place(p)) {
       const int width = std::max(data_width(p), width_of(p.caption) + 2 * padding + 2) +
                         (p.span || rest < 0 ? 0 : rest / wide);
       p.box = {x, y, width, heading_depth, 0, 0, 1, 0, heading_look};

@@ -1,0 +1,417 @@
+#include "script.h"
+#include <cctype>
+#include <fstream>
+#include "alerts/alerts.h"
+#include "corekit/corekit.h"
+#include "global_record.h"
+#include "platform/code_page.h"
+#include "platform/main_thread.h"
+#include "prompt_entry.h"
+#include "rightskit/rightskit.h"
+#include "screen/screen.h"
+#include "screen/workspace.h"
+#include "slotio/slotio.h"
+#include "station/start.h"
+#include "station/station.h"
+#include "tables/screen.h"
+#include "textops/textops.h"
+
+static global_record& global = *get_global_record();
+
+namespace {
+
+constexpr std::uint32_t patience = 10'000;
+
+std::string script_name;
+std::vector<std::string> steps;
+std::atomic<int> result{1};
+
+// Texts of the script are UTF-8, those of the system Windows-1252.
+struct failure {
+  std::string why;
+};
+[[noreturn]] void fail(const std::string& why) { throw failure{why}; }
+
+std::string trimmed(const std::string& text) {
+  const std::size_t from = text.find_first_not_of(" \t\r");
+  return from == std::string::npos ? "" : text.substr(from, text.find_last_not_of(" \t\r") + 1 - from);
+}
+
+std::vector<std::string> parted(const std::string& text, const std::string& by) {
+  std::vector<std::string> parts;
+  for (std::size_t at = 0; at <= text.size();) {
+    const std::size_t end = std::min(text.find(by, at), text.size());
+    parts.push_back(trimmed(text.substr(at, end - at)));
+    at = end + by.size();
+  }
+  return parts;
+}
+
+bool same(const std::string& a, const std::string& b) { return !text_compare_nocase(a.c_str(), b.c_str()); }
+
+// Where the user is
+// --------------------------------------------------------------------------------------------
+
+// Works for the task in front while it waits for keys; nothing of it changes meanwhile.
+struct front {
+  PWS* task = front_task();
+  window* shown = !task                  ? global.main_window
+                  : task->message_window ? task->message_window.load()
+                                         : task->task_window.load();
+  bool ready() const {
+    if (task) return waits_for_keys(task);
+    return global.global_flags & state_bit::menu_running || global.message_pws;
+  }
+};
+
+front wait_for_front() {
+  const std::uint32_t start = clock_ms();
+  for (;;) {
+    const front f;
+    if (f.ready()) return f;
+    if (clock_ms() - start > patience)
+      fail(f.task ? std::string("the screen ") + f.task->screen_name + " doesn't wait for keys"
+                  : "there is no window");
+    thread_sleep(2);
+  }
+}
+
+// What is looked at may need its time. `look` gives "" when all is well, else what was there instead.
+void wait_until_seen(const std::function<std::string(const front&)>& look) {
+  const std::uint32_t start = clock_ms();
+  for (;;) {
+    const std::string instead = look(wait_for_front());
+    if (instead.empty()) return;
+    if (clock_ms() - start > patience) fail(instead);
+    thread_sleep(5);
+  }
+}
+
+// Messages
+// -----------------------------------------------------------------------------------------------------
+
+std::vector<shown_text> shown;  // and not yet mentioned
+
+const std::vector<shown_text>& messages() {
+  for (shown_text& s : take_shown()) shown.push_back(std::move(s));
+  return shown;
+}
+
+void no_message_waits() {
+  for (const shown_text& s : messages())
+    if (s.awaits != answer_kind::none) fail("a message is there: " + to_utf8(s.text));
+}
+
+answer_kind awaited = answer_kind::none;  // by the message that was mentioned last
+
+void expect_message(const std::string& text) {
+  const std::string wanted = from_utf8(text);
+  const std::uint32_t start = clock_ms();
+  for (;;) {
+    const auto& all = messages();
+    for (std::size_t n = 0; n < all.size(); ++n) {
+      if (!text_find_nocase(all[n].text.c_str(), wanted.c_str())) continue;
+      awaited = all[n].awaits;
+      shown.erase(shown.begin(), shown.begin() + static_cast<long>(n) + 1);
+      return;
+    }
+    if (clock_ms() - start > patience)
+      fail(all.empty() ? "there was no message" : "the message was: " + to_utf8(all.back().text));
+    thread_sleep(5);
+  }
+}
+
+void answer(const std::string& text) {
+  const front f = wait_for_front();
+  if (!text.empty()) send_text(f.shown, text.c_str());
+  if (text.empty() || awaited == answer_kind::text) send_key(f.shown, "Return");
+  awaited = answer_kind::none;
+}
+
+// Places
+// -------------------------------------------------------------------------------------------------------
+
+struct field_place {
+  int prompt, line;
+};
+
+// "QO:2". For the calling task, which is bound to the front one.
+field_place find_field(const std::string& name) {
+  const std::size_t colon = name.find(':');
+  const int prompt = find_label(name.substr(0, colon).c_str());
+  if (!prompt) fail("the screen has no field " + name);
+  return {prompt, colon == std::string::npos ? 1 : std::max(std::atoi(name.c_str() + colon + 1), 1)};
+}
+
+int find_caption(const std::string& caption) {
+  const record_buffer* definition = current_pws()->screen_record;
+  const int count = occ_count(definition, screen::text::patch_text);
+  for (int n = 1; n <= count; ++n)
+    if (same(as_plain_text(occ_text(definition, screen::text::patch_text, n)).substr(0, 100),
+             from_utf8(caption)))
+      return n;
+  return 0;
+}
+
+struct point {
+  int x, y;
+};
+
+point middle(const prompt_descriptor& d) { return {d.x + d.width / 2, d.y + d.depth / 2}; }
+
+point place_named(const std::string& name) {
+  if (int x, y; std::sscanf(name.c_str(), "%d,%d", &x, &y) == 2) return {x, y};
+  const front f = wait_for_front();
+  if (!f.task) fail("no screen is open");
+  const pws_scope as(f.task);
+  if (const int button = find_caption(name)) return middle(as.task->entry(button)->patch);
+  const field_place field = find_field(name);
+  const prompt_entry& p = *as.task->entry(field.prompt);
+  const int lines = std::max<int>(p.lines_shown, 1), row = field.line - std::max<int>(p.top_line, 1);
+  if (row < 0 || row >= lines)
+    fail("line " + std::to_string(field.line) + " of " + name + " isn't on the screen");
+  const int inner = p.mask.depth - p.mask.frame_top - p.mask.frame_bottom;
+  return {p.mask.x + p.mask.width / 2, p.mask.y + p.mask.frame_top + inner * (2 * row + 1) / (2 * lines)};
+}
+
+void click(const std::string& place) {
+  const point at = place_named(place);
+  window* w = wait_for_front().shown;
+  send_mouse(w, key::mouse_move, at.x, at.y);
+  send_mouse(w, key::mouse_down, at.x, at.y);
+  send_mouse(w, key::mouse_up, at.x, at.y);
+}
+
+void drag(const std::string& places) {
+  const auto ends = parted(places, " to ");
+  if (ends.size() != 2) fail("drag PLACE to PLACE");
+  const point from = place_named(ends[0]), to = place_named(ends[1]);
+  window* w = wait_for_front().shown;
+  send_mouse(w, key::mouse_down, from.x, from.y);
+  for (int step = 1; step <= 5; ++step)
+    send_mouse(w, key::mouse_move, from.x + (to.x - from.x) * step / 5, from.y + (to.y - from.y) * step / 5);
+  send_mouse(w, key::mouse_up, to.x, to.y);
+}
+
+void double_click(const std::string& place) {
+  const point at = place_named(place);
+  window* w = wait_for_front().shown;
+  for (int n = 0; n < 2; ++n)
+    for (const std::uint16_t code : {key::mouse_down, key::mouse_up}) send_mouse(w, code, at.x, at.y);
+}
+
+void right_click(const std::string& place) {
+  const point at = place_named(place);
+  send_mouse(wait_for_front().shown, key::mouse_right, at.x, at.y);
+}
+
+void turn_wheel(const std::string& how) {
+  const bool up = how.starts_with("up ");
+  if (!up && !how.starts_with("down ")) fail("wheel up PLACE, or wheel down PLACE");
+  const point at = place_named(how.substr(up ? 3 : 5));
+  send_mouse(wait_for_front().shown, up ? key::wheel_up : key::wheel_down, at.x, at.y);
+}
+
+// Keys. No more than the queue of a task takes
+// -----------------------------------------------------------------
+
+void type(const std::string& text) {
+  constexpr std::size_t at_once = 8;
+  for (std::size_t at = 0; at < text.size();) {
+    std::size_t end = std::min(at + at_once, text.size());
+    while (end < text.size() && (text[end] & 0xC0) == 0x80) ++end;  // a letter stays whole
+    send_text(wait_for_front().shown, text.substr(at, end - at).c_str());
+    at = end;
+  }
+}
+
+void press_one(const std::string& name) {
+  send_key(wait_for_front().shown, name == "Enter" ? "Return" : name.c_str());
+}
+
+void press(const std::string& keys) {
+  std::string last;
+  for (const std::string& name : parted(keys, " ")) {
+    if (name.empty()) continue;
+    if (name[0] == 'x' && name.size() > 1 && std::isdigit(name[1])) {
+      for (int n = std::atoi(name.c_str() + 1); n > 1; --n) press_one(last);
+    } else {
+      press_one(last = name);
+    }
+  }
+}
+
+void enter(const std::string& texts) {
+  for (const std::string& text : parted(texts, "|")) {
+    type(text);
+    press_one("Enter");
+  }
+}
+
+// Looks
+// --------------------------------------------------------------------------------------------------------
+
+std::string text_of(PWS* task, const field_place& f) {
+  if (task->curprompt == f.prompt && std::max<int>(task->curline, 1) == f.line) return task->edit_text;
+  const char* text = occ_text(0, f.prompt, f.line);
+  return std::string(text, std::strcspn(text, "\xFF"));
+}
+
+// "1,250.00" is the same as 125000: amounts and dates are kept without their signs.
+std::string digits_of(const std::string& text) {
+  std::string digits;
+  for (const char c : text) {
+    const bool leading_zero = c == '0' && digits.find_first_not_of('-') == std::string::npos;
+    if ((std::isdigit(c) && !leading_zero) || c == '-')
+      digits += c;
+    else if (!leading_zero && !std::strchr(",./ ", c))
+      return text;
+  }
+  return digits;
+}
+
+void expect_text(const std::string& name, const std::string& wanted) {
+  wait_until_seen([&](const front& f) -> std::string {
+    if (!f.task) return "no screen is open";
+    const pws_scope as(f.task);
+    const std::string there = trimmed(text_of(as.task, find_field(name))), text = from_utf8(wanted);
+    if (there == text || (!text.empty() && !there.empty() && digits_of(there) == digits_of(text))) return "";
+    return name + (there.empty() ? " is empty" : " is " + to_utf8(there));
+  });
+}
+
+void expect(const std::string& what) {
+  if (const std::size_t sign = what.find('='); sign != std::string::npos)
+    return expect_text(trimmed(what.substr(0, sign)), trimmed(what.substr(sign + 1)));
+  if (what.ends_with(" empty")) return expect_text(trimmed(what.substr(0, what.size() - 6)), "");
+  if (what == "menu")
+    return wait_until_seen([](const front& f) -> std::string {
+      return f.task ? std::string("the screen is ") + f.task->screen_name : "";
+    });
+  if (what.starts_with("screen "))
+    return wait_until_seen([&](const front& f) -> std::string {
+      if (!f.task) return "no screen is open";
+      return same(f.task->screen_name, trimmed(what.substr(7)))
+                 ? ""
+                 : std::string("the screen is ") + f.task->screen_name;
+    });
+  if (what.starts_with("at "))
+    return wait_until_seen([&](const front& f) -> std::string {
+      if (!f.task) return "no screen is open";
+      const pws_scope as(f.task);
+      const field_place place = find_field(trimmed(what.substr(3)));
+      if (as.task->curprompt == place.prompt && std::max<int>(as.task->curline, 1) == place.line) return "";
+      const std::string label = occ_text(as.task->screen_record, screen::text::label, as.task->curprompt);
+      return "the cursor is at " + label.substr(0, label.find('\xFF')) + ":" +
+             std::to_string(as.task->curline);
+    });
+  fail("expect FIELD = TEXT, FIELD empty, at FIELD, screen NAME, or menu");
+}
+
+// The rest
+// -----------------------------------------------------------------------------------------------------
+
+void sign_on_as(const std::string& words) {
+  const auto parts = parted(words, " ");
+  if (parts.size() != 2) fail("sign on NAME PASSWORD");
+  expect("screen LOGIN");
+  const bool first = !has_users();
+  enter(parts[0] + " | " + parts[1] + (first ? " | " + parts[1] : ""));
+  expect("menu");
+}
+
+void open(const std::string& name) {
+  post_to_main([name = from_utf8(name)] { call_export("screen", "launch", name.c_str()); });
+  expect("screen " + name);
+}
+
+void resize(const std::string& size) {
+  int width = 0, depth = 0;
+  if (std::sscanf(size.c_str(), "%dx%d", &width, &depth) != 2) fail("size WIDTHxDEPTH");
+  window* w = wait_for_front().shown;
+  resize_window(w, width, depth);
+  wait_until_seen([&](const front&) -> std::string {
+    const box place = place_of(w);
+    return place.width == width && place.depth == depth ? "" : "the window keeps its size";
+  });
+}
+
+void screenshot(const std::string& file) {
+  const front f = wait_for_front();
+  picture* taken = nullptr;
+  call_on_main([&] { taken = take_window_picture(f.shown); });
+  if (!taken) fail("there's no window to be seen");
+  const std::string bytes = png_of(taken);
+  destroy_picture(taken);
+  std::ofstream out(file, std::ios::binary);
+  if (!out.write(bytes.data(), static_cast<std::streamsize>(bytes.size()))) fail(file + " can't be written");
+}
+
+void wait(const std::string& ms) { thread_sleep(static_cast<std::uint32_t>(std::atoi(ms.c_str()))); }
+void close(const std::string&) { send_close(wait_for_front().shown); }
+
+constexpr struct {
+  const char* word;
+  void (*run)(const std::string& rest);
+  bool by_message = false;  // allowed while a message waits
+} known[] = {{"sign on", sign_on_as},
+             {"open", open},
+             {"type", type},
+             {"enter", enter},
+             {"press", press},
+             {"go", click},
+             {"click", click},
+             {"double-click", double_click},
+             {"right-click", right_click},
+             {"drag", drag},
+             {"wheel", turn_wheel},
+             {"expect", expect},
+             {"message", expect_message, true},
+             {"answer", answer, true},
+             {"size", resize},
+             {"close", close},
+             {"wait", wait, true},
+             {"screenshot", screenshot, true}};
+
+void play_step(const std::string& step) {
+  for (const auto& k : known) {
+    const std::size_t length = std::strlen(k.word);
+    if (step.compare(0, length, k.word) || (step.size() > length && step[length] != ' ')) continue;
+    if (!k.by_message) no_message_waits();
+    return k.run(trimmed(step.substr(length)));
+  }
+  fail("there's no such step");
+}
+
+// A comment begins with a '#' at the start of the line or behind a blank.
+std::string without_comment(const std::string& line) {
+  if (line.starts_with('#')) return "";
+  return trimmed(line.substr(0, line.find(" #")));
+}
+
+void play(void*) {
+  std::size_t n = 0;
+  try {
+    for (; n < steps.size(); ++n)
+      if (const std::string step = without_comment(steps[n]); !step.empty()) play_step(step);
+    no_message_waits();
+    result = 0;
+  } catch (const failure& f) {
+    const std::string line = n < steps.size() ? ": " + trimmed(steps[n]) : "";
+    std::printf("%s:%zu%s\n  %s\n", script_name.c_str(), n + 1, line.c_str(), f.why.c_str());
+    std::fflush(stdout);
+  }
+  leave_station(true);
+}
+
+}
+
+bool start_script(const char* file) {
+  std::ifstream in(file);
+  if (!in) return std::printf("%s can't be read.\n", file), false;
+  script_name = file;
+  for (std::string line; std::getline(in, line);) steps.push_back(line);
+  return start_thread("script", play, nullptr);
+}
+
+int script_result() { return result; }

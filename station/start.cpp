@@ -1,0 +1,250 @@
+#include "start.h"
+#include <time.h>
+#include <unistd.h>
+#include <climits>
+#include <cstdlib>
+#include <utility>
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "corekit/corekit.h"
+#include "exports.h"
+#include "global_record.h"
+#include "platform/code_page.h"
+#include "platform/heaps.h"
+#include "platform/main_thread.h"
+#include "record/record.h"
+#include "rightskit/rightskit.h"
+#include "screen/screen.h"
+#include "screen/workspace.h"
+#include "slotio/slotio.h"
+#include "station/main_window.h"
+#include "station/station.h"
+#include "station/task_windows.h"
+#include "tables.h"
+#include "textops/textops.h"
+
+static global_record& global = *get_global_record();
+
+namespace {
+
+constexpr int design_width = 1024, design_depth = 700;  // for which screens are laid out
+
+std::string program_folder() {
+  char path[PATH_MAX];
+  const ssize_t length = readlink("/proc/self/exe", path, sizeof path);
+  const std::string program(path, std::max<ssize_t>(length, 0));
+  return program.substr(0, program.rfind('/') + 1);
+}
+
+std::string setting(const char* key, const std::string& otherwise) {
+  char text[260];
+  return get_station_setting(key, text, sizeof text) ? text : otherwise;
+}
+
+// The clock: seconds, the time as texts show it, and the day, which may change while the program runs.
+void tell_time() {
+  const time_t now = time(nullptr);
+  tm local;
+  localtime_r(&now, &local);
+  global.tick = static_cast<std::uint64_t>(now);
+  char date[9];
+  std::snprintf(date, sizeof date, "%02u%02u%04u", (local.tm_mon + 1) % 100u, local.tm_mday % 100u,
+                (local.tm_year + 1900) % 10000u);
+  global.today = static_cast<std::uint16_t>(date_text_to_day(date));
+  time_minutes_to_text(static_cast<std::uint16_t>(local.tm_hour * 60 + local.tm_min), global.time_text);
+}
+
+void fill_global_record() {
+  global.shared_heap = global.shared_heap ? global.shared_heap : create_heap();
+  global.main_thread_id = thread_id();
+  global.base_width = design_width;
+  global.base_height = design_depth;
+  global.default_font_size = global.second_font_size = 16;
+  for (auto* face : {&global.default_face, &global.second_face})
+    text_copy_max(*face, "ARIAL", sizeof *face - 1);
+  global.os_version[0] = 6;
+  global.os_version[1] = 1;
+  global.main_database = global.default_database = global.first_lookup_database = company_slot;
+  global.client_number = static_cast<std::uint32_t>(getpid());
+  if (setting("SEED", "").starts_with('Y')) global.seed_mode |= 0x80;
+  get_station_setting("STATION ID", global.station_code, sizeof global.station_code);
+  if (!*global.station_code) gethostname(global.station_code, sizeof global.station_code - 1);
+  global.default_printer_id = static_cast<std::uint32_t>(std::atoi(setting("DEFAULT PRINTER", "0").c_str()));
+  const auto folder = [](const char* key, auto& member) {
+    std::string path = setting(key, "");
+    if (!path.empty() && !path.ends_with('/')) path += '/';
+    text_copy_max(member, path.c_str(), sizeof member - 1);
+  };
+  folder("DATA FOLDER", global.base_folder);
+  folder("ALTERNATIVE FOLDER", global.alternative_folder);
+  tell_time();
+}
+
+bool open_databases(std::string company) {
+  if (company.empty()) company = setting("DATABASE", usual_company());
+  const std::string library = setting("SYSTEM LIBRARY", from_utf8(program_folder()) + "QUORVALD.LIB");
+  if (!kelopen(library.c_str())) return false;
+  const std::string old_library = library.substr(0, library.rfind('/') + 1) + "PRAXTON.LIB";
+  if (disk_exists(old_library.c_str())) kelopen(old_library.c_str());
+  if (kelopen(company.c_str()) != company_slot) return false;
+  make_tmpidx_lib();
+  keep_tables();
+  read_company_settings();
+  missing_functions(library_slot);
+  return true;
+}
+
+// What was shown so far went to the log only.
+void tell_failure(bool headless) {
+  std::string text = "The company can't be opened.";
+  for (const shown_text& s : take_shown()) text += '\n' + s.text;
+  std::fprintf(stderr, "%s\n", to_utf8(text).c_str());
+  if (!headless && open_main_window([] {})) show_alert(4, text.c_str());
+}
+
+// Ending
+// -----------------------------------------------------------------------------------------------------
+
+int leaving = 0;  // the timer that looks after the tasks on their way out
+bool next_user = false;
+
+void wake_all_tasks() {
+  lock_scope hold(global.use_count_lock);
+  for (PWS* task = global.workspace_list; task; task = task->next_pws) signal_event(task->key_event);
+}
+
+void set_state(std::uint16_t state) {
+  global.shutdown_state = state;
+  wake(&global.shutdown_state);
+  wake_all_tasks();
+}
+
+void stop_leaving() {
+  stop_timer(leaving);
+  leaving = 0;
+}
+
+void end_menu() {
+  stop_leaving();
+  if (!next_user) set_state(3);
+  global.global_flags |= state_bit::menu_ends;
+  wake(&global.global_flags);
+  post_to_main([] {});
+}
+
+// The task opened last comes first; those below it wait for it anyway. A user who doesn't want to lose his
+// work calls all of it off by setting the state back to 0.
+void ask_next_task() {
+  if (global.shutdown_state == 0) {
+    next_user = false;
+    lock_scope hold(global.use_count_lock);
+    for (PWS* task = global.workspace_list; task; task = task->next_pws) task->quit_requested = false;
+    return stop_leaving();
+  }
+  if (!ask_last_task_to_end()) end_menu();
+}
+
+void end_without_questions() {
+  if (!leaving) return;
+  {
+    lock_scope hold(global.use_count_lock);
+    for (PWS* task = global.workspace_list; task; task = task->next_pws) {
+      task->quit_requested = true;
+      task->raise(flag::system_closing);
+    }
+  }
+  end_menu();
+}
+
+void begin_leaving(bool urgent) {
+  constexpr int look_every = 50;
+  if (!leaving) {
+    set_state(1);
+    leaving = run_every(look_every, ask_next_task);
+  }
+  if (urgent) end_without_questions();
+}
+
+// A lost database ends the system by itself.
+void each_second() {
+  tell_time();
+  if (global.shutdown_state && !leaving && global.shutdown_state != 3) begin_leaving(true);
+}
+
+// Task threads end by themselves once the state is 3. One that hangs doesn't keep the others from their end.
+bool tasks_have_ended() {
+  constexpr int patience = 5000;
+  const std::uint32_t start = clock_ms();
+  while (global.pool_total && clock_ms() - start < patience) {
+    for (event& e : global.pool_events) signal_event(e);
+    wake_all_tasks();
+    serve_events(20);
+  }
+  return !global.pool_total;
+}
+
+}
+
+std::string usual_company() {
+  const char *data = std::getenv("XDG_DATA_HOME"), *home = std::getenv("HOME");
+  const std::string folder = data && *data ? data : std::string(home ? home : "") + "/.local/share";
+  return from_utf8(folder + "/quorvald/My company/company.dat");
+}
+
+bool start_station(const station_start& how) {
+  if (!start_main_thread(how.headless)) {
+    std::fprintf(stderr, "kelmar: there is no display to open a window on.\n");
+    return false;
+  }
+  fill_global_record();
+  load_looks();
+  global.home_pws = global.protected_pws = current_pws();
+  load_modules((from_utf8(program_folder()) + "../modules").c_str());
+  if (!open_databases(how.company)) return tell_failure(how.headless), false;
+  if (!open_main_window([] { leave_station(); })) return false;
+  run_every(1000, each_second);
+  on_end_signal([] {
+    constexpr int time_for_answers = 10'000;
+    begin_leaving(false);
+    run_after(time_for_answers, end_without_questions);
+  });
+  return true;
+}
+
+void leave_station(bool urgent) {
+  post_to_main([urgent] { begin_leaving(urgent); });
+}
+
+void sign_off_station() {
+  post_to_main([] {
+    next_user = true;
+    begin_leaving(false);
+  });
+}
+
+void run_station() {
+  constexpr int by_name = 1, wait_for_it = 0x80;
+  while (!global.shutdown_state) {
+    sign_off();
+    show_menu({}, nullptr);
+    screen(by_name | wait_for_it, 1, 0, "LOGIN");
+    if (!*global.user_name || global.shutdown_state) break;
+    global.global_flags |= state_bit::menu_ready;
+    screen(by_name, 1, 0, "ACCOUNTINGMENU");
+    if (!std::exchange(next_user, false)) break;
+    set_state(0);
+  }
+}
+
+void end_station() {
+  set_state(3);
+  if (!tasks_have_ended()) {
+    log_line("A task didn't end. The program ends without it.");
+    _exit(1);
+  }
+  rcdunlok(-1, 0);
+  for (int slot = 1; slot < database_slots; ++slot)
+    if (global.slots[slot].number) kelclose(slot);
+  close_main_window();
+  stop_main_thread();
+}

@@ -1,0 +1,112 @@
+#include "tables.h"
+#include "bookkit/bookkit.h"
+#include "corekit/corekit.h"
+#include "global_record.h"
+#include "keytrees/keytrees.h"
+#include "record/record.h"
+#include "rightskit/rightskit.h"
+#include "tables/defaults.h"
+#include "task_flags.h"
+
+static global_record& global = *get_global_record();
+
+static constexpr struct {
+  table_slot slot;
+  const char* name;
+} kept[] = {{T_NAME, "name"},
+            {T_CUSTOMER, "ar"},
+            {T_VENDOR, "ap"},
+            {T_EMPLOYEE, "emp"},
+            {T_USER, "users"},
+            {T_GL, "gl"},
+            {T_JOB, "job"},
+            {T_ITEM, "inventory"},
+            {T_AUX, "inventoryaux"},
+            {T_LOT, "lot"},
+            {T_ORDER, "ko"},
+            {T_SEED_ORDER, "ko"},
+            {T_INVOICE, "nv"},
+            {T_SEED_INVOICE, "nv"},
+            {T_BQ, "bq"},
+            {T_VB, "vb"},
+            {T_TJ, "tj"},
+            {T_JN, "jn"},
+            {T_CD, "cd"},
+            {T_CR, "cr"},
+            {T_PY, "py"},
+            {T_TICKET, "timeticket"},
+            {T_WAGE, "wage"},
+            {T_PROCESS, "process"},
+            {T_CONTRACT, "contract"},
+            {T_SALES_CONTRACT, "sales contract"},
+            {T_CODE, "code"},
+            {T_AUDIT, "ee"},
+            {T_XREF, "xref"},
+            {T_MEMORIZE, "memorize"},
+            {T_SCHEDULE, "schedule"},
+            {T_REP_VARS, "rep vars"},
+            {T_AGRONOTE, "agronote"}};
+static_assert(std::size(kept) == TABLE_COUNT);
+
+static std::atomic<bool> keeps_tables{false};
+
+static void open_tables(int db) {
+  const flag_scope quiet(current_pws(), flag::quiet);
+  for (const auto& k : kept) {
+    table_entry& entry = global.tables[k.slot][db];
+    entry.number = static_cast<std::uint16_t>(dadfil(db, k.name));
+    for (int n = 1; n <= most_indexes; ++n) {
+      mem_free(entry.index[n]);
+      entry.index[n] = entry.number ? ixopen(db, entry.number, n) : nullptr;
+      if (entry.index[n]) entry.index[n]->owner = nullptr;
+    }
+  }
+}
+
+// The record manager tells of each one; programs that only work with a file need none of this.
+void database_opened(int db) {
+  if (keeps_tables && db < temporary_slot) open_tables(db);
+}
+
+void keep_tables() {
+  keeps_tables = true;
+  open_tables(company_slot);
+}
+
+// The address of a record that a setting names by its number, 0: none.
+static std::uint64_t named_record(const record_buffer* settings, const char* keyword, table_slot table) {
+  char name[100];
+  mem_block* by_number = global.tables[table][company_slot].index[1];
+  if (!by_number || !get_setting(settings, -1, keyword, name)) return 0;
+  std::uint8_t key[most_key_bytes + 8] = {};
+  put_key_text(reinterpret_cast<char*>(key), by_number, 1, name);
+  const std::vector<std::uint8_t> wanted(key, key + index_sig(by_number));
+  const mlDMA found = ixbest(company_slot, by_number, key);
+  constexpr int name_bytes = 20;
+  return found && !std::memcmp(key, wanted.data(), name_bytes) ? found : 0;
+}
+
+void read_company_settings() {
+  const record_ptr settings(rcone(company_slot, defaults::record));
+  if (!settings) return;
+  take_settings(settings.get());
+  const auto is_on = [&](const char* keyword) {
+    char value[100];
+    return get_setting(settings.get(), -1, keyword, value) && (*value == 'Y' || *value == 'y');
+  };
+  constexpr struct {
+    const char* keyword;
+    std::uint32_t bit;
+  } options[] = {{"PERIOD OVERRIDE", option_bit::file_outside_period},
+                 {"OWN EMPLOYEES ONLY", option_bit::own_employees_only},
+                 {"KIND FILTER", option_bit::name_kind_filter},
+                 {"SHARPENING", option_bit::serial_service}};
+  std::uint32_t on = 0;
+  for (const auto& o : options) on |= is_on(o.keyword) ? o.bit : 0;
+  global.option_flags = on;
+  global.sharpening = is_on("SHARPENING");
+  global.quantity_display = is_on("FOUR DECIMALS");
+  global.default_centre = named_record(settings.get(), "DEFAULT CENTRE", T_GL);
+  global.default_location = named_record(settings.get(), "DEFAULT LOCATION", T_AUX);
+  global.sales_tax_rate = 0;
+}

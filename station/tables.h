@@ -1,0 +1,6 @@
+// What is kept of each open database: the numbers and indexes of its tables.
+#pragma once
+
+void keep_tables();             // of the company, and from now on of each database that is opened
+int missing_functions(int db);  // those that its screens are bound to and no module has; the log names them
+void read_company_settings();   // again whenever the System Defaults have changed

@@ -1,0 +1,386 @@
+#include "boxes.h"
+#include "alerts.h"
+#include "global_record.h"
+#include "keyin/key_source.h"
+#include "platform/code_page.h"
+#include "platform/main_thread.h"
+
+static global_record& global = *get_global_record();
+
+namespace {
+
+constexpr colour paper = rgb(255, 255, 255), edge = rgb(120, 138, 160), ink = rgb(28, 38, 50);
+constexpr colour strong_ink = rgb(16, 62, 122), shade = rgb(240, 243, 247), blue = rgb(36, 99, 176);
+constexpr colour kind_colours[] = {blue, rgb(226, 144, 24), rgb(196, 44, 44)};
+
+// Texts as they are painted: pieces of a line, some of them emphasised with {braces}
+// -----------------------------
+
+struct piece {
+  std::string text;
+  bool strong;
+};
+using text_line = std::vector<piece>;
+
+std::vector<text_line> lines_of(const std::string& text) {
+  std::vector<text_line> lines(1);
+  std::string run;
+  bool strong = false;
+  const auto end_run = [&] {
+    if (!run.empty()) lines.back().push_back({as_plain_text(run.c_str()), strong});
+    run.clear();
+  };
+  for (std::size_t at = 0; at < text.size(); ++at) {
+    const char c = text[at];
+    if (text.compare(at, 2, "{{") == 0) {  // a command: only its effect on the text would matter
+      const std::size_t end = text.find("}}", at);
+      if (end == std::string::npos) break;
+      at = end + 1;
+    } else if (c == '{' || c == '}') {
+      end_run();
+      strong = c == '{';
+    } else if (c == '\n') {
+      end_run();
+      lines.emplace_back();
+    } else {
+      run += c;
+    }
+  }
+  end_run();
+  return lines;
+}
+
+// Measures
+// -------------------------------------------------------------------------------------------------------
+
+struct measures {
+  int percent;
+  int operator()(int length) const { return length * percent / 100; }
+};
+
+measures measures_for(const PWS* task) {
+  return {task->task_window && task->scale_x ? std::clamp<int>(task->scale_x, 80, 400) : screen_scale()};
+}
+
+void choose_letters(device_context* dc, measures scaled, bool strong, colour c) {
+  style_of(dc).face = find_font({.height = scaled(18), .weight = strong ? 700 : 400});
+  style_of(dc).ink = c;
+}
+
+int width_of_line(device_context* dc, measures scaled, const text_line& line) {
+  int width = 0;
+  for (const piece& p : line) {
+    choose_letters(dc, scaled, p.strong, ink);
+    width += width_of(dc, p.text.c_str());
+  }
+  return width;
+}
+
+// The box itself
+// -------------------------------------------------------------------------------------------------
+
+struct open_message {
+  PWS* task;
+  window* below;
+  window* own_window = nullptr;  // where it's too large for the one below
+  measures scaled;
+  std::vector<text_line> lines;
+  box_kind kind;
+  popup_record popup{};
+  std::vector<box_button> buttons;
+  std::vector<box> button_places;
+  int marked = 0;
+  box field{};
+
+  int margin() const { return scaled(18); }
+  int line_depth() const { return scaled(23); }
+  void place(const box_text&, int field_width);
+  void stand_alone(int width, int depth);
+  void close();
+  void paint() const;
+  void paint_button(std::size_t n) const;
+};
+
+box place_in(window* w, const box_text& t, int width, int depth) {
+  const box all = place_of(w);
+  box where{t.x < 0 ? (all.width - width) / 2 : t.x, t.y < 0 ? (all.depth - depth) * 2 / 5 : t.y, width,
+            depth};
+  where.x = std::clamp(where.x, 0, std::max(all.width - width, 0));
+  where.y = std::clamp(where.y, 0, std::max(all.depth - depth, 0));
+  return where;
+}
+
+void open_message::place(const box_text& t, int field_width) {
+  device_context* dc = create_context(0, 0);
+  int width = std::max(field_width, scaled(220));
+  for (const text_line& line : lines) width = std::max(width, width_of_line(dc, scaled, line));
+  int depth = static_cast<int>(lines.size()) * line_depth();
+  const int text_depth = depth;
+  if (field_width) depth += scaled(34);
+  const int row_y = margin() + depth + scaled(12), button_depth = scaled(30);
+  int buttons_width = -scaled(8);
+  for (const box_button& b : buttons) {
+    choose_letters(dc, scaled, false, ink);
+    const int own = std::max(width_of(dc, b.caption) + scaled(28), scaled(86));
+    button_places.push_back({0, row_y, own, button_depth});
+    buttons_width += own + scaled(8);
+  }
+  destroy_context(dc);
+  width = std::max(width, buttons_width) + 2 * margin();
+  if (!buttons.empty()) depth += scaled(12) + button_depth;
+  if (field_width) field = {margin(), margin() + text_depth + scaled(6), width - 2 * margin(), scaled(28)};
+  for (int x = width - margin(), n = static_cast<int>(buttons.size()) - 1; n >= 0; --n) {
+    x -= button_places[n].width;
+    button_places[n].x = x;
+    x -= scaled(8);
+  }
+  depth += 2 * margin();
+  const box room = place_of(below);
+  popup.place = place_in(below, t, width, depth);
+  if (!buttons.empty() && (width > room.width || depth > room.depth)) stand_alone(width, depth);
+  popup.over = add_layer(own_window ? own_window : below, popup.place);
+  popup.paper = create_layer_context(popup.over);
+}
+
+void open_message::stand_alone(int width, int depth) {
+  const box under = place_of(below);
+  const auto to_task = [t = task](window*, const user_input& i) {
+    put_key(t, {i.code, i.shift, static_cast<std::int16_t>(i.x), static_cast<std::int16_t>(i.y)});
+  };
+  popup.place = {0, 0, width, depth};
+  own_window = open_window({.width = width,
+                            .depth = depth,
+                            .x = under.x + (under.width - width) / 2,
+                            .y = under.y + (under.depth - depth) / 2,
+                            .owner = below,
+                            .framed = false},
+                           {.input = to_task});
+  task->message_window = own_window;
+}
+
+void open_message::close() {
+  close_box(popup);
+  if (!own_window) return;
+  task->message_window = nullptr;
+  close_window(own_window);
+}
+
+void open_message::paint_button(std::size_t n) const {
+  const box& b = button_places[n];
+  const bool lit = static_cast<int>(n) == marked;
+  fill_box(popup.paper, b, find_brush(lit ? blue : shade));
+  outline_box(popup.paper, b, find_pen(lit ? blue : edge));
+  choose_letters(popup.paper, scaled, false, lit ? paper : ink);
+  const int width = width_of(popup.paper, buttons[n].caption);
+  put_text(popup.paper, b.x + (b.width - width) / 2, b.y + (b.depth - scaled(18)) / 2, buttons[n].caption);
+}
+
+void open_message::paint() const {
+  device_context* dc = popup.paper;
+  const paint_scope together(dc);
+  const box all{0, 0, popup.place.width, popup.place.depth};
+  fill_box(dc, all, find_brush(paper));
+  fill_box(dc, {0, 0, scaled(5), all.depth}, find_brush(kind_colours[static_cast<int>(kind)]));
+  outline_box(dc, all, find_pen(edge));
+  int y = margin() + (line_depth() - scaled(18)) / 2;
+  for (const text_line& line : lines) {
+    int x = margin();
+    for (const piece& p : line) {
+      choose_letters(dc, scaled, p.strong, p.strong ? strong_ink : ink);
+      put_text(dc, x, y, p.text.c_str());
+      x += width_of(dc, p.text.c_str());
+    }
+    y += line_depth();
+  }
+  for (std::size_t n = 0; n < buttons.size(); ++n) paint_button(n);
+}
+
+open_message make_message(PWS* task, const box_text& t, std::vector<box_button> buttons,
+                          int field_width = 0) {
+  open_message m{.task = task,
+                 .below = window_for_messages(task),
+                 .scaled = measures_for(task),
+                 .lines = lines_of(t.text),
+                 .kind = t.kind};
+  m.buttons = std::move(buttons);
+  m.place(t, field_width);
+  return m;
+}
+
+// Keys
+// -----------------------------------------------------------------------------------------------------------
+
+bool is_there(PWS* task, queued_key* k) { return take_scripted_key(task, &k->code) || take_key(task, k); }
+
+// A task without a window of its own takes the keys of the main window for as long as its box stands.
+struct main_window_keys {
+  explicit main_window_keys(PWS* task) : taken(!task->task_window) {
+    if (taken) before = global.message_pws.exchange(task);
+  }
+  ~main_window_keys() {
+    if (taken) global.message_pws = before;
+  }
+  PWS* before = nullptr;
+  bool taken;
+};
+
+// The next key for the box. The system's end answers like Esc.
+queued_key next_key(PWS* task) {
+  const dc_yield rest(task->dc_lock);
+  queued_key k;
+  while (!is_there(task, &k)) {
+    if (global.shutdown_state == 3) return {key::esc};
+    task->raise(flag::waiting_for_keys);
+    wake(&task->open_flags);
+    if (on_main_thread())
+      serve_events(1000);
+    else
+      wait_event(task->key_event);
+    task->lower(flag::waiting_for_keys);
+  }
+  return k;
+}
+
+int button_at(const open_message& m, const queued_key& k) {
+  const int x = k.x - m.popup.place.x, y = k.y - m.popup.place.y;
+  for (std::size_t n = 0; n < m.button_places.size(); ++n) {
+    const box& b = m.button_places[n];
+    if (x >= b.x && x < b.x + b.width && y >= b.y && y < b.y + b.depth) return static_cast<int>(n);
+  }
+  return -1;
+}
+
+}
+
+window* window_for_messages(PWS* task) {
+  if (!global.main_window) return nullptr;
+  window* own = task->task_window;
+  return own ? own : global.main_window;
+}
+
+popup_record open_box(PWS* task, const box_text& t) {
+  const open_message m = make_message(task, t, {});
+  m.paint();
+  return m.popup;
+}
+
+void close_box(popup_record& popup) {
+  destroy_context(popup.paper);
+  remove_layer(popup.over);
+  popup = {};
+}
+
+char choose_in_box(PWS* task, const box_text& t, const std::vector<box_button>& buttons, int marked) {
+  const main_window_keys keys(task);
+  open_message m = make_message(task, t, buttons);
+  const int count = static_cast<int>(buttons.size());
+  m.marked = marked;
+  char chosen = 0;
+  for (bool open = true; open;) {
+    m.paint();
+    const queued_key k = next_key(task);
+    switch (k.code) {
+      case key::enter:
+      case ' ': chosen = buttons[m.marked].key, open = false; break;
+      case key::esc: open = false; break;
+      case key::tab:
+      case key::right:
+      case key::down: m.marked = (m.marked + 1) % count; break;
+      case key::left:
+      case key::up: m.marked = (m.marked + count - 1) % count; break;
+      case key::mouse_down:
+      case key::mouse_up: {
+        const int n = button_at(m, k);
+        if (n < 0) break;
+        m.marked = n;
+        if (k.code == key::mouse_up) chosen = buttons[n].key, open = false;
+        break;
+      }
+      default:
+        for (const box_button& b : buttons)
+          if (k.code < 256 && upper_case[k.code] == b.key) chosen = b.key, open = false;
+    }
+  }
+  m.close();
+  return chosen;
+}
+
+// The field
+// ------------------------------------------------------------------------------------------------------
+
+static void paint_field(const open_message& m, const box_field& f, std::size_t caret) {
+  device_context* dc = m.popup.paper;
+  const paint_scope together(dc);
+  fill_box(dc, m.field, find_brush(paper));
+  outline_box(dc, m.field, find_pen(blue));
+  const clip_scope clip(dc);
+  clip_to(dc, {m.field.x + 2, m.field.y + 2, m.field.width - 4, m.field.depth - 4});
+  constexpr char bullet = '\x95';
+  const std::string shown = f.masked ? std::string(f.text.size(), bullet) : f.text;
+  choose_letters(dc, m.scaled, false, ink);
+  const int at = width_of(dc, shown.c_str(), static_cast<int>(caret)), room = m.field.width - m.scaled(16);
+  const int x = m.field.x + m.scaled(7) - std::max(at - room, 0),
+            y = m.field.y + (m.field.depth - m.scaled(18)) / 2;
+  if (f.selected && !shown.empty())
+    fill_box(dc, {x, y, width_of(dc, shown.c_str()), m.scaled(18)}, find_brush(rgb(190, 214, 242)));
+  put_text(dc, x, y, shown.c_str());
+  fill_box(dc, {x + at, y, 2, m.scaled(18)}, find_brush(ink));
+}
+
+// The character as it is listed, 0: it isn't.
+static char as_allowed(const char* allowed, char typed) {
+  if (!allowed || !*allowed) return typed;
+  while (*allowed && upper_case[*allowed] != upper_case[typed]) ++allowed;
+  return *allowed;
+}
+
+bool type_in_box(PWS* task, const box_text& t, box_field& f) {
+  const main_window_keys keys(task);
+  open_message m = make_message(task, t, {{"OK", '\r'}, {"Cancel", 0}},
+                                measures_for(task)(f.one_letter     ? 60
+                                                   : f.longest > 20 ? 380
+                                                                    : 200));
+  std::size_t caret = f.text.size();
+  m.paint();
+  bool done = false, taken = false;
+  while (!done) {
+    paint_field(m, f, caret);
+    const queued_key k = next_key(task);
+    const int pressed = k.code == key::mouse_up ? button_at(m, k) : -1;
+    if (k.code == key::mouse_move || k.code == key::mouse_down) continue;
+    if (f.selected && (k.code == key::backspace || k.code == key::del || (k.code >= ' ' && k.code < 256))) {
+      f.text.clear();
+      caret = 0;
+    }
+    f.selected = false;
+    if (k.code == key::enter || pressed == 0) {
+      done = taken = true;
+    } else if (k.code == key::esc || pressed == 1) {
+      done = true;
+    } else if (k.code == key::backspace && caret) {
+      f.text.erase(--caret, 1);
+    } else if (k.code == key::del && caret < f.text.size()) {
+      f.text.erase(caret, 1);
+    } else if (k.code == key::left && caret) {
+      --caret;
+    } else if (k.code == key::right && caret < f.text.size()) {
+      ++caret;
+    } else if (k.code == key::home) {
+      caret = 0;
+    } else if (k.code == key::end) {
+      caret = f.text.size();
+    } else if (k.code >= ' ' && k.code < 255) {
+      const char c = as_allowed(f.allowed, static_cast<char>(k.code));
+      if (!c || (!f.one_letter && f.text.size() >= f.longest)) {
+        ring_bell();
+      } else if (f.one_letter) {
+        f.text = c;
+        done = taken = true;
+      } else {
+        f.text.insert(caret++, 1, c);
+      }
+    }
+  }
+  m.close();
+  return taken;
+}

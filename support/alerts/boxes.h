@@ -1,0 +1,37 @@
+// Boxes with a text over the window of a task. For the files of this library.
+#pragma once
+#include "popup_record.h"
+#include "pws.h"
+
+enum class box_kind : std::uint8_t { plain, warning, failure };
+
+struct box_text {
+  std::string text;  // with its markup; lines end with '\n'
+  box_kind kind = box_kind::plain;
+  int x = -1, y = -1;  // in the window, -1: in the middle
+};
+
+// Where the task's messages appear: its own window, else the main window; null: nowhere.
+window* window_for_messages(PWS*);
+
+// Stays until close_box.
+popup_record open_box(PWS*, const box_text&);
+void close_box(popup_record&);
+
+// Waits until the user has chosen a button. The letter of its key, or 0 after Esc.
+struct box_button {
+  const char* caption;
+  char key;
+};
+char choose_in_box(PWS*, const box_text&, const std::vector<box_button>&, int marked);
+
+// Lets the user type a text under the question; false after Esc.
+struct box_field {
+  std::string text;          // as it is proposed, then as it was typed
+  const char* allowed = "";  // only these characters; letters count in any case and come as written here
+  std::size_t longest = 0;
+  bool one_letter = false;  // the first one that is allowed ends it
+  bool masked = false;
+  bool selected = false;  // the first key replaces the proposal
+};
+bool type_in_box(PWS*, const box_text&, box_field&);

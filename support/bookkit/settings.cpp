@@ -1,0 +1,22 @@
+// What the company has set for all documents.
+#include "bookkit.h"
+#include "global_record.h"
+#include "rightskit/rightskit.h"
+
+void take_settings(record_buffer* settings) {
+  constexpr struct {
+    const char* keyword;
+    std::uint32_t bit;
+  } options[] = {{"CONFIRM REFILE", company_bit::ask_before_refiling},
+                 {"SPLIT LINES", company_bit::line_entry},
+                 {"LOCK PERIOD", company_bit::check_period},
+                 {"SHARED CHECK NUMBERS", company_bit::shared_check_numbers},
+                 {"CHECK STOCK", company_bit::check_stock}};
+  if (!settings) return;
+  std::uint32_t on = 0;
+  for (const auto& o : options) {
+    char value[100];
+    if (get_setting(settings, -1, o.keyword, value) && (*value == 'Y' || *value == 'y')) on |= o.bit;
+  }
+  get_global_record()->company_flags = on;
+}

@@ -1,0 +1,16 @@
+// What is set for this workstation: station.ini in the configuration folder.
+#include "bookkit.h"
+#include "platform/files.h"
+#include "platform/value_file.h"
+#include "textops/textops.h"
+
+static std::string station_file() { return configuration_folder() + "station.ini"; }
+
+int get_station_setting(const char* key, char* out, std::size_t size) {
+  text_copy_max(out, read_value(station_file().c_str(), key).c_str(), static_cast<int>(size) - 1);
+  return *out != 0;
+}
+
+int put_station_setting(const char* key, const char* value) {
+  return write_value(station_file().c_str(), key, value);
+}

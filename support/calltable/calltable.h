@@ -1,0 +1,13 @@
+// What a name that the user has typed stands for: a screen, a report, a function of a module.
+//
+//   "sales invoice"            a screen
+//   "run aging"                a report
+//   "nv,file" "nv,browse/2"    a function, with its argument
+//   "when (fn9,es) nv,quit"    the same for some events only
+#pragma once
+
+// Not 0: it names something; the values are as the lists of events hold them (event_list.h). `argument_text`
+// takes 100 bytes. 0 leaves all values alone.
+std::uint16_t resolve_call_name(const char* text, std::int16_t* module, std::int16_t* function,
+                                std::uint32_t* argument, std::uint32_t* mask, char* argument_text,
+                                int unused1 = 0, int unused2 = 0);

@@ -1,0 +1,51 @@
+#include "captions.h"
+#include "alerts/alerts.h"
+#include "corekit/corekit.h"
+#include "global_record.h"
+#include "record/record.h"
+#include "screen/screen.h"
+#include "slotio/slotio.h"
+#include "station/main_window.h"
+#include "station/station.h"
+#include "tables/defaults.h"
+#include "tables/screen.h"
+#include "textops/textops.h"
+
+static global_record& global = *get_global_record();
+
+void set_caption(const char* text) {
+  std::string plain = as_plain_text(text ? text : "");
+  std::replace(plain.begin(), plain.end(), '\n', ' ');
+  set_task_caption(current_pws(), plain.c_str());
+}
+
+// "NV" opens a screen, "run AGING" a report, "station,sign_off" calls a function.
+static void open_entry(const menu_entry& e) {
+  if (const std::size_t comma = e.command.find(','); comma != std::string::npos) {
+    call_export(e.command.substr(0, comma).c_str(), e.command.c_str() + comma + 1, "");
+    return;
+  }
+  constexpr const char* report = "run ";
+  const bool is_report = !text_compare_n_nocase(e.command.c_str(), report, 4);
+  launch(e.command.c_str() + (is_report ? 4 : 0), is_report, 0);
+}
+
+void captions_task_start() {
+  record_buffer* menu = current_pws()->screen_record;
+  global.menu_record = menu;
+  std::vector<menu_entry> entries;
+  const int count = occ_count(menu, screen::text::patch_text);
+  for (int n = 1; n <= count; ++n) {
+    const auto item = [&](int field) {
+      char text[100];
+      return std::string(text_copy_max(text, occ_text(menu, field, n), sizeof text - 1));
+    };
+    if (const std::string title = item(screen::text::patch_text); !title.empty())
+      entries.push_back({title, item(screen::text::command)});
+  }
+  const record_ptr settings(rcone(0, defaults::record));
+  const char* company = occ_text(settings.get(), defaults::text::settings, defaults::settings::company);
+  char name[100];
+  set_title(global.main_window, *text_copy_max(name, company, sizeof name - 1) ? name : "Quorvald");
+  show_menu(std::move(entries), open_entry);
+}

@@ -1,3 +1,0 @@
-#include "rightskit.h"
-
-void database_closed(int) {}  // rights and options are read each time
