@@ -99,7 +99,8 @@ bar_symbol symbol_39(unsigned char c) {
     if (c == sign.c) bars = "00000", spaces = sign.wide_spaces;
   bar_symbol s;
   if (!bars) return s;
-  for (int i = 0; i < 9; ++i) s.widths[i] = (i % 2 ? spaces : bars)[i / 2] == '1' ? '3' : '1';
+  for (int i = 0; i < 5; ++i) s.widths[2 * i] = bars[i] == '1' ? '3' : '1';
+  for (int i = 0; i < 4; ++i) s.widths[2 * i + 1] = spaces[i] == '1' ? '3' : '1';
   s.widths[9] = '1';  // the gap to the next one
   if (c == '*') s.before = s.after = 10, s.both_ends = true;
   return s;
