@@ -28,7 +28,8 @@ void fill_context(PWS* task, const entered_prompt& e) {
   in.context_prompt = before.context_prompt;
   in.context_line = before.context_line;
   in.first_visible = before.first_visible;
-  in.caret = task->caret_column;
+  const bool same_place = before.context_prompt == task->curprompt && before.context_line == task->curline;
+  in.caret = task->take(flag::text_replaced) || same_place ? task->caret_column : 0;
   in.exit_key = before.exit_key;
   const auto own_copy = [task](char(&to)[80], int field) -> const char* {
     const char* text = occ_text(task->screen_record, field, task->curprompt);
@@ -67,6 +68,7 @@ struct entry {
   bool use_wheel(int spot, int event);
   bool press(int spot, int at, int event);
   bool release(int spot, int at);
+  bool tell_pointer();
   bool use_mouse();
   bool goes_on();
 };
@@ -175,6 +177,19 @@ bool entry::release(int spot, int at) {
   return !finish_field() || run_functions(spot, at, prompt_flag::hot_spot, field_event::release);
 }
 
+// Few screens want to know where the mouse is: the others are asked once.
+bool entry::tell_pointer() {
+  prompt_entry& p = *task->entry(prompt);
+  if (p.notice & 1) return false;
+  const flag_scope as_it_was(task, flag::changed, false);
+  bool none_here = true, none = true;
+  task->reqevent = field_event::pointer_move;
+  prompt_pass(&none_here);
+  screen_pass(&none);
+  p.notice = none_here && none ? p.notice | 1 : p.notice & ~1;
+  return is_over();
+}
+
 bool entry::use_mouse() {
   const int event = task->reqevent;
   std::int16_t spot = 0, at = 0;
@@ -190,6 +205,7 @@ bool entry::use_mouse() {
     if (!leaves) tooltip();
     return leaves;
   }
+  if (event == field_event::pointer_move) return tell_pointer();
   if (result != mouse_result::go_there) return false;
   return event == field_event::release ? release(spot, at) : press(spot, at, event);
 }
@@ -219,6 +235,6 @@ int enter_prompt(const entered_prompt& shown) {
   task->mouse_mode = 0;
   if (task->has(flag::closed) || !task->work_record) return 1;
   e.store();
-  task->caret_column = 0;
+  task->caret_column = task->input.caret;  // for an event that leaves the cursor in its place
   return 1;
 }

@@ -281,6 +281,13 @@ TEST_F(tasks, a_popup_answers_the_function_that_opened_it) {
   close(host);
 }
 
+TEST_F(tasks, events_leave_the_caret_where_it_is) {
+  PWS* host = open("HOST");
+  type(host, "Jane<317> <481>D<317>oe<13>");  // F7, and a window that must be painted again
+  EXPECT_EQ(text(host, "NA"), "Jane Doe");
+  close(host);
+}
+
 TEST_F(tasks, a_refused_text_keeps_the_cursor) {
   PWS* host = open("HOST");
   type(host, "bad<13>");
