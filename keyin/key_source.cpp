@@ -44,12 +44,16 @@ static int time_to_wait(const PWS* task) {
   return std::max(first_repeat_ms - static_cast<int>(clock_ms() - task->press_time), repeat_ms);
 }
 
+// Whoever lets go of the input signals key_event.
+static bool is_held(PWS* task) {
+  return owned_elsewhere(task) || (task->script_hold && has_scripted_key(task));
+}
+
 static bool is_wanted(PWS* task) {
-  if (global.shutdown_state == 3) return true;
-  if (owned_elsewhere(task)) return false;
-  if (has_scripted_key(task)) return !task->script_hold;
-  return has_key(task) || task->reqevent == field_event::asked_59 || task->refresh_pending ||
-         task->resize_pending || shall_quit(task) || global.hot_request;
+  if (shall_quit(task)) return true;
+  if (is_held(task)) return false;
+  return has_scripted_key(task) || has_key(task) || task->reqevent == field_event::asked_59 ||
+         task->refresh_pending || task->resize_pending || global.hot_request;
 }
 
 static void wait_for_work(PWS* task) {
@@ -133,7 +137,7 @@ static bool next_scripted(PWS* task, queued_key* k) {
     return false;
   }
   std::uint16_t code;
-  if (task->script_hold || !take_scripted_key(task, &code)) return false;
+  if (!take_scripted_key(task, &code)) return false;
   *k = scripted(task, code);
   return true;
 }
@@ -155,6 +159,7 @@ static bool next_key(PWS* task, queued_key* k) {
     *k = {.code = key::f9};
     return true;
   }
+  if (is_held(task)) return wait_for_work(task), false;
   if (next_scripted(task, k)) return true;
   if (take_key(task, k)) {
     if (!task->refresh_scheduled.exchange(false)) return true;
