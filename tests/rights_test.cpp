@@ -23,8 +23,7 @@ struct rights : testing::Test {
     ASSERT_GT(readlink("/proc/self/exe", path, sizeof path - 1), 0);
     const std::string program = path;
     const std::string build = program.substr(0, program.rfind("/tests/"));
-    const bool has_library = get_global_record()->slots[library_slot].number;
-    ASSERT_TRUE(has_library || kelopen((build + "/bin/QUORVALD.LIB").c_str()));
+    ASSERT_TRUE(kelopen((build + "/bin/QUORVALD.LIB").c_str()));
     disk_remove(file.c_str());
     ASSERT_TRUE(new_company(file.c_str(), "Test"));
     ASSERT_EQ(kelopen(file.c_str()), company_slot);
@@ -35,6 +34,7 @@ struct rights : testing::Test {
   void TearDown() override {
     sign_off();
     kelclose(company_slot);
+    kelclose(library_slot);
     disk_remove(file.c_str());
   }
 };

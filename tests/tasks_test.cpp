@@ -99,6 +99,8 @@ struct tasks : testing::Test {
     while (global.pool_total) serve_events(5);
     close_main_window();
     stop_main_thread();
+    for (int slot = 1; slot < database_slots; ++slot)
+      if (global.slots[slot].number) kelclose(slot);
   }
 
   static bool serve_until(const std::function<bool()>& done) {
