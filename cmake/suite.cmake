@@ -47,7 +47,7 @@ target_compile_options(precompiled_tests PRIVATE ${quick_to_compile})
 target_link_libraries(precompiled_tests PRIVATE GTest::gtest)
 
 add_library(suite INTERFACE)
-target_link_options(suite INTERFACE -Wl,--no-as-needed -Wl,--unresolved-symbols=ignore-in-shared-libs)
+target_link_options(suite INTERFACE -Wl,--no-as-needed)
 target_link_libraries(suite INTERFACE Threads::Threads ${CMAKE_DL_LIBS})
 
 function(suite_compile target)

@@ -4,13 +4,12 @@
 #include "key_codes.h"
 #include "key_source.h"
 #include "keyin.h"
+#include "keyscript/keyscript.h"
 #include "platform/main_thread.h"
 #include "screen/screen.h"
 #include "screen/workspace.h"
 #include "slotio/slotio.h"
 #include "textops/textops.h"
-
-[[gnu::weak]] void start_feeder();
 
 constexpr int patience = 1000;  // ms that a program waits for the other task, which may be gone or at work
 constexpr std::uint8_t feeding = 255, typing = 10;  // script_mode; others tell the speed of the feeder
@@ -161,9 +160,6 @@ int auto_mode_on() {
   task->pressed_keys &= ~pressed_key::esc;
   task->script_mode = speed > 0 && speed < feeding ? static_cast<std::uint8_t>(speed) : typing;
   task->last_key_shift = 0;
-  if (start_feeder)
-    start_feeder();
-  else
-    task->script_mode = 0;
+  start_feeder();
   return 0;
 }

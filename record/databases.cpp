@@ -7,12 +7,11 @@
 #include "alerts/alerts.h"
 #include "corekit/corekit.h"
 #include "dataset/dataset.h"
+#include "rightskit/rightskit.h"
 #include "slotio/slotio.h"
+#include "station/station.h"
 #include "store.h"
 #include "textops/textops.h"
-
-[[gnu::weak]] void database_opened(int slot);
-[[gnu::weak]] void database_closed(int slot);
 
 extern "C" [[gnu::visibility("hidden")]] void* __dso_handle;
 
@@ -174,7 +173,7 @@ int kelopen(const char* given) {
   text_copy_max(global.shared_text(), path, 499);
   if (slot == company_slot && !global.data_drive[0] && path[1] == ':')
     std::snprintf(global.data_drive, sizeof global.data_drive, "%.2s", path);
-  if (database_opened) database_opened(slot);
+  database_opened(slot);
   return slot;
 }
 
@@ -250,7 +249,7 @@ bool kelclose(int slot) {
   drop_tables(slot);
   const disk_file f = std::exchange(s.file, no_file);
   if (global.database_names) occ_put_text(global.database_names, 3, slot, "");
-  if (database_closed) database_closed(slot);
+  database_closed(slot);
   s.number = 0;
   paths[slot][0] = 0;
   if (slot == library_slot) global.system_library = 0;

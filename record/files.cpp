@@ -2,10 +2,9 @@
 #include "alerts/alerts.h"
 #include "corekit/corekit.h"
 #include "databases.h"
+#include "keyin/keyin.h"
 #include "slotio/slotio.h"
 #include "textops/textops.h"
-
-[[gnu::weak]] int unhelp();
 
 // Files
 // -------------------------------------------------------------------------------------------------------
@@ -118,7 +117,7 @@ int ststs(char* text) {
                "");
   delay_ms(3000);
   *text = 0;
-  return unhelp ? unhelp() : 0;
+  return unhelp();
 }
 
 // Exports that older screens name.

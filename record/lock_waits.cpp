@@ -2,18 +2,14 @@
 #include "alerts/alerts.h"
 #include "databases.h"
 #include "global_record.h"
+#include "keyin/keyin.h"
 #include "slotio/slotio.h"
-
-// Of the field input, which isn't there in every program.
-[[gnu::weak]] int unhelp();
-[[gnu::weak]] int ctrlc();
-[[gnu::weak]] void reset_ctrlc();
 
 static thread_local bool showing = false;  // what a message needs to read may itself have to wait
 
 lock_wait::lock_wait(int database, std::uint64_t wanted)
     : db(database), key(wanted), since(clock_ms()), task(current_pws()), painting(task->dc_lock) {
-  if (key == whole_database && reset_ctrlc) reset_ctrlc();
+  if (key == whole_database) reset_ctrlc();
   if (key == outside_key && !showing) {
     showing = true;
     change(db, [](view& v) { return v.put(offsetof(file_header, lock_wait), std::uint16_t{1}); });
@@ -23,7 +19,7 @@ lock_wait::lock_wait(int database, std::uint64_t wanted)
 
 lock_wait::~lock_wait() {
   if (!shown) return;
-  if (unhelp) unhelp();
+  unhelp();
   task->lower(flag::box_up);
 }
 
@@ -68,8 +64,8 @@ static std::string text_of(const lock_wait& wait) {
 }
 
 bool lock_wait::go_on() {
-  if (key == whole_database && ctrlc && ctrlc()) {
-    if (reset_ctrlc) reset_ctrlc();
+  if (key == whole_database && ctrlc()) {
+    reset_ctrlc();
     return false;
   }
   if (static_cast<int>(clock_ms() - since) < next || showing) return true;

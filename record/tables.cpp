@@ -1,13 +1,12 @@
 // Table definitions, and the open indexes of each table.
 #include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
 #include "corekit/corekit.h"
 #include "databases.h"
 #include "dataset/dataset.h"
 #include "slotio/slotio.h"
 #include "store.h"
 #include "textops/textops.h"
-
-[[gnu::weak]] int seed_mode();
 
 namespace {
 global_record& global = *get_global_record();
@@ -85,7 +84,7 @@ mlDMA find_or_import(int db, const char* name, bool may_import, std::uint16_t& t
   mlDMA found = find_definition(db, name, table);
   if (found || !may_import) return found;
   flag_scope quiet(current_pws(), flag::quiet);
-  const char* library = seed_mode && seed_mode() ? "$seed$.lib" : "";
+  const char* library = seed_mode() ? "$seed$.lib" : "";
   if (import_table_definition(db, name, library) || (*library && import_table_definition(db, name, "")))
     found = find_definition(db, name, table);
   return found;

@@ -1,11 +1,8 @@
 // Searching an index with a pattern.
 #include "index_tree.h"
+#include "keyin/keyin.h"
 #include "record.h"
 #include "trace_frame.h"
-
-// Of keyin. A program without screens has no keys to stop a search with.
-[[gnu::weak]] int ctrlc();
-[[gnu::weak]] void reset_ctrlc();
 
 namespace {
 struct pattern {
@@ -62,7 +59,7 @@ struct pattern {
 mlDMA idxwld(int db, wildcard_search* s) {
   trace_scope trace(27);
   if (!usable(db, s->index)) return 0;
-  if (reset_ctrlc && !s->started) reset_ctrlc();
+  if (!s->started) reset_ctrlc();
   const pattern wanted(*s);
   mlDMA found = 0;
   if (!s->started) {
@@ -75,7 +72,7 @@ mlDMA idxwld(int db, wildcard_search* s) {
     found = ixstep(db, s->index, s->key, s->direction);
   }
   // Keys that begin alike stand together: behind them nothing can match.
-  for (; found && !std::memcmp(s->key, wanted.start, wanted.fixed) && !(ctrlc && ctrlc());
+  for (; found && !std::memcmp(s->key, wanted.start, wanted.fixed) && !ctrlc();
        found = ixstep(db, s->index, s->key, s->direction)) {
     const bool fits = wanted.text_matches(s->key);
     if (fits && wanted.others_match(s->key)) return found;

@@ -1,6 +1,7 @@
 // Opening screens: found by name, number or address, and run by a task of their own.
 #include <utility>
 #include "alerts/alerts.h"
+#include "captions/captions.h"
 #include "corekit/corekit.h"
 #include "dataset/dataset.h"
 #include "global_record.h"
@@ -18,7 +19,6 @@
 #include "workspace.h"
 
 [[gnu::weak]] int jmpscreen(int y, int x, int width, int type);
-[[gnu::weak]] void captions_task_start();
 [[gnu::weak]] int start_program();
 
 using columns = ::screen::text;
@@ -166,7 +166,7 @@ void run_menu(PWS* task, record_ptr definition) {
   text_copy_list(task->screen_name, occ_text(task->screen_record, columns::name, 1), 59);
   const flag_scope menu(task, flag::menu_or_start);
   loadscrfuncs(task->screen_record);
-  if (captions_task_start) captions_task_start();
+  captions_task_start();
   global.global_flags |= state_bit::menu_running;
   while (!(global.global_flags & state_bit::menu_ends)) serve_events(60000);
   global.global_flags &= ~(state_bit::menu_running | state_bit::menu_ends);

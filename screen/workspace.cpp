@@ -4,11 +4,9 @@
 #include "corekit/corekit.h"
 #include "global_record.h"
 #include "platform/heaps.h"
+#include "screen.h"
+#include "station/station.h"
 #include "task_blocks.h"
-
-// Not built yet; until then there is nothing to release and nobody to tell.
-[[gnu::weak]] void release_prompt_tools();
-[[gnu::weak]] void forget_pws(PWS* task, int later);
 
 static global_record& global = *get_global_record();
 
@@ -160,7 +158,7 @@ static void unlink(PWS* task) {
 static void dismantle(PWS* task) {
   PWS *const bound = own_trace.task, *const current = own_trace.current;
   bind(task);
-  if (release_prompt_tools) release_prompt_tools();
+  release_prompt_tools();
   for (const task_block& library : task_blocks)
     if (void* block = library.release ? library.block_of(task) : nullptr) library.release(block);
   mem_free_all(task);
@@ -231,7 +229,7 @@ void CleanupPWS() {
   }
   int later = 0;
   for (PWS* task : ended) {
-    if (forget_pws) forget_pws(task, later);
+    forget_pws(task, later);
     later = 1;
     dismantle(task);
   }
