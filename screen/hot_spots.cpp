@@ -164,7 +164,6 @@ void auto_list_box() {
     if (listbox_hook) listbox_hook();
     task->lbx_open = false;
     task->lbxprompt = 0;
-    if (task->reqevent == 53) task->raise(flag::picked);
   } else {
     task->lbxprompt = 0;
     task->lower(flag::open_list);

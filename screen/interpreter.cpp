@@ -6,6 +6,7 @@
 #include <utility>
 #include "bookkit/bookkit.h"
 #include "corekit/corekit.h"
+#include "dataset/dataset.h"
 #include "dispatch.h"
 #include "global_record.h"
 #include "key_codes.h"
@@ -166,7 +167,15 @@ void open_list(PWS* task, bool entered) {
   if (!p || !opens_own_list(*p) || held || !(asked || entered)) return;
   if (task->curprompt == task->auto_list_prompt && task->curline == task->auto_list_line && !asked) return;
   display_prompt(paint::label | paint::data | paint::current);
+  const std::uint16_t event = std::exchange(task->reqevent, 0);
   auto_list_box();
+  if (task->reqevent == field_event::enter) {  // the choice is the input
+    task->skip_input = 1;
+    task->input_prompt = task->curprompt;
+    task->input_line = static_cast<std::uint16_t>(task->curline);
+  } else {
+    task->reqevent = event;
+  }
   task->auto_list_prompt = task->curprompt;
   task->auto_list_line = static_cast<std::uint16_t>(task->curline);
 }
@@ -300,7 +309,27 @@ bool is_refused(PWS* task, place entered, const std::string& typed) {
   return true;
 }
 
+// What is bound to the list's button may fill the list. False: the screen ends.
+bool open_asked_list(PWS* task) {
+  const place field = here(task);
+  bool any_ran = false;
+  if (!run_functions(task, any_ran)) return false;
+  if (here(task) == field && task->reqevent == field_event::open_list && !task->has(flag::jump)) {
+    task->lbxprompt = task->curprompt;
+    task->lbxline = static_cast<std::uint16_t>(task->curline);
+    task->lbx_open = true;
+    listbox_hook();
+    task->lbx_open = false;
+  }
+  task->lbxprompt = 0;
+  return true;
+}
+
 bool answer_event(PWS* task) {
+  if (task->reqevent == field_event::open_list) {
+    if (!open_asked_list(task)) return false;
+    if (task->reqevent != field_event::enter) return !task->has(flag::end_screen);
+  }
   if (task->take(flag::handed_back)) {
     task->raise(flag::changed);
     task->reqevent = field_event::enter;

@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <thread>
 #include "alerts/alerts.h"
+#include "dataset/dataset.h"
 #include "exports.h"
 #include "global_record.h"
 #include "keyin/key_queue.h"
@@ -40,9 +41,19 @@ int refuse() {
   if (!std::strcmp(task->edit_text, "bad")) task->raise(flag::jump);
   return 0;
 }
+int offer() {
+  droplist_add(drop_list::first_title, "Colour - Name");
+  droplist_add(drop_list::further, "RD; - {Red}");
+  return droplist_add(drop_list::further, "GN[[7]]; - {Green}"), 0;
+}
+int note() {
+  const PWS* task = current_pws();
+  occ_put_text2(0, find_label("LA"), 1, (std::string("changed to ") + task->edit_text).c_str());
+  return 0;
+}
 int fail() { throw std::runtime_error("no paper"); }
-const module_export exports[] = {
-    {1, "ask", ask}, {2, "answer", answer}, {3, "refuse", refuse}, {4, "fail", fail}};
+const module_export exports[] = {{1, "ask", ask},   {2, "answer", answer}, {3, "refuse", refuse},
+                                 {4, "fail", fail}, {5, "offer", offer},   {6, "note", note}};
 const module_table module{"asking", exports, std::size(exports)};
 constexpr const char* screens[][2] = {{"host.screen", R"(screen 16001 HOST
 on F5 asking.ask
@@ -51,6 +62,18 @@ fields 1
   Name   NA  20  changed:asking.refuse
   Place  PL  20
   Note   NO  20
+)"},
+                                      {"lists.screen", R"(screen 16003 LISTS
+fields 1
+  Code    CO  10  list  changed:asking.note
+    default A1; - {First}
+    default A2; - {Second}
+    default B1; - {Third}
+  Colour  CL  10  list  list:asking.offer
+  Kind    KI  10  droplist  changed:asking.note
+    default Sale
+    default Return
+  Last    LA  30
 )"},
                                       {"ask.screen", R"(popup 16002 ASK
 fields
@@ -281,6 +304,57 @@ TEST_F(tasks, a_popup_answers_the_function_that_opened_it) {
   ASSERT_TRUE(serve_until([=] { return is_idle(host); }));
   EXPECT_EQ(text(host, "NA"), "1234");
   close(host);
+}
+
+TEST_F(tasks, lists_open_under_their_fields) {
+  static const struct {
+    const char *keys, *code, *note;
+  } cases[] = {
+      {"<454><13>", "A1", "changed to A1"},
+      {"<454><303><303><13>", "B1", "changed to B1"},
+      {"<454>b<13>", "B1", "changed to B1"},
+      {"<454>a2x<13>", "A2", "changed to A2"},  // no entry begins so: the last letter doesn't count
+      {"<454><303><27>", "", ""},
+      {"A<454><27>2<13>", "A2", "changed to A2"},  // what was typed before goes on
+      {"A2<454><303><13>", "B1", "changed to B1"},
+  };
+  for (const auto& c : cases) {
+    PWS* task = open("LISTS");
+    type(task, c.keys);
+    EXPECT_EQ(text(task, "CO"), c.code) << c.keys;
+    EXPECT_EQ(text(task, "LA"), c.note) << c.keys;
+    EXPECT_EQ(at(task), *c.code ? "CL1" : "CO1") << c.keys;
+    close(task);
+  }
+}
+
+TEST_F(tasks, lists_are_filled_by_functions_and_used_with_the_mouse) {
+  PWS* task = open("LISTS");
+  const prompt_descriptor& colours = task->entry(task->curprompt + 1)->mask;
+  const auto click_at = [&](int x, int y) {
+    for (const std::uint16_t code : {key::mouse_move, key::mouse_down, key::mouse_up})
+      send_mouse(task->task_window, code, x, y);
+    for (int n = 0; n < 5; ++n) serve_events(5);
+    type(task, "");
+  };
+  const int middle = colours.y + colours.depth / 2, button = colours.x + colours.width - 8;
+  click_at(button, middle);
+  EXPECT_TRUE(task->lbx_open);
+  shot(task, "list");
+  click_at(colours.x + 20, middle + 3 * colours.depth - 8);  // a title stands above
+  EXPECT_EQ(text(task, "CL"), "GN[[7]]");
+  EXPECT_EQ(at(task), "KI1");  // its list opens by itself
+  EXPECT_TRUE(task->lbx_open);
+  type(task, "r<13>");
+  EXPECT_EQ(text(task, "KI"), "Return");
+  EXPECT_EQ(text(task, "LA"), "changed to Return");
+  click_at(button, middle);
+  EXPECT_TRUE(task->lbx_open);
+  click(task, task->curprompt + 2);  // elsewhere
+  type(task, "");
+  EXPECT_EQ(at(task), "LA1");
+  EXPECT_FALSE(task->lbx_open);
+  close(task);
 }
 
 TEST_F(tasks, events_leave_the_caret_where_it_is) {

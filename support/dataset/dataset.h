@@ -25,11 +25,25 @@ bool new_company(const char* path, const char* name);  // its database, with Sys
 int import_table_definition(int database, const char* table, const char* library);
 void ini_G_dataset();
 
+// The list that opens under a field. Its entries are "code; - {description}", or codes alone; what stands in
+// [[ ]] isn't shown, and ";" is the empty choice. Several entries in one text are separated by 0xFE.
+//
+//   droplist_add(drop_list::first_title, "Wage Code - Desc", m->code);
+//   droplist_add(drop_list::entry, "H; - {Hours}", m->code);
+//
+// The first call replaces the list that the screen's definition brings. Gives the number of entries.
+namespace drop_list {
+constexpr int first = 1, entry = 4, further = 8, only = 9, title = 32, first_title = 33;  // odd: a new list
+}
+int droplist_add(int kind, const char* text, int prompt = 0);  // 0: the current one
+
+// Opens that of lbxprompt in line lbxline and waits. A choice becomes the field's text, and reqevent Enter;
+// without one reqevent is 53. An empty list doesn't open.
+void listbox_hook();
+
 void picklist_show(pick_list* list);
 int picklist_has(pick_list* list, std::uint64_t value);
 int hot_prompt_hook(button_entry* button, const colour_block* colours, const colour_block* line_colours,
                     int part);
-void listbox_hook();
-int droplist_add(int kind, const char* text, int prompt = 0);
 void print_end_hook();
 void picklist_begin(pick_list* list);
