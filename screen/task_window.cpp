@@ -36,7 +36,7 @@ static void fit_prompts(PWS* task, int across, int down) {
 void open_task_window(PWS* task) {
   if (task->task_window) return;
   const int across = task->scale_x, down = task->scale_y;
-  if (!*task->caption) text_copy_list(task->caption, title_of(task), 59);
+  if (!*task->caption) text_copy_max(task->caption, title_of(task), 59);
   task->lower(flag::window_made);
   post_window_command(task, window_command::make);
   wait_until(&task->paint_flags, [task] { return task->has(flag::window_made); });

@@ -226,8 +226,6 @@ void show_menu(std::vector<menu_entry> entries, std::function<void(const menu_en
   chosen = std::move(when_chosen);
   current = touched = -1;
   windows_changed();
-  step(1);
-  paint_main_window();
 }
 
 void hold_menu(bool hold) {
@@ -239,5 +237,9 @@ void hold_menu(bool hold) {
 void windows_changed() {
   if (!global.main_window) return;
   open_windows = task_captions();
+  paint_main_window();
+  if (menu.empty() || can_choose(current)) return;
+  current = -1;  // the window that was marked has closed
+  step(1);
   paint_main_window();
 }

@@ -18,6 +18,8 @@ struct task_view {
   window* shown;
   PWS* task;
 };
+std::atomic<bool> main_in_front{false};  // the user went back to the menu and leaves the tasks open
+
 owner_lock views_lock;         // held for a moment only, by whoever works with a task of the list
 std::vector<task_view> views;  // in the order in which they opened
 
@@ -71,7 +73,12 @@ void queue_input(PWS* task, const user_input& i) {
   if (!put_key(task, k) && i.code != key::mouse_move) ring_bell();
 }
 
+// The way back to the menu has to work while the task is busy, or hangs.
 void window_input(window* w, const user_input& i) {
+  if (i.code == key::alt_home) {
+    main_in_front = true;
+    return activate_window(global.main_window);
+  }
   lock_scope hold(views_lock);
   if (PWS* task = task_of(w)) queue_input(task, i);
 }
@@ -106,6 +113,7 @@ void window_activated(window* w, bool active) {
     PWS* task = task_of(w);
     if (!task) return;
     global.home_pws = task;
+    main_in_front = false;
     wanted = window_waited_for(task);
   }
   if (wanted && wanted != w) activate_window(wanted);
@@ -130,7 +138,8 @@ window_request as_popup(const PWS* task) {
           .framed = false};
 }
 
-// Screens open over the main window, each a little below the one before, as large as the desktop allows.
+// Screens open over the main window, each a little below the one before, as large as the desktop allows. They
+// have no owner: the main window can come in front of them, so that its menu is seen.
 window_request as_screen(const PWS* task) {
   const box desktop = desktop_place(), main = place_of(global.main_window);
   const int frame = 40 * screen_scale() / 100, step = 26 * screen_scale() / 100;
@@ -142,8 +151,7 @@ window_request as_screen(const PWS* task) {
       .width = width,
       .depth = depth,
       .x = std::max(std::min(main.x + place, desktop.x + desktop.width - width), desktop.x),
-      .y = std::max(std::min(main.y + frame + place, desktop.y + desktop.depth - depth), desktop.y + frame),
-      .owner = global.main_window};
+      .y = std::max(std::min(main.y + frame + place, desktop.y + desktop.depth - depth), desktop.y + frame)};
 }
 
 window* window_for(PWS* task) {
@@ -168,6 +176,7 @@ void make_window(PWS* task) {
                 sizeof task->first_caption - 1);
   if (!task->task_window) task->task_window = window_for(task);
   global.home_pws = task;
+  main_in_front = false;
   fit_zoom(task, task->task_window);
   refresh_task_dc(task);
   task->raise(flag::window_made);
@@ -183,11 +192,14 @@ void drop_contexts(PWS* task) {
 
 void close_task_window(PWS* task) {
   window* w = task->task_window;
+  bool last;
   {
     lock_scope hold(views_lock);
     std::erase_if(views, [&](auto& v) { return v.task == task; });
+    last = views.empty();
   }
   close_window(w);
+  if (last && w) activate_window(global.main_window);
   drop_contexts(task);
   task->task_window = nullptr;
   wake(&task->task_window);
@@ -201,6 +213,7 @@ void carry_out(PWS* task, window_command command, int argument) {
     case window_command::close: close_task_window(task); break;
     case window_command::activate:
       global.home_pws = task;
+      main_in_front = false;
       activate_window(w);
       break;
     case window_command::cursor: set_mouse_shape(w, static_cast<mouse_shape>(argument)); break;
@@ -300,6 +313,7 @@ bool queue_for_message(const user_input& i) {
 }
 
 PWS* front_task() {
+  if (main_in_front) return nullptr;
   {
     lock_scope hold(views_lock);
     if (!views.empty()) {

@@ -52,12 +52,19 @@ int note() {
   return 0;
 }
 int fail() { throw std::runtime_error("no paper"); }
+event let_go;
+int hang() {
+  wait_event(let_go);
+  return 0;
+}
 const module_export exports[] = {{1, "ask", ask},   {2, "answer", answer}, {3, "refuse", refuse},
-                                 {4, "fail", fail}, {5, "offer", offer},   {6, "note", note}};
+                                 {4, "fail", fail}, {5, "offer", offer},   {6, "note", note},
+                                 {7, "hang", hang}};
 const module_table module{"asking", exports, std::size(exports)};
 constexpr const char* screens[][2] = {{"host.screen", R"(screen 16001 HOST
 on F5 asking.ask
 on F6 asking.fail
+on F8 asking.hang
 fields 1
   Name   NA  20  changed:asking.refuse
   Place  PL  20
@@ -385,6 +392,32 @@ TEST_F(tasks, a_function_that_throws_ends_only_its_task) {
   type(other, "<13><13>Miller<13>");
   EXPECT_EQ(text(other, "NA"), "Miller");
   close(other);
+}
+
+TEST_F(tasks, thirty_screens_are_open_and_two_of_them_fail) {
+  std::vector<PWS*> all;
+  for (int n = 0; n < 30; ++n) all.push_back(open("HOST"));
+  PWS *hung = all[11], *thrown = all[22];
+  put_key(hung, {key::f8});
+  ASSERT_TRUE(serve_until([=] { return !hung->key_count && !hung->has(flag::waiting_for_keys); }));
+  put_key(thrown, {key::f6});
+  put_key(thrown, {key::enter});  // the report is read
+  EXPECT_TRUE(serve_until([=] { return thrown->has(flag::ended) && !thrown->task_window; }));
+  EXPECT_EQ(take_shown().size(), 1u);
+  resize_window(hung->task_window, 1200, 820);
+
+  std::erase(all, thrown);
+  std::erase(all, hung);
+  for (std::size_t n = 0; n < all.size(); ++n) type(all[n], "Name " + std::to_string(n) + "<13>");
+  for (std::size_t n = 0; n < all.size(); ++n) EXPECT_EQ(text(all[n], "NA"), "Name " + std::to_string(n));
+  for (PWS* task : all) close(task);
+  close(open("HOST"));
+
+  EXPECT_FALSE(hung->has(flag::ended));
+  signal_event(let_go);
+  type(hung, "late<13>");
+  EXPECT_EQ(text(hung, "NA"), "late");
+  close(hung);
 }
 
 // With Ctrl held down a field calculates. Keys of the numeric pad have codes of their own.

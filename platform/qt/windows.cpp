@@ -100,7 +100,7 @@ bool is_open(const window* w) { return w && w->open; }
 void activate_window(window* w) {
   ask(w, [](window_view& view) {
     view.setWindowStates(view.windowStates() & ~Qt::WindowMinimized);
-    view.raise();
+    if (QGuiApplication::platformName() != "offscreen") view.raise();  // which would only complain
     view.requestActivate();
   });
 }
