@@ -150,6 +150,17 @@ static void scale_box(prompt_descriptor& box, int across, int down) {
   if (box.frame_right != 1) box.frame_right = scaled_frame(box.frame_right, across);
 }
 
+// A list ends with its last whole line. Its heading takes what the lines leave over, so that the bar beside
+// the list and the totals below it still meet it.
+static void fit_lines(prompt_entry& p, bool under_heading) {
+  if (!p.group_head || p.lines_shown < 2 || is_scroll_bar(p)) return;
+  const int rest = std::max(p.mask.depth - p.mask.frame_top - p.mask.frame_bottom, 0) % p.lines_shown;
+  p.mask.depth -= rest;
+  if (!under_heading) return;
+  p.mask.y += rest;
+  p.patch.depth += rest;
+}
+
 // Rounding must neither open a gap between a label and its data nor make an existing one wider.
 static void fit_to_window(const PWS* task, prompt_entry& p) {
   const int across = task->scale_x, down = task->scale_y;
@@ -171,6 +182,7 @@ static void fit_to_window(const PWS* task, prompt_entry& p) {
   } else if (gap >= 0 && scaled_gap > gap) {
     p.patch.depth += scaled_gap - gap;
   }
+  fit_lines(p, gap == 0 && p.patch.depth);
 }
 
 // The table ------------------------------------------------------------------------------------------------

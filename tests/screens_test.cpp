@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 #include <utility>
 #include "alerts/alerts.h"
+#include "box_look.h"
 #include "exports.h"
 #include "global_record.h"
 #include "inp_vals.h"
@@ -142,6 +143,28 @@ TEST_F(screens, fit_their_window) {
   EXPECT_EQ(entry(1).patch.frame_top, 3);
   EXPECT_EQ(entry(1).patch.frame_left, 1);
   EXPECT_EQ(entry(1).wrap_width, 151);
+}
+
+TEST_F(screens, lists_end_with_their_last_whole_line_at_every_size) {
+  put_column(columns::patch_text, "Item");
+  put_column(columns::patch_y, "76");
+  put_column(columns::patch_depth, "24");
+  put_column(columns::mask_y, "100");
+  put_column(columns::mask_depth, "252");
+  put_column(columns::mask_look, std::to_string(box_look::one_separator));
+  put_column(columns::group_head, "1");
+  put_column(columns::lines_shown, "12");
+  for (const int zoom : {100, 128, 150, 200}) {
+    SCOPED_TRACE(zoom);
+    task->scale_x = task->scale_y = zoom;
+    nullscreenarrays(definition);
+    const prompt_descriptor &heading = entry(1).patch, &list = entry(1).mask;
+    line_box last;
+    get_display_xywd(0, 0, &list, 12, 12, &last);
+    EXPECT_EQ(last.y + last.depth + last.gap, list.y + list.depth);
+    EXPECT_NEAR(list.y + list.depth, 352 * zoom / 100, 1);  // where the bar ends and the totals begin
+    EXPECT_NEAR(heading.y + heading.depth, list.y, 1);
+  }
 }
 
 TEST_F(screens, bars_stay_where_they_are_when_the_table_is_made_anew) {
