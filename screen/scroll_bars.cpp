@@ -32,6 +32,11 @@ prompt_entry* bar_of(const PWS* task, int n) {
   return p && is_scroll_bar(*p) ? p : nullptr;
 }
 
+// Some vertical bars belong to a list but move something else.
+bool moves_list(const prompt_entry& p) {
+  return is_scroll_bar(p) && p.flags & prompt_flag::hot_spot && !(p.flags & field_flag::types_tab);
+}
+
 // Some bars count from their far end.
 std::int32_t turned(const prompt_entry& bar, std::int32_t position) {
   return bar.flags & prompt_flag::only_by_jump ? bar.patch.scroll - position : position;
@@ -70,10 +75,17 @@ bool has_arrived(const PWS* task, const prompt_entry& bar, const bar_track& trac
 
 // Position and range ---------------------------------------------------------------------------------------
 
+// The position of a list's bar is the cursor's line. While the list shows all of its lines there's nothing to
+// scroll, and the thumb stays at the top.
+static bool shows_all_lines(const prompt_entry& bar) {
+  const prompt_entry* head = bar.group_head ? current_pws()->entry(bar.group_head) : nullptr;
+  return head && moves_list(bar) && std::max(bar.patch.scroll, bar.mask.scroll + 1) <= head->lines_shown;
+}
+
 void place_thumb(prompt_entry& bar) {
   bar_track track(bar);
   const double range = std::max(bar.patch.scroll, 1);
-  const double at = std::clamp<double>(turned(bar, bar.mask.scroll), 0, range);
+  const double at = shows_all_lines(bar) ? 0 : std::clamp<double>(turned(bar, bar.mask.scroll), 0, range);
   track.put_thumb(static_cast<int>(at / range * track.travel));
 }
 
@@ -144,11 +156,6 @@ void drag_thumb(int n) {
   tell_task(task, *bar);
   task->scroll_stop = track.thumb == before;
   if (!task->scroll_stop) paint_bar(n);
-}
-
-// Some vertical bars belong to a list but move something else.
-static bool moves_list(const prompt_entry& p) {
-  return is_scroll_bar(p) && p.flags & prompt_flag::hot_spot && !(p.flags & field_flag::types_tab);
 }
 
 static int lines_of_list(const PWS* task, int head) {

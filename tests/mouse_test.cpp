@@ -172,6 +172,23 @@ TEST_F(mouse, AHeldBarMovesItsListUntilTheThumbIsUnderTheMouse) {
   EXPECT_EQ(act(key::mouse_down, 215, 125), mouse_result::nothing);  // as long as the button is held
 }
 
+TEST_F(mouse, AThumbStaysAtTheTopWhileItsListShowsAllLines) {
+  const int top = thumb_y();
+  task->curprompt = item;
+  const struct {
+    int lines, current;
+    bool at_top;
+  } cases[] = {{1, 2, true}, {5, 5, true}, {5, 6, false}, {6, 4, false}, {6, 1, true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.lines * 10 + c.current);
+    fill_list(c.lines);
+    task->curline = c.current;
+    connect_scrollbar();
+    EXPECT_EQ(get_thumb_position(bar), std::min(c.current - 1, c.lines));
+    EXPECT_EQ(thumb_y() == top, c.at_top);
+  }
+}
+
 TEST_F(mouse, AThumbGoesWithTheMouseAndBackWhenThatLeaves) {
   fill_list(40);
   task->curprompt = item;
