@@ -154,7 +154,10 @@ static void scale_box(prompt_descriptor& box, int across, int down) {
 // the list and the totals below it still meet it.
 static void fit_lines(prompt_entry& p, bool under_heading) {
   if (!p.group_head || p.lines_shown < 2 || is_scroll_bar(p)) return;
-  const int rest = std::max(p.mask.depth - p.mask.frame_top - p.mask.frame_bottom, 0) % p.lines_shown;
+  line_box line;
+  get_display_xywd(0, 0, &p.mask, p.lines_shown, 1, &line);
+  const int closing = std::max<int>(p.mask.frame_bottom, line.gap);  // the line below the last one
+  const int rest = std::max(p.mask.depth - p.mask.frame_top - closing + line.gap, 0) % p.lines_shown;
   p.mask.depth -= rest;
   if (!under_heading) return;
   p.mask.y += rest;

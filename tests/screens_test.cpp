@@ -151,6 +151,7 @@ TEST_F(screens, lists_end_with_their_last_whole_line_at_every_size) {
   put_column(columns::patch_depth, "24");
   put_column(columns::mask_y, "100");
   put_column(columns::mask_depth, "252");
+  put_column(columns::mask_frame + 1, "1");
   put_column(columns::mask_look, std::to_string(box_look::one_separator));
   put_column(columns::group_head, "1");
   put_column(columns::lines_shown, "12");
@@ -161,7 +162,7 @@ TEST_F(screens, lists_end_with_their_last_whole_line_at_every_size) {
     const prompt_descriptor &heading = entry(1).patch, &list = entry(1).mask;
     line_box last;
     get_display_xywd(0, 0, &list, 12, 12, &last);
-    EXPECT_EQ(last.y + last.depth + last.gap, list.y + list.depth);
+    EXPECT_EQ(last.y + last.depth + list.frame_bottom, list.y + list.depth);
     EXPECT_NEAR(list.y + list.depth, 352 * zoom / 100, 1);  // where the bar ends and the totals begin
     EXPECT_NEAR(heading.y + heading.depth, list.y, 1);
   }
