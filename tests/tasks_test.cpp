@@ -51,15 +51,63 @@ int note() {
   occ_put_text2(0, find_label("LA"), 1, (std::string("changed to ") + task->edit_text).c_str());
   return 0;
 }
+// Lists numbers and their names until the user has picked, or three; and shows what was picked.
+int pick(bool endless, bool marks) {
+  PWS* const task = current_pws();
+  pick_list& list = task->pick_list;
+  std::destroy_at(&list);
+  std::construct_at(&list);
+  list.flags = pick_flag::filling;
+  list.options[1] = marks ? pick_flag::rows_may_be_marked : 0;
+  list.column_count = 2;
+  list.titles[0] = "Name", list.titles[1] = "Number";
+  list.widths[0] = 160, list.widths[1] = 80;
+  list.formats[0] = pick_format::visible | pick_format::left;
+  list.formats[1] = pick_format::visible | pick_format::right | pick_format::number;
+  constexpr const char* names[] = {"Pear", "Apple", "{Plum}"};
+  for (int n = 0; (endless || n < 3) && !(list.state & pick_state::stopped); ++n) {
+    const std::string number = std::to_string(n + 1);
+    list.texts[0] = n < 3 ? names[n] : "More", list.texts[1] = number.c_str();
+    list.row_value = n + 1;
+    if (picklist_has(&list, n + 1)) return 0;
+    picklist_show(&list);
+    if (n > 3) thread_sleep(1);
+  }
+  list.flags |= pick_flag::complete;
+  list.row_value = 0;
+  for (;;) {
+    picklist_show(&list);
+    list.state |= pick_state::no_more_rows;
+    wait_until(&list.state, [&] { return (list.state & pick_state::closed) != 0; });
+    if (!(list.state & pick_state::mark_changed)) break;
+    list.state = 0;
+  }
+  std::string picked = std::to_string(list.row_value);
+  if (list.flags & pick_flag::several_marked)
+    for (const pick_row& r : list.rows)
+      if (r.marked) picked += " " + std::to_string(r.value);
+  occ_put_text2(0, find_label("LA"), 1, picked.c_str());
+  return 0;
+}
+int pick_one() { return pick(false, false); }
+int pick_early() { return pick(true, false); }
+int pick_some() { return pick(false, true); }
 int fail() { throw std::runtime_error("no paper"); }
 event let_go;
 int hang() {
   wait_event(let_go);
   return 0;
 }
-const module_export exports[] = {{1, "ask", ask},   {2, "answer", answer}, {3, "refuse", refuse},
-                                 {4, "fail", fail}, {5, "offer", offer},   {6, "note", note},
-                                 {7, "hang", hang}};
+const module_export exports[] = {{1, "ask", ask},
+                                 {2, "answer", answer},
+                                 {3, "refuse", refuse},
+                                 {4, "fail", fail},
+                                 {5, "offer", offer},
+                                 {6, "note", note},
+                                 {7, "hang", hang},
+                                 {8, "pick_one", pick_one},
+                                 {9, "pick_early", pick_early},
+                                 {10, "pick_some", pick_some}};
 const module_table module{"asking", exports, std::size(exports)};
 constexpr const char* screens[][2] = {{"host.screen", R"(screen 16001 HOST
 on F5 asking.ask
@@ -71,6 +119,9 @@ fields 1
   Note   NO  20
 )"},
                                       {"lists.screen", R"(screen 16003 LISTS
+on F5 asking.pick_one
+on F6 asking.pick_early
+on F7 asking.pick_some
 fields 1
   Code    CO  10  list  changed:asking.note
     default A1; - {First}
@@ -361,6 +412,33 @@ TEST_F(tasks, lists_are_filled_by_functions_and_used_with_the_mouse) {
   type(task, "");
   EXPECT_EQ(at(task), "LA1");
   EXPECT_FALSE(task->lbx_open);
+  close(task);
+}
+
+TEST_F(tasks, users_pick_from_rows) {
+  static const struct {
+    const char *keys, *picked;
+  } cases[] = {
+      {"<315><13>", "1"},
+      {"<315><303><13>", "2"},
+      {"<315>pl<13>", "3"},
+      {"<315><303><27>", "0"},
+      {"<316><303><13>", "2"},  // while rows are still being added
+      {"<316><27>", "0"},
+      {"<317> <303><303> <13>", "3 1 3"},
+      {"<317><303> <303><13>", "2"},  // the one that is marked, wherever the bar is
+  };
+  PWS* task = open("LISTS");
+  for (const auto& c : cases) {
+    type(task, c.keys);
+    EXPECT_TRUE(serve_until([&] { return text(task, "LA") == c.picked; })) << c.keys << text(task, "LA");
+    type(task, "");
+    const pws_scope as(task);
+    occ_put_text2(0, find_label("LA"), 1, "");
+  }
+  type(task, "<315>");
+  shot(task, "rows");
+  type(task, "<27>");
   close(task);
 }
 

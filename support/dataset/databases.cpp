@@ -140,6 +140,7 @@ void restore_company() {
 }
 
 void end_task_databases() {
+  print_end_hook();  // a function that failed may have left its list open
   restore_company();
   end_use(block().opened, ~0u);
 }

@@ -41,9 +41,23 @@ int droplist_add(int kind, const char* text, int prompt = 0);  // 0: the current
 // without one reqevent is 53. An empty list doesn't open.
 void listbox_hook();
 
-void picklist_show(pick_list* list);
-int picklist_has(pick_list* list, std::uint64_t value);
 int hot_prompt_hook(button_entry* button, const colour_block* colours, const colour_block* line_colours,
                     int part);
-void print_end_hook();
-void picklist_begin(pick_list* list);
+
+// The list of rows from which the user picks (pick_list.h), open from the first row on:
+//
+//   list.texts[0] = name;                               for each record, unless picklist_has knows it
+//   list.row_value = address;                           never 0
+//   picklist_show(&list);
+//   if (list.state & pick_state::stopped) break;        the user has picked already
+//   ...
+//   list.flags |= pick_flag::complete;
+//   list.row_value = 0;
+//   picklist_show(&list);
+//   list.state |= pick_state::no_more_rows;
+//   wait_until(&list.state, [&] { return (list.state & pick_state::closed) != 0; });
+//   if (list.row_value) ...                             0: none
+void picklist_begin(pick_list*);  // not needed: opens it before there is a row
+void picklist_show(pick_list*);
+int picklist_has(pick_list*, std::uint64_t value);
+void print_end_hook();  // closes what the task has left open; it has picked nothing

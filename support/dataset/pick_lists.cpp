@@ -1,0 +1,445 @@
+// The list of rows from which the user picks. It lies over the task's window and has a thread of its own that
+// takes the task's keys: the task goes on adding rows meanwhile.
+#include <unordered_set>
+#include <utility>
+#include "alerts/alerts.h"
+#include "dataset.h"
+#include "global_record.h"
+#include "kelhue/kelhue.h"
+#include "keyin/key_source.h"
+#include "platform/code_page.h"
+#include "platform/windows.h"
+#include "screen/workspace.h"
+
+static global_record& global = *get_global_record();
+
+namespace {
+
+struct shown_column {
+  int cell, x, width;
+};
+
+// One for each task that has ever shown a list; it stays for the next one.
+struct picker {
+  explicit picker(PWS* t) : task(t) {}
+  PWS* const task;
+  pick_list* list = nullptr;
+  owner_lock rows_lock;  // the rows and all that is shown of them
+  std::unordered_set<std::uint64_t> values;
+  std::atomic<bool> complete{false};
+  std::atomic<std::uint32_t> changes{0};
+  std::atomic<bool> running{false}, end_asked{false};
+  std::atomic<bool> finishing{false};  // the task has its answer, the thread is about to end
+
+  // Only the list's thread
+  std::vector<shown_column> columns;
+  int marked = 0, top = 0, rows = 0, row_depth = 0, sorted_by = -1;
+  bool pressed = false;  // the mouse, since the list stands
+  std::string typed;
+  bool unmatched = false;  // no row begins so yet
+  box place{}, window_place{};
+  layer* over = nullptr;
+  device_context* paper = nullptr;
+
+  int count() const { return static_cast<int>(list->rows.size()); }
+  bool marks() const { return list->options[1] & pick_flag::rows_may_be_marked; }
+  int first_row_y() const { return 1 + 2 * row_depth; }  // under heading and titles
+  void forget();
+  void open();
+  void close();
+  void paint();
+  void paint_cells(int y, const std::function<std::string(int)>& text, colour ink, bool strong);
+  void move_to(int row);
+  void sort_by(int column);
+  void find_typed();
+  int column_at_mouse() const;
+  int row_at_mouse() const;
+  enum class answer { goes_on, taken, mark, none };
+  answer answer_click();
+  answer answer_key(int code);
+  bool still_fills() const { return !complete && !(list->state & pick_state::no_more_rows); }
+  bool waits_for_rows(int code);
+  answer ask();
+  void finish(answer);
+};
+
+void picker::forget() {
+  values.clear();
+  complete = false;
+  marked = top = 0;
+  sorted_by = -1;
+}
+
+// Place and looks -------------------------------------------------------------------------------------------
+
+void picker::open() {
+  close();
+  window_place = place_of(task->task_window);
+  const int percent = std::max<int>(task->scale_x, 50), margin = 8 * percent / 100;
+  row_depth = 22 * percent / 100;
+  columns.clear();
+  int x = margin, wanted = 0;
+  for (int n = 0; n < std::min<int>(list->column_count, std::size(list->widths)); ++n) {
+    if (list->formats[n] & pick_format::hidden || !list->widths[n]) continue;
+    columns.push_back({n, 0, list->widths[n] * percent / 100});
+    wanted += columns.back().width;
+  }
+  const int free = window_place.width - margin * (static_cast<int>(columns.size()) + 2);
+  for (shown_column& c : columns) {
+    if (wanted > free) c.width = std::max(c.width * free / wanted, 1);
+    c.x = x;
+    x += c.width + margin;
+  }
+  const int room = window_place.depth / row_depth - 3;
+  rows = std::clamp<int>(list->height ? list->height : 16, 1, std::max(room, 1));
+  place.width = std::min(std::max(x + margin, 220 * percent / 100), window_place.width);
+  place.depth = first_row_y() + rows * row_depth + 1;
+  place.x = (window_place.width - place.width) / 2;
+  place.y = std::max((window_place.depth - place.depth) * 2 / 5, 0);
+  over = add_layer(task->task_window, place);
+  paper = create_layer_context(over);
+}
+
+void picker::close() {
+  if (!over) return;
+  destroy_context(paper);
+  remove_layer(std::exchange(over, nullptr));
+}
+
+void picker::paint_cells(int y, const std::function<std::string(int)>& text, colour ink, bool strong) {
+  const int height = row_depth * 8 / 10;
+  style_of(paper).face = find_font({.height = height, .weight = strong ? 700 : 400});
+  style_of(paper).ink = ink;
+  for (const shown_column& c : columns) {
+    const std::string cell = text(c.cell);
+    const std::uint32_t format = list->formats[c.cell];
+    const int left = c.width - width_of(paper, cell.c_str());
+    int x = c.x;
+    if (format & (pick_format::right | pick_format::on_point)) x += std::max(left, 0);
+    if (format & pick_format::centred) x += std::max(left / 2, 0);
+    const clip_scope clip(paper);
+    clip_to(paper, {c.x, y, c.width, row_depth});
+    put_text(paper, x, y + (row_depth - height) / 2, cell.c_str());
+  }
+}
+
+void picker::paint() {
+  const lock_scope hold(rows_lock);
+  const paint_scope together(paper);
+  const colour_block &plain = task->colours[task_look::line],
+                     &current = task->colours[task_look::current_line];
+  const colour frame = plain_colour(current.upper), ink = plain_colour(plain.text);
+  fill_box(paper, {0, 0, place.width, place.depth}, find_brush(plain_colour(plain.lower)));
+  fill_box(paper, {0, 0, place.width, row_depth}, find_brush(frame));
+  style_of(paper).face = find_font({.height = row_depth * 8 / 10});
+  style_of(paper).ink = plain_colour(plain.lower);
+  const std::string heading = as_plain_text(*list->heading ? list->heading : task->first_caption);
+  put_text(paper, columns.empty() ? 8 : columns[0].x, row_depth / 10, heading.c_str());
+  const auto title = [&](int n) { return as_plain_text(list->titles[n] ? list->titles[n] : ""); };
+  paint_cells(row_depth, title, plain_colour(plain.dark_40), false);
+  for (int n = top; n < std::min(top + rows, count()); ++n) {
+    const pick_row& row = list->rows[n];
+    const int y = first_row_y() + (n - top) * row_depth;
+    if (n == marked)
+      fill_box(paper, {1, y, place.width - 2, row_depth}, find_brush(plain_colour(current.fill)));
+    const auto cell = [&](int c) {
+      if (list->formats[c] & pick_format::mark) return std::string(row.marked ? "\x95" : "");
+      return as_plain_text(row.cells[c].c_str());
+    };
+    paint_cells(y, cell, n == marked ? plain_colour(current.text) : ink, row.marked);
+  }
+  outline_box(paper, {0, 0, place.width, place.depth}, find_pen(frame));
+  if (count() <= rows) return;
+  const int track = rows * row_depth, length = std::max(track * rows / count(), 8);
+  const int y =
+      first_row_y() + static_cast<int>(static_cast<long long>(track - length) * top / (count() - rows));
+  fill_box(paper, {place.width - 6, y, 4, length}, find_brush(frame));
+}
+
+// Moving, searching, sorting --------------------------------------------------------------------------------
+
+void picker::move_to(int row) {
+  marked = std::clamp(row, 0, std::max(count() - 1, 0));
+  top = std::clamp(top, std::max(marked - rows + 1, 0), marked);
+}
+
+void picker::find_typed() {
+  const bool more_come = still_fills();
+  unmatched = false;
+  const int column = columns.empty() ? 0 : columns[0].cell;
+  for (int n = 0; n < count(); ++n) {
+    const std::string cell = as_plain_text(list->rows[n].cells[column].c_str());
+    const auto same = [](char a, char b) { return upper_case[a] == upper_case[b]; };
+    if (cell.size() >= typed.size() && std::equal(typed.begin(), typed.end(), cell.begin(), same))
+      return move_to(n);
+  }
+  if (more_come) {
+    unmatched = true;
+    return;
+  }
+  typed.pop_back();
+  ring_bell();
+  if (!typed.empty()) find_typed();
+}
+
+// What rows are ordered by: numbers by their value, dates (month, day, year) from the year on.
+std::pair<double, std::string> order_of(const std::string& cell, std::uint32_t format) {
+  std::string plain = as_plain_text(cell.c_str());
+  if (format & pick_format::date) {
+    std::erase_if(plain, [](char c) { return c < '0' || c > '9'; });
+    if (plain.size() < 6) return {0, ""};
+    std::string year = plain.substr(4);
+    if (year.size() == 2) year.insert(0, year < "50" ? "20" : "19");
+    return {0, year + plain.substr(0, 4)};
+  }
+  if (format & (pick_format::number | pick_format::money)) {
+    std::erase_if(plain, [](char c) { return (c < '0' || c > '9') && c != '.' && c != '-'; });
+    const bool behind = !plain.empty() && plain.back() == '-';
+    const double value = std::strtod(plain.c_str(), nullptr);
+    return {behind ? -value : value, ""};
+  }
+  for (char& c : plain) c = static_cast<char>(upper_case[c]);
+  return {0, plain};
+}
+
+void picker::sort_by(int column) {
+  const std::uint64_t here = count() ? list->rows[marked].value : 0;
+  const bool back = sorted_by == column;
+  sorted_by = back ? -1 : column;
+  std::vector<std::pair<std::pair<double, std::string>, pick_row>> sorted;
+  for (pick_row& r : list->rows)
+    sorted.emplace_back(order_of(r.cells[column], list->formats[column]), std::move(r));
+  std::stable_sort(sorted.begin(), sorted.end(),
+                   [back](auto& a, auto& b) { return back ? b.first < a.first : a.first < b.first; });
+  for (std::size_t n = 0; n < sorted.size(); ++n) list->rows[n] = std::move(sorted[n].second);
+  for (int n = 0; n < count(); ++n)
+    if (list->rows[n].value == here) return move_to(n);
+}
+
+// Keys ------------------------------------------------------------------------------------------------------
+
+int picker::column_at_mouse() const {
+  const int x = task->mousex - place.x;
+  for (const shown_column& c : columns)
+    if (x >= c.x && x < c.x + c.width) return c.cell;
+  return -1;
+}
+
+int picker::row_at_mouse() const {
+  const int x = task->mousex - place.x, y = task->mousey - place.y - first_row_y();
+  if (x < 0 || x >= place.width || y < 0 || y >= rows * row_depth) return -1;
+  const int row = top + y / row_depth;
+  return row < count() ? row : -1;
+}
+
+picker::answer picker::answer_click() {
+  const int column = column_at_mouse(), y = task->mousey - place.y;
+  if (column >= 0 && y >= row_depth && y < first_row_y()) return sort_by(column), answer::goes_on;
+  const int row = row_at_mouse();
+  if (row < 0) return answer::goes_on;
+  marked = row;
+  return marks() && column >= 0 && list->formats[column] & pick_format::mark ? answer::mark : answer::taken;
+}
+
+picker::answer picker::answer_key(int code) {
+  const lock_scope hold(rows_lock);
+  if (code == ' ' && marks() && typed.empty()) return count() ? answer::mark : answer::goes_on;
+  if (code >= ' ' && code < 0xFF) return typed += static_cast<char>(code), find_typed(), answer::goes_on;
+  if (code != key::mouse_move) typed.clear(), unmatched = false;
+  switch (code) {
+    case key::enter: return count() ? answer::taken : answer::none;
+    case key::esc:
+    case key::f9: return answer::none;
+    case key::up: move_to(marked - 1); break;
+    case key::down: move_to(marked + 1); break;
+    case key::page_up: move_to(marked - rows); break;
+    case key::page_down: move_to(marked + rows); break;
+    case key::home: move_to(0); break;
+    case key::end: move_to(count() - 1); break;
+    case key::wheel_up: top = std::max(top - 3, 0); break;
+    case key::wheel_down: top = std::clamp(top + 3, 0, std::max(count() - rows, 0)); break;
+    case key::mouse_down:
+    case key::mouse_double: pressed = true; break;
+    case key::mouse_up: return std::exchange(pressed, false) ? answer_click() : answer::goes_on;
+    default: break;
+  }
+  return answer::goes_on;
+}
+
+// Keys that were quicker than the rows mean the rows to come.
+bool picker::waits_for_rows(int code) {
+  const lock_scope hold(rows_lock);
+  if (unmatched) find_typed();
+  if (!still_fills()) return unmatched;  // the last rows came just now
+  return (code == key::down && marked + 1 >= count()) || (code == key::enter && (unmatched || !count()));
+}
+
+picker::answer picker::ask() {
+  constexpr int rows_together_ms = 30;  // those that come fast appear together
+  queued_key k;
+  bool held = false;  // k waits for rows; only Esc comes before it
+  for (;;) {
+    const box now = place_of(task->task_window);
+    if (!over || now.width != window_place.width || now.depth != window_place.depth) open();
+    const std::uint32_t seen = changes;
+    if (unmatched) {
+      const lock_scope hold(rows_lock);
+      find_typed();
+    }
+    paint();
+    const auto has_key = [&] {
+      if (!held) return take_scripted_key(task, &k.code) || take_key(task, &k);
+      if (!drop_first_key(task, key::esc)) return false;
+      k.code = key::esc;
+      return true;
+    };
+    const auto ends = [&] {
+      return global.shutdown_state == 3 || task->quit_requested || end_asked || task->has(flag::closed) ||
+             !task->task_window;
+    };
+    bool taken = false;
+    const auto look = [&] { return (taken = taken || has_key()) || ends(); };
+    task->raise(flag::waiting_for_keys);
+    wake(&task->open_flags);
+    if (!wait_until({&task->key_event, &global.shutdown_state}, look, rows_together_ms) && !held)
+      wait_until({&task->key_event, &global.shutdown_state, &changes},
+                 [&] { return look() || changes != seen || task->resize_pending; });
+    task->lower(flag::waiting_for_keys);
+    if (ends()) return answer::none;
+    if (!taken && !held) continue;
+    held = waits_for_rows(k.code);
+    if (held) continue;
+    const answer a = answer_key(k.code);
+    if (a == answer::mark && still_fills()) {  // the task would take it for the end
+      const lock_scope hold(rows_lock);
+      list->rows[marked].marked = !list->rows[marked].marked;
+    } else if (a != answer::goes_on) {
+      return a;
+    }
+  }
+}
+
+// The choice ------------------------------------------------------------------------------------------------
+
+// The task takes the choice when it has stopped adding rows: until then it uses the list itself.
+void picker::finish(answer a) {
+  const auto task_waits = [this] { return !still_fills() || end_asked || global.shutdown_state == 3; };
+  if (!task_waits()) list->state |= pick_state::stopped;
+  constexpr int look_ms = 10;  // not every task wakes those who wait for its last word
+  while (!wait_until({&changes, &list->state}, task_waits, look_ms)) {
+  }
+  std::uint16_t state = pick_state::closed;
+  {
+    const lock_scope hold(rows_lock);
+    pick_row* row = a == answer::none || !count() ? nullptr : &list->rows[marked];
+    if (a == answer::mark) {
+      row->marked = !row->marked;
+      state |= pick_state::mark_changed;
+    }
+    const auto is_marked = [](const pick_row& r) { return r.marked; };
+    const auto many = std::count_if(list->rows.begin(), list->rows.end(), is_marked);
+    list->flags &= ~pick_flag::several_marked;
+    if (a == answer::taken && many > 1) list->flags |= pick_flag::several_marked;
+    if (a == answer::taken && many == 1)
+      row = &*std::find_if(list->rows.begin(), list->rows.end(), is_marked);
+    list->row_value = row ? row->value : 0;
+    for (int n = 0; n < 3; ++n) list->more_values[n] = row ? row->more_values[n] : 0;
+  }
+  finishing = true;
+  list->state |= state;
+  wake(&list->state);
+}
+
+void run_picker(void* argument) {
+  picker& p = *static_cast<picker*>(argument);
+  const in_use busy(p.task);
+  const picker::answer a = p.ask();
+  p.close();
+  p.finish(a);
+  p.running = false;
+  wake(&p.running);
+}
+
+picker* picker_of(PWS* task, bool wanted) {
+  static owner_lock lock;
+  static std::vector<std::unique_ptr<picker>> all;
+  const lock_scope hold(lock);
+  for (const auto& p : all)
+    if (p->task == task) return p.get();
+  return wanted ? all.emplace_back(std::make_unique<picker>(task)).get() : nullptr;
+}
+
+void tell(picker& p) {
+  ++p.changes;
+  wake(&p.changes);
+}
+
+void wait_for_end(picker& p) {
+  const dc_yield rest(p.task->dc_lock);
+  wait_until(&p.running, [&] { return !p.running; });
+}
+
+void end_open_list(picker& p) {
+  if (!p.running) return;
+  p.end_asked = true;
+  tell(p);
+  wait_for_end(p);
+}
+
+// Where nobody can choose, nothing is chosen.
+void start(picker& p, pick_list* list) {
+  p.list = list;
+  p.finishing = p.end_asked = p.pressed = false;
+  p.typed.clear();
+  p.unmatched = false;
+  p.running = true;
+  if (p.task->task_window && start_thread("pick list", run_picker, &p)) return;
+  p.running = false;
+  list->row_value = 0;
+  list->state |= pick_state::stopped | pick_state::closed;
+  wake(&list->state);
+}
+
+void add_row(picker& p, pick_list* list) {
+  const lock_scope hold(p.rows_lock);
+  pick_row row{.value = list->row_value};
+  std::copy_n(list->more_values, 3, row.more_values);
+  for (int n = 0; n < std::min<int>(list->column_count, std::size(list->texts)); ++n)
+    row.cells.emplace_back(list->texts[n] ? list->texts[n] : "");
+  p.values.insert(row.value);
+  list->rows.push_back(std::move(row));
+}
+
+}
+
+void picklist_begin(pick_list* list) {
+  picker& p = *picker_of(current_pws(), true);
+  end_open_list(p);
+  list->rows.clear();
+  list->state = 0;
+  p.forget();
+  start(p, list);
+}
+
+void picklist_show(pick_list* list) {
+  picker& p = *picker_of(current_pws(), true);
+  if (p.finishing) wait_for_end(p);
+  if (p.running && p.list != list) end_open_list(p);
+  const bool complete = list->flags & pick_flag::complete;
+  if (!(list->state & (pick_state::stopped | pick_state::closed))) {
+    if (!p.running && list->rows.empty()) p.forget();
+    if (list->row_value && !complete) add_row(p, list);
+    if (!p.running) start(p, list);
+  }
+  p.complete = complete;
+  tell(p);
+}
+
+int picklist_has(pick_list* list, std::uint64_t value) {
+  const picker* p = list->rows.empty() ? nullptr : picker_of(current_pws(), false);
+  return p && p->values.contains(value);
+}
+
+void print_end_hook() {
+  if (picker* p = picker_of(current_pws(), false)) end_open_list(*p);
+}
