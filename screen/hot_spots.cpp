@@ -9,9 +9,6 @@
 #include "platform/windows.h"
 #include "screen.h"
 
-// Lists under fields aren't built yet: their button does nothing.
-[[gnu::weak]] void listbox_hook();
-
 // Frames ---------------------------------------------------------------------------------------------------
 
 // The sides are layers over the picture: nothing has to be painted anew when the mouse goes on.
@@ -161,7 +158,7 @@ void auto_list_box() {
     task->lbxprompt = task->curprompt;
     task->lbxline = static_cast<std::uint16_t>(task->curline);
     task->lbx_open = true;
-    if (listbox_hook) listbox_hook();
+    listbox_hook();
     task->lbx_open = false;
     task->lbxprompt = 0;
   } else {

@@ -12,9 +12,6 @@
 #include "slotio/slotio.h"
 #include "textops/textops.h"
 
-// Lists to pick from aren't built yet: nothing is picked.
-[[gnu::weak]] void picklist_show(pick_list*);
-
 static global_record& global = *get_global_record();
 
 namespace {
@@ -280,7 +277,6 @@ std::vector<std::string> scheme_names(const char* pattern) {
 
 // Shows the names and waits until the user has chosen: 0 none, else its place from 1.
 std::uint64_t choose_from(pick_list& list, const std::vector<std::string>& found) {
-  if (!picklist_show) return 0;
   for (std::size_t n = 0; n < found.size(); ++n) {
     list.texts[0] = found[n].c_str();
     list.row_value = n + 1;
