@@ -146,7 +146,15 @@ void paint_lbx_button(int pressed, int n, int line) {
   pressed ? task->raise(flag::lbx_pressed) : task->lower(flag::lbx_pressed);
 }
 
-// Waits for the user's choice.
+void open_list_here(PWS* task) {
+  task->lbxprompt = task->curprompt;
+  task->lbxline = static_cast<std::uint16_t>(task->curline);
+  task->lbx_open = true;
+  listbox_hook();
+  task->lbx_open = false;
+  task->lbxprompt = 0;
+}
+
 void auto_list_box() {
   trace_scope trace(330);
   constexpr std::uint32_t by_itself = prompt_flag::list_button | prompt_flag::opens_list;
@@ -155,12 +163,7 @@ void auto_list_box() {
   const bool held = task->buttondown && left_button_held();
   if (p && (p->flags & by_itself) == by_itself && !task->lbxprompt &&
       (p->flags & prompt_flag::hot_spot || !held)) {
-    task->lbxprompt = task->curprompt;
-    task->lbxline = static_cast<std::uint16_t>(task->curline);
-    task->lbx_open = true;
-    listbox_hook();
-    task->lbx_open = false;
-    task->lbxprompt = 0;
+    open_list_here(task);
   } else {
     task->lbxprompt = 0;
     task->lower(flag::open_list);

@@ -314,13 +314,8 @@ bool open_asked_list(PWS* task) {
   const place field = here(task);
   bool any_ran = false;
   if (!run_functions(task, any_ran)) return false;
-  if (here(task) == field && task->reqevent == field_event::open_list && !task->has(flag::jump)) {
-    task->lbxprompt = task->curprompt;
-    task->lbxline = static_cast<std::uint16_t>(task->curline);
-    task->lbx_open = true;
-    listbox_hook();
-    task->lbx_open = false;
-  }
+  if (here(task) == field && task->reqevent == field_event::open_list && !task->has(flag::jump))
+    open_list_here(task);
   task->lbxprompt = 0;
   return true;
 }

@@ -26,6 +26,7 @@ void mouse_highlight(int on);  // the place under the mouse, as long as the scre
 
 // Buttons at the edge of a field that open a list under it.
 int touching_lbx_button(int prompt, int line);  // line as the window shows it, from 1
+void open_list_here(PWS*);                      // the current one; waits for the user's choice
 void auto_list_box();                           // opens the current prompt's, if it opens by itself
 
 // Scroll bars. The interpreter runs the functions bound to the event that an action asks for.

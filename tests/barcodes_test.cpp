@@ -9,21 +9,14 @@
 #include "company.h"
 #include "keyin/keyin.h"
 #include "keyin/markup.h"
-#include "platform/main_thread.h"
 #include "platform/printers.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "tables/defaults.h"
 #include "tables/users.h"
+#include "with_main_thread.h"
 
 static global_record& global = *get_global_record();
-
-struct with_main_thread : testing::Environment {
-  void SetUp() override { start_main_thread(true); }
-  void TearDown() override { stop_main_thread(); }
-};
-[[maybe_unused]] static testing::Environment* const environment =
-    testing::AddGlobalTestEnvironment(new with_main_thread);
 
 static std::string encode(int kind, int options, const std::string& data) {
   static char out[8000];

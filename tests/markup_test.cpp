@@ -9,18 +9,11 @@
 #include "global_record.h"
 #include "keyin/keyin.h"
 #include "platform/drawing.h"
-#include "platform/main_thread.h"
 #include "platform/printers.h"
 #include "screen/screen.h"
+#include "with_main_thread.h"
 
 static global_record& global = *get_global_record();
-
-struct with_main_thread : testing::Environment {
-  void SetUp() override { start_main_thread(true); }
-  void TearDown() override { stop_main_thread(); }
-};
-[[maybe_unused]] static testing::Environment* const environment =
-    testing::AddGlobalTestEnvironment(new with_main_thread);
 
 constexpr colour white = rgb(255, 255, 255), black = 0, blue = rgb(0, 0, 200), red = rgb(200, 0, 0),
                  green = rgb(0, 120, 0), emphasis = rgb(0, 90, 170);
