@@ -56,6 +56,8 @@ enum module_slot {
   M_GRMIX,
   M_AGRONOTE,
   M_SAMPLE,
+  M_MASTER,
+  M_SETUP,
   MODULE_COUNT
 };
 
