@@ -15,10 +15,6 @@ namespace font_style {
 constexpr std::uint32_t bold = 1, underline = 2, italic = 4, fixed_pitch = 0x8000, from_caller = 0x800F,
                         without_zoom = 0x20000;
 }
-namespace print_flag {
-constexpr std::uint32_t grid = 0x10, chars_12 = 0x20, chars_15 = 0x40, chars_17 = 0x80, lines_8 = 0x200,
-                        lines_10 = 0x400, plain = 0x1000;
-}
 
 }
 

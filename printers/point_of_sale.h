@@ -1,0 +1,35 @@
+// The devices of a till: pole display, cash drawer, scanner and card terminal, as this station has set them.
+#pragma once
+
+struct PWS;
+
+struct device_bytes {
+  std::uint8_t count;
+  char bytes[20];
+};
+
+constexpr int widest_pole = 49;
+
+struct pos_settings {
+  bool pole_open;
+  std::uint16_t pole_width, pole_lines;
+  bool receipt_program;  // receipts are printed by "pos_40"
+  char printer[40];      // of receipts; the drawer hangs on it
+  char scanner_lead[2];  // what a scanner sends before a code
+  char barcode_prefix[10], barcode_suffix[10];
+  device_bytes drawer_kick, pole_controls[3];
+  char idle_lines[2][42], shown_lines[2][widest_pole + 1];
+  char card_user[20], card_password[20], card_merchant[20], card_market[4], card_clerk[20];
+  char register_id[10];
+  char card_amount[24];  // what a card function wants charged; empty: what is open
+};
+
+// Fills the `pos` of the task's printers_block, opens the pole display and starts card payments.
+void pos_setup(PWS*);
+
+// Two lines, cut or filled to the display's width. The same lines aren't sent twice; a display that is
+// missing or doesn't listen holds nobody up.
+void show_on_pole(const char* first, const char* second);
+
+// Sends the drawer's bytes to the printer of receipts. False: they weren't taken.
+bool kick_drawer();
