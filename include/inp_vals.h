@@ -72,7 +72,8 @@ constexpr std::uint32_t one_decimal = 0x100000, two_decimals = 0x200000, three_d
 namespace field_flag2 {
 constexpr std::uint32_t time = 1, report_moves = 8, no_highlight = 0x10, two_state = 0x80000,
                         six_decimals = 0x100000;
-constexpr std::uint32_t accounts = 4;        // '+' and '.' step to the next part
+constexpr std::uint32_t check_box = 0x20000000;  // shows a tick in place of its letter
+constexpr std::uint32_t accounts = 4;            // '+' and '.' step to the next part
 constexpr std::uint32_t lines = 0x10000000;  // with `column`: Enter splits a line, Backspace and Delete join
 }
 

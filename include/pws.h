@@ -210,7 +210,8 @@ struct PWS {
   char hot_text[260] = {};
   std::int16_t hot_text_x = 0, hot_text_y = 0;
   std::uint16_t hot_link = 0;  // which text in braces of the line printed next lies under the mouse, 0 none
-  std::uint16_t link_state = 0, link_rest = 0;
+  std::uint16_t link_prompt = 0, link_line = 0, link_number = 0;  // the link that is lit under the mouse
+  char link_rest[100] = {};  // what the link followed last told behind its numbers
   colour link_colour = 0;
   owner_lock text_painting;
   std::uint8_t shown_mouse = 0;  // mouse_shape
@@ -253,8 +254,9 @@ struct PWS {
   std::uint16_t text_line_y = 0, report_prompts[2] = {};
   std::int32_t preview_rect[4] = {};
   region* report_clip = nullptr;
-  void (*box_buttons)() = nullptr;  // draws its own buttons into an open question box
-  std::uint16_t box_dismiss = 0;    // set for the call that removes them
+  void (*box_buttons)() = nullptr;                // draws its own buttons into an open question box
+  std::atomic<std::uint16_t> questions_asked{0};  // boxes that have waited for the user
+  std::uint16_t box_dismiss = 0;                  // set for the call that removes them
   char print_job_text[20] = {};
 
   // What documents share

@@ -67,7 +67,6 @@ int make_scrollbar(int shown, int horizontal, int x, int y, int length, int thic
 
 // Pages, tips and sizes
 void swap_page_3(int page);
-void PutPatch(int prompt, const char* label);
 void tooltip();      // of the line that was clicked with the right button
 void font_adjust();  // letters as large as the window allows
 

@@ -175,6 +175,17 @@ static void show_bar_at(PWS* task, int n, int line) {
   task->curline = current_line;
 }
 
+// The fields that the first prompts' tips would have hold something else.
+static int field_of_tips(int n) {
+  const int field = columns::tooltips + n;
+  return field > columns::saved_flags ? field : field + most_prompts + 2;
+}
+
+void put_tip(int n, int line, const char* text) {
+  const PWS* task = current_pws();
+  if (task->entry(n)) occ_put_text2(task->screen_record, field_of_tips(n), line, text);
+}
+
 // The tip of a record in a directory is told by what kind of records the caller lists.
 static void show_record_tip(PWS* task) {
   const PWS* parent = task->parent_pws;
@@ -215,9 +226,8 @@ void tooltip() {
   task->lower(flag::right_click);
   const int n = task->rclickhot, line = task->rclickline;
   if (!text_compare(task->screen_name, "DIRECTORY")) show_record_tip(task);
-  // The fields of the first prompts' tips hold something else.
-  const int field = columns::tooltips + n;
-  const bool has_tips = n <= task->maxprompt && task->entry(n) && field > columns::saved_flags;
+  const int field = field_of_tips(n);
+  const bool has_tips = n <= task->maxprompt && task->entry(n);
   const char* text = has_tips ? occ_text(task->screen_record, field, line) : "";
   const std::string tip(text, text_length(text));
   if (n <= task->maxprompt && task->entry(n) && task->entry(n)->group_head) show_bar_at(task, n, line);

@@ -141,8 +141,10 @@ constexpr std::uint32_t known = 0x1016ECF;
 void prompt(std::uint32_t operation, int prompt);
 void show_prompt(int prompt);
 void hide_prompt(int prompt);
-int vanish(int prompt, int state);  // 1 hides, 0 and -1 show; lasts when the screen is loaded anew
-void VanishPrompt(int prompt);      // paints what lies under it
+int vanish(int prompt, int state);             // 1 hides, 0 and -1 show; lasts when the screen is loaded anew
+void PutPatch(int prompt, const char* label);  // another text for its label
+void put_tip(int prompt, int line, const char* text);  // for the next right click on that line
+void VanishPrompt(int prompt);                         // paints what lies under it
 
 // Painting. Most modules only change the screen's record and call redisplay, which shows what has changed;
 // scrndspl paints everything. The others are for those that draw on a screen themselves (painter.h has
@@ -202,6 +204,9 @@ int stop_funcs();                   // no further function for the running event
 int idlefunc();       // before waiting for keys; not 0: an idle function has returned so, it has more to do
 int keypress_when();  // after a key; 0: nobody wants to know
 int did_it_change();  // counts the text as changed and asks the screen's functions
+
+// The "Task:" prompt: runs the screen, report or function whose name the user types. Zeros give its usual
+// place. 0: the screen is to end.
 int jmpscreen(int y, int x, int width, int type);
 
 // The mouse (mouse.h). What lies under it: a prompt, or a button from 1000 on; its line in the high half.

@@ -49,6 +49,14 @@ void text_out(const char* text);          // there, and the position moves behin
 void draw_dib(device_context* dc, const mem_block* pixels, int x, int y, int width, int depth,
               colour transparent);  // rows of blue, green and red bytes, each padded to 4, the lowest first
 
+// Lets the user choose a file. `path` comes in as the proposal and stays as it is when he chooses none.
+// `extension` without its dot, "" for any.
+namespace file_choice {
+constexpr int in_folder = 1, existing = 2;  // the first: `path` names the folder to begin in
+constexpr int to_write = 6;                 // he is asked before one is replaced
+}
+bool choose_file(int mode, const char* extension, char* path, int max);
+
 // Told by others; nothing hangs on them.
 void interp_hook();
 void lookup_done(int, int);
