@@ -1,0 +1,215 @@
+// The life of a document, which is the same for invoices, orders, purchases and journal entries: a blank one,
+// filing, finding and changing it, voiding, deleting. A module describes its kind once (`document`), begins
+// its block with a document_block, and binds these functions to its screen. modules/README.md shows how.
+//
+//   state                 doc_address   stored_loaded   "@"
+//   a new one             0             false           "Add:"
+//   a stored one, shown   its own       false           "Select:"
+//   ... being changed     its own       true            "Change:"    the task holds its lock
+//
+// Whatever a filing, a void or a delete writes is one change of the database: all of it, or nothing.
+#pragma once
+#include <span>
+
+#include "finder/finder.h"
+#include "fixed_amount.h"
+#include "record/record.h"
+#include "slotio/slotio.h"
+#include "global_record.h"
+
+struct document;
+struct document_screen;
+struct PWS;
+
+constexpr int most_document_fields = 100;
+
+// What a screen knows of the document on it. It lies on the task's heap and begins zeroed.
+struct document_block {
+  const document* kind;
+  const document_screen* screen;  // null: the module wasn't started on one of its screens
+  int database;
+  record_buffer* system_defaults;
+  bool period_override, own_salesman_only;  // rights of the user
+
+  mlDMA doc_address, tj_address;
+  record_buffer *working_record, *stored_tj;  // the stored version; null for a new one
+  mlDMA memorized_source;                     // the template that it was made from
+  bool stored_loaded, changed;
+  bool number_typed;  // the number isn't the series' offer
+  bool void_stamp;
+  bool memorize_key, stay_key, copy_key;  // what is wanted after the next filing
+  bool refile_unasked;                    // a function has made the change, not the user
+
+  std::uint16_t today_day;
+  char today_text[10];  // the date of new documents, MMDDYYYY
+  char bang_text[100];  // "!", carried from one document to the next
+  seek_block seek;
+
+  // For modules/document alone
+  std::uint16_t prompts[most_document_fields];  // of kind->fields
+  struct {
+    int mode, bang, begun_day, begun_time, page, message, stamp, currency, number, date, flags;
+  } common;
+  int new_count;
+  std::uint32_t number_refresh_time;
+  char saved_filed_number[2][100];
+  std::uint16_t saved_filed_state;
+};
+
+// Filing
+// ---------------------------------------------------------------------------------------------------------
+
+// What the hooks of a filing work on. They run inside the change, perhaps twice, perhaps on a thread while
+// the user types on: they read nothing but this, write nothing but records, and never ask. Their messages
+// are shown afterwards.
+struct filing {
+  const document_block& notes;  // the module's block, or a copy of it
+  record_ptr screen;            // a copy, in the home currency; null for a void and a delete
+  bool foreign = false;         // it was converted
+  mlDMA address = 0;
+  record_ptr old_record;   // the stored version; null for a new document
+  record_ptr journal;      // its journal record, locked: `store` hands it to tj_create as `previous`
+  record_ptr record;       // the new version: locked, with its address and the texts of `fields`
+  bool unvoiding = false;  // old_record is voided: it has nothing to take back
+  std::string number;
+
+  bool refiling() const { return old_record != nullptr; }
+};
+
+enum class undo { refile, void_it, remove };
+
+// The description
+// ---------------------------------------------------------------------------------------------------------
+
+struct document_screen {
+  const char* name;
+  int mode;  // the module's own
+  std::uint32_t modules, area;
+  int opening, function;  // whose rights count: to open it, for all else
+  const char* caption;    // of a blank document
+};
+
+// What a search key on a prompt is compared with. `source` is a field of the record.
+enum class found_by : std::uint8_t {
+  nothing,
+  text,           // any line of the source
+  price,          // the same, as a number with implied decimals
+  quantity,       // ... with its point
+  each_text,      // line by line
+  date,           // `source` is a fixed field: 2 bytes
+  fixed_amount,   // 8 bytes
+  flags,          // letters
+  journal_date,   // of the journal record
+  journal_name,   // likewise
+  posted_amount,  // of the journal's lines that the source's texts name: a debit ...
+  posted_credit,  // ... or a credit, as the screen shows it
+  posted_account,
+  name,      // the source's value leads to a name,
+  order,     // an order,
+  invoice,   // an invoice,
+  item,      // items, with their marks in `second`
+  function,  // the module's `compare`
+};
+
+struct document_field {
+  const char* label;
+  int text = 0;  // the record's field that holds the prompt's lines as they are; 0: the module's hooks do
+  found_by search = found_by::nothing;
+  int source = 0, second = 0;  // source 0: `text`
+  int behind = 0;              // values in the prompts that follow, which belong to it
+  bool not_copied = false;     // emptied, with its value, when the document becomes a new one
+};
+
+// A form that is printed after filing when the setting PIM has its letter.
+struct document_print {
+  char letter;
+  const char* program;
+  const char* number;             // label of the prompt with the number that it prints
+  std::uint16_t keys[8] = {};     // typed into its screen before F3
+  const char* at_till = nullptr;  // runs instead where the station prints receipts
+};
+
+struct document_column {
+  const char* title;
+  std::uint16_t width;
+  std::uint32_t format;  // pick_format
+};
+
+struct document {
+  const char *code, *version;  // "NV": also the table's name, and the kind in the change log
+  std::span<const document_screen> screens;
+  table_slot table;
+  const char *series, *series_key;
+  const char *number, *date, *flag_letters;  // labels; the number is the key of index 1
+  std::span<const document_field> fields;
+  int first_own_column;  // the field of "#0"
+  fixed_place flags;     // bit 0: voided
+  int memorized;         // the value that leads to its template; 0: it can't be memorized
+  bool journal;          // value 1 leads to its journal records; it can be voided, and the period counts
+  std::uint32_t refile_right, delete_right;
+  std::span<const document_print> prints;
+  std::span<const document_column> columns;  // of the list
+
+  // On the screen. Those from `refuses` on may be null.
+  void (*started)(document_block&);      // the screen opens; no document is on it yet
+  void (*blanked)(document_block&);      // a new document gets its defaults
+  std::string (*show)(document_block&);  // what `fields` doesn't copy of working_record; gives the caption
+  bool (*check)(document_block&);        // false, after telling why: it can't be filed
+  std::vector<std::string> (*row)(const document_block&, record_buffer*);  // its cells in the list
+  // Why this screen, or this user, doesn't get a stored one; null: they do.
+  const char* (*refuses)(const document_block&, const record_buffer*, bool browsing);
+  int (*compare)(document_block&, int prompt, record_buffer*);  // a seek_status
+  void (*totals)(document_block&);                              // before it is filed
+  void (*copied)(document_block&);                              // it has become a new one
+  bool (*may_undo)(document_block&);                            // before the question: void or delete?
+  void (*closing)(document_block&);
+  // Other documents that filing or undoing it will write. Whoever edits one is named beforehand.
+  std::vector<mlDMA> (*linked)(const document_block&);
+
+  // Inside the change. False: nothing at all is written.
+  bool (*unpost)(filing&, undo);  // takes back what old_record did; its journal records are seen to
+  bool (*store)(filing&);         // completes `record`, and posts it; the caller writes it
+};
+
+// What a screen binds
+// ---------------------------------------------------------------------------------------------------------
+
+// False: it isn't one of the module's screens, or the user may not open it.
+bool open_document(document_block&, const document&);
+void close_document(document_block*);  // asks before changes are lost; null: the module never started
+
+void blank_document(document_block&);
+void document_edited(document_block&);  // a stored one is locked for the change, or shown again as it was
+void number_entered(document_block&);   // that of a stored one loads it
+void date_entered(document_block&);
+void refresh_number(document_block&);  // follows the series while others file
+void show_void_stamp(document_block&);
+
+bool file_document(document_block&);  // true: it stands in the books as it was on the screen
+bool save_key(document_block&);       // the same; the key may ask to memorize it, to copy it or to stay
+void void_or_delete(document_block&);
+
+enum class browse { next, previous, list };
+void browse_documents(document_block&, browse);
+void set_key(document_block&);  // the current prompt's text narrows what browsing finds
+void clear_document(document_block&);
+
+// What a module calls
+// ---------------------------------------------------------------------------------------------------------
+
+// The one at doc_address, for a change when stored_loaded is set. False: it couldn't be had that way.
+bool load_document(document_block&);
+bool show_document(document_block&, mlDMA);  // in place of whatever is on the screen, without a question
+record_buffer* next_match(document_block&, bool from_start);  // by the search keys; the caller frees it
+
+// For `check`: puts the cursor there (0: it stays), tells why, and gives false.
+bool refuse_filing(const char* why, int prompt = 0, int line = 1);
+bool run_print(const document_print&);  // of the document whose number is in the task's filed_number
+
+// For modules that let the user go on while they post. file_document is these four, and makes one change of
+// the two in the middle.
+bool check_filing(document_block&);  // rights, checks, period, and every question
+filing begin_filing(document_block&);
+bool reserve_document(filing&);  // under the table's lock: a unique number, the address, the series
+bool post_document(filing&);
+void finish_filing(document_block&);  // memorizes, prints, hands back, puts up what comes next
