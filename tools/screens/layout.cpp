@@ -15,6 +15,7 @@ namespace {
 constexpr int margin = 12, block_gap = 12, caption_gap = 8, column_gap = 20;
 constexpr int row_depth = 26, field_depth = 24, heading_depth = 24, line_depth = 21, button_depth = 28;
 constexpr int button_gap = 8;
+constexpr const char* twin_label = "$$";  // forex.h
 // Around a field is room for the ring that it has when the cursor is in it; its text keeps away from both.
 constexpr int frame = 2, padding = 4, list_button_frame = 20, bar_width = 16;
 
@@ -126,6 +127,7 @@ void layout::reserve_values(screen_block& block) {
       continue;
     }
     all.push_back(p);
+    if (p.has_twin) all.push_back({.line = p.line, .label = twin_label, .flags = prompt_flag::hidden});
     const module_label* known = p.label.empty() ? nullptr : find_label(p.label);
     for (int k = 1; known && k <= known->behind; ++k) {
       const bool told = n + 1 < block.prompts.size() && block.prompts[n + 1].behind == k &&
@@ -158,7 +160,7 @@ void layout::check_labels() {
 }
 
 int layout::add(const screen_prompt& p) {
-  if (!p.label.empty() && !labels.insert(capitals(p.label)).second)
+  if (!p.label.empty() && p.label != twin_label && !labels.insert(capitals(p.label)).second)
     fail(p.line, "the label " + p.label + " stands behind two prompts");
   screen.prompts.push_back(p);
   return static_cast<int>(screen.prompts.size());

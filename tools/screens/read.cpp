@@ -328,6 +328,7 @@ void reader::take_word(screen_prompt& p, const word& w) {
     return;
   }
   if (take_place(p, w.text)) return;
+  if (w.text == "currency") return void(p.has_twin = true);
   for (const flag_word& known : flag_words)
     if (w.text == known.name) {
       p.flags |= known.flags;

@@ -42,6 +42,7 @@ struct screen_prompt {
   int span = 1;              // columns of the grid; 0: all that follow
   int behind = 0;            // n-th value kept for the label before
   bool is_button = false;
+  bool has_twin = false;  // an amount that may be in a foreign currency
   std::string help, default_text, allowed, ends, page;
   std::vector<bound_function> functions;
   int group = 0;  // number of the first column of its list
