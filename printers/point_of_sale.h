@@ -18,7 +18,7 @@ struct pos_settings {
   char scanner_lead[2];  // what a scanner sends before a code
   char barcode_prefix[10], barcode_suffix[10];
   device_bytes drawer_kick, pole_controls[3];
-  char idle_lines[2][42], shown_lines[2][widest_pole + 1];
+  char idle_lines[2][42];
   char card_user[20], card_password[20], card_merchant[20], card_market[4], card_clerk[20];
   char register_id[10];
   char card_amount[24];  // what a card function wants charged; empty: what is open

@@ -39,6 +39,7 @@ struct printers_block {
 
   // The printer that was chosen last
   std::uint16_t task_printer;  // its key in the station's table, 0 none
+  std::uint16_t open_key;  // the same, but for a report that went to a PDF file
   char system_name[260];       // as the print service knows it
   char device_name[260], description[40], station_id[12], paper_bin[60], font_name[40];
   std::uint32_t printer_flags;
@@ -46,13 +47,15 @@ struct printers_block {
   std::uint16_t lines_per_inch, pitch, copies, font_points, font_points_default;
   std::uint16_t font_quality;             // 1 draft to 4 high
   std::uint16_t width_step, weight_step;  // of printed letters, 1 to 9; 5 is normal, 0 not chosen yet
-  std::int32_t page_length_x100, line_width_x100, kept_page_length;
+  std::int32_t page_length_x100, line_width_x100;
   std::uint16_t custom_length, custom_width;  // paper that a report asked for, 0: the definition's
   std::uint16_t device_copies;                // what the open context was made for
   bool page_printer, in_landscape, landscape_requested;
 
   // Of the choice itself
-  bool busy, directory_mode, plain_list;
+  bool busy;
+  bool same_report, size_told;  // the next one is for another page; whose size the report has told
+  std::uint16_t failed_key;  // of the printer that the last one couldn't open
 
   pos_settings pos;
 };
@@ -62,7 +65,7 @@ printers_block& task_printer_block();  // of the calling task; made when it lack
 
 // Chooses a printer for the calling task. `name` is a description, "description, device", a device, or
 // "type=2"; it comes back as "description, device" of the chosen one. Not 0: chosen, and opened if `open_dc`.
-// A document that is open on the task's former printer is dropped: end it before.
+// A document that is open on the task's former printer is finished first.
 constexpr int printer_name_room = 200;
 namespace choose {
 constexpr int current = 2, by_name = 4, default_one = 8, again = 0x10, other_device = 0x20,

@@ -46,6 +46,19 @@ paper page_on(const paper& p, bool landscape) {
   return landscape ? paper{p.length, p.width, p.left, p.bottom, p.right, p.top} : p;
 }
 
+bool set_paper(document_device& d, const paper& sheet, const printer_settings& s) {
+  d.settings = s;
+  const paper page = d.page = page_on(sheet, s.landscape);
+  const QPageSize size(QSizeF(page.width / 100.0, page.length / 100.0), QPageSize::Inch, {},
+                       QPageSize::ExactMatch);
+  const QMarginsF edges(page.left, page.top, page.right, page.bottom);
+  return d.setPageLayout({size, QPageLayout::Portrait, edges / 100, QPageLayout::Inch});
+}
+
+paper sheet_of_file(const printer_settings& s) {
+  return s.paper_width && s.paper_length ? paper{s.paper_width, s.paper_length} : paper{};
+}
+
 device_context* create_document_context(const paper& sheet, int per_inch, const printer_settings& s) {
   need_application();
   auto* spool = new spool_file;
@@ -55,14 +68,9 @@ device_context* create_document_context(const paper& sheet, int per_inch, const 
     return nullptr;
   }
   auto* device = new document_device(spool);
-  device->settings = s;
-  const paper page = device->page = page_on(sheet, s.landscape);
   device->setCreator("Quorvald");
   device->setResolution(per_inch);
-  const QPageSize size(QSizeF(page.width / 100.0, page.length / 100.0), QPageSize::Inch, {},
-                       QPageSize::ExactMatch);
-  const QMarginsF edges(page.left, page.top, page.right, page.bottom);
-  device->setPageLayout({size, QPageLayout::Portrait, edges / 100, QPageLayout::Inch});
+  set_paper(*device, sheet, s);
   return create_device_context(device);
 }
 
@@ -74,7 +82,7 @@ bool deliver(document_device& d) {
   const auto read = [&](char* to, std::size_t most) -> std::int64_t {
     return spool.read(to, static_cast<qint64>(most));
   };
-  if (d.file.empty())
+  if (!d.printer.empty())
     return send_document(d.printer.c_str(), d.title.c_str(), "application/pdf", d.settings, read);
 
   QSaveFile file(QString::fromStdString(host_path(d.file.c_str())));
@@ -101,11 +109,18 @@ device_context* create_printer_context(const char* printer, const printer_settin
 
 device_context* create_pdf_context(const char* file, const printer_settings& s) {
   constexpr int usual_resolution = 600;
-  paper sheet;
-  if (s.paper_width && s.paper_length) sheet = {s.paper_width, s.paper_length};
-  device_context* dc = create_document_context(sheet, s.per_inch ? s.per_inch : usual_resolution, s);
+  device_context* dc = create_document_context(sheet_of_file(s), s.per_inch ? s.per_inch : usual_resolution, s);
   if (dc) device_of(dc)->file = file;
   return dc;
+}
+
+void name_pdf_file(device_context* dc, const char* file) {
+  if (document_device* const d = device_of(dc); d && d->printer.empty()) d->file = file;
+}
+
+bool change_paper(device_context* dc, const printer_settings& s) {
+  document_device* const d = device_of(dc);
+  return d && d->printer.empty() && set_paper(*d, sheet_of_file(s), s);
 }
 
 paper page_of(const device_context* dc) {
