@@ -45,10 +45,10 @@ struct printer_settings {
 // Null: no such printer. A PDF file appears at the end of its document, whole or not at all.
 device_context* create_printer_context(const char* printer, const printer_settings&);
 device_context* create_pdf_context(const char* file, const printer_settings&);
-void name_pdf_file(device_context*, const char* file);  // another one, for the document that ends next
+void name_pdf_file(device_context*, const char* file);        // another one, for the document that ends next
 bool change_paper(device_context*, const printer_settings&);  // of a PDF file, from its next page on
-paper page_of(const device_context*);  // as it's painted: in landscape it's wide
-void close_printer(device_context*);   // a document that is open is dropped
+paper page_of(const device_context*);                         // as it's painted: in landscape it's wide
+void close_printer(device_context*);                          // a document that is open is dropped
 
 // False when it couldn't be done; print_error tells why. A context serves one document after the other.
 bool start_document(device_context*, const char* title);

@@ -5,7 +5,6 @@
 #include "dataset/dataset.h"
 #include "global_record.h"
 #include "pws.h"
-#include "rptout/rptout.h"
 #include "textops/textops.h"
 
 static global_record& global = *get_global_record();
@@ -35,7 +34,8 @@ std::uint32_t type_asked(const char* name) {
 }
 
 const printer_row* default_printer_of(const printer_rows& rows, const printers_block& block, int options) {
-  for (const printer_row* row : {row_of(rows, block.task_printer), default_row(rows), row_of(rows, global.current_printer)})
+  for (const printer_row* row :
+       {row_of(rows, block.task_printer), default_row(rows), row_of(rows, global.current_printer)})
     if (row) return row;
   const printer_row* same = first_row(rows, [&](const printer_row& r) {
     return same_text(without_session(r.system_name), without_session(block.system_name)) &&
@@ -43,11 +43,13 @@ const printer_row* default_printer_of(const printer_rows& rows, const printers_b
   });
   if (same) return same;
   // Whoever has a printer expects paper.
-  const printer_row* device = first_row(rows, [](const printer_row& r) { return r.system_name != pdf_printer; });
+  const printer_row* device =
+      first_row(rows, [](const printer_row& r) { return r.system_name != pdf_printer; });
   return device ? device : &rows.front();
 }
 
-const printer_row* printer_of_type(const printer_rows& rows, const printers_block& block, std::uint32_t type) {
+const printer_row* printer_of_type(const printer_rows& rows, const printers_block& block,
+                                   std::uint32_t type) {
   const printer_row* current = row_of(rows, global.current_printer);
   if (current && (current->flags & type || type == print_flag::station_default)) return current;
   const printer_row* typed = first_row(rows, [type](const printer_row& r) { return r.flags & type; });
@@ -55,7 +57,8 @@ const printer_row* printer_of_type(const printer_rows& rows, const printers_bloc
 }
 
 // A printer that was installed while the program runs is found at the second look.
-const printer_row* printer_by_name(printer_rows& rows, const printers_block& block, const char* name, int options) {
+const printer_row* printer_by_name(printer_rows& rows, const printers_block& block, const char* name,
+                                   int options) {
   const char* other_than = options & choose::other_device ? block.device_name : "";
   if (const printer_row* row = printer_named(rows, name, other_than)) return row;
   rebuild_printer_table();
@@ -63,11 +66,13 @@ const printer_row* printer_by_name(printer_rows& rows, const printers_block& blo
   if (const printer_row* row = printer_named(rows, name, other_than)) return row;
   if (options & choose::tell_missing)
     show_alert(0x44, ("Varnex could not find the printer named\r\t" + std::string(name) +
-                      "\rDefine a Varnex printer of that name.").c_str());
+                      "\rDefine a Varnex printer of that name.")
+                         .c_str());
   return row_of(rows, global.current_printer);
 }
 
-const printer_row* wanted_printer(printer_rows& rows, const printers_block& block, const char* name, int options) {
+const printer_row* wanted_printer(printer_rows& rows, const printers_block& block, const char* name,
+                                  int options) {
   if (options & choose::again) {
     // A report that changes its page stays on its printer, whatever other tasks have chosen meanwhile.
     const printer_row* own = row_of(rows, block.same_report ? block.open_key : block.task_printer);
@@ -142,7 +147,8 @@ int pick_printer(const printer_rows& rows, bool plain, const std::string& filter
   set_columns(list, plain);
   picklist_begin(&list);
   for (const printer_row& row : rows)
-    if (!(list.state & pick_state::stopped) && (passes(filter, row.system_name) || passes(filter, row.description)))
+    if (!(list.state & pick_state::stopped) &&
+        (passes(filter, row.system_name) || passes(filter, row.description)))
       add_to_list(list, row, plain);
   list.flags |= pick_flag::complete;
   if (!(list.state & pick_state::stopped)) list.row_value = 0;

@@ -25,14 +25,20 @@ std::uint16_t word(int n) { return static_cast<std::uint16_t>(std::clamp(n, 0, 0
 
 int default_font_points() {
   const record_ptr settings(printer_database() ? rcone(0, defaults::record) : nullptr);
-  const int points = num_text_to_short(occ_text(settings.get(), defaults::text::settings, defaults::settings::report_face_size));
+  const int points = num_text_to_short(
+      occ_text(settings.get(), defaults::text::settings, defaults::settings::report_face_size));
   return points > 0 ? points : usual_points;
 }
 
 std::uint32_t spacing_flags(const printer_row& row) {
   using namespace print_flag;
-  return (row.pitch == 12 ? chars_12 : row.pitch == 15 ? chars_15 : row.pitch == 17 ? chars_17 : 0) |
-         (row.lines_per_inch == 8 ? lines_8 : row.lines_per_inch == 10 ? lines_10 : 0);
+  return (row.pitch == 12   ? chars_12
+          : row.pitch == 15 ? chars_15
+          : row.pitch == 17 ? chars_17
+                            : 0) |
+         (row.lines_per_inch == 8    ? lines_8
+          : row.lines_per_inch == 10 ? lines_10
+                                     : 0);
 }
 
 void load_values(PWS* task, printers_block& block, printer_row row) {
@@ -46,8 +52,12 @@ void load_values(PWS* task, printers_block& block, printer_row row) {
   put(block.paper_bin, row.paper_bin);
   put(block.font_name, row.font_face);
   if (!block.same_report) block.custom_length = block.custom_width = 0;
-  block.paper_length = word(block.custom_length ? block.custom_length : row.paper_length ? row.paper_length : paper{}.length);
-  block.paper_width = word(block.custom_width ? block.custom_width : row.paper_width ? row.paper_width : paper{}.width);
+  block.paper_length = word(block.custom_length ? block.custom_length
+                            : row.paper_length  ? row.paper_length
+                                                : paper{}.length);
+  block.paper_width = word(block.custom_width ? block.custom_width
+                           : row.paper_width  ? row.paper_width
+                                              : paper{}.width);
   block.font_points = word(row.font_size);
   block.font_quality = word(row.font_quality);
   block.width_step = word(row.font_width);
@@ -55,7 +65,8 @@ void load_values(PWS* task, printers_block& block, printer_row row) {
   block.printer_flags = row.flags | spacing_flags(row);
   block.in_landscape = row.flags & print_flag::landscape || block.landscape_requested;
 
-  task->print_flags = block.printer_flags | (row.font_face.empty() ? task->print_flags & print_flag::grid : 0);
+  task->print_flags =
+      block.printer_flags | (row.font_face.empty() ? task->print_flags & print_flag::grid : 0);
   task->chars_per_inch = block.pitch = word(row.pitch);
   task->lines_per_inch = block.lines_per_inch = word(row.lines_per_inch);
   task->print_margins[print_margin::top] = word(row.top);
@@ -74,8 +85,10 @@ void measure_page(const PWS* task, printers_block& block) {
   const int length = block.in_landscape ? block.paper_width : block.paper_length;
   const int width = block.in_landscape ? block.paper_length : block.paper_width;
   constexpr int least = 100;  // margins that leave no room still leave a line
-  block.page_length_x100 = std::max(least, (length - margins[print_margin::top] - margins[print_margin::bottom]) * block.lines_per_inch);
-  block.line_width_x100 = std::max(least, (width - margins[print_margin::left] - margins[print_margin::right]) * block.pitch);
+  block.page_length_x100 = std::max(
+      least, (length - margins[print_margin::top] - margins[print_margin::bottom]) * block.lines_per_inch);
+  block.line_width_x100 =
+      std::max(least, (width - margins[print_margin::left] - margins[print_margin::right]) * block.pitch);
 }
 
 // "Tray 2[[3]]": the number was for printers that have no names for their trays.
@@ -101,7 +114,8 @@ void take_edges(PWS* task, printers_block& block) {
   block.offset_left = word(page.left);
   block.page_printer = size_of(task->printer_dc).per_inch_x >= page_printer_dots;
   const int edges[] = {page.top, page.left, page.right, page.bottom};
-  for (std::size_t n = 0; n < std::size(edges); ++n) task->print_margins[n] = word(std::max<int>(task->print_margins[n], edges[n]));
+  for (std::size_t n = 0; n < std::size(edges); ++n)
+    task->print_margins[n] = word(std::max<int>(task->print_margins[n], edges[n]));
 }
 
 void tell_failure(const std::string& name) {
@@ -112,7 +126,8 @@ void tell_report(const PWS* task, printers_block& block, bool with_size) {
   put(block.settings.device_name, block.device_name);
   if (!task->report_area) return;
   if (!block.same_report)
-    set_report_font(block.font_name, block.font_points ? block.font_points : block.font_points_default, block.device_name);
+    set_report_font(block.font_name, block.font_points ? block.font_points : block.font_points_default,
+                    block.device_name);
   if (*block.font_name) put(block.settings.font_face, block.font_name);
   block.settings.font_size = block.font_points;
   if (!with_size) return;
@@ -123,14 +138,15 @@ void tell_report(const PWS* task, printers_block& block, bool with_size) {
 
 // A PDF file is one document, whatever sizes its pages have.
 bool goes_on_in_file(const PWS* task, const printers_block& block) {
-  return block.same_report && !std::strcmp(block.device_name, pdf_printer) && task->printer_dc && task->report_area &&
-         task->report_area->doc_started;
+  return block.same_report && !std::strcmp(block.device_name, pdf_printer) && task->printer_dc &&
+         task->report_area && task->report_area->doc_started;
 }
 
 }
 
 bool take_own_page(printer_row& row, std::vector<std::string>* trays) {
-  printer_facts facts{.usual = {.top = usual_margin, .left = usual_margin, .bottom = usual_margin, .right = usual_margin}};
+  printer_facts facts{
+      .usual = {.top = usual_margin, .left = usual_margin, .bottom = usual_margin, .right = usual_margin}};
   const bool known = row.system_name == pdf_printer || ask_printer(row.system_name.c_str(), facts);
   if (trays) *trays = facts.trays;
   if (row.values_set) return known;
@@ -144,7 +160,7 @@ void end_printed_pages() {
   PWS* const task = current_pws();
   report_area* const area = task->report_area;
   if (!area || !task->printer_dc) return;
-  wait_for_spooled_pages();
+  wait_for_spool();
   if (!goes_on_in_file(task, task_printer_block())) finish_document();
 }
 
@@ -152,7 +168,8 @@ void release_printer_driver() {
   PWS* const task = current_pws();
   const lock_scope hold(task->dc_lock);
   if (task->printer_dc && task->output_dc == task->printer_dc) task->output_dc = task->window_dc;
-  if (task->printer_dc && task->report_area) task->report_area->doc_started = task->report_area->page_started = false;
+  if (task->printer_dc && task->report_area)
+    task->report_area->doc_started = task->report_area->page_started = false;
   destroy_context(std::exchange(task->printer_measure_dc, nullptr));
   close_printer(std::exchange(task->printer_dc, nullptr));
 }
@@ -162,8 +179,9 @@ bool reopen_printer() {
   const printers_block& block = task_printer_block();
   if (goes_on_in_file(task, block)) return change_paper(task->printer_dc, settings_of(block));
   release_printer_driver();
-  device_context* const dc = !std::strcmp(block.device_name, pdf_printer) ? create_pdf_context("", settings_of(block))
-                                                                          : create_printer_context(block.device_name, settings_of(block));
+  device_context* const dc = !std::strcmp(block.device_name, pdf_printer)
+                                 ? create_pdf_context("", settings_of(block))
+                                 : create_printer_context(block.device_name, settings_of(block));
   if (!dc) return false;
   const lock_scope hold(task->dc_lock);
   task->printer_dc = dc;
@@ -175,7 +193,6 @@ bool open_printer(printer_row row, bool quiet) {
   PWS* const task = current_pws();
   printers_block& block = task_printer_block();
   const bool with_size = !std::exchange(block.size_told, false);
-  if (!block.same_report) block.landscape_requested = false;
   end_printed_pages();
   if (!goes_on_in_file(task, block)) release_printer_driver();
   const bool there = !block.open_dc || row.values_set || take_own_page(row);

@@ -21,7 +21,8 @@ namespace {
 
 constexpr char item_separator = '\xFE', comma_in_text = '\xFD';
 
-// Reading the preferences ------------------------------------------------------------------------------------
+// Reading the preferences
+// ------------------------------------------------------------------------------------
 
 struct preferences {
   std::string text;
@@ -31,7 +32,8 @@ struct preferences {
     for (std::size_t at = 0; at < text.size();) {
       const std::size_t end = std::min(text.find(',', at), text.size());
       at = std::min(text.find_first_not_of(' ', at), end);
-      if (!text.compare(at, key.size() + 1, key + "=")) return text.substr(at, end - at).substr(key.size() + 1);
+      if (!text.compare(at, key.size() + 1, key + "="))
+        return text.substr(at, end - at).substr(key.size() + 1);
       at = end + 1;
     }
     return {};
@@ -40,7 +42,8 @@ struct preferences {
 
 preferences station_preferences(const record_buffer* settings) {
   char own[4001];
-  if (get_station_setting(("POS PREFS " + std::string(global.station_code)).c_str(), own, sizeof own)) return {own};
+  if (get_station_setting(("POS PREFS " + std::string(global.station_code)).c_str(), own, sizeof own))
+    return {own};
   return {item_text(settings, defaults::text::settings, defaults::settings::point_of_sale)};
 }
 
@@ -51,8 +54,10 @@ std::string item_of(const std::string& value, int n) {
 
 device_bytes bytes_of(const std::string& value, int most) {
   device_bytes to{};
-  const int items = value.empty() ? 0 : static_cast<int>(std::count(value.begin(), value.end(), item_separator)) + 1;
-  for (int n = 1; n <= std::min(items, most); ++n) to.bytes[to.count++] = static_cast<char>(text_to_byte(item_of(value, n).c_str()));
+  const int items =
+      value.empty() ? 0 : static_cast<int>(std::count(value.begin(), value.end(), item_separator)) + 1;
+  for (int n = 1; n <= std::min(items, most); ++n)
+    to.bytes[to.count++] = static_cast<char>(text_to_byte(item_of(value, n).c_str()));
   return to;
 }
 
@@ -61,14 +66,16 @@ serial_settings line_of(const std::optional<std::string>& value) {
   serial_settings line;
   if (!value) return line;
   if (const int baud = std::atoi(item_of(*value, 1).c_str())) line.baud = baud;
-  if (const std::string parity = item_of(*value, 2); !parity.empty()) line.parity = static_cast<char>(std::toupper(parity[0]));
+  if (const std::string parity = item_of(*value, 2); !parity.empty())
+    line.parity = static_cast<char>(std::toupper(parity[0]));
   if (const int bits = std::atoi(item_of(*value, 3).c_str())) line.data_bits = bits;
   const std::string stop = item_of(*value, 4);
   line.stop_bits = stop.starts_with("1.") ? 1.5f : stop == "1" ? 1 : 2;
   return line;
 }
 
-// The pole display -------------------------------------------------------------------------------------------
+// The pole display
+// -------------------------------------------------------------------------------------------
 
 // A port has one owner, so all tasks of the station share it, and what it shows.
 struct {
@@ -97,14 +104,17 @@ void read_pole(pos_settings& pos, const preferences& prefs) {
   pos.pole_lines = number("PD6", most_lines);
   pos.pole_width = number("PD7", widest_pole);
   device_bytes* control = pos.pole_controls;
-  for (const char* key : {"PD1", "PD4", "PD5"}) *control++ = bytes_of(prefs[key].value_or(""), longest_control);
+  for (const char* key : {"PD1", "PD4", "PD5"})
+    *control++ = bytes_of(prefs[key].value_or(""), longest_control);
   for (int n = 0; n < 2; ++n) {
-    text_copy_max(pos.idle_lines[n], item_of(prefs["PDI"].value_or(""), n + 1).c_str(), sizeof pos.idle_lines[n] - 1);
+    text_copy_max(pos.idle_lines[n], item_of(prefs["PDI"].value_or(""), n + 1).c_str(),
+                  sizeof pos.idle_lines[n] - 1);
     text_replace_char(pos.idle_lines[n], comma_in_text, ',');
   }
 }
 
-// Scanner and card terminal ----------------------------------------------------------------------------------
+// Scanner and card terminal
+// ----------------------------------------------------------------------------------
 
 template <std::size_t size>
 void read_setting(const record_buffer* settings, int scope, const char* keyword, char (&to)[size]) {
@@ -154,7 +164,8 @@ void show_on_pole(const char* first, const char* second) {
     char line[widest_pole + 1];
     text_fit(n == 0 ? first : n == 1 ? second : "", pos.pole_width, line, widest_pole);
     // Whatever an item's description holds, it gives the display no orders.
-    std::replace_if(line, line + pos.pole_width, [](char c) { return c < ' '; }, ' ');
+    std::replace_if(
+        line, line + pos.pole_width, [](char c) { return c < ' '; }, ' ');
     bytes.append(line, pos.pole_width);
   }
   const lock_scope hold(pole.lock);

@@ -39,7 +39,7 @@ struct printers_block {
 
   // The printer that was chosen last
   std::uint16_t task_printer;  // its key in the station's table, 0 none
-  std::uint16_t open_key;  // the same, but for a report that went to a PDF file
+  std::uint16_t open_key;      // the same, but for a report that went to a PDF file
   char system_name[260];       // as the print service knows it
   char device_name[260], description[40], station_id[12], paper_bin[60], font_name[40];
   std::uint32_t printer_flags;
@@ -55,7 +55,7 @@ struct printers_block {
   // Of the choice itself
   bool busy;
   bool same_report, size_told;  // the next one is for another page; whose size the report has told
-  std::uint16_t failed_key;  // of the printer that the last one couldn't open
+  std::uint16_t failed_key;     // of the printer that the last one couldn't open
 
   pos_settings pos;
 };

@@ -1,6 +1,8 @@
 // The block of a task, and what a running report changes of its printer.
+#include <utility>
 #include "alerts/alerts.h"
 #include "choice.h"
+#include "platform/printers.h"
 #include "rptout/print_job.h"
 #include "task_blocks.h"
 
@@ -21,7 +23,7 @@ static const bool entered = enter_task_block<&PWS::printers_block>(
            auto* block = static_cast<printers_block*>(copy);
            block->busy = block->same_report = block->size_told = block->landscape_requested = false;
          },
-     .release = [](void*) { release_printer_driver(); }});
+     .release = [](void*) { close_printer(std::exchange(current_pws()->printer_dc, nullptr)); }});
 
 // Nothing that is asked for in lines is that large: these are lengths of paper.
 void ptr_set_pagesize(std::int32_t length, std::int32_t width) {

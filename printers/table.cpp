@@ -12,7 +12,9 @@
 using columns = printer_definitions::text;
 static global_record& global = *get_global_record();
 
-bool same_text(const std::string& a, const std::string& b) { return !text_compare_nocase(a.c_str(), b.c_str()); }
+bool same_text(const std::string& a, const std::string& b) {
+  return !text_compare_nocase(a.c_str(), b.c_str());
+}
 
 std::string item_text(record_handle r, int field, int line) {
   const char* text = occ_text(r, field, line);
@@ -26,7 +28,8 @@ std::string without_session(const std::string& name) {
   return name.substr(0, length);
 }
 
-// Definitions ------------------------------------------------------------------------------------------------
+// Definitions
+// ------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -99,7 +102,8 @@ std::string definition_lines(const record_buffer* r, int line) {
   return lines;
 }
 
-// The station's settings -------------------------------------------------------------------------------------
+// The station's settings
+// -------------------------------------------------------------------------------------
 
 int printer_database() { return global.main_database; }
 
@@ -120,7 +124,8 @@ void read_default_printer(const record_buffer* definitions) {
   global.default_printer_id = id;
 }
 
-// The table --------------------------------------------------------------------------------------------------
+// The table
+// --------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -139,7 +144,8 @@ void sort_rows() {
 }
 
 // The definitions that are meant for this station. One for a printer of another session follows it here.
-printer_rows defined_rows(const record_buffer* definitions, const std::vector<printer_entry>& known, bool all) {
+printer_rows defined_rows(const record_buffer* definitions, const std::vector<printer_entry>& known,
+                          bool all) {
   printer_rows rows;
   for (int n = 1, count = occ_count(definitions, columns::system_name); n <= count; ++n) {
     printer_row row = definition_at(definitions, n);
@@ -155,7 +161,8 @@ printer_rows defined_rows(const record_buffer* definitions, const std::vector<pr
 }
 
 printer_rows station_rows(const std::vector<printer_entry>& known, bool all) {
-  const record_ptr definitions(printer_database() ? rcone(printer_database(), printer_definitions::record) : nullptr);
+  const record_ptr definitions(printer_database() ? rcone(printer_database(), printer_definitions::record)
+                                                  : nullptr);
   read_default_printer(definitions.get());
   printer_rows rows = defined_rows(definitions.get(), known, all);
   for (const printer_entry& device : known) {
@@ -198,7 +205,8 @@ void take_rows(printer_rows rows, bool same_company) {
 
 // Neither the print service nor the database is asked under the lock.
 void build_if_needed() {
-  const std::string company = printer_database() ? item_text(global.database_names, 1, printer_database()) : "";
+  const std::string company =
+      printer_database() ? item_text(global.database_names, 1, printer_database()) : "";
   bool all;
   {
     const lock_scope hold(table.lock);

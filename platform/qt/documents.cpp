@@ -109,7 +109,8 @@ device_context* create_printer_context(const char* printer, const printer_settin
 
 device_context* create_pdf_context(const char* file, const printer_settings& s) {
   constexpr int usual_resolution = 600;
-  device_context* dc = create_document_context(sheet_of_file(s), s.per_inch ? s.per_inch : usual_resolution, s);
+  device_context* dc =
+      create_document_context(sheet_of_file(s), s.per_inch ? s.per_inch : usual_resolution, s);
   if (dc) device_of(dc)->file = file;
   return dc;
 }

@@ -46,8 +46,8 @@ driver chosen_driver() {
 
 void note(const card_txn& t, const char* remark = "") {
   char line[200];
-  std::snprintf(line, sizeof line, "Card %.29s %.11s, invoice %.19s: %.9s %.19s%s", t.type, t.amount, t.invoice,
-                t.result, card_approved(t) ? t.reference : "", remark);
+  std::snprintf(line, sizeof line, "Card %.29s %.11s, invoice %.19s: %.9s %.19s%s", t.type, t.amount,
+                t.invoice, t.result, card_approved(t) ? t.reference : "", remark);
   log_line(line);
 }
 
@@ -102,7 +102,8 @@ void ask_terminal(const driver& d, card_txn& t) {
   auto share = std::make_unique<std::shared_ptr<exchange>>(e);
   if (!start_thread("card terminal", talk, share.get())) return;
   static_cast<void>(share.release());
-  wait_until(&e->state, [&] { return e->state == exchange::answered; }, d.patience_ms);
+  wait_until(
+      &e->state, [&] { return e->state == exchange::answered; }, d.patience_ms);
   if (e->settle(exchange::given_up))
     put(t.result, "TIMEOUT");
   else
