@@ -6,7 +6,8 @@
 #                                          the system's pictures
 #   suite_library(NAME FOLDER [packages])  shared library of the folder's .cpp files; it links no other
 #                                          library of the suite, every program links them all
-#   suite_modules_in(FOLDER)               a plug-in for each folder below: only what it exports is visible
+#   suite_modules_in(FOLDER)               a plug-in for each folder below: only what it exports is visible.
+#                                          `document` is none: each takes of it what it calls
 #   suite_program(NAME FOLDER)             a program of one folder
 #   suite_programs_in(FOLDER)              a program for each .cpp file of the folder, in build/FOLDER
 #   suite_tests_in(FOLDER)                 a GoogleTest program for each *_test.cpp
@@ -124,8 +125,15 @@ function(suite_modules_in folder)
   foreach(path ${folders})
     get_filename_component(name ${path} NAME)
     file(GLOB sources CONFIGURE_DEPENDS ${path}/*.cpp)
-    if(sources)
+    if(name STREQUAL document)
+      if(sources)
+        add_library(document STATIC ${sources})
+        set_target_properties(document PROPERTIES CXX_VISIBILITY_PRESET hidden)
+        suite_compile(document)
+      endif()
+    elseif(sources)
       add_library(${name} MODULE ${sources})
+      target_link_libraries(${name} PRIVATE $<TARGET_NAME_IF_EXISTS:document>)
       set_target_properties(${name} PROPERTIES PREFIX "" CXX_VISIBILITY_PRESET hidden
                             LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/modules)
       set_property(GLOBAL APPEND PROPERTY suite_modules ${name})

@@ -1,6 +1,7 @@
 // Looks and changes: who may touch the pages of a database when, and which messages wait until then.
 #include <cerrno>
 #include <cstdarg>
+#include <exception>
 
 #include "alerts/alerts.h"
 #include "databases.h"
@@ -268,6 +269,11 @@ static void undo_to(store& s, std::size_t saved) {
   }
 }
 
+static void forget_saved(store& s) {
+  for (saved_page& p : s.saved) free_frame(p.changed);
+  s.saved.clear();
+}
+
 bool end_change(view& v, bool keep) {
   store* s = v.of;
   if (!s) return false;
@@ -278,11 +284,11 @@ bool end_change(view& v, bool keep) {
       s->spoiled = v.spoiled;
     }
     s->savepoint = v.savepoint;
+    if (!s->savepoint) forget_saved(*s);  // the outermost change is undone without them
     return keep;
   }
   keep = keep && !s->spoiled && append_change(*s);
-  for (saved_page& p : s->saved) free_frame(p.changed);
-  s->saved.clear();
+  forget_saved(*s);
   for (page* p : s->touched) {
     free_frame(p->changed);
     p->changed = nullptr;
@@ -295,7 +301,38 @@ bool end_change(view& v, bool keep) {
   s->changed_at = clock_ms();
   if (s->settle) start_settling(*s);
   release_store(*s);
+  if (running_change && running_change->db == v.db) release_given_back(*running_change);
   if (s->shared) unlock_after_change(v.db);
   show_waiting();
   return keep;
+}
+
+bool all_or_nothing(int db, const std::function<bool()>& body) {
+  db = database_number(db);
+  if (joint_change* outer = running_change) {
+    if (outer->db != db || !body()) outer->failed = true;
+    return !outer->failed;
+  }
+  for (;;) {
+    joint_change joint{db};
+    {
+      held_alerts alerts;
+      view v;
+      if (!begin_change(db, v)) return false;
+      running_change = &joint;
+      std::exception_ptr crash;
+      try {
+        if (!body()) joint.failed = true;
+      } catch (...) {
+        crash = std::current_exception();
+      }
+      const bool done = end_change(v, !joint.failed && !crash);
+      running_change = nullptr;
+      if (crash) std::rethrow_exception(crash);
+      if (!joint.busy) return done;
+      alerts.texts.clear();
+    }
+    if (!rcdlok(db, joint.busy)) return false;
+    rcdunlok(db, joint.busy);
+  }
 }

@@ -132,6 +132,19 @@ void note_lock_change() {
   wake(&something_new);
 }
 
+void register_at_once(int db, std::uint64_t key) {
+  if (db >= temporary_slot || is_read_only(db) || !global.slots[db].writable) return;
+  const flag_scope quiet(current_pws(), flag::quiet);
+  if (!write_registry(db, {{key, true}})) return;
+  lock_scope hold(locks.guard);
+  std::erase(locks.ended, std::pair{db, key});
+  for (held_lock& h : locks) {
+    if (h.db != db || h.key != key || h.taken_over) continue;
+    h.registered = true;
+    h.registered_at = clock_ms();
+  }
+}
+
 std::string lock_holder(int db, std::uint64_t key) {
   {
     lock_scope hold(locks.guard);

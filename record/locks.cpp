@@ -16,6 +16,7 @@
 #include "slotio/slotio.h"
 
 constinit lock_table locks{};
+thread_local joint_change* running_change = nullptr;
 
 namespace {
 constexpr std::uint32_t failure = 0x800004, misuse = 0x2800000;
@@ -104,6 +105,19 @@ outcome take_whole_database(int db, int ms) {
   return outcome::taken;
 }
 
+joint_change* change_of(int db) {
+  return running_change && running_change->db == db ? running_change : nullptr;
+}
+
+bool take_again(int db, std::uint64_t key) {
+  joint_change* joint = change_of(db);
+  if (!joint) return false;
+  const auto at = std::lower_bound(joint->given_back.begin(), joint->given_back.end(), key);
+  if (at == joint->given_back.end() || *at != key) return false;
+  joint->given_back.erase(at);
+  return true;
+}
+
 // `testing`: only what nobody else holds. Otherwise a lock may be shared or taken over. `count` gets the
 // holds of the task.
 outcome take(int db, std::uint64_t key, bool testing, int ms, int& count) {
@@ -125,7 +139,9 @@ outcome take(int db, std::uint64_t key, bool testing, int ms, int& count) {
     }
     if (locks.used == static_cast<int>(std::size(locks.held))) return outcome::full;
   }
-  const outcome got = key == whole_database ? take_whole_database(db, ms) : take_range(db, range_of(key), ms);
+  const outcome got = key == whole_database ? take_whole_database(db, ms)
+                      : take_again(db, key) ? outcome::taken
+                                            : take_range(db, range_of(key), ms);
   if (got != outcome::taken) return got;
   lock_scope hold(locks.guard);
   count = 1;
@@ -163,6 +179,10 @@ bool end_lock(held_lock* h) {
   if (ended.key == whole_database) return release_whole_database(ended.db);
   const byte_range r = range_of(ended.key);
   if (whole[ended.db].owner) return whole[ended.db].ranges.push_back(r), true;
+  if (joint_change* joint = change_of(ended.db)) {
+    auto& keys = joint->given_back;
+    return keys.insert(std::lower_bound(keys.begin(), keys.end(), ended.key), ended.key), true;
+  }
   return unlock_range(file_of(ended.db), r.at, r.length);
 }
 
@@ -204,6 +224,10 @@ int rcdlok(int db, std::uint64_t key) {
 
   int count = 0;
   outcome got = take(db, key, false, 0, count);
+  if (joint_change* joint = change_of(db); joint && got != outcome::taken) {
+    joint->failed = true;
+    if (got == outcome::held_elsewhere) return joint->busy = joint->busy ? joint->busy : key, 0;
+  }
   if (got == outcome::held_elsewhere) {
     lock_wait wait(db, key);
     while ((got = take(db, key, false, wait.pause(), count)) == outcome::held_elsewhere)
@@ -280,6 +304,7 @@ int TestLock(int db, mlDMA address, int mode, char* holder, int size, record_buf
       if (h && kept && mode & tell && count == 1) h->editing = true;
       if (h && (!kept || reads) && !--h->count) end_lock(h);  // what was read has a lock of its own
     }
+    if (kept && mode & tell) register_at_once(db, key);
     if (kept) note_lock_change();
     return mode & keep && !kept;
   }
@@ -356,11 +381,16 @@ void unlock_database(int db) {
 
 bool lock_new_record(int db, mlDMA address) {
   if (is_covered(db)) return true;
-  if (!try_lock_range(file_of(db), lock_position + address, 1)) return false;
+  if (!take_again(db, address) && !try_lock_range(file_of(db), lock_position + address, 1)) return false;
   lock_scope hold(locks.guard);
   if (enter(db, address)) return note_lock_change(), true;
   unlock_range(file_of(db), lock_position + address, 1);
   return false;
+}
+
+void release_given_back(joint_change& joint) {
+  for (const std::uint64_t key : std::exchange(joint.given_back, {}))
+    unlock_range(file_of(joint.db), lock_position + key, 1);
 }
 
 bool lock_for_change(int db) {

@@ -51,11 +51,23 @@ bool try_lock_for_change(int db);
 bool lock_for_look(int db);
 void unlock_after_change(int db);
 
+// What a thread does to locks during all_or_nothing. It can't wait for one; and those that it gives back stay
+// taken until its writes have happened, or another station would read what is about to be replaced.
+struct joint_change {
+  int db;
+  std::vector<std::uint64_t> given_back;  // keys, in order
+  std::uint64_t busy = 0;                 // the key that somebody else holds
+  bool failed = false;
+};
+extern thread_local joint_change* running_change;
+void release_given_back(joint_change&);
+
 bool retake_locks(int db);  // after the file was opened anew
 void forget_locks(int db);  // it is closed
 
 // The registry tells other stations who holds a lock. A thread keeps it current.
 void note_lock_change();
+void register_at_once(int db, std::uint64_t key);    // of a document that its user begins to edit
 std::string lock_holder(int db, std::uint64_t key);  // "another user" when nobody knows
 
 std::string one_item(const record_buffer*, int field, int n);  // occ_text without what follows it

@@ -43,6 +43,13 @@ mlDMA rcwrt_fast(int db, record_buffer*);
 void rcwrtd_fast(int db, record_buffer*);
 bool rcdel(int db, record_buffer*);
 
+// Several records that belong together, a document and all that it posts: what `body` writes is there for the
+// other stations at once, whole, or not at all. Not at all when it gives false or one of its writes fails.
+// Other changes wait meanwhile, so the body neither asks nor paints; its messages are shown afterwards. Where
+// it meets a lock that somebody holds, it is undone, and runs again when that is free: it reads what it
+// writes anew each time. Inside another one it is part of that.
+bool all_or_nothing(int db, const std::function<bool()>& body);
+
 // For the field layer: opens (or closes) a gap of `count` bytes in a record. `keep` follows what it points
 // to.
 std::uint8_t* rcxpd(std::uint32_t flags, record_buffer*, std::uint8_t* at, int count, std::uint8_t** keep);

@@ -153,6 +153,12 @@ void renew_copy(PWS* task, record_buffer* r) {
   copy->header->stored_position = r->header->stored_position & ~1ull;
 }
 
+template <class Result>
+Result note_failure(Result written) {
+  if (!written && running_change) running_change->failed = true;
+  return written;
+}
+
 mlDMA write_record(int db, record_buffer* r, bool goes_on) {
   PWS* task = current_pws();
   if (!is_valid(r) || !r->record) return show_alert(misuse, "Uninitialized MMD"), 0;
@@ -197,12 +203,12 @@ mlDMA write_record(int db, record_buffer* r, bool goes_on) {
 
 mlDMA rcwrt(int db, record_buffer* r) {
   trace_scope trace(49);
-  return write_record(db, r, true);
+  return note_failure(write_record(db, r, true));
 }
 
 mlDMA rcwrtd(int db, record_buffer* r) {
   trace_scope trace(72);
-  const mlDMA address = write_record(db, r, false);
+  const mlDMA address = note_failure(write_record(db, r, false));
   mem_free(r);
   return address;
 }
@@ -224,7 +230,7 @@ bool rcdel(int db, record_buffer* r) {
   if (head.file > single_record_base) return show_alert(misuse, "Can't delete one-of-a-kind records"), false;
   if (!head.address) return show_alert(misuse, "Record doesn't reference its MLE"), false;
   if (!holds_lock(r)) show_alert(misuse, "Record is not locked");
-  if (holds_lock(r) && !may_write(r)) return false;
+  if (holds_lock(r) && !may_write(r)) return note_failure(false);
   const bool deleted = change(database_number(db), [&](view& v) {
     const auto* found = v.at<master_element>(head.address);
     if (!found || is_released(*found)) return report(misuse, "Can't free MLE"), false;
@@ -242,5 +248,5 @@ bool rcdel(int db, record_buffer* r) {
     return v.put(head.address, released_element);
   });
   if (deleted) mem_free(r);
-  return deleted;
+  return note_failure(deleted);
 }

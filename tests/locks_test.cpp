@@ -328,6 +328,49 @@ TEST_F(locks, of_a_whole_database) {
   take_messages();
 }
 
+TEST_F(locks, writes_that_belong_together_happen_all_or_not_at_all) {
+  station other;
+  mlDMA added = 0;
+  const auto write_both = [&](bool keep) {
+    return all_or_nothing(db, [&] {
+      record_ptr r(rcredl(db, document));
+      occ_put_value(r.get(), 1, 1, 7);
+      rcwrtd(db, r);
+      added = rcwrtd(db, rcalc(db, things));
+      EXPECT_EQ(number(), 7u);
+      EXPECT_EQ(other.ask("test", document), 1) << "given back, but not yet written";
+      return keep;
+    });
+  };
+  EXPECT_FALSE(write_both(false));
+  EXPECT_EQ(number(), 0u);
+  EXPECT_EQ(mlfirst(db, things), document);
+  EXPECT_TRUE(write_both(true));
+  EXPECT_EQ(number(), 7u);
+  EXPECT_EQ(mlfirst(db, things), added);
+  EXPECT_EQ(other.ask("test", document), 0);
+}
+
+TEST_F(locks, writes_that_meet_a_lock_let_others_go_on_and_begin_again) {
+  station other;
+  ASSERT_TRUE(other.ask("lock", document));
+  std::atomic<int> runs{0};
+  auto counting = task([&] {
+    return all_or_nothing(db, [&] {
+      ++runs;
+      if (record_ptr r{rcredl(db, document)}) occ_put_value(r.get(), 1, 1, 5), rcwrtd(db, r);
+      return true;
+    });
+  });
+  while (!runs) thread_sleep(1);
+  EXPECT_EQ(other.ask("add"), 1);
+  EXPECT_TRUE(waits(counting));
+  other.ask("unlock", document);
+  EXPECT_TRUE(counting.get());
+  EXPECT_EQ(runs, 2);
+  EXPECT_EQ(number(), 5u);
+}
+
 int main(int count, char** words) {
   if (!std::strcmp(words[0], "station")) return path = words[1], be_station();
   path = "/tmp/locks_test." + std::to_string(getpid()) + ".dat";

@@ -13,9 +13,9 @@
 
 #include "finder/finder.h"
 #include "fixed_amount.h"
+#include "global_record.h"
 #include "record/record.h"
 #include "slotio/slotio.h"
-#include "global_record.h"
 
 struct document;
 struct document_screen;

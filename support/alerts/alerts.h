@@ -14,6 +14,15 @@ constexpr std::uint32_t in_log = 0x800000;  // shown or not
 }
 int show_alert(std::uint32_t flags, const char* text);  // waits until the user has closed it
 
+// For work that others wait for: the thread's show_alert only notes its texts until the scope ends.
+struct held_alerts {
+  held_alerts();
+  ~held_alerts();
+  held_alerts(const held_alerts&) = delete;
+  std::vector<std::pair<std::uint32_t, std::string>> texts;  // each once; clear what is no longer true
+  held_alerts* const outer;
+};
+
 // Boxes that stay while the work goes on. Not 0: the box stands.
 namespace message {
 constexpr std::uint32_t caution = 0x20,  // the answer to a question is No unless the user chooses

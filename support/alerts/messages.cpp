@@ -161,8 +161,22 @@ static void open_message(const box_text& t) {
 
 // Messages -------------------------------------------------------------------------------------------------
 
+static thread_local held_alerts* holding = nullptr;
+
+held_alerts::held_alerts() : outer(std::exchange(holding, this)) {}
+
+held_alerts::~held_alerts() {
+  holding = outer;
+  for (const auto& [flags, text] : texts) show_alert(flags, text.c_str());
+}
+
 int show_alert(std::uint32_t flags, const char* text) {
   constexpr std::uint32_t refusal = 0x40;
+  if (holding && !quiet()) {
+    const std::pair<std::uint32_t, std::string> held{flags, text ? text : ""};
+    if (!std::count(holding->texts.begin(), holding->texts.end(), held)) holding->texts.push_back(held);
+    return 0;
+  }
   const std::string lines = with_lines(text, false);
   if (quiet()) {
     if (flags & alert::in_log) log_message(flags, without_markup(lines));
