@@ -137,8 +137,8 @@ int shelp_any();  // by the table of the field's value; the argument text names 
 void getfont();                                    // with the argument text "1" those of the printer
 int FillStyleBox(const char* prefix, int prompt);  // the prompt's list; -1: there is no form file
 
-// Customers. The first returns at once; a message comes when the customer has prepayments. The second turns
-// a record that names a customer into the list of his addresses; 0: it names none.
+// Customers. The first tells the user when the customer has prepayments. The second turns a record whose
+// first value is a customer record into the list of his addresses; 0: it names none.
 void FindPrepayReceipts(PWS*, mlDMA customer);
 int web_list_shipto(record_ref);
 void AdjustJob();  // does nothing
@@ -148,5 +148,6 @@ void world_inventory_dir();  // of the text in the field behind the current one
 // Mode 1 fills the task's pick_list with the items that hold the words: "$,RED,!BLUE". Then directory_event
 // is signalled.
 void make_dir_record(void* caller, const char* request, int mode);
+std::string answer_directory_request(const char* request);  // for the conduit: the rows as a record image
 
 void ini_G_get();

@@ -98,6 +98,7 @@ struct font_request {
   bool fixed_pitch = false;  // the fixed face, each character as wide as `width` says
 };
 font* find_font(const font_request&);
+std::vector<std::string> font_faces();  // a name for each face that there is
 
 struct font_metrics {
   int height, ascent, descent;  // height = ascent + descent

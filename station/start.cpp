@@ -6,8 +6,10 @@
 #include <utility>
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
+#include "conduit/conduit.h"
 #include "corekit/corekit.h"
 #include "exports.h"
+#include "get/get.h"
 #include "global_record.h"
 #include "platform/code_page.h"
 #include "platform/heaps.h"
@@ -171,6 +173,13 @@ void each_second() {
   if (global.shutdown_state && !leaving && global.shutdown_state != 3) begin_leaving(true);
 }
 
+void listen_for_outside_callers() {
+  char path[260];
+  if (get_station_setting("SOCKET", path, sizeof path) &&
+      !open_conduit(to_utf8(path).c_str(), answer_directory_request))
+    log_line(("Outside callers can't connect: no socket can be made at " + std::string(path)).c_str());
+}
+
 // Task threads end by themselves once the state is 3. One that hangs doesn't keep the others from their end.
 bool tasks_have_ended() {
   constexpr int patience = 5000;
@@ -202,6 +211,7 @@ bool start_station(const station_start& how) {
   load_modules((from_utf8(program_folder()) + "../modules").c_str());
   if (!open_databases(how.company)) return tell_failure(how.headless), false;
   if (!open_main_window([] { leave_station(); })) return false;
+  listen_for_outside_callers();
   run_every(1000, each_second);
   on_end_signal([] {
     constexpr int time_for_answers = 10'000;
@@ -238,6 +248,7 @@ void run_station() {
 
 void end_station() {
   set_state(3);
+  close_conduit();
   if (!tasks_have_ended()) {
     log_line("A task didn't end. The program ends without it.");
     _exit(1);

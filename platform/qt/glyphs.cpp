@@ -167,6 +167,10 @@ const font& standard_font() {
 
 const font_metrics& metrics_of(const font* f) { return (f ? *f : standard_font()).metrics; }
 
+std::vector<std::string> font_faces() {
+  return {"Arial", "Courier New", "Times New Roman", "Barcode 128", "Barcode 39", "Barcode UPC"};
+}
+
 const char* family_name(const font& f) {
   static constexpr const char* names[families] = {"Liberation Sans", "Liberation Serif", "Liberation Mono"};
   return names[f.family];

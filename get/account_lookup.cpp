@@ -1,0 +1,290 @@
+// The look-up of ACCOUNT.C1.C2.C3.C4+JOB: each part by itself, then the rules between them.
+#include "boxes.h"
+#include "corekit/corekit.h"
+#include "jobs.h"
+#include "rightskit/rightskit.h"
+#include "row_list.h"
+#include "tables/gl.h"
+#include "tables/job.h"
+
+using namespace get;
+
+namespace {
+
+constexpr int most_centres = 4;
+constexpr std::uint32_t not_postable = gl::flags::not_postable | gl::flags::dormant;
+
+std::uint32_t flags_of(const record_ptr& r) {
+  return static_cast<std::uint32_t>(fixed_int(r.get(), gl::fixed::flags));
+}
+
+std::string description_of(const record_ptr& r) {
+  return (flags_of(r) & gl::flags::dormant ? "[DORMANT] " : "") + text_of(r, gl::text::name);
+}
+
+// One account or centre -------------------------------------------------------------------------------------
+
+struct part_search {
+  PWS* task;
+  std::uint32_t flags;
+  bool centre;
+
+  mlDMA find(std::string& text) const;
+
+ private:
+  bool is_hidden(const record_ptr& r) const {
+    return flags_of(r) & gl::flags::dormant && !task->has(flag::dormant_ok);
+  }
+  int count_matches(int index, const std::string& key, mlDMA& match) const;
+  mlDMA pick(const std::string& text) const;
+};
+
+// Names have no dot in front.
+key_walk walk_accounts(int index, const std::string& key) {
+  return {T_GL, index, key.substr(index == gl::index::name && key.starts_with('.'))};
+}
+
+int part_search::count_matches(int index, const std::string& key, mlDMA& match) const {
+  int count = 0;
+  key_walk walk = walk_accounts(index, key);
+  for (mlDMA at; count < 2 && (at = walk.next());) {
+    const record_ptr r = read(T_GL, at);
+    if (!r) break;
+    if (is_hidden(r) || centre != ((flags_of(r) & gl::flags::centre) != 0)) continue;
+    match = at;
+    if (index == gl::index::number && text_of(r, gl::text::number) == key) return 1;
+    ++count;
+  }
+  return count;
+}
+
+bool sees_balances(PWS* task) {
+  constexpr int accounts = 3;
+  const flag_scope quiet(task, flag::quiet);
+  return !task->has(flag::hide_amounts) && user_has_module(area::balances) &&
+         user_has_right(area::ledger, accounts, may::open);
+}
+
+std::string balance_of(const record_ptr& r) {
+  const amount balance = fixed_int(r.get(), gl::fixed::balance);
+  const std::string digits = trimmed(pictured("###,###,###,###^##", std::abs(balance)));
+  return balance < 0 ? '<' + digits + '>' : digits;
+}
+
+mlDMA part_search::pick(const std::string& text) const {
+  constexpr std::uint32_t both = account_look_up::centre_alone | account_look_up::class_jobs;
+  const bool only_centres = centre || (flags & both) == both, balances = sees_balances(task);
+  set_status(lookup_bit::list_shown);
+  task->raise(flag::picked);
+  std::vector<row_list::column> columns{{"Account", 140}, {"Description", 260}};
+  if (balances) columns.push_back({"Balance", 140, shown_as::figure});
+  row_list list("gl", columns);
+  for (std::string key = with_star(text);; shorten(key)) {
+    for (const int index : {gl::index::number, gl::index::name})
+      for (key_walk walk = walk_accounts(index, key); const mlDMA at = list.next(walk);) {
+        const record_ptr r = read(T_GL, at);
+        const bool is_centre = flags_of(r) & gl::flags::centre;
+        if (!r || (only_centres && !is_centre && index == gl::index::number)) break;  // they stand in front
+        if (is_hidden(r) ||
+            (only_centres ? !is_centre : is_centre && !(flags & account_look_up::centre_alone)))
+          continue;
+        list.add(at, {text_of(r, gl::text::number), description_of(r), balances ? balance_of(r) : ""});
+      }
+    if (list.count() || list.stopped() || key[0] == '*' || is_widest(key)) return list.choose();
+  }
+}
+
+// The number of what is found takes the place of the text.
+mlDMA part_search::find(std::string& text) const {
+  mlDMA at = 0;
+  if (flags & look_up::direct || !has_wildcard(text))
+    at = search_widening(
+        text, flags, [this](int index, auto& key, mlDMA& match) { return count_matches(index, key, match); },
+        [this](auto& key) { return pick(key); });
+  else if (!escapes(task))
+    at = pick(text);
+  if (is_closing(task)) return 0;
+  if (!at && may_ask_to_add(task)) {
+    if (wants_to_add(flags, "?Account not found - add it now")) at = add_record(task, "GL");
+    text.clear();
+  }
+  const record_ptr r = read(T_GL, at);
+  if (!r) return 0;
+  text = text_of(r, gl::text::number);
+  if (!centre) block().account_flags = flags_of(r);
+  return at;
+}
+
+// The whole text --------------------------------------------------------------------------------------------
+
+struct account_search {
+  PWS* task;
+  std::uint32_t flags;
+  composite_account found;
+  std::string account_text, centre_texts[most_centres], job_text;
+  bool failed = false;
+
+  void split_text();
+  void find_parts();
+  void take_centres_of_job();
+  void write_text() const;
+  bool breaks_rule() const;
+
+ private:
+  void find_open_job();
+  void miss() { failed |= !takes_any_text(flags); }
+};
+
+void account_search::split_text() {
+  const std::string text = upper(trimmed(cut(task->edit_text, 199)));
+  const std::vector<std::string> parts = split(before(text, '+'), '.');
+  account_text = parts[0];
+  for (std::size_t n = 1; n < parts.size() && n <= most_centres; ++n) centre_texts[n - 1] = '.' + parts[n];
+  job_text = behind(text, '+');
+}
+
+void account_search::find_open_job() {
+  found.job = find_job(job_text, flags);
+  const record_ptr r = read(T_JOB, found.job);
+  if (!r) {
+    failed = true;
+  } else if (!(flags & account_look_up::closed_jobs) &&
+             fixed_int(r.get(), job::fixed::flags) & (job::flags::voided | job::flags::closed)) {
+    show_alert(say::refusal, ("Job " + job_text + " is closed. Select a different job").c_str());
+  } else {
+    return;
+  }
+  found.job = 0;
+  job_text.clear();
+}
+
+void account_search::find_parts() {
+  if (!account_text.empty() && !(found.account = part_search{task, flags, false}.find(account_text))) miss();
+  for (int n = 0; n < most_centres; ++n) {
+    if (centre_texts[n].empty() || (found.centres[n] = part_search{task, flags, true}.find(centre_texts[n])))
+      continue;
+    centre_texts[n].clear();
+    miss();
+  }
+  if (!job_text.empty()) find_open_job();
+}
+
+void account_search::take_centres_of_job() {
+  if (flags & account_look_up::no_job_centres || !found.account || !found.job) return;
+  const std::vector<mlDMA> inherited = centres_of_job(found.job);
+  if (inherited.empty()) return;
+  for (const mlDMA centre : inherited)
+    if (mlDMA* free = std::ranges::find(found.centres, 0u);
+        free != std::end(found.centres) && !std::ranges::count(found.centres, centre))
+      *free = centre;
+  char text[200];
+  dspaccount(&found, text, sizeof text);
+  for (int n = 0; n < most_centres; ++n) centre_texts[n] = number_of(T_GL, found.centres[n]);
+}
+
+void account_search::write_text() const {
+  std::string text = account_text;
+  for (const std::string& centre : centre_texts) text += centre;
+  if (!job_text.empty()) text += '+' + job_text;
+  if (text.ends_with('*')) text.pop_back();
+  set_edit_text(task, text);
+  if ((!text.empty() || failed) && !(flags & look_up::keep_field)) put_into_field(task, text);
+}
+
+bool allows_one_of(mlDMA account, const mlDMA (&centres)[most_centres]) {
+  const record_ptr r = read(T_GL, account);
+  int n = 1;
+  for (; const mlDMA allowed = occ_value(r.get(), gl::value::centres, n); ++n)
+    if (std::ranges::count(centres, allowed)) return true;
+  return n == 1;
+}
+
+// Tells the user.
+bool account_search::breaks_rule() const {
+  const auto refuse = [](std::uint32_t how, const char* why) { return show_alert(how, why), true; };
+  if (flags & look_up::no_rules) return false;
+  if (!found.account)
+    return found.centres[0] && !(flags & account_look_up::centre_alone) &&
+           refuse(say::remark, "Profit center may not be used alone");
+  if (std::ranges::count(found.centres, 0u) < most_centres)
+    return !allows_one_of(found.account, found.centres) &&
+           refuse(say::remark, "Profit center may not be used with this account");
+  const std::uint32_t own = block().account_flags;
+  if (own & gl::flags::centre_required) return refuse(say::refusal, "Profit/cost center required");
+  return own & not_postable && refuse(say::refusal, "This account is non-postable");
+}
+
+void show_box(const PWS* task, std::uint32_t flags, const composite_account& account) {
+  if (flags & look_up::no_box || task->has(flag::driven)) return;
+  if (const std::string text = account_box_text(account); !text.empty())
+    show_message(flags | say::information, text.c_str(), 0, 0, "", "");
+}
+
+void account_selection(std::uint32_t flags) {
+  PWS* task = current_pws();
+  const flag_scope no_question(task, flag::no_add_question), dormant(task, flag::dormant_ok);
+  getgl(flags | look_up::empty_ok | look_up::no_rules, nullptr);
+  put_into_field(task, task->edit_text);
+}
+
+}
+
+std::string account_box_text(const composite_account& account) {
+  std::string text, note;
+  for (int n = 0; n <= most_centres; ++n) {
+    const record_ptr r = read(T_GL, account[n]);
+    if (!r) continue;
+    text += link_to(text_of(r, gl::text::number), "gl", account[n]) + " - " + description_of(r) +
+            (flags_of(r) & not_postable ? "  !Non-postable" : "") + line_break;
+    note = cut(text_of(r, gl::text::note), 99);
+  }
+  if (const record_ptr r = read(T_JOB, account.job)) {
+    const std::string path = path_of_job(r.get());
+    text += link_to(text_of(r, job::text::number), "job", account.job) + " - " + path +
+            (path.empty() ? "" : ", ") + text_of(r, job::text::title) + line_break;
+  }
+  text += note;
+  while (text.ends_with(line_break)) text.pop_back();
+  return text;
+}
+
+mlDMA getgl(std::uint32_t flags, composite_account* out) {
+  PWS* task = current_pws();
+  global.lookup_status() = 0;
+  if (leaves_by_key(task)) {
+    if (out) *out = {};
+    return 0;
+  }
+  if (star_typed(task, flags)) take_star(task, ".+");
+  account_search s{task, flags};
+  if (*task->edit_text) {
+    s.split_text();
+    s.find_parts();
+    s.take_centres_of_job();
+    s.write_text();
+  } else if (!(flags & look_up::empty_ok)) {
+    set_status(lookup_bit::nothing_chosen);
+  }
+  const bool refused = s.breaks_rule();
+  if (!refused) show_box(task, flags, s.found);
+  const mlDMA account = refused ? 0 : s.found.account;
+  if (out) *out = s.found;
+  const bool centre_will_do = flags & account_look_up::centre_alone && s.found.centres[0];
+  if (!account && !(flags & (look_up::empty_ok | look_up::no_rules)) && !centre_will_do)
+    set_status(lookup_bit::nothing_chosen);
+  end_look_up(task, !refused && !s.failed && !status_has(lookup_bit::nothing_chosen));
+  lookup_done(0, 1);
+  return account;
+}
+
+void showgl() {
+  if (is_selection_to_check(current_pws()))
+    account_selection(account_look_up::no_job_centres | account_look_up::closed_jobs);
+}
+
+void showjob() {
+  PWS* task = current_pws();
+  if (!is_selection_to_check(task)) return close_box_of_empty_field(task);
+  if (*task->edit_text != '+') set_edit_text(task, std::string("+") + task->edit_text);
+  account_selection(account_look_up::every_job | look_up::give_up | look_up::direct);
+}

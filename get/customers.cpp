@@ -1,0 +1,89 @@
+// Small services about a customer: his prepayments, and his addresses for an outside caller.
+#include "boxes.h"
+#include "common.h"
+#include "dataset/dataset.h"
+#include "screen/workspace.h"
+#include "tables/ar.h"
+#include "tables/cr.h"
+#include "tables/gl.h"
+#include "tables/name.h"
+#include "tables/tj.h"
+
+using namespace get;
+
+// The receipt's number, once for each line that is paid on no document and booked as a prepayment.
+static std::string prepaid_lines(const record_ptr& journal) {
+  constexpr std::int64_t prepayment = gl::flags::prepayment | gl::flags::prepayment_2;
+  const record_ptr document = read(T_CR, occ_value(journal.get(), tj::value::document, 1));
+  const record_buffer* receipt = document.get();
+  std::string numbers;
+  if (fixed_int(receipt, cr::fixed::flags) & cr::flags::no_prepayment) return numbers;
+  for (int n = 1, lines = occ_count(receipt, cr::text::line_posting); n <= lines; ++n) {
+    const int posting = static_cast<int>(number_in(receipt, cr::text::line_posting, n));
+    if (posting <= 0 || occ_value(receipt, cr::value::paid, n)) continue;
+    const record_ptr account = read(T_GL, occ_value(journal.get(), tj::value::account, posting));
+    if (fixed_int(account.get(), gl::fixed::flags) & prepayment)
+      numbers += text_of(receipt, cr::text::number) + ", ";
+  }
+  return numbers;
+}
+
+// One customer's receipts are read in no time. So the message comes at once, and not in the middle of what
+// the user types next.
+void FindPrepayReceipts(PWS* task, mlDMA customer) {
+  constexpr std::size_t longest = 99;
+  const pws_scope as(task);
+  const index_handle by_kind = as.task ? index_in(T_TJ, tj::index::kind) : nullptr;
+  if (!by_kind || !customer) return;
+  task->prepay_customer = customer;
+  std::uint8_t key[most_key_bytes + 8] = {}, wanted[sizeof key];
+  put_key_number(reinterpret_cast<char*>(key), by_kind, 1, tj::kind::receipt);
+  put_key_number(reinterpret_cast<char*>(key), by_kind, 2, customer);
+  std::memcpy(wanted, key, sizeof key);
+  const index_segment* segments = index_of(by_kind).segments;
+  const int db = current_database(), compared = key_bytes(segments[0]) + key_bytes(segments[1]);
+  std::string numbers;
+  for (mlDMA at = ixbest(db, by_kind, key);
+       at && !std::memcmp(key, wanted, compared) && numbers.size() < longest;
+       at = ixstep(db, by_kind, key, 1))
+    numbers += prepaid_lines(read(T_TJ, at));
+  if (numbers.empty()) return;
+  numbers.resize(numbers.rfind(", ", longest));
+  show_alert(say::refusal, ("Customer has prepayments on receipt(s) " + numbers).c_str());
+}
+
+static void put_address(record_ref list, int row, const record_buffer* name) {
+  constexpr int first_field = 2;
+  const std::string cells[] = {text_of(name, name::text::code),
+                               text_of(name, name::text::name),
+                               cut(phone_text(text_of(name, name::text::phones), "(", ") "), 20),
+                               text_of(name, name::text::address, 1),
+                               text_of(name, name::text::address, 2),
+                               text_of(name, name::text::city),
+                               text_of(name, name::text::state),
+                               cut(postal_code_of(name), 19)};
+  for (int field = first_field; const std::string& cell : cells)
+    occ_put_text2(list, field++, row, cell.c_str());
+  occ_put_value(list, first_field, row, head_of(name)->address);
+}
+
+int web_list_shipto(record_ref list) {
+  constexpr int most_rows = 26;
+  const mlDMA address = occ_value(list, 1, 1);
+  const record_ptr customer = read(T_CUSTOMER, address);
+  const mlDMA own_name = occ_value(customer.get(), ar::value::name, 1);
+  const record_ptr own = read(T_NAME, own_name);
+  if (!own) return 0;
+  rcclr(list);
+  put_address(list, 1, own.get());
+  for (int n = 1, rows = 1; n <= occ_count_values(customer.get(), ar::value::ship_to) && rows < most_rows;
+       ++n) {
+    const mlDMA link = occ_value(customer.get(), ar::value::ship_to, n);
+    const record_ptr name = link == own_name ? nullptr : read(T_NAME, link);
+    if (name && !(fixed_int(name.get(), name::fixed::flags) & name::flags::customer_dormant))
+      put_address(list, ++rows, name.get());
+  }
+  return 1;
+}
+
+void AdjustJob() {}

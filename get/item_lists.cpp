@@ -1,0 +1,341 @@
+// The lists of items, of their marks, and of the stock that can supply a line.
+#include <optional>
+#include "bookkit/bookkit.h"
+#include "dataset/dataset.h"
+#include "items.h"
+#include "row_list.h"
+#include "screen/screen.h"
+#include "tables/bq.h"
+#include "tables/inventory.h"
+#include "tables/inventoryaux.h"
+#include "tables/ko.h"
+
+namespace get {
+
+std::string quantity_cell(amount quantity) { return trimmed(pictured("###,###,###^##", quantity / 100)); }
+
+namespace {
+
+struct order_layout {
+  int orders;  // in the item
+  table_slot table;
+  int item, open, serial, lot, location;
+};
+
+stock open_lines(const record_buffer* item, const order_layout& in) {
+  stock lines;
+  for (int n = 1, count = occ_count_values(item, in.orders); n <= count; ++n) {
+    const mlDMA address = occ_value(item, in.orders, n);
+    if (occ_locate_value(item, in.orders, address) != n) continue;
+    const record_ptr order = read(in.table, address);
+    const record_buffer* r = order.get();
+    for (int line = occ_count_values(r, in.item); line > 0; --line)
+      if (occ_value(r, in.item, line) == head_of(item)->address)
+        lines.push_back({.quantity = decimal_quantity(occ_text(r, in.open, line)),
+                         .of = {occ_value(r, in.serial, line), occ_value(r, in.lot, line),
+                                occ_value(r, in.location, line)}});
+  }
+  return lines;
+}
+
+}
+
+stock committed_stock(const record_buffer* item) {
+  return open_lines(item, {inventory::value::orders, T_ORDER, ko::value::item, ko::text::open,
+                           ko::value::serial, ko::value::lot, ko::value::location});
+}
+
+stock ordered_stock(const record_buffer* item) {
+  return open_lines(item, {inventory::value::purchase_orders, T_BQ, bq::value::item, bq::text::open,
+                           bq::value::serial, bq::value::lot, bq::value::location});
+}
+
+namespace {
+
+using is = inventoryaux::flags;
+using columns = std::vector<row_list::column>;
+constexpr std::uint32_t figure = shown_as::figure;
+
+const columns of_marks{
+    {"Invent Aux#", 150}, {"Description", 120}, {"Serial#", 80}, {"Location", 80}, {"On Hand", 80, figure}};
+const columns of_flowers{{"Invent#", 100}, {"Type", 140}, {"Description", 200}, {"Available", 90, figure}};
+const columns of_locations{{"Location", 100}, {"Invent#", 120},        {"Description", 180},
+                           {"Part#", 120},    {"On Hand", 80, figure}, {"Available", 80, figure}};
+const columns of_items{{"Invent#", 140},
+                       {"Description", 200},
+                       {"Part#", 140},
+                       {"On Hand", 80, figure},
+                       {"Available", 80, figure}};
+
+std::string description_of(const record_ptr& r, bool dormant) {
+  return (dormant ? "[DORMANT] " : "") + text_of(r, inventory::text::description);
+}
+
+bool has_expired(const record_ptr& mark) {
+  constexpr int days_of_grace = 14;
+  const std::int64_t last_day = std::max(fixed_int(mark.get(), inventoryaux::fixed::sold_until),
+                                         fixed_int(mark.get(), inventoryaux::fixed::sold_until_2));
+  return last_day && last_day + days_of_grace < today();
+}
+
+// Marks -----------------------------------------------------------------------------------------------------
+
+bool is_of_wanted_kind(const PWS* task, std::int64_t kind) {
+  const std::int64_t wanted = (task->has(flag::serials_only) ? is::serial : 0) |
+                              (task->has(flag::lots_only) ? is::lot : 0) |
+                              (task->has(flag::locations_only) ? is::location : 0);
+  return !wanted || kind & wanted;
+}
+
+bool is_on_another_line(const PWS* task, mlDMA serial) {
+  if (!task->work_record) return false;
+  const int serials = task->curprompt + 1;
+  for (int line = occ_count_values(0, serials); line > 0; --line)
+    if (line != task->curline && occ_value(0, serials, line) == serial) return true;
+  return false;
+}
+
+mlDMA pick_mark(const PWS* task, mlDMA item, const std::string& pattern) {
+  const mlDMA customer = is_screen(0, "KO") ? sharpening_customer() : 0;
+  constexpr int customer_segment = 3;
+  row_list list("", of_marks);
+  for (key_walk walk(T_AUX, inventoryaux::index::number, pattern); const mlDMA at = list.next(walk);) {
+    if (const mlDMA owner = walk.key_number(customer_segment); customer && owner && owner != customer)
+      continue;
+    const record_ptr r = read(T_AUX, at);
+    const std::int64_t kind = fixed_int(r.get(), inventoryaux::fixed::flags);
+    if (!r || (item && !belongs_to(r.get(), item)) || !is_of_wanted_kind(task, kind) || has_expired(r) ||
+        (kind & is::dormant && !task->has(flag::dormant_ok)) ||
+        (kind & is::serial && is_on_another_line(task, at)))
+      continue;
+    const std::string own_item = number_of(T_ITEM, occ_value(r.get(), inventoryaux::value::items, 1));
+    const record_ptr location = read(T_AUX, occ_value(r.get(), inventoryaux::value::location, 1));
+    list.add(at, {text_of(r, inventoryaux::text::number),
+                  description_of(r, kind & is::dormant) + (own_item.empty() ? "" : " (" + own_item + ")"),
+                  text_of(r, inventoryaux::text::second_number),
+                  text_of(location, inventoryaux::text::description),
+                  quantity_cell(fixed_int(r.get(), inventoryaux::fixed::quantity))});
+  }
+  return list.choose();
+}
+
+// Items -----------------------------------------------------------------------------------------------------
+
+struct item_list {
+  item_list(PWS*, std::uint32_t flags);
+  void add_matches(const std::string& text);
+  void add_reply(const std::string& text);
+
+  PWS* task;
+  std::uint32_t flags;
+  bool flowers = setting_begins("DIR FLOWER", 'Y'), locations = task->has(flag::directory_reply);
+  row_list list{"inventory", locations ? of_locations : flowers ? of_flowers : of_items};
+
+ private:
+  bool fits_category(const std::string&) const;
+  bool is_listed(const record_ptr&) const;
+  void add_row(mlDMA item, const marks&, const std::string& number, const record_ptr& shown, amount on_hand,
+               std::optional<amount> available);
+  void add_item(mlDMA, const record_ptr&);
+  void add_marks(mlDMA item);
+
+  std::string category = category_filter();
+  bool hide_empty = false;
+};
+
+item_list::item_list(PWS* t, std::uint32_t f) : task(t), flags(f) {
+  const bool dormant = task->has(flag::dormant_ok);
+  const bool boxes = task->take(flag::box_items), cases = task->take(flag::case_items);
+  hide_empty =
+      !dormant && (is_screen(0, "NV") || is_screen(0, "KO")) && setting_begins("DIR ZERO ON HAND", 'N');
+  if (!flowers || !filters_by_category()) return;
+  if (boxes || cases) hide_empty = false;
+  if (boxes || cases || !dormant) category = boxes ? "BOX" : cases ? "CASE" : "!BOX";
+}
+
+// An item without a category is kept out by no filter.
+bool item_list::fits_category(const std::string& own) const {
+  if (task->has(flag::by_category) && text_match_wild(upper(task->request_text).c_str(), upper(own).c_str()))
+    return false;
+  if (category.empty() || own.empty()) return true;
+  const bool all_but = category[0] == '!';
+  const std::string named = category.substr(all_but);
+  return (holds(own, named) || holds(named, own)) != all_but;
+}
+
+bool item_list::is_listed(const record_ptr& r) const {
+  const std::int64_t left_out = (task->has(flag::dormant_ok) ? 0 : inventory::flags::dormant) |
+                                (flags & item_look_up::no_unlisted_1 ? inventory::flags::unlisted_1 : 0) |
+                                (flags & item_look_up::no_unlisted_2 ? inventory::flags::unlisted_2 : 0);
+  return !(fixed_int(r.get(), inventory::fixed::flags) & left_out) &&
+         fits_category(text_of(r, inventory::text::category)) &&
+         (!(flags & item_look_up::labour_only) || is_labour(r.get())) && (!hide_empty || on_hand(r.get()));
+}
+
+// `shown` is the item; null for the row of a mark.
+void item_list::add_row(mlDMA item, const marks& of, const std::string& number, const record_ptr& shown,
+                        amount on_hand, std::optional<amount> available) {
+  const std::string description =
+      description_of(shown, fixed_int(shown.get(), inventory::fixed::flags) & inventory::flags::dormant);
+  if (flowers && !locations)
+    return list.add(item,
+                    {number, text_of(shown, inventory::text::category), description,
+                     quantity_cell(available.value_or(on_hand))},
+                    of);
+  std::vector<std::string> cells{number, description, text_of(shown, inventory::text::part_numbers),
+                                 quantity_cell(on_hand), available ? quantity_cell(*available) : ""};
+  if (locations) cells.insert(cells.begin(), global.station_code);
+  list.add(item, std::move(cells), of);
+}
+
+void item_list::add_marks(mlDMA item) {
+  const index_handle by_item = index_in(T_AUX, inventoryaux::index::item);
+  if (!by_item) return;
+  const int db = current_database();
+  std::uint8_t key[most_key_bytes + 8] = {};
+  put_key_number(reinterpret_cast<char*>(key), by_item, 1, item);
+  for (mlDMA at = ixbest(db, by_item, key); at && !std::memcmp(key, &item, sizeof item) && !list.stopped();
+       at = ixstep(db, by_item, key, 1)) {
+    const record_ptr r = read(T_AUX, at);
+    const std::int64_t kind = fixed_int(r.get(), inventoryaux::fixed::flags);
+    marks of;
+    of.place_for(r.get()) = at;
+    if (!r || (kind & is::dormant && !task->has(flag::dormant_ok)) || (of.lot && has_expired(r))) continue;
+    const char* label = of.serial ? "{{c=green}}S/N: " : of.lot ? "{{c=green}}Lot: " : "{{c=green}}Loc: ";
+    add_row(item, of, label + text_of(r, inventoryaux::text::number), nullptr,
+            fixed_int(r.get(), inventoryaux::fixed::quantity), {});
+  }
+}
+
+void item_list::add_item(mlDMA at, const record_ptr& r) {
+  const amount held = on_hand(r.get());
+  amount available = held;
+  for (const stock_entry& line : committed_stock(r.get())) available -= line.quantity;
+  add_row(at, {}, text_of(r, inventory::text::number), r, held, available);
+  if (!(flags & item_look_up::no_mark_rows)) add_marks(at);
+}
+
+void item_list::add_matches(const std::string& text) {
+  std::optional<word_search> words;
+  if (task->has(flag::directory_mode) && words.emplace(text).is_empty()) return;
+  const bool labour = flags & item_look_up::labour_only;
+  const int first = labour ? inventory::index::labour : inventory::index::number;
+  const int last = !labour && !words && text.size() <= 1 ? first : inventory::index::labour;
+  for (int index = first; index <= last; ++index)
+    for (key_walk walk(T_ITEM, index, words ? "*" : with_star(text)); const mlDMA at = list.next(walk);) {
+      if (words && !words->fits_key(walk)) continue;
+      const record_ptr r = read(T_ITEM, at);
+      if (r && is_listed(r) && (!words || words->fits(r.get()))) add_item(at, r);
+    }
+}
+
+// The rows are another party's: none of them is an item of this company.
+constexpr std::uint64_t foreign_row = 10000;
+
+void item_list::add_reply(const std::string& text) {
+  const record_ptr reply = reply_of_caller(text);
+  for (int n = 1; !text_of(reply, 1, n).empty(); ++n) {
+    std::vector<std::string> cells;
+    for (std::size_t field = 1; field <= of_locations.size(); ++field)
+      cells.push_back(text_of(reply, static_cast<int>(field), n));
+    list.add(foreign_row, std::move(cells));
+  }
+  *task->directory_kind = 0;
+}
+
+}
+
+mlDMA item_pick_list(const item_request& asked, const std::string& text, mlDMA* mark) {
+  PWS* task = current_pws();
+  const bool outside = task->has(flag::directory_mode);
+  if (!outside) task->raise(flag::picked);
+  if (asked.of_marks) return pick_mark(task, asked.item, with_star(text));
+  item_list items(task, asked.flags);
+  const bool replied = task->take(flag::directory_reply) && !outside;
+  replied ? items.add_reply(text) : items.add_matches(text);
+  const mlDMA chosen = items.list.choose();
+  const marks of = items.list.further_values();
+  if (mark) *mark = chosen ? of.serial | of.lot | of.location : 0;
+  return replied ? 0 : chosen;
+}
+
+// Stock for a line ------------------------------------------------------------------------------------------
+
+namespace {
+
+amount held_with(const stock& entries, const marks& given) {
+  amount total = 0;
+  for (const stock_entry& e : entries)
+    if (std::ranges::any_of(given.all(), [&](mlDMA mark) { return mark && e.of.has(mark); }))
+      total += e.quantity;
+  return total;
+}
+
+// What the lines of the document on the screen take already. Behind its item each keeps its three marks.
+amount taken_by_lines(const PWS* task, mlDMA item, const marks& of) {
+  constexpr struct {
+    const char *screen, *label;
+  } quantities[] = {{"NV", "QS"}, {"KO", "ND"}, {"ARMEMO", "QA"}, {"APMEMO", "QA"}, {"IC", "QU"}};
+  const auto here = std::ranges::find_if(quantities, [](const auto& q) { return is_screen(0, q.screen); });
+  const int column = here == std::end(quantities) ? 0 : find_label(here->label), items = task->curprompt;
+  amount total = 0;
+  for (int line = column ? occ_count_values(0, items) : 0; line > 0; --line)
+    if (occ_value(0, items, line) == item &&
+        of == marks{occ_value(0, items + 1, line), occ_value(0, items + 2, line),
+                    occ_value(0, items + 3, line)})
+      total += decimal_quantity(occ_text(0, column, line));
+  return total;
+}
+
+// The entries that have the given marks, those with the same three as one.
+stock groups_to_offer(const PWS* task, mlDMA item, const stock& entries, const marks& given) {
+  constexpr std::size_t most = 800;
+  stock groups;
+  for (std::size_t n = 0; n < std::min(entries.size(), most); ++n) {
+    const stock_entry& e = entries[n];
+    if (!std::ranges::all_of(given.all(), [&](mlDMA mark) { return e.of.has(mark); })) continue;
+    if (const auto same = std::ranges::find(groups, e.of, &stock_entry::of); same != groups.end())
+      same->quantity += e.quantity;
+    else
+      groups.push_back({.quantity = e.quantity - taken_by_lines(task, item, e.of), .of = e.of});
+  }
+  std::erase_if(groups, [](const stock_entry& group) { return group.quantity <= 0; });
+  return groups;
+}
+
+}
+
+bool entry_pick_list(std::uint32_t flags, mlDMA item, marks& of, amount& quantity) {
+  PWS* task = current_pws();
+  const stock entries = stock_of(read(T_ITEM, item).get());
+  if (!of.any() && (flags & look_up::no_rules ||
+                    std::ranges::none_of(entries, [](const stock_entry& e) { return e.of.any(); })))
+    return false;
+  if (held_with(entries, of) >= quantity) return false;
+  const record_ptr first = read(T_AUX, of.serial ? of.serial : of.lot ? of.lot : of.location);
+  if (fixed_int(first.get(), inventoryaux::fixed::flags) & is::by_amount) return false;
+  if (const marks usual{.location = global.default_location};
+      !of.any() && usual.any() && held_with(entries, usual) >= quantity)
+    return of = usual, true;
+
+  const stock groups = groups_to_offer(task, item, entries, of);
+  const std::uint64_t status = global.lookup_status();  // tells of the item, whatever is chosen here
+  row_list list("", {{"Serial#", 100}, {"Lot#", 100}, {"Location", 100}, {"On Hand", 90, figure}});
+  for (const stock_entry& group : groups)
+    list.add(list.count() + 1, {number_of(T_AUX, group.of.serial), number_of(T_AUX, group.of.lot),
+                                number_of(T_AUX, group.of.location), quantity_cell(group.quantity)});
+  const std::uint64_t row = list.choose();
+  global.lookup_status() = status;
+  if (!row) {
+    if (task->parent_pws) task->raise(flag::no_stock_choice);
+    return false;
+  }
+  of = groups[row - 1].of;
+  if (groups[row - 1].quantity < quantity) {
+    quantity = groups[row - 1].quantity;
+    show_alert(say::refusal, "Insufficient quantity");
+  }
+  return true;
+}
+
+}

@@ -1,0 +1,51 @@
+// What the look-up of items, its lists and its box share.
+#pragma once
+#include "common.h"
+#include "stock_entries.h"
+
+namespace get {
+
+// What a list is asked for: items, or the serial numbers, lots and locations of one (0: of any).
+struct item_request {
+  std::uint32_t flags = 0;
+  bool of_marks = false;
+  mlDMA item = 0;
+};
+// `mark` takes the serial number, lot or location whose row was chosen under its item, else 0.
+mlDMA item_pick_list(const item_request&, const std::string& text, mlDMA* mark = nullptr);
+
+// Where the stock with these marks can't supply the quantity, the user chooses other stock. True: he has, and
+// marks and quantity are those of his choice.
+bool entry_pick_list(std::uint32_t flags, mlDMA item, marks&, amount& quantity);
+
+// The words that an outside caller searches for: "MAIN,TERM,!TERM".
+class word_search {
+ public:
+  explicit word_search(const std::string& request);
+  bool is_empty() const { return main.empty() && terms.empty(); }
+  bool fits_key(const key_walk&) const;
+  bool fits(record_buffer*) const;
+
+ private:
+  struct term {
+    std::string text;
+    int mode;  // of record_holds_text
+  };
+  bool main_needed;
+  std::string main;
+  std::vector<term> terms;
+};
+record_ptr reply_of_caller(const std::string& text);  // empty when none came
+
+bool filters_by_category();     // the screens that sell and buy do
+std::string category_filter();  // "" on others
+mlDMA sharpening_customer();    // of the order or invoice on the screen; 0 without that option
+bool is_labour(const record_buffer* item);
+bool belongs_to(const record_buffer* mark, mlDMA item);
+std::string quantity_cell(amount);  // in a list: two decimals
+
+// The open lines of an item in its sales orders, and in its purchase orders.
+stock committed_stock(const record_buffer* item);
+stock ordered_stock(const record_buffer* item);
+
+}

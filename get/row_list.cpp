@@ -1,0 +1,79 @@
+#include "row_list.h"
+
+#include "dataset/dataset.h"
+#include "keyin/keyin.h"
+
+namespace get {
+
+row_list::row_list(const char* kind, const std::vector<column>& columns)
+    : task(current_pws()), list(task->pick_list), begun(clock_ms()) {
+  constexpr int rows_at_once = 22;
+  print_end_hook();
+  std::destroy_at(&list);
+  std::construct_at(&list);
+  list.flags = pick_flag::filling;
+  list.height = rows_at_once;
+  for (const column& c : columns) {
+    list.titles[list.column_count] = c.title;
+    list.widths[list.column_count] = c.width;
+    list.formats[list.column_count++] = c.format;
+  }
+  text_copy_max(task->directory_kind, kind, sizeof task->directory_kind - 1);
+  reset_ctrlc();
+}
+
+mlDMA row_list::next(key_walk& walk) {
+  constexpr std::uint32_t moment_ms = 4;
+  while (!stopped()) {
+    if (!open && !held.empty() && clock_ms() - begun >= moment_ms) show_held();
+    const mlDMA at = walk.next();
+    if (!at) interrupted = walk.search.started && ctrlc();
+    if (!at || !listed.contains(at)) return at;
+  }
+  return 0;
+}
+
+void row_list::add(std::uint64_t value, std::vector<std::string> cells, const marks& further) {
+  cells.resize(list.column_count);
+  held.push_back({value, {further.serial, further.lot, further.location}, std::move(cells)});
+  listed.insert(value);
+  ++rows;
+  if (open) show_held();
+}
+
+// An outside caller gets the rows without a window.
+void row_list::show_held() {
+  if (!open && !task->has(flag::directory_mode)) unhelp();
+  open = true;
+  for (pick_row& row : held) {
+    if (task->has(flag::directory_mode)) {
+      list.rows.push_back(std::move(row));
+      continue;
+    }
+    list.row_value = row.value;
+    std::copy_n(row.more_values, std::size(row.more_values), list.more_values);
+    for (int n = 0; n < list.column_count; ++n) list.texts[n] = row.cells[n].c_str();
+    picklist_show(&list);
+  }
+  std::fill(std::begin(list.texts), std::end(list.texts), nullptr);
+  held.clear();
+}
+
+std::uint64_t row_list::choose() {
+  if (rows) show_held();
+  list.flags |= pick_flag::complete;
+  list.row_value = 0;
+  if (rows && !task->has(flag::directory_mode)) {
+    if (!(list.state & pick_state::stopped)) picklist_show(&list);
+    list.state |= pick_state::no_more_rows;
+    wake(&list.state);
+    wait_until(&list.state, [&] { return (list.state & pick_state::closed) != 0; });
+  }
+  list.state = 0;
+  *task->directory_kind = 0;
+  global.lookup_status() &= ~lookup_bit::one_record;
+  if (list.row_value) set_status(lookup_bit::one_record);
+  return list.row_value;
+}
+
+}

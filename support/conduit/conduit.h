@@ -1,0 +1,28 @@
+// Programs outside that ask this station for its items, and that it asks for theirs.
+//
+// They connect to a local stream socket, named by the station's setting SOCKET; only the station's own user
+// may. One is connected at a time. Each message is a 32-bit kind, a 32-bit length and so many bytes:
+//
+//   kind 3   a directory request: a text with its NUL, "MAIN,TERM,!TERM"
+//   kind 4   its reply: a record image (mem_block.h) with the list's columns in fields 1 to 6, a row for each
+//            occurrence; no bytes: the request was taken, and there is nothing to show
+#pragma once
+
+namespace conduit_kind {
+constexpr std::uint16_t directory_request = 3, directory_reply = 4;
+}
+
+struct conduit_block {
+  std::uint16_t kind;
+  const char* text;
+  std::uint32_t length;  // with the NUL
+  void* connection;      // conduit_handle of the global record
+};
+
+// Not 0: no reply has come. 0: the block holds it, a sound record image on shared_heap, which the caller
+// frees.
+std::int16_t send_block(conduit_block*);
+
+// Listens until close_conduit. `answer` gives the reply to a request, on the conduit's own thread.
+bool open_conduit(const char* path, std::string (*answer)(const char* request));
+void close_conduit();
