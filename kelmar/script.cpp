@@ -167,7 +167,8 @@ point place_named(const std::string& name) {
   if (const int button = find_caption(name)) return middle(as.task->entry(button)->patch);
   const field_place field = find_field(name);
   const prompt_entry& p = *as.task->entry(field.prompt);
-  const int lines = std::max<int>(p.lines_shown, 1), row = field.line - std::max<int>(p.top_line, 1);
+  if (!p.mask.width) return middle(p.patch);
+  const int lines = std::max<int>(p.lines_shown, 1), row = field.line - get_topline(field.prompt);
   if (row < 0 || row >= lines)
     fail("line " + std::to_string(field.line) + " of " + name + " isn't on the screen");
   const int inner = p.mask.depth - p.mask.frame_top - p.mask.frame_bottom;
@@ -348,7 +349,15 @@ void screenshot(const std::string& file) {
 }
 
 void wait(const std::string& ms) { thread_sleep(static_cast<std::uint32_t>(std::atoi(ms.c_str()))); }
-void close(const std::string&) { send_close(wait_for_front().shown); }
+void close(const std::string& which) {
+  const front f = wait_for_front();
+  send_close(which == "all" ? global.main_window : f.shown);
+}
+
+void point_at(const std::string& place) {
+  const point at = place_named(place);
+  send_mouse(wait_for_front().shown, key::mouse_move, at.x, at.y);
+}
 
 constexpr struct {
   const char* word;
@@ -364,6 +373,7 @@ constexpr struct {
              {"double-click", double_click},
              {"right-click", right_click},
              {"drag", drag},
+             {"point", point_at},
              {"wheel", turn_wheel},
              {"expect", expect},
              {"message", expect_message, true},

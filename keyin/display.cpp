@@ -2,6 +2,7 @@
 #include "box_look.h"
 #include "field.h"
 #include "global_record.h"
+#include "kelhue/kelhue.h"
 #include "keyin.h"
 #include "markup.h"
 #include "platform/drawing.h"
@@ -123,12 +124,25 @@ void clip_field(const PWS* task, const inp_vals& in, const field_picture& pictur
                   m.depth - m.frame_top - m.frame_bottom});
 }
 
+// In a list the tick stands in the middle of its cell.
+void paint_tick(const inp_vals& in, const line_box& at) {
+  if (!in.text || !*in.text || std::strchr(" Nn0", *in.text)) return;
+  const double size = std::min(at.width, at.depth), x = at.x + (at.width - size) / 2, y = at.y;
+  const auto stroke = [&](double x1, double y1, double x2, double y2) {
+    blend_line(in.dc, x + x1 * size, y + y1 * size, x + x2 * size, y + y2 * size, size / 8,
+               plain_colour(in.colours->text), 255);
+  };
+  stroke(0.22, 0.50, 0.42, 0.70);
+  stroke(0.38, 0.70, 0.76, 0.26);
+}
+
 int paint(const PWS* task, inp_vals& in, const field_picture& picture, const shown_field& shown,
           const line_box& at, line_marks* marks) {
   paint_scope together(in.dc);
   clip_scope narrowed(in.dc);
   clip_field(task, in, picture, at);
   paint_ground(task, in, at);
+  if (in.field_flags2 & field_flag2::check_box) return paint_tick(in, at), 0;
   return draw(in, shown, at, marks, false);
 }
 

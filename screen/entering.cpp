@@ -20,6 +20,14 @@ using columns = ::screen::text;
 
 namespace {
 
+// Check boxes: the blank changes them, a letter says how they shall be.
+constexpr const char *tick_keys = " XxYy1Nn0", *clearing_keys = "Nn0";
+
+bool is_check_box(const prompt_entry& p) { return p.flags2 & field_flag2::check_box; }
+
+// A click has brought the cursor to this one.
+thread_local struct { int prompt, line; } clicked_box;
+
 // The field editor's own words about the field outlast a look at the mouse.
 void fill_context(PWS* task, const entered_prompt& e) {
   inp_vals& in = task->input;
@@ -39,6 +47,10 @@ void fill_context(PWS* task, const entered_prompt& e) {
   in.allowed_chars = own_copy(task->field_choices, columns::choices);
   in.exit_chars = own_copy(task->field_exits, columns::editor_text);
   in.key_pairs = own_copy(task->field_pairs, columns::editor_text_2);
+  if (is_check_box(*task->entry(task->curprompt))) {
+    in.exit_chars = tick_keys;
+    in.field_flags |= field_flag::no_changes;
+  }
   in.text = text_copy_max(task->edit_text, e.text, 2048);
   in.prompt_desc = &task->entry(task->curprompt)->mask;
   in.colours = &task->colours[task_look::current_line];
@@ -50,6 +62,8 @@ struct entry {
   const entered_prompt& shown;
   std::uint16_t prompt;
   std::int16_t line;
+  bool stored = false;    // functions have run since, and may have put something else in its place
+  bool answered = false;  // they were the field's own, and need not run again
 
   void come_back() const {
     task->curprompt = prompt;
@@ -62,7 +76,9 @@ struct entry {
   }
 
   void store() const;
+  void take_from_record() const;
   bool finish_field();
+  bool tick(int key);
   bool run_functions(int n, int at, std::uint32_t flags, int event);
   bool use_bar(int bar, int at);
   bool use_wheel(int spot, int event);
@@ -85,24 +101,51 @@ void entry::store() const {
   occ_put_text2(0, prompt, line, text);
 }
 
+// What functions have changed shows, and the user types on in it.
+void entry::take_from_record() const {
+  text_copy_max(task->edit_text, occ_text(0, prompt, line), 2048);
+  redisplay();
+}
+
 // False: a function has refused the text, or the screen ends.
 bool entry::finish_field() {
   store();
   if (!task->has(flag::changed)) return true;
   const std::uint16_t event = std::exchange(task->reqevent, field_event::enter);
-  const bool open = prompt_pass();
+  task->curevent = field_event::enter;
+  const bool open = prompt_pass() && screen_pass();
   task->reqevent = event;
+  task->stop_word = 0;
+  const bool goes_on = open && !is_over();
+  stored = answered = !goes_on;
+  if (!goes_on) return false;  // a refused text still counts as changed
   task->lower(flag::changed);
-  return open && !is_over();
+  take_from_record();
+  text_copy_max(task->before_text, task->edit_text, sizeof task->before_text - 1);
+  return true;
+}
+
+// Its functions run at once, and the cursor stays. False as for finish_field.
+bool entry::tick(int key) {
+  const char* letters = task->field_choices;  // when it's ticked, and when not
+  if (task->entry(prompt)->flags & field_flag::no_changes) return true;
+  const bool was = *task->edit_text == *letters;
+  const bool ticked = key == ' ' ? !was : !std::strchr(clearing_keys, key);
+  if (ticked == was && (ticked || *task->edit_text == letters[1])) return true;
+  text_copy_max(task->edit_text, letters + !ticked, 1);
+  task->raise(flag::changed);
+  return finish_field();
 }
 
 // True: the cursor goes elsewhere, or the screen ends.
 bool entry::run_functions(int n, int at, std::uint32_t flags, int event) {
+  store();
   task->reqevent = static_cast<std::uint16_t>(event);
   pmt_exec(n, at, flags);
-  if (is_over()) return true;
-  text_copy_max(task->edit_text, occ_text(0, prompt, line), 2048);
-  return false;
+  task->stop_word = 0;
+  stored = is_over();
+  if (!stored) take_from_record();
+  return stored;
 }
 
 // The bar's own functions, and for that of a list a move to the line that it shows.
@@ -154,6 +197,9 @@ bool entry::press(int spot, int at, int event) {
     return run_functions(spot, at, 0, field_event::enter);
   }
   const bool here = spot == prompt && at == line;
+  const bool ticks = is_check_box(*task->entry(spot)) && takes_cursor(task, spot);
+  if (here && ticks) return !tick(' ');
+  if (ticks) clicked_box = {spot, std::max(at, 1)};
   if (here && event == field_event::press && !shown.takes_line_clicks) return false;
   if (!here && takes_cursor(task, spot)) {
     task->goto_prompt = static_cast<std::uint16_t>(spot);
@@ -214,6 +260,8 @@ bool entry::use_mouse() {
 bool entry::goes_on() {
   if (is_over()) return false;
   if (task->keyin_block->by_mouse) return !use_mouse();
+  if (task->reqevent == field_event::exit_char && is_check_box(*task->entry(prompt)))
+    return tick(task->input.exit_key);
   // The picture of the window was lost. What is half typed stays as it is.
   return task->reqevent == field_event::refresh && !task->has(flag::back_from_child) &&
          !task->has(flag::refresh_event);
@@ -226,15 +274,19 @@ int enter_prompt(const entered_prompt& shown) {
   if (!task->keyin_block) ini_G_keyin();
   fill_context(task, shown);
   entry e{task, shown, task->curprompt, task->curline};
-  do {
+  const auto clicked = std::exchange(clicked_box, {});
+  for (bool typing = clicked.prompt != e.prompt || clicked.line != e.line || e.tick(' '); typing;) {
     task->mouse_mode = 1;  // the key source leaves the mouse to us
+    task->lower(flag::skip_prompt_pass);
     keyin(&task->input);
     task->mouse_mode = 0;
     if (!task->entry(task->curprompt)) e.come_back();
-  } while (e.goes_on());
+    typing = e.goes_on();
+  }
   task->mouse_mode = 0;
   if (task->has(flag::closed) || !task->work_record) return 1;
-  e.store();
+  if (e.answered) task->stop_word = 1;
+  if (!e.stored) e.store();
   task->caret_column = task->input.caret;  // for an event that leaves the cursor in its place
   return 1;
 }

@@ -2,8 +2,13 @@
 #include "exports.h"
 
 #include "bookkit/bookkit.h"
+#include "corekit/corekit.h"
+#include "dataset/dataset.h"
+#include "keyin/keyin.h"
 #include "pws.h"
 #include "screen.h"
+#include "slotio/slotio.h"
+#include "textops/textops.h"
 
 template <void (*function)()>
 static int done() {
@@ -18,6 +23,21 @@ static int launch_named() {
   return 0;
 }
 
+// What was typed stands for the first choice that begins so. Anything else opens the list.
+static int take_choice() {
+  PWS* const task = current_pws();
+  if (!*task->edit_text || droplist_complete(task->curprompt, task->edit_text, sizeof task->edit_text - 1)) {
+    occ_put_text2(0, task->curprompt, task->curline, task->edit_text);
+    return 0;
+  }
+  beep(1);
+  text_copy_max(task->edit_text, task->before_text, sizeof task->before_text - 1);
+  occ_put_text2(0, task->curprompt, task->curline, task->before_text);
+  task->raise(flag::jump);
+  put_auto_spec_key(task, key::ctrl_down);
+  return stop_funcs();
+}
+
 static constexpr module_export exports[] = {
     {1, "vert_scrollbar_block", done<vert_scrollbar_block>},
     {2, "show_page", show_page},
@@ -26,6 +46,8 @@ static constexpr module_export exports[] = {
     {5, "to_last_prompt", done<to_last_prompt>},
     {6, "popscreen", popscreen},
     {7, "stop_funcs", stop_funcs},
+    {8, "take_choice", take_choice},
+    {9, "do_task", do_task},
 };
 static constexpr module_table table{"screen", exports, std::size(exports)};
 

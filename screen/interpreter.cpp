@@ -138,7 +138,8 @@ bool run_exit_functions(PWS* task, place old) {
   const place reached = here(task);
   go(task, old);
   loadpmtfuncs(task->screen_record);
-  if (!has_functions(task->prompt_lists) || task->take(flag::skip_entry_pass)) return go(task, reached), true;
+  if (!has_functions(task->prompt_lists) || task->take(flag::skip_prompt_pass))
+    return go(task, reached), true;
   const std::uint16_t type = std::exchange(task->dispatch_type, exit_entries);
   const bool open = prompt_pass();
   task->dispatch_type = type;
@@ -194,7 +195,7 @@ turn enter(PWS* task, place old, bool single) {
   task->pass_stopped = false;
   loadpmtfuncs(task->screen_record);
   load_text(task);
-  const bool moved = single || !(old == now), skips = task->take(flag::skip_prompt_pass);
+  const bool moved = single || !(old == now), skips = task->take(flag::skip_entry_pass);
   if (moved) task->lower(flag::changed);
   if (!skips && (moved || task->take(flag::enter_again))) {
     text_copy_max(task->before_text, task->edit_text, sizeof task->before_text - 1);

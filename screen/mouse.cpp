@@ -4,6 +4,7 @@
 // the button goes down, so that a drag selects their text at once; buttons work when it comes up.
 #include "mouse.h"
 #include <utility>
+#include "alerts/alerts.h"
 #include "box_look.h"
 #include "keyin/keyin.h"
 #include "painter.h"
@@ -11,6 +12,7 @@
 #include "prompt_table.h"
 #include "screen.h"
 #include "slotio/slotio.h"
+#include "station/tips.h"
 #include "tables/screen.h"
 #include "textops/textops.h"
 
@@ -302,6 +304,14 @@ void select_text_under(const pointer& at) {
   if (!one_line) select_to_mouse(task, at.line);
 }
 
+void change_tip(const pointer& at) {
+  const PWS* task = at.task;
+  const char* tip = at.prompt() ? occ_text(task->screen_record, columns::tip, at.spot) : "";
+  if (!text_length(tip) || task->buttondown || !task->task_window) return withdraw_tip();
+  const std::string text(tip, text_length(tip));
+  offer_tip(task->task_window, task->mousex, task->mousey, task->scale_x, as_plain_text(text.c_str()));
+}
+
 void change_highlight(const pointer& at) {
   PWS* const task = at.task;
   const int before = task->lasthot, now = at.on_popup() ? 0 : at.spot;
@@ -313,6 +323,7 @@ void change_highlight(const pointer& at) {
   const bool other_part = b && b->style & button_style::parts && b->part != task->button_part;
   if (now == before && !other_part) return;
   task->lasthot = static_cast<std::uint16_t>(now);
+  change_tip(at);
   if (task->buttondown) {
     for (const int spot : {before, now}) {
       if (!spot || spot != task->presshot) continue;

@@ -143,7 +143,7 @@ static void choose_place(PWS* task, int page) {
 void swap_page_3(int page) {
   trace_scope trace(266);
   PWS* const task = current_pws();
-  if (global.shutdown_state || task->has(flag::ended)) return;
+  if (global.shutdown_state == 3 || task->has(flag::ended)) return;
   if (!task->curprompt) task->curprompt = 1;
   page = std::clamp<int>(page, 1, std::max<int>(task->highest_page, 1));
   remember_place(task);

@@ -468,7 +468,7 @@ void display_bitmap(int prompt, int mode) {
   trace_scope trace(356);
   const PWS* task = current_pws();
   const prompt_entry* p = prompt > 0 && prompt <= most_prompts ? task->prompts[prompt - 1] : nullptr;
-  if (!p || !task->output_dc || global.shutdown_state || task->has(flag::ended)) return;
+  if (!p || !task->output_dc || global.shutdown_state == 3 || task->has(flag::ended)) return;
   int which = std::clamp(mode & 0xFFF, 1, 3);
   while (which > 1 && !p->pictures[which - 1]) --which;
   picture_entry* e = p->pictures[which - 1];

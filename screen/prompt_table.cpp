@@ -127,6 +127,8 @@ static void read_prompt(const PWS* task, const definition_rows& row, prompt_entr
   const int limit = row.number(columns::line_limit);
   p.line_limit = limit ? limit : -1;
   p.next_prompt = row.number(columns::next_prompt);
+  p.picture_width = row.number(columns::image_width);
+  p.picture_depth = row.number(columns::image_depth);
   p.style_character = style_of(row.text(columns::style));
 }
 
@@ -177,6 +179,8 @@ static void fit_to_window(const PWS* task, prompt_entry& p) {
   p.patch.frame_top += edge;
   scale_box(p.mask, across, down);
   p.wrap_width = p.wrap_width * across / 100;
+  p.picture_width = p.picture_width * across / 100;
+  p.picture_depth = p.picture_depth * down / 100;
 
   const int scaled_gap = p.mask.y - p.patch.y - p.patch.depth;
   if (gap == 0 && p.mask.depth && scaled_gap == 0) {
@@ -254,8 +258,6 @@ static void build_table(PWS* task, record_buffer* definition) {
   for (int n = 1; n <= task->maxprompt; ++n, row.step()) {
     prompt_entry& p = *task->entry(n);
     read_prompt(task, row, p);
-    p.picture_width = row.number(columns::image_width);
-    p.picture_depth = row.number(columns::image_depth);
     p.level = task->overlay_top;
     if (p.flags & prompt_flag::required) task->has_required = 1;
   }
@@ -284,6 +286,21 @@ void nullscreenarrays(record_buffer* definition) {
   build_table(task, definition);
 }
 
+// What functions have hidden, shown or moved to another page stays so.
+void fit_prompts() {
+  PWS* task = current_pws();
+  std::vector<prompt_entry> before;
+  for (int n = 1; n <= task->maxprompt; ++n) before.push_back(*task->entry(n));
+  nullscreenarrays(task->screen_record);
+  for (int n = 1; n <= task->maxprompt && n <= static_cast<int>(before.size()); ++n) {
+    prompt_entry& p = *task->entry(n);
+    const prompt_entry& was = before[n - 1];
+    p.flags = (p.flags & ~prompt_flag::hidden) | (was.flags & prompt_flag::hidden);
+    p.hidden = was.hidden;
+    p.page = was.page;
+  }
+}
+
 void pokescreenarrays(record_buffer* definition) {
   PWS* task = current_pws();
   prompt_entry* p = task->curprompt <= task->maxprompt ? task->entry(task->curprompt) : nullptr;
@@ -292,8 +309,6 @@ void pokescreenarrays(record_buffer* definition) {
   read_prompt(task, row, *p);
   if (p->flags & prompt_flag::hidden) p->hidden = 1;
   if (!p->hidden) p->hidden = 255;
-  if (const int width = row.number(columns::image_width)) p->picture_width = width;
-  if (const int depth = row.number(columns::image_depth)) p->picture_depth = depth;
   fit_to_window(task, *p);
 }
 

@@ -4,6 +4,7 @@
 #include "pws.h"
 
 void loadpmtfuncs(record_buffer* definition);  // after each change of curprompt: its functions
+void fit_prompts();                            // to the zoom as it is now
 int get_pmt_level(int prompt);                 // how many popups were open when it was built
 void set_prompt_page(int prompt, int page);
 int ck_whichpage(int prompt);                  // a page that it stands on, if possible the current one

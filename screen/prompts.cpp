@@ -205,8 +205,8 @@ shown_line::shown_line(const painted_prompt& q, const colour_block& colours) : o
   field.picture = picture;
   field.text = text;
   field.field_flags = (p.flags & kept) | field_flag::display_only;
-  field.field_flags2 =
-      p.flags2 & (field_flag2::two_state | field_flag2::report_moves | prompt_flag2::lines_scaled);
+  field.field_flags2 = p.flags2 & (field_flag2::two_state | field_flag2::report_moves |
+                                   field_flag2::check_box | prompt_flag2::lines_scaled);
   field.prompt_desc = &p.mask;
   field.colours = &colours;
   field.max_width = p.wrap_width;

@@ -4,6 +4,7 @@
 #include "mouse.h"
 #include "painter.h"
 #include "platform/drawing.h"
+#include "prompt_table.h"
 #include "screen.h"
 
 // Letters grow with the window, as long as no text needs more than its share of the width: advances are whole
@@ -47,7 +48,7 @@ void resize_repaint(int mode) {
   mouse_highlight(0);
   shrink_big_prompt();
   if (task->has(flag::full_size)) task->scale_x = task->scale_y = 100;
-  nullscreenarrays(task->screen_record);
+  fit_prompts();
   font_adjust();
   if (!task->paint_done || task->paint_done == 0xFFFF || !task->output_dc) return;
   {

@@ -88,7 +88,7 @@ void paint_prompts(PWS* task, int mode) {
 int scr_disply(int mode) {
   trace_scope trace(283);
   PWS* const task = current_pws();
-  if (global.shutdown_state || task->has(flag::ended)) return 0;
+  if (global.shutdown_state == 3 || task->has(flag::ended)) return 0;
   const flag_scope painting(task, flag::painting);
   const lock_scope hold(task->dc_lock);
   if (!task->output_dc) task->output_dc = global.main_window_dc;

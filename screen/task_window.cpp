@@ -1,6 +1,7 @@
 // The window of a task, as large as its screen wants it.
 #include "global_record.h"
 #include "interpreter.h"
+#include "prompt_table.h"
 #include "screen.h"
 #include "slotio/slotio.h"
 #include "station/station.h"
@@ -23,16 +24,6 @@ static const char* title_of(const PWS* task) {
   return task->screen_name;
 }
 
-// Prompts lie as the window's size wants it. What functions have hidden stays hidden.
-static void fit_prompts(PWS* task, int across, int down) {
-  if (task->scale_x == across && task->scale_y == down) return;
-  std::vector<std::uint8_t> hidden;
-  for (int n = 1; n <= task->maxprompt; ++n) hidden.push_back(task->entry(n)->hidden);
-  nullscreenarrays(task->screen_record);
-  for (int n = 1; n <= task->maxprompt && n <= static_cast<int>(hidden.size()); ++n)
-    if (hidden[n - 1]) task->entry(n)->hidden = hidden[n - 1];
-}
-
 void open_task_window(PWS* task) {
   if (task->task_window) return;
   const int across = task->scale_x, down = task->scale_y;
@@ -40,7 +31,10 @@ void open_task_window(PWS* task) {
   task->lower(flag::window_made);
   post_window_command(task, window_command::make);
   wait_until(&task->paint_flags, [task] { return task->has(flag::window_made); });
-  fit_prompts(task, across, down);
+  if (task->scale_x != across || task->scale_y != down)
+    fit_prompts();
+  else if (task->task_window)
+    setup_bitmaps(task->screen_record);
 }
 
 void close_task_window(PWS* task) {

@@ -15,7 +15,7 @@ constexpr colour strip = rgb(251, 252, 253), edge = rgb(205, 212, 221), ground =
 constexpr colour name_ink = rgb(205, 213, 223), card = rgb(255, 255, 255), heading_ink = rgb(52, 92, 148);
 constexpr colour entry_ink = rgb(28, 38, 50), under_mouse = rgb(236, 243, 251),
                  chosen_ground = rgb(36, 99, 176);
-constexpr colour chosen_ink = rgb(255, 255, 255);
+constexpr colour chosen_ink = rgb(255, 255, 255), faint_ink = rgb(158, 168, 181);
 
 std::vector<menu_entry> menu;
 std::function<void(const menu_entry&)> chosen;
@@ -23,60 +23,117 @@ std::vector<task_caption> open_windows;
 std::vector<user_input> kept_inputs;  // while the menu is held
 int held = 0;
 int current = -1, touched = -1;  // places on the board: the keyboard's and the mouse's
+int scrolled = 0, most_scrolled = 0;
+std::string typed;  // of the title that the user looks for
 
 int scaled(int length) {
   static const int percent = screen_scale();
   return length * percent / 100;
 }
+int strip_depth() { return scaled(36); }
+int margin() { return scaled(18); }
 
 // A line of the board: an entry of the menu, or behind them an open window.
 struct board_line {
   std::string title;
   bool heading = false;
-  box place{};
+  box place{};  // as if the board weren't scrolled
 };
 std::vector<board_line> board;
 
 int menu_lines() { return static_cast<int>(menu.size()); }
-bool can_choose(int line) {
-  return line >= 0 && line < static_cast<int>(board.size()) && !board[line].heading;
+int board_lines() { return static_cast<int>(board.size()); }
+bool can_choose(int line) { return line >= 0 && line < board_lines() && !board[line].heading; }
+
+// 2: the title begins with what was typed; 1: one of its words does.
+int fit_of(int line) {
+  if (!can_choose(line)) return 0;
+  const std::string& title = board[line].title;
+  if (!text_compare_n_nocase(title.c_str(), typed.c_str(), static_cast<int>(typed.size()))) return 2;
+  return text_find_nocase(title.c_str(), (" " + typed).c_str()) != 0;
 }
 
-// Each heading begins a card. Cards stand below each other while there's room, then in the next column.
+// Places ---------------------------------------------------------------------------------------------------
+
+// Each heading begins a card. Cards stand below each other up to `depth`, then in the next column. Gives how
+// many columns they take.
+int place_cards(int first, int end, box column) {
+  const int gap = scaled(14), line_depth = scaled(26);
+  int y = 0, columns = 1;
+  for (int behind; first < end; first = behind) {
+    for (behind = first + 1; behind < end && !board[behind].heading;) ++behind;
+    if (y && y + (behind - first) * line_depth + scaled(10) > column.depth) {
+      column.x += column.width + gap;
+      y = 0;
+      ++columns;
+    }
+    for (int n = first; n < behind; y += board[n++].place.depth)
+      board[n].place = {column.x, column.y + y, column.width,
+                        line_depth + (board[n].heading ? scaled(6) : 0)};
+    y += gap;
+  }
+  return columns;
+}
+
+// The menu's columns are about equally long. Open windows have one of their own, so that no entry moves when
+// a screen opens.
 void lay_out_board(int width, int depth) {
   board.clear();
   for (const menu_entry& e : menu) board.push_back({e.title, e.command.empty()});
-  if (!open_windows.empty()) board.push_back({"Open windows", true});
+  board.push_back({"Open windows", true});
   for (const task_caption& w : open_windows) board.push_back({w.caption});
 
-  const int margin = scaled(22), gap = scaled(14), line_depth = scaled(26), top = scaled(30) + margin;
-  const int columns = std::max((width - 2 * margin + gap) / scaled(250), 1);
-  const int column_width = (width - 2 * margin - (columns - 1) * gap) / columns;
-  int x = margin, y = top;
-  for (std::size_t first = 0, end; first < board.size(); first = end) {
-    for (end = first + 1; end < board.size() && !board[end].heading;) ++end;
-    const int needed = static_cast<int>(end - first) * line_depth + gap;
-    if (y > top && y + needed > depth - margin) {
-      x += column_width + gap;
-      y = top;
-    }
-    for (std::size_t n = first; n < end; ++n, y += line_depth)
-      board[n].place = {x, y, column_width, line_depth};
-    y += gap;
-  }
+  const int gap = scaled(14), room = width - 2 * margin() + gap;
+  const int columns = std::clamp(room / scaled(225), 2, 7);
+  box column{margin(), strip_depth() + margin(), room / columns - gap, scaled(200)};
+  while (place_cards(0, menu_lines(), column) >= columns) column.depth += scaled(13);
+  column.x += (columns - 1) * (column.width + gap);
+  place_cards(menu_lines(), board_lines(), column);
+
+  most_scrolled = 0;
+  for (const board_line& line : board)
+    most_scrolled = std::max(most_scrolled, line.place.y + line.place.depth + margin() - depth);
+  scrolled = std::clamp(scrolled, 0, most_scrolled);
 }
 
-void paint_line(device_context* dc, const board_line& line, int n) {
-  const box& b = line.place;
-  const bool lit = n == current && !line.heading;
-  fill_box(dc, b, find_brush(lit ? chosen_ground : n == touched && !line.heading ? under_mouse : card));
+void scroll_to_current() {
+  if (!can_choose(current)) return;
+  const box& b = board[current].place;
+  const int highest = b.y - (current ? board[current - 1].place.depth : 0) - strip_depth() - margin();
+  scrolled = std::min(scrolled, highest);
+  scrolled = std::max(scrolled, b.y + b.depth + margin() - place_of(global.main_window).depth);
+}
+
+// Painting -------------------------------------------------------------------------------------------------
+
+void paint_line(device_context* dc, int n) {
+  const board_line& line = board[n];
+  box b = line.place;
+  b.y -= scrolled;
+  const bool lit = n == current && !line.heading, last = n + 1 == board_lines() || board[n + 1].heading;
+  const int above = line.heading, below = line.heading || last;
+  fill_box(dc, {b.x - 1, b.y - above, b.width + 2, b.depth + above + below}, find_brush(edge));
+  fill_box(dc, {b.x, b.y, b.width, b.depth - (line.heading && !last)},
+           find_brush(lit            ? chosen_ground
+                      : line.heading ? strip
+                      : n == touched ? under_mouse
+                                     : card));
   text_style& style = style_of(dc);
-  const int height = scaled(line.heading ? 17 : 18);
+  const int height = scaled(17);
   style.face = find_font({.height = height, .weight = line.heading ? 700 : 400});
-  style.ink = lit ? chosen_ink : line.heading ? heading_ink : entry_ink;
-  const int x = b.x + scaled(12), fits = how_many_fit(dc, line.title.c_str(), b.width - scaled(20));
-  put_text(dc, x, b.y + (b.depth - height) / 2, line.title.c_str(), fits);
-  if (line.heading) fill_box(dc, {b.x, b.y + b.depth - 1, b.width, 1}, find_brush(edge));
+  style.ink = lit ? chosen_ink : line.heading ? heading_ink : fit_of(n) ? entry_ink : faint_ink;
+  std::string title = line.title;
+  const int room = b.width - scaled(20);
+  if (width_of(dc, title.c_str()) > room)
+    title = title.substr(0, how_many_fit(dc, title.c_str(), room - width_of(dc, "\x85"))) + '\x85';
+  put_text(dc, b.x + scaled(12), b.y + (b.depth - height) / 2, title.c_str());
+}
+
+void paint_thumb(device_context* dc, const box& all) {
+  if (!most_scrolled) return;
+  const int track = all.depth - strip_depth(), length = track * track / (track + most_scrolled);
+  const int y = strip_depth() + (track - length) * scrolled / most_scrolled;
+  fill_box(dc, {all.width - scaled(8), y, scaled(5), length}, find_brush(faint_ink));
 }
 
 void paint_name(device_context* dc, const box& all, int top) {
@@ -93,20 +150,27 @@ void paint_strip(device_context* dc, int width, int depth) {
   style.face = find_font({.height = scaled(17)});
   style.ink = entry_ink;
   const int y = (depth - scaled(17)) / 2;
-  if (*global.user_name)
-    put_text(dc, width - scaled(14) - width_of(dc, global.user_name), y, global.user_name);
+  if (*global.user_name) put_text(dc, width - margin() - width_of(dc, global.user_name), y, global.user_name);
+  if (menu.empty()) return;
+  style.ink = typed.empty() ? faint_ink : heading_ink;
+  const std::string hint = "Type to find an entry.  Alt+Home comes back here from any screen.";
+  put_text(dc, margin(), y, (typed.empty() ? hint : "Find: " + typed).c_str());
 }
 
 void paint_main_window() {
   const box all = place_of(global.main_window);
   device_context* dc = global.main_window_dc;
   const paint_scope together(dc);
-  const int strip_depth = scaled(30);
-  fill_box(dc, {0, strip_depth + 1, all.width, all.depth}, find_brush(ground));
-  paint_strip(dc, all.width, strip_depth);
-  if (menu.empty()) return paint_name(dc, all, strip_depth);
-  lay_out_board(all.width, all.depth);
-  for (std::size_t n = 0; n < board.size(); ++n) paint_line(dc, board[n], static_cast<int>(n));
+  fill_box(dc, {0, 0, all.width, all.depth}, find_brush(ground));
+  if (menu.empty()) {
+    board.clear();
+    paint_name(dc, all, strip_depth());
+  } else {
+    lay_out_board(all.width, all.depth);
+    for (int n = 0; n < board_lines(); ++n) paint_line(dc, n);
+    paint_thumb(dc, all);
+  }
+  paint_strip(dc, all.width, strip_depth());
 }
 
 // Choosing -------------------------------------------------------------------------------------------------
@@ -114,6 +178,7 @@ void paint_main_window() {
 void choose(int line) {
   if (!can_choose(line)) return;
   current = line;
+  typed.clear();
   paint_main_window();
   if (line < menu_lines()) return chosen(menu_entry(menu[line]));
   activate_window(open_windows[line - menu_lines() - 1].shown);
@@ -123,7 +188,7 @@ void step(int by) {
   const int count = static_cast<int>(board.size());
   for (int n = 1, line = current < 0 && by < 0 ? 0 : current; n <= count; ++n) {
     line = (line + by + count) % count;
-    if (can_choose(line)) return void(current = line);
+    if (fit_of(line)) return void(current = line);
   }
 }
 
@@ -141,16 +206,23 @@ void step_aside(int direction) {
   if (best >= 0) current = best;
 }
 
-void step_to_letter(std::uint16_t letter) {
-  const int count = static_cast<int>(board.size());
-  for (int n = 1; n <= count; ++n) {
-    const int line = (std::max(current, 0) + n) % count;
-    if (can_choose(line) && upper_case[board[line].title[0]] == upper_case[letter])
-      return void(current = line);
+// A letter that no title has there isn't taken.
+void look_for(const std::string& text) {
+  const std::string before = std::exchange(typed, text);
+  int best = -1;
+  for (int n = 0; n < board_lines(); ++n)
+    if (fit_of(n) > fit_of(best)) best = n;
+  if (best < 0) {
+    typed = before;
+    ring_bell();
+  } else if (!typed.empty()) {
+    current = best;
   }
 }
 
 int line_at(int x, int y) {
+  if (y <= strip_depth()) return -1;
+  y += scrolled;
   for (std::size_t n = 0; n < board.size(); ++n) {
     const box& b = board[n].place;
     if (x >= b.x && x < b.x + b.width && y >= b.y && y < b.y + b.depth) return static_cast<int>(n);
@@ -161,25 +233,31 @@ int line_at(int x, int y) {
 void use_menu(const user_input& i) {
   if (board.empty()) return;
   switch (i.code) {
-    case key::mouse_move: {
-      const int line = line_at(i.x, i.y);
-      if (line == touched) return;
-      touched = line;
-      break;
-    }
+    case key::mouse_move:
+      if (const int line = line_at(i.x, i.y); line != std::exchange(touched, line)) paint_main_window();
+      return;
+    case key::wheel_up:
+    case key::wheel_down:
+      scrolled += scaled(i.code == key::wheel_up ? -78 : 78);
+      touched = -1;
+      return paint_main_window();
     case key::mouse_up: return choose(line_at(i.x, i.y));
     case key::enter: return choose(current);
+    case key::shift_f1: return chosen({"", "TASK"});
     case key::up: step(-1); break;
-    case key::down:
-    case key::tab: step(1); break;
-    case key::left: step_aside(-1); break;
-    case key::right: step_aside(1); break;
-    case key::home: current = -1, step(1); break;
-    case key::end: current = 0, step(-1); break;
+    case key::down: step(1); break;
+    case key::tab: step(i.shift & shift_state::shift ? -1 : 1); break;
+    case key::left: typed.clear(), step_aside(-1); break;
+    case key::right: typed.clear(), step_aside(1); break;
+    case key::home: typed.clear(), current = -1, step(1); break;
+    case key::end: typed.clear(), current = 0, step(-1); break;
+    case key::esc: typed.clear(); break;
+    case key::backspace: look_for(typed.substr(0, typed.size() - !typed.empty())); break;
     default:
-      if (i.code <= ' ' || i.code > 255) return;
-      step_to_letter(i.code);
+      if (i.code < ' ' + typed.empty() || i.code > 255) return;
+      look_for(typed + static_cast<char>(i.code));
   }
+  scroll_to_current();
   paint_main_window();
 }
 
@@ -225,6 +303,8 @@ void show_menu(std::vector<menu_entry> entries, std::function<void(const menu_en
   menu = std::move(entries);
   chosen = std::move(when_chosen);
   current = touched = -1;
+  scrolled = 0;
+  typed.clear();
   windows_changed();
 }
 

@@ -19,6 +19,7 @@
 #include "screen/screen.h"
 #include "screen/workspace.h"
 #include "slotio/slotio.h"
+#include "station/closing.h"
 #include "station/main_window.h"
 #include "station/station.h"
 #include "station/task_windows.h"
@@ -108,6 +109,7 @@ void tell_failure(bool headless) {
 // -----------------------------------------------------------------------------------------------------
 
 int leaving = 0;  // the timer that looks after the tasks on their way out
+closing_screens closing;
 bool next_user = false;
 
 void wake_all_tasks() {
@@ -134,20 +136,9 @@ void end_menu() {
   post_to_main([] {});
 }
 
-// The task opened last comes first; those below it wait for it anyway. A user who doesn't want to lose his
-// work calls all of it off by setting the state back to 0.
-void ask_next_task() {
-  if (global.shutdown_state == 0) {
-    next_user = false;
-    lock_scope hold(global.use_count_lock);
-    for (PWS* task = global.workspace_list; task; task = task->next_pws) task->quit_requested = false;
-    return stop_leaving();
-  }
-  if (!ask_last_task_to_end()) end_menu();
-}
-
 void end_without_questions() {
   if (!leaving) return;
+  next_user = false;  // what is still running belongs to this one
   {
     lock_scope hold(global.use_count_lock);
     for (PWS* task = global.workspace_list; task; task = task->next_pws) {
@@ -158,10 +149,49 @@ void end_without_questions() {
   end_menu();
 }
 
+void call_off() {
+  next_user = false;
+  stop_leaving();
+  {
+    lock_scope hold(global.use_count_lock);
+    for (PWS* task = global.workspace_list; task; task = task->next_pws) task->quit_requested = false;
+  }
+  set_state(0);
+}
+
+// What doesn't answer may be in the middle of its work: only the user can give it up.
+void ask_about_stuck_screens() {
+  static bool asking = false;
+  if (std::exchange(asking, true)) return;
+  post_to_main([] {  // a timer that waits for an answer couldn't be stopped
+    const std::string question =
+        closing.stuck_screens() + "is still working, or doesn't answer.\nEnd Quorvald all the same";
+    activate_main_window();
+    const bool ends = ask_yes_no(message::caution | message::important, question.c_str());
+    asking = false;
+    if (ends)
+      end_without_questions();
+    else if (leaving)
+      call_off();
+  });
+}
+
+// A module whose user doesn't want to lose his work calls all of it off by setting the state back to 0.
+void ask_next_task() {
+  if (global.shutdown_state == 0) return call_off();
+  switch (closing.go_on()) {
+    case closing_screens::state::asking: break;
+    case closing_screens::state::all_closed: return end_menu();
+    case closing_screens::state::called_off: return call_off();
+    case closing_screens::state::stuck: return ask_about_stuck_screens();
+  }
+}
+
 void begin_leaving(bool urgent) {
   constexpr int look_every = 50;
   if (!leaving) {
     set_state(1);
+    closing = {};
     leaving = run_every(look_every, ask_next_task);
   }
   if (urgent) end_without_questions();

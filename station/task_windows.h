@@ -12,5 +12,6 @@ struct task_caption {
 };
 std::vector<task_caption> task_captions();  // in the order in which they opened
 
+void activate_main_window();
 bool queue_for_message(const user_input&);  // a message over the main window takes it
-bool ask_last_task_to_end();                // the one that opened last; false: none is open
+std::vector<PWS*> tasks_with_windows();     // in the order in which they opened; good until the thread waits

@@ -9,6 +9,7 @@
 #include "station.h"
 #include "task_windows.h"
 #include "textops/textops.h"
+#include "tips.h"
 
 static global_record& global = *get_global_record();
 
@@ -75,10 +76,8 @@ void queue_input(PWS* task, const user_input& i) {
 
 // The way back to the menu has to work while the task is busy, or hangs.
 void window_input(window* w, const user_input& i) {
-  if (i.code == key::alt_home) {
-    main_in_front = true;
-    return activate_window(global.main_window);
-  }
+  if (i.code != key::mouse_move) withdraw_tip();
+  if (i.code == key::alt_home) return activate_main_window();
   lock_scope hold(views_lock);
   if (PWS* task = task_of(w)) queue_input(task, i);
 }
@@ -306,6 +305,11 @@ std::vector<task_caption> task_captions() {
 
 // For scripts, and for the end -----------------------------------------------------------------------------
 
+void activate_main_window() {
+  main_in_front = true;
+  activate_window(global.main_window);
+}
+
 bool queue_for_message(const user_input& i) {
   PWS* task = global.message_pws;
   if (task) queue_input(task, i);
@@ -333,24 +337,11 @@ bool waits_for_keys(PWS* task) {
   return task->has(flag::waiting_for_keys) && !task->key_count && !task->script_mode;
 }
 
-// A screen that doesn't care for F9 has nothing to ask: it's closed.
-bool ask_last_task_to_end() {
-  constexpr int most_tries = 3;
-  static PWS* asked = nullptr;
-  static int tries = 0;
-  PWS* task = nullptr;
-  {
-    lock_scope hold(views_lock);
-    if (!views.empty()) task = views.back().task;
-  }
-  if (std::exchange(asked, task) != task) tries = 0;
-  if (!task) return false;
-  if (tries && !waits_for_keys(task)) return true;
-  if (++tries > most_tries) task->raise(flag::closed);
-  task->quit_requested = true;
-  if (window* w = task->task_window) activate_window(w);
-  signal_event(task->key_event);
-  return true;
+std::vector<PWS*> tasks_with_windows() {
+  lock_scope hold(views_lock);
+  std::vector<PWS*> all;
+  for (const task_view& v : views) all.push_back(v.task);
+  return all;
 }
 
 // Ends -----------------------------------------------------------------------------------------------------

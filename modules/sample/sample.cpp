@@ -1,7 +1,9 @@
 // A small document that is never stored: a number, a customer, and lines with a total. The tests of the
 // screen framework work with it, and a new module can begin as its copy.
+#include "alerts/alerts.h"
 #include "corekit/corekit.h"
 #include "exports.h"
+#include "global_record.h"
 #include "platform/heaps.h"
 #include "prompt_entry.h"
 #include "pws.h"
@@ -14,6 +16,7 @@ namespace {
 struct sample_block {
   int number, quantity, price, amount, total;  // prompts
   int next_number;
+  bool changed;  // and not yet filed
 };
 
 sample_block& block() {
@@ -37,8 +40,9 @@ void add_up(const sample_block& b) {
 }
 
 int blank() {
-  const sample_block& b = block();
+  sample_block& b = block();
   PWS* task = current_pws();
+  b.changed = false;
   rcclr(0);
   put_number(b.number, 1, b.next_number);
   load_defaults(0);
@@ -73,20 +77,38 @@ int amount() {
   return 0;
 }
 
+int note_change() {
+  block().changed = true;
+  return 0;
+}
+
+int choose() {
+  char path[260];
+  text_copy_max(path, occ_text(0, pmtlbl("NA"), 1), sizeof path - 1);
+  if (choose_file(file_choice::to_write, "TXT", path, sizeof path - 1))
+    occ_put_text2(0, pmtlbl("NA"), 1, path);
+  return 0;
+}
+
 int file() {
   if (ck_required()) return 0;
   ++block().next_number;
   return blank();
 }
 
+// Work that a user wants to keep also keeps the program from ending.
 int quit() {
+  if (block().changed && !ask_yes_no(0, "Abandon your changes")) {
+    get_global_record()->shutdown_state = 0;
+    return 0;
+  }
   popscreen();
   return 0;
 }
 
 constexpr module_export exports[] = {
-    {1, "ini", ini},       {2, "blank", blank}, {3, "number", number},
-    {4, "amount", amount}, {5, "file", file},   {6, "quit", quit},
+    {1, "ini", ini},   {2, "blank", blank}, {3, "number", number},           {4, "amount", amount},
+    {5, "file", file}, {6, "quit", quit},   {7, "note_change", note_change}, {8, "choose_file", choose},
 };
 constexpr module_label labels[] = {{"NU"}, {"NA"}, {"QO"}, {"UP"}, {"AM"}, {"TO"}};
 constexpr module_table table{"sample", exports, std::size(exports), labels, std::size(labels)};

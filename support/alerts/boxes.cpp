@@ -227,6 +227,7 @@ struct main_window_keys {
 // The next key for the box. The system's end answers like Esc.
 queued_key next_key(PWS* task) {
   const dc_yield rest(task->dc_lock);
+  const flag_scope asks(task, flag::question_waits);
   queued_key k;
   while (!is_there(task, &k)) {
     if (global.shutdown_state == 3) return {key::esc};
@@ -238,6 +239,8 @@ queued_key next_key(PWS* task) {
       wait_event(task->key_event);
     task->lower(flag::waiting_for_keys);
   }
+  ++task->questions_asked;
+  if (k.code == key::f9) k.code = key::esc;  // as the window is closed
   return k;
 }
 

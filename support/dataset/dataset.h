@@ -37,6 +37,10 @@ constexpr int first = 1, entry = 4, further = 8, only = 9, title = 32, first_tit
 }
 int droplist_add(int kind, const char* text, int prompt = 0);  // 0: the current one
 
+// Turns what was typed into the code that is, or else begins, so, or whose meaning does. False: there is
+// none.
+bool droplist_complete(int prompt, char* typed, int max);
+
 // Opens that of lbxprompt in line lbxline and waits. A choice becomes the field's text, and reqevent Enter;
 // without one reqevent is 53. An empty list doesn't open.
 void listbox_hook();

@@ -303,6 +303,18 @@ void listbox_hook() {
   task->reqevent = field_event::enter;
 }
 
+bool droplist_complete(int prompt, char* typed, int max) {
+  const std::vector<list_entry> entries = entries_of(current_pws(), prompt);
+  const auto take = [&](const auto& fits) {
+    for (const list_entry& e : entries)
+      if (!e.title && fits(e)) return text_copy_max(typed, e.code.c_str(), max), true;
+    return false;
+  };
+  return take([&](const list_entry& e) { return !text_compare_nocase(e.code.c_str(), typed); }) ||
+         take([&](const list_entry& e) { return begins_with(e.code, typed); }) ||
+         take([&](const list_entry& e) { return begins_with(e.shown.substr(e.shown.find('{') + 1), typed); });
+}
+
 // Adding entries --------------------------------------------------------------------------------------------
 
 // The value beside a prompt's list tells that functions have filled it: until then it's the one of the

@@ -1,6 +1,7 @@
 // Gives every prompt its number and its place. Lengths are pixels of a window of the size for which screens
 // are laid out; at run time the framework scales them.
 #include <set>
+#include "alerts/alerts.h"
 #include "box_look.h"
 #include "event_list.h"
 #include "exports.h"
@@ -14,8 +15,8 @@ namespace {
 
 constexpr int margin = 12, block_gap = 12, caption_gap = 8, column_gap = 20;
 constexpr int row_depth = 26, field_depth = 24, heading_depth = 24, line_depth = 21, button_depth = 28;
-constexpr int button_gap = 8;
 constexpr const char* twin_label = "$$";  // forex.h
+constexpr int button_gap = 8, check_size = 22, above_heading = 8;
 // Around a field is room for the ring that it has when the cursor is in it; its text keeps away from both.
 constexpr int frame = 2, padding = 4, list_button_frame = 20, bar_width = 16;
 
@@ -26,31 +27,65 @@ constexpr std::uint64_t cell_look = edge(plain, side::left) | edge(plain, side::
                             edge(plain, side::left) | edge(plain, side::top) | edge(plain, side::right),
                         thumb_look = raised | shaded | box_look::twofold | box_look::no_outline;
 
-const font_metrics& letters() {
-  static const font_metrics& m = metrics_of(find_font({.face = "ARIAL", .height = 16}));
-  return m;
+const font_metrics& letters(int size = usual_letters, int style = 0) {
+  return metrics_of(find_font({.face = "ARIAL", .height = size, .weight = style & text_bold ? 700 : 400}));
 }
 
-int width_of(const std::string& text) {
+int width_of(const std::string& text, const font_metrics& in = letters()) {
   int width = 0;
-  for (const unsigned char c : text) width += letters().advance[c];
+  for (const unsigned char c : as_plain_text(text.c_str())) width += in.advance[c];
   return width;
 }
 
-int button_width(const screen_prompt& p) { return width_of(p.caption) + 24; }
+int own_width(const screen_prompt& p) { return width_of(p.caption, letters(p.size, p.style)); }
+int image_room(const screen_prompt& p) { return p.image_width ? p.image_width + image_gap : 0; }
+int button_width(const screen_prompt& p) { return own_width(p) + image_room(p) + 24; }
+int depth_of_line(const screen_prompt& p) { return field_depth + std::max(p.size - usual_letters, 0); }
 
 // Room for what may be typed into the field.
 int data_width(const screen_prompt& p) {
   if (p.picture.empty()) return 0;
-  int width = p.characters * letters().advance['n'];
+  if (p.kind == prompt_kind::check_box) return check_size;
+  const font_metrics& in = letters(p.size, p.style);
+  // A short code is made of capitals.
+  int width = p.characters * (p.characters <= 4 ? in.advance['M'] : in.advance['n']);
   for (std::size_t n = p.picture[0] == '>'; n < p.picture.size() && !p.characters; ++n) {
     const unsigned char c = p.picture[n];
-    width += c == '#'               ? letters().advance['0']
-             : c == '@' || c == '*' ? letters().advance['W']
-                                    : letters().advance[c];
+    width += in.advance[c == '#' ? '0' : c == '@' || c == '*' ? 'W' : c];
   }
   const bool has_button = p.flags & prompt_flag::list_button && !(p.flags & prompt_flag::opens_list);
   return width + 2 * padding + frame + (has_button ? list_button_frame : frame) + 2;
+}
+
+// In a grid: from where the column's fields begin, or for all else from where its captions do.
+bool stands_with_fields(const screen_prompt& p) {
+  return p.kind == prompt_kind::field || p.kind == prompt_kind::check_box;
+}
+
+int needed_width(const screen_prompt& p) {
+  switch (p.kind) {
+    case prompt_kind::field: return data_width(p);
+    case prompt_kind::check_box: return check_size + width_of(p.caption) + 3 * padding;
+    case prompt_kind::picture: return p.image_width;
+    case prompt_kind::button: return button_width(p);
+    default: return own_width(p) + 2 * padding;
+  }
+}
+
+int needed_depth(const screen_prompt& p) {
+  if (p.kind == prompt_kind::picture) return p.image_depth;
+  if (p.kind != prompt_kind::button) return (p.lines - 1) * row_depth + depth_of_line(p);
+  return std::max(depth_of_line(p) + button_depth - field_depth, p.image_depth + 2 * image_gap);
+}
+
+int rows_of(const screen_prompt& p) {
+  return p.kind == prompt_kind::picture ? (p.image_depth + row_depth - 1) / row_depth : p.lines;
+}
+
+void put_button(screen_prompt& p, int x, int y, int width) {
+  p.box = {x, y, width, needed_depth(p), frame, frame, frame, frame, raised};
+  p.box.text_style = p.style | (p.image_width ? 0 : text_centred);
+  if (p.image_width) p.box.text_x = image_room(p) + image_gap;
 }
 
 void put_data(screen_prompt& p, int x, int y, int width, int depth, std::uint64_t look) {
@@ -60,10 +95,11 @@ void put_data(screen_prompt& p, int x, int y, int width, int depth, std::uint64_
       x,   y, width, depth, ring, look ? 1 : ring, look ? 1 : ring, has_button ? list_button_frame : ring,
       look};
   p.data.text_x = padding;
+  p.data.text_style = p.style;
 }
 
 // A hidden field has its place: a function may show it.
-bool has_place(const screen_prompt& p) { return !p.caption.empty() || !p.picture.empty(); }
+bool has_place(const screen_prompt& p) { return !p.caption.empty() || !p.picture.empty() || p.image_width; }
 
 std::string capitals(std::string text) {
   for (char& c : text)
@@ -80,7 +116,6 @@ struct layout {
   std::vector<int> page_bottom;  // by page, 0: what is on all
   text_box last;                 // the block before
   std::set<std::string> labels;
-  int next_button = margin;
 
   void fail(int line, const std::string& cause) {
     errors.push_back(screen.file + ":" + std::to_string(line) + ": " + cause);
@@ -98,8 +133,8 @@ struct layout {
   void place_lines(screen_block&, int x, int y);
   void add_bar(const screen_block&, int head, int x, int y, int depth);
   void place_block(screen_block&);
-  int buttons_right() const;
-  void place_buttons(screen_block&);
+  text_box place_buttons(int y);
+  void let_grow(screen_prompt&) const;
   void check_lists();
   void check_overlaps();
   void settle_start();
@@ -198,7 +233,7 @@ void layout::add_tabs() {
     for (int other = 1; other <= count; ++other)
       if (other != n) tab.page += (tab.page.empty() ? "" : ",") + std::to_string(other);
     tab.flags = prompt_flag::hot_spot;
-    tab.is_button = true;
+    tab.kind = prompt_kind::button;
     tab.box.look = raised;
     if (show_page)
       tab.functions.push_back({module_number("screen"), show_page->number, n, "", event_mask::key(371)});
@@ -217,6 +252,7 @@ void layout::place_cells(screen_block& block) {
   for (screen_prompt& p : block.prompts) {
     if (!has_place(p)) continue;
     if (!p.row) {
+      if (p.kind == prompt_kind::heading && column > 1) ++row, column = 1;
       while (column > block.columns || taken.count({row, column}))
         if (++column > block.columns) ++row, column = 1;
       p.row = row, p.column = column;
@@ -225,56 +261,118 @@ void layout::place_cells(screen_block& block) {
       fail(p.line, "these fields stand in " + std::to_string(block.columns) + " columns");
       p.column = 1;
     }
-    p.span = p.span ? std::min(p.span, block.columns - p.column + 1) : block.columns - p.column + 1;
+    const bool as_far_as_free = !p.span;
+    if (as_far_as_free) p.span = 1;
+    while (as_far_as_free && p.column + p.span <= block.columns && !taken.count({p.row, p.column + p.span}))
+      ++p.span;
+    p.span = std::min(p.span, block.columns - p.column + 1);
     row = p.row, column = p.column + p.span;
-    for (int r = p.row; r < p.row + p.lines; ++r)
+    for (int r = p.row; r < p.row + rows_of(p); ++r)
       for (int c = p.column; c < p.column + p.span; ++c)
         if (!taken.insert({r, c}).second)
           fail(p.line, "row " + std::to_string(r) + ", column " + std::to_string(c) + " is taken already");
   }
 }
 
-void layout::place_fields(screen_block& block, int x, int y) {
-  place_cells(block);
-  std::vector<int> captions(block.columns + 2), data(block.columns + 2), left(block.columns + 2);
-  const auto set_columns = [&] {
-    left[1] = x;
-    for (int c = 1; c <= block.columns; ++c)
-      left[c + 1] = left[c] + captions[c] + (captions[c] ? caption_gap : 0) + data[c] + column_gap;
-  };
-  const auto data_left = [&](int column) {
+// Columns are as wide, and rows as deep, as what stands in them needs.
+struct grid {
+  grid(const screen_block&, int x, int y);
+  int data_left(int column) const {
     return left[column] + captions[column] + (captions[column] ? caption_gap : 0);
-  };
-  const auto room = [&](const screen_prompt& p) {
-    return left[p.column + p.span] - column_gap - data_left(p.column);
-  };
-  for (const screen_prompt& p : block.prompts) {
-    if (!has_place(p)) continue;
-    captions[p.column] = std::max(captions[p.column], width_of(p.caption));
-    if (p.span == 1) data[p.column] = std::max(data[p.column], data_width(p));
   }
-  set_columns();
-  for (const screen_prompt& p : block.prompts)
-    if (has_place(p) && room(p) < data_width(p)) {
-      data[p.column + p.span - 1] += data_width(p) - room(p);
-      set_columns();
-    }
+  int start(const screen_prompt& p) const {
+    return stands_with_fields(p) ? data_left(p.column) : left[p.column];
+  }
+  int room(const screen_prompt& p) const { return left[p.column + p.span] - column_gap - start(p); }
+  void set_columns() {
+    for (std::size_t c = 1; c + 1 < left.size(); ++c) left[c + 1] = data_left(c) + data[c] + column_gap;
+  }
+  void set_rows(const screen_block&, int y);
 
+  std::vector<int> captions, data, left, top;  // by column, by row
+};
+
+grid::grid(const screen_block& block, int x, int y)
+    : captions(block.columns + 2), data(block.columns + 2), left(block.columns + 2, x) {
+  for (const screen_prompt& p : block.prompts)
+    if (has_place(p) && p.kind == prompt_kind::field)
+      captions[p.column] = std::max(captions[p.column], width_of(p.caption));
+  set_columns();
+  for (const bool spans : {false, true})
+    for (const screen_prompt& p : block.prompts)
+      if (has_place(p) && (p.span > 1) == spans && room(p) < needed_width(p)) {
+        data[p.column + p.span - 1] += needed_width(p) - room(p);
+        set_columns();
+      }
+  set_rows(block, y);
+}
+
+void grid::set_rows(const screen_block& block, int y) {
+  int rows = 0;
+  for (const screen_prompt& p : block.prompts) rows = std::max(rows, p.row + rows_of(p));
+  top.assign(rows + 1, y);
+  for (int row = 1; row < rows; ++row) {
+    int depth = row_depth, above = 0;
+    for (const screen_prompt& p : block.prompts) {
+      if (p.row != row || rows_of(p) > 1) continue;
+      const bool heading = p.kind == prompt_kind::heading;
+      const int below = heading || p.kind == prompt_kind::button ? 2 * frame : frame;
+      depth = std::max(depth, needed_depth(p) + below);
+      if (heading && row > 1) above = above_heading;
+    }
+    top[row] += above;
+    top[row + 1] = top[row] + depth;
+  }
+}
+
+void put_field(screen_prompt& p, const grid& g) {
+  const int left = g.left[p.column], x = g.start(p), y = g.top[p.row];
+  if (!p.caption.empty()) {
+    // The label reaches up to the field, so that both are lit as one.
+    p.box = {left, y, p.picture.empty() ? width_of(p.caption) + 2 * padding : x - left, depth_of_line(p)};
+    p.box.text_x = padding;
+  }
+  if (!p.picture.empty()) put_data(p, x, y, p.span > 1 ? g.room(p) : data_width(p), needed_depth(p), 0);
+  if (p.lines > 1) p.data.look = box_look::no_outline;  // of single lines
+}
+
+void put_into_grid(screen_prompt& p, const grid& g) {
+  const int x = g.start(p), y = g.top[p.row];
+  switch (p.kind) {
+    case prompt_kind::field: return put_field(p, g);
+    case prompt_kind::button: return put_button(p, x, y, g.room(p));
+    case prompt_kind::picture:
+      p.box = {x, y, p.image_width, p.image_depth};
+      p.caption = " ";
+      return;
+    case prompt_kind::check_box:
+      put_data(p, x, y + 1, check_size, check_size, 0);
+      if (!p.caption.empty()) p.box = {x + check_size, y + 1, needed_width(p) - check_size, check_size};
+      break;
+    case prompt_kind::heading:
+      p.caption = "{" + p.caption + "}";
+      p.box = {x, y, g.room(p), needed_depth(p), 0, 1, 0, 0, edge(plain, side::bottom)};
+      p.box.text_style = p.style | text_bold;
+      break;
+    case prompt_kind::text:
+      p.box = {x, y, g.room(p), needed_depth(p)};
+      p.box.text_style = p.style;
+      break;
+  }
+  p.box.text_x = padding;
+}
+
+void layout::place_fields(screen_block& block, int x, int y) {
+  for (screen_prompt& p : block.prompts)
+    if (p.kind == prompt_kind::heading) p.style |= text_bold;
+  place_cells(block);
+  const grid g(block, x, y);
   last = {x, y, 0, 0};
   for (screen_prompt& p : block.prompts) {
     if (!has_place(p)) continue;
-    const int top = y + (p.row - 1) * row_depth;
-    const int width = p.span > 1 ? room(p) : data_width(p), data_x = data_left(p.column);
-    if (!p.caption.empty()) {
-      // The label reaches up to the field, so that both are lit as one.
-      p.box = {left[p.column], top,
-               p.picture.empty() ? width_of(p.caption) + 2 * padding : data_x - left[p.column], field_depth};
-      p.box.text_x = padding;
-    }
-    if (!p.picture.empty()) put_data(p, data_x, top, width, (p.lines - 1) * row_depth + field_depth, 0);
-    if (p.lines > 1) p.data.look = box_look::no_outline;  // of single lines
+    put_into_grid(p, g);
     last.width = std::max({last.width, p.data.right() - x, p.box.right() - x});
-    last.depth = std::max(last.depth, top + p.lines * row_depth - y);
+    last.depth = std::max(last.depth, g.top[p.row + rows_of(p)] - y);
   }
 }
 
@@ -285,12 +383,12 @@ void layout::place_under(screen_block& block, const screen_prompt& column, int y
     if (!has_place(p)) continue;
     const int width = width_of(p.caption), top = y + last.depth;
     if (data_width(p) > column.data.width) fail(p.line, "this field is wider than its column");
-    put_data(p, column.data.x, top, column.data.width, field_depth, 0);
+    put_data(p, column.data.x, top, column.data.width, depth_of_line(p), 0);
     p.data.frame_left = column.data.frame_left, p.data.frame_right = column.data.frame_right;
-    if (width) p.box = {column.data.x - caption_gap - width, top, width + caption_gap, field_depth};
+    if (width) p.box = {column.data.x - caption_gap - width, top, width + caption_gap, depth_of_line(p)};
     p.box.text_x = padding;
     if (width && p.box.x < 0) fail(p.line, "there's no room for the caption left of the column");
-    last.depth += row_depth;
+    last.depth += depth_of_line(p) + row_depth - field_depth;
   }
 }
 
@@ -311,7 +409,7 @@ void layout::add_bar(const screen_block& block, int head, int x, int y, int dept
 }
 
 void layout::place_lines(screen_block& block, int x, int y) {
-  const int depth = block.lines * line_depth;
+  const int depth = block.lines * line_depth, above = block.bare ? 0 : heading_depth;
   int needed = bar_width, wide = 0;
   for (screen_prompt& p : block.prompts) {
     p.lines = block.lines;
@@ -322,25 +420,26 @@ void layout::place_lines(screen_block& block, int x, int y) {
     wide += !p.span;
   }
   const int rest = size.width - margin - x - needed;
+  const int share = wide && !screen.popup ? std::max(rest, 0) / wide : 0;  // a popup has none left over
   if (rest < 0) fail(block.line, "this list is " + std::to_string(-rest) + " pixels too wide");
 
   const int head = static_cast<int>(screen.prompts.size()) + 1, left = x;
   for (screen_prompt& p : block.prompts) {
     p.group = head;
     if (has_place(p)) {
-      const int width = std::max(data_width(p), width_of(p.caption) + 2 * padding + 2) +
-                        (p.span || rest < 0 ? 0 : rest / wide);
+      const int width = std::max(data_width(p), width_of(p.caption) + 2 * padding + 2) + (p.span ? 0 : share);
       p.box = {x, y, width, heading_depth, 0, 0, 1, 0, heading_look};
       p.box.text_x = padding;
       if (!p.picture.empty() && p.picture[0] == '>') p.box.text_style = text_right;
       if (p.caption.empty()) p.caption = " ";
-      put_data(p, x, y + heading_depth, width, depth, cell_look | box_look::one_separator);
+      put_data(p, x, y + above, width, depth, cell_look | box_look::one_separator);
+      if (block.bare) p.box = {}, p.caption.clear(), p.data.look = cell_look | edge(plain, side::top);
       x += width;
     }
     add(p);
   }
-  add_bar(block, head, x, y, heading_depth + depth);
-  last = {left, y, x + bar_width - left, heading_depth + depth};
+  add_bar(block, head, x, y, above + depth);
+  last = {left, y, x + bar_width - left, above + depth};
 }
 
 // Blocks ---------------------------------------------------------------------------------------------------
@@ -372,26 +471,31 @@ void layout::place_block(screen_block& block) {
   bottom = std::max(bottom, last.y + last.depth + block_gap);
 }
 
-// Buttons stand in a row at the bottom, on all pages.
-int layout::buttons_right() const {
+// Buttons stand at the bottom, on all pages, in as many rows as they need. Gives what they cover.
+text_box layout::place_buttons(int y) {
+  text_box all{margin, y};
   int x = margin;
-  for (const screen_block& block : screen.blocks)
-    for (const screen_prompt& p : block.prompts)
-      if (p.is_button) x += button_width(p) + button_gap;
-  return x - button_gap;
+  for (screen_block& block : screen.blocks)
+    for (screen_prompt& p : block.prompts) {
+      if (block.kind != block_kind::buttons) continue;
+      if (x > margin && x + button_width(p) > size.width - margin)
+        x = margin, y = all.bottom() + button_gap / 2;
+      put_button(p, x, y, button_width(p));
+      if (p.box.right() > size.width - margin) fail(p.line, "there's no room for this button");
+      x = p.box.right() + button_gap;
+      all.width = std::max(all.width, p.box.right() - all.x);
+      all.depth = std::max(all.depth, p.box.bottom() - all.y);
+    }
+  return all;
 }
 
-void layout::place_buttons(screen_block& block) {
-  int& x = next_button;
-  for (screen_prompt& p : block.prompts) {
-    p.box = {
-        x,     size.depth - margin - button_depth, button_width(p), button_depth, frame, frame, frame, frame,
-        raised};
-    p.box.text_style = text_centred;
-    x = p.box.right() + button_gap;
-    if (p.box.right() > size.width - margin) fail(p.line, "there's no room for this button");
-    add(p);
-  }
+// To the right, as far as the screen lets it; then to the left.
+void layout::let_grow(screen_prompt& p) const {
+  constexpr int times = 3;
+  if (!p.grows) return;
+  p.grown = p.data;
+  p.grown.width = std::min(times * p.data.width, size.width - margin - (p.group ? margin : p.data.x));
+  p.grown.x = std::min(p.data.x, size.width - margin - p.grown.width);
 }
 
 bool share_page(const screen_prompt& a, const screen_prompt& b) {
@@ -461,8 +565,8 @@ void layout::run() {
     return;
   }
   page_bottom.resize(screen.pages.size() + 1);
-  const bool has_buttons = std::any_of(screen.blocks.begin(), screen.blocks.end(),
-                                       [](const screen_block& b) { return b.kind == block_kind::buttons; });
+  const text_box buttons = place_buttons(0);
+  const int for_buttons = buttons.depth ? buttons.depth + block_gap : 0;
   add_ground();
   bool tabs = false;
   int right = 0, bottom = 0;
@@ -476,17 +580,20 @@ void layout::run() {
       screen.prompts[n].page = std::to_string(block.page);
     right = std::max(right, last.right());
     bottom = std::max(bottom, last.bottom());
-    if (bottom > size.depth - margin - (has_buttons ? button_depth + block_gap : 0)) {
+    if (bottom > size.depth - margin - for_buttons) {
       fail(block.line, "there's no room for these lines any more: begin another page");
       break;
     }
   }
   if (screen.popup) {
-    size.width = std::max(right, buttons_right()) + margin;
-    size.depth = bottom + margin + (has_buttons ? button_depth + block_gap : 0);
+    size.width = std::max(right, buttons.right()) + margin;
+    size.depth = bottom + margin + for_buttons;
   }
-  for (screen_block& block : screen.blocks)
-    if (block.kind == block_kind::buttons) place_buttons(block);
+  place_buttons(size.depth - margin - buttons.depth);
+  for (const screen_block& block : screen.blocks)
+    for (const screen_prompt& p : block.prompts)
+      if (block.kind == block_kind::buttons) add(p);
+  for (screen_prompt& p : screen.prompts) let_grow(p);
   screen.prompts[1].box.width = size.width;
   screen.prompts[1].box.depth = size.depth;
   check_labels();

@@ -55,7 +55,27 @@ constexpr flag_word flag_words[] = {
     {"full", field_flag::leave_when_full},
     {"select", field_flag::select_on_entry},
     {"explain", field_flag::help_on_entry},
+    {"report", prompt_flag2::report* second_word},
+    {"layout", prompt_flag2::page_layout* second_word},
 };
+
+constexpr struct {
+  const char* name;
+  int size, style;
+} letter_words[] = {
+    {"small", 14, 0},       {"large", 24, 0},         {"huge", 40, 0},
+    {"bold", 0, text_bold}, {"right", 0, text_right}, {"centred", 0, text_centred},
+};
+
+// What a box holds when it's ticked, and when it isn't.
+constexpr struct { const char *name, *letters; } check_words[] = {{"check", "X"}, {"yesno", "YN"}};
+
+// Lines among the fields that take no input.
+constexpr struct {
+  const char* name;
+  prompt_kind kind;
+} fixture_words[] = {
+    {"heading", prompt_kind::heading}, {"text", prompt_kind::text}, {"picture", prompt_kind::picture}};
 
 constexpr struct {
   const char* name;
@@ -89,6 +109,7 @@ constexpr struct {
     {"restart", key(356)},
     {"idle", key(357)},
     {"click", key(358)},
+    {"double-click", key(342)},
     {"release", key(371)},
     {"leave", key(372)},
     {"asked", key(373)},
@@ -194,7 +215,11 @@ struct reader {
   bool take_place(screen_prompt&, const std::string& text);
   void take_word(screen_prompt&, const word&);
   void take_prompt(const text_line&);
-  void take_button(const text_line&);
+  void take_fixture(const text_line&, prompt_kind);
+  void take_image(screen_prompt&, const text_line&);
+  void take_choice(screen_prompt&, const text_line&);
+  void take_button(const text_line&, std::size_t first_word);
+  void take_item(const text_line&);
   void take_entry(const text_line&);
   void take_detail(screen_prompt&, const text_line&);
 
@@ -294,6 +319,14 @@ void reader::take_picture(screen_prompt& p, const std::string& text) {
       p.flags |= kind.flags;
       return;
     }
+  for (const auto& check : check_words)
+    if (text == check.name) {
+      p.kind = prompt_kind::check_box;
+      p.picture = "*";
+      p.allowed = check.letters;
+      p.flags |= field_flag::no_caret | field_flag2::check_box * second_word;
+      return;
+    }
   const std::size_t by = text.find('x');
   if (const int characters = number_of(text.substr(0, by)); characters > 0) {
     p.picture = "~";
@@ -312,7 +345,6 @@ void reader::take_picture(screen_prompt& p, const std::string& text) {
 
 // 2.1 is row 2, column 1; 2.1-3 goes on to column 3.
 bool reader::take_place(screen_prompt& p, const std::string& text) {
-  if (text == "wide") return p.span = 0, true;
   const std::size_t dot = text.find('.'), dash = text.find('-');
   if (dot == std::string::npos || !is_digits(text.substr(0, dot))) return false;
   p.row = number_of(text.substr(0, dot));
@@ -328,7 +360,16 @@ void reader::take_word(screen_prompt& p, const word& w) {
     return;
   }
   if (take_place(p, w.text)) return;
-  if (w.text == "currency") return void(p.has_twin = true);
+  if (w.is("currency")) return void(p.has_twin = true);
+  if (w.is("wide")) return void(p.span = 0);
+  if (w.is("grows")) return void(p.grows = true);
+  if (w.text.size() > 1 && w.text.size() <= 10 && w.text[0] == '=') return void(p.label = w.text.substr(1));
+  for (const auto& known : letter_words)
+    if (w.text == known.name) {
+      if (known.size) p.size = known.size;
+      p.style |= known.style;
+      return;
+    }
   for (const flag_word& known : flag_words)
     if (w.text == known.name) {
       p.flags |= known.flags;
@@ -351,19 +392,59 @@ void reader::take_prompt(const text_line& l) {
   if (p.label.size() > 9) fail("labels have up to 9 characters: " + p.label);
   take_picture(p, l.words[2].text);
   for (std::size_t n = 3; n < l.words.size(); ++n) take_word(p, l.words[n]);
+  if (p.picture.empty()) p.flags |= prompt_flag::display_only;
+  if (p.grows && !p.characters) fail("only a free text grows");
   screen.blocks.back().prompts.push_back(p);
 }
 
-// The key does the same as the button, from wherever the cursor is.
-void reader::take_button(const text_line& l) {
-  if (l.words.size() < 3) return fail("a button is told by caption, key and function: File F9 nv.file");
+// picture logo 64x48
+void reader::take_image(screen_prompt& p, const text_line& l) {
+  const std::string extent = l.words.size() > 2 ? l.words[2].text : "";
+  const std::size_t by = extent.find('x');
+  if (l.words.size() > 1 && !l.words[1].is("-")) p.image = l.words[1].text;
+  p.image_width = number_of(extent.substr(0, by));
+  p.image_depth = by == std::string::npos ? 0 : number_of(extent.substr(by + 1));
+  if (p.image_width < 1 || p.image_depth < 1) fail("a picture is told by name and size: picture logo 64x48");
+}
+
+void reader::take_fixture(const text_line& l, prompt_kind kind) {
+  if (l.words.size() < 2) return fail("what does it show?");
   screen_prompt p;
   p.line = line;
-  p.is_button = true;
-  p.caption = l.words[0].text;
+  p.kind = kind;
+  p.flags = prompt_flag::display_only;
+  if (kind == prompt_kind::picture) {
+    take_image(p, l);
+  } else {
+    p.caption = l.words[1].text.empty() ? " " : l.words[1].text;
+    p.span = 0;
+  }
+  for (std::size_t n = kind == prompt_kind::picture ? 3 : 2; n < l.words.size(); ++n)
+    take_word(p, l.words[n]);
+  screen.blocks.back().prompts.push_back(p);
+}
+
+// "shift-F5" is written Shift+F5, "page-up" Page Up.
+std::string key_caption(std::string name) {
+  const std::size_t dash = name.find('-');
+  for (const std::size_t first : {std::size_t{0}, dash + 1})
+    name[first] = static_cast<char>(std::toupper(name[first]));
+  if (dash != std::string::npos) name[dash] = name[dash + 1] == 'F' ? '+' : ' ';
+  return name;
+}
+
+// The key does the same as the button, from wherever the cursor is.
+void reader::take_button(const text_line& l, std::size_t first) {
+  if (l.words.size() < first + 3)
+    return fail("a button is told by caption, key and function: File F11 nv.file");
+  screen_prompt p;
+  p.line = line;
+  p.kind = prompt_kind::button;
+  p.caption = l.words[first].text;
   p.flags = prompt_flag::hot_spot;
-  const std::uint32_t event = l.words[1].is("-") ? 0 : events_of(l.words[1].text);
-  for (std::size_t n = 2; n < l.words.size(); ++n) {
+  const word& key_name = l.words[first + 1];
+  const std::uint32_t event = key_name.is("-") ? 0 : events_of(key_name.text);
+  for (std::size_t n = first + 2; n < l.words.size(); ++n) {
     if (!names_function(l.words[n])) {
       take_word(p, l.words[n]);
       continue;
@@ -373,7 +454,7 @@ void reader::take_button(const text_line& l) {
     screen.functions.push_back(p.functions.back());
     screen.functions.back().mask = event;
   }
-  if (event) p.caption += " " + l.words[1].text;
+  if (event) p.caption += " " + key_caption(key_name.text);
   screen.blocks.back().prompts.push_back(p);
 }
 
@@ -385,18 +466,51 @@ void reader::take_entry(const text_line& l) {
   screen.blocks.back().prompts.push_back(p);
 }
 
+// The choices stand where other fields have their default. What is typed must be one of them, before any
+// other function of the field sees it.
+void reader::take_choice(screen_prompt& p, const text_line& l) {
+  if (l.words.size() < 2) return fail("a choice is told by its code and what it means: choice H Hours");
+  if (p.default_text.empty()) {
+    p.flags |= prompt_flag::list_button | field_flag::select_on_entry;
+    p.functions.insert(p.functions.begin(), function_of("changed:screen.take_choice", 0));
+  } else {
+    p.default_text += '\xFE';
+  }
+  const std::string code = l.words[1].is("-") ? "" : l.words[1].text, meaning = l.from(2);
+  p.default_text += code + ";" + (meaning.empty() ? "" : (code.empty() ? "{" : " - {") + meaning + "}");
+}
+
 void reader::take_detail(screen_prompt& p, const text_line& l) {
+  if (l.words[0].is("choice")) return take_choice(p, l);
+  if (l.words[0].is("picture") && p.kind == prompt_kind::button) return take_image(p, l);
   const struct {
     const char* name;
     std::string* text;
-  } details[] = {{"help", &p.help}, {"default", &p.default_text}, {"allowed", &p.allowed}, {"ends", &p.ends}};
+  } details[] = {{"help", &p.help},
+                 {"tip", &p.tip},
+                 {"default", &p.default_text},
+                 {"allowed", &p.allowed},
+                 {"ends", &p.ends}};
   for (const auto& d : details)
     if (l.words[0].is(d.name)) {
       if (!d.text->empty()) *d.text += '\xFE';
       *d.text += l.from(1);
       return;
     }
-  fail("\"" + l.words[0].text + "\" isn't known here: a prompt has help, default, allowed, ends");
+  fail("\"" + l.words[0].text +
+       "\" isn't known here: a prompt has help, tip, default, choice, allowed, ends");
+}
+
+// A line of a block. Words of the language are small, so that a field may be called Text.
+void reader::take_item(const text_line& l) {
+  const block_kind kind = screen.blocks.back().kind;
+  if (kind == block_kind::buttons) return take_button(l, 0);
+  if (kind == block_kind::entries) return take_entry(l);
+  const std::string first = kind == block_kind::fields && !l.words[0].quoted ? l.words[0].text : "";
+  if (first == "button") return take_button(l, 1);
+  for (const auto& fixture : fixture_words)
+    if (first == fixture.name) return take_fixture(l, fixture.kind);
+  take_prompt(l);
 }
 
 // Lines at the left edge -----------------------------------------------------------------------------------
@@ -428,6 +542,8 @@ void reader::take_block(const text_line& l) {
     const std::string next = n + 1 < l.words.size() ? l.words[n + 1].text : "";
     if (const int count = number_of(text); count > 0)
       (b.kind == block_kind::lines ? b.lines : b.columns) = count;
+    else if (text == "bare")
+      b.bare = true;
     else if (text == "beside")
       b.beside = true;
     else if (text == "under" && !next.empty())
@@ -487,10 +603,7 @@ void reader::read(const std::string& text) {
       continue;
     }
     prompt_indent = l.indent;
-    const block_kind kind = screen.blocks.back().kind;
-    kind == block_kind::buttons   ? take_button(l)
-    : kind == block_kind::entries ? take_entry(l)
-                                  : take_prompt(l);
+    take_item(l);
   }
   if (!screen.line) line = 1, fail("a text begins with its screen's number and name: screen 12 NV");
 }

@@ -14,7 +14,9 @@ struct screen_size {
   int width = 1024, depth = 700;  // of the window for which screens are laid out; others are scaled
 };
 
-constexpr int text_right = 0x10, text_centred = 0x20;
+constexpr int usual_letters = 16;  // their size
+constexpr int image_gap = 6;       // around the picture on a button
+constexpr int text_bold = 1, text_right = 0x10, text_centred = 0x20;
 
 struct text_box {
   int x = 0, y = 0, width = 0, depth = 0;
@@ -32,21 +34,27 @@ struct bound_function {
   std::uint32_t mask = 0;
 };
 
+enum class prompt_kind { field, check_box, heading, text, picture, button };
+
 struct screen_prompt {
   int line = 0;  // of the text
+  prompt_kind kind = prompt_kind::field;
   std::string caption, label, picture;
   std::uint64_t flags = 0;
-  int characters = 0;        // of a free text
-  int lines = 1, limit = 0;  // shown; the most that can be entered
-  int row = 0, column = 0;   // place in its grid, from 1; 0: the next free one
-  int span = 1;              // columns of the grid; 0: all that follow
-  int behind = 0;            // n-th value kept for the label before
-  bool is_button = false;
-  bool has_twin = false;  // an amount that may be in a foreign currency
-  std::string help, default_text, allowed, ends, page;
+  int characters = 0;                   // of a free text
+  int lines = 1, limit = 0;             // shown; the most that can be entered
+  int row = 0, column = 0;              // place in its grid, from 1; 0: the next free one
+  int span = 1;                         // columns of the grid; 0: all that follow
+  int behind = 0;                       // n-th value kept for the label before
+  int size = usual_letters, style = 0;  // of what it holds; of its caption when it holds nothing
+  bool grows = false;                   // wider while its text doesn't fit
+  bool has_twin = false;                // an amount that may be in a foreign currency
+  std::string image;
+  int image_width = 0, image_depth = 0;
+  std::string tip, help, default_text, allowed, ends, page;
   std::vector<bound_function> functions;
   int group = 0;  // number of the first column of its list
-  text_box box, data;
+  text_box box, data, grown;
 };
 
 enum class block_kind { fields, lines, buttons, entries };
@@ -56,6 +64,7 @@ struct screen_block {
   int line = 0;
   int columns = 1;           // of a grid of fields
   int lines = 0, limit = 0;  // of a list
+  bool bare = false;         // a list without headings and rules
   bool beside = false;       // right of the block before it
   std::string under;         // label of the column under which it stands
   int page = 0;              // 0: on all

@@ -73,6 +73,36 @@ struct column_writer {
     for (const int field : {style, style + 1}) put_number(field, part(&text_box::text_style));
   }
 };
+
+int room_for_text(const text_box& b) { return b.width - b.frame_left - b.frame_right - b.text_x; }
+
+void put_letters(const column_writer& to) {
+  const auto own = [](int size) { return size == usual_letters ? 0 : size; };
+  to.put_number(columns::patch_size,
+                [&](const screen_prompt& p) { return p.picture.empty() ? own(p.size) : 0; });
+  to.put_number(columns::mask_size, [&](const screen_prompt& p) { return own(p.size); });
+}
+
+void put_grown_forms(const column_writer& to) {
+  to.put(columns::big_picture, [](const screen_prompt& p) { return p.grown.width ? p.picture : ""; });
+  to.put_number(columns::big_mask_x, [](const screen_prompt& p) { return p.grown.x; });
+  to.put_number(columns::big_mask_width, [](const screen_prompt& p) { return p.grown.width; });
+  to.put_number(columns::big_wrap_width, [](const screen_prompt& p) { return room_for_text(p.grown); });
+}
+
+// On a button the picture stands before the caption.
+void put_images(const column_writer& to) {
+  const auto on_button = [](const screen_prompt& p) {
+    return p.image_width && p.kind == prompt_kind::button;
+  };
+  to.put(columns::image, [](const screen_prompt& p) { return p.image; });
+  to.put_number(columns::image_width, [](const screen_prompt& p) { return p.image_width; });
+  to.put_number(columns::image_depth, [](const screen_prompt& p) { return p.image_depth; });
+  to.put_number(columns::image_x, [&](const screen_prompt& p) { return on_button(p) ? image_gap : 0; });
+  to.put_number(columns::image_y, [&](const screen_prompt& p) {
+    return on_button(p) ? (p.box.depth - p.image_depth) / 2 - p.box.frame_top : 0;
+  });
+}
 }
 
 void put_screen(record_buffer* r, const screen_text& screen) {
@@ -96,6 +126,7 @@ void put_screen(record_buffer* r, const screen_text& screen) {
   to.put(columns::picture, [](const screen_prompt& p) { return p.picture; });
   to.put(columns::label, [](const screen_prompt& p) { return p.label; });
   to.put(columns::help, [](const screen_prompt& p) { return p.help; });
+  to.put(columns::tip, [](const screen_prompt& p) { return p.tip; });
   to.put(columns::default_text, [](const screen_prompt& p) { return p.default_text; });
   to.put(columns::choices, [](const screen_prompt& p) { return p.allowed; });
   to.put(columns::editor_text, [](const screen_prompt& p) { return p.ends; });
@@ -105,9 +136,11 @@ void put_screen(record_buffer* r, const screen_text& screen) {
   to.put_number(columns::lines_shown, [](const screen_prompt& p) { return p.lines > 1 ? p.lines : 0; });
   to.put_number(columns::line_limit, [](const screen_prompt& p) { return p.limit; });
   to.put_number(columns::wrap_width, [](const screen_prompt& p) {
-    const bool wraps = p.lines > 1 && !p.group;
-    return wraps ? p.data.width - p.data.frame_left - p.data.frame_right : 0;
+    return (p.lines > 1 && !p.group) || p.grows ? room_for_text(p.data) : 0;
   });
+  put_letters(to);
+  put_grown_forms(to);
+  put_images(to);
   to.put_box(&screen_prompt::box, columns::patch_y, columns::patch_x, columns::patch_width,
              columns::patch_frame, columns::patch_look, columns::patch_word);
   to.put_box(&screen_prompt::data, columns::mask_y, columns::mask_x, columns::mask_width, columns::mask_frame,
