@@ -174,6 +174,9 @@ void show_field(PWS* task, inp_vals& in) {
     return;
   }
   if (!in.dc) return;
+  // Strokes and dashes of a picture help to type; without a text they tell nothing.
+  if (picture.capacity && in.text && !*in.text && !in.fill_char && !in.lit)
+    *shown.text = 0, shown.right_from = -1;
   fit_number(line, picture, at, &shown);
   line_marks marks = selection_marks(task, in, shown);
   in.render_pos = static_cast<std::uint16_t>(paint(task, line, picture, shown, at, &marks));

@@ -278,6 +278,7 @@ int enter_prompt(const entered_prompt& shown) {
   for (bool typing = clicked.prompt != e.prompt || clicked.line != e.line || e.tick(' '); typing;) {
     task->mouse_mode = 1;  // the key source leaves the mouse to us
     task->lower(flag::skip_prompt_pass);
+    task->lower(flag::bar_paint);
     keyin(&task->input);
     task->mouse_mode = 0;
     if (!task->entry(task->curprompt)) e.come_back();

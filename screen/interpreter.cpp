@@ -366,6 +366,7 @@ turn run_turn(PWS* task, bool single) {
     if (shall_end(task)) return turn::ends;
     if (old.prompt && !(here(task) == old)) {
       const place now = here(task);
+      if (task->big_prompt != now.prompt) shrink_big_prompt();
       show_left(task, old);
       if (!task->has(flag::page_keys) && !run_exit_functions(task, old)) return turn::ends;
       if (const turn t = after_functions(task, now); t != turn::goes_on) return task->input_prompt = 0, t;

@@ -108,7 +108,7 @@ void show_folder(dialog& d, fs::path folder) {
   d.files = files_in(d);
   std::string names, sizes, dates;
   for (const listed_file& f : d.files) {
-    names += (f.is_folder ? "{" + from_utf8(f.name) + "/}" : from_utf8(f.name)) + '\xFF';
+    names += (f.is_folder ? "{{a0}}" + from_utf8(f.name) + "/" : from_utf8(f.name)) + '\xFF';
     sizes += (f.is_folder ? "" : size_text(f.size)) + '\xFF';
     dates += (f.changed ? date_text(f.changed) : "") + '\xFF';
   }
@@ -159,7 +159,7 @@ int files_start() {
       if (by == current_pws()->parent_pws) shown = d;
   }
   if (!shown) return popscreen();
-  if (shown->mode == file_choice::to_write) PutPatch(pmtlbl("TI"), "{Save as}");
+  if (shown->mode == file_choice::to_write) PutPatch(pmtlbl("TI"), "{{c=Blue}}Save as");
   show_folder(*shown, shown->folder);
   put_field("FN", shown->proposal);
   return 0;

@@ -15,6 +15,7 @@ namespace {
 
 constexpr int margin = 12, block_gap = 12, caption_gap = 8, column_gap = 20;
 constexpr int row_depth = 26, field_depth = 24, heading_depth = 24, line_depth = 21, button_depth = 28;
+constexpr const char* heading_colour = "{{c=Blue}}";
 constexpr const char* twin_label = "$$";  // forex.h
 constexpr int button_gap = 8, check_size = 22, above_heading = 8;
 // Around a field is room for the ring that it has when the cursor is in it; its text keeps away from both.
@@ -114,6 +115,7 @@ struct layout {
 
   int common_bottom = margin;    // where pages begin
   std::vector<int> page_bottom;  // by page, 0: what is on all
+  int right_edge = 0;            // of all blocks so far
   text_box last;                 // the block before
   std::set<std::string> labels;
 
@@ -350,7 +352,7 @@ void put_into_grid(screen_prompt& p, const grid& g) {
       if (!p.caption.empty()) p.box = {x + check_size, y + 1, needed_width(p) - check_size, check_size};
       break;
     case prompt_kind::heading:
-      p.caption = "{" + p.caption + "}";
+      p.caption.insert(0, heading_colour);
       p.box = {x, y, g.room(p), needed_depth(p), 0, 1, 0, 0, edge(plain, side::bottom)};
       p.box.text_style = p.style | text_bold;
       break;
@@ -415,12 +417,15 @@ void layout::place_lines(screen_block& block, int x, int y) {
     p.lines = block.lines;
     p.limit = block.limit;
     p.flags |= prompt_flag::list_column;
+    if (p.flags & field_flag::no_changes) p.flags |= field_flag::no_caret;  // its lines are only chosen
     if (!has_place(p)) continue;
     needed += std::max(data_width(p), width_of(p.caption) + 2 * padding + 2);
     wide += !p.span;
   }
   const int rest = size.width - margin - x - needed;
-  const int share = wide && !screen.popup ? std::max(rest, 0) / wide : 0;  // a popup has none left over
+  // A popup is only as wide as what stands above the list.
+  const int left_over = screen.popup ? right_edge - x - needed : rest;
+  const int share = wide ? std::max(left_over, 0) / wide : 0;
   if (rest < 0) fail(block.line, "this list is " + std::to_string(-rest) + " pixels too wide");
 
   const int head = static_cast<int>(screen.prompts.size()) + 1, left = x;
@@ -569,7 +574,7 @@ void layout::run() {
   const int for_buttons = buttons.depth ? buttons.depth + block_gap : 0;
   add_ground();
   bool tabs = false;
-  int right = 0, bottom = 0;
+  int bottom = 0;
   for (screen_block& block : screen.blocks) {
     if (block.kind == block_kind::buttons) continue;
     if (block.page && !tabs) add_tabs(), tabs = true;
@@ -578,7 +583,7 @@ void layout::run() {
     place_block(block);
     for (std::size_t n = first; n < screen.prompts.size() && block.page; ++n)
       screen.prompts[n].page = std::to_string(block.page);
-    right = std::max(right, last.right());
+    right_edge = std::max(right_edge, last.right());
     bottom = std::max(bottom, last.bottom());
     if (bottom > size.depth - margin - for_buttons) {
       fail(block.line, "there's no room for these lines any more: begin another page");
@@ -586,7 +591,7 @@ void layout::run() {
     }
   }
   if (screen.popup) {
-    size.width = std::max(right, buttons.right()) + margin;
+    size.width = std::max(right_edge, buttons.right()) + margin;
     size.depth = bottom + margin + for_buttons;
   }
   place_buttons(size.depth - margin - buttons.depth);
