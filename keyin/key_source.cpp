@@ -10,10 +10,10 @@
 #include "keyin.h"
 #include "keyin_block.h"
 #include "platform/windows.h"
+#include "printers/printers.h"
 #include "screen/screen.h"
 #include "screen/workspace.h"
 
-[[gnu::weak]] void ptr_setup();
 
 static global_record& global = *get_global_record();
 
@@ -98,7 +98,7 @@ static bool serve_menu(PWS* task) {
     put_key(task, {.code = key::home});
     put_key(task, {.code = key::home});
   } else if (asked == 1) {
-    if (ptr_setup) ptr_setup();
+    ptr_setup();
   } else if (asked > 0 && asked < static_cast<int>(std::size(screens))) {
     screen(1, 0, 0, screens[asked]);
   }

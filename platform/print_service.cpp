@@ -4,6 +4,7 @@
 #include <cups/cups.h>
 #include <cups/pwg.h>
 #include "platform/code_page.h"
+#include "platform/programs.h"
 
 namespace {
 
@@ -148,6 +149,14 @@ bool ask_printer(const char* name, printer_facts& facts) {
   facts.per_inch = resolution_of(d);
   for (const tray& t : trays_of(d)) facts.trays.push_back(t.name);
   return true;
+}
+
+bool open_printer_settings(const char* name) {
+  char address[1024];
+  const char* const server = *cupsServer() == '/' ? "localhost" : cupsServer();
+  return httpAssembleURIf(HTTP_URI_CODING_ALL, address, sizeof address, "http", nullptr, server, ippPort(),
+                          "/printers/%s", to_utf8(name).c_str()) == HTTP_URI_STATUS_OK &&
+         open_with_desktop(address);
 }
 
 bool ask_paper(const char* printer, const printer_settings& s, paper& found, int& per_inch) {

@@ -33,6 +33,8 @@ struct printer_facts {
 };
 bool ask_printer(const char* name, printer_facts&);  // false: no such printer
 
+bool open_printer_settings(const char* name);  // the print service's own page about it, for the user
+
 struct printer_settings {
   int paper_width = 0, paper_length = 0;  // 0: the printer's usual paper
   bool landscape = false;

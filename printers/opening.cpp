@@ -30,17 +30,6 @@ int default_font_points() {
   return points > 0 ? points : usual_points;
 }
 
-std::uint32_t spacing_flags(const printer_row& row) {
-  using namespace print_flag;
-  return (row.pitch == 12   ? chars_12
-          : row.pitch == 15 ? chars_15
-          : row.pitch == 17 ? chars_17
-                            : 0) |
-         (row.lines_per_inch == 8    ? lines_8
-          : row.lines_per_inch == 10 ? lines_10
-                                     : 0);
-}
-
 void load_values(PWS* task, printers_block& block, printer_row row) {
   if (!(row.paper_length | row.paper_width | row.top | row.left | row.right | row.bottom))
     row.top = row.left = row.right = row.bottom = usual_margin;
@@ -62,7 +51,7 @@ void load_values(PWS* task, printers_block& block, printer_row row) {
   block.font_quality = word(row.font_quality);
   block.width_step = word(row.font_width);
   block.weight_step = word(row.font_weight);
-  block.printer_flags = row.flags | spacing_flags(row);
+  block.printer_flags = (row.flags & ~print_flag::spacing) | spacing_flags(row);
   block.in_landscape = row.flags & print_flag::landscape || block.landscape_requested;
 
   task->print_flags =

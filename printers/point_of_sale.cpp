@@ -1,7 +1,4 @@
-// The station's preferences for its till are entries like "PD=COM1", separated by commas; the items of a
-// value are separated by 0xFE.
 #include "point_of_sale.h"
-#include <optional>
 #include "bookkit/bookkit.h"
 #include "cardpay/cardpay.h"
 #include "choice.h"
@@ -14,38 +11,13 @@
 #include "slotio/slotio.h"
 #include "tables/defaults.h"
 #include "textops/textops.h"
+#include "till_preferences.h"
 
 static global_record& global = *get_global_record();
 
 namespace {
 
-constexpr char item_separator = '\xFE', comma_in_text = '\xFD';
-
-// Reading the preferences
-// ------------------------------------------------------------------------------------
-
-struct preferences {
-  std::string text;
-
-  // A key counts at the start of an entry only: an idle line may well hold "PD=".
-  std::optional<std::string> operator[](const std::string& key) const {
-    for (std::size_t at = 0; at < text.size();) {
-      const std::size_t end = std::min(text.find(',', at), text.size());
-      at = std::min(text.find_first_not_of(' ', at), end);
-      if (!text.compare(at, key.size() + 1, key + "="))
-        return text.substr(at, end - at).substr(key.size() + 1);
-      at = end + 1;
-    }
-    return {};
-  }
-};
-
-preferences station_preferences(const record_buffer* settings) {
-  char own[4001];
-  if (get_station_setting(("POS PREFS " + std::string(global.station_code)).c_str(), own, sizeof own))
-    return {own};
-  return {item_text(settings, defaults::text::settings, defaults::settings::point_of_sale)};
-}
+// Reading the preferences --------------------------------------------------------------------------------
 
 std::string item_of(const std::string& value, int n) {
   char item[100];
@@ -106,11 +78,8 @@ void read_pole(pos_settings& pos, const preferences& prefs) {
   device_bytes* control = pos.pole_controls;
   for (const char* key : {"PD1", "PD4", "PD5"})
     *control++ = bytes_of(prefs[key].value_or(""), longest_control);
-  for (int n = 0; n < 2; ++n) {
-    text_copy_max(pos.idle_lines[n], item_of(prefs["PDI"].value_or(""), n + 1).c_str(),
-                  sizeof pos.idle_lines[n] - 1);
-    text_replace_char(pos.idle_lines[n], comma_in_text, ',');
-  }
+  for (int n = 0; n < 2; ++n)
+    text_copy_max(pos.idle_lines[n], prefs.idle_line(n + 1).c_str(), sizeof pos.idle_lines[n] - 1);
 }
 
 // Scanner and card terminal
@@ -142,14 +111,41 @@ void read_cards(pos_settings& pos, const record_buffer* settings) {
 
 }
 
-void pos_setup(PWS* task) {
-  pos_settings& pos = (task->printers_block ? *task->printers_block : task_printer_block()).pos;
-  const record_ptr settings(rcone(task->task_database, defaults::record));
-  const preferences prefs = station_preferences(settings.get());
+// A key counts at the start of an entry only: an idle line may well hold "PD=".
+std::optional<std::string> preferences::operator[](const std::string& key) const {
+  for (std::size_t at = 0; at < text.size();) {
+    const std::size_t end = std::min(text.find(',', at), text.size());
+    at = std::min(text.find_first_not_of(' ', at), end);
+    if (!text.compare(at, key.size() + 1, key + "=")) return text.substr(at, end - at).substr(key.size() + 1);
+    at = end + 1;
+  }
+  return {};
+}
+
+std::string preferences::idle_line(int n) const {
+  return text_replace_char(item_of((*this)["PDI"].value_or(""), n).data(), comma_in_text, ',');
+}
+
+std::string preferences_key() { return "POS PREFS " + std::string(global.station_code); }
+
+preferences station_preferences(const record_buffer* settings) {
+  char own[4001];
+  if (get_station_setting(preferences_key().c_str(), own, sizeof own)) return {own};
+  return {item_text(settings, defaults::text::settings, defaults::settings::point_of_sale)};
+}
+
+void take_devices(pos_settings& pos, const preferences& prefs) {
   pos.receipt_program = prefs["IS"].value_or("").starts_with('S');
   text_copy_max(pos.printer, prefs["PP"].value_or("pos").c_str(), sizeof pos.printer - 1);
   pos.drawer_kick = bytes_of(prefs["OD"].value_or(""), sizeof pos.drawer_kick.bytes - 1);
   read_pole(pos, prefs);
+}
+
+void pos_setup(PWS* task) {
+  pos_settings& pos = (task->printers_block ? *task->printers_block : task_printer_block()).pos;
+  const record_ptr settings(rcone(task->task_database, defaults::record));
+  const preferences prefs = station_preferences(settings.get());
+  take_devices(pos, prefs);
   read_scanner(pos, prefs, settings.get());
   read_cards(pos, settings.get());
   card_start();

@@ -21,7 +21,6 @@ struct pos_settings {
   char idle_lines[2][42];
   char card_user[20], card_password[20], card_merchant[20], card_market[4], card_clerk[20];
   char register_id[10];
-  char card_amount[24];  // what a card function wants charged; empty: what is open
 };
 
 // Fills the `pos` of the task's printers_block, opens the pole display and starts card payments.

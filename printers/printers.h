@@ -19,6 +19,7 @@ constexpr std::uint32_t bold = 1, underline = 2, italic = 4, portrait = 8, grid 
                         chars_15 = 0x40, chars_17 = 0x80, station_default = 0x100, lines_8 = 0x200,
                         lines_10 = 0x400, landscape = 0x800, plain = 0x1000, continuous = 0x2000,
                         wide = 0x4000, fit_to_page = 0x80000000;
+constexpr std::uint32_t spacing = chars_12 | chars_15 | chars_17 | lines_8 | lines_10;
 }
 namespace print_margin {  // places in PWS::print_margins
 enum { top, left, right, bottom };
@@ -85,4 +86,5 @@ void reset_landscape();
 void set_copies(int copies);         // printed by report output, page by page
 int set_printer_copies(int copies);  // 0: the printer makes them; 1: the caller has to
 
-void ptr_setup();  // the screen of the definitions, for those who may
+void take_screen_fonts(const record_buffer* defaults);  // the company's, into the global record
+void ptr_setup();                                       // the screen of the definitions, for those who may

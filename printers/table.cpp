@@ -65,6 +65,17 @@ constexpr column definition_columns[] = {
 
 }
 
+std::uint32_t spacing_flags(const printer_row& row) {
+  using namespace print_flag;
+  return (row.pitch == 12   ? chars_12
+          : row.pitch == 15 ? chars_15
+          : row.pitch == 17 ? chars_17
+                            : 0) |
+         (row.lines_per_inch == 8    ? lines_8
+          : row.lines_per_inch == 10 ? lines_10
+                                     : 0);
+}
+
 printer_row definition_at(const record_buffer* r, int line) {
   const auto number = [&](int field) { return num_text_to_long(occ_text(r, field, line)); };
   printer_row row;
@@ -160,10 +171,10 @@ printer_rows defined_rows(const record_buffer* definitions, const std::vector<pr
   return rows;
 }
 
-printer_rows station_rows(const std::vector<printer_entry>& known, bool all) {
+printer_rows station_rows(const std::vector<printer_entry>& known, bool all, bool first_time) {
   const record_ptr definitions(printer_database() ? rcone(printer_database(), printer_definitions::record)
                                                   : nullptr);
-  read_default_printer(definitions.get());
+  if (first_time) read_default_printer(definitions.get());
   printer_rows rows = defined_rows(definitions.get(), known, all);
   for (const printer_entry& device : known) {
     // Reports ask for the PDF printer by this description: it has to be there whatever else is defined.
@@ -207,16 +218,17 @@ void take_rows(printer_rows rows, bool same_company) {
 void build_if_needed() {
   const std::string company =
       printer_database() ? item_text(global.database_names, 1, printer_database()) : "";
-  bool all;
+  bool all, first_time;
   {
     const lock_scope hold(table.lock);
     if (table.stands && table.company == company) return;
     all = table.show_all;
+    first_time = table.company != company;
   }
   std::vector<printer_entry> known = list_printers();
   std::erase_if(known, [](const printer_entry& e) { return same_text(e.name, pdf_printer); });
   known.push_back({pdf_printer});
-  printer_rows rows = station_rows(known, all);
+  printer_rows rows = station_rows(known, all, first_time);
 
   const lock_scope hold(table.lock);
   take_rows(std::move(rows), table.company == company);

@@ -3,6 +3,7 @@
 #include "corekit/corekit.h"
 #include "global_record.h"
 #include "keytrees/keytrees.h"
+#include "printers/printers.h"
 #include "record/record.h"
 #include "rightskit/rightskit.h"
 #include "tables/defaults.h"
@@ -90,6 +91,7 @@ void read_company_settings() {
   const record_ptr settings(rcone(company_slot, defaults::record));
   if (!settings) return;
   take_settings(settings.get());
+  take_screen_fonts(settings.get());
   const auto is_on = [&](const char* keyword) {
     char value[100];
     return get_setting(settings.get(), -1, keyword, value) && (*value == 'Y' || *value == 'y');

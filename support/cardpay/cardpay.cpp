@@ -58,6 +58,11 @@ void run_on(card_terminal* terminal, card_txn& t) {
   } catch (...) {  // what it has to tell may hold the card's number
     put(t.result, "ERROR");
   }
+  try {
+    if (is(t.result, "ERROR") || is(t.result, "TIMEOUT")) terminal->reverse(t);
+  } catch (...) {
+    note(t, ", and it couldn't be reversed");
+  }
 }
 
 // One transaction, shared by the task and the thread that talks to the terminal.

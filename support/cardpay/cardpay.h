@@ -62,6 +62,8 @@ struct card_terminal {
   virtual ~card_terminal() = default;
   virtual const char* name() const = 0;
   virtual void run(card_txn&) = 0;
+  // After "ERROR" or "TIMEOUT" nobody knows whether the card was charged: sees to it that it wasn't.
+  virtual void reverse(const card_txn&) {}
 };
 constexpr int card_patience_ms = 120'000;
 void add_card_terminal(card_terminal*, int patience_ms = card_patience_ms);

@@ -1,0 +1,80 @@
+// The screen TILL: the devices of this station's point of sale, as a form over the text of its preferences.
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "choice.h"
+#include "record/record.h"
+#include "screens.h"
+#include "tables/defaults.h"
+#include "textops/textops.h"
+#include "till_preferences.h"
+
+namespace {
+
+// Each field has its key as its label. Lists are typed with commas: "27,112,0".
+constexpr const char* plain_keys[] = {"PP", "PD", "PD6", "PD7", "WL"};
+constexpr const char* list_keys[] = {"PDS", "PD1", "PD4", "PD5", "OD"};
+
+std::string replaced(std::string text, char from, char to) {
+  std::replace(text.begin(), text.end(), from, to);
+  return text;
+}
+
+preferences stored_preferences() {
+  const record_ptr settings(rcone(0, defaults::record));
+  return station_preferences(settings.get());
+}
+
+std::string preferences_on_screen() {
+  std::string text = is_checked("IS") ? "IS=S" : "IS=";
+  const auto add = [&](const std::string& key, const std::string& value) {
+    if (!value.empty()) text += "," + key + "=" + value;
+  };
+  const auto without_commas = [](const char* label) {
+    return replaced(shown_text_of(label), ',', comma_in_text);
+  };
+  for (const char* key : plain_keys) add(key, without_commas(key));
+  for (const char* key : list_keys) {
+    std::string list = shown_text_of(key);
+    std::erase(list, ' ');
+    add(key, replaced(list, ',', item_separator));
+  }
+  add("PDI", without_commas("IDLE1") + item_separator + without_commas("IDLE2"));
+  return text;
+}
+
+}
+
+int show_till() {
+  const preferences prefs = stored_preferences();
+  show_check("IS", prefs["IS"].value_or("").starts_with('S'));
+  for (const char* key : plain_keys) show_text(key, prefs[key].value_or(""));
+  for (const char* key : list_keys) show_text(key, replaced(prefs[key].value_or(""), item_separator, ','));
+  show_text("IDLE1", prefs.idle_line(1));
+  show_text("IDLE2", prefs.idle_line(2));
+  char id[10];
+  get_station_setting("CASH REGISTER ID", id, sizeof id);
+  show_text("REGISTER", id);
+  return 0;
+}
+
+int save_till() {
+  if (put_station_setting(preferences_key().c_str(), preferences_on_screen().c_str()) &&
+      put_station_setting("CASH REGISTER ID", shown_text_of("REGISTER").c_str()))
+    return popscreen();
+  return show_alert(0x2000000, "The settings of this workstation can't be written.");
+}
+
+// The till itself says nothing about a device that doesn't answer: here is where one finds out.
+int try_till() {
+  pos_settings& pos = task_printer_block().pos;
+  take_devices(pos, {preferences_on_screen()});
+  show_on_pole(pos.idle_lines[0], pos.idle_lines[1]);
+  const std::string port = shown_text_of("PD");
+  const std::string pole = port.empty()    ? "There is no pole display."
+                           : pos.pole_open ? "The pole display shows its two lines."
+                                           : "The pole display's port " + port + " can't be opened.";
+  const std::string drawer = !pos.drawer_kick.count ? "There is no cash drawer."
+                             : kick_drawer()        ? "The cash drawer was told to open."
+                                                    : "The cash drawer's printer can't be reached.";
+  return show_alert(0x44, (pole + "\r" + drawer).c_str());
+}
