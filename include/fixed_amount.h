@@ -2,6 +2,7 @@
 #pragma once
 
 using amount = std::int64_t;
+__extension__ using wide_amount = __int128;
 
 constexpr int money_decimals = 2;     // 100 = 1.00
 constexpr int quantity_decimals = 4;  // also unit prices and unit costs
@@ -15,9 +16,19 @@ constexpr amount rate_one = 1000000;
 // held at the limit. Divisor 0 gives 0.
 constexpr amount scaled_product(amount a, amount b, amount divisor) {
   if (divisor == 0) return 0;
-  __extension__ using wide = __int128;
-  const wide result = static_cast<wide>(a) * b / divisor;
+  const wide_amount result = static_cast<wide_amount>(a) * b / divisor;
   if (result > INT64_MAX) return INT64_MAX;
   if (result < INT64_MIN) return INT64_MIN;
   return static_cast<amount>(result);
+}
+
+// Rounded half away from 0. Divisor 0 gives 0; a result too wide is held at the limit.
+constexpr amount rounded_quotient(wide_amount dividend, wide_amount divisor) {
+  if (divisor == 0) return 0;
+  if (divisor < 0) dividend = -dividend, divisor = -divisor;
+  const wide_amount half = divisor / 2, result = (dividend + (dividend < 0 ? -half : half)) / divisor;
+  return static_cast<amount>(std::clamp<wide_amount>(result, -INT64_MAX, INT64_MAX));
+}
+constexpr amount rounded_product(amount a, amount b, amount divisor) {
+  return rounded_quotient(static_cast<wide_amount>(a) * b, divisor);
 }

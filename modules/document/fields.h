@@ -12,33 +12,10 @@
 #include "fixed_amount.h"
 #include "get/get.h"
 #include "pws.h"
-#include "slotio/slotio.h"
+#include "slotio/items.h"
 #include "textops/textops.h"
 
-// Exact arithmetic ------------------------------------------------------------------------------------------
-
-__extension__ using wide_amount = __int128;
-
-// Rounded half away from 0. Divisor 0 gives 0; a result too wide is held at the limit.
-constexpr amount rounded_quotient(wide_amount dividend, wide_amount divisor) {
-  if (divisor == 0) return 0;
-  if (divisor < 0) dividend = -dividend, divisor = -divisor;
-  const wide_amount half = divisor / 2, result = (dividend + (dividend < 0 ? -half : half)) / divisor;
-  return static_cast<amount>(std::clamp<wide_amount>(result, -INT64_MAX, INT64_MAX));
-}
-constexpr amount rounded_product(amount a, amount b, amount divisor) {
-  return rounded_quotient(static_cast<wide_amount>(a) * b, divisor);
-}
-
 // Texts of records ------------------------------------------------------------------------------------------
-
-inline std::string text_in(record_handle r, int field, int line = 1) {  // one item
-  const char* text = occ_text(r, field, line);
-  return {text, static_cast<std::size_t>(text_length(text))};
-}
-inline amount number_in(record_handle r, int field, int line = 1) {
-  return text_to_int64(occ_text(r, field, line));
-}
 
 // Documents keep quantities as they are typed: "2", "1.5".
 inline amount quantity_of(const char* decimal_text) {

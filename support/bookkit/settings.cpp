@@ -1,7 +1,10 @@
 // What the company has set for all documents.
 #include "bookkit.h"
 #include "global_record.h"
+#include "record/record.h"
 #include "rightskit/rightskit.h"
+#include "tables/defaults.h"
+#include "textops/textops.h"
 
 void take_settings(record_buffer* settings) {
   constexpr struct {
@@ -19,4 +22,17 @@ void take_settings(record_buffer* settings) {
     if (get_setting(settings, -1, o.keyword, value) && (*value == 'Y' || *value == 'y')) on |= o.bit;
   }
   get_global_record()->company_flags = on;
+}
+
+int is_firm(const char* code) {
+  static std::atomic<const std::string*> firm{nullptr};  // of the installation: read once
+  if (!firm) {
+    const record_ptr settings(rcone(company_slot, defaults::record));
+    if (!settings) return 0;
+    char value[100];
+    get_setting(settings.get(), -1, "FIRM CODE", value);
+    static const std::string first_read = value;
+    firm = &first_read;
+  }
+  return code && *code && !text_compare_nocase(firm.load()->c_str(), code);
 }

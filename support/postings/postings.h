@@ -13,7 +13,7 @@
 //   deleted       tj_delete of all
 //
 // Each call writes the journal record and the balances of accounts, customers and vendors together or not at
-// all. It locks these records itself, in a fixed order and for a moment: callers hold none of them. Journal
+// all (all_or_nothing). It locks these records itself, for a moment: callers hold none of them. Journal
 // records that are handed in were read with their lock. Failures are reported.
 #pragma once
 #include "mem_block.h"

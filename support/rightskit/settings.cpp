@@ -8,6 +8,7 @@
 #include "tables/defaults.h"
 #include "tables/users.h"
 #include "textops/textops.h"
+#include "users.h"
 
 static global_record& global = *get_global_record();
 
@@ -19,7 +20,7 @@ static constexpr struct {
                 {"CODEPDF417", "BARCODE PDF417,12"}};
 
 // Secrets lie in a file of their own; among the options stands only a note.
-static bool is_secret(const char* keyword) { return !text_compare_nocase(keyword, "CC PASSWORD"); }
+bool is_secret(const char* keyword) { return !text_compare_nocase(keyword, "CC PASSWORD"); }
 
 static bool is_keyword(const char* line, const char* keyword, int length) {
   return !text_compare_n_nocase(line, keyword, length) && line[length] == '=';
@@ -38,18 +39,8 @@ static std::string value_in(const record_buffer* r, int field, const char* keywo
   return {};
 }
 
-// The record of whoever is signed on. A company without users hasn't got their table yet.
-static record_ptr user_record() {
-  constexpr int users_table = 26;
-  const int db = current_database();
-  mem_block* const by_name = *global.user_name ? ixopen(db, users_table, users::index::name) : nullptr;
-  if (!by_name) return {};
-  char key[most_key_bytes + 8] = {};
-  put_key_text(key, by_name, 1, global.user_name);
-  const mlDMA found = ixexac(db, by_name, reinterpret_cast<std::uint8_t*>(key));
-  mem_free(by_name);
-  return record_ptr(found ? rcredf(db, found, users_table) : nullptr);
-}
+// The record of whoever is signed on.
+static record_ptr user_record() { return *global.user_name ? find_user(global.user_name) : nullptr; }
 
 int get_setting(const record_buffer* company, int scope, const char* keyword, char* out,
                 std::size_t out_max) {
@@ -65,6 +56,11 @@ int get_setting(const record_buffer* company, int scope, const char* keyword, ch
     if (value.empty() && !text_compare_nocase(b.keyword, keyword)) value = b.value;
   text_copy_max(out, value.c_str(), static_cast<int>(out_max));
   return !value.empty();
+}
+
+bool setting_is_on(const char* keyword, int scope) {
+  char value[2];
+  return get_setting(nullptr, scope, keyword, value, 1) && (*value == 'Y' || *value == 'y');
 }
 
 int put_setting(int database, const char* keyword, const char* value) {

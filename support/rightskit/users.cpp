@@ -2,40 +2,36 @@
 #include "tables/users.h"
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
+#include "bookkit/company.h"
 #include "global_record.h"
 #include "pws.h"
 #include "record/record.h"
 #include "rightskit.h"
-#include "slotio/slotio.h"
+#include "slotio/items.h"
 #include "textops/textops.h"
 #include "users.h"
 
 static global_record& global = *get_global_record();
 
-constexpr std::size_t longest_name = 30;
-
-static int users_table() {
-  table_entry& users = global.tables[T_USER][company_slot];
-  return users.number ? users.number : dadfil(company_slot, "users");
-}
+int users_table() { return company_table(company_slot, T_USER, users::table); }
 
 record_ptr find_user(const char* name, bool to_change) {
-  const int table = users_table();
-  const std::unique_ptr<mem_block, free_record> by_name(ixopen(company_slot, table, 1));
-  if (!by_name || !*name || std::strlen(name) > longest_name) return nullptr;
+  const company_index by_name(company_slot, T_USER, users::table, users::index::name);
+  if (!by_name.handle || !*name || std::strlen(name) > longest_name) return nullptr;
   std::uint8_t key[most_key_bytes + 8] = {};
-  put_key_text(reinterpret_cast<char*>(key), by_name.get(), 1, name);
-  const mlDMA at = ixexac(company_slot, by_name.get(), key);
-  if (!at) return nullptr;
-  return record_ptr(to_change ? rcredlf(company_slot, at, table) : rcredf(company_slot, at, table));
+  put_key_text(reinterpret_cast<char*>(key), by_name.handle, 1, name);
+  const mlDMA at = ixexac(company_slot, by_name.handle, key);
+  return record_ptr((to_change ? rcredlf : rcredf)(company_slot, at, users_table()));
+}
+
+std::vector<user_right> rights_of(const record_buffer* user) {
+  std::vector<user_right> all;
+  for (const char* line = occ_text(user, users::text::rights, 1); line; line = list_next(line))
+    if (user_right r{}; std::sscanf(line, "%u,%d,%u", &r.area, &r.function, &r.rights) == 3) all.push_back(r);
+  return all;
 }
 
 namespace {
-
-std::string item(const record_ptr& r, int field, int n = 1) {
-  char text[200];
-  return text_copy_max(text, occ_text(r.get(), field, n), sizeof text - 1);
-}
 
 struct user_rights {
   std::uint32_t areas[2] = {};
@@ -47,6 +43,7 @@ struct user_rights {
 user_rights rights_now() {
   constexpr std::uint32_t options[2] = {area::first_centre_postings, area::seed | area::agronomy};
   user_rights r{.user = find_user(global.user_name)};
+  if (r.user && text_in(r.user.get(), users::text::state) == barred) r.user = nullptr;  // since he has signed on
   if (!r.user) return r;
   std::uint32_t installed[2] = {~area::first_centre_postings, ~0u};
   char modules[100];
@@ -54,7 +51,7 @@ user_rights rights_now() {
     std::sscanf(modules, "%u,%u", &installed[0], &installed[1]);
   if (!seed_mode()) installed[1] &= ~area::seed;
   for (int word : {0, 1}) {
-    const std::string text = item(r.user, users::text::areas, word + 1);
+    const std::string text = text_in(r.user.get(), users::text::areas, word + 1);
     r.areas[word] = static_cast<std::uint32_t>(std::strtoul(text.c_str(), nullptr, 10));
     if (r.administrator()) r.areas[word] = ~0u;
     r.areas[word] = (r.areas[word] & ~options[word]) | (installed[word] & options[word]);
@@ -67,16 +64,11 @@ int answer(bool granted, const char* refusal) {
   return granted;
 }
 
-// "area,function,bits", one for each
 bool holds(const user_rights& r, std::uint32_t areas, int function, std::uint32_t right) {
-  const int count = occ_count(r.user.get(), users::text::rights);
-  for (int n = 1; n <= count; ++n) {
-    unsigned given_area = 0, given_right = 0;
-    int given_function = 0;
-    std::sscanf(item(r.user, users::text::rights, n).c_str(), "%u,%d,%u", &given_area, &given_function,
-                &given_right);
-    if (given_area & areas && given_function == function && given_right & right) return true;
-  }
+  if (r.administrator() && right & ~may::own_salesman_only) return true;
+  if (function == right_to::printers && right & may::setup && r.areas[0] & areas & area::station_setup) return true;
+  for (const user_right& given : rights_of(r.user.get()))
+    if (given.area & areas & r.areas[0] && given.function == function && given.rights & right) return true;
   return false;
 }
 
@@ -114,15 +106,17 @@ int sign_on(const char* user, const char* password) {
   }();
   if (failures >= free_tries) thread_sleep(delay);
   const record_ptr r = find_user(user);
-  const std::string stored = r ? item(r, users::text::password) : nobodys;
+  const std::string stored = r ? text_in(r.get(), users::text::password) : nobodys;
   const bool right_password = password_matches(stored.c_str(), password);
-  if (!r || !right_password || item(r, users::text::state) == "0") return ++failures, 0;
+  if (!r || !right_password || text_in(r.get(), users::text::state) == barred) return ++failures, 0;
   failures = 0;
-  text_copy_max(global.user_name, item(r, users::text::name).c_str(), longest_name);
+  text_copy_max(global.user_name, text_in(r.get(), users::text::name).c_str(), longest_name);
   return 1;
 }
 
 void sign_off() { *global.user_name = 0; }
+
+std::uint64_t user_salesman() { return occ_value(find_user(global.user_name).get(), users::value::salesman, 1); }
 
 int set_password(const char* user, const char* new_password) {
   if (text_compare_nocase(user, global.user_name) && !rights_now().administrator()) return 0;
@@ -146,11 +140,7 @@ int user_has_module(std::uint32_t areas) { return user_has_module2(0, areas); }
 int user_has_right(std::uint32_t areas, int function, std::uint32_t right) {
   const user_rights r = rights_now();
   const std::uint32_t roles = areas & (area::administrator | area::station_setup);
-  bool granted;
-  if (!function && right == may::special && roles)
-    granted = r.areas[0] & roles;
-  else
-    granted = (r.administrator() && right & ~may::own_salesman_only) ||
-              (r.areas[0] & areas && holds(r, areas, function, right));
+  const bool asks_for_role = !function && right == may::special && roles;
+  const bool granted = asks_for_role ? r.areas[0] & roles : holds(r, areas, function, right);
   return answer(granted, "You don't have the right to do this.");
 }

@@ -1,0 +1,116 @@
+// A company's tables, its System Defaults and its open period.
+#include "company.h"
+#include <utility>
+#include "alerts/alerts.h"
+#include "bookkit.h"
+#include "dataset/dataset.h"
+#include "pws.h"
+#include "slotio/items.h"
+#include "tables/defaults.h"
+#include "tables/emp.h"
+#include "tables/name.h"
+#include "tables/tj.h"
+#include "rightskit/rightskit.h"
+
+static global_record& global = *get_global_record();
+
+int database_or_current(int database) { return database > 0 ? database : current_database(); }
+
+int company_table(int database, table_slot slot, const char* name) {
+  const int kept = global.tables[slot][database_or_current(database)].number;
+  return kept ? kept : dadfil(database, name);
+}
+
+company_index::company_index(int database, table_slot slot, const char* table, int number)
+    : handle(global.tables[slot][database_or_current(database)].index[number]) {
+  if (handle) return;
+  if (const int file = company_table(database, slot, table))
+    own.reset(ixopen(database_or_current(database), file, number));
+  handle = own.get();
+}
+
+record_ptr lock_company_record(int database, int n) {
+  PWS* const task = current_pws();
+  const auto wanted = static_cast<std::uint16_t>(database_or_current(database));
+  const std::uint16_t own = std::exchange(task->task_database, wanted);
+  record_ptr r(rconel(wanted, n));
+  task->task_database = own;
+  return r;
+}
+
+// Records
+
+std::uint16_t record_file(const record_buffer* record) {
+  return is_valid(record) && record->record ? head_of(record)->file : 0;
+}
+
+int record_is_kind(std::uint64_t address, const record_buffer* record, const char* kind) {
+  if (!kind || !*kind || (record ? !record_file(record) : !address)) return 0;
+  const flag_scope quiet(current_pws(), flag::quiet);
+  const char* table = record ? dadname(record->database, record_file(record), false) : dadname(0, address, true);
+  return !text_compare_nocase(table, kind);
+}
+
+// Those who may see an employee stand among the search names of his name.
+int user_may_access(std::uint64_t employee) {
+  const flag_scope quiet(current_pws(), flag::quiet);
+  if (user_has_right(area::administrator | area::station_setup, 0, may::special)) return 1;
+  const record_ptr details(rcred(0, employee));
+  const record_ptr person(rcred(0, occ_value(details.get(), emp::value::name, 1)));
+  if (!person || !*global.user_name) return 0;
+  for (const char* user = occ_text(person.get(), name::text::search_names, 1); user; user = list_next(user))
+    if (!text_compare_nocase(user, global.user_name)) return 1;
+  return 0;
+}
+
+// System Defaults
+
+static bool change_defaults(int database, const std::function<void(record_buffer*)>& change) {
+  record_ptr r(rconel(database, defaults::record));
+  if (!r) return false;
+  change(r.get());
+  return rcwrtd(database, r) != 0;
+}
+
+std::string default_text(int database, int place) {
+  if (place == defaults::settings::supervisor_password) return {};
+  return text_in(record_ptr(rcone(database, defaults::record)).get(), defaults::text::settings, place);
+}
+
+bool put_default_text(int database, int place, const char* text) {
+  return place > 0 && place != defaults::settings::supervisor_password &&
+         change_defaults(database,
+                         [&](record_buffer* r) { occ_put_text2(r, defaults::text::settings, place, text); });
+}
+
+bool put_default_account(int database, int place, std::uint64_t account, std::uint64_t centre) {
+  return change_defaults(database, [&](record_buffer* r) {
+    occ_put_value(r, defaults::value::accounts, place, account);
+    occ_put_value(r, defaults::value::accounts, place + 1, centre);
+  });
+}
+
+// The open period
+
+bool set_period(int database, std::uint16_t first, std::uint16_t last) {
+  return change_defaults(database, [&](record_buffer* r) {
+    put_day_in(r, defaults::text::settings, defaults::settings::period_begin, first);
+    put_day_in(r, defaults::text::settings, defaults::settings::period_end, last);
+  });
+}
+
+std::uint16_t current_period(std::uint16_t* last) {
+  const record_ptr r(rcone(0, defaults::record));
+  if (last) *last = day_in(r.get(), defaults::text::settings, defaults::settings::period_end);
+  return day_in(r.get(), defaults::text::settings, defaults::settings::period_begin);
+}
+
+int stored_date_check(std::uint64_t address) {
+  const record_ptr posted(rcred(0, address));
+  if (!posted) return 1;
+  const std::int64_t day = fixed_int(posted.get(), tj::fixed::date);
+  std::uint16_t last;
+  if (day < current_period(&last) || (last && day > last))
+    show_alert(0x2000000, "Original document date is outside current period");
+  return 1;
+}

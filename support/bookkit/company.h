@@ -1,0 +1,20 @@
+// For the libraries that keep something in a company: its tables and one-of-a-kind records. They also serve
+// programs that aren't a station, and so haven't got all tables at hand.
+#pragma once
+#include "global_record.h"
+#include "record/record.h"
+
+int database_or_current(int database);
+int company_table(int database, table_slot, const char* name);  // its number
+
+// An index of such a table, for a scope. `handle` is null when there is none.
+struct company_index {
+  company_index(int database, table_slot, const char* table, int number);
+  index_handle handle = nullptr;
+
+ private:
+  record_ptr own;
+};
+
+// One-of-a-kind record n with its lock; made when it isn't there, also in a database that isn't the task's.
+record_ptr lock_company_record(int database, int n);

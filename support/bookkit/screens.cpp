@@ -1,0 +1,72 @@
+// The screen of a document: its name, its pages, and the questions that all of them ask.
+#include "alerts/alerts.h"
+#include "alerts/choices.h"
+#include "bookkit.h"
+#include "exports.h"
+#include "global_record.h"
+#include "screen/mouse.h"
+#include "screen/screen.h"
+#include "slotio/slotio.h"
+#include "textops/textops.h"
+
+int screen_page(int page) {
+  PWS* const task = current_pws();
+  if (page && task->has(flag::screen_shown))
+    swap_page_3(page);
+  else if (page)
+    task->page_byte = static_cast<std::uint8_t>(page);
+  return std::max<int>(task->page_byte, 1);
+}
+
+int is_screen(int which, const char* name, int) {
+  const PWS* const own = current_pws();
+  const lock_scope hold(get_global_record()->use_count_lock);
+  const PWS* const task = which ? own->parent_pws.load() : own;
+  return task && name && *name && !text_compare_nocase(task->screen_name, name);
+}
+
+// A link can stand in data that somebody has typed: it names a screen, and nothing else.
+void do_link_command(const char* command) {
+  std::string name(command, text_length(command));
+  if (const int at = text_find_nocase(name.c_str(), "LINKID=")) {
+    const std::size_t digits = name.find('=', at) + 1;
+    name.erase(at - 1, name.find_first_not_of("0123456789", digits) - (at - 1));
+  }
+  constexpr char between[] = " ,;";
+  name.erase(0, name.find_first_not_of(between));
+  name.resize(name.find_last_not_of(between) + 1);
+  if (!name.empty()) screen(opened::by_name, 1, 0, name.c_str());
+}
+
+static int ask_letter(const char* question, const char* letters, char* choice) {
+  constexpr char quit = 'Q';
+  char answer[2] = {quit};
+  const bool answered = ask_text(0, question, 0, 0, answer, letters, 1) && *answer;
+  return *choice = answered ? *answer : quit;
+}
+
+int ask_void_choice(char* choice) { return ask_letter("{V}oid, {D}elete or {Q}uit *", "VDQ", choice); }
+int ask_unvoid_choice(char* choice) { return ask_letter("{U}n-void, {D}elete or {Q}uit *", "UDQ", choice); }
+int ask_delete_choice(char* choice) { return ask_letter("{D}elete or {Q}uit *", "DQ", choice); }
+
+const char* ask_choice(const char* title, int row, int column, const char* first, int width, int count,
+                       const char* keys, const char* more) {
+  const std::string all = std::string(first) + '\xFF' + (more ? more : "");
+  std::vector<named_choice> choices;
+  const char* text = all.c_str();
+  for (int n = 0; text && n < count && keys[n]; ++n, text = list_next(text)) {
+    const int length = text_length(text);
+    choices.push_back({std::string(text, width > 0 ? std::min(length, width) : length), keys[n]});
+  }
+  thread_local char chosen[2];
+  *chosen = choices.empty() ? 0 : ask_which(title, choices, row, column);
+  return chosen;
+}
+
+static int change_password() { return change_supervisor_password(), 0; }
+
+extern "C" const module_table* bookkit_exports() {
+  static constexpr module_export exports[] = {{1, "change_supervisor_password", change_password}};
+  static constexpr module_table table{"bookkit", exports, std::size(exports)};
+  return &table;
+}

@@ -1,0 +1,138 @@
+// Terms of payment. Documents keep their description and read it again, so it must come back as it was.
+#include "bookkit.h"
+#include "corekit/corekit.h"
+#include "fixed_amount.h"
+#include "textops/textops.h"
+
+namespace {
+
+constexpr std::uint32_t memos = terms_flag::credit_memo | terms_flag::debit_memo;
+constexpr int percent_decimals = rate_decimals - 2;
+
+// In the order of a description. Of the words that exclude each other the one typed last counts.
+constexpr struct {
+  const char* word;
+  std::uint32_t flag, excludes;
+} known_words[] = {
+    {"CC", terms_flag::credit_card, terms_flag::paid_at_once},
+    {"DC", terms_flag::debit_card, terms_flag::paid_at_once},
+    {"GC", terms_flag::gift_card, terms_flag::paid_at_once},
+    {"CASH", terms_flag::cash, terms_flag::paid_at_once},
+    {"CHECK", terms_flag::cash, terms_flag::paid_at_once},
+    {"CRMEMO", terms_flag::credit_memo, memos},
+    {"DRMEMO", terms_flag::debit_memo, memos},
+    {"REPAIR", terms_flag::repair, terms_flag::repair},
+    {"LAYAWAY", terms_flag::layaway, terms_flag::layaway},
+};
+
+std::string trimmed(std::string text) {
+  text.erase(0, text.find_first_not_of(' '));
+  text.resize(text.find_last_not_of(' ') + 1);
+  return text;
+}
+
+bool is_made_of(const std::string& text, const char* characters, std::size_t longest) {
+  return !text.empty() && text.size() <= longest && text.find_first_not_of(characters) == std::string::npos;
+}
+
+// 0: it is no number of days.
+std::uint32_t days_of(const std::string& text) {
+  const std::string digits = trimmed(text);
+  return is_made_of(digits, "0123456789", 4) ? std::stoul(digits) : 0;
+}
+
+bool read_word(const std::string& item, terms_block& terms) {
+  for (const auto& known : known_words)
+    if (!text_compare_nocase(item.c_str(), known.word))
+      return terms.flags = (terms.flags & ~known.excludes) | known.flag;
+  return false;
+}
+
+bool read_net(const std::string& item, terms_block& terms) {
+  const std::uint32_t days = days_of(text_compare_n_nocase(item.c_str(), "NET", 3) ? item : item.substr(3));
+  if (days) terms.net_days = days;
+  return days;
+}
+
+bool read_discount(const std::string& item, terms_block& terms) {
+  const std::size_t sign = item.find('%');
+  if (sign == std::string::npos) return false;
+  const std::string percent = trimmed(item.substr(0, sign)), within = item.substr(sign + 1);
+  if (!is_made_of(percent, "0123456789.", 10) || !text_is_number(percent.c_str())) return false;
+  char fixed[24];
+  text_copy_max(fixed, percent.c_str(), sizeof fixed - 1);
+  const amount discount = text_to_int64(num_text_scale_up(fixed, percent_decimals, sizeof fixed - 1));
+  if (discount <= 0 || discount > rate_one || (!within.empty() && !days_of(within))) return false;
+  terms.discount = static_cast<std::uint32_t>(discount);
+  terms.discount_days = days_of(within);
+  return true;
+}
+
+terms_block read_terms(const char* code) {
+  terms_block terms{};
+  const std::string text(code ? code : "", text_length(code));
+  for (std::size_t from = 0, to; from < text.size(); from = to + 1) {
+    to = std::min(text.find(',', from), text.size());
+    const std::string item = trimmed(text.substr(from, to - from));
+    if (!item.empty() && !read_word(item, terms) && !read_net(item, terms) && !read_discount(item, terms))
+      list_add_item(terms.words, sizeof terms.words - 1, item.c_str());
+  }
+  if (terms.flags & terms_flag::paid_at_once) terms.net_days = terms.discount_days = 0;
+  return terms;
+}
+
+std::string describe(const terms_block& terms) {
+  std::string text;
+  const auto add = [&](const std::string& item) {
+    if (!item.empty()) text += (text.empty() ? "" : ",") + item;
+  };
+  const auto add_words = [&](std::uint32_t flags) {
+    for (const auto& known : known_words) {
+      if (!(flags & known.flag)) continue;
+      add(known.word);
+      flags &= ~known.excludes;
+    }
+  };
+  const bool later = !(terms.flags & terms_flag::paid_at_once);
+  add_words(terms.flags & terms_flag::paid_at_once);
+  if (terms.discount) {
+    char percent[24];
+    num_ulong_to_text(terms.discount, percent, sizeof percent - 1);
+    num_text_trim_zeros(num_text_scale_down(percent, percent_decimals, sizeof percent - 1));
+    add(percent + ("%" + (later && terms.discount_days ? std::to_string(terms.discount_days) : "")));
+  }
+  if (later && terms.net_days) add("NET " + std::to_string(terms.net_days));
+  add_words(terms.flags & ~terms_flag::paid_at_once);
+  add(terms.words);
+  return text;
+}
+
+}
+
+int terms_text(int mode, const char* code, terms_block* terms, char* out, std::size_t size) {
+  if (mode == terms_mode::read) *terms = read_terms(code);
+  const std::string description = describe(*terms);
+  if (out && size) text_copy_max(out, description.c_str(), static_cast<int>(size) - 1);
+  return !description.empty();
+}
+
+// Up to four characters, the first in the lowest byte.
+char* packed_terms_text(std::uint32_t packed, char* out) {
+  char* at = out;
+  for (; packed; packed >>= 8) {
+    const char c = static_cast<char>(packed);
+    if (c < ' ' || c > '~') return *out = 0, out;
+    *at++ = c;
+  }
+  *at = 0;
+  return out;
+}
+
+void due_date(const terms_block* terms, char* date) {
+  const std::uint32_t day = date_text_to_day(date);
+  if (!day)
+    *date = 0;
+  else if (!(terms->flags & terms_flag::paid_at_once))
+    date_day_to_mmddyyyy(static_cast<std::uint16_t>(std::min<std::uint32_t>(day + terms->net_days, UINT16_MAX)),
+                         date);
+}
