@@ -6,6 +6,7 @@
 #include "dataset/dataset.h"
 #include "global_record.h"
 #include "platform/code_page.h"
+#include "postings/postings.h"
 #include "record/check.h"
 #include "record/record.h"
 #include "screen/screen.h"
@@ -25,10 +26,28 @@ static int open_named(const char* file) {
   return db;
 }
 
+// What a company can be wrong in, each with what names its faults and what mends them. Both give the number
+// of faults that remain.
+using examination = int (*)(int db, const tell_fault&);
+static constexpr struct {
+  examination check, mend;  // the second is null where only a person can mend
+} book_checks[] = {
+    {check_ledger, mend_ledger},
+};
+
+// The books are read only when the file is sound.
+static int examine(int db, bool mending) {
+  int faults = (mending ? mend_database : check_database)(db, say);
+  if (faults) return faults;
+  select_database(db);
+  for (const auto& c : book_checks) faults += (mending && c.mend ? c.mend : c.check)(db, say);
+  return faults;
+}
+
 static int check(const char* file) {
   const int db = open_named(file);
   if (!db) return 2;
-  const int faults = check_database(db, say);
+  const int faults = examine(db, false);
   say_messages();
   if (faults)
     std::printf("%d faults. To mend them: kelmar --mend %s\n", faults, file);
@@ -41,7 +60,7 @@ static int check(const char* file) {
 static int mend(const char* file) {
   const int db = open_named(file);
   if (!db) return 2;
-  const int faults = mend_database(db, say);
+  const int faults = examine(db, true);
   say_messages();
   say(faults ? (std::to_string(faults) + " faults remain.").c_str() : "No faults.");
   kelclose(db);
@@ -72,8 +91,9 @@ static constexpr struct {
   int (*run)(const char* argument);
 } commands[] = {
     {"--new-company", "FOLDER", "makes an empty company there: company.dat", make_company},
-    {"--check", "FILE", "reads a whole database and names what is wrong with it", check},
-    {"--mend", "FILE", "builds damaged indexes, chains and free space anew; records are never dropped", mend},
+    {"--check", "FILE", "reads a whole database and names what is wrong with it or its books", check},
+    {"--mend", "FILE",
+     "builds damaged indexes, chains, free space and balances anew; records are never dropped", mend},
 };
 
 int run_command(int count, char** words) {

@@ -37,7 +37,7 @@ int next_number_text(char* number, std::size_t max) {
   if (at && is_digit(next[at - 1]))
     ++next[at - 1];
   else
-    next.insert(at, "1");
+    next.insert(next.begin() + at, '1');
   if (next.size() > max) return 0;
   std::memcpy(number, next.c_str(), next.size() + 1);
   return 1;

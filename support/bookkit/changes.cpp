@@ -89,7 +89,8 @@ std::uint64_t log_change(record_buffer* old_version, record_buffer* new_version,
   const flag_scope as_it_was(current_pws(), flag::keep_locked, false);
   record_buffer* const entry = rcalc(database, table);
   if (!entry) return 0;
-  put_fixed_int(entry, ee::fixed::turn, static_cast<std::int64_t>(entries_of(database, stored.address).size()));
+  put_fixed_int(entry, ee::fixed::turn,
+                static_cast<std::int64_t>(entries_of(database, stored.address).size()));
   put_fixed_int(entry, ee::fixed::time, time_of_day());
   put_fixed_int(entry, ee::fixed::day, today());
   put_fixed_int(entry, ee::fixed::action, action);
@@ -105,7 +106,7 @@ std::uint64_t log_change(record_buffer* old_version, record_buffer* new_version,
 
 int list_changes(int database, std::uint64_t document, std::uint64_t* entries, int max) {
   if (!log_table(database)) return 0;
-  const std::vector<mlDMA> all = entries_of(database, document);
+  const std::vector<mlDMA> all = entries_of(database_or_current(database), document);
   const int count = std::clamp(max, 0, static_cast<int>(all.size()));
   std::copy_n(all.rbegin(), count, entries);
   return count;
@@ -113,7 +114,8 @@ int list_changes(int database, std::uint64_t document, std::uint64_t* entries, i
 
 record_buffer* read_change(int database, std::uint64_t address, int which) {
   const record_ptr entry(rcredf(database, address, log_table(database)));
-  const std::string image = from_base64(occ_text(entry.get(), which ? ee::text::new_image : ee::text::old_image, 0));
+  const std::string image =
+      from_base64(occ_text(entry.get(), which ? ee::text::new_image : ee::text::old_image, 0));
   if (!is_sound(image)) return nullptr;
   const flag_scope as_it_was(current_pws(), flag::keep_locked, false);
   record_ptr copy(rctmp());

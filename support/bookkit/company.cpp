@@ -5,12 +5,12 @@
 #include "bookkit.h"
 #include "dataset/dataset.h"
 #include "pws.h"
+#include "rightskit/rightskit.h"
 #include "slotio/items.h"
 #include "tables/defaults.h"
 #include "tables/emp.h"
 #include "tables/name.h"
 #include "tables/tj.h"
-#include "rightskit/rightskit.h"
 
 static global_record& global = *get_global_record();
 
@@ -47,7 +47,8 @@ std::uint16_t record_file(const record_buffer* record) {
 int record_is_kind(std::uint64_t address, const record_buffer* record, const char* kind) {
   if (!kind || !*kind || (record ? !record_file(record) : !address)) return 0;
   const flag_scope quiet(current_pws(), flag::quiet);
-  const char* table = record ? dadname(record->database, record_file(record), false) : dadname(0, address, true);
+  const char* table =
+      record ? dadname(record->database, record_file(record), false) : dadname(0, address, true);
   return !text_compare_nocase(table, kind);
 }
 

@@ -42,9 +42,11 @@ std::uint32_t days_of(const std::string& text) {
 }
 
 bool read_word(const std::string& item, terms_block& terms) {
-  for (const auto& known : known_words)
-    if (!text_compare_nocase(item.c_str(), known.word))
-      return terms.flags = (terms.flags & ~known.excludes) | known.flag;
+  for (const auto& known : known_words) {
+    if (text_compare_nocase(item.c_str(), known.word)) continue;
+    terms.flags = (terms.flags & ~known.excludes) | known.flag;
+    return true;
+  }
   return false;
 }
 
@@ -133,6 +135,6 @@ void due_date(const terms_block* terms, char* date) {
   if (!day)
     *date = 0;
   else if (!(terms->flags & terms_flag::paid_at_once))
-    date_day_to_mmddyyyy(static_cast<std::uint16_t>(std::min<std::uint32_t>(day + terms->net_days, UINT16_MAX)),
-                         date);
+    date_day_to_mmddyyyy(
+        static_cast<std::uint16_t>(std::min<std::uint32_t>(day + terms->net_days, UINT16_MAX)), date);
 }

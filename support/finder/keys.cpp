@@ -75,7 +75,8 @@ void take_value(seek_key& key) {
 
 void forget_keys_of(seek_block* seek, int prompt) {
   const auto keys = all_keys(seek);
-  const auto end = std::remove_if(keys.begin(), keys.end(), [&](const seek_key& k) { return k.prompt == prompt; });
+  const auto end =
+      std::remove_if(keys.begin(), keys.end(), [&](const seek_key& k) { return k.prompt == prompt; });
   std::fill(end, keys.end(), seek_key{});
   seek->key_count = static_cast<std::uint16_t>(end - keys.begin());
 }
@@ -121,7 +122,8 @@ std::optional<std::int64_t> number_of(const char* text, std::uint32_t flags) {
   if (!text_is_number(text)) return std::nullopt;
   char fixed[64];
   text_copy_max(fixed, text, 40);
-  return text_to_int64(num_text_scale_up(fixed, text_find_char(text, '.') ? decimals_of(flags) : 0, sizeof fixed - 1));
+  return text_to_int64(
+      num_text_scale_up(fixed, text_find_char(text, '.') ? decimals_of(flags) : 0, sizeof fixed - 1));
 }
 
 void keys_init(seek_block* seek) {
@@ -226,8 +228,8 @@ int field_of(const seek_block* seek, int prompt, int first_field) {
 
 void ask_for_text(seek_block* seek, int prompt) {
   const PWS* const task = current_pws();
-  if (!seek->key_record || seek->asked_prompt == prompt || task->has(flag::driven) || task->has(flag::no_warnings) ||
-      text_length(occ_text(0, prompt, std::max<int>(task->curline, 1))) ||
+  if (!seek->key_record || seek->asked_prompt == prompt || task->has(flag::driven) ||
+      task->has(flag::no_warnings) || text_length(occ_text(0, prompt, std::max<int>(task->curline, 1))) ||
       text_length(occ_text(seek->key_record, prepared_texts, prompt)))
     return;
   seek->asked_prompt = static_cast<std::uint16_t>(prompt);
@@ -236,18 +238,20 @@ void ask_for_text(seek_block* seek, int prompt) {
   ask_text(0, "Search for", 0, 0, typed, "", longest_seek_text - 1);
   current_pws()->reqevent = event;  // Esc ends the question, not the screen
   // Who types 100 means dollars, not cents.
-  if (decimals_of(flags_of(prompt)) && text_is_number(typed + std::strspn(typed, "<>= ")) && !text_find_char(typed, '.'))
+  if (decimals_of(flags_of(prompt)) && text_is_number(typed + std::strspn(typed, "<>= ")) &&
+      !text_find_char(typed, '.'))
     text_append_max(text_trim(typed), ".", longest_seek_text);
   occ_put_text2(seek->key_record, prepared_texts, prompt, text_upper(typed));
 }
 
 }
 
-int keys_take(seek_block* seek, int mode, int prompt, char* text_out, std::int16_t* status_out, int first_field, int,
-              record_buffer* record) {
+int keys_take(seek_block* seek, int mode, int prompt, char* text_out, std::int16_t* status_out,
+              int first_field, int, record_buffer* record) {
   if (mode == seek_take::ask) {
     ask_for_text(seek, prompt);
-    if (text_out) text_copy_max(text_out, occ_text(seek->key_record, prepared_texts, prompt), longest_seek_text);
+    if (text_out)
+      text_copy_max(text_out, occ_text(seek->key_record, prepared_texts, prompt), longest_seek_text);
     if (status_out) *status_out = static_cast<std::int16_t>(decimals_of(flags_of(prompt)));
     return user_prompt_number(prompt) >= 0;
   }

@@ -7,7 +7,7 @@
 
 constexpr std::uint16_t has_value = 8;  // a key's value_width
 constexpr std::uint64_t any_centre = ~std::uint64_t{0};
-constexpr std::uint16_t whole_field = 1;     // a text_kind
+constexpr std::uint16_t whole_field = 1;    // a text_kind
 constexpr std::uint16_t decimal_text = 16;  // a candidate_word
 
 inline int operation_of(const seek_key& key) { return key.kind & seek_kind::operation; }

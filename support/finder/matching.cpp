@@ -86,7 +86,8 @@ relation number_text_relation(const char* text, const seek_key& key, bool is_dec
 
 relation flags_relation(std::uint32_t flags, const seek_key& key) {
   const std::uint64_t wanted = key.value_width ? key.value[0] : flags_from_text(key.text);
-  return same_if(operation_of(key) == seek_kind::not_equal ? flags & wanted : wanted && (flags & wanted) == wanted);
+  return same_if(operation_of(key) == seek_kind::not_equal ? flags & wanted
+                                                           : wanted && (flags & wanted) == wanted);
 }
 
 // Records
@@ -107,14 +108,18 @@ relation record_relation(int database, mlDMA address, const seek_key& key) {
 
 relation account_relation(int database, mlDMA account, mlDMA centre, const seek_key& key) {
   if (names_record(key))
-    return same_if(account && account == key.value[0] && (key.value[1] == any_centre || key.value[1] == centre));
+    return same_if(account && account == key.value[0] &&
+                   (key.value[1] == any_centre || key.value[1] == centre));
   return record_relation(database, *key.text == '.' ? centre : account, key);
 }
 
 relation item_relation(int database, mlDMA item, mlDMA part, const seek_key& key) {
-  if (names_record(key)) return same_if(item && item == key.value[0] && (!key.value[1] || key.value[1] == part));
+  if (names_record(key))
+    return same_if(item && item == key.value[0] && (!key.value[1] || key.value[1] == part));
   if (item && part && asks_for_same(key)) {
-    const auto number = [&](mlDMA at) { return text_in(record_ptr(rcred(database, at)).get(), inventory::text::number); };
+    const auto number = [&](mlDMA at) {
+      return text_in(record_ptr(rcred(database, at)).get(), inventory::text::number);
+    };
     if (text_relation((number(item) + '.' + number(part)).c_str(), key) == 0) return relation::equivalent;
   }
   return record_relation(database, item, key);
@@ -171,7 +176,8 @@ int keys_compare(seek_block* seek, int mode) {
     case seek_mode::flags16: return test_flags(seek, seek->candidate_word16);
     case seek_mode::flags32: return test_flags(seek, seek->candidate_number);
     case seek_mode::address: return test_addresses(seek);
-    case seek_mode::account: return test_account(0, seek, seek->candidate_address[0], seek->candidate_address[1]);
+    case seek_mode::account:
+      return test_account(0, seek, seek->candidate_address[0], seek->candidate_address[1]);
     default: return seek_status::not_yet;
   }
 }
@@ -182,7 +188,8 @@ int keys_match_value(int database, seek_block* seek, record_buffer* record, int 
                     : test_account(database, seek, 0, 0);
   };
   if (!tj_field)
-    return test_lines(occ_count_values(record, line_field), [&](int n) { return test_line_of(record, line_field, n); });
+    return test_lines(occ_count_values(record, line_field),
+                      [&](int n) { return test_line_of(record, line_field, n); });
   const record_ptr posted(rcred(database, occ_value(record, tj_field, 1)));
   if (!posted) return seek_status::not_yet;
   const int count = line_field ? occ_count(record, line_field) : occ_count(posted.get(), tj::text::amount);

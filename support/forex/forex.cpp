@@ -48,7 +48,9 @@ amount rate_on(int database, std::uint16_t day, const char* code) {
 }
 
 // Without a rate amounts stay as they are.
-amount in_home(amount foreign, amount rate) { return rate ? rounded_product(foreign, rate, rate_one) : foreign; }
+amount in_home(amount foreign, amount rate) {
+  return rate ? rounded_product(foreign, rate, rate_one) : foreign;
+}
 amount in_foreign(amount home, amount rate) { return rate ? rounded_product(home, rate_one, rate) : home; }
 
 // The screen
@@ -56,7 +58,8 @@ amount in_foreign(amount home, amount rate) { return rate ? rounded_product(home
 bool is_foreign() { return current_pws()->has(flag::foreign_currency); }
 
 bool has_twin(int prompt) {
-  return prompt > 0 && !text_compare(occ_text(current_pws()->screen_record, screen::text::label, prompt + 1), "$$");
+  return prompt > 0 &&
+         !text_compare(occ_text(current_pws()->screen_record, screen::text::label, prompt + 1), "$$");
 }
 
 bool is_filled(int prompt, int line) { return text_length(occ_text(0, prompt, line)); }

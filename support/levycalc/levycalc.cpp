@@ -29,7 +29,8 @@ bool put_tax_places(int database, const std::vector<tax_place>& all) {
   record_buffer* const r = stored.get();
   if (!r) return false;
   for (int field = places::text::name; field <= places::text::rate; ++field) occ_put_text(r, field, 0, "");
-  for (int part = 0; part < composite_account::parts; ++part) occ_put_value(r, places::value::account + part, 0, 0);
+  for (int part = 0; part < composite_account::parts; ++part)
+    occ_put_value(r, places::value::account + part, 0, 0);
   int n = 0;
   for (const tax_place& place : all) {
     occ_put_text2(r, places::text::name, ++n, place.name.c_str());
@@ -51,7 +52,8 @@ struct address {
   explicit address(const record_buffer* person) {
     text_trim(text_copy_max(state, occ_text(person, name::text::state, 1), sizeof state - 1));
     text_trim(text_copy_max(city, occ_text(person, name::text::city, 1), sizeof city - 1));
-    text_trim(text_copy_max(postal_code, occ_text(person, name::text::postal_code, 1), sizeof postal_code - 1));
+    text_trim(
+        text_copy_max(postal_code, occ_text(person, name::text::postal_code, 1), sizeof postal_code - 1));
   }
   bool is_empty() const { return !*state && !*city && !*postal_code; }
 };
@@ -78,7 +80,8 @@ tax_place place_of(int database, const address& a, std::uint16_t day) {
     best = place;
     best_precision = p;
   }
-  if (best_precision < 0) best.rate = text_to_int64(default_text(database, defaults::settings::tax_rate).c_str());
+  if (best_precision < 0)
+    best.rate = text_to_int64(default_text(database, defaults::settings::tax_rate).c_str());
   return best;
 }
 

@@ -28,9 +28,13 @@ struct findings {
 };
 
 // A table that the company hasn't used yet stays away.
-void for_each_record(int db, const char* table, const std::function<void(const record_buffer*)>& each) {
+bool has_table(int db, const char* table) {
   const flag_scope quiet(current_pws(), flag::quiet);
-  if (!record_ptr(deffil(db, table))) return;
+  return record_ptr(deffil(db, table)) != nullptr;
+}
+
+void for_each_record(int db, const char* table, const std::function<void(const record_buffer*)>& each) {
+  if (!has_table(db, table)) return;
   for (mlDMA at = mlfirst(db, dadfil(db, table)); at; at = mlget(db, at, 1))
     if (const record_ptr r{rcred(db, at)}) each(r.get());
 }
@@ -40,8 +44,8 @@ std::string journal_record_name(int db, const record_buffer* r) {
   char date[12] = "00000000", name[160];
   date_day_to_mmddyyyy(static_cast<std::uint16_t>(fixed_int(r, tj::fixed::date)), date);
   const record_ptr document(rcred(db, occ_value(r, tj::value::document, 1)));
-  const std::string of = document ? std::string(" for ") + dadname(db, head_of(document.get())->file, false) + " " +
-                                        text_in(document.get(), 1)
+  const std::string of = document ? std::string(" for ") + dadname(db, head_of(document.get())->file, false) +
+                                        " " + text_in(document.get(), 1)
                                   : "";
   std::snprintf(name, sizeof name, "Journal record %llu of %.2s/%.2s/%.4s%.80s",
                 static_cast<unsigned long long>(head_of(r)->address), date, date + 2, date + 4, of.c_str());
@@ -70,16 +74,19 @@ struct ledger_survey {
         if (at->second.flags & partner_kinds[kind].account_flag)
           posted_to_names[kind][occ_value(r, tj::value::name, 1)] += a;
     });
-    if (sum) found.records.push_back(journal_record_name(db, r) + ": debits and credits differ by " + money(sum));
+    if (sum)
+      found.records.push_back(journal_record_name(db, r) + ": debits and credits differ by " + money(sum));
     if (homeless)
-      found.records.push_back(journal_record_name(db, r) + ": " + money(homeless) + " are posted to no account");
+      found.records.push_back(journal_record_name(db, r) + ": " + money(homeless) +
+                              " are posted to no account");
   }
 
   void compare_partners(const record_buffer* person) {
     for (std::size_t n = 0; n < std::size(partner_kinds); ++n) {
       const partner_kind& kind = partner_kinds[n];
       const record_ptr partner(rcred(db, occ_value(person, kind.link, 1)));
-      const amount is = fixed_int(partner.get(), kind.balance), posted = posted_to_names[n][head_of(person)->address];
+      const amount is = fixed_int(partner.get(), kind.balance),
+                   posted = posted_to_names[n][head_of(person)->address];
       if (partner && is != posted)
         found.balances.push_back({kind.word + (" " + text_in(person, name::text::code)),
                                   head_of(partner.get())->address, &kind, is, posted});
@@ -89,7 +96,8 @@ struct ledger_survey {
   void run() {
     for_each_record(db, gl::table, [&](const record_buffer* r) {
       accounts[head_of(r)->address] = {text_in(r, gl::text::number), fixed_int(r, gl::fixed::flags),
-                                       fixed_int(r, gl::fixed::balance), fixed_int(r, gl::fixed::shown_balance)};
+                                       fixed_int(r, gl::fixed::balance),
+                                       fixed_int(r, gl::fixed::shown_balance)};
     });
     for_each_record(db, tj::table, [&](const record_buffer* r) {
       if (counts(r)) add_up(r);
@@ -104,7 +112,7 @@ struct ledger_survey {
 // The books of one moment: stations that want to post wait meanwhile.
 findings survey_ledger(int db) {
   ledger_survey survey{db};
-  if (!all_or_nothing(db, [&] { return (survey = {db}).run(), true; }))
+  if (has_table(db, gl::table) && !all_or_nothing(db, [&] { return (survey = {db}).run(), true; }))
     survey.found.records.push_back("The journal can't be checked.");
   return survey.found;
 }
@@ -135,11 +143,13 @@ int check_ledger(int database, const tell_fault& tell) {
 }
 
 int mend_ledger(int database, const tell_fault& tell) {
-  const std::uint64_t one_mender = chain_key(1);  // nobody files under the lock of the dictionary
+  if (!has_table(database, gl::table)) return 0;
+  const std::uint64_t one_mender = chain_key(dadfil(database, gl::table));
   if (!rcdlok(database, one_mender)) return check_ledger(database, tell);
   for (const wrong_balance& b : survey_ledger(database).balances)
     if (correct(database, b))
-      tell(("The balance of " + b.whose + " was set from " + money(b.is) + " to " + money(b.should_be)).c_str());
+      tell(("The balance of " + b.whose + " was set from " + money(b.is) + " to " + money(b.should_be))
+               .c_str());
   rcdunlok(database, one_mender);
   return check_ledger(database, tell);
 }

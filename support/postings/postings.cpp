@@ -72,7 +72,8 @@ bool move_partner(int db, const partner_kind& kind, mlDMA name, amount by) {
 
 bool move_account(int db, mlDMA address, const account_change& change, mlDMA old_name, mlDMA new_name) {
   record_ptr account(rcredlf(db, address, company_table(db, T_GL, gl::table)));
-  if (!account && change.posted_to) show_alert(0x2000000, "An account of this document is no longer on file.");
+  if (!account && change.posted_to)
+    show_alert(0x2000000, "An account of this document is no longer on file.");
   if (!account) return !change.posted_to;
   const amount by = change.after - change.before;
   for (const partner_kind& kind : partner_kinds) {
@@ -88,8 +89,8 @@ bool move_account(int db, mlDMA address, const account_change& change, mlDMA old
 }
 
 // THE RULE THAT KEEPS THE BOOKS RIGHT. The journal is the truth. A journal record counts unless it is marked
-// voided, and every balance is the sum of the lines that count: an account's of its own lines, a customer's or
-// vendor's of the receivable or payable lines under his name.
+// voided, and every balance is the sum of the lines that count: an account's of its own lines, a customer's
+// or vendor's of the receivable or payable lines under his name.
 //
 // So journal records are written and deleted here and nowhere else. What stood on file, whatever the caller
 // believes, leaves the balances, and what stands there now enters them, all in one change of the database:
@@ -103,7 +104,8 @@ mlDMA settle(int db, mlDMA address, const record_buffer* now, int table) {
   const bool done = all_or_nothing(db, [&] {
     record_ptr stored(address ? rcredlf(db, address, table) : rcalc(db, table));
     if (!stored) return show_alert(0x2000000, "The journal record of this document can't be read."), false;
-    const mlDMA old_name = occ_value(stored.get(), tj::value::name, 1), new_name = occ_value(now, tj::value::name, 1);
+    const mlDMA old_name = occ_value(stored.get(), tj::value::name, 1),
+                new_name = occ_value(now, tj::value::name, 1);
     std::map<mlDMA, account_change> changes;
     if (counts(stored.get()))
       for_each_posting(stored.get(), [&](mlDMA account, amount a) { changes[account].before += a; });
@@ -140,7 +142,8 @@ record_ptr record_of(const posting_block& block) {
   occ_put_value(r, tj::value::document, 1, block.document);
   occ_put_value(r, tj::value::name, 1, block.account);
   put_column(tj::value::account, [](const posting_line& line) { return line.account; });
-  for (int n = 0; n < 4; ++n) put_column(tj::value::centre_1 + n, [n](const posting_line& line) { return line.part[n]; });
+  for (int n = 0; n < 4; ++n)
+    put_column(tj::value::centre_1 + n, [n](const posting_line& line) { return line.part[n]; });
   put_column(tj::value::job, [](const posting_line& line) { return line.job; });
   put_fixed_int(r, tj::fixed::flags, block.kind);
   put_fixed_int(r, tj::fixed::kind, block.source);
@@ -167,7 +170,8 @@ bool write_with_flags(int db, record_buffer* r, std::int64_t flags) {
 std::uint64_t tj_create(int database, int tj_file, const posting_block* block) {
   const record_ptr previous(block->previous);
   const record_ptr now = record_of(*block);
-  return now ? settle(database, is_on_file(previous.get()) ? head_of(previous.get())->address : 0, now.get(), tj_file)
+  return now ? settle(database, is_on_file(previous.get()) ? head_of(previous.get())->address : 0, now.get(),
+                      tj_file)
              : 0;
 }
 
@@ -194,7 +198,8 @@ std::uint64_t tj_void(int database, record_buffer* r) {
   put_fixed_int(reversal.get(), tj::fixed::flags, flags | tj::flags::voided | tj::flags::second);
   mlDMA address = 0;
   if (all_or_nothing(database, [&] {
-        return tj_take_back(database, r, 0) && (address = settle(database, 0, reversal.get(), head_of(r)->file));
+        return tj_take_back(database, r, 0) &&
+               (address = settle(database, 0, reversal.get(), head_of(r)->file));
       }))
     return address;
   put_fixed_int(r, tj::fixed::flags, flags);

@@ -7,8 +7,8 @@
 #include "tables/gl.h"
 #include "tables/tj.h"
 
-static std::int64_t posted_after(mlDMA account, std::uint16_t day) {
-  const company_index by_account(0, T_TJ, tj::table, tj::index::gl);
+static std::int64_t posted_after(int db, mlDMA account, std::uint16_t day) {
+  const company_index by_account(db, T_TJ, tj::table, tj::index::gl);
   if (!by_account.handle || day == UINT16_MAX) return 0;
   char wanted[most_key_bytes + 8] = {};
   put_key_number(wanted, by_account.handle, 1, account);
@@ -17,9 +17,9 @@ static std::int64_t posted_after(mlDMA account, std::uint16_t day) {
   std::memcpy(key, wanted, sizeof key);
   std::set<mlDMA> seen;  // a record has a key for each of its lines
   std::int64_t sum = 0;
-  for (mlDMA at = ixbest(0, by_account.handle, key); at && !std::memcmp(key, wanted, sizeof account);
-       at = ixstep(0, by_account.handle, key, 1)) {
-    const record_ptr posted(seen.insert(at).second ? rcred(0, at) : nullptr);
+  for (mlDMA at = ixbest(db, by_account.handle, key); at && !std::memcmp(key, wanted, sizeof account);
+       at = ixstep(db, by_account.handle, key, 1)) {
+    const record_ptr posted(seen.insert(at).second ? rcred(db, at) : nullptr);
     if (!posted || fixed_int(posted.get(), tj::fixed::flags) & tj::flags::voided) continue;
     int line = 1;
     for (const char* text = occ_text(posted.get(), tj::text::amount, 1); text; text = list_next(text), ++line)
@@ -31,12 +31,13 @@ static std::int64_t posted_after(mlDMA account, std::uint16_t day) {
 void account_balance_at(std::uint64_t, std::uint64_t account, std::uint64_t, std::uint16_t day,
                         std::int64_t* amount, std::uint16_t*) {
   *amount = 0;
+  const int db = database_or_current(0);
   const flag_scope quiet(current_pws(), flag::quiet);
   // In one change, so that nobody posts between the reading of the balance and that of the journal.
   if (account)
-    all_or_nothing(0, [&] {
-      const record_ptr r(rcredf(0, account, company_table(0, T_GL, gl::table)));
-      *amount = r ? fixed_int(r.get(), gl::fixed::balance) - posted_after(account, day) : 0;
+    all_or_nothing(db, [&] {
+      const record_ptr r(rcredf(db, account, company_table(db, T_GL, gl::table)));
+      *amount = r ? fixed_int(r.get(), gl::fixed::balance) - posted_after(db, account, day) : 0;
       return true;
     });
 }

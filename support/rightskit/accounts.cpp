@@ -13,7 +13,8 @@ bool is_administrator() { return user_has_right(area::administrator, 0, may::spe
 
 user_account account_of(const record_buffer* r) {
   user_account user{text_in(r, users::text::name), text_in(r, users::text::full_name)};
-  for (int word : {0, 1}) user.areas[word] = static_cast<std::uint32_t>(number_in(r, users::text::areas, word + 1));
+  for (int word : {0, 1})
+    user.areas[word] = static_cast<std::uint32_t>(number_in(r, users::text::areas, word + 1));
   user.rights = rights_of(r);
   user.may_sign_on = text_in(r, users::text::state) != barred;
   user.salesman = occ_value(r, users::value::salesman, 1);
@@ -36,7 +37,8 @@ void fill(record_buffer* r, const user_account& user) {
     occ_put_text2(r, users::text::rights, ++n, line);
   }
   n = 0;
-  for (const std::string& setting : user.settings) occ_put_text2(r, users::text::settings, ++n, setting.c_str());
+  for (const std::string& setting : user.settings)
+    occ_put_text2(r, users::text::settings, ++n, setting.c_str());
 }
 
 // Tested after the change and within it: two administrators may be removing each other.
@@ -52,8 +54,9 @@ std::vector<user_account> all_users() {
   std::vector<user_account> all;
   for (mlDMA at = mlfirst(company_slot, users_table()); at; at = mlget(company_slot, at, 1))
     if (const record_ptr r{rcred(company_slot, at)}) all.push_back(account_of(r.get()));
-  std::sort(all.begin(), all.end(),
-            [](const auto& a, const auto& b) { return text_compare_nocase(a.name.c_str(), b.name.c_str()) > 0; });
+  std::sort(all.begin(), all.end(), [](const auto& a, const auto& b) {
+    return text_compare_nocase(a.name.c_str(), b.name.c_str()) > 0;
+  });
   return all;
 }
 

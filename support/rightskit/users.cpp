@@ -43,7 +43,8 @@ struct user_rights {
 user_rights rights_now() {
   constexpr std::uint32_t options[2] = {area::first_centre_postings, area::seed | area::agronomy};
   user_rights r{.user = find_user(global.user_name)};
-  if (r.user && text_in(r.user.get(), users::text::state) == barred) r.user = nullptr;  // since he has signed on
+  if (r.user && text_in(r.user.get(), users::text::state) == barred)
+    r.user = nullptr;  // since he has signed on
   if (!r.user) return r;
   std::uint32_t installed[2] = {~area::first_centre_postings, ~0u};
   char modules[100];
@@ -66,7 +67,8 @@ int answer(bool granted, const char* refusal) {
 
 bool holds(const user_rights& r, std::uint32_t areas, int function, std::uint32_t right) {
   if (r.administrator() && right & ~may::own_salesman_only) return true;
-  if (function == right_to::printers && right & may::setup && r.areas[0] & areas & area::station_setup) return true;
+  if (function == right_to::printers && right & may::setup && r.areas[0] & areas & area::station_setup)
+    return true;
   for (const user_right& given : rights_of(r.user.get()))
     if (given.area & areas & r.areas[0] && given.function == function && given.rights & right) return true;
   return false;
@@ -116,7 +118,9 @@ int sign_on(const char* user, const char* password) {
 
 void sign_off() { *global.user_name = 0; }
 
-std::uint64_t user_salesman() { return occ_value(find_user(global.user_name).get(), users::value::salesman, 1); }
+std::uint64_t user_salesman() {
+  return occ_value(find_user(global.user_name).get(), users::value::salesman, 1);
+}
 
 int set_password(const char* user, const char* new_password) {
   if (text_compare_nocase(user, global.user_name) && !rights_now().administrator()) return 0;

@@ -78,7 +78,8 @@ int get_module_list(int database, const char* module, const char* key, int kind,
 int put_module_setting(int database, const char* module, const char* key, int kind, const char* workstation,
                        const char* value) {
   record_ptr r = lock_company_record(database, series::record);
-  return store_value(database, r, wanted_entry(module, key, kind, workstation).in(r.get()), value ? value : "");
+  return store_value(database, r, wanted_entry(module, key, kind, workstation).in(r.get()),
+                     value ? value : "");
 }
 
 int series_filed(int database, const char* module, const char* key, int kind, const char* workstation,
@@ -87,7 +88,8 @@ int series_filed(int database, const char* module, const char* key, int kind, co
   if (!*text_copy_max(next, number, sizeof next - 1) || !next_number_text(next, sizeof next - 1)) return 0;
   record_ptr r = lock_company_record(database, series::record);
   const std::string address = wanted_entry(module, key, kind, workstation).in(r.get());
-  const std::uint32_t ahead = num_docno_to_long(number) - num_docno_to_long(value_of(r.get(), address).c_str());
+  const std::uint32_t ahead =
+      num_docno_to_long(number) - num_docno_to_long(value_of(r.get(), address).c_str());
   return ahead <= furthest_ahead && store_value(database, r, address, next);
 }
 
