@@ -92,7 +92,7 @@ constexpr std::uint64_t adding = 2, showing = 4;  // global_handover
 
 // Message flags
 namespace say {
-constexpr std::uint32_t refusal = 0x44, remark = 0x800, information = 0xC00;
+constexpr std::uint32_t refusal = 0x44, remark = 0x800, information = message::about_record;
 }
 
 }

@@ -3,8 +3,15 @@
 #pragma once
 #include "platform/windows.h"
 
+struct popup_link {  // a click on it shows a record
+  box place;         // in the window
+  std::string screen;
+  std::uint64_t record;
+};
+
 struct popup_record {
   box place;  // in the window; PWS::help_rect tells the same to those who only test it
   layer* over;
   device_context* paper;  // on the layer
+  std::vector<popup_link> links;
 };

@@ -412,7 +412,8 @@ int release(pointer& at) {
     at.line = task->curline;
     return nothing;
   }
-  if (!at.spot || at.spot != pressed || at.on_popup()) return nothing;
+  if (at.on_popup()) return follow_message_link(task), nothing;
+  if (!at.spot || at.spot != pressed) return nothing;
   if (at.spot >= first_button) {
     const button_entry* b = get_button_xyz(at.spot);
     return b && !(b->style & button_style::disabled) ? go_there : nothing;

@@ -27,6 +27,8 @@ struct held_alerts {
 namespace message {
 constexpr std::uint32_t caution = 0x20,  // the answer to a question is No unless the user chooses
     close_box = 0x8000, important = 0x1000000, third_answer = 0x40000000;
+// Both bits: what a look-up has found. It stands clear of the field, and stays out of the log.
+constexpr std::uint32_t about_record = 0xC00;
 }
 int show_message(std::uint32_t flags, const char* text, int row, int column, const char* text2,
                  const char* text3);
@@ -35,6 +37,7 @@ int show_prompt_message(std::uint32_t flags, int row, int column, const char* te
                         int line = 0);
 int alert_state(int choice_clicked = 0);  // not 0: a message stands over the task's window
 void close_message(PWS*);                 // the one that stands, pinned or not (unhelp)
+void follow_message_link(PWS*);           // shows the record whose link in that box the mouse is on, if any
 
 // Questions. 1 yes, 0 no, 3 the third answer.
 int ask_yes_no(std::uint32_t flags, const char* question, int row = 0, int column = 0);

@@ -1,54 +1,19 @@
 #include "boxes.h"
 #include "alerts.h"
+#include "box_lines.h"
 #include "global_record.h"
 #include "keyin/key_source.h"
 #include "platform/code_page.h"
 #include "platform/main_thread.h"
+#include "prompt_entry.h"
 
 static global_record& global = *get_global_record();
 
 namespace {
 
 constexpr colour paper = rgb(255, 255, 255), edge = rgb(120, 138, 160), ink = rgb(28, 38, 50);
-constexpr colour strong_ink = rgb(16, 62, 122), shade = rgb(240, 243, 247), blue = rgb(36, 99, 176);
+constexpr colour shade = rgb(240, 243, 247), blue = rgb(36, 99, 176);
 constexpr colour kind_colours[] = {blue, rgb(226, 144, 24), rgb(196, 44, 44)};
-
-// Texts as they are painted: pieces of a line, some of them emphasised with {braces}
-// -----------------------------
-
-struct piece {
-  std::string text;
-  bool strong;
-};
-using text_line = std::vector<piece>;
-
-std::vector<text_line> lines_of(const std::string& text) {
-  std::vector<text_line> lines(1);
-  std::string run;
-  bool strong = false;
-  const auto end_run = [&] {
-    if (!run.empty()) lines.back().push_back({as_plain_text(run.c_str()), strong});
-    run.clear();
-  };
-  for (std::size_t at = 0; at < text.size(); ++at) {
-    const char c = text[at];
-    if (text.compare(at, 2, "{{") == 0) {  // a command: only its effect on the text would matter
-      const std::size_t end = text.find("}}", at);
-      if (end == std::string::npos) break;
-      at = end + 1;
-    } else if (c == '{' || c == '}') {
-      end_run();
-      strong = c == '{';
-    } else if (c == '\n') {
-      end_run();
-      lines.emplace_back();
-    } else {
-      run += c;
-    }
-  }
-  end_run();
-  return lines;
-}
 
 // Measures
 // -------------------------------------------------------------------------------------------------------
@@ -67,15 +32,6 @@ void choose_letters(device_context* dc, measures scaled, bool strong, colour c) 
   style_of(dc).ink = c;
 }
 
-int width_of_line(device_context* dc, measures scaled, const text_line& line) {
-  int width = 0;
-  for (const piece& p : line) {
-    choose_letters(dc, scaled, p.strong, ink);
-    width += width_of(dc, p.text.c_str());
-  }
-  return width;
-}
-
 // The box itself
 // -------------------------------------------------------------------------------------------------
 
@@ -84,7 +40,7 @@ struct open_message {
   window* below;
   window* own_window = nullptr;  // where it's too large for the one below
   measures scaled;
-  std::vector<text_line> lines;
+  box_lines lines;
   box_kind kind;
   popup_record popup{};
   std::vector<box_button> buttons;
@@ -93,7 +49,6 @@ struct open_message {
   box field{};
 
   int margin() const { return scaled(18); }
-  int line_depth() const { return scaled(23); }
   void place(const box_text&, int field_width);
   void stand_alone(int width, int depth);
   void close();
@@ -110,11 +65,24 @@ box place_in(window* w, const box_text& t, int width, int depth) {
   return where;
 }
 
+// At the right edge, and clear of the line in which the user goes on typing: below it where there is room.
+box place_aside(const PWS* task, box room, int width, int depth) {
+  const measures scaled = measures_for(task);
+  const int gap = scaled(14), buttons = scaled(60);
+  int line_top = 0, line_bottom = 0;
+  if (const prompt_entry* p = task->entry(task->curprompt)) {
+    const int shown = std::max<int>(p->lines_shown, 1), each = p->mask.depth / shown;
+    line_top = p->mask.y + each * std::clamp(task->curline - std::max<int>(p->top_line, 1), 0, shown - 1);
+    line_bottom = line_top + 2 * each;
+  }
+  int y = std::max(room.depth - buttons - depth, line_bottom + gap);
+  if (y + depth > room.depth) y = line_top - gap - depth >= 0 ? gap : room.depth - depth;
+  return {std::max(room.width - gap - width, 0), std::max(y, 0), width, depth};
+}
+
 void open_message::place(const box_text& t, int field_width) {
   device_context* dc = create_context(0, 0);
-  int width = std::max(field_width, scaled(220));
-  for (const text_line& line : lines) width = std::max(width, width_of_line(dc, scaled, line));
-  int depth = static_cast<int>(lines.size()) * line_depth();
+  int width = std::max({field_width, scaled(220), lines.width}), depth = lines.depth;
   const int text_depth = depth;
   if (field_width) depth += scaled(34);
   const int row_y = margin() + depth + scaled(12), button_depth = scaled(30);
@@ -136,7 +104,8 @@ void open_message::place(const box_text& t, int field_width) {
   }
   depth += 2 * margin();
   const box room = place_of(below);
-  popup.place = place_in(below, t, width, depth);
+  popup.place = t.aside ? place_aside(task, room, width, depth) : place_in(below, t, width, depth);
+  popup.links = lines.links(popup.place.x + margin(), popup.place.y + margin());
   if (!buttons.empty() && (width > room.width || depth > room.depth)) stand_alone(width, depth);
   popup.over = add_layer(own_window ? own_window : below, popup.place);
   popup.paper = create_layer_context(popup.over);
@@ -182,16 +151,7 @@ void open_message::paint() const {
   fill_box(dc, all, find_brush(paper));
   fill_box(dc, {0, 0, scaled(5), all.depth}, find_brush(kind_colours[static_cast<int>(kind)]));
   outline_box(dc, all, find_pen(edge));
-  int y = margin() + (line_depth() - scaled(18)) / 2;
-  for (const text_line& line : lines) {
-    int x = margin();
-    for (const piece& p : line) {
-      choose_letters(dc, scaled, p.strong, p.strong ? strong_ink : ink);
-      put_text(dc, x, y, p.text.c_str());
-      x += width_of(dc, p.text.c_str());
-    }
-    y += line_depth();
-  }
+  lines.paint(dc, margin(), margin(), all.width - 2 * margin());
   for (std::size_t n = 0; n < buttons.size(); ++n) paint_button(n);
 }
 
@@ -200,7 +160,7 @@ open_message make_message(PWS* task, const box_text& t, std::vector<box_button> 
   open_message m{.task = task,
                  .below = window_for_messages(task),
                  .scaled = measures_for(task),
-                 .lines = lines_of(t.text),
+                 .lines = {t.text, measures_for(task).percent},
                  .kind = t.kind};
   m.buttons = std::move(buttons);
   m.place(t, field_width);

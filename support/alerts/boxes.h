@@ -9,6 +9,7 @@ struct box_text {
   std::string text;  // with its markup; lines end with '\n'
   box_kind kind = box_kind::plain;
   int x = -1, y = -1;  // in the window, -1: in the middle
+  bool aside = false;  // instead: out of the way of the field with the cursor
 };
 
 // Where the task's messages appear: its own window, else the main window; null: nowhere.

@@ -8,6 +8,7 @@
 #include "log.h"
 #include "platform/code_page.h"
 #include "prompt_entry.h"
+#include "screen/screen.h"
 #include "slotio/slotio.h"
 #include "tables/screen.h"
 #include "task_blocks.h"
@@ -109,7 +110,7 @@ static void log_message(std::uint32_t flags, const std::string& text) {
 
 static void note(std::uint32_t flags, const std::string& lines, answer_kind awaits = answer_kind::none) {
   const std::string text = without_markup(lines);
-  log_message(flags, text);
+  if ((flags & message::about_record) != message::about_record) log_message(flags, text);
   lock_scope hold(script_lock);
   if (shown.size() == 100) shown.erase(shown.begin());
   shown.push_back({flags, text, awaits});
@@ -133,6 +134,7 @@ static box_text in_box(std::uint32_t flags, const std::string& lines, int row = 
   t.kind = flags & 0x10 || (flags & 7) == 4 ? box_kind::failure
            : flags & 0x20 || doubtful       ? box_kind::warning
                                             : box_kind::plain;
+  t.aside = (flags & message::about_record) == message::about_record && !row && !column;
   if (!row && !column) return t;
   const PWS* task = current_pws();
   const int zoom = task->scale_x ? task->scale_x : 100;
@@ -216,7 +218,7 @@ int show_message(std::uint32_t flags, const char* text, int row, int column, con
   const std::uint32_t hash = text_hash(lines.c_str());
   if (hash == task->alerts_block->standing && (task->help_popup || !can_show())) return 1;
   if (!is_help) note(flags, lines);
-  if (can_show()) open_message(in_box(flags, lines, row, column));
+  if (can_show()) open_message(in_box(is_help ? flags & ~message::about_record : flags, lines, row, column));
   task->alerts_block->standing = hash;
   return can_show();
 }
@@ -250,6 +252,21 @@ int show_prompt_message(std::uint32_t flags, int row, int column, const char* te
   }
   open_message(t);
   return 1;
+}
+
+void follow_message_link(PWS* task) {
+  constexpr std::uint64_t to_show_it = 4;
+  if (!task->help_popup) return;
+  for (const std::vector<popup_link> links = task->help_popup->links; const popup_link& link : links) {
+    const int x = task->mousex - link.place.x, y = task->mousey - link.place.y;
+    if (x < 0 || x >= link.place.width || y < 0 || y >= link.place.depth) continue;
+    const dc_yield rest(task->dc_lock);
+    close_message(task);
+    task->handover = link.record;
+    get_global_record()->global_handover = to_show_it;
+    screen(opened::by_name, 1, 0, link.screen.c_str());
+    return;
+  }
 }
 
 int alert_state(int) { return current_pws()->help_popup && current_pws()->alerts_block->standing; }

@@ -3,10 +3,13 @@
 #include <unordered_set>
 #include <utility>
 #include "alerts/alerts.h"
+#include "corekit/corekit.h"
 #include "dataset.h"
 #include "global_record.h"
+#include "hovertext/hovertext.h"
 #include "kelhue/kelhue.h"
 #include "keyin/key_source.h"
+#include "list_cells.h"
 #include "platform/code_page.h"
 #include "platform/windows.h"
 #include "screen/workspace.h"
@@ -40,12 +43,22 @@ struct picker {
   box place{}, window_place{};
   layer* over = nullptr;
   device_context* paper = nullptr;
+  std::vector<int> needed;  // width of each cell in the rows measured so far
+  int measured = 0;
+  bool tip_stands = false;
 
   int count() const { return static_cast<int>(list->rows.size()); }
   bool marks() const { return list->options[1] & pick_flag::rows_may_be_marked; }
   int first_row_y() const { return 1 + 2 * row_depth; }  // under heading and titles
   void forget();
-  void open();
+  font* letters(bool strong) const {
+    return find_font({.height = row_depth * 8 / 10, .weight = strong ? 700 : 400});
+  }
+  void measure();
+  void fit_columns(int percent, int margin);
+  void lay_out();
+  void show_tip();
+  void close_tip();
   void close();
   void paint();
   void paint_cells(int y, const std::function<std::string(int)>& text, colour ink, bool strong);
@@ -72,30 +85,61 @@ void picker::forget() {
 
 // Place and looks -------------------------------------------------------------------------------------------
 
-void picker::open() {
-  close();
-  window_place = place_of(task->task_window);
-  const int percent = std::max<int>(task->scale_x, 50), margin = 8 * percent / 100;
-  row_depth = 22 * percent / 100;
+// The first rows tell how wide the columns should be; later ones would only make them jump.
+void picker::measure() {
+  constexpr int enough_rows = 500;
+  device_context* dc = create_context(0, 0);
+  style_of(dc).face = letters(false);
+  const int cells = std::min<int>(list->column_count, std::size(list->widths));
+  needed.resize(cells);
+  for (int n = 0; n < cells; ++n)
+    needed[n] = std::max(needed[n], cell_width(dc, list->titles[n] ? list->titles[n] : "", list->formats[n]));
+  for (; measured < std::min(count(), enough_rows); ++measured)
+    for (int n = 0; n < cells; ++n)
+      needed[n] = std::max(needed[n], cell_width(dc, list->rows[measured].cells[n], list->formats[n]));
+  destroy_context(dc);
+}
+
+// Each is as wide as it was asked for or as its texts need. In a narrow window they first give up what they
+// don't need, then the widest text does: a figure is never cut.
+void picker::fit_columns(int percent, int margin) {
   columns.clear();
-  int x = margin, wanted = 0;
-  for (int n = 0; n < std::min<int>(list->column_count, std::size(list->widths)); ++n) {
-    if (list->formats[n] & pick_format::hidden || !list->widths[n]) continue;
-    columns.push_back({n, 0, list->widths[n] * percent / 100});
-    wanted += columns.back().width;
-  }
-  const int free = window_place.width - margin * (static_cast<int>(columns.size()) + 2);
-  for (shown_column& c : columns) {
-    if (wanted > free) c.width = std::max(c.width * free / wanted, 1);
+  for (int n = 0; n < static_cast<int>(needed.size()); ++n)
+    if (!(list->formats[n] & pick_format::hidden) && list->widths[n])
+      columns.push_back({n, 0, std::max(list->widths[n] * percent / 100, needed[n])});
+  int too_much = margin * (static_cast<int>(columns.size()) + 2) - window_place.width;
+  for (const shown_column& c : columns) too_much += c.width;
+  const auto can_spare = [&](const shown_column& c) {
+    return std::pair(c.width - std::min(needed[c.cell], c.width),
+                     is_figure(list->formats[c.cell]) ? 0 : c.width);
+  };
+  for (; too_much > 0 && !columns.empty(); --too_much)
+    --std::ranges::max_element(columns, {}, can_spare)->width;
+  for (int x = margin; shown_column & c : columns) {
     c.x = x;
     x += c.width + margin;
   }
+}
+
+// Anew whenever rows have come or the window has changed. A complete list is no longer than its rows.
+void picker::lay_out() {
+  const lock_scope hold(rows_lock);
+  const box before = place;
+  window_place = place_of(task->task_window);
+  const int percent = std::max<int>(task->scale_x, 50), margin = 10 * percent / 100;
+  if (std::exchange(row_depth, 22 * percent / 100) != row_depth || !over) needed.clear(), measured = 0;
+  measure();
+  fit_columns(percent, margin);
   const int room = window_place.depth / row_depth - 3;
-  rows = std::clamp<int>(list->height ? list->height : 16, 1, std::max(room, 1));
-  place.width = std::min(std::max(x + margin, 220 * percent / 100), window_place.width);
+  const int most = std::clamp<int>(list->height ? list->height : 16, 1, std::max(room, 1));
+  rows = still_fills() ? most : std::clamp(count(), std::min(most, 3), most);
+  const int right = columns.empty() ? 0 : columns.back().x + columns.back().width;
+  place.width = std::min(std::max(right + 2 * margin, 220 * percent / 100), window_place.width);
   place.depth = first_row_y() + rows * row_depth + 1;
   place.x = (window_place.width - place.width) / 2;
-  place.y = std::max((window_place.depth - place.depth) * 2 / 5, 0);
+  place.y = std::max((window_place.depth - first_row_y() - most * row_depth) * 2 / 5, 0);
+  if (over && !std::memcmp(&before, &place, sizeof place)) return;
+  close();
   over = add_layer(task->task_window, place);
   paper = create_layer_context(over);
 }
@@ -107,20 +151,9 @@ void picker::close() {
 }
 
 void picker::paint_cells(int y, const std::function<std::string(int)>& text, colour ink, bool strong) {
-  const int height = row_depth * 8 / 10;
-  style_of(paper).face = find_font({.height = height, .weight = strong ? 700 : 400});
-  style_of(paper).ink = ink;
-  for (const shown_column& c : columns) {
-    const std::string cell = text(c.cell);
-    const std::uint32_t format = list->formats[c.cell];
-    const int left = c.width - width_of(paper, cell.c_str());
-    int x = c.x;
-    if (format & (pick_format::right | pick_format::on_point)) x += std::max(left, 0);
-    if (format & pick_format::centred) x += std::max(left / 2, 0);
-    const clip_scope clip(paper);
-    clip_to(paper, {c.x, y, c.width, row_depth});
-    put_text(paper, x, y + (row_depth - height) / 2, cell.c_str());
-  }
+  style_of(paper).face = letters(strong);
+  for (const shown_column& c : columns)
+    paint_cell(paper, {c.x, y, c.width, row_depth}, text(c.cell), list->formats[c.cell], ink);
 }
 
 void picker::paint() {
@@ -144,7 +177,7 @@ void picker::paint() {
       fill_box(paper, {1, y, place.width - 2, row_depth}, find_brush(plain_colour(current.fill)));
     const auto cell = [&](int c) {
       if (list->formats[c] & pick_format::mark) return std::string(row.marked ? "\x95" : "");
-      return as_plain_text(row.cells[c].c_str());
+      return row.cells[c];
     };
     paint_cells(y, cell, n == marked ? plain_colour(current.text) : ink, row.marked);
   }
@@ -192,13 +225,15 @@ std::pair<double, std::string> order_of(const std::string& cell, std::uint32_t f
     if (year.size() == 2) year.insert(0, year < "50" ? "20" : "19");
     return {0, year + plain.substr(0, 4)};
   }
-  if (format & (pick_format::number | pick_format::money)) {
+  for (char& c : plain) c = static_cast<char>(upper_case[c]);
+  const bool lettered = std::ranges::any_of(plain, [](char c) { return c >= 'A' && c <= 'Z'; });
+  if (format & (pick_format::number | pick_format::money) && !lettered) {
+    std::ranges::replace(plain, '<', '-');
     std::erase_if(plain, [](char c) { return (c < '0' || c > '9') && c != '.' && c != '-'; });
     const bool behind = !plain.empty() && plain.back() == '-';
     const double value = std::strtod(plain.c_str(), nullptr);
     return {behind ? -value : value, ""};
   }
-  for (char& c : plain) c = static_cast<char>(upper_case[c]);
   return {0, plain};
 }
 
@@ -241,8 +276,27 @@ picker::answer picker::answer_click() {
   return marks() && column >= 0 && list->formats[column] & pick_format::mark ? answer::mark : answer::taken;
 }
 
+// The task lends itself to this once it only waits for the choice.
+void picker::show_tip() {
+  const int row = row_at_mouse();
+  if (row < 0 || still_fills() || !*task->directory_kind) return;
+  marked = row;
+  const pws_scope as(task);
+  ini_G_hovertext();
+  task->hover_block->record = list->rows[row].value;
+  tip_stands =
+      !call_export("hovertext", ("get_" + std::string(task->directory_kind) + "_tooltip").c_str(), "");
+}
+
+void picker::close_tip() {
+  if (std::exchange(tip_stands, false)) close_message(task);
+}
+
 picker::answer picker::answer_key(int code) {
   const lock_scope hold(rows_lock);
+  const bool had_tip = tip_stands;
+  if (code != key::mouse_move && code != key::mouse_up) close_tip();
+  if (had_tip && (code == key::esc || code == key::mouse_down)) return answer::goes_on;
   if (code == ' ' && marks() && typed.empty()) return count() ? answer::mark : answer::goes_on;
   if (code >= ' ' && code < 0xFF) return typed += static_cast<char>(code), find_typed(), answer::goes_on;
   if (code != key::mouse_move) typed.clear(), unmatched = false;
@@ -258,6 +312,7 @@ picker::answer picker::answer_key(int code) {
     case key::end: move_to(count() - 1); break;
     case key::wheel_up: top = std::max(top - 3, 0); break;
     case key::wheel_down: top = std::clamp(top + 3, 0, std::max(count() - rows, 0)); break;
+    case key::mouse_right: show_tip(); break;
     case key::mouse_down:
     case key::mouse_double: pressed = true; break;
     case key::mouse_up: return std::exchange(pressed, false) ? answer_click() : answer::goes_on;
@@ -277,11 +332,13 @@ bool picker::waits_for_rows(int code) {
 picker::answer picker::ask() {
   constexpr int rows_together_ms = 30;  // those that come fast appear together
   queued_key k;
-  bool held = false;  // k waits for rows; only Esc comes before it
+  bool held = false;             // k waits for rows; only Esc comes before it
+  constexpr int at_once_ms = 3;  // a list that is complete by then opens in its own size
+  wait_until(
+      {&changes, &list->state}, [this] { return !still_fills() || end_asked; }, at_once_ms);
   for (;;) {
-    const box now = place_of(task->task_window);
-    if (!over || now.width != window_place.width || now.depth != window_place.depth) open();
     const std::uint32_t seen = changes;
+    lay_out();
     if (unmatched) {
       const lock_scope hold(rows_lock);
       find_typed();
@@ -354,6 +411,7 @@ void run_picker(void* argument) {
   picker& p = *static_cast<picker*>(argument);
   const in_use busy(p.task);
   const picker::answer a = p.ask();
+  p.close_tip();
   p.close();
   p.finish(a);
   p.running = false;

@@ -1,0 +1,11 @@
+// One cell of a pick list, in the letters that the context has. Of its markup count the colour and a picture
+// in front of the text; `format` is a pick_format.
+#pragma once
+#include "pick_list.h"
+#include "platform/drawing.h"
+
+inline bool is_figure(std::uint32_t format) { return format & (pick_format::right | pick_format::on_point); }
+
+int cell_width(device_context*, const std::string& cell, std::uint32_t format);
+// A text that is too long ends in dots.
+void paint_cell(device_context*, box, const std::string& cell, std::uint32_t format, colour ink);
