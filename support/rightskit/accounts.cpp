@@ -17,6 +17,7 @@ user_account account_of(const record_buffer* r) {
     user.areas[word] = static_cast<std::uint32_t>(number_in(r, users::text::areas, word + 1));
   user.rights = rights_of(r);
   user.may_sign_on = text_in(r, users::text::state) != barred;
+  user.has_password = !text_in(r, users::text::password).empty();
   user.salesman = occ_value(r, users::value::salesman, 1);
   for (int n = 1, count = occ_count(r, users::text::settings); n <= count; ++n)
     user.settings.push_back(text_in(r, users::text::settings, n));
@@ -44,7 +45,7 @@ void fill(record_buffer* r, const user_account& user) {
 // Tested after the change and within it: two administrators may be removing each other.
 bool administrator_remains() {
   for (const user_account& user : all_users())
-    if (user.may_sign_on && user.areas[0] & area::administrator) return true;
+    if (user.may_sign_on && user.has_password && user.areas[0] & area::administrator) return true;
   return refuse("The company needs an administrator who may sign on. Nothing was changed.");
 }
 
@@ -61,7 +62,7 @@ std::vector<user_account> all_users() {
 }
 
 bool put_user(const user_account& user, const char* password) {
-  if (!is_administrator()) return false;
+  if (has_users() && !is_administrator()) return false;
   if (user.name.empty() || user.name.size() > longest_name)
     return refuse("This name can't be used. Please choose one of at most 30 characters.");
   for (const std::string& setting : user.settings)
@@ -72,11 +73,11 @@ bool put_user(const user_account& user, const char* password) {
     return refuse("This password can't be used.");
   return all_or_nothing(company_slot, [&] {
     record_ptr r = find_user(user.name.c_str(), true);
-    if (!r && !*hash) return refuse("A new user needs a password.");
+    const bool in_use = has_users();
     if (!r) r.reset(rcalc(company_slot, users_table()));
     fill(r.get(), user);
     if (*hash) occ_put_text2(r.get(), users::text::password, 1, hash);
-    return rcwrtd(company_slot, r) && administrator_remains();
+    return rcwrtd(company_slot, r) && ((!in_use && !*hash) || administrator_remains());
   });
 }
 

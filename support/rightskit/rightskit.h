@@ -33,14 +33,14 @@ constexpr int printers = 31;  // any of ledger to payroll
 
 // Signing on. Names don't care for letter case. A wrong name is refused like a wrong password, and after five
 // failures each try takes five seconds.
-bool has_users();
-int create_administrator(const char* user, const char* password);  // only where there are no users yet
+bool has_users();  // with a password: the others can't sign on yet
+int create_administrator(const char* user, const char* password);  // only while there are none; may be listed
 int sign_on(const char* user, const char* password);               // not 0: he is the user of this station
 void sign_off();
 int set_password(const char* user, const char* new_password);  // one's own, or as administrator
 
-// The users of the company. Only administrators change them, and one who may sign on always remains: false
-// after a message.
+// The users of the company. Once it has some, only administrators change them, and one who may sign on always
+// remains: false after a message.
 struct user_right {
   std::uint32_t area;
   int function;
@@ -53,6 +53,7 @@ struct user_account {
   bool may_sign_on = true;
   std::uint64_t salesman = 0;         // a name
   std::vector<std::string> settings;  // his own: "KEYWORD=value"
+  bool has_password = false;          // only told
 };
 std::vector<user_account> all_users();                     // by name
 bool put_user(const user_account&, const char* password);  // a new one, or anew; "" keeps his password

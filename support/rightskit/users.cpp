@@ -79,23 +79,28 @@ bool holds(const user_rights& r, std::uint32_t areas, int function, std::uint32_
 // Signing on
 // -------------------------------------------------------------------------------------------------
 
-bool has_users() { return mlfirst(company_slot, users_table()) != 0; }
+bool has_users() {
+  const std::vector<user_account> all = all_users();
+  return std::any_of(all.begin(), all.end(), [](const user_account& user) { return user.has_password; });
+}
 
 int create_administrator(const char* user, const char* password) {
   char hash[100];
   if (!*user || std::strlen(user) > longest_name || !hash_password(password, hash, sizeof hash - 1)) return 0;
   const int table = users_table();
-  if (lock_database(company_slot, "first user")) return 0;
-  bool made = false;
-  if (!has_users()) {
-    record_buffer* r = rcalc(company_slot, table);
-    occ_put_text(r, users::text::name, 1, user);
-    occ_put_text(r, users::text::password, 1, hash);
-    occ_put_text(r, users::text::areas, 1, std::to_string(area::administrator).c_str());
-    made = rcwrtd(company_slot, r) != 0;
-  }
-  unlock_database(company_slot);
-  return made;
+  return all_or_nothing(company_slot, [&] {
+    if (has_users()) return false;
+    record_ptr r = find_user(user, true);
+    if (!r) {
+      r.reset(rcalc(company_slot, table));
+      occ_put_text(r.get(), users::text::name, 1, user);
+    }
+    occ_put_text(r.get(), users::text::password, 1, hash);
+    occ_put_text(r.get(), users::text::state, 1, "");
+    put_number_in(r.get(), users::text::areas, 1,
+                  number_in(r.get(), users::text::areas) | area::administrator);
+    return rcwrtd(company_slot, r) != 0;
+  });
 }
 
 int sign_on(const char* user, const char* password) {
@@ -108,9 +113,10 @@ int sign_on(const char* user, const char* password) {
   }();
   if (failures >= free_tries) thread_sleep(delay);
   const record_ptr r = find_user(user);
-  const std::string stored = r ? text_in(r.get(), users::text::password) : nobodys;
-  const bool right_password = password_matches(stored.c_str(), password);
-  if (!r || !right_password || text_in(r.get(), users::text::state) == barred) return ++failures, 0;
+  const std::string stored = text_in(r.get(), users::text::password);
+  const bool right_password = password_matches((stored.empty() ? nobodys : stored).c_str(), password);
+  if (stored.empty() || !right_password || text_in(r.get(), users::text::state) == barred)
+    return ++failures, 0;
   failures = 0;
   text_copy_max(global.user_name, text_in(r.get(), users::text::name).c_str(), longest_name);
   return 1;
