@@ -9,7 +9,8 @@
 #include "keyin/keyin.h"
 #include "platform/main_thread.h"
 #include "platform/windows.h"
-#include "record/record.h"
+#include "record/directory.h"
+#include "runner/runner.h"
 #include "screen.h"
 #include "slotio/slotio.h"
 #include "tables/dd.h"
@@ -19,7 +20,6 @@
 #include "workspace.h"
 
 [[gnu::weak]] int jmpscreen(int y, int x, int width, int type);
-[[gnu::weak]] int start_program();
 
 using columns = ::screen::text;
 static global_record& global = *get_global_record();
@@ -35,20 +35,8 @@ bool is_named(const record_buffer* r, const std::string& name) {
   return !text_compare_nocase(text, name.c_str());
 }
 
-// Names longer than a key share one: the records tell them apart.
 record_ptr find_by_name(int db, const std::string& name) {
-  const index_handle names = global.slots[db].dd_index[dd::index::name];
-  if (!names || name.empty()) return nullptr;
-  std::uint8_t wanted[most_key_bytes + 8] = {}, key[sizeof wanted];
-  put_key_text(reinterpret_cast<char*>(wanted), names, 1, name.c_str());
-  put_key_number(reinterpret_cast<char*>(wanted), names, 2, dd::type::screen);
-  const index_data& index = index_of(names);
-  const int compared = key_bytes(index.segments[0]) + key_bytes(index.segments[1]);
-  std::memcpy(key, wanted, sizeof key);
-  mlDMA at = ixstep(db, names, key, 0);
-  for (; at && !std::memcmp(key, wanted, compared); at = ixstep(db, names, key, 1))
-    if (record_ptr r{rcred(db, at)}; r && is_named(r.get(), name)) return r;
-  return nullptr;
+  return find_in_directory(db, name.c_str(), dd::type::screen);
 }
 
 record_ptr find_by_number(int db, std::uint16_t number) {
@@ -313,7 +301,7 @@ void launch(const char* name, int report, int wait) {
   if (!report) return screen(opened::by_name | (wait ? opened::waits : 0), 1, 0, name);
   text_copy_max(task->request_text, name, sizeof task->request_text - 1);
   task->popup_word = !wait;
-  if (start_program) start_program();
+  start_program();
 }
 
 int do_task() {

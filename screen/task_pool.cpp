@@ -9,6 +9,7 @@
 #include "keyin/key_source.h"
 #include "keyin/keyin.h"
 #include "record/record.h"
+#include "runner/runner.h"
 #include "screen.h"
 #include "station/station.h"
 #include "textops/textops.h"
@@ -58,6 +59,7 @@ void take_settings(PWS* task, const opening& o) {
   if (parent->has(flag::driven)) task->raise(flag::driven);
   if (parent->has(flag::share_background)) task->background_work = parent->background_work.load();
   if (parent->has(flag::hide_amounts)) task->raise(flag::hide_amounts);
+  std::memcpy(task->filed_number, parent->filed_number, sizeof task->filed_number);  // what a form prints
   task->release_parent_wait = o.parent_waits;
   task->handover = o.handover;
   task->saved_global_handover = o.purpose;
@@ -106,6 +108,7 @@ void activate_next_window(const PWS* task) {
 void end_task(PWS* task) {
   task->raise(flag::ended);
   task_end_hook();
+  end_task_program();
   wait_until(&task->repaint_flags, [task] {
     return (!task->has(flag::end_waits) && !task->has(flag::hold)) || global.shutdown_state == 3;
   });

@@ -58,7 +58,7 @@ void put_columns(record_buffer* r, const table_text& table) {
       } else {
         const int width = column.where == table_column::fixed ? column.width : 0;
         more.push_back(name + ":" + std::to_string(column.field) + ":" + std::to_string(width) + ":" + type +
-                       ":" + target);
+                       ":" + target + (width && !column.kind->is_signed ? ":u" : ""));
       }
     }
   put_list(r, dd::text::fields, names);

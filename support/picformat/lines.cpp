@@ -58,11 +58,16 @@ char* first_line(char* text, int width, int) {
 }
 
 char* cut_line_measured(char* text, char* line, int width, const char* face, int size) {
+  return cut_line_fitting(text, line,
+                          [=](const char* part) { return measure_text(1, part, face, 0, size, 0) <= width; });
+}
+
+char* cut_line_fitting(char* text, char* line, const std::function<bool(const char*)>& has_room) {
   if (!text) return cut_line(text, line, 1);
-  const auto fits = [=](int characters) {
+  const auto fits = [&](int characters) {
     const char* p = text;
     for (int n = 0; n < characters; n++) p = skip_markup(p) + 1;
-    return measure_text(1, std::string(text, p - text).c_str(), face, 0, size, 0) <= width;
+    return has_room(std::string(text, p - text).c_str());
   };
   int most = 0;  // characters before the first line end
   for (const char* p = skip_markup(text); *p && !ends_line(*p); p = skip_markup(p + 1)) most++;

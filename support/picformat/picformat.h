@@ -20,6 +20,10 @@
 // for its field loses its commas, then the result grows; where `max` has no room for it, '*' shows.
 char* format_picture(int max, const char* picture, char* out, std::initializer_list<const char*> values);
 
+// The same for the masks of report programs, in which '!' is no field: `value_for` is asked for each field.
+std::string fill_mask(const char* mask, std::size_t max,
+                      const std::function<std::string(std::string_view field)>& value_for);
+
 // Takes the first line off the front of `text` into `line`, which needs as much room as the text. A line
 // breaks at the last blank that fits, at a line end, or within a word that is longer than a line. Markup
 // takes no room. Each call takes something, so that a loop until the text is empty ends.
@@ -27,6 +31,7 @@ char* cut_line(char* text, char* line, int width);
 
 // The same, measured on the screen in a font.
 char* cut_line_measured(char* text, char* line, int width, const char* face, int size);
+char* cut_line_fitting(char* text, char* line, const std::function<bool(const char* beginning)>& fits);
 
 // Leaves only the first line in `text`.
 char* first_line(char* text, int width, int mode);

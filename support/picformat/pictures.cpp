@@ -10,6 +10,8 @@ class formatter {
  public:
   formatter(std::size_t max, std::initializer_list<const char*> given)
       : max_(max), next_(given.begin()), last_(given.end()) {}
+  formatter(std::size_t max, const std::function<std::string(std::string_view)>& asked)
+      : max_(max), asked_(&asked) {}
 
   std::string fill(const char* picture) {
     picture_ = picture;
@@ -19,7 +21,10 @@ class formatter {
   }
 
  private:
-  std::string_view value() { return next_ == last_ ? std::string_view() : item_of(*next_++); }
+  std::string_view value(const char* from, const char* to) {
+    if (asked_) return answer_ = (*asked_)({from, to});
+    return next_ == last_ ? std::string_view() : item_of(*next_++);
+  }
 
   // Each takes what it knows at `p` and gives the first character behind it.
   const char* put_next(const char* p) {
@@ -35,7 +40,7 @@ class formatter {
     if (*p == '/' && (p[1] == '/' || p[1] == '-'))
       if (const char* end = p + 1 + std::strspn(p + 1, "-"); *end == '/') return put_text_field(p, end + 1);
     if (*p == '~' || (*p == '!' && next_ != last_)) {
-      out_ += value();
+      out_ += value(p, p + 1);
       return p + 1;
     }
     return put_plain(p, p + 1);
@@ -48,7 +53,7 @@ class formatter {
 
   const char* put_text_field(const char* from, const char* to) {
     const std::size_t width = to - from;
-    const std::string_view text = value().substr(0, width);
+    const std::string_view text = value(from, to).substr(0, width);
     out_ += text;
     out_.append(width - text.size(), ' ');
     return to;
@@ -59,7 +64,7 @@ class formatter {
     const auto is_place = [=](const char* p) { return p == from || p == to - 1 || *p == ' '; };
     std::size_t places = 0;
     for (const char* p = from; p < to; p++) places += is_place(p);
-    std::string_view text = value().substr(0, places);
+    std::string_view text = value(from, to).substr(0, places);
     const bool digits =
         static_cast<std::size_t>(to - from) > places && std::all_of(text.begin(), text.end(), is_digit);
     std::size_t blanks = digits ? places - text.size() : 0;
@@ -98,7 +103,7 @@ class formatter {
     const bool dollar = *from == '$', sign_behind = *to == '-' && to[1] != '#';
     const std::string_view run(from + 2 * dollar, to);
     const std::size_t width = to - from;
-    const std::string_view given = value();
+    const std::string_view given = value(from, to);
     std::string number(given);
     bool negative = false;
     if (text_is_number(number.c_str())) {
@@ -151,12 +156,19 @@ class formatter {
   const char* picture_ = nullptr;
   std::string out_;
   std::size_t max_;
-  const char* const* next_;
-  const char* const* last_;
+  const char* const* next_ = nullptr;
+  const char* const* last_ = nullptr;
+  const std::function<std::string(std::string_view)>* asked_ = nullptr;
+  std::string answer_;
 };
 }
 
 char* format_picture(int max, const char* picture, char* out, std::initializer_list<const char*> values) {
   if (max < 0) return out;
   return text_copy_list(out, formatter(max, values).fill(text_or_empty(picture)).c_str(), max);
+}
+
+std::string fill_mask(const char* mask, std::size_t max,
+                      const std::function<std::string(std::string_view)>& value_for) {
+  return formatter(max, value_for).fill(mask).substr(0, max);
 }

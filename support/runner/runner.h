@@ -27,6 +27,10 @@ namespace program_entry_number {
 constexpr int screen_starts = 0, preset = 1, print = 2, screen_ends = 9999;
 }
 
+// The keys of a launch screen print to the screen (F2), the printer (F3) or a text file (F7), unless a caller
+// has set up a destination of his own. Its buttons say it: `runner.print(S)`, D or F.
+int print_to_named();
+
 // Built-in programs. `print` is called with the destination set up, and the report is ended for it. Sections
 // are what the print state names as heading, footer and end: first_section + a number of the program's own.
 using program_entry = int (*)(int entry);
@@ -38,6 +42,11 @@ void runner_register(const char* name, program_entry entry, program_section sect
 // goes with the task.
 report_area* make_report_area();
 void run_section();  // the one of the running program that the area's arg_next names
+
+// For programs: sets up a destination, unless the report that is about to begin has one. False: cancelled.
+bool need_destination(const char* destination);
+
+void end_task_program();  // when a task's screen has ended, however it did
 
 // Puts a text, with markup, into a prompt of the screen and shows it.
 void show_progress(int prompt, const char* text);

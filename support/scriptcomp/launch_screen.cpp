@@ -1,0 +1,130 @@
+#include "launch_screen.h"
+
+#include "bookkit/bookkit.h"
+#include "box_look.h"
+#include "exports.h"
+#include "prompt_entry.h"
+#include "screen/screen.h"
+#include "slotio/slotio.h"
+#include "tables/screen.h"
+#include "textops/textops.h"
+
+using columns = ::screen::text;
+
+namespace {
+constexpr int unseen = 1, frame = standing_prompts;  // prompts
+
+struct definition {
+  record_buffer* record = current_pws()->screen_record;
+
+  std::string text(int field, int prompt) const {
+    const char* item = occ_text(record, field, prompt);
+    return {item, static_cast<std::size_t>(text_length(item))};
+  }
+  int number(int field, int prompt) const { return num_text_to_short(occ_text(record, field, prompt)); }
+  void put(int field, int prompt, const std::string& item) const {
+    occ_put_text2(record, field, prompt, item.c_str());
+  }
+  void put(int field, int prompt, std::int64_t n) const { put(field, prompt, std::to_string(n)); }
+
+  // 0 on any other screen
+  int labelled(const char* label) const {
+    if (!is_valid(record)) return 0;
+    for (int prompt = 1; prompt < standing_prompts; ++prompt)
+      if (text(columns::label, prompt) == label) return prompt;
+    return 0;
+  }
+
+  void copy(int from, int to) const {
+    for (int field = columns::patch_text; field < columns::tooltips; ++field)
+      put(field, to, text(field, from));
+    put(columns::label, to, "");
+  }
+};
+
+// Whatever a program asks for stays within what a window can be.
+int pixels(const std::string& text) { return std::clamp(num_text_to_short(text.c_str()), 0, 2000); }
+
+// Each prompt calls its own entry of the program when it's left.
+void bind_entry(const definition& d, int prompt) {
+  constexpr int entries_before = 2, leaving = 0x1F;  // events 1 to 5
+  const module_export* basic = find_export("runner", "basic");
+  if (!basic) return;
+  d.put(columns::prompt_modules, prompt, module_number("runner"));
+  d.put(columns::prompt_functions, prompt, basic->number);
+  d.put(columns::prompt_arguments, prompt, prompt - standing_prompts + entries_before);
+  d.put(columns::prompt_masks, prompt, leaving);
+}
+
+void put_frame(const definition& d, int last_prompt) {
+  constexpr int air = 25;
+  int left = INT16_MAX, top = INT16_MAX, right = 0, bottom = 0;
+  for (int prompt = standing_prompts + 1; prompt <= last_prompt; ++prompt)
+    for (const auto& [y, width] :
+         {std::pair{columns::patch_y, columns::patch_width}, {columns::mask_y, columns::mask_width}}) {
+      if (!d.number(width, prompt)) continue;
+      top = std::min(top, d.number(y, prompt));
+      left = std::min(left, d.number(y + 1, prompt));
+      right = std::max(right, d.number(y + 1, prompt) + d.number(width, prompt));
+      bottom = std::max(bottom, d.number(y, prompt) + d.number(width + 1, prompt));
+    }
+  if (!right) return;
+  left = std::max(left - air, 0), top = std::max(top - air, 0);
+  d.put(columns::flags, frame, prompt_flag::display_only);
+  d.put(columns::patch_text, frame, " ");
+  d.put(columns::patch_y, frame, top);
+  d.put(columns::patch_x, frame, left);
+  d.put(columns::patch_width, frame, right + air - left);
+  d.put(columns::patch_depth, frame, bottom + air - top);
+  for (const int look : {columns::patch_look, columns::patch_current_look})
+    d.put(look, frame, box_look::inner_line);
+}
+}
+
+void put_launch_title(const char* title) {
+  const definition d;
+  if (const int prompt = d.labelled("TITLE")) occ_put_text2(0, prompt, 1, title);
+}
+
+// It looks like the screen's hidden sample, but for what is told.
+bool put_launch_prompt(int prompt, const std::array<std::string, launch_prompt_texts>& told) {
+  const definition d;
+  const int sample = d.labelled("SAMPLE");
+  if (!sample || prompt <= standing_prompts || prompt > most_prompts) return false;
+  for (int gap = occ_count(d.record, columns::flags) + 1; gap < prompt; ++gap) d.copy(unseen, gap);
+  d.copy(sample, prompt);
+  const auto& [label_y, label_x, label_width, label_depth, label, y, x, width, depth, picture, scroll_width,
+               label_look, look, flags, allowed, default_text, help_y, help_x, help] = told;
+  const std::pair<int, const std::string&> measures[] = {{columns::patch_y, label_y},
+                                                         {columns::patch_x, label_x},
+                                                         {columns::patch_width, label_width},
+                                                         {columns::patch_depth, label_depth},
+                                                         {columns::mask_y, y},
+                                                         {columns::mask_x, x},
+                                                         {columns::mask_width, width},
+                                                         {columns::mask_depth, depth},
+                                                         {columns::wrap_width, scroll_width},
+                                                         {columns::more_help, help_y},
+                                                         {columns::still_more_help, help_x}};
+  for (const auto& [field, text] : measures) d.put(field, prompt, pixels(text));
+  constexpr std::size_t longest = 500;
+  std::string help_lines = help.substr(0, longest);
+  std::replace(help_lines.begin(), help_lines.end(), '\\', '\xFE');
+  d.put(columns::help, prompt, help_lines);
+  d.put(columns::patch_text, prompt, label.substr(0, longest));
+  d.put(columns::picture, prompt, picture.substr(0, longest));
+  d.put(columns::choices, prompt, allowed.substr(0, longest));
+  d.put(columns::default_text, prompt, default_text.substr(0, longest));
+  d.put(columns::flags, prompt, static_cast<std::uint32_t>(num_text_to_long(flags.c_str())));
+  if (!label_look.empty()) d.put(columns::patch_look, prompt, flags_from_text(label_look.c_str()));
+  if (!look.empty()) d.put(columns::mask_look, prompt, flags_from_text(look.c_str()));
+  bind_entry(d, prompt);
+  return true;
+}
+
+void finish_launch_screen(int last_prompt) {
+  const definition d;
+  put_frame(d, last_prompt);
+  put_fixed_int(d.record, ::screen::fixed::first_prompt, standing_prompts + 1);
+  nullscreenarrays(d.record);
+}

@@ -1,0 +1,223 @@
+// Print statements, the page, and the system variables. Report output does the rest.
+#include <cmath>
+#include "batchrun/batchrun.h"
+#include "picformat/picformat.h"
+#include "printers/printers.h"
+#include "program.h"
+#include "rptout/rptout.h"
+#include "runner/runner.h"
+#include "textops/textops.h"
+
+static report_area& area() { return *make_report_area(); }
+static print_state& state() { return area().state; }
+
+// Masks ----------------------------------------------------------------------------------------------------
+
+// Between quotes and with a slash, a field shows a day number as its date. Before '^' a number counts the
+// smallest units, of which there are no fractions.
+static std::string text_for(std::string_view field, const zex_value& v) {
+  if ((field[0] == '\'' || field[0] == '`') && field.find('/') != field.npos)
+    if (const auto day = day_number_in(v)) {
+      char date[20];
+      const bool has_century = field.size() - std::count(field.begin(), field.end(), '/') >= 8;
+      return !*day ? "" : has_century ? date_day_to_mmddyyyy(*day, date) : date_day_to_mmddyy(*day, date);
+    }
+  if (v.kind == zex_value::is_real && field.find('^') != field.npos)
+    return zex_value(std::round(v.real)).as_text();
+  std::string text = v.as_text();
+  std::replace(text.begin(), text.end(), '\xFF', ' ');
+  return text;
+}
+
+static std::string filled(zex_program& p, const std::string& mask, const node& n, std::size_t first,
+                          std::size_t end) {
+  std::vector<zex_value> values;
+  for (std::size_t k = first; k < end; ++k) values.push_back(value_of(p, n.parts[k]));
+  std::size_t next = 0;
+  return fill_mask(mask.c_str(), longest_text, [&](std::string_view field) {
+    return next < values.size() ? text_for(field, values[next++]) : "";
+  });
+}
+
+// using(max, mask, out, value, ..., 0L)
+static zex_value use_mask(zex_program& p, const node& n) {
+  const int max = clamped(p, n.parts[0], 0, longest_text);
+  const std::string text = filled(p, text_of(p, n.parts[1]), n, 3, n.parts.size() - 1).substr(0, max);
+  assign(p, *n.parts[2], text);
+  return text;
+}
+
+// Printing -------------------------------------------------------------------------------------------------
+
+static bool may_print(zex_program& p) { return !p.halted && need_destination("D"); }
+
+zex_value print_text(zex_program& p, const node& n) {
+  const node *const row = n.parts[0], *const column = n.parts[1];
+  print_statement statement{.stays = n.number != 0};
+  if (row) statement.line = clamped(p, row, 0, INT16_MAX);
+  if (column) statement.column = clamped(p, column, 0, INT16_MAX);
+  statement.place = row ? (column ? print_place::line_and_column : print_place::centred_on_line)
+                        : (column ? print_place::column : print_place::current);
+  std::string text = text_of(p, n.parts[2]);
+  if (n.parts.size() > 3) text = filled(p, text, n, 3, n.parts.size());
+  std::replace(text.begin(), text.end(), '\xFF', ' ');
+  statement.text = text.c_str();
+  if (!may_print(p)) return 0;
+  p.printed = true;
+  rm_rprint(statement);
+  return 0;
+}
+
+static zex_value linefeed(zex_program& p, const node& n) {
+  const int lines = clamped(p, n.parts[0], INT16_MIN, INT16_MAX);
+  state().line = static_cast<std::uint16_t>(std::clamp(state().line + lines, 0, INT16_MAX));
+  state().column = 0;
+  return 0;
+}
+
+// A report in which nothing was printed gets no page of empty totals.
+static zex_value formfeed(zex_program& p, const node& n) {
+  constexpr int most_pages = 100;
+  for (int pages = clamped(p, n.parts[0], 0, most_pages); pages && !p.halted; --pages) {
+    if (!need_destination("D") && !state().report_end) break;
+    if (state().report_end && !p.printed) state().final_section = 0;
+    rm_rprint(print_kind::page_end);
+  }
+  return 0;
+}
+
+static void put_sections(const zex_program& p) {
+  state().heading_section = p.sections[0];
+  state().footer_section = p.sections[1];
+  state().final_section = p.sections[2];
+}
+
+zex_value set_hook(zex_program& p, const node& n) {
+  const int hook = static_cast<int>(n.constant.whole), start = p.labels[n.number];
+  if (hook == std::ssize(p.sections)) return p.entry_table = start, 0;
+  p.sections[hook] = first_section + start;
+  put_sections(p);
+  return 0;
+}
+
+// Not from within a section: its page is being made.
+static zex_value begin_report(zex_program& p, const node&) {
+  if (p.in_section) return halt(p, "a report can't begin within a heading or footer"), 0;
+  if (!may_print(p)) return 0;
+  p.printed = false;
+  put_sections(p);
+  ini_report();
+  rm_rprint(print_kind::reset);
+  return 0;
+}
+
+// linebreakxc(device, text, width, line, rest). The report knows its device itself.
+static zex_value break_line(zex_program& p, const node& n) {
+  std::string text = text_of(p, n.parts[1]), line(text.size() + 1, 0);
+  const int width = clamped(p, n.parts[2], 1, INT16_MAX);
+  const bool goes_on = *text.c_str();
+  if (area().to_file || area().text_only)
+    cut_line(text.data(), line.data(), width);
+  else
+    cut_line_fitting(text.data(), line.data(),
+                     [width](const char* part) { return len_text(part) <= width * 100; });
+  line = goes_on && !compare(line.c_str(), "") ? " " : line.c_str();
+  assign(p, *n.parts[3], line);
+  assign(p, *n.parts[4], text.c_str());
+  return line;
+}
+
+// Set-up ---------------------------------------------------------------------------------------------------
+
+static int measure(std::int64_t told, int most) {
+  return static_cast<int>(std::clamp<std::int64_t>(told, 1, most));
+}
+constexpr int longest_page = 250, widest_page = 4000;
+
+static void pagelength(std::int64_t lines) { set_page_shape(measure(lines, longest_page), 0, 0); }
+static void bodylength(std::int64_t lines) { set_page_shape(0, measure(lines, longest_page), 0); }
+static void pagewidth(std::int64_t bytes) { set_page_shape(0, 0, measure(bytes, widest_page)); }
+static int rpt_dest() { return area().dest_bits; }
+
+// Pages are drawn, not sent as characters: of a printer's codes only this one has a meaning.
+static void ptr_set_string(const char* codes) {
+  if (text_find_nocase(codes, "LANDSCAPE")) set_landscape();
+  if (!*codes) reset_landscape();
+}
+
+static void hotspot(char* out, mlDMA address, const char* kind) {
+  address ? get_hotspot(out, address, kind) : void(*out = 0);
+}
+static void long_hotspot(char* out, mlDMA address, const char* kind, int a, int b, int c) {
+  address ? get_hotspot_ex(out, address, kind, a, b, c) : void(*out = 0);
+}
+
+static void page_and_font(std::string& out) {
+  page_environment now{};
+  get_pg_env_font(&now);
+  out.assign(reinterpret_cast<const char*>(&now), sizeof now);
+}
+
+static int print_on_receipt_printer() {
+  const std::string name = task_printer_block().pos.printer;
+  return need_destination(name.empty() ? "D" : ("P;" + name).c_str());
+}
+
+[[maybe_unused]] static const bool bound[] = {
+    zex_bind("pagelength", pagelength),
+    zex_bind("bodylength", bodylength),
+    zex_bind("pagewidth", pagewidth),
+    zex_bind("rpt_dest", rpt_dest),
+    zex_bind("ptr_set_string", ptr_set_string),
+    zex_bind("put_status", show_status),
+    zex_bind("lock_title", lock_title),
+    zex_bind("get_hotspot", hotspot),
+    zex_bind("get_hotspot_ex", long_hotspot),
+    zex_bind("set_pagesize", set_pagesize),
+    zex_bind("get_pagesize", get_pagesize),
+    zex_bind("set_orig_pagesize", set_orig_pagesize),
+    zex_bind("set_report_font", set_report_font),
+    zex_bind("get_report_font", get_report_font),
+    zex_bind("len_text", len_text),
+    zex_bind("get_pg_env_font", page_and_font),
+    zex_bind("clearline", clearline),
+    zex_bind("set_fit_to_page", set_fit_to_page),
+    zex_bind("get_current_printer_name", get_current_printer_name),
+    zex_bind("print_on_receipt_printer", print_on_receipt_printer),
+};
+
+const std::vector<own_function> report_functions = {
+    {"INI_REPORT", zex_type::none, 0, 0, begin_report}, {"LINEFEED", zex_type::none, 1, 1, linefeed},
+    {"FORMFEED", zex_type::none, 1, 1, formfeed},       {"USING", zex_type::text, 4, any_number, use_mask},
+    {"LINEBREAKXC", zex_type::text, 5, 5, break_line},
+};
+
+// System variables -----------------------------------------------------------------------------------------
+
+template <auto member, std::int64_t least, std::int64_t most>
+static constexpr system_variable of_state(const char* name, zex_type type = zex_type::word) {
+  return {name, type, [](zex_program&) { return zex_value(state().*member); },
+          [](zex_program&, std::int64_t v) {
+            state().*member =
+                static_cast<std::remove_reference_t<decltype(state().*member)>>(std::clamp(v, least, most));
+          }};
+}
+
+const std::vector<system_variable> system_variables = {
+    of_state<&print_state::line, 0, INT16_MAX>("_ROW"),
+    of_state<&print_state::column, 0, widest_page>("_COLUMN"),
+    of_state<&print_state::margin, 0, widest_page>("_MARGIN"),
+    of_state<&print_state::centre_col, 0, widest_page>("_CENTER"),
+    of_state<&print_state::report_page, 0, INT32_MAX / 2>("_PAGE", zex_type::lword),
+    of_state<&print_state::page_length, 1, longest_page>("_PAGELENGTH"),
+    of_state<&print_state::body_end, 1, longest_page>("_BODYLENGTH"),
+    of_state<&print_state::page_width, 1, widest_page>("_PAGEWIDTH"),
+    of_state<&print_state::report_end, -1, 1>("_DONE"),
+    of_state<&print_state::state_flags, 0, UINT16_MAX>("_ENVIRONMENT", zex_type::lword),
+    {"_SUBFIELD", zex_type::word, [](zex_program& p) { return zex_value(p.subfield); },
+     [](zex_program& p, std::int64_t v) { p.subfield = static_cast<std::int16_t>(v); }},
+    {"_DATABASE_ID", zex_type::word, [](zex_program& p) { return zex_value(p.database); },
+     [](zex_program& p, std::int64_t v) { change_database(p, static_cast<int>(v)); }},
+    {"_DBAPL", zex_type::word, [](zex_program& p) { return zex_value(p.own_database); }},
+    {"_KEY", zex_type::buffer, [](zex_program& p) { return zex_value(current_key(p)); }},
+};

@@ -1,0 +1,134 @@
+// Reading what a reference names, from the current records and those that they link to.
+#include <bit>
+#include "program.h"
+#include "pws.h"
+#include "slotio/slotio.h"
+#include "tables/defaults.h"
+#include "textops/textops.h"
+
+// Records --------------------------------------------------------------------------------------------------
+
+// A program frees its records itself, and an entry may run in a screen that closes before the program ends.
+static record_ptr kept(record_buffer* r) {
+  if (r) r->owner = nullptr;
+  return record_ptr(r);
+}
+
+record_ptr read_record(int database, mlDMA address) {
+  const flag_scope quiet(current_pws(), flag::quiet);
+  return kept(rcred(database, address));
+}
+
+int table_number(zex_program& p, int table) {
+  used_table& t = p.tables[table];
+  if (t.database != p.database) {
+    const flag_scope quiet(current_pws(), flag::quiet);
+    t.number = dadfil(p.database, t.name.c_str());
+    t.database = p.database;
+  }
+  return t.number;
+}
+
+const record_buffer* linked_record(zex_program& p, mlDMA address) {
+  if (!address) return nullptr;
+  for (const auto& [known, record] : p.linked)
+    if (known == address) return record.get();
+  return p.linked.emplace_back(address, read_record(p.database, address)).second.get();
+}
+
+static const record_buffer* settings(zex_program& p) {
+  if (!p.settings) {
+    const flag_scope quiet(current_pws(), flag::quiet);
+    p.settings = kept(rcone(p.database, defaults::record));
+    if (p.settings)
+      occ_put_text(p.settings.get(), defaults::text::settings, defaults::settings::supervisor_password, "");
+    if (p.settings)
+      occ_put_text(p.settings.get(), defaults::text::settings, defaults::settings::point_of_sale, "");
+  }
+  return p.settings.get();
+}
+
+// Columns --------------------------------------------------------------------------------------------------
+
+namespace {
+constexpr int whole_field = -1, most_lines = 1 << 20;
+
+struct place {
+  const record_buffer* record;
+  column what;
+  int occurrence;
+};
+
+zex_value fixed_value(const place& at) {
+  const std::int64_t v = fixed_int(at.record, {at.what.field, at.what.width, at.what.has_sign});
+  if (at.what.type != zex_type::float32 && at.what.type != zex_type::float64) return v;
+  const double real =
+      at.what.width == 4 ? std::bit_cast<float>(static_cast<std::int32_t>(v)) : std::bit_cast<double>(v);
+  return converted(real, zex_type::float64);
+}
+
+zex_value text_value(const place& at) {
+  if (at.occurrence == whole_field)
+    return std::string(occ_text(at.record, at.what.field, 0)).substr(0, longest_text);
+  const char* item = occ_text(at.record, at.what.field, at.occurrence);
+  if (at.what.type == zex_type::day) return date_text_to_day(item);
+  const zex_value text = std::string(item, std::min<std::size_t>(text_length(item), longest_text));
+  return is_text_type(at.what.type) ? text : text.as_number();
+}
+
+zex_value value_at(zex_program& p, const place& at) {
+  if (!at.record) return converted("", at.what.type);
+  switch (at.what.place) {
+    case column::text: return text_value(at);
+    case column::value: return occ_value(at.record, at.what.field, std::max(at.occurrence, 1));
+    case column::fixed: return fixed_value(at);
+    default: return at.what.derive(p, at.record, std::max(at.occurrence, 1));
+  }
+}
+
+const record_buffer* first_record(zex_program& p, const reference_step& step) {
+  if (step.table == reference_step::screen) return current_pws()->work_record;
+  return step.table == reference_step::settings ? settings(p) : p.tables[step.table].current.get();
+}
+
+// Subscripts come first: they may select other records.
+place follow(zex_program& p, const node& n) {
+  constexpr std::size_t most_linked = 64;
+  int occurrences[longest_path];
+  for (std::size_t k = 0; k < n.path.size(); ++k) {
+    const int told = n.path[k].occurrence ? clamped(p, n.path[k].occurrence, -2, most_lines) : 1;
+    occurrences[k] = told == 0 ? 1 : told < whole_field ? most_lines : told;
+  }
+  place at{nullptr, n.path[0].what, occurrences[0]};
+  if (n.path[0].prompt) at.what.field = clamped(p, n.path[0].prompt, 0, most_prompts + 1);
+  if (p.linked.size() > most_linked) p.linked.clear();
+  if (at.what.field) at.record = first_record(p, n.path[0]);
+  for (std::size_t k = 1; k < n.path.size(); ++k) {
+    const record_buffer* next = linked_record(p, value_at(p, at).as_whole());
+    if (next && head_of(next)->file != table_number(p, n.path[k].table)) next = nullptr;
+    at = {next, n.path[k].what, occurrences[k]};
+  }
+  return at;
+}
+}
+
+zex_value read_reference(zex_program& p, const node& n) {
+  zex_value v = value_at(p, follow(p, n));
+  return (v.kind == zex_value::is_text) == is_text_type(n.type) ? std::move(v)
+                                                                : converted(std::move(v), n.type);
+}
+
+zex_value address_of_reference(zex_program& p, const node& n) {
+  const place at = follow(p, *n.parts[0]);
+  if (at.what.type == zex_type::link) return value_at(p, at);
+  return at.record && n.parts[0]->path[0].table >= 0 ? head_of(at.record)->address : 0;
+}
+
+zex_value past_last_occurrence(zex_program& p, const node& n) {
+  const place at = follow(p, *n.parts[0]);
+  if (!at.record) return 1;
+  const int count = at.what.place == column::fixed   ? 1
+                    : at.what.place == column::value ? occ_count_values(at.record, at.what.field)
+                                                     : occ_count(at.record, at.what.field);
+  return at.occurrence > count;
+}

@@ -1,0 +1,54 @@
+// Where the texts of programs lie: in a database's directory of names, or in files.
+#include "platform/files.h"
+#include "program.h"
+#include "record/directory.h"
+#include "slotio/slotio.h"
+#include "tables/dd.h"
+#include "textops/textops.h"
+#include "tokens.h"
+
+namespace {
+constexpr int program_lines = 3;  // a field; the one before it is the caption for menus
+enum { its_name = 1, its_source, its_date, its_maker };  // items of the name's field
+}
+
+bool store_program(int database, const char* name, const char* source_path, const std::string& text) {
+  const std::string key = in_capitals(name);
+  const record_ptr old = find_in_directory(database, key.c_str(), dd::type::report);
+  record_ptr r(old ? rcredlf(database, head_of(old.get())->address, dd::table) : rcalc(database, dd::table));
+  if (!r || !rcclr(r.get())) return false;
+  char date[20];
+  put_fixed_int(r.get(), dd::fixed::type, dd::type::report);
+  occ_put_text(r.get(), dd::text::name, its_name, key.c_str());
+  if (*source_path) {
+    occ_put_text(r.get(), dd::text::name, its_source, source_path);
+    occ_put_text(r.get(), dd::text::name, its_date, date_day_to_mmddyyyy(date_keyword_to_day("TODAY"), date));
+    occ_put_text(r.get(), dd::text::name, its_maker, "RG REPORT");
+  }
+  std::string lines;
+  for (std::string line : lines_of(text))
+    lines += text_replace_char(line.data(), '\xFF', ' ') + std::string("\xFF");
+  occ_put_text(r.get(), program_lines, 0, lines.c_str());
+  return rcwrtd(database, r) != 0;
+}
+
+bool read_stored_program(int database, const char* name, std::string* text) {
+  const record_ptr r = find_in_directory(database, name, dd::type::report);
+  if (!r) return false;
+  *text = occ_text(r.get(), program_lines, 0);
+  std::replace(text->begin(), text->end(), '\xFF', '\n');
+  return true;
+}
+
+bool read_program_file(const char* path, std::string* text) {
+  constexpr std::int64_t largest = 16 << 20;
+  if (!in_capitals(path).ends_with(".R$G")) return false;
+  const disk_file file = open_file(path, open_mode::read_only);
+  if (file == no_file) return false;
+  const std::int64_t size = disk_size(file);
+  bool read = size >= 0 && size <= largest;
+  if (read) text->resize(size);
+  read = read && read_file(file, text->data(), static_cast<int>(size)) == size;
+  close_handle(file);
+  return read;
+}
