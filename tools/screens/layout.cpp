@@ -8,6 +8,7 @@
 #include "inp_vals.h"
 #include "platform/drawing.h"
 #include "prompt_entry.h"
+#include "pws.h"
 #include "screen_text.h"
 #include "textops/textops.h"
 
@@ -128,6 +129,7 @@ struct layout {
   void check_labels();
   int add(const screen_prompt&);
   void add_ground();
+  void leave_numbers_free(const screen_block&);
   void add_tabs();
   void place_cells(screen_block&);
   void place_fields(screen_block&, int x, int y);
@@ -214,6 +216,13 @@ void layout::add_ground() {
   if (screen.popup) ground.box.look = box_look::inner_line;  // its window has no border
   add(nothing);
   add(ground);
+}
+
+// Callers type into some screens by the numbers of their prompts.
+void layout::leave_numbers_free(const screen_block& block) {
+  if (block.from <= std::ssize(screen.prompts) || block.from > most_prompts)
+    return fail(block.line, "prompt " + std::to_string(block.from) + " isn't free");
+  screen.prompts.resize(block.from - 1, screen_prompt(screen.prompts[0]));
 }
 
 // Each page has a tab; that of the page shown is no button.
@@ -579,6 +588,7 @@ void layout::run() {
     if (block.kind == block_kind::buttons) continue;
     if (block.page && !tabs) add_tabs(), tabs = true;
     reserve_values(block);
+    if (block.from) leave_numbers_free(block);
     const std::size_t first = screen.prompts.size();
     place_block(block);
     for (std::size_t n = first; n < screen.prompts.size() && block.page; ++n)

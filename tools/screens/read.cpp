@@ -286,10 +286,7 @@ bound_function reader::function_of(std::string text, std::uint32_t usual_mask) {
     f.text = argument;
   if (f.argument < 0 || f.argument > 0x3FFF) fail("arguments go up to 16383: " + argument);
   if (f.text.size() > 99) fail("this argument has more than 99 characters: " + argument);
-  if (text == "run") {
-    f.function = run_report_function;
-    return f;
-  }
+  if (text == "run") text = "runner.basic";
   const std::string module = text.substr(0, text.find('.')), name = text.substr(text.find('.') + 1);
   f.module = module_number(module.c_str());
   if (const module_export* found = find_export(module.c_str(), name.c_str()))
@@ -548,6 +545,8 @@ void reader::take_block(const text_line& l) {
       b.beside = true;
     else if (text == "under" && !next.empty())
       b.under = next, ++n;
+    else if (text == "from" && number_of(next) > 0)
+      b.from = number_of(next), ++n;
     else if (text == "limit" && number_of(next) > 0)
       b.limit = number_of(next), ++n;
     else

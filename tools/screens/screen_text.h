@@ -64,6 +64,7 @@ struct screen_block {
   int line = 0;
   int columns = 1;           // of a grid of fields
   int lines = 0, limit = 0;  // of a list
+  int from = 0;              // number of its first prompt; 0: the next
   bool bare = false;         // a list without headings and rules
   bool beside = false;       // right of the block before it
   std::string under;         // label of the column under which it stands
