@@ -28,7 +28,7 @@ void DeleteCoupledLine(PWS* task, int line) {
 static void insert_line(const PWS* task, int line, bool copied) {
   for (const int n : columns_of(task)) {
     const std::string text(occ_text(0, n, line), text_length(occ_text(0, n, line)));
-    if (!text.empty()) occ_insert(0, n, line, copied ? text.c_str() : "");
+    if (line <= occ_count(0, n)) occ_insert(0, n, line, copied ? text.c_str() : "");
     bool past_end;
     const std::uint64_t value = occ_value_at(0, n, line, &past_end);
     if (!past_end) occ_insert_value(0, n, line, copied ? value : 0);

@@ -1,5 +1,257 @@
 // What follows when a quantity, a price or an amount is typed.
-#include "nv.h"
+#include "lines.h"
+#include "tables/inventory.h"
+#include "tables/inventoryaux.h"
+
+namespace {
+
+// Kits ------------------------------------------------------------------------------------------------------
+
+void price_again(nv_block& m, int line) {
+  const flag_scope described(current_pws(), flag::keep_description);
+  price_line(m, line);
+}
+
+// The components become lines like all others, each with its own price.
+void dissolve_kit(nv_block& m, int kit) {
+  for (int line = last_component(m, kit); line > kit; --line) {
+    const bool had_price = role_of(m, line) == kit_role::priced;
+    put_role(m, kit_role::none, line);
+    m.at.component_price.put("", line);
+    if (!had_price) price_again(m, line);
+  }
+  put_role(m, kit_role::none, kit);
+}
+
+void roll_up_from(nv_block& m, int component) {
+  const int kit = kit_above(m, component);
+  if (!kit) return;
+  roll_up_kit(m, kit);
+  calculate_line(m, kit);
+}
+
+// A line that was inserted among components becomes one of them.
+void join_kit(nv_block& m, int line) {
+  if (role_of(m, line) == kit_role::none && is_component(m, line + 1) && kit_above(m, line))
+    put_role(m, role_of(m, line + 1), line);
+}
+
+// Components keep their proportion to the kit.
+void scale_components(nv_block& m, int kit, amount ordered_before) {
+  const nv_fields& at = m.at;
+  for (int line = kit + 1, last = last_component(m, kit); line <= last; ++line) {
+    const amount ordered = at.ordered.quantity(line, at.shipped.quantity(line));
+    at.ordered.put_quantity(rounded_product(ordered, ordered_quantity(m, kit), ordered_before), line);
+    at.shipped.put_quantity(rounded_product(ordered, at.shipped.quantity(kit, quantity_one), ordered_before),
+                            line);
+    settle_line(m, line);
+  }
+}
+
+// Quantities ------------------------------------------------------------------------------------------------
+
+// What is no longer ordered on this line goes onto a new one.
+void split_line(nv_block& m, int line, amount before) {
+  const amount now = m.at.ordered.quantity(line);
+  if (now <= 0 || now >= before || role_of(m, line) == kit_role::kit) return;
+  copy_line(m, line);
+  put_quantities(m, before - now, line + 1);
+  settle_line(m, line + 1);
+}
+
+void shipped_typed(nv_block& m, int line) {
+  join_kit(m, line);
+  if (role_of(m, line) == kit_role::kit && m.at.shipped.is_current())
+    scale_components(m, line, ordered_quantity(m, line));
+  if (role_of(m, line) == kit_role::rolled_up) roll_up_from(m, line);
+  settle_line(m, line);
+}
+
+// A price that is still the list's follows the quantity breaks; one that was typed stays.
+void ordered_typed(nv_block& m, int line) {
+  const nv_fields& at = m.at;
+  const amount typed_before = quantity_of(current_pws()->before_text);
+  const amount before = typed_before ? typed_before : quantity_one, now = ordered_quantity(m, line);
+  if (get::global.company_flags & company_bit::line_entry) split_line(m, line, typed_before);
+  const bool was_shipped = at.ordered.text(line) == at.shipped.text(line);
+  at.shipped.put(at.ordered.text(line), line);
+  if (at.item.link(line) && now != before) {
+    if (at.price.number(line) && at.price.number(line) == list_price(m, line, before))
+      put_money(m, at.price, list_price(m, line, now), line);
+    test_stock(m, line);
+  }
+  if (role_of(m, line) == kit_role::kit) scale_components(m, line, before);
+  was_shipped&& now == before ? calculate_line(m, line) : shipped_typed(m, line);
+}
+
+// Prices and amounts ----------------------------------------------------------------------------------------
+
+// A gift certificate is redeemed with an amount below 0, up to what is left on it.
+void cap_gift_certificate(nv_block& m, field typed, int line) {
+  if (!is_kind(get::read(T_ITEM, m.at.item.link(line)), inventory::kind::moved_by_amount)) return;
+  put_quantities(m, quantity_one, line);
+  const record_ptr certificate = get::read(T_AUX, m.at.lot().link(line));
+  const amount balance = fixed_int(certificate.get(), inventoryaux::fixed::quantity);
+  const amount unit = typed == m.at.price ? nv_getup(m, 1) : quantity_one / money_one;
+  const amount most = in_document_currency(m, balance) / unit;
+  if (!certificate || typed.number(line) >= 0 || -typed.number(line) <= most) return;
+  put_money(m, typed, -most, line);
+  std::string shown = get::trimmed(get::pictured("###,###,###^####", balance));
+  shown = num_text_trim_zeros(shown.data());
+  show_alert(say::refusal, ("Gift Certificate has only $" + shown + " remaining").c_str());
+}
+
+void price_typed(nv_block& m, int line) {
+  const nv_fields& at = m.at;
+  keep_twin(m, at.price, line);
+  const kit_role role = role_of(m, line);
+  if (role == kit_role::rolled_up) {
+    at.component_price.put_number(in_home_currency(m, nv_getup(m, at.price.number(line))), line);
+    clear_money(m, at.price, line);
+    roll_up_from(m, line);
+  } else if (at.price.number(line)) {
+    put_default_account(m, line);
+  } else if (moves_on()) {
+    at.line_amount.go(line);
+  }
+  cap_gift_certificate(m, at.price, line);
+  if (role == kit_role::kit && at.price.empty(line) && role_of(m, line + 1) == kit_role::rolled_up)
+    dissolve_kit(m, line);
+  was_edited() ? settle_line(m, line) : calculate_line(m, line);
+}
+
+// A component that is paid for with its kit has no amount of its own.
+void amount_typed(nv_block& m, int line) {
+  const kit_role role = role_of(m, line);
+  if (role == kit_role::included || role == kit_role::rolled_up)
+    return clear_money(m, m.at.line_amount, line);
+  keep_twin(m, m.at.line_amount, line);
+  if (!m.at.line_amount.empty(line)) put_default_account(m, line);
+  cap_gift_certificate(m, m.at.line_amount, line);
+  calculate_line(m, line);
+}
+
+void description_typed(nv_block& m, int line) {
+  const nv_fields& at = m.at;
+  if (!at.description.empty(line) && !at.ordered.empty(line) && !is_component(m, line)) {
+    put_default_account(m, line);
+    if (at.price.empty(line) && moves_on()) at.price.go(line);
+  }
+  calculate_line(m, line);
+}
+
+void price_code_typed(nv_block& m, int line) {
+  price_again(m, line);
+  if (has_flag(get::read(T_ITEM, m.at.item.link(line)), inventory::flags::price_required) && moves_on())
+    m.at.price.go(line);
+}
+
+void cost_typed(nv_block& m, int line) {
+  keep_twin(m, m.at.cost, line);
+  mark_cost_typed(m, !m.at.cost.empty(line), line);
+}
+
+// The screen takes the line away afterwards.
+void line_deleted(nv_block& m, int line) {
+  const nv_fields& at = m.at;
+  if (role_of(m, line) == kit_role::kit) dissolve_kit(m, line);
+  for (const field column : {at.line_amount, at.price, at.cost}) clear_money(m, column, line);
+  at.component_price.put("", line);
+  if (role_of(m, line) == kit_role::rolled_up) roll_up_from(m, line);
+  for (refusal* r : {&m.item_refused, &m.account_refused})
+    if (r->line == line && (r->where == at.item || r->where == current_pws()->curprompt)) *r = {};
+}
+
+// The foot --------------------------------------------------------------------------------------------------
+
+void cash_typed(nv_block& m, int) { keep_twin(m, m.at.cash); }
+
+void tax_typed(nv_block& m, int) {
+  keep_twin(m, m.at.tax);
+  if (m.at.tax.number() && moves_on()) m.at.tax_account.go();
+}
+
+void paid_typed(nv_block& m, int) {
+  keep_twin(m, m.at.paid);
+  m.paid_typed = true;
+  m.prior_payment = in_home_currency(m, m.at.paid.number());
+}
+
+void rate_typed(nv_block& m, int) { m.tax_rate = m.at.tax_rate.number(); }
+
+// What each field calls for, and whether a typed tax outlasts it.
+struct follow_up {
+  field nv_fields::*typed;
+  void (*settle)(nv_block&, int line);
+  totals how;
+};
+constexpr follow_up follow_ups[] = {
+    {&nv_fields::ordered, ordered_typed, totals::tax_from_rate},
+    {&nv_fields::shipped, shipped_typed, totals::tax_from_rate},
+    {&nv_fields::item, calculate_line, totals::tax_from_rate},
+    {&nv_fields::description, description_typed, totals::tax_as_it_stands},
+    {&nv_fields::price_code, price_code_typed, totals::tax_from_rate},
+    {&nv_fields::line_percent, price_code_typed, totals::tax_as_it_stands},
+    {&nv_fields::price, price_typed, totals::tax_from_rate},
+    {&nv_fields::line_amount, amount_typed, totals::tax_from_rate},
+    {&nv_fields::taxable, calculate_line, totals::tax_from_rate},
+    {&nv_fields::cost, cost_typed, totals::tax_as_it_stands},
+    {&nv_fields::cash, cash_typed, totals::tax_as_it_stands},
+    {&nv_fields::tax, tax_typed, totals::tax_as_it_stands},
+    {&nv_fields::paid, paid_typed, totals::cost_only},
+    {&nv_fields::tax_rate, rate_typed, totals::tax_from_rate},
+};
+
+totals settle_field(nv_block& m, int line) {
+  const PWS* task = current_pws();
+  if (is_in_lines(m) && task->reqevent == field_event::delete_line)
+    return line_deleted(m, line), totals::tax_from_rate;
+  if (task->has(flag::changed) && (!was_edited() || (is_in_lines(m) && refuses_line(m, line))))
+    return totals::cost_only;
+  for (const follow_up& f : follow_ups)
+    if ((m.at.*f.typed).is_current()) return f.settle(m, line), f.how;
+  return totals::tax_as_it_stands;
+}
+
+}
+
+int quantity_field() {
+  nv_block& m = invoice_block();
+  const int line = current_pws()->curline;
+  if (m.at_till) return pos_line_entry(m), 0;
+  const bool scans = scanner_lead_typed(), in_lines = is_in_lines(m);
+  if ((!scans || was_edited()) && may_change(m)) {
+    m.line_busy = true;
+    const totals how = settle_field(m, line);
+    m.line_busy = false;
+    calculate_totals(m, how);
+  }
+  if (scans) {
+    m.scan_pending = true;
+    m.at.item.go(in_lines && !m.at.item.link(line) && m.at.description.empty(line) ? line : last_line(m) + 1);
+  }
+  return 0;
+}
+
+// Lines that are copied or pasted get there without any field's function.
+int follow_lines() {
+  nv_block& m = invoice_block();
+  amount sum = 0;
+  for (int line = 1, lines = m.at.line_amount.lines(); line <= lines; ++line)
+    sum += m.at.line_amount.number(line);
+  if (m.changed && sum != m.at.subtotal.number()) calculate_totals(m, totals::tax_from_rate);
+  return 0;
+}
+
+// Behind a letter, so that a customer who looks on takes it for a code.
+int show_cost() {
+  const nv_block& m = invoice_block();
+  const amount cents =
+      is_in_lines(m) ? m.at.cost.number(current_pws()->curline) / (quantity_one / money_one) : 0;
+  m.at.cost_code.put(cents ? (*m.default_price_code ? *m.default_price_code : 'Q') + std::to_string(cents)
+                           : "");
+  return 0;
+}
 
 // From a column of the sale to its fellow among the costs, and back.
 int cost_price_cols() {

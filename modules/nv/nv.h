@@ -85,13 +85,14 @@ struct nv_block : document_block {
   amount customer_balance;
   mlDMA name_link;  // the location from which he is served
   cash_terms cash_terms_forced;
+  bool needs_order_number;
 
   // Terms and tax
   terms_block terms;
   bool credit_memo_terms, debit_memo_terms;
   amount tax_rate;
   amount tax_rate_override;  // of the stored invoice; when not 0 it holds whatever the place's rate is now
-  bool shows_place_tax_account;
+  bool shows_place_tax_account;  // instead of tax_account
   std::uint16_t tax_exempt_code;
   char tax_name_text[10];
 
@@ -99,9 +100,10 @@ struct nv_block : document_block {
   amount rule_discount;  // of the customer's rule that priced the last line,
   bool special_price;    // which gave it a price or a price code
   kit_price kit_price_mode;
+  int serial_line;       // for which marks were picked last
   bool scan_pending;     // the next item comes from the scanner
   bool line_busy;        // a line is being settled: pricing doesn't begin that again
-  amount prior_payment;  // paid besides the cash amount
+  amount prior_payment;  // paid besides the cash amount, in the home currency
   bool paid_typed;       // it is all that was paid
   bool credit_warned;
   bool order_repeats;  // the order's quantities aren't counted as ordered
@@ -118,28 +120,33 @@ extern const int nv_label_count;
 // customer.cpp
 int name_field();
 bool scanner_lead_typed();
-void start_scan(nv_block&);  // to a new line's item; an invoice without a customer becomes a cash sale
-void enter_customer(nv_block&, const std::string& code);  // as if the user had typed it
+void start_scan(nv_block&);       // to a new line's item; an invoice without a customer becomes a cash sale
+void forget_customer(nv_block&);  // for a blank invoice: all that he, the terms and the lines have brought
+bool enter_customer(nv_block&, mlDMA name);  // as if he was typed. False: on hold, the invoice is gone
 // For an invoice that is loaded: his address, sales account and mask, list of ship-tos, and the tax rate.
 void show_customer(nv_block&, const record_buffer* customers_name);
 void show_name_box(const nv_block&, const record_buffer* customers_name);  // the till's, with terms and rate
-composite_account look_up_tax(nv_block&, mlDMA customer);  // sets and shows the rate; the place's account
-void fill_ship_to_list(const nv_block&, const record_buffer* customers_name, bool fill_only_one);
+void look_up_tax(nv_block&);  // rate and account of the place that the goods go to
 
 // terms.cpp
 int account_field();
 int terms_field();
 std::string read_terms(nv_block&, const std::string& code);  // into `terms`; their description
-void show_payment_account(const nv_block&);                  // the one that cash or card terms call for
+void take_terms(nv_block&, const std::string& code);         // shows them, and all that follows from them
 void put_line_account(const nv_block&, field, composite_account, int line);  // through the customer's mask
 
 // orders.cpp
 int order_field();
 int purchase_invoice();
+int superedit_tj();
 
 // items.cpp, serials.cpp, pallets.cpp
 int inventory_field();
 int nv_serial();
+int serial_ini();
+int serial_bar_code();
+int serial_quit();
+int serial_file();
 int pallet_tag();
 
 // pricing.cpp
@@ -148,7 +155,14 @@ void price_line(nv_block&, int line);
 // columns.cpp, line_codes.cpp
 int quantity_field();
 int cost_price_cols();
+int show_cost();
+int follow_lines();
 int line_code();
+
+// shipping.cpp
+int launch_ship();
+int weight_ini();
+int weight_file();
 
 // totals.cpp
 enum class totals { tax_from_rate, tax_as_it_stands, cost_only };

@@ -1,0 +1,358 @@
+// The customer's field, and what an invoice takes from him: terms, tax, salesman, ship-to, prices, accounts.
+#include <cmath>
+#include "levycalc/levycalc.h"
+#include "lines.h"
+#include "printers/printers.h"
+#include "screen/screen.h"
+#include "tables/ar.h"
+#include "tables/defaults.h"
+#include "tables/name.h"
+#include "tables/screen.h"
+
+namespace {
+
+constexpr char cash_code[] = "CASH";
+constexpr int payment_page = 3;
+
+record_ptr account_of(const record_buffer* customers_name) {
+  return get::read(T_CUSTOMER, occ_value(customers_name, name::value::customer, 1));
+}
+
+std::string company_setting(const nv_block& m, int place) {
+  return text_in(m.system_defaults, defaults::text::settings, place);
+}
+
+void put_name(field f, mlDMA address) {
+  const std::string code = get::number_of(T_NAME, address);
+  f.put_linked(code, code.empty() ? 0 : address);
+}
+
+// What he is shown with -------------------------------------------------------------------------------------
+
+std::string joined(const std::string& a, const char* between, const std::string& b) {
+  return a.empty() || b.empty() ? a + b : a + between + b;
+}
+
+void show_address(const nv_block& m, const record_buffer* r) {
+  const auto part = [&](int field) { return text_in(r, field); };
+  const std::string place = joined(joined(part(name::text::city), " ", part(name::text::state)), " ",
+                                   part(name::text::postal_code));
+  m.at.address.put(joined(joined(part(name::text::name), ", ", part(name::text::address)), ", ", place));
+}
+
+// Several ship-tos become the list of the field. The only one goes into the field itself.
+void fill_ship_to_list(const nv_block& m, const record_buffer* customer, bool fill_only_one) {
+  constexpr std::size_t longest_list = 3999;
+  if (m.at_till || !m.at.ship_to) return;
+  std::string list;
+  int count = 0;
+  while (const record_ptr r = get::read(T_NAME, occ_value(customer, ar::value::ship_to, count + 1))) {
+    const std::string entry =
+        text_in(r.get(), name::text::code) + "; - {" + text_in(r.get(), name::text::name) + "}";
+    if (list.size() + entry.size() >= longest_list) break;
+    list = joined(list, get::line_break, entry);
+    ++count;
+  }
+  if (count == 1 && fill_only_one && !m.at.ship_to.link())
+    put_name(m.at.ship_to, occ_value(customer, ar::value::ship_to, 1));
+  occ_put_text2(current_pws()->screen_record, screen::text::default_text, m.at.ship_to,
+                count > 1 ? list.c_str() : "");
+}
+
+// Tax -------------------------------------------------------------------------------------------------------
+
+// Gives the tax account of the place.
+composite_account take_tax_rate(nv_block& m) {
+  composite_account account;
+  const double rate =
+      sales_tax_rate(m.database, m.at.customer.link(), m.at.ship_to.link(), m.at.date.day(), &account,
+                     &m.tax_exempt_code, m.tax_name_text, sizeof m.tax_name_text - 1);
+  m.tax_rate = m.tax_rate_override ? m.tax_rate_override : std::llround(rate * rate_one);
+  m.at.tax_rate.put_number(m.tax_rate);
+  m.default_taxable = m.tax_exempt_code ? 'N' : 'Y';
+  return account;
+}
+
+// Lines that stand already are taxed at the new rate; a typed tax stays as long as the rate does.
+void total_again(nv_block& m, amount former_rate) {
+  if (!last_line(m) || (m.at_till && m.tax_rate == former_rate)) return;
+  if (m.at_till) return settle_line(m, last_line(m));
+  calculate_totals(m, m.tax_rate == former_rate ? totals::tax_as_it_stands : totals::tax_from_rate);
+}
+
+// What he brings --------------------------------------------------------------------------------------------
+
+void forget_conditions(nv_block& m) {
+  m.customers_ar_account = m.last_line_account = {};
+  *m.account_mask = 0;
+  text_copy_max(m.default_price_code, company_setting(m, defaults::settings::price_code).c_str(),
+                sizeof m.default_price_code - 1);
+  m.name_rate = m.credit_limit = m.customer_balance = 0;
+  m.name_link = 0;
+  m.cash_terms_forced = cash_terms::free;
+  m.needs_order_number = m.credit_warned = false;
+  if (m.at.ship_to) occ_put_text2(current_pws()->screen_record, screen::text::default_text, m.at.ship_to, "");
+}
+
+composite_account account_in(const record_buffer* customer, int field) {
+  composite_account a;
+  for (int n = 0; n < a.parts; ++n) a[n] = occ_value(customer, field, n + 1);
+  return a;
+}
+
+void take_conditions(nv_block& m, const record_buffer* customer) {
+  if (const std::string code = text_in(customer, ar::text::price_code); !code.empty())
+    text_copy_max(m.default_price_code, code.c_str(), sizeof m.default_price_code - 1);
+  text_copy_max(m.account_mask, occ_text(customer, ar::text::account_mask, 1), sizeof m.account_mask - 1);
+  m.name_rate = number_in(customer, ar::text::discount);
+  m.name_link = occ_value(customer, ar::value::stock_mark, 1);
+  m.customer_balance = fixed_int(customer, ar::fixed::balance);
+  m.credit_limit = number_in(customer, ar::text::credit_limit);
+  m.needs_order_number = fixed_int(customer, ar::fixed::status) & ar::status::order_number_required;
+
+  const composite_account sales = account_in(customer, ar::value::sales_account);
+  if (sales.account)
+    m.last_line_account = sales;
+  else if (sales.centres[0])
+    m.last_line_account = {m.default_line_account.account, {sales.centres[0]}};
+  if (const mlDMA receivable = occ_value(customer, ar::value::account, 1))
+    m.customers_ar_account = {receivable, {occ_value(customer, ar::value::first_centre, 2)}};
+}
+
+std::string terms_code_of(const nv_block& m, const record_buffer* customer) {
+  std::string code = text_in(customer, ar::text::terms);
+  char packed[100];
+  if (code.empty())
+    code =
+        packed_terms_text(static_cast<std::uint32_t>(fixed_int(customer, ar::fixed::terms_number)), packed);
+  return code.empty() ? company_setting(m, defaults::settings::sales_terms) : code;
+}
+
+// A stored invoice keeps these, whoever its customer becomes.
+void fill_head(nv_block& m, const record_buffer* customer) {
+  const nv_fields& at = m.at;
+  if (const mlDMA salesman = occ_value(customer, ar::value::salesman, 1); get::read(T_NAME, salesman))
+    put_name(at.salesman, salesman);
+  put_name(at.ship_to, occ_value(customer, ar::value::ship_to, 1));
+  if (const std::string via = text_in(customer, ar::text::ship_via); !via.empty()) at.ship_via.put(via);
+
+  composite_account receivable = m.customers_ar_account;
+  for (int n = 0; n < receivable.parts; ++n)
+    if (!receivable[n]) receivable[n] = m.ar_account[n];
+  at.receivable_account.put_account(receivable);
+}
+
+// At the till he gets the better of his own discount and that of his terms for cash.
+void fill_till_discount(const nv_block& m, const record_buffer* customer) {
+  constexpr amount units_in_percent = 100;  // that field has 2 decimals of a percent
+  const amount for_cash = m.terms.flags & terms_flag::cash ? m.terms.discount : 0;
+  m.at.discount.put_amount(std::max(for_cash, number_in(customer, ar::text::discount)) / units_in_percent);
+}
+
+// Holds -----------------------------------------------------------------------------------------------------
+
+bool passes_hold(const nv_block& m) {
+  constexpr std::uint32_t hidden_answer = 0x100a02;
+  constexpr int attempts = 2;
+  if (!supervisor_password_set(m.database))
+    return ask_yes_no(message::important | say::question,
+                      "This customer has a hold on all activity!\xFE"
+                      "Are you authorized to proceed");
+  for (int attempt = 0; attempt < attempts; ++attempt) {
+    char typed[100] = "";
+    ask_text(hidden_answer,
+             "This customer has a hold on all activity!\xFE"
+             "Enter supervisor password to proceed: ",
+             0, 0, typed, "", sizeof typed - 1);
+    const bool answered = *typed, right = check_supervisor_password(m.database, typed);
+    explicit_bzero(typed, sizeof typed);
+    if (right || !answered) return right;
+    show_notice(" \xFE    Incorrect Password    \xFE ", 0, 0, 1);
+  }
+  return false;
+}
+
+bool till_is_authorized() {
+  return ask_yes_no(message::important | say::question,
+                    "?Authorization must be obtained to process this sale.\xFE"
+                    "Have you received authorization?");
+}
+
+// The fields ------------------------------------------------------------------------------------------------
+
+// Whoever has no account, or may not use it, pays at once.
+void sell_for_cash(nv_block& m) {
+  take_terms(m, cash_code);
+  m.credit_limit = 0;
+  m.cash_terms_forced = cash_terms::forced;
+}
+
+void take_customers_terms(nv_block& m, const record_buffer* customer) {
+  if (fixed_int(customer, ar::fixed::status) & ar::status::no_charges) {
+    show_alert(message::important | say::refusal,
+               "Customer may not charge on account.\nThis will be a CASH sale.");
+    return sell_for_cash(m);
+  }
+  take_terms(m, terms_code_of(m, customer));
+  if (!(m.terms.flags & terms_flag::cash)) return;
+  m.credit_limit = 0;
+  if (!m.doc_address) m.cash_terms_forced = cash_terms::of_customer;
+}
+
+// The one name that all sales without a customer share. It is made when it is first needed.
+mlDMA cash_name(const nv_block& m) {
+  if (const mlDMA found = get::find_exact(T_NAME, name::index::code, cash_code)) return found;
+  record_ptr r(rcalc(m.database, get::table_number(T_NAME)));
+  if (!r) return 0;
+  occ_put_text(r.get(), name::text::code, 1, cash_code);
+  occ_put_text(r.get(), name::text::name, 1, "CASH SALE");
+  occ_put_text(r.get(), name::text::search_names, 1, cash_code);
+  constexpr std::uint32_t standing = 0x430;
+  show_message(standing, "Adding a CASH SALE name record...", 0, 0, "", "");
+  return rcwrtd(m.database, r);
+}
+
+void enter_cash_sale(nv_block& m) {
+  if (m.at_till) m.at.paid_by.put("0");
+  enter_customer(m, cash_name(m));
+}
+
+void refuse_customer(nv_block& m) {
+  m.at.customer.put_link(0);
+  m.at.address.put("");
+  if (m.at.one_time_name.empty()) m.name_refused = {m.at.customer, 1};
+}
+
+void customer_left(nv_block& m) {
+  PWS* task = current_pws();
+  const nv_fields& at = m.at;
+  if (*task->edit_text || task->reqevent == field_event::exit_char) {
+    if (at.customer.link() && !was_edited()) return;
+    const mlDMA found = getnam(look_up::empty_ok | 2, name_kind::customer);
+    if (!get::read(T_NAME, found)) return refuse_customer(m), at.customer.go();
+    task->lower(flag::jump);
+    if (m.report_prepay) FindPrepayReceipts(task, found);
+    enter_customer(m, found);
+  } else if (m.at_till || screen_page(0) == payment_page) {
+    enter_cash_sale(m);
+  } else {
+    if (was_edited() || moves_on()) enter_customer(m, 0);
+    if (moves_on()) at.one_time_name.go();
+  }
+}
+
+void ship_to_left(nv_block& m) {
+  const amount former_rate = m.tax_rate;
+  if (m.at.one_time_name.is_current()) {
+    if (m.at.one_time_name.empty()) return m.at.customer.empty() ? enter_cash_sale(m) : void();
+    if (m.at.customer.empty() && m.cash_terms_forced != cash_terms::forced) enter_customer(m, 0);
+    if (!m.at.ship_to.link()) return;
+    m.at.ship_to.clear();
+  } else {
+    const field chosen{current_pws()->curprompt};
+    chosen.put_link(getnam(look_up::empty_ok, name_kind::any));
+    if (chosen != m.at.ship_to) return;
+  }
+  look_up_tax(m);
+  total_again(m, former_rate);
+}
+
+}
+
+void look_up_tax(nv_block& m) {
+  const composite_account of_place = take_tax_rate(m);
+  if (m.doc_address || (!of_place.account && !m.shows_place_tax_account)) return;
+  m.shows_place_tax_account = of_place.account;
+  m.at.tax_account.put_account(of_place.account ? of_place : m.tax_account);
+}
+
+void show_name_box(const nv_block& m, const record_buffer* r) {
+  constexpr int terms_line = 6, rate_line = 7;
+  const field box = m.at.name_box;
+  const auto part = [&](int field, int line = 1) { return text_in(r, field, line); };
+  std::vector<std::string> lines = {part(name::text::name), part(name::text::address)};
+  if (!part(name::text::address, 2).empty()) lines.push_back(part(name::text::address, 2));
+  const std::string city = part(name::text::city), phone = part(name::text::phones);
+  lines.push_back(city.empty() ? ""
+                               : city + ", " + part(name::text::state) + " " + part(name::text::postal_code));
+  const bool only_digits = phone.size() == 10 && phone.find_first_not_of("0123456789") == phone.npos;
+  lines.push_back(only_digits ? "(" + phone.substr(0, 3) + ")" + phone.substr(3, 3) + "-" + phone.substr(6)
+                              : phone);
+  lines.resize(terms_line - 1);
+  for (int line = 1; line < terms_line; ++line) box.put(lines[line - 1], line);
+  box.put("Terms: " + m.at.terms.text(), terms_line);
+  box.put(get::pictured("Sales tax rate: ##^####", m.tax_rate), rate_line);
+}
+
+void forget_customer(nv_block& m) {
+  forget_conditions(m);
+  m.default_taxable = 'Y';
+  m.credit_memo_terms = m.debit_memo_terms = m.shows_place_tax_account = false;
+  m.tax_rate = m.default_tax_rate;
+  m.tax_rate_override = m.tax_exempt_code = *m.tax_name_text = 0;
+  m.prior_payment = 0;
+  m.paid_typed = m.order_repeats = false;
+  m.name_refused = m.account_refused = m.item_refused = {};
+}
+
+bool enter_customer(nv_block& m, mlDMA address) {
+  const record_ptr customers_name = get::read(T_NAME, address), customer = account_of(customers_name.get());
+  const amount former_rate = m.tax_rate;
+  put_name(m.at.customer, address);
+  m.name_refused = {};
+  show_address(m, customers_name.get());
+  forget_conditions(m);
+
+  const bool on_hold = fixed_int(customer.get(), ar::fixed::status) & ar::status::on_hold;
+  if (on_hold && m.at_till && !till_is_authorized()) m.at.customer.go();
+  if (on_hold && !passes_hold(m)) {
+    clear_document(m);
+    current_pws()->lower(flag::changed);
+    m.at.customer.go();
+    return false;
+  }
+  take_conditions(m, customer.get());
+  if (!m.doc_address) fill_head(m, customer.get());
+  fill_ship_to_list(m, customer.get(), true);
+  customer ? take_customers_terms(m, customer.get()) : sell_for_cash(m);
+  look_up_tax(m);
+  if (m.at_till && !m.doc_address) fill_till_discount(m, customer.get());
+  if (m.at_till) show_name_box(m, customers_name.get());
+  total_again(m, former_rate);
+  return true;
+}
+
+void show_customer(nv_block& m, const record_buffer* customers_name) {
+  show_address(m, customers_name);
+  const record_ptr customer = account_of(customers_name);
+  take_conditions(m, customer.get());
+  fill_ship_to_list(m, customer.get(), false);
+  take_tax_rate(m);
+}
+
+bool scanner_lead_typed() {
+  const PWS* task = current_pws();
+  const char lead = *task_printer_block().pos.scanner_lead;
+  return lead && task->reqevent == field_event::exit_char && task->input.exit_key == lead;
+}
+
+void start_scan(nv_block& m) {
+  document_edited(m);
+  if (m.doc_address && !m.stored_loaded) return;
+  if (m.at.customer.empty()) enter_cash_sale(m);
+  m.scan_pending = true;
+  m.at.item.go(last_line(m) + 1);
+}
+
+int name_field() {
+  nv_block& m = invoice_block();
+  const bool scans = scanner_lead_typed(), in_name = m.at.customer.is_current();
+  if (is_abandoned()) {
+    if (in_name && was_edited() && !m.doc_address) m.at.customer.put_link(0);
+    return 0;
+  }
+  if (!may_change(m) && !scans) return 0;
+  if (!scans || was_edited()) in_name ? customer_left(m) : ship_to_left(m);
+  if (scans && !current_pws()->has(flag::jump)) start_scan(m);
+  return 0;
+}

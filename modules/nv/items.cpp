@@ -1,0 +1,243 @@
+// The item of a line: looked up or scanned, priced, and opened into its components when it is a kit.
+#include "customhooks/customhooks.h"
+#include "keyin/keyin.h"
+#include "lines.h"
+#include "rightskit/rightskit.h"
+#include "screen/screen.h"
+#include "tables/inventory.h"
+#include "tables/inventoryaux.h"
+
+namespace {
+
+// Kits ------------------------------------------------------------------------------------------------------
+
+void remove_components(nv_block& m, int kit) {
+  if (role_of(m, kit + 1) == kit_role::rolled_up) clear_money(m, m.at.price, kit);
+  for (int line = last_component(m, kit); line > kit; --line) remove_line(m, line);
+  put_role(m, kit_role::none, kit);
+}
+
+int count_components(const record_ptr& kit) {
+  int n = 0;
+  while (occ_value(kit.get(), inventory::value::components, n + 1) ||
+         !text_in(kit.get(), inventory::text::component_quantity, n + 1).empty() ||
+         !text_in(kit.get(), inventory::text::component_name, n + 1).empty())
+    ++n;
+  return n;
+}
+
+// A kit with a price includes its components. With a price of 0 each is charged by itself, and without any
+// theirs add up to the kit's. Gives the last line.
+int open_kit(nv_block& m, const record_ptr& kit, int kit_line) {
+  const nv_fields& at = m.at;
+  put_role(m, kit_role::kit, kit_line);
+  price_line(m, kit_line);
+  const int count = count_components(kit);
+  if (!count) return show_alert(say::remark, "Not a kit"), kit_line;
+
+  const kit_role role = at.price.number(kit_line)  ? kit_role::included
+                        : at.price.empty(kit_line) ? kit_role::rolled_up
+                                                   : kit_role::priced;
+  const std::string print_code = get::setting("PRINT KIT LINES").substr(0, 3);
+  int line = kit_line;
+  for (int n = 1; n <= count; ++n) {
+    const mlDMA component = occ_value(kit.get(), inventory::value::components, n);
+    if (component && !get::read(T_ITEM, component)) continue;
+    insert_line(m, ++line);
+    at.line_codes.put(print_code, line);
+    const amount in_one = number_in(kit.get(), inventory::text::component_quantity, n);
+    put_quantities(m, rounded_product(in_one, ordered_quantity(m, kit_line), quantity_one), line);
+    put_item(m, component, {}, line);
+    put_role(m, role, line);
+    price_line(m, line);
+    if (const std::string text = text_in(kit.get(), inventory::text::component_name, n); !text.empty())
+      at.description.put(text, line);
+  }
+  settle_line(m, kit_line);
+  return line;
+}
+
+void price_components_too(nv_block& m, int line) {
+  int first = line;
+  while (role_of(m, first - 1) == kit_role::included) --first;
+  while (role_of(m, first) == kit_role::included) put_role(m, kit_role::none, first++);
+  price_line(m, line);
+}
+
+// Gives the last line that the item has filled.
+int price_item(nv_block& m, const record_ptr& item, int line) {
+  if (role_of(m, line) == kit_role::kit) remove_components(m, line);
+  if (has_flag(item, inventory::flags::open_kit) && m.at.kit) return open_kit(m, item, line);
+  const kit_role role = role_of(m, line);
+  if (role == kit_role::unpriced)
+    describe_line(m, item, line);
+  else if (role == kit_role::included &&
+           ask_yes_no(say::question, "The kit (above) has a price. Price the components too"))
+    price_components_too(m, line);
+  else
+    price_line(m, line);
+  return line;
+}
+
+// After the price -------------------------------------------------------------------------------------------
+
+void tell_special_price(const nv_block& m, int line) {
+  if (!m.special_price && !m.rule_discount) return;
+  const cursor_scope on_item(m.at.item, line);
+  const flag_scope aside(on_item.task, flag::info_box_aside);
+  get::set_edit_text(on_item.task, m.at.item.text(line));
+  showinv();
+  redisplay();
+  show_alert(say::remark, "Using Special Price for this customer");
+}
+
+bool lot_suffices(nv_block& m, const record_ptr& item, int line) {
+  const marks of = marks_of(m, line);
+  const record_ptr place = get::read(T_AUX, of.lot ? of.lot : of.location);
+  if (!place || m.credit_memo_terms || has_flag(item, inventory::flags::no_stock) ||
+      is_kind(item, inventory::kind::no_stock_test) ||
+      fixed_int(place.get(), inventoryaux::fixed::quantity) >= m.at.shipped.quantity(line))
+    return true;
+  show_alert(say::warning, "Insufficient quantity of Lot/Location");
+  unhelp();
+  refuse(m.item_refused, m.at.item, line);
+  return false;
+}
+
+// Picking marks may add lines, and `last` moves down with them. False: a line was refused.
+bool settle_marks(nv_block& m, int first, int& last) {
+  for (int line = first; line <= last; ++line) {
+    const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
+    if (!has_flag(item, inventory::flags::mark_required)) continue;
+    const int before = line;
+    if (marks_of(m, line).any() ? !lot_suffices(m, item, line) : !require_marks(m, line)) return false;
+    last += line - before;
+  }
+  return true;
+}
+
+// To what is still to be typed. Without any, the cursor goes on from the last line that was filled.
+void place_cursor(const nv_block& m, const record_ptr& item, int line, int last) {
+  const nv_fields& at = m.at;
+  if (!moves_on()) return;
+  const bool is_charged = role_of(m, line) == kit_role::none;
+  if ((is_charged && !at.price.number(line)) || has_flag(item, inventory::flags::price_required))
+    at.price.go(line);
+  else if (at.description.empty(line) || is_kind(item, inventory::kind::description_required))
+    at.description.go(line);
+  else if (is_charged && !at.sales_account.link(line))
+    at.sales_account.go(line);
+  else if (get::global.company_flags & company_bit::line_entry)
+    at.price.go(line);
+  else
+    current_pws()->curline = static_cast<std::int16_t>(last);
+}
+
+// The field -------------------------------------------------------------------------------------------------
+
+// An item that is scanned once more is counted on its line. A serial number can be sold only once.
+int line_scanned_before(const nv_block& m, mlDMA item, const marks& of, int typed_line) {
+  if (of.serial) return 0;
+  for (int line = 1, last = last_line(m); line <= last; ++line)
+    if (line != typed_line && m.at.item.link(line) == item && marks_of(m, line) == of &&
+        !is_component(m, line))
+      return line;
+  return 0;
+}
+
+void count_once_more(nv_block& m, int line) {
+  for (const field column : {m.at.ordered, m.at.shipped})
+    column.put_quantity(column.quantity(line, quantity_one) + quantity_one, line);
+  price_item(m, get::read(T_ITEM, m.at.item.link(line)), line);
+  m.at.item.go(last_line(m) + 1);
+}
+
+// What is left of the line is sold without stock and cost.
+void take_item_off(nv_block& m, int line) {
+  if (m.at.item.link(line)) {
+    if (role_of(m, line) == kit_role::kit) remove_components(m, line);
+    put_item(m, 0, {}, line);
+    clear_money(m, m.at.cost, line);
+    m.at.cost_account.put_account({}, line);
+    m.at.stock_account.put_account({}, line);
+    settle_line(m, line);
+  }
+  if (!is_blank(m, line)) put_default_account(m, line);
+}
+
+void look_up_item(nv_block& m, int line) {
+  PWS* task = current_pws();
+  const nv_fields& at = m.at;
+  constexpr std::uint32_t how = 0x80000000 | item_look_up::no_unlisted_1 | look_up::empty_ok |
+                                look_up::no_rules | item_look_up::price_breaks;
+  const amount wanted = at.shipped.quantity(line, quantity_one);
+  amount quantity = m.credit_memo_terms ? 0 : wanted;
+  mlDMA address = 0;
+  marks of;
+  const bool scanned = std::exchange(m.scan_pending, false);
+  getinv(how | (scanned ? look_up::no_box : 0), &address, &of.serial, &of.lot, &of.location, &quantity);
+  const record_ptr item = get::read(T_ITEM, address);
+  if (!item && at.item.empty(line)) return task->lower(flag::jump), take_item_off(m, line);
+  if (!item || get::status_has(lookup_bit::nothing_chosen)) return refuse(m.item_refused, at.item, line);
+  task->lower(flag::jump);
+
+  if (!of.location && m.name_link) of.place_for(get::read(T_AUX, m.name_link).get()) = m.name_link;
+  if (const int before = scanned ? line_scanned_before(m, address, of, line) : 0) {
+    at.item.put("", line);
+    if (line > last_line(m) - 1) remove_line(m, line);
+    task->lower(flag::changed);
+    return count_once_more(m, before);
+  }
+  if (at.ordered.empty(line) && at.shipped.empty(line)) put_quantities(m, quantity_one, line);
+  if (quantity > 0 && quantity != wanted) at.shipped.put_quantity(quantity, line);
+  if (const mlDMA former = at.item.link(line); former && former != address) clear_money(m, at.price, line);
+  put_item(m, address, of, line);
+
+  int last = price_item(m, item, line);
+  tell_special_price(m, line);
+  if (settle_marks(m, line, last)) place_cursor(m, item, line, last);
+}
+
+bool may_use_items() {
+  const flag_scope quiet(current_pws(), flag::quiet);
+  return user_has_module(area::inventory);
+}
+
+}
+
+bool require_marks(nv_block& m, int& line) {
+  const int first = line;
+  redisplay();
+  if (!pick_marks(m, line)) {
+    show_alert(say::refusal, "Auxiliary record required");
+    refuse(m.item_refused, m.at.item, line);
+    return false;
+  }
+  for (int n = first; n <= line; ++n) put_issue_cost(m, n);
+  calculate_totals(m, totals::cost_only);
+  return true;
+}
+
+int inventory_field() {
+  if (is_firm("ZEMLOT") && has_hook("inventory_nv_zemlot")) return run_hook("inventory_nv_zemlot");
+  nv_block& m = invoice_block();
+  PWS* task = current_pws();
+  const int line = task->curline;
+  if (!may_use_items()) return 0;
+  if (task->reqevent == field_event::delete_line) return quantity_field();
+  if (scanner_lead_typed()) {
+    m.scan_pending = true;
+    m.at.item.go(m.at.item.link(line) ? last_line(m) + 1 : line);
+    return 0;
+  }
+  const bool was_refused = m.item_refused.where && m.item_refused.line == line;
+  const bool is_new = was_edited() || was_refused || task->reqevent == field_event::exit_char;
+  if (is_abandoned()) {
+    if (was_edited() && (!m.doc_address || m.stored_loaded)) m.item_refused = {m.at.item, line};
+    return 0;
+  }
+  if (!is_new || !may_change(m) || refuses_line(m, line)) return 0;
+  m.item_refused = {};
+  look_up_item(m, line);
+  return 0;
+}

@@ -1,0 +1,142 @@
+// The codes of the lines, by which a form leaves lines out or sums them up.
+//
+// A click steps a line through "+" and "-". A click on the heading folds the invoice: the lines of a group
+// are hidden ("H"), a summary ("S") tells what they make, and a reversal ("R") keeps the total as it was.
+#include "lines.h"
+#include "rightskit/rightskit.h"
+#include "tables/inventory.h"
+
+namespace {
+
+constexpr int longest_codes = 499;
+
+bool has_code(const nv_block& m, const char* code, int line) {
+  return line > 0 && list_shares_item(m.at.line_codes.text(line).c_str(), code);
+}
+
+void change_codes(const nv_block& m, const char* removed, const char* added, int line) {
+  char codes[longest_codes + 1];
+  text_copy_max(codes, m.at.line_codes.text(line).c_str(), longest_codes);
+  list_remove_items(codes, removed);
+  list_add_item(codes, longest_codes, added);
+  m.at.line_codes.put(codes, line);
+}
+
+// A "+" never stands first, or below a "-".
+void step_code(const nv_block& m, int line) {
+  const bool plus_allowed = line > 1 && !has_code(m, "-", line - 1);
+  const char* next = has_code(m, "+", line) ? "-" : has_code(m, "-", line) ? "" : plus_allowed ? "+" : "-";
+  change_codes(m, "+,-", next, line);
+  if (*next == '-' && has_code(m, "+", line + 1)) change_codes(m, "+,-", "", line + 1);
+}
+
+// Folding ---------------------------------------------------------------------------------------------------
+
+bool is_folded(const nv_block& m) {
+  for (int line = m.at.line_codes.lines(); line > 0; --line)
+    if (has_code(m, "H", line)) return true;
+  return false;
+}
+
+void unfold(const nv_block& m) {
+  for (int line = m.at.line_codes.lines(); line > 0; --line) {
+    if (has_code(m, "H", line)) change_codes(m, "H,-", "", line);
+    if (!has_code(m, "S", line)) continue;
+    remove_line(m, line);
+    if (!has_code(m, "R", line)) continue;
+    remove_line(m, line);
+    insert_line(m, line);
+  }
+}
+
+bool is_in_group(const nv_block& m, int line) {
+  return !m.at.description.empty(line) || m.at.item.link(line);
+}
+
+amount ask_item_count(int group) {
+  constexpr std::uint32_t typed_answer = 0x100a00;
+  const char* suffix = group == 2 ? "nd" : group == 3 ? "rd" : "st";
+  const std::string question =
+      "How many items does the " + std::to_string(group) + suffix + " group represent (0 to stop): ";
+  char answer[20] = "";
+  ask_text(typed_answer, question.c_str(), 0, 0, answer, "", sizeof answer - 1);
+  return quantity_of(answer);
+}
+
+// "2 ea BOLT": what one of the assembled items holds of the line.
+std::string share_of(const nv_block& m, int line, amount count, bool by_description) {
+  const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
+  std::string unit = get::trimmed(text_in(item.get(), inventory::text::unit));
+  for (char& c : unit) c = static_cast<char>(std::tolower(c));
+  std::string text =
+      text_in(item.get(), by_description ? inventory::text::description : inventory::text::number);
+  if (text.empty()) text = get::trimmed(m.at.description.text(line));
+  return quantity_text(rounded_product(m.at.shipped.quantity(line), quantity_one, count)) + " " +
+         (unit.empty() ? "ea" : unit) + " " + text;
+}
+
+void put_sum_line(nv_block& m, int pattern, amount count, amount total, int line) {
+  const nv_fields& at = m.at;
+  put_quantities(m, count, line);
+  at.sales_account.put(at.sales_account.text(pattern), line);
+  at.sales_account.put_parts(at.sales_account.account(pattern), line);
+  at.taxable.put(at.taxable.text(pattern), line);
+  put_money(m, at.line_amount, total, line);
+  calculate_line(m, line);
+}
+
+// The blank line that ends the group becomes its reversal. Gives the line behind that.
+int fold_group(nv_block& m, int first, amount count) {
+  constexpr std::size_t longest_description = 1999;
+  const bool by_description = setting_is_on("ASSEMBLY USE DESCRIPTION");
+  std::string description;
+  amount total = 0;
+  int line = first;
+  for (; is_in_group(m, line); ++line) {
+    if (!m.at.description.empty(line))
+      description += (description.empty() ? "" : ", ") + share_of(m, line, count, by_description);
+    total += m.at.line_amount.number(line);
+    change_codes(m, "", "H,-", line);
+  }
+  if (!is_blank(m, line)) insert_line(m, line);
+  insert_line(m, line);
+  put_sum_line(m, first, count, total, line);
+  m.at.description.put(description.substr(0, longest_description), line);
+  m.at.line_codes.put("S", line);
+  put_sum_line(m, first, count, -total, line + 1);
+  m.at.line_codes.put("R,-", line + 1);
+  return line + 2;
+}
+
+void fold(nv_block& m) {
+  int line = 1;
+  while (is_in_group(m, line) && m.at.shipped.empty(line)) ++line;
+  for (int group = 1; is_in_group(m, line); ++group) {
+    const amount count = ask_item_count(group);
+    if (!count) return;
+    line = fold_group(m, line, count);
+  }
+}
+
+}
+
+int line_code() {
+  constexpr int on_heading = 3, question_row = 10, question_column = 20;
+  nv_block& m = invoice_block();
+  PWS* task = current_pws();
+  const int line = task->curline;
+  if (!m.at.line_codes.is_current() || task->hot_prompt != m.at.line_codes) return 0;
+  const bool whole = task->hot_area == on_heading, folded = whole && is_folded(m);
+  if (whole) {
+    task->hot_state = 0;
+    if (!m.allow_order_summary ||
+        !ask_yes_no(say::placed | say::question, folded ? "Show invoice detail" : "Hide invoice detail",
+                    question_row, question_column))
+      return 0;
+  }
+  document_edited(m);
+  if (!may_change(m)) return 0;
+  !whole ? step_code(m, line) : folded ? unfold(m) : fold(m);
+  m.at.line_codes.go(line);
+  return 0;
+}

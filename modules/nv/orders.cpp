@@ -1,0 +1,303 @@
+// Sales orders and quotations that are taken over, and the customer's own order number.
+#include "get/row_list.h"
+#include "keyin/keyin.h"
+#include "lines.h"
+#include "screen/screen.h"
+#include "tables/ar.h"
+#include "tables/inventory.h"
+#include "tables/inventoryaux.h"
+#include "tables/ko.h"
+#include "tables/name.h"
+#include "tables/nv.h"
+#include "tables/tj.h"
+
+namespace {
+
+// Finding the order -----------------------------------------------------------------------------------------
+
+enum class wanted { any, orders, quotations };
+
+bool is(const record_buffer* order, std::uint32_t flags) {
+  return fixed_int(order, ko::fixed::flags) & flags;
+}
+
+bool fits(const record_buffer* order, wanted kind) {
+  return order && (kind == wanted::any || is(order, ko::flags::quoted) == (kind == wanted::quotations));
+}
+
+bool has_expired(const nv_block& m, const record_buffer* order) {
+  const auto last_day = fixed_int(order, ko::fixed::cancel_date);
+  return is(order, ko::flags::quoted) && last_day && last_day < m.today_day;
+}
+
+// "1001/O" is an order, "1001/Q" a quotation.
+wanted take_kind(std::string& typed) {
+  const bool star = typed.ends_with('*');
+  for (const auto& [mark, kind] : {std::pair{"/O", wanted::orders}, {"/Q", wanted::quotations}})
+    if (const int at = text_find_nocase(typed.c_str(), mark)) {
+      typed.resize(at - 1);
+      if (star) typed += '*';
+      return kind;
+    }
+  return wanted::any;
+}
+
+std::string short_date(std::int64_t day) {
+  char text[12];
+  return day ? get::pictured("' /  / '", date_day_to_mmddyy(static_cast<std::uint16_t>(day), text)) : "";
+}
+
+// Those of the invoice's customer, or all while it has none.
+mlDMA pick_order(const nv_block& m, wanted kind) {
+  using namespace get::shown_as;
+  get::row_list list("", {{"Order", 100, get::shown_as::key},
+                          {"Date", 70, picture | date},
+                          {"O/Q", 30, picture},
+                          {"CycleCd", 80},
+                          {"Exp", 60},
+                          {"Description", 250}});
+  key_run run(T_ORDER, ko::index::customer, m.at.customer.link());
+  if (!m.at.customer.link()) run.whole_index();
+  while (const mlDMA address = ctrlc() ? 0 : run.next()) {
+    const record_ptr order = get::read(T_ORDER, address);
+    const record_buffer* r = order.get();
+    if (!fits(r, kind) || is(r, ko::flags::completed | ko::flags::voided)) continue;
+    const bool quoted = is(r, ko::flags::quoted);
+    const std::string cycle = text_in(r, ko::text::standing);
+    const std::string expiry = !quoted ? cycle : has_expired(m, r) ? "{{c=ired}}expired{{c=}}" : "";
+    list.add(address, {text_in(r, ko::text::number), short_date(fixed_int(r, ko::fixed::date)),
+                       quoted ? "Q" : "O", cycle, expiry, text_in(r, ko::text::description)});
+  }
+  if (!list.count())
+    show_alert(say::remark,
+               kind == wanted::quotations ? "Customer has no open quotes" : "Customer has no open orders");
+  return list.choose();
+}
+
+mlDMA find_order(const std::string& number, wanted kind) {
+  for (key_run run(T_ORDER, ko::index::number, number); const mlDMA address = run.next();)
+    if (fits(get::read(T_ORDER, address).get(), kind)) return address;
+  show_alert(say::warning, kind == wanted::quotations ? "Quote not found" : "Order not found");
+  return 0;
+}
+
+void warn_of_state(const nv_block& m, const record_buffer* order) {
+  if (is(order, ko::flags::completed))
+    show_alert(say::remark, is(order, ko::flags::quoted) ? "This quote has been completed"
+                                                         : "This sales order has been completed");
+  if (has_expired(m, order)) show_alert(say::remark, "This quote has expired");
+  unhelp();
+}
+
+// The head --------------------------------------------------------------------------------------------------
+
+// What the order leaves open stays as the customer has brought it.
+void copy_head(nv_block& m, const record_buffer* order) {
+  const nv_fields& at = m.at;
+  for (const auto& [to, from] :
+       {std::pair{at.ship_to, ko::value::ship_to}, {at.salesman, ko::value::salesman}}) {
+    const mlDMA address = occ_value(order, from, 1);
+    if (const std::string code = get::number_of(T_NAME, address); !code.empty()) to.put_linked(code, address);
+  }
+  look_up_tax(m);
+  const std::pair<field, int> texts[] = {
+      {at.one_time_name, ko::text::one_time_name}, {at.fo, ko::text::fo},
+      {at.ship_via, ko::text::ship_via},           {at.customers_order, ko::text::customers_order},
+      {at.ordered_by, ko::text::ordered_by},       {at.t1, ko::text::tn}};
+  for (const auto& [to, from] : texts)
+    if (const std::string text = text_in(order, from); !text.empty()) to.put(text);
+  if (const std::string terms = text_in(order, ko::text::terms); !terms.empty())
+    take_terms(m, m.cash_terms_forced == cash_terms::forced ? "CASH," + terms : terms);
+  if (const mlDMA receivable = occ_value(order, ko::value::account, 1))
+    at.receivable_account.put_account({receivable, {occ_value(order, ko::value::account, 2)}});
+  const auto day = static_cast<std::uint16_t>(fixed_int(order, ko::fixed::date));
+  if (day && text_in(order, ko::text::standing).empty()) at.order_date.put_day(day);
+}
+
+// The lines -------------------------------------------------------------------------------------------------
+
+// The order's own account holds; what it lacks is found as for a typed line. A mark's centre comes first.
+void copy_accounts(nv_block& m, const record_buffer* order, int from, const record_ptr& item, int line) {
+  const mlDMA marks_centre = centre_of(marks_of(m, line));
+  composite_account sales = column_account(m, item, line);
+  if (const mlDMA own = occ_value(order, ko::value::line_account, 2 * from - 1)) sales.account = own;
+  if (const mlDMA own = occ_value(order, ko::value::line_account, 2 * from)) sales.centres[0] = own;
+  if (marks_centre) sales.centres[0] = marks_centre;
+  m.at.sales_account.put_account(sales, line);
+  if (!item) return;
+  for (const auto& [column, place] : {std::pair{m.at.cost_account, inventory::accounts::cost},
+                                      {m.at.stock_account, inventory::accounts::inventory}}) {
+    const mlDMA account = occ_value(item.get(), inventory::value::accounts, place);
+    const mlDMA centre =
+        marks_centre ? marks_centre : occ_value(item.get(), inventory::value::accounts, place + 1);
+    if (account) column.put_account({account, {centre}}, line);
+  }
+}
+
+void note_sharpening(const nv_block& m, int line) {
+  const record_ptr serial = get::read(T_AUX, m.at.serial().link(line));
+  const std::string text = m.at.description.text(line);
+  if (serial && get::global.sharpening && !get::holds(text, "TIMES SHARPENED"))
+    m.at.description.put(text + times_sharpened(serial), line);
+}
+
+// Gives the last line that it has filled.
+int copy_order_line(nv_block& m, const record_buffer* order, int from, int line) {
+  const nv_fields& at = m.at;
+  const auto text = [&](int field) { return text_in(order, field, from); };
+  const auto value = [&](int field) { return occ_value(order, field, from); };
+  const std::pair<field, int> columns[] = {
+      {at.ordered, ko::text::open},          {at.shipped, ko::text::open},
+      {at.line_codes, ko::text::kit_mark},   {at.kit, ko::text::kit_code},
+      {at.price_code, ko::text::price_code}, {at.component_price, ko::text::component_price}};
+  for (const auto& [to, field] : columns) to.put(text(field), line);
+  if (is_firm("ZEMLOT")) at.columns[2].put(text(ko::text::column_2), line);
+  if (at.price_code.empty(line)) at.price_code.put(m.default_price_code, line);
+  const record_ptr item = get::read(T_ITEM, value(ko::value::item));
+  if (item)
+    put_item(m, value(ko::value::item),
+             {value(ko::value::serial), value(ko::value::lot), value(ko::value::location)}, line);
+
+  if (!text(ko::text::unit_price).empty())
+    put_price(m, number_in(order, ko::text::unit_price, from), line);
+  else if (at.kit.empty(line))
+    price_line(m, line);
+  if (!at.sales_account.link(line)) copy_accounts(m, order, from, item, line);
+  if (item)
+    put_issue_cost(m, line);
+  else if (const amount cost = number_in(order, ko::text::unit_cost, from))
+    put_home_money(m, at.cost, cost, line);
+  if (!text(ko::text::taxable).empty()) at.taxable.put(text(ko::text::taxable), line);
+  const std::string description = text(ko::text::description);
+  at.description.put(description.empty() ? text_in(item.get(), inventory::text::description) : description,
+                     line);
+  settle_line(m, line);
+
+  const int first = line;
+  if (has_flag(item, inventory::flags::mark_required) && !marks_of(m, line).any()) require_marks(m, line);
+  for (int n = first; n <= line; ++n) note_sharpening(m, n);
+  return line;
+}
+
+// What is still open of each line. A standing order also brings those that never had a quantity.
+void copy_lines(nv_block& m, const record_buffer* order) {
+  const bool standing = !text_in(order, ko::text::standing).empty();
+  int count = occ_count_values(order, ko::value::item), line = 0;
+  for (const int field : {ko::text::open, ko::text::unit_price, ko::text::description})
+    count = std::max(count, occ_count(order, field));
+  m.line_busy = true;
+  for (int from = 1; from <= count; ++from)
+    if (quantity_of(occ_text(order, ko::text::open, from)) ||
+        (standing && !quantity_of(occ_text(order, ko::text::ordered, from))))
+      line = copy_order_line(m, order, from, line + 1);
+  m.line_busy = false;
+}
+
+// Another customer's quotation may serve as a pattern, but isn't linked.
+void take_order(nv_block& m, mlDMA address) {
+  const record_ptr held = get::read(T_ORDER, address);
+  const record_buffer* order = held.get();
+  if (!order) return;
+  const mlDMA its_customer = occ_value(order, ko::value::customer, 1);
+  if (!m.at.customer.link() && !enter_customer(m, its_customer)) return;
+  const bool is_his = m.at.customer.link() == its_customer;
+  if (!is_his && !(its_customer && is(order, ko::flags::quoted) &&
+                   ask_yes_no(0x400, "Quote does not belong to customer. Use anyway"))) {
+    show_alert(say::warning, "Order does not belong to customer");
+    return;
+  }
+  warn_of_state(m, order);
+  copy_head(m, order);
+  if (!last_line(m)) copy_lines(m, order);
+  calculate_totals(m, totals::tax_from_rate);
+  m.at.order.put_linked(is_his ? text_in(order, ko::text::number) : "", is_his ? address : 0);
+  m.order_repeats = is(order, ko::flags::repeated);
+}
+
+// The customer's order number -------------------------------------------------------------------------------
+
+constexpr int number_segment = 2;  // behind the flag that tells whether the invoice is paid
+
+mlDMA other_invoice_with(const nv_block& m, const std::string& number) {
+  for (const std::uint64_t paid : {0, 1}) {
+    key_run run(T_INVOICE, nv::index::customers_order, paid);
+    run.start_at(number_segment, number);
+    for (mlDMA found; (found = run.next()) && run.holds(number_segment, number);)
+      if (found != m.doc_address) return found;
+  }
+  return 0;
+}
+
+mlDMA pick_unpaid_invoice(const nv_block& m, const std::string& from_number) {
+  using namespace get::shown_as;
+  if (!m.at.customer.link()) return show_alert(say::refusal, "Customer must be specified"), 0;
+  get::row_list list(
+      "", {{"Date", 70, picture | date}, {"Invoice", 120}, {"Description", 250}, {"Balance", 120, figure}});
+  key_run run(T_INVOICE, nv::index::customers_order, std::uint64_t{0});
+  run.start_at(number_segment, from_number);
+  while (const mlDMA address = ctrlc() ? 0 : run.next()) {
+    const record_ptr invoice = get::read(T_INVOICE, address);
+    const record_buffer* r = invoice.get();
+    const record_ptr journal = get::read(T_TJ, occ_value(r, nv::value::journal, 1));
+    const int posting = static_cast<int>(number_in(r, nv::text::account_posting));
+    if (occ_value(journal.get(), tj::value::name, 1) != m.at.customer.link() || !posting ||
+        fixed_int(r, nv::fixed::flags) & nv::flags::voided)
+      continue;
+    // What was paid includes the cash that came with the sale.
+    amount balance = number_in(journal.get(), tj::text::amount, posting) - fixed_int(r, nv::fixed::paid);
+    if (const int cash = static_cast<int>(number_in(r, nv::text::cash_posting)))
+      balance += number_in(journal.get(), tj::text::amount, cash);
+    if (balance)
+      list.add(address,
+               {short_date(fixed_int(journal.get(), tj::fixed::date)), text_in(r, nv::text::number),
+                text_in(r, nv::text::description), get::trimmed(get::pictured("###,###,###^##", balance))});
+  }
+  if (!list.count()) show_alert(say::remark, "No unpaid orders");
+  return list.choose();
+}
+
+}
+
+int order_field() {
+  nv_block& m = invoice_block();
+  const field number = m.at.order;
+  std::string typed = typed_with_star();
+  if (is_abandoned() || !may_change(m)) return 0;
+  if (number.link() && !was_edited() && !typed.ends_with('*')) return 0;
+  number.put_link(0);
+  m.order_repeats = false;
+  if (typed.empty()) return 0;
+  const wanted kind = take_kind(typed);
+  if (!typed.ends_with('*')) return take_order(m, find_order(typed, kind)), 0;
+  number.put("");
+  if (const mlDMA chosen = pick_order(m, kind)) return take_order(m, chosen), 0;
+  number.go();
+  return 0;
+}
+
+int purchase_invoice() {
+  nv_block& m = invoice_block();
+  std::string typed = typed_with_star();
+  if (typed.empty() || is_abandoned()) return 0;
+  mlDMA to_show = 0;
+  if (std::erase(typed, '*')) {
+    to_show = pick_unpaid_invoice(m, typed);
+    if (!to_show) m.at.customers_order.go();
+  } else if (const mlDMA other = was_edited() ? other_invoice_with(m, typed) : 0) {
+    if (ask_yes_no(say::question,
+                   "Customer BQ number has been used.\xFE"
+                   "Examine it."))
+      to_show = other;
+  }
+  if (to_show) show_document(m, to_show), current_pws()->lower(flag::changed);
+  return 0;
+}
+
+int superedit_tj() {
+  const nv_block& m = invoice_block();
+  if (!m.doc_address || !m.tj_address) return 0;
+  current_pws()->handover = m.tj_address;
+  get::global.global_handover = get::opened_for::showing;
+  screen(opened::by_name, 1, 0, "tj");
+  return 0;
+}

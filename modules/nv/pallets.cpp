@@ -1,0 +1,133 @@
+// Pallet tags. An item lists the pallets that hold it, and so does each of its lots, with their quantities. A
+// tag typed on a line fills it from the pallet, a line for each lot.
+#include "lines.h"
+#include "tables/inventory.h"
+#include "tables/inventoryaux.h"
+
+namespace {
+
+struct on_pallet {
+  mlDMA record = 0;
+  amount quantity = 0;
+};
+
+on_pallet item_on(const std::string& tag) {
+  key_run run(T_ITEM, inventory::index::pallet_tag, tag);
+  const mlDMA address = run.next();
+  const record_ptr item = get::read(T_ITEM, address);
+  if (!item) return {};
+  return {address, number_in(item.get(), inventory::text::pallet_quantity, run.line()) * quantity_one};
+}
+
+std::vector<on_pallet> lots_on(const std::string& tag) {
+  constexpr std::size_t most_lots = 10;
+  std::vector<on_pallet> lots;
+  for (key_run run(T_AUX, inventoryaux::index::pallet_tag, tag); lots.size() < most_lots;) {
+    const mlDMA address = run.next();
+    const record_ptr lot = get::read(T_AUX, address);
+    if (!lot) break;
+    lots.push_back(
+        {address, number_in(lot.get(), inventoryaux::text::pallet_quantity, run.line()) * quantity_one});
+  }
+  return lots;
+}
+
+// '+' or '-' in the empty field numbers on from the line above, and the last characters of a tag are enough
+// where the others are the same as there.
+std::string tag_meant(field tags, int line) {
+  PWS* task = current_pws();
+  const std::string typed = tags.text(line), above = line > 1 ? tags.text(line - 1) : "";
+  const int key = task->reqevent == field_event::exit_char ? task->input.exit_key : 0;
+  if (typed.empty() && !above.empty() && (key == '+' || key == '-')) {
+    char next[30];
+    next_number_text(text_copy_max(next, above.c_str(), sizeof next - 2));
+    task->reqevent = field_event::enter;
+    return next;
+  }
+  if (typed.empty() || typed.size() >= above.size() || item_on(typed).record) return typed;
+  return above.substr(0, above.size() - typed.size()) + typed;
+}
+
+// The line takes what the lot has. What it lacks then goes onto a copy below, without tag: true.
+bool take_from_lot(nv_block& m, amount in_lot, int line) {
+  const amount wanted = m.at.shipped.quantity(line, in_lot);
+  put_quantities(m, std::min(wanted, in_lot), line);
+  settle_line(m, line);
+  if (wanted <= in_lot) return false;
+  if (line < last_line(m) && is_blank(m, line + 1)) remove_line(m, line + 1);
+  copy_line(m, line);
+  m.at.columns[0].put("", line + 1);
+  put_quantities(m, wanted - in_lot, line + 1);
+  settle_line(m, line + 1);
+  return true;
+}
+
+void stay_in_tags(const nv_block& m, int line) {
+  current_pws()->lower(flag::changed);
+  m.at.columns[0].go(line);
+}
+
+void fill_from_pallet(nv_block& m, const std::string& tag, const on_pallet& item, int line) {
+  const std::vector<on_pallet> lots = lots_on(tag);
+  amount total = 0;
+  for (const on_pallet& lot : lots) total += lot.quantity;
+  if (lots.empty()) return void(show_alert(say::refusal, "Pallet tag has no lot"));
+  if (total != item.quantity)
+    return void(show_alert(say::refusal, "This pallet tag's lot quantities\rdon't equal its item quantity"));
+  if (item.quantity <= 0) return void(show_alert(say::warning, "Pallet is empty"));
+
+  if (m.at.shipped.empty(line)) put_quantities(m, item.quantity, line);
+  if (!m.at.item.link(line)) {
+    put_item(m, item.record, {}, line);
+    const flag_scope described(current_pws(), flag::keep_description, !m.at.description.empty(line));
+    if (m.at.price.empty(line)) price_line(m, line);
+  }
+  for (const on_pallet& lot : lots) {
+    m.at.columns[0].put(tag, line);
+    put_item(m, item.record, {.lot = lot.record}, line);
+    if (m.at.description.empty(line))
+      m.at.description.put(text_in(get::read(T_ITEM, item.record).get(), inventory::text::description), line);
+    if (!take_from_lot(m, lot.quantity, line)) break;
+    put_item(m, item.record, {}, ++line);
+  }
+  stay_in_tags(m, line);
+}
+
+// The line names its lot already.
+void take_own_lot(nv_block& m, const std::string& tag, const on_pallet& item, int line) {
+  const std::vector<on_pallet> lots = lots_on(tag);
+  const auto own = std::ranges::find(lots, m.at.lot().link(line), &on_pallet::record);
+  if (own != lots.end() && item.quantity <= 0)
+    show_alert(say::warning, "Pallet is empty");
+  else if (own == lots.end() || own->quantity <= 0)
+    show_alert(say::refusal, "Pallet doesn't contain this lot");
+  else if (own->quantity >= item.quantity)
+    show_alert(say::refusal, "Pallet tag has invalid lot quantity");
+  else if (take_from_lot(m, own->quantity, line))
+    stay_in_tags(m, line + 1);
+}
+
+}
+
+int pallet_tag() {
+  nv_block& m = invoice_block();
+  const PWS* task = current_pws();
+  const int line = task->curline;
+  if (task->reqevent == field_event::delete_line || is_abandoned()) return 0;
+  if (!was_edited() && task->reqevent != field_event::exit_char) return 0;
+  const std::string tag = tag_meant(m.at.columns[0], line);
+  if (!tag.empty()) document_edited(m);
+  if (tag.empty() || !may_change(m)) return 0;
+  m.at.columns[0].put(tag, line);
+  const on_pallet item = item_on(tag);
+  const mlDMA lines_item = m.at.item.link(line);
+  if (!item.record)
+    show_alert(say::warning, "Pallet is empty");
+  else if (lines_item && lines_item != item.record)
+    show_alert(say::refusal, "Pallet doesn't contain this item");
+  else if (lines_item && m.at.lot().link(line))
+    take_own_lot(m, tag, item, line);
+  else
+    fill_from_pallet(m, tag, item, line);
+  return 0;
+}

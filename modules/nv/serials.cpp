@@ -1,0 +1,165 @@
+// The list from which a line gets its serial numbers, lots or locations.
+#include "get/row_list.h"
+#include "keyin/keyin.h"
+#include "lines.h"
+#include "printers/printers.h"
+#include "screen/screen.h"
+#include "tables/inventoryaux.h"
+
+namespace {
+
+struct offer {
+  mlDMA mark;
+  amount quantity;  // that it can give; 0: as much as is wanted
+};
+
+// A service shop sells the work on its customers' own tools, and counts them down.
+bool is_service() { return get::global.option_flags & option_bit::serial_service; }
+
+bool is_on_other_line(const nv_block& m, mlDMA item, mlDMA mark, int own_line) {
+  for (int line = 1, last = last_line(m); line <= last; ++line) {
+    if (line == own_line || m.at.item.link(line) != item) continue;
+    const marks of = marks_of(m, line);
+    if (mark == (of.serial ? of.serial : of.lot)) return true;
+  }
+  return false;
+}
+
+bool may_be_sold(const nv_block& m, record_buffer* r) {
+  using fixed = inventoryaux::fixed;
+  const auto flags = fixed_int(r, fixed::flags);
+  const auto last_day = std::max(fixed_int(r, fixed::sold_until), fixed_int(r, fixed::sold_until_2));
+  const std::uint16_t ships = m.at.ship_date.day() ? m.at.ship_date.day() : m.at.date.day();
+  if (flags & inventoryaux::flags::dormant || (last_day && last_day < ships)) return false;
+  if (is_service()) return occ_value(r, inventoryaux::value::customer, 1) == m.at.customer.link();
+  return fixed_int(r, fixed::quantity) > 0 || flags & inventoryaux::flags::location;
+}
+
+// False: the item has none at all.
+bool list_offers(const nv_block& m, int line, get::row_list& list, std::vector<offer>& offers) {
+  const mlDMA item = m.at.item.link(line);
+  bool has_any = false;
+  for (key_run run(T_AUX, inventoryaux::index::item, item); const mlDMA mark = run.next();) {
+    has_any = true;
+    const record_ptr r = get::read(T_AUX, mark);
+    if (!r || !may_be_sold(m, r.get()) || is_on_other_line(m, item, mark, line)) continue;
+    const amount quantity = fixed_int(r.get(), inventoryaux::fixed::quantity) * (is_service() ? -1 : 1);
+    const auto made = static_cast<std::uint16_t>(fixed_int(r.get(), inventoryaux::fixed::made));
+    char day[12] = "";
+    list.add(mark, {"", text_in(r.get(), inventoryaux::text::number), quantity ? quantity_text(quantity) : "",
+                    made ? get::pictured("' /  /   '", date_day_to_mmddyyyy(made, day)) : ""});
+    const bool is_serial = fixed_int(r.get(), inventoryaux::fixed::flags) & inventoryaux::flags::serial;
+    offers.push_back({mark, is_serial ? quantity_one : std::max<amount>(quantity, 0)});
+  }
+  return has_any;
+}
+
+// Each mark that is set or taken away ends the list; it opens again with what is still to be chosen.
+std::vector<offer> let_choose(const nv_block& m, int line, get::row_list& list,
+                              const std::vector<offer>& offers) {
+  pick_list& shown = current_pws()->pick_list;
+  const auto offer_of = [&](mlDMA mark) { return *std::ranges::find(offers, mark, &offer::mark); };
+  const std::string item = (m.at.item.text(line) + " - " + m.at.description.text(line)).substr(0, 45);
+  for (std::vector<offer> marked;;) {
+    amount lacking = m.at.shipped.quantity(line);
+    for (const offer& o : marked) lacking -= o.quantity;
+    const std::string heading = item + "    Select " + quantity_text(std::max<amount>(lacking, 0)) +
+                                (marked.empty() ? " Items" : " More Items");
+    text_copy_max(shown.heading, heading.c_str(), sizeof shown.heading - 1);
+    const mlDMA chosen = list.choose();
+
+    const std::size_t before = std::exchange(marked, {}).size();
+    for (const pick_row& row : shown.rows)
+      if (row.marked) marked.push_back(offer_of(row.value));
+    if (!chosen) return {};
+    if (marked.size() != before) continue;
+    if (!std::ranges::count(marked, chosen, &offer::mark)) marked.push_back(offer_of(chosen));
+    return marked;
+  }
+}
+
+// The line's quantity is shared out among the picks, each on a line of its own.
+int share_out(nv_block& m, const std::vector<offer>& picks, int first) {
+  const mlDMA address = m.at.item.link(first);
+  const record_ptr item = get::read(T_ITEM, address);
+  const marks before = marks_of(m, first);
+  amount remaining = m.at.shipped.quantity(first);
+  int line = first - 1;
+  for (const offer& pick : picks) {
+    const record_ptr r = get::read(T_AUX, pick.mark);
+    if (!r || remaining <= 0) continue;
+    if (++line > first) copy_line(m, line - 1);
+    const amount share = pick.quantity ? std::min(pick.quantity, remaining) : remaining;
+    remaining -= share;
+    put_quantities(m, share, line);
+    marks of = before;
+    of.place_for(r.get()) = pick.mark;
+    put_item(m, address, of, line);
+    describe_line(m, item, line);
+    settle_line(m, line);
+  }
+  return line;
+}
+
+// The screen on which a serial number is scanned has the price in its first field, the number in the second.
+constexpr field shown_price{3}, scanned_number{4};
+
+}
+
+bool pick_marks(nv_block& m, int& line) {
+  using namespace get::shown_as;
+  unhelp();
+  m.serial_line = line;
+  if (!m.at.item.link(line)) return show_alert(say::remark, "You must specify an item first"), false;
+  get::row_list list("", {{"", 24, mark | picture},
+                          {"Serial/Lot #", 250},
+                          {is_service() ? "X Sharpened" : "Available", 100, visible | right | number},
+                          {"Produced", 110, picture | date}});
+  current_pws()->pick_list.options[1] = pick_flag::rows_may_be_marked;
+  current_pws()->pick_list.height = 16;
+  std::vector<offer> offers;
+  if (!list_offers(m, line, list, offers))
+    return show_alert(say::refusal, "No serial/lot/location numbers found"), false;
+  const int last = share_out(m, let_choose(m, line, list, offers), line);
+  if (last < line) return false;
+  line = last;
+  return true;
+}
+
+int nv_serial() {
+  nv_block& m = invoice_block();
+  const int first = is_in_lines(m) ? current_pws()->curline : 1;
+  int line = first;
+  if (m.at.item.link(line)) document_edited(m);
+  if ((m.doc_address && !m.stored_loaded) || !pick_marks(m, line)) return 0;
+  for (int n = first; n <= line; ++n) put_issue_cost(m, n);
+  calculate_totals(m, totals::cost_only);
+  if (m.item_refused.line == first) m.item_refused = {};
+  current_pws()->lower(flag::changed);
+  m.at.item.go(line);
+  return 0;
+}
+
+int serial_ini() {
+  const PWS* parent = current_pws()->parent_pws;
+  const auto* m = parent ? static_cast<const nv_block*>(parent->module_blocks[M_NV]) : nullptr;
+  if (m) shown_price.put(m->at.price.in(parent->work_record).text(std::max(m->serial_line, 1)));
+  return 0;
+}
+
+int serial_bar_code() {
+  const PWS* task = current_pws();
+  const char lead = *task_printer_block().pos.scanner_lead;
+  if (lead && *task->edit_text == lead) field{task->curprompt}.put(task->edit_text + 1, task->curline);
+  return 0;
+}
+
+int serial_file() {
+  unhelp();
+  return popscreen();
+}
+
+int serial_quit() {
+  scanned_number.put("");
+  return serial_file();
+}

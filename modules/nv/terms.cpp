@@ -1,0 +1,145 @@
+// Where the money goes: the fields of the accounts, and the terms.
+#include "lines.h"
+#include "tables/gl.h"
+#include "tables/nv.h"
+
+// Accounts --------------------------------------------------------------------------------------------------
+
+// '?' keeps a character of the number, '*' all that follow; any other takes its place.
+static std::string through_mask(const std::string& number, const char* mask) {
+  std::string result;
+  for (std::size_t n = 0; mask[n]; ++n) {
+    if (mask[n] == '*') return result + number.substr(std::min(n, number.size()));
+    if (mask[n] != '?' || n < number.size()) result += mask[n] == '?' ? number[n] : mask[n];
+  }
+  return result;
+}
+
+// An account that the mask doesn't lead to another one stays as it is.
+void put_line_account(const nv_block& m, field column, composite_account a, int line) {
+  if (*m.account_mask && a.account) {
+    const std::string number = through_mask(get::number_of(T_GL, a.account), m.account_mask);
+    if (const mlDMA found = get::find_exact(T_GL, gl::index::number, number)) a.account = found;
+  }
+  char text[longest_account_text + 1] = "";
+  if (a.account) dspaccount(&a, text, sizeof text);
+  column.put(text, line);
+  column.put_parts(a, line);
+}
+
+static bool fits_field(nv_block& m, field f, const composite_account& a) {
+  const auto kind = fixed_int(get::read(T_GL, a.account).get(), gl::fixed::flags);
+  if (!a.account) return true;
+  if (f == m.at.sales_account && !(kind & gl::flags::receivable))
+    m.last_line_account = m.default_line_account = a;
+  if (f == m.at.receivable_account && !(kind & gl::flags::receivable))
+    show_alert(message::important | say::remark, "Account is not accounts receivable");
+  if (f != m.at.cash_account || kind & gl::flags::cash) return true;
+  show_alert(message::important | say::refusal, "Account must be cash in bank");
+  return false;
+}
+
+static void put_centres(field first, const composite_account& a) {
+  for (int n = 1; n < a.parts; ++n) first.behind(n - 1).put_link(a[n]);
+}
+
+int account_field() {
+  nv_block& m = invoice_block();
+  PWS* task = current_pws();
+  const field f{task->curprompt};
+  const int line = task->curline;
+  if (task->reqevent == field_event::delete_line || !may_change(m)) return 0;
+  if (!was_edited() && task->has(flag::changed)) return 0;
+  m.account_refused = {};
+  if (is_abandoned()) return m.account_refused = was_edited() ? refusal{f, line} : refusal{}, 0;
+
+  const std::uint32_t how = f == m.at.receivable_account ? 0
+                            : f == m.at.centres          ? look_up::empty_ok | account_look_up::centre_alone
+                                                         : look_up::empty_ok;
+  composite_account a;
+  getgl(how, &a);
+  if (get::status_has(lookup_bit::nothing_chosen) || !fits_field(m, f, a))
+    return refuse(m.account_refused, f, line), 0;
+  f == m.at.centres ? put_centres(f, a) : f.put_parts(a, line);
+  if (f == m.at.tax_account) m.tax_account = a, m.shows_place_tax_account = false;
+  if (f == m.at.receivable_account) m.ar_account = a;
+  return 0;
+}
+
+// Terms -----------------------------------------------------------------------------------------------------
+
+std::string read_terms(nv_block& m, const std::string& code) {
+  char description[100];
+  terms_text(terms_mode::read, code.c_str(), &m.terms, description, sizeof description);
+  return text_upper(description);
+}
+
+static bool is_paid_with_sale(const terms_block& terms) {
+  return terms.flags & (terms_flag::cash | terms_flag::credit_card);
+}
+
+// Three of the invoice's flags say what its terms are, and nothing else.
+static void mark_document(nv_block& m) {
+  m.credit_memo_terms = m.terms.flags & terms_flag::credit_memo;
+  m.debit_memo_terms = !m.credit_memo_terms && m.terms.flags & terms_flag::debit_memo;
+  std::uint32_t flags = flags_from_text(m.at.flags.text().c_str());
+  flags &= ~(nv::flags::credit_memo | nv::flags::debit_memo | nv::flags::as_ordered);
+  if (m.credit_memo_terms) flags |= nv::flags::credit_memo;
+  if (m.debit_memo_terms) flags |= nv::flags::debit_memo;
+  if (m.terms.flags & terms_flag::layaway) flags |= nv::flags::as_ordered;
+  char letters[64];
+  m.at.flags.put(flags_to_text(flags, letters));
+}
+
+static void move_cash_to_account(nv_block& m) {
+  const amount cash = m.at.cash.number();
+  if (!cash || (m.stored_loaded && !ask_yes_no2(say::question,
+                                                "Invoice shows a {Cash Amount}. Zero\xFE"
+                                                "this out and move it to {A/R}")))
+    return;
+  if (m.paid_typed) m.prior_payment = std::max<amount>(m.prior_payment - in_home_currency(m, cash), 0);
+  clear_money(m, m.at.cash);
+}
+
+// A repair is a credit memo.
+void take_terms(nv_block& m, const std::string& code) {
+  const bool was_paid = is_paid_with_sale(m.terms);
+  std::string description = read_terms(m, code);
+  if (m.terms.flags & terms_flag::repair) description = read_terms(m, description + ",CRMEMO");
+  m.at.terms.put(description);
+  mark_document(m);
+  if (m.terms.flags & terms_flag::cash)
+    m.at.cash_account.put_account(m.cash_account);
+  else if (m.terms.flags & terms_flag::credit_card)
+    m.at.cash_account.put_account(m.card_account);
+  else if (was_paid || m.at.terms.is_current())
+    move_cash_to_account(m);
+}
+
+// Whoever must pay cash may also pay by card. For all others a card that no terminal has approved, and
+// leaving the customer's own cash terms, need the supervisor.
+static std::string allowed_terms(const nv_block& m, const std::string& typed) {
+  const PWS* task = current_pws();
+  const std::string for_cash = "CASH," + typed;
+  terms_block wanted;
+  terms_text(terms_mode::read, typed.c_str(), &wanted, nullptr, 0);
+  const bool by_card = wanted.flags & terms_flag::credit_card;
+  if (m.cash_terms_forced == cash_terms::forced) return for_cash;
+  if (by_card && (task->has(flag::card_terms) || !m.at.terms.is_current())) return typed;
+  if (by_card) return ask_supervisor() ? typed : task->before_text;
+  const bool leaves_cash =
+      m.cash_terms_forced == cash_terms::of_customer && !(wanted.flags & terms_flag::cash);
+  return leaves_cash && !ask_supervisor() ? for_cash : typed;
+}
+
+int terms_field() {
+  nv_block& m = invoice_block();
+  if (!may_change(m)) return 0;
+  take_terms(m, allowed_terms(m, m.at.terms.text()));
+  if (m.terms.flags & terms_flag::layaway && m.cash_terms_forced != cash_terms::free) {
+    show_alert(say::refusal, "Name must be a customer");
+    take_terms(m, "CASH");
+  }
+  if (!m.at_till && last_line(m)) calculate_totals(m, totals::tax_as_it_stands);
+  return 0;
+}
