@@ -1,5 +1,6 @@
 // What the fields' functions share: how a field was left, and the lines with their items, marks and kits.
 #pragma once
+#include <utility>
 #include "get/common.h"
 #include "get/stock_entries.h"
 #include "nv.h"

@@ -51,8 +51,8 @@ std::string short_date(std::int64_t day) {
 mlDMA pick_order(const nv_block& m, wanted kind) {
   using namespace get::shown_as;
   get::row_list list("", {{"Order", 100, get::shown_as::key},
-                          {"Date", 70, picture | date},
-                          {"O/Q", 30, picture},
+                          {"Date", 70, visible | centred | date},
+                          {"O/Q", 30, visible | centred},
                           {"CycleCd", 80},
                           {"Exp", 60},
                           {"Description", 250}});
@@ -232,7 +232,7 @@ mlDMA pick_unpaid_invoice(const nv_block& m, const std::string& from_number) {
   using namespace get::shown_as;
   if (!m.at.customer.link()) return show_alert(say::refusal, "Customer must be specified"), 0;
   get::row_list list(
-      "", {{"Date", 70, picture | date}, {"Invoice", 120}, {"Description", 250}, {"Balance", 120, figure}});
+      "", {{"Date", 70, visible | centred | date}, {"Invoice", 120}, {"Description", 250}, {"Balance", 120, figure}});
   key_run run(T_INVOICE, nv::index::customers_order, std::uint64_t{0});
   run.start_at(number_segment, from_number);
   while (const mlDMA address = ctrlc() ? 0 : run.next()) {

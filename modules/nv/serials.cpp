@@ -111,10 +111,10 @@ bool pick_marks(nv_block& m, int& line) {
   unhelp();
   m.serial_line = line;
   if (!m.at.item.link(line)) return show_alert(say::remark, "You must specify an item first"), false;
-  get::row_list list("", {{"", 24, mark | picture},
+  get::row_list list("", {{"", 24, mark | visible | centred},
                           {"Serial/Lot #", 250},
                           {is_service() ? "X Sharpened" : "Available", 100, visible | right | number},
-                          {"Produced", 110, picture | date}});
+                          {"Produced", 110, visible | centred | date}});
   current_pws()->pick_list.options[1] = pick_flag::rows_may_be_marked;
   current_pws()->pick_list.height = 16;
   std::vector<offer> offers;
