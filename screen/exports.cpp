@@ -5,6 +5,8 @@
 #include "corekit/corekit.h"
 #include "dataset/dataset.h"
 #include "keyin/keyin.h"
+#include "keyin/keyin_block.h"
+#include "prompt_entry.h"
 #include "pws.h"
 #include "screen.h"
 #include "slotio/slotio.h"
@@ -38,6 +40,20 @@ static int take_choice() {
   return stop_funcs();
 }
 
+// Enter passes over the fields that are seldom typed; Tab visits them all. A column that lies further left is
+// meant in the next line. A place that another function or the mouse has chosen holds.
+static int go_on() {
+  PWS* const task = current_pws();
+  const int to = pmtlbl(task->request_text);
+  if (!to || task->has(flag::jump) || task->goto_prompt || task->keyin_block->by_mouse) return 0;
+  const int list = task->entry(to)->group_head;
+  const bool same_list = list && list == task->entry(task->curprompt)->group_head;
+  task->curline = static_cast<std::int16_t>(same_list ? task->curline + (to <= task->curprompt) : 1);
+  task->curprompt = static_cast<std::uint16_t>(to);
+  task->raise(flag::jump);
+  return 0;
+}
+
 static constexpr module_export exports[] = {
     {1, "vert_scrollbar_block", done<vert_scrollbar_block>},
     {2, "show_page", show_page},
@@ -48,6 +64,7 @@ static constexpr module_export exports[] = {
     {7, "stop_funcs", stop_funcs},
     {8, "take_choice", take_choice},
     {9, "do_task", do_task},
+    {20, "go_on", go_on},
 };
 static constexpr module_table table{"screen", exports, std::size(exports)};
 

@@ -2,6 +2,7 @@
 
 #include "dataset/dataset.h"
 #include "key_codes.h"
+#include "keyin/keyin_block.h"
 #include "prompt_entry.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
@@ -21,7 +22,7 @@ bool was_edited() {
 // A click on a button ends the field as Enter does, but is lost when the cursor is sent elsewhere.
 bool moves_on() {
   const PWS* task = current_pws();
-  return task->reqevent == field_event::enter && !task->goto_prompt && !task->presshot;
+  return task->reqevent == field_event::enter && !task->goto_prompt && !task->keyin_block->by_mouse;
 }
 
 bool is_abandoned() {

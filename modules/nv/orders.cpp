@@ -231,8 +231,10 @@ mlDMA other_invoice_with(const nv_block& m, const std::string& number) {
 mlDMA pick_unpaid_invoice(const nv_block& m, const std::string& from_number) {
   using namespace get::shown_as;
   if (!m.at.customer.link()) return show_alert(say::refusal, "Customer must be specified"), 0;
-  get::row_list list(
-      "", {{"Date", 70, visible | centred | date}, {"Invoice", 120}, {"Description", 250}, {"Balance", 120, figure}});
+  get::row_list list("", {{"Date", 70, visible | centred | date},
+                          {"Invoice", 120},
+                          {"Description", 250},
+                          {"Balance", 120, figure}});
   key_run run(T_INVOICE, nv::index::customers_order, std::uint64_t{0});
   run.start_at(number_segment, from_number);
   while (const mlDMA address = ctrlc() ? 0 : run.next()) {

@@ -1,7 +1,6 @@
 // The screen "INVOICEWEIGHT": what the goods of an invoice weigh, and the freight that is charged for them.
 #include "lines.h"
 #include "screen/screen.h"
-#include "tables/defaults.h"
 #include "tables/inventory.h"
 
 namespace {
@@ -36,11 +35,6 @@ void charge_freight(nv_block& m, amount freight) {
     line = last_line(m) + 1;
     m.at.description.put(freight_text, line);
     m.at.taxable.put("N", line);
-    const auto account = [&](int place) {
-      return occ_value(m.system_defaults, defaults::value::accounts, place);
-    };
-    m.at.sales_account.put_account(
-        {account(defaults::accounts::freight), {account(defaults::accounts::freight + 1)}}, line);
     put_default_account(m, line);
   }
   put_money(m, m.at.line_amount, freight, line);

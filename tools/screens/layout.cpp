@@ -1,5 +1,6 @@
 // Gives every prompt its number and its place. Lengths are pixels of a window of the size for which screens
 // are laid out; at run time the framework scales them.
+#include <map>
 #include <set>
 #include "alerts/alerts.h"
 #include "box_look.h"
@@ -136,6 +137,7 @@ struct layout {
   void place_under(screen_block&, const screen_prompt& column, int y);
   void place_lines(screen_block&, int x, int y);
   void add_bar(const screen_block&, int head, int x, int y, int depth);
+  void move_right(screen_block&, int by);
   void place_block(screen_block&);
   text_box place_buttons(int y);
   void let_grow(screen_prompt&) const;
@@ -419,49 +421,88 @@ void layout::add_bar(const screen_block& block, int head, int x, int y, int dept
   add(bar);
 }
 
+int column_width(const screen_prompt& p) {
+  return has_place(p) ? std::max(data_width(p), width_of(p.caption) + 2 * padding + 2) : 0;
+}
+
+// What some of a list's columns need: those of all its pages, or those that only one page has.
+struct column_run {
+  int width = 0, wide = 0;
+  int x = 0, spare = 0;  // while they are placed
+
+  int next_width(const screen_prompt& p) {
+    const int share = p.span ? 0 : std::max(spare, 0) / wide--;
+    spare -= share;
+    return column_width(p) + share;
+  }
+};
+
+// A page's own columns stand right of the common ones.
 void layout::place_lines(screen_block& block, int x, int y) {
   const int depth = block.lines * line_depth, above = block.bare ? 0 : heading_depth;
-  int needed = bar_width, wide = 0;
+  std::map<std::string, column_run> runs;
   for (screen_prompt& p : block.prompts) {
     p.lines = block.lines;
     p.limit = block.limit;
     p.flags |= prompt_flag::list_column;
     if (p.flags & field_flag::no_changes) p.flags |= field_flag::no_caret;  // its lines are only chosen
-    if (!has_place(p)) continue;
-    needed += std::max(data_width(p), width_of(p.caption) + 2 * padding + 2);
-    wide += !p.span;
+    runs[p.page].width += column_width(p);
+    runs[p.page].wide += has_place(p) && !p.span;
   }
-  const int rest = size.width - margin - x - needed;
-  // A popup is only as wide as what stands above the list.
-  const int left_over = screen.popup ? right_edge - x - needed : rest;
-  const int share = wide ? std::max(left_over, 0) / wide : 0;
+  column_run& common = runs[""];
+  int own_width = 0;
+  for (const auto& [page, run] : runs)
+    if (!page.empty()) own_width = std::max(own_width, run.width);
+  const int needed = common.width + own_width + bar_width, rest = size.width - margin - x - needed;
   if (rest < 0) fail(block.line, "this list is " + std::to_string(-rest) + " pixels too wide");
+  // A popup is only as wide as what stands above the list.
+  const int spare = common.wide ? std::max(screen.popup ? right_edge - x - needed : rest, 0) : 0;
+  for (auto& [page, run] : runs) {
+    run.x = page.empty() ? x : x + common.width + spare;
+    run.spare = page.empty() ? spare : own_width - run.width;
+  }
 
-  const int head = static_cast<int>(screen.prompts.size()) + 1, left = x;
+  const int head = static_cast<int>(screen.prompts.size()) + 1;
   for (screen_prompt& p : block.prompts) {
     p.group = head;
     if (has_place(p)) {
-      const int width = std::max(data_width(p), width_of(p.caption) + 2 * padding + 2) + (p.span ? 0 : share);
-      p.box = {x, y, width, heading_depth, 0, 0, 1, 0, heading_look};
+      column_run& run = runs[p.page];
+      const int width = run.next_width(p);
+      p.box = {run.x, y, width, heading_depth, 0, 0, 1, 0, heading_look};
       p.box.text_x = padding;
-      if (!p.picture.empty() && p.picture[0] == '>') p.box.text_style = text_right;
+      if (p.picture.starts_with('>') || p.style & text_right) p.box.text_style = text_right;
       if (p.caption.empty()) p.caption = " ";
-      put_data(p, x, y + above, width, depth, cell_look | box_look::one_separator);
+      put_data(p, run.x, y + above, width, depth, cell_look | box_look::one_separator);
       if (block.bare) p.box = {}, p.caption.clear(), p.data.look = cell_look | edge(plain, side::top);
-      x += width;
+      run.x += width;
     }
     add(p);
   }
-  add_bar(block, head, x, y, above + depth);
-  last = {left, y, x + bar_width - left, above + depth};
+  add_bar(block, head, x + needed + spare - bar_width, y, above + depth);
+  last = {x, y, needed + spare, above + depth};
 }
 
 // Blocks ---------------------------------------------------------------------------------------------------
+
+void layout::move_right(screen_block& block, int by) {
+  for (screen_prompt& p : block.prompts)
+    for (text_box* box : {&p.box, &p.data})
+      if (box->width && by > 0) box->x += by;
+  last.x += std::max(by, 0);
+}
+
+std::string pages_of(const screen_block& block) {
+  std::string list;
+  for (int page = block.page; page && page <= block.last_page; ++page)
+    list += (list.empty() ? "" : ",") + std::to_string(page);
+  return list;
+}
 
 void layout::place_block(screen_block& block) {
   int& bottom = block.page ? page_bottom[block.page] : common_bottom;
   int x = margin, y = bottom;
   if (block.page && !y) y = common_bottom;
+  if (!block.page) y = std::max(y, std::ranges::max(page_bottom));
   if (block.beside) x = last.right() + 2 * column_gap, y = last.y;
 
   if (!block.under.empty()) {
@@ -475,6 +516,7 @@ void layout::place_block(screen_block& block) {
     place_lines(block, x, y);
   } else {
     place_fields(block, x, y);
+    if (block.at_right) move_right(block, size.width - margin - last.right());
   }
   if (block.kind != block_kind::lines)
     for (const screen_prompt& p : block.prompts) add(p);
@@ -483,6 +525,7 @@ void layout::place_block(screen_block& block) {
     fail(block.line,
          "these fields are " + std::to_string(last.right() - size.width + margin) + " pixels too wide");
   bottom = std::max(bottom, last.y + last.depth + block_gap);
+  for (int page = block.page + 1; page <= block.last_page; ++page) page_bottom[page] = bottom;
 }
 
 // Buttons stand at the bottom, on all pages, in as many rows as they need. Gives what they cover.
@@ -592,7 +635,7 @@ void layout::run() {
     const std::size_t first = screen.prompts.size();
     place_block(block);
     for (std::size_t n = first; n < screen.prompts.size() && block.page; ++n)
-      screen.prompts[n].page = std::to_string(block.page);
+      if (screen.prompts[n].page.empty()) screen.prompts[n].page = pages_of(block);
     right_edge = std::max(right_edge, last.right());
     bottom = std::max(bottom, last.bottom());
     if (bottom > size.depth - margin - for_buttons) {

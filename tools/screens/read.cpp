@@ -200,6 +200,7 @@ struct reader {
   const std::vector<screen_text>& others;
   std::vector<std::string>& errors;
   int line = 0;
+  int first_page = 0;  // of the blocks that follow, 0: they stand on all
 
   void fail(const std::string& cause) {
     errors.push_back(screen.file + ":" + std::to_string(line) + ": " + cause);
@@ -359,6 +360,8 @@ void reader::take_word(screen_prompt& p, const word& w) {
   if (take_place(p, w.text)) return;
   if (w.is("currency")) return void(p.has_twin = true);
   if (w.is("wide")) return void(p.span = 0);
+  for (std::size_t n = 0; n < screen.pages.size(); ++n)
+    if (w.text == "only:" + screen.pages[n]) return void(p.page = std::to_string(n + 1));
   if (w.is("grows")) return void(p.grows = true);
   if (w.text.size() > 1 && w.text.size() <= 10 && w.text[0] == '=') return void(p.label = w.text.substr(1));
   for (const auto& known : letter_words)
@@ -389,7 +392,7 @@ void reader::take_prompt(const text_line& l) {
   if (p.label.size() > 9) fail("labels have up to 9 characters: " + p.label);
   take_picture(p, l.words[2].text);
   for (std::size_t n = 3; n < l.words.size(); ++n) take_word(p, l.words[n]);
-  if (p.picture.empty()) p.flags |= prompt_flag::display_only;
+  if (p.picture.empty() && !(p.flags & prompt_flag::hidden)) p.flags |= prompt_flag::display_only;
   if (p.grows && !p.characters) fail("only a free text grows");
   screen.blocks.back().prompts.push_back(p);
 }
@@ -533,7 +536,8 @@ void reader::take_block(const text_line& l) {
            : l.words[0].is("buttons") ? block_kind::buttons
                                       : block_kind::entries;
   b.line = line;
-  b.page = static_cast<int>(screen.pages.size());
+  b.page = first_page;
+  b.last_page = first_page ? static_cast<int>(screen.pages.size()) : 0;
   for (std::size_t n = 1; n < l.words.size(); ++n) {
     const std::string& text = l.words[n].text;
     const std::string next = n + 1 < l.words.size() ? l.words[n + 1].text : "";
@@ -541,6 +545,8 @@ void reader::take_block(const text_line& l) {
       (b.kind == block_kind::lines ? b.lines : b.columns) = count;
     else if (text == "bare")
       b.bare = true;
+    else if (text == "right")
+      b.at_right = true;
     else if (text == "beside")
       b.beside = true;
     else if (text == "under" && !next.empty())
@@ -570,8 +576,11 @@ void reader::take_statement(const text_line& l) {
   } else if (first.is("begin") && has_name) {
     screen.start = l.words[1].text;
     screen.start_line = line;
-  } else if (first.is("page") && has_name) {
-    screen.pages.push_back(l.words[1].text);
+  } else if (first.is("page") && has_name && l.words[1].is("-")) {
+    first_page = 0;
+  } else if (first.is("page") && l.words.size() > 1) {
+    first_page = static_cast<int>(screen.pages.size()) + 1;
+    for (std::size_t n = 1; n < l.words.size(); ++n) screen.pages.push_back(l.words[n].text);
   } else if (first.is("on") && l.words.size() > 2) {
     const std::uint32_t mask = events_of(l.words[1].text);
     for (std::size_t n = 2; n < l.words.size(); ++n)

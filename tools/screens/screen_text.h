@@ -62,13 +62,14 @@ enum class block_kind { fields, lines, buttons, entries };
 struct screen_block {
   block_kind kind;
   int line = 0;
-  int columns = 1;           // of a grid of fields
-  int lines = 0, limit = 0;  // of a list
-  int from = 0;              // number of its first prompt; 0: the next
-  bool bare = false;         // a list without headings and rules
-  bool beside = false;       // right of the block before it
-  std::string under;         // label of the column under which it stands
-  int page = 0;              // 0: on all
+  int columns = 1;              // of a grid of fields
+  int lines = 0, limit = 0;     // of a list
+  int from = 0;                 // number of its first prompt; 0: the next
+  bool bare = false;            // a list without headings and rules
+  bool beside = false;          // right of the block before it
+  std::string under;            // label of the column under which it stands
+  bool at_right = false;        // ends at the window's right margin
+  int page = 0, last_page = 0;  // 0: on all
   std::vector<screen_prompt> prompts;
 };
 
