@@ -10,6 +10,9 @@
 #include "record/check.h"
 #include "record/record.h"
 #include "screen/screen.h"
+#include "station/sample_company.h"
+#include "station/start.h"
+#include "station/tables.h"
 
 static void say(const char* text) { std::printf("%s\n", to_utf8(text).c_str()); }
 
@@ -67,30 +70,51 @@ static int mend(const char* file) {
   return faults != 0;
 }
 
-static int make_company(const char* folder) {
+static std::string fill_with_sample(const std::string& path) {
+  const std::string programs = program_folder();
+  if (!kelopen(from_utf8(programs + "QUORVALD.LIB").c_str()) || kelopen(path.c_str()) != company_slot)
+    return "It can't be opened.";
+  get_global_record()->main_database = get_global_record()->default_database = company_slot;
+  keep_tables();
+  const std::string fault = fill_company(programs + "../company");
+  kelclose(company_slot);
+  return fault;
+}
+
+// It gets its name when it is whole.
+static int make_company(const char* folder, bool sample) {
   std::filesystem::path place = std::filesystem::absolute(folder).lexically_normal();
   if (!place.has_filename()) place = place.parent_path();
-  const std::string file = place / "company.dat", name = place.filename();
+  const std::string file = place / "company.dat", draft = place / "company.new", name = place.filename();
   std::error_code failed;
   std::filesystem::create_directories(place, failed);
   if (failed) return std::printf("%s: %s\n", folder, failed.message().c_str()), 1;
   if (std::filesystem::exists(file)) return std::printf("%s is there already.\n", file.c_str()), 1;
-  const std::string path = from_utf8(file.c_str());
+  const std::string path = from_utf8(draft.c_str());
   bool made = new_company(path.c_str(), from_utf8(name.c_str()).c_str());
   if (const int db = made ? kelopen(path.c_str()) : 0) {
     made = store_color_schemes(db);
     kelclose(db);
   }
+  const std::string fault = made && sample ? fill_with_sample(path) : "";
   say_messages();
+  if (!fault.empty()) std::printf("%s\n", fault.c_str()), made = false;
+  if (made) std::filesystem::rename(draft, file, failed);
+  made = made && !failed;
+  if (!made) std::filesystem::remove(draft, failed);
   std::printf(made ? "%s is ready.\n" : "%s can't be made.\n", file.c_str());
   return !made;
 }
+static int make_empty_company(const char* folder) { return make_company(folder, false); }
+static int make_sample_company(const char* folder) { return make_company(folder, true); }
 
 static constexpr struct {
   const char *word, *argument, *what;
   int (*run)(const char* argument);
 } commands[] = {
-    {"--new-company", "FOLDER", "makes an empty company there: company.dat", make_company},
+    {"--new-company", "FOLDER", "makes an empty company there: company.dat", make_empty_company},
+    {"--sample-company", "FOLDER", "the same with accounts, names and items to try things on",
+     make_sample_company},
     {"--check", "FILE", "reads a whole database and names what is wrong with it or its books", check},
     {"--mend", "FILE",
      "builds damaged indexes, chains, free space and balances anew; records are never dropped", mend},

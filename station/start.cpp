@@ -32,13 +32,6 @@ namespace {
 
 constexpr int design_width = 1024, design_depth = 700;  // for which screens are laid out
 
-std::string program_folder() {
-  char path[PATH_MAX];
-  const ssize_t length = readlink("/proc/self/exe", path, sizeof path);
-  const std::string program(path, std::max<ssize_t>(length, 0));
-  return program.substr(0, program.rfind('/') + 1);
-}
-
 std::string setting(const char* key, const std::string& otherwise) {
   char text[260];
   return get_station_setting(key, text, sizeof text) ? text : otherwise;
@@ -222,6 +215,13 @@ bool tasks_have_ended() {
   return !global.pool_total;
 }
 
+}
+
+std::string program_folder() {
+  char path[PATH_MAX];
+  const ssize_t length = readlink("/proc/self/exe", path, sizeof path);
+  const std::string program(path, std::max<ssize_t>(length, 0));
+  return program.substr(0, program.rfind('/') + 1);
 }
 
 std::string usual_company() {

@@ -19,3 +19,5 @@ void leave_station(bool urgent = false);
 void sign_off_station();  // the same, then the next user signs on
 
 std::string usual_company();  // where the user's own company lies
+
+std::string program_folder();  // where kelmar and the system library lie, with its last slash

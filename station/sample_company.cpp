@@ -1,0 +1,299 @@
+#include "sample_company.h"
+
+#include <ctime>
+#include <filesystem>
+#include <fstream>
+#include <set>
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "forex/forex.h"
+#include "get/get.h"
+#include "levycalc/levycalc.h"
+#include "masters/masters.h"
+#include "platform/code_page.h"
+#include "postings/postings.h"
+#include "record/record.h"
+#include "rightskit/rightskit.h"
+#include "seriesdefs/seriesdefs.h"
+#include "tables/defaults.h"
+#include "tables/inventory.h"
+#include "tables/inventoryaux.h"
+#include "tables/tj.h"
+#include "textops/textops.h"
+
+namespace {
+
+constexpr int db = company_slot;
+
+struct bad_line {
+  std::string cause;
+};
+[[noreturn]] void fail(const std::string& cause) { throw bad_line{cause}; }
+
+// The record manager and the libraries tell of their failures in messages.
+void must(bool done) {
+  if (done) return;
+  const std::vector<shown_text> shown = take_shown();
+  fail(shown.empty() ? "it can't be stored" : shown.back().text);
+}
+
+// Lines -----------------------------------------------------------------------------------------------------
+
+std::vector<std::string> parted(std::string_view text, char by) {
+  std::vector<std::string> parts;
+  for (std::size_t at = 0; at <= text.size();) {
+    const std::size_t end = std::min(text.find(by, at), text.size());
+    std::string part(text.substr(at, end - at));
+    parts.push_back(text_trim(part.data()));
+    at = end + 1;
+  }
+  return parts;
+}
+
+struct row {
+  std::vector<std::string> titles, cells;
+
+  std::string operator[](const char* title) const {
+    const std::size_t n = std::find(titles.begin(), titles.end(), title) - titles.begin();
+    return n < cells.size() ? cells[n] : "";
+  }
+};
+
+amount amount_of(const std::string& text, int decimals) {
+  char digits[40];
+  text_copy_max(digits, text.c_str(), sizeof digits - 1);
+  const std::size_t point = text.find('.');
+  if (!text.empty() && !text_is_number(digits)) fail(text + " is no number");
+  if (point != text.npos && static_cast<int>(text.size() - point - 1) > decimals)
+    fail(text + " has more than " + std::to_string(decimals) + " decimals");
+  return num_text_to_long(num_text_scale_up(digits, decimals, sizeof digits - 1));
+}
+
+template <class Known, std::size_t count>
+auto meaning(const Known (&known)[count], const std::string& word) {
+  for (const Known& k : known)
+    if (word == k.word) return k.meaning;
+  fail("\"" + word + "\" isn't known here");
+}
+
+mlDMA master(const char* kind, const std::string& key) {
+  const mlDMA found = find_master(db, *master_kind_named(kind), key);
+  if (!found && !key.empty()) fail(key + " isn't on file");
+  return found;
+}
+
+// Master records. A line for one that is there already adds to it.
+void take_master(const master_kind& kind, const row& r) {
+  const card before = read_card(db, kind, find_master(db, kind, r["CODE"]));
+  card now = before;
+  for (std::size_t n = 0; n < r.cells.size(); ++n) {
+    const auto field = std::find_if(kind.fields.begin(), kind.fields.end(),
+                                    [&](const master_field& f) { return r.titles[n] == f.label && !f.shown; });
+    if (field == kind.fields.end()) fail(std::string("a ") + kind.noun + " has no " + r.titles[n]);
+    if (r.cells[n].empty()) continue;
+    card_lines& lines = now[field->label] = field->lines ? parted(r.cells[n], ';') : card_lines{r.cells[n]};
+    for (std::string& line : lines)
+      if (field->decimals && !line.empty()) line = std::to_string(amount_of(line, field->decimals));
+  }
+  const card_result filed = file_card(db, before, now);
+  if (!filed.why.empty()) fail(filed.label + (": " + filed.why));
+  must(filed.address);
+}
+
+// Settings --------------------------------------------------------------------------------------------------
+
+struct named_place {
+  const char* word;
+  int meaning;
+};
+
+void take_default_account(const row& r) {
+  using use = defaults::accounts;
+  constexpr named_place uses[] = {
+      {"receivable", use::receivable},       {"payable", use::payable},
+      {"inventory", use::inventory},         {"cost of sales", use::cost_of_sales},
+      {"sales", use::sales},                 {"purchases", use::purchases},
+      {"freight", use::freight},             {"sales tax", use::sales_tax},
+      {"discounts", use::discounts},         {"receipts", use::receipts},
+      {"cash sales", use::sales_cash},       {"card sales", use::sales_cash_2},
+      {"purchase cash", use::purchase_cash}, {"purchase card", use::purchase_card},
+      {"cost variance", use::cost_variance}, {"balance offset", use::balance_offset},
+      {"payroll cash", use::payroll_cash},   {"wages", use::wages}};
+  must(put_default_account(db, meaning(uses, r["USE"]), master("GL", r["ACCOUNT"])));
+}
+
+constexpr int percent_decimals = rate_decimals - 2;
+
+void take_default(const row& r) {
+  using is = defaults::settings;
+  constexpr named_place settings[] = {{"company", is::company},
+                                      {"own name", is::own_name},
+                                      {"state", is::state},
+                                      {"sales terms", is::sales_terms},
+                                      {"purchase terms", is::purchase_terms},
+                                      {"price code", is::price_code},
+                                      {"ship via", is::ship_via},
+                                      {"tax rate", is::tax_rate},
+                                      {"costing", is::costing}};
+  const int place = meaning(settings, r["SETTING"]);
+  const std::string value =
+      place == is::tax_rate ? std::to_string(amount_of(r["VALUE"], percent_decimals)) : r["VALUE"];
+  must(put_default_text(db, place, value.c_str()));
+}
+
+void take_series(const row& r) { must(put_module_entry(db, {r["MODULE"], r["MODULE"], 1, "", r["NEXT"]})); }
+
+void take_tax_place(const row& r) {
+  std::vector<tax_place> all = tax_places(db);
+  all.push_back({.name = r["NAME"],
+                 .state = r["STATE"],
+                 .city = r["CITY"],
+                 .rate = amount_of(r["RATE"], percent_decimals),
+                 .account = {master("GL", r["ACCOUNT"])}});
+  must(put_tax_places(db, all));
+}
+
+// Of this year.
+std::uint16_t opening_day() {
+  const std::time_t now = std::time(nullptr);
+  std::tm local;
+  localtime_r(&now, &local);
+  return date_text_to_day(("0101" + std::to_string(local.tm_year + 1900)).c_str());
+}
+
+void take_exchange_rate(const row& r) {
+  std::vector<exchange_rate> all = exchange_rates(db);
+  all.push_back({r["CURRENCY"], opening_day(), amount_of(r["RATE"], rate_decimals)});
+  must(put_exchange_rates(db, all));
+}
+
+// Whoever does a kind of work may open, file, change and void all of it; deleting and overriding he may not.
+void take_user(const row& r) {
+  struct work {
+    std::uint32_t area, further_areas;
+    std::vector<int> functions;
+  };
+  using namespace right_to;
+  const struct {
+    const char* word;
+    work meaning;
+  } kinds[] = {
+      {"ledger", {area::ledger, area::balances, {accounts, journal, right_to::exchange_rates}}},
+      {"purchases", {area::purchases, 0, {vendors, purchase_invoices, purchase_orders}}},
+      {"sales", {area::sales, area::orders, {customers, sales_invoices, point_of_sale, sales_orders, quotations}}},
+      {"inventory", {area::inventory, area::serials, {items, serials, inventory_changes}}},
+      {"payroll", {area::payroll, area::time_tickets, {employees, paychecks, payroll_batch, time_tickets}}}};
+  user_account user{.name = r["NAME"], .full_name = r["FULL NAME"], .salesman = master("NAME", r["SALESMAN"])};
+  for (const std::string& word : parted(r["WORK"], ';')) {
+    const work w = meaning(kinds, word);
+    user.areas[0] |= w.area | w.further_areas;
+    for (const int function : w.functions)
+      user.rights.push_back({w.area, function, may::open | may::file | may::edit | may::refile | may::void_document});
+  }
+  must(put_user(user, ""));
+}
+
+// What the year begins with ---------------------------------------------------------------------------------
+
+mlDMA default_account(int place) {
+  return occ_value(record_ptr(rcone(db, defaults::record)).get(), defaults::value::accounts, place);
+}
+
+void post_opening(mlDMA account, mlDMA name, amount debit) {
+  const mlDMA offset = default_account(defaults::accounts::balance_offset);
+  if (!account || !offset) fail("an account is missing: its own, or that for balance offsets");
+  const posting_line lines[] = {{debit, account}, {-debit, offset}, {0, end_of_postings}};
+  const posting_block block{.account = name,
+                            .kind = tj::flags::normal | tj::flags::balance_forward,
+                            .day = opening_day(),
+                            .source = tj::kind::entry,
+                            .lines = lines};
+  must(tj_create(db, get_global_record()->tables[T_TJ][db].number, &block));
+}
+
+void take_balance(const row& r) {
+  post_opening(master("GL", r["ACCOUNT"]), master("NAME", r["NAME"]),
+               amount_of(r["DEBIT"], money_decimals) - amount_of(r["CREDIT"], money_decimals));
+}
+
+// ITEM or ITEM.MARK. The stock and its value in the books begin together.
+void take_stock(const row& r) {
+  const std::string text = r["ITEM"];
+  const std::size_t dot = text.find('.');
+  mlDMA item = master("INVENTORY", text.substr(0, dot)), serial = 0, lot = 0, location = 0;
+  if (dot != text.npos) {
+    const mlDMA mark = master("INVENTORYAUX", text);
+    const auto kind = fixed_int(record_ptr(rcred(db, mark)).get(), inventoryaux::fixed::flags);
+    (kind & inventoryaux::flags::serial ? serial : kind & inventoryaux::flags::lot ? lot : location) = mark;
+  }
+  amount quantity = amount_of(r["QUANTITY"], quantity_decimals), cost = amount_of(r["COST"], quantity_decimals);
+  const amount value = scaled_product(quantity, cost, quantity_one * quantity_one / money_one);
+  must(invmod(stock_rule::oldest_first, &item, &serial, &lot, &location, &quantity, nullptr, nullptr, &cost,
+              nullptr, nullptr, 0));
+  const mlDMA own =
+      occ_value(record_ptr(rcred(db, item)).get(), inventory::value::accounts, inventory::accounts::inventory);
+  post_opening(own ? own : default_account(defaults::accounts::inventory), 0, value);
+}
+
+// Files -----------------------------------------------------------------------------------------------------
+
+constexpr struct section {
+  const char* name;
+  const char* titles;
+  void (*take)(const row&);
+} sections[] = {{"default accounts", "USE|ACCOUNT", take_default_account},
+                {"defaults", "SETTING|VALUE", take_default},
+                {"series", "MODULE|NEXT", take_series},
+                {"tax places", "NAME|STATE|CITY|RATE|ACCOUNT", take_tax_place},
+                {"exchange rates", "CURRENCY|RATE", take_exchange_rate},
+                {"users", "NAME|FULL NAME|WORK|SALESMAN", take_user},
+                {"balances", "ACCOUNT|NAME|DEBIT|CREDIT", take_balance},
+                {"stock", "ITEM|QUANTITY|COST", take_stock}};
+
+struct file_reader {
+  const master_kind* kind = nullptr;
+  const section* other = nullptr;
+  row current;
+
+  void begin(const std::string& name) {
+    *this = {master_kind_named(name.c_str())};
+    for (const section& s : sections)
+      if (name == s.name) other = &s;
+    if (!kind && !other) fail("there are no [" + name + "]");
+  }
+
+  void take(const std::string& line) {
+    if (line.empty() || line[0] == '#') return;
+    if (line[0] == '[' && line.back() == ']') return begin(line.substr(1, line.size() - 2));
+    if (!kind && !other) fail("what are these? A line like [GL] tells");
+    current.cells = parted(line, '|');
+    if (current.titles.empty()) {
+      current.titles = current.cells;
+      if (other && current.titles != parted(other->titles, '|')) fail(std::string("the titles are ") + other->titles);
+      return;
+    }
+    if (current.cells.size() > current.titles.size()) fail("there are more columns than titles");
+    kind ? take_master(*kind, current) : other->take(current);
+  }
+};
+
+}
+
+std::string fill_company(const std::string& folder) {
+  std::error_code failed;
+  std::set<std::filesystem::path> files;
+  for (const auto& entry : std::filesystem::directory_iterator(folder, failed))
+    if (entry.path().extension() == ".txt") files.insert(entry.path());
+  if (files.empty()) return folder + " has no texts";
+  for (const std::filesystem::path& file : files) {
+    std::ifstream in(file);
+    file_reader reader;
+    int number = 0;
+    try {
+      for (std::string line; ++number, std::getline(in, line);) reader.take(from_utf8(line));
+    } catch (const bad_line& bad) {
+      return file.filename().string() + ":" + std::to_string(number) + ": " + to_utf8(bad.cause);
+    }
+  }
+  return "";
+}

@@ -1,0 +1,272 @@
+// Cards are read from records, and what has changed on them is written back.
+#include <stdexcept>
+#include "get/get.h"
+#include "links.h"
+#include "pws.h"
+#include "tables/ar.h"
+#include "tables/emp.h"
+#include "tables/inventoryaux.h"
+#include "tables/name.h"
+#include "textops/textops.h"
+
+std::string item_of(const record_buffer* r, int field, int line) {
+  const char* text = occ_text(r, field, line);
+  return {text, static_cast<std::size_t>(text_length(text))};
+}
+
+static card_lines trimmed(card_lines lines) {
+  while (!lines.empty() && lines.back().empty()) lines.pop_back();
+  return lines;
+}
+
+card_lines lines_of(const record_buffer* r, int field) {
+  card_lines lines;
+  for (int n = 1, count = occ_count(r, field); n <= count; ++n) lines.push_back(item_of(r, field, n));
+  return trimmed(lines);
+}
+
+void put_lines(record_buffer* r, int field, const card_lines& lines) {
+  std::string all;
+  for (const std::string& line : lines) all += (&line == lines.data() ? "" : "\xFF") + line;
+  occ_put_text(r, field, 0, all.c_str());
+}
+
+card_lines& card::operator[](std::string_view label) {
+  for (std::size_t n = 0; n < fields.size(); ++n)
+    if (label == kind->fields[n].label) return fields[n];
+  throw std::out_of_range(std::string(kind->screen) + " has no field " + std::string(label));
+}
+
+namespace {
+
+// Reading ---------------------------------------------------------------------------------------------------
+
+std::string account_text(const record_buffer* r, const master_field& f) {
+  composite_account account;
+  for (int n = 0; n < f.parts; ++n) account[n] = occ_value(r, f.field, f.item + n);
+  char text[130];
+  return dspaccount(&account, text, sizeof text);
+}
+
+card_lines linked_numbers(int db, const record_buffer* r, const master_field& f) {
+  if (!f.lines) return {number_of(db, f.target, occ_value(r, f.field, f.item))};
+  card_lines numbers;
+  for (int n = 1, count = occ_count_values(r, f.field); n <= count; ++n)
+    numbers.push_back(number_of(db, f.target, occ_value(r, f.field, n)));
+  return numbers;
+}
+
+std::uint32_t bit_of_letter(const master_field& f, std::size_t n) { return f.bits << n; }
+
+card_lines read_field(int db, const record_buffer* r, const master_field& f) {
+  const std::int64_t fixed = f.place.field ? fixed_int(r, f.place) : 0;
+  char date[9] = "";
+  switch (f.form) {
+    case master_field::text: return f.lines ? lines_of(r, f.field) : card_lines{item_of(r, f.field, f.item)};
+    case master_field::number: return {fixed ? std::to_string(fixed) : ""};
+    case master_field::day: return {fixed ? date_day_to_mmddyyyy(fixed, date) : ""};
+    case master_field::mark: return {(fixed & f.bits) == f.bits ? "Y" : ""};
+    case master_field::letter:
+      for (std::size_t n = 0; f.letters[n]; ++n)
+        if (fixed & bit_of_letter(f, n)) return {{f.letters[n]}};
+      return {};
+    case master_field::code: return {list_shares_item(occ_text(r, f.field, 1), f.letters) ? "Y" : ""};
+    case master_field::link: return linked_numbers(db, r, f);
+    case master_field::account: return {account_text(r, f)};
+    case master_field::derived: return f.read(db, r);
+  }
+  return {};
+}
+
+// Writing ---------------------------------------------------------------------------------------------------
+
+// At occurrence 1, since 0 would remove the values behind it too.
+void put_value(record_buffer* r, int field, int item, mlDMA value) {
+  if (occ_value(r, field, item) != value) occ_put_value(r, field, item, value);
+}
+
+card_result put_account(record_buffer* r, const master_field& f, const std::string& text) {
+  composite_account account{};
+  defaccount(text.c_str(), &account);
+  char found[130];
+  dspaccount(&account, found, sizeof found);
+  if (text_compare_nocase(found, text.c_str())) return refusal("There is no account " + text + ".", f.label);
+  for (int n = f.parts; n < composite_account::parts; ++n)
+    if (account[n]) return refusal("This account can have one profit center, and no job.", f.label);
+  for (int n = 0; n < f.parts; ++n) put_value(r, f.field, f.item + n, account[n]);
+  return {};
+}
+
+// A line of a list keeps its place when it's empty; of links that stand alone none is left behind a gap.
+card_result put_links(int db, record_buffer* r, const master_field& f, const card_lines& numbers) {
+  if (f.lines) occ_put_value(r, f.field, 0, 0);
+  int item = f.item;
+  for (std::size_t n = 0; n < std::max<std::size_t>(numbers.size(), !f.lines); ++n) {
+    const std::string number = n < numbers.size() ? numbers[n] : "";
+    const std::vector<mlDMA> found = records_numbered(db, f.target, number);
+    if (!number.empty() && found.empty()) return refusal(number + " isn't on file.", f.label, n + 1);
+    if (found.empty() && f.lines && !f.list) continue;
+    put_value(r, f.field, item++, found.empty() ? 0 : found[0]);
+  }
+  return {};
+}
+
+card_result put_number(record_buffer* r, const master_field& f, const std::string& text) {
+  const std::int64_t wanted =
+      f.form == master_field::day ? date_text_to_day(text.c_str()) : num_text_to_long(text.c_str());
+  if (f.form == master_field::day && !text.empty() && !wanted) return refusal("This is no date.", f.label);
+  put_fixed_int(r, f.place, wanted);
+  return fixed_int(r, f.place) == wanted ? card_result{} : refusal("This number is too large.", f.label);
+}
+
+card_result put_letter(record_buffer* r, const master_field& f, const std::string& letter) {
+  std::int64_t bits = fixed_int(r, f.place);
+  const std::string_view letters = f.letters;
+  for (std::size_t n = 0; n < letters.size(); ++n) bits &= ~std::int64_t{bit_of_letter(f, n)};
+  const std::size_t chosen = letter.size() == 1 ? letters.find(letter[0]) : letters.npos;
+  if (chosen != letters.npos) bits |= bit_of_letter(f, chosen);
+  put_fixed_int(r, f.place, bits);
+  if (letter.empty() || chosen != letters.npos) return {};
+  return refusal(std::string("Please choose one of the letters ") + f.letters + ".", f.label);
+}
+
+void put_code(record_buffer* r, const master_field& f, bool on) {
+  char codes[200];
+  text_copy_max(codes, occ_text(r, f.field, 1), sizeof codes - 1);
+  on ? list_add_item(codes, sizeof codes - 1, f.letters) : list_remove_items(codes, f.letters);
+  occ_put_text2(r, f.field, 1, codes);
+}
+
+card_result write_field(int db, record_buffer* r, const master_field& f, const card_lines& lines) {
+  const std::string first = lines.empty() ? "" : lines[0];
+  switch (f.form) {
+    case master_field::text:
+      f.lines ? put_lines(r, f.field, lines) : occ_put_text2(r, f.field, f.item, first.c_str());
+      break;
+    case master_field::number:
+    case master_field::day: return put_number(r, f, first);
+    case master_field::mark: {
+      const std::int64_t others = fixed_int(r, f.place) & ~std::int64_t{f.bits};
+      put_fixed_int(r, f.place, first == "Y" ? others | f.bits : others);
+      break;
+    }
+    case master_field::letter: return put_letter(r, f, first);
+    case master_field::code: put_code(r, f, first == "Y"); break;
+    case master_field::link: return put_links(db, r, f, lines);
+    case master_field::account: return put_account(r, f, first);
+    case master_field::derived: f.write(r, lines); break;
+  }
+  return {};
+}
+
+bool is_changed(const card& before, const card& now, std::size_t n) {
+  const std::vector<master_field>& fields = now.kind->fields;
+  for (std::size_t k = 0; k < fields.size(); ++k)
+    if ((k == n || (fields[n].list && fields[k].list == fields[n].list)) && !fields[k].shown &&
+        trimmed(before.fields[k]) != trimmed(now.fields[k]))
+      return true;
+  return false;
+}
+
+// Serial numbers and lots need only differ among those of one item.
+bool number_is_taken(int db, const master_kind& kind, const record_buffer* record) {
+  constexpr int items = inventoryaux::value::items;
+  for (const mlDMA other : records_numbered(db, kind.table, item_of(record, number_field))) {
+    if (other == head_of(record)->address) continue;
+    if (kind.table != T_AUX) return true;
+    if (const record_ptr r{rcred(db, other)}; occ_value(r.get(), items, 1) == occ_value(record, items, 1))
+      return true;
+  }
+  return false;
+}
+
+// The name and its part lead to each other, so a new name is written before its part and after it.
+mlDMA write_records(int db, const master_kind& kind, record_ptr record, record_ptr part) {
+  if (!part) return rcwrtd(db, record);
+  mlDMA name = record->header->stored_position ? head_of(record.get())->address : 0;
+  if (!name) {
+    current_pws()->raise(flag::keep_locked);
+    if (!(name = rcwrt(db, record.get()))) return 0;
+  }
+  put_value(part.get(), ar::value::name, 1, name);
+  const mlDMA written = rcwrtd(db, part);
+  if (!written) return 0;
+  put_value(record.get(), kind.part_link, 1, written);
+  mark_kinds_of_name(record.get());
+  return rcwrtd(db, record);
+}
+
+// Employees are indexed by a copy of their code, on whichever card it changes.
+bool renumber_employee(int db, mlDMA address, const std::string& code) {
+  record_ptr employee(rcredl(db, address));
+  if (!employee) return !address;
+  occ_put_text2(employee.get(), emp::text::code, 1, code.c_str());
+  return rcwrtd(db, employee);
+}
+
+card_result file_locked(int db, const card& before, const card& now) {
+  const master_kind& kind = *now.kind;
+  const int table = table_number(db, kind.table), part_table = table_number(db, kind.part_table);
+  record_ptr record(now.address ? rcredlf(db, now.address, table) : rcalc(db, table));
+  if (!record) return refusal(now.address ? "Somebody else has deleted it meanwhile." : "");
+  const record_ptr stored(now.address ? rcred(db, now.address) : nullptr);
+  record_ptr part;
+  if (kind.part_link) {
+    const mlDMA link = occ_value(record.get(), kind.part_link, 1);
+    part.reset(link ? rcredlf(db, link, part_table) : rcalc(db, part_table));
+    if (!part) return {};
+  }
+
+  for (std::size_t n = 0; n < kind.fields.size(); ++n) {
+    const master_field& f = kind.fields[n];
+    if (f.shown || !is_changed(before, now, n)) continue;
+    card_result put = write_field(db, f.in_part ? part.get() : record.get(), f, trimmed(now.fields[n]));
+    if (!put.why.empty()) return put;
+  }
+  if (card_result rules = kind.settle(db, stored.get(), record.get(), part.get()); !rules.why.empty())
+    return rules;
+  if (number_is_taken(db, kind, record.get()))
+    return refusal(now.key() + " is on file already.", kind.fields[0].label);
+  if (kind.table == T_NAME && kind.part_link != name::value::employee && before.key() != now.key() &&
+      !renumber_employee(db, occ_value(record.get(), name::value::employee, 1), now.key()))
+    return {};
+  return {write_records(db, kind, std::move(record), std::move(part))};
+}
+
+// Look-ups take these signs for wildcards, or for the beginning of another part.
+card_result check_key(const card& now) {
+  const master_kind& kind = *now.kind;
+  const std::string key = now.key();
+  const char* label = kind.fields[0].label;
+  if (key.empty()) return refusal(std::string("The ") + kind.noun + " needs a number.", label);
+  if (key.size() > kind.longest_key)
+    return refusal("At most " + std::to_string(kind.longest_key) + " characters, please.", label);
+  const char* signs = kind.table == T_NAME ? "*?/" : kind.table == T_GL ? "*?.+" : "*?.";
+  const std::size_t at = key.find_first_of(signs, kind.table == T_GL && key[0] == '.');
+  return at == key.npos ? card_result{} : refusal(std::string("A number can't hold ") + key[at], label);
+}
+
+}
+
+card read_card(int db, const master_kind& kind, mlDMA address) {
+  const record_ptr record(rcredf(db, address, table_number(db, kind.table)));
+  const record_ptr part(kind.part_link ? rcred(db, occ_value(record.get(), kind.part_link, 1)) : nullptr);
+  card c{&kind, record ? address : 0, record && (part || !kind.part_link)};
+  for (const master_field& f : kind.fields) {
+    const record_buffer* from = f.in_part ? part.get() : record.get();
+    c.fields.push_back(from ? trimmed(read_field(db, from, f)) : card_lines());
+  }
+  return c;
+}
+
+// The table's lock keeps two stations from giving away the same number.
+card_result file_card(int db, const card& before, const card& now) {
+  const bool numbered_anew = before.key() != now.key() || !now.address || now.kind->table == T_AUX;
+  if (card_result key = check_key(now); numbered_anew && !key.why.empty()) return key;
+  const std::uint64_t numbers = chain_key(table_number(db, now.kind->table));
+  if (numbered_anew && !rcdlok(db, numbers)) return {};
+  card_result result;
+  if (!all_or_nothing(db, [&] { return (result = file_locked(db, before, now)).address != 0; })) result.address = 0;
+  if (numbered_anew) rcdunlok(db, numbers);
+  return result;
+}

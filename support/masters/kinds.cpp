@@ -1,0 +1,331 @@
+// The kinds of master records: which field of which table stands behind each label of their screens.
+#include "get/get.h"
+#include "links.h"
+#include "rightskit/rightskit.h"
+#include "rules.h"
+#include "tables/ap.h"
+#include "tables/ar.h"
+#include "tables/emp.h"
+#include "tables/gl.h"
+#include "tables/inventory.h"
+#include "tables/inventoryaux.h"
+#include "tables/name.h"
+#include "textops/textops.h"
+
+namespace {
+
+using field = master_field;
+using fields = std::vector<field>;
+constexpr int percent_of_rate = rate_decimals - 2, percent_of_price = quantity_decimals - 2;
+
+// Words for the tables below --------------------------------------------------------------------------------
+
+field text(const char* label, int number, int decimals = 0) {
+  return {.label = label, .form = field::text, .field = number, .decimals = decimals};
+}
+field item(const char* label, int number, int n) {
+  return {.label = label, .form = field::text, .field = number, .item = n};
+}
+field number(const char* label, fixed_place place, int decimals) {
+  return {.label = label, .form = field::number, .place = place, .decimals = decimals};
+}
+field day(const char* label, fixed_place place) { return {.label = label, .form = field::day, .place = place}; }
+field mark(const char* label, fixed_place place, std::uint32_t bits) {
+  return {.label = label, .form = field::mark, .place = place, .bits = bits};
+}
+field letter(const char* label, fixed_place place, std::uint32_t first_bit, const char* letters) {
+  return {.label = label, .form = field::letter, .place = place, .bits = first_bit, .letters = letters};
+}
+field code(const char* label, int number, const char* letters) {
+  return {.label = label, .form = field::code, .field = number, .letters = letters};
+}
+field link(const char* label, int number, table_slot target) {
+  return {.label = label, .form = field::link, .field = number, .target = target};
+}
+field account(const char* label, int number, int first = 1, int parts = composite_account::parts) {
+  return {.label = label, .form = field::account, .field = number, .item = first, .parts = parts};
+}
+field derived(const char* label, int decimals, decltype(field::read) read, decltype(field::write) write = nullptr) {
+  return {.label = label, .form = field::derived, .read = read, .write = write, .decimals = decimals, .shown = !write};
+}
+field lines(field f, int list = 0) { return f.lines = true, f.list = list, f; }
+field shown(field f) { return f.shown = true, f; }
+
+card_lines amount_text(amount value) { return {value ? std::to_string(value) : ""}; }
+
+// Names -----------------------------------------------------------------------------------------------------
+
+fields name_with(std::uint32_t dormant, fields part) {
+  fields all = {
+      text("CODE", name::text::code),
+      item("NAME", name::text::name, 1),
+      item("NAME2", name::text::name, 2),
+      item("STREET", name::text::address, 1),
+      item("STREET2", name::text::address, 2),
+      text("CITY", name::text::city),
+      text("STATE", name::text::state),
+      text("ZIP", name::text::postal_code),
+      text("COUNTRY", name::text::country),
+      lines(text("PHONEKIND", name::text::phone_kinds), 1),
+      lines(text("PHONE", name::text::phones), 1),
+      lines(text("EMAIL", name::text::emails)),
+      lines(text("SEARCH", name::text::search_names)),
+      lines(text("NOTES", name::text::notes)),
+      mark("DORMANT", name::fixed::flags, dormant),
+  };
+  for (field& f : part) f.in_part = true;
+  all.insert(all.end(), part.begin(), part.end());
+  return all;
+}
+
+fields customer_fields() {
+  constexpr int rules = 2;
+  return name_with(name::flags::customer_dormant,
+                   {
+                       shown(number("BALANCE", ar::fixed::balance, money_decimals)),
+                       text("TERMS", ar::text::terms),
+                       text("LIMIT", ar::text::credit_limit, money_decimals),
+                       text("PRICECODE", ar::text::price_code),
+                       text("DISCOUNT", ar::text::discount, percent_of_rate),
+                       text("SHIPVIA", ar::text::ship_via),
+                       text("BUYER", ar::text::ordered_by),
+                       text("WAREHOUSE", ar::text::warehouse),
+                       link("SALESMAN", ar::value::salesman, T_NAME),
+                       link("LOCATION", ar::value::stock_mark, T_AUX),
+                       text("EXEMPT", ar::text::tax_exempt),
+                       text("TAXRATE", ar::text::tax_rate, percent_of_rate),
+                       account("ACCOUNT", ar::value::account),
+                       account("SALES", ar::value::sales_account),
+                       account("TAX", ar::value::tax_account),
+                       text("MASK", ar::text::account_mask),
+                       mark("HOLD", ar::fixed::status, ar::status::on_hold),
+                       mark("CASHONLY", ar::fixed::status, ar::status::no_charges),
+                       mark("NEEDSPO", ar::fixed::status, ar::status::order_number_required),
+                       mark("INACTIVE", ar::fixed::status, ar::status::inactive),
+                       lines(link("SHIPTO", ar::value::ship_to, T_NAME)),
+                       lines(text("COMMENTS", ar::text::comments)),
+                       lines(text("KIND", ar::text::rule_kind), rules),
+                       lines(link("ITEM", ar::value::rule_item, T_ITEM), rules),
+                       lines(text("PATTERN", ar::text::rule_pattern), rules),
+                       lines(text("RULECODE", ar::text::rule_price_code), rules),
+                       lines(text("RULEPRICE", ar::text::rule_price, quantity_decimals), rules),
+                       lines(text("RULEOFF", ar::text::rule_discount, percent_of_rate), rules),
+                       lines(text("FROM", ar::text::rule_from), rules),
+                       lines(text("TO", ar::text::rule_to), rules),
+                   });
+}
+
+fields vendor_fields() {
+  const auto owed = [](int, const record_buffer* r) { return amount_text(-fixed_int(r, ap::fixed::balance)); };
+  return name_with(name::flags::vendor_dormant, {
+                                                    derived("BALANCE", money_decimals, owed),
+                                                    text("TERMS", ap::text::terms),
+                                                    text("SHIPVIA", ap::text::ship_via),
+                                                    account("ACCOUNT", ap::value::account),
+                                                    account("PURCHASES", ap::value::purchase_account),
+                                                    code("HOLD", ap::text::options, "A"),
+                                                    code("INACTIVE", ap::text::options, "0"),
+                                                    lines(link("REMITTO", ap::value::remit_to, T_NAME)),
+                                                });
+}
+
+// Only its last four digits are ever shown; a text that still has the stars is no new number.
+card_lines masked_security_number(int, const record_buffer* r) {
+  const std::string digits = item_of(r, emp::text::security_number);
+  return {digits.empty() ? "" : "***-**-" + (digits.size() > 4 ? digits.substr(digits.size() - 4) : "****")};
+}
+void put_security_number(record_buffer* r, const card_lines& typed) {
+  std::string digits = typed.empty() ? "" : typed[0];
+  std::erase(digits, '-');
+  if (digits.find('*') == digits.npos) occ_put_text2(r, emp::text::security_number, 1, digits.c_str());
+}
+
+// Cards have four decimals, records as many as the company pays with.
+amount rate_factor() {
+  char decimals[100];
+  get_setting(nullptr, -1, "PAY_RATE_DECIMAL", decimals);
+  return *decimals == '4' ? 1 : *decimals == '3' ? 10 : 100;
+}
+card_lines hourly_rate(int, const record_buffer* r) {
+  return amount_text(fixed_int(r, emp::fixed::hourly_rate) * rate_factor());
+}
+void put_hourly_rate(record_buffer* r, const card_lines& typed) {
+  const amount rate = typed.empty() ? 0 : num_text_to_long(typed[0].c_str()), factor = rate_factor();
+  put_fixed_int(r, emp::fixed::hourly_rate, (rate + factor / 2) / factor);
+}
+
+fields employee_fields() {
+  return name_with(name::flags::employee_dormant,
+                   {
+                       derived("SSN", 0, masked_security_number, put_security_number),
+                       text("DEPT", emp::text::department),
+                       text("JOB", emp::text::default_job),
+                       day("LEFT", emp::fixed::terminated),
+                       text("PERIOD", emp::text::pay_period),
+                       derived("RATE", quantity_decimals, hourly_rate, put_hourly_rate),
+                       number("SALARY", emp::fixed::salary, money_decimals),
+                       number("HOURS", emp::fixed::standard_hours, 2),
+                       account("WAGES", emp::value::wage_account),
+                       text("TAXSTATE", emp::text::state),
+                       item("FEDERAL", emp::text::allowances, 1),
+                       item("STATEALW", emp::text::allowances, 2),
+                       item("LOCALALW", emp::text::allowances, 3),
+                       text("CHARGE", emp::text::labour_charge, money_decimals),
+                       text("BURDEN", emp::text::burden),
+                       shown(day("LASTPAID", emp::fixed::last_check)),
+                       shown(number("GROSS", emp::fixed::gross, money_decimals)),
+                       shown(number("NET", emp::fixed::net, money_decimals)),
+                       shown(text("VACATION", emp::text::vacation_balance, 2)),
+                       shown(text("SICK", emp::text::sick_balance, 2)),
+                   });
+}
+
+// Items -----------------------------------------------------------------------------------------------------
+
+card_lines stock_value(int, const record_buffer* r) {
+  constexpr amount per_cent = quantity_one / money_one;
+  amount value = 0;
+  for (int n = occ_count(r, inventory::text::stock); n > 0; --n)
+    value += scaled_product(num_text_to_long(occ_text(r, inventory::text::stock, n)),
+                            num_text_to_long(occ_text(r, inventory::text::stock_cost, n)), quantity_one);
+  return amount_text((value + (value < 0 ? -per_cent : per_cent) / 2) / per_cent);
+}
+
+card_lines stock_sources(int db, const record_buffer* r) {
+  card_lines numbers;
+  for (int n = 1, count = occ_count_values(r, inventory::value::stock_source); n <= count; ++n)
+    numbers.push_back(item_of(record_ptr(rcred(db, occ_value(r, inventory::value::stock_source, n))).get(), number_field));
+  return numbers;
+}
+
+fields item_fields() {
+  using columns = inventory::text;
+  using links = inventory::value;
+  using flags = inventory::flags;
+  using fixed = inventory::fixed;
+  constexpr int prices = 1, components = 2, pair = 2;
+  const auto stock = [](int, const record_buffer* r) { return amount_text(on_hand(r)); };
+  return {
+      text("CODE", columns::number),
+      item("NAME", columns::description, 1),
+      item("NAME2", columns::description, 2),
+      text("UNIT", columns::unit),
+      text("CATEGORY", columns::category),
+      text("PRODUCT", columns::product),
+      text("WEIGHT", columns::weight, quantity_decimals),
+      number("COST", fixed::standard_cost, quantity_decimals),
+      number("RATIO", fixed::unit_ratio, quantity_decimals),
+      account("STOCKACCT", links::accounts, inventory::accounts::inventory, pair),
+      account("COSTACCT", links::accounts, inventory::accounts::cost, pair),
+      account("SALES", links::accounts, inventory::accounts::sales, pair),
+      lines(text("PARTNO", columns::part_numbers)),
+      lines(text("NOTES", columns::notes)),
+      mark("DORMANT", fixed::flags, flags::dormant),
+      mark("NOTAX", fixed::flags, flags::never_taxed),
+      mark("NOSTOCK", fixed::flags, flags::no_stock),
+      mark("LABOR", fixed::flags, flags::labour),
+      mark("OPENKIT", fixed::flags, flags::open_kit),
+      mark("SERIALS", fixed::flags, flags::mark_required),
+      mark("ASKPRICE", fixed::flags, flags::price_required),
+      mark("ASKTEXT", fixed::kind, inventory::kind::description_required),
+      mark("NODISC", fixed::kind, inventory::kind::no_discounts),
+      mark("NOTEST", fixed::kind, inventory::kind::no_stock_test),
+      mark("BYCAT", fixed::kind, inventory::kind::priced_by_category),
+      mark("BYMARKUP", fixed::kind, inventory::kind::markup_method),
+      number("BASE", fixed::base_price, quantity_decimals),
+      text("PROMO", columns::promotion_price, quantity_decimals),
+      text("FROM", columns::promotion_from),
+      text("TO", columns::promotion_to),
+      lines(text("PRICECODE", columns::price_code), prices),
+      lines(text("BREAK", columns::break_quantity, money_decimals), prices),
+      lines(text("PRICE", columns::price, quantity_decimals), prices),
+      lines(text("MARGIN", columns::markup, percent_of_price), prices),
+      lines(text("TAXED", columns::column_taxable), prices),
+      lines(link("COLACCT", links::column_account, T_GL), prices),
+      lines(link("COLCENTER", links::column_centre, T_GL), prices),
+      lines(link("PART", links::components, T_ITEM), components),
+      lines(text("PARTQTY", columns::component_quantity, quantity_decimals), components),
+      lines(text("PARTNAME", columns::component_name), components),
+      lines(text("PARTTEXT", columns::component_text), components),
+      derived("ONHAND", quantity_decimals, stock),
+      derived("VALUE", money_decimals, stock_value),
+      shown(lines(text("STOCK", columns::stock, quantity_decimals))),
+      shown(lines(text("STOCKCOST", columns::stock_cost, quantity_decimals))),
+      shown(lines(link("SERIAL", links::stock_serial, T_AUX))),
+      shown(lines(link("LOT", links::stock_lot, T_AUX))),
+      shown(lines(link("LOCATION", links::stock_location, T_AUX))),
+      lines(derived("SOURCE", 0, stock_sources)),
+  };
+}
+
+fields mark_fields() {
+  using fixed = inventoryaux::fixed;
+  using flags = inventoryaux::flags;
+  static_assert(flags::lot == flags::serial << 1 && flags::location == flags::serial << 2);
+  return {
+      text("CODE", inventoryaux::text::number),
+      letter("KIND", fixed::flags, flags::serial, "SLP"),
+      text("NAME", inventoryaux::text::description),
+      item("SECOND", inventoryaux::text::second_number, 1),
+      link("LOCATION", inventoryaux::value::location, T_AUX),
+      link("CENTER", inventoryaux::value::centre, T_GL),
+      link("CUSTOMER", inventoryaux::value::customer, T_NAME),
+      day("MADE", fixed::made),
+      day("UNTIL", fixed::sold_until),
+      mark("BYAMOUNT", fixed::flags, flags::by_amount),
+      mark("DORMANT", fixed::flags, flags::dormant),
+      lines(link("ITEM", inventoryaux::value::items, T_ITEM)),
+      shown(number("ONHAND", fixed::quantity, quantity_decimals)),
+  };
+}
+
+// Accounts --------------------------------------------------------------------------------------------------
+
+fields account_fields() {
+  constexpr fixed_place flags = gl::fixed::flags;
+  return {
+      text("CODE", gl::text::number),
+      item("NAME", gl::text::name, 1),
+      link("PARENT", gl::value::parent, T_GL),
+      text("NOTE", gl::text::note),
+      mark("RECEIVE", flags, gl::flags::receivable),
+      mark("PAYABLE", flags, gl::flags::payable),
+      mark("CASH", flags, gl::flags::cash),
+      mark("STOCK", flags, gl::flags::inventory),
+      mark("PREPAID", flags, gl::flags::prepayment),
+      mark("HEADING", flags, gl::flags::not_postable),
+      mark("NEEDSPC", flags, gl::flags::centre_required),
+      mark("DORMANT", flags, gl::flags::dormant),
+      lines(link("CENTERS", gl::value::centres, T_GL)),
+      shown(number("BALANCE", gl::fixed::balance, money_decimals)),
+  };
+}
+
+}
+
+std::span<const master_kind> master_kinds() {
+  constexpr std::size_t name_code = 19, number = 20;
+  static const master_kind all[] = {
+      {"NAME", "name", T_NAME, name_code, 0, 0, name_with(name::flags::dormant, {}), 0, T_NAME, settle_name,
+       name_in_use},
+      {"AR", "customer", T_NAME, name_code, area::sales, right_to::customers, customer_fields(),
+       name::value::customer, T_CUSTOMER, settle_customer, customer_in_use},
+      {"AP", "vendor", T_NAME, name_code, area::purchases, right_to::vendors, vendor_fields(),
+       name::value::vendor, T_VENDOR, settle_name, vendor_in_use},
+      {"EMP", "employee", T_NAME, name_code, area::payroll, right_to::employees, employee_fields(),
+       name::value::employee, T_EMPLOYEE, settle_employee, employee_in_use},
+      {"INVENTORY", "item", T_ITEM, number, area::inventory, right_to::items, item_fields(), 0, T_NAME,
+       settle_item, item_in_use},
+      {"INVENTORYAUX", "serial number, lot or location", T_AUX, number, area::inventory, right_to::serials,
+       mark_fields(), 0, T_NAME, settle_mark, mark_in_use},
+      {"GL", "account", T_GL, number, area::ledger, right_to::accounts, account_fields(), 0, T_NAME,
+       settle_account, account_in_use},
+  };
+  return all;
+}
+
+const master_kind* master_kind_named(const char* screen) {
+  for (const master_kind& kind : master_kinds())
+    if (!text_compare_nocase(kind.screen, screen)) return &kind;
+  return nullptr;
+}

@@ -1,0 +1,25 @@
+// What the files of this library share: records by their numbers, and texts by lines.
+#pragma once
+#include "masters.h"
+#include "record/record.h"
+
+inline int table_number(int db, table_slot slot) { return get_global_record()->tables[slot][db].number; }
+inline index_handle table_index(int db, table_slot slot, int n) {
+  return get_global_record()->tables[slot][db].index[n];
+}
+
+std::string item_of(const record_buffer*, int field, int line = 1);
+card_lines lines_of(const record_buffer*, int field);
+void put_lines(record_buffer*, int field, const card_lines&);
+
+// Every master record has its number in its first text and its first index.
+constexpr int number_field = 1;
+std::string number_of(int db, table_slot, mlDMA);
+std::vector<mlDMA> records_numbered(int db, table_slot, const std::string& number);
+
+// A name's flags say what it is, as its links do; lists go by them without reading the record.
+void mark_kinds_of_name(record_buffer* name);
+
+inline card_result refusal(std::string why, const char* label = "", int line = 1) {
+  return {0, std::move(why), label, line};
+}

@@ -1,0 +1,97 @@
+// Master records as people enter them: names, customers, vendors, employees, items, serial numbers, accounts.
+//
+// A card holds what a screen shows of a record, as texts: amounts and dates as records keep them, marks as
+// "Y" or "", and in place of a link the number of the record that it leads to.
+//
+//   const master_kind& kind = *master_kind_named("AR");
+//   const card before = read_card(db, kind, find_master(db, kind, "MILLER"));
+//   card now = before;
+//   now["LIMIT"] = {"500000"};
+//   const card_result filed = file_card(db, before, now);
+//
+// These records carry balances and stock that other stations change all day. So nothing is locked while a
+// card is looked at: filing locks the record, reads it again, and writes only what differs between the two
+// cards. Nothing here asks for rights or shows a refusal; both are the caller's.
+#pragma once
+#include <span>
+#include "global_record.h"
+#include "slotio/slotio.h"
+
+struct master_field {
+  enum form_kind : std::uint8_t {
+    text,     // one item, or all `lines`
+    number,   // at a fixed place
+    day,      // the same, a date
+    mark,     // bits at a fixed place
+    letter,   // one of the `letters`, each of which stands for a bit from `bits` on
+    code,     // `letters` is in the field's comma list
+    link,     // to a record of `target`
+    account,  // `parts` values from `item` on
+    derived   // worked out by `read`; stored by `write`, where there is one
+  };
+  const char* label;
+  form_kind form;
+  int field = 0, item = 1;
+  fixed_place place = {};
+  std::uint32_t bits = 0;
+  const char* letters = "";
+  table_slot target = T_NAME;
+  int parts = 0;
+  std::vector<std::string> (*read)(int db, const record_buffer*) = nullptr;
+  void (*write)(record_buffer*, const std::vector<std::string>&) = nullptr;
+
+  int decimals = 0;      // implied in its texts
+  bool lines = false;    // a list
+  bool shown = false;    // never written
+  bool in_part = false;  // lies in the customer's, vendor's or employee's record, not in the name
+  int list = 0;          // columns of one list are written together, so that its lines stay whole
+};
+
+struct card;
+struct card_result {
+  mlDMA address = 0;         // 0: refused
+  std::string why;           // "" when the record manager has told already
+  const char* label = "";    // the field at fault,
+  int line = 1;              // and its line
+};
+
+struct master_kind {
+  const char *screen, *noun;  // "AR", "customer"
+  table_slot table;
+  std::size_t longest_key;
+  std::uint32_t area;  // of the rights; 0: those of any kind of name will do
+  int function;
+  std::vector<master_field> fields;  // the key first
+  int part_link = 0;                 // the name's value that leads to the record in `part_table`
+  table_slot part_table = T_NAME;
+
+  // The rules of this kind: what is refused, and what follows from the fields. `stored` is the record as it
+  // was, null for a new one; `part` is null where the kind has none.
+  card_result (*settle)(int db, const record_buffer* stored, record_buffer* record, record_buffer* part);
+  const char* (*in_use)(const record_buffer* record, const record_buffer* part);  // why it must stay, or null
+};
+std::span<const master_kind> master_kinds();
+const master_kind* master_kind_named(const char* screen);  // null: there is none
+
+using card_lines = std::vector<std::string>;  // without empty ones at the end
+struct card {
+  const master_kind* kind = nullptr;
+  mlDMA address = 0;      // 0: a new one
+  bool complete = false;  // a customer's card is also that of a name that isn't a customer yet
+  std::vector<card_lines> fields;
+
+  card_lines& operator[](std::string_view label);  // the kind must have it
+  std::string key() const { return fields[0].empty() ? "" : fields[0][0]; }
+};
+
+// Finding. "AR", "AP" and "EMP" go by the name's address; a serial number may be written ITEM.NUMBER.
+mlDMA find_master(int db, const master_kind&, const std::string& key);
+mlDMA master_at(int db, const master_kind&, mlDMA any);  // the name of a customer's record; 0: another kind
+// The next (1) or previous one (-1) of the kind, from a record, else from a key, else from the end.
+mlDMA step_master(int db, const master_kind&, mlDMA from, const std::string& key, int direction);
+
+card read_card(int db, const master_kind&, mlDMA);  // address 0, or no such record: an empty card
+card_result file_card(int db, const card& before, const card& now);
+
+// Only what nothing refers to. A name stays as long as it is something else too.
+card_result delete_master(int db, const master_kind&, mlDMA);
