@@ -87,8 +87,9 @@ void take_master(const master_kind& kind, const row& r) {
   const card before = read_card(db, kind, find_master(db, kind, r["CODE"]));
   card now = before;
   for (std::size_t n = 0; n < r.cells.size(); ++n) {
-    const auto field = std::find_if(kind.fields.begin(), kind.fields.end(),
-                                    [&](const master_field& f) { return r.titles[n] == f.label && !f.shown; });
+    const auto field = std::find_if(kind.fields.begin(), kind.fields.end(), [&](const master_field& f) {
+      return r.titles[n] == f.label && !f.shown;
+    });
     if (field == kind.fields.end()) fail(std::string("a ") + kind.noun + " has no " + r.titles[n]);
     if (r.cells[n].empty()) continue;
     card_lines& lines = now[field->label] = field->lines ? parted(r.cells[n], ';') : card_lines{r.cells[n]};
@@ -109,16 +110,24 @@ struct named_place {
 
 void take_default_account(const row& r) {
   using use = defaults::accounts;
-  constexpr named_place uses[] = {
-      {"receivable", use::receivable},       {"payable", use::payable},
-      {"inventory", use::inventory},         {"cost of sales", use::cost_of_sales},
-      {"sales", use::sales},                 {"purchases", use::purchases},
-      {"freight", use::freight},             {"sales tax", use::sales_tax},
-      {"discounts", use::discounts},         {"receipts", use::receipts},
-      {"cash sales", use::sales_cash},       {"card sales", use::sales_cash_2},
-      {"purchase cash", use::purchase_cash}, {"purchase card", use::purchase_card},
-      {"cost variance", use::cost_variance}, {"balance offset", use::balance_offset},
-      {"payroll cash", use::payroll_cash},   {"wages", use::wages}};
+  constexpr named_place uses[] = {{"receivable", use::receivable},
+                                  {"payable", use::payable},
+                                  {"inventory", use::inventory},
+                                  {"cost of sales", use::cost_of_sales},
+                                  {"sales", use::sales},
+                                  {"purchases", use::purchases},
+                                  {"freight", use::freight},
+                                  {"sales tax", use::sales_tax},
+                                  {"discounts", use::discounts},
+                                  {"receipts", use::receipts},
+                                  {"cash sales", use::sales_cash},
+                                  {"card sales", use::sales_cash_2},
+                                  {"purchase cash", use::purchase_cash},
+                                  {"purchase card", use::purchase_card},
+                                  {"cost variance", use::cost_variance},
+                                  {"balance offset", use::balance_offset},
+                                  {"payroll cash", use::payroll_cash},
+                                  {"wages", use::wages}};
   must(put_default_account(db, meaning(uses, r["USE"]), master("GL", r["ACCOUNT"])));
 }
 
@@ -140,6 +149,8 @@ void take_default(const row& r) {
       place == is::tax_rate ? std::to_string(amount_of(r["VALUE"], percent_decimals)) : r["VALUE"];
   must(put_default_text(db, place, value.c_str()));
 }
+
+void take_option(const row& r) { must(put_setting(db, r["KEYWORD"].c_str(), r["VALUE"].c_str())); }
 
 void take_series(const row& r) { must(put_module_entry(db, {r["MODULE"], r["MODULE"], 1, "", r["NEXT"]})); }
 
@@ -180,15 +191,18 @@ void take_user(const row& r) {
   } kinds[] = {
       {"ledger", {area::ledger, area::balances, {accounts, journal, right_to::exchange_rates}}},
       {"purchases", {area::purchases, 0, {vendors, purchase_invoices, purchase_orders}}},
-      {"sales", {area::sales, area::orders, {customers, sales_invoices, point_of_sale, sales_orders, quotations}}},
+      {"sales",
+       {area::sales, area::orders, {customers, sales_invoices, point_of_sale, sales_orders, quotations}}},
       {"inventory", {area::inventory, area::serials, {items, serials, inventory_changes}}},
       {"payroll", {area::payroll, area::time_tickets, {employees, paychecks, payroll_batch, time_tickets}}}};
-  user_account user{.name = r["NAME"], .full_name = r["FULL NAME"], .salesman = master("NAME", r["SALESMAN"])};
+  user_account user{
+      .name = r["NAME"], .full_name = r["FULL NAME"], .salesman = master("NAME", r["SALESMAN"])};
   for (const std::string& word : parted(r["WORK"], ';')) {
     const work w = meaning(kinds, word);
     user.areas[0] |= w.area | w.further_areas;
     for (const int function : w.functions)
-      user.rights.push_back({w.area, function, may::open | may::file | may::edit | may::refile | may::void_document});
+      user.rights.push_back(
+          {w.area, function, may::open | may::file | may::edit | may::refile | may::void_document});
   }
   must(put_user(user, ""));
 }
@@ -226,12 +240,13 @@ void take_stock(const row& r) {
     const auto kind = fixed_int(record_ptr(rcred(db, mark)).get(), inventoryaux::fixed::flags);
     (kind & inventoryaux::flags::serial ? serial : kind & inventoryaux::flags::lot ? lot : location) = mark;
   }
-  amount quantity = amount_of(r["QUANTITY"], quantity_decimals), cost = amount_of(r["COST"], quantity_decimals);
+  amount quantity = amount_of(r["QUANTITY"], quantity_decimals),
+         cost = amount_of(r["COST"], quantity_decimals);
   const amount value = scaled_product(quantity, cost, quantity_one * quantity_one / money_one);
   must(invmod(stock_rule::oldest_first, &item, &serial, &lot, &location, &quantity, nullptr, nullptr, &cost,
               nullptr, nullptr, 0));
-  const mlDMA own =
-      occ_value(record_ptr(rcred(db, item)).get(), inventory::value::accounts, inventory::accounts::inventory);
+  const mlDMA own = occ_value(record_ptr(rcred(db, item)).get(), inventory::value::accounts,
+                              inventory::accounts::inventory);
   post_opening(own ? own : default_account(defaults::accounts::inventory), 0, value);
 }
 
@@ -243,6 +258,7 @@ constexpr struct section {
   void (*take)(const row&);
 } sections[] = {{"default accounts", "USE|ACCOUNT", take_default_account},
                 {"defaults", "SETTING|VALUE", take_default},
+                {"options", "KEYWORD|VALUE", take_option},
                 {"series", "MODULE|NEXT", take_series},
                 {"tax places", "NAME|STATE|CITY|RATE|ACCOUNT", take_tax_place},
                 {"exchange rates", "CURRENCY|RATE", take_exchange_rate},
@@ -269,7 +285,8 @@ struct file_reader {
     current.cells = parted(line, '|');
     if (current.titles.empty()) {
       current.titles = current.cells;
-      if (other && current.titles != parted(other->titles, '|')) fail(std::string("the titles are ") + other->titles);
+      if (other && current.titles != parted(other->titles, '|'))
+        fail(std::string("the titles are ") + other->titles);
       return;
     }
     if (current.cells.size() > current.titles.size()) fail("there are more columns than titles");

@@ -9,7 +9,7 @@
 #include "tables/name.h"
 #include "textops/textops.h"
 
-std::string item_of(const record_buffer* r, int field, int line) {
+std::string item_of(record_handle r, int field, int line) {
   const char* text = occ_text(r, field, line);
   return {text, static_cast<std::size_t>(text_length(text))};
 }
@@ -19,13 +19,13 @@ static card_lines trimmed(card_lines lines) {
   return lines;
 }
 
-card_lines lines_of(const record_buffer* r, int field) {
+card_lines lines_of(record_handle r, int field) {
   card_lines lines;
   for (int n = 1, count = occ_count(r, field); n <= count; ++n) lines.push_back(item_of(r, field, n));
   return trimmed(lines);
 }
 
-void put_lines(record_buffer* r, int field, const card_lines& lines) {
+void put_lines(record_handle r, int field, const card_lines& lines) {
   std::string all;
   for (const std::string& line : lines) all += (&line == lines.data() ? "" : "\xFF") + line;
   occ_put_text(r, field, 0, all.c_str());
@@ -266,7 +266,8 @@ card_result file_card(int db, const card& before, const card& now) {
   const std::uint64_t numbers = chain_key(table_number(db, now.kind->table));
   if (numbered_anew && !rcdlok(db, numbers)) return {};
   card_result result;
-  if (!all_or_nothing(db, [&] { return (result = file_locked(db, before, now)).address != 0; })) result.address = 0;
+  if (!all_or_nothing(db, [&] { return (result = file_locked(db, before, now)).address != 0; }))
+    result.address = 0;
   if (numbered_anew) rcdunlok(db, numbers);
   return result;
 }

@@ -93,6 +93,7 @@ card_result delete_master(int db, const master_kind& kind, mlDMA address) {
   if (const std::string who = who_refers(db, record.get()); !who.empty())
     return must_stay(record.get(), "it is used by " + who);
   card_result result;
-  if (!all_or_nothing(db, [&] { return (result = delete_locked(db, kind, address)).address != 0; })) result.address = 0;
+  if (!all_or_nothing(db, [&] { return (result = delete_locked(db, kind, address)).address != 0; }))
+    result.address = 0;
   return result;
 }

@@ -27,7 +27,8 @@ mlDMA serial_of_item(int db, const std::string& item, const std::string& number)
   const std::vector<mlDMA> items = records_numbered(db, T_ITEM, item);
   if (items.empty()) return 0;
   for (const mlDMA address : records_numbered(db, T_AUX, number))
-    if (const record_ptr r{rcred(db, address)}; occ_locate_value(r.get(), inventoryaux::value::items, items[0]))
+    if (const record_ptr r{rcred(db, address)};
+        occ_locate_value(r.get(), inventoryaux::value::items, items[0]))
       return address;
   return 0;
 }

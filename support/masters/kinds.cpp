@@ -29,7 +29,9 @@ field item(const char* label, int number, int n) {
 field number(const char* label, fixed_place place, int decimals) {
   return {.label = label, .form = field::number, .place = place, .decimals = decimals};
 }
-field day(const char* label, fixed_place place) { return {.label = label, .form = field::day, .place = place}; }
+field day(const char* label, fixed_place place) {
+  return {.label = label, .form = field::day, .place = place};
+}
 field mark(const char* label, fixed_place place, std::uint32_t bits) {
   return {.label = label, .form = field::mark, .place = place, .bits = bits};
 }
@@ -45,8 +47,14 @@ field link(const char* label, int number, table_slot target) {
 field account(const char* label, int number, int first = 1, int parts = composite_account::parts) {
   return {.label = label, .form = field::account, .field = number, .item = first, .parts = parts};
 }
-field derived(const char* label, int decimals, decltype(field::read) read, decltype(field::write) write = nullptr) {
-  return {.label = label, .form = field::derived, .read = read, .write = write, .decimals = decimals, .shown = !write};
+field derived(const char* label, int decimals, decltype(field::read) read,
+              decltype(field::write) write = nullptr) {
+  return {.label = label,
+          .form = field::derived,
+          .read = read,
+          .write = write,
+          .decimals = decimals,
+          .shown = !write};
 }
 field lines(field f, int list = 0) { return f.lines = true, f.list = list, f; }
 field shown(field f) { return f.shown = true, f; }
@@ -116,7 +124,9 @@ fields customer_fields() {
 }
 
 fields vendor_fields() {
-  const auto owed = [](int, const record_buffer* r) { return amount_text(-fixed_int(r, ap::fixed::balance)); };
+  const auto owed = [](int, const record_buffer* r) {
+    return amount_text(-fixed_int(r, ap::fixed::balance));
+  };
   return name_with(name::flags::vendor_dormant, {
                                                     derived("BALANCE", money_decimals, owed),
                                                     text("TERMS", ap::text::terms),
@@ -194,7 +204,8 @@ card_lines stock_value(int, const record_buffer* r) {
 card_lines stock_sources(int db, const record_buffer* r) {
   card_lines numbers;
   for (int n = 1, count = occ_count_values(r, inventory::value::stock_source); n <= count; ++n)
-    numbers.push_back(item_of(record_ptr(rcred(db, occ_value(r, inventory::value::stock_source, n))).get(), number_field));
+    numbers.push_back(
+        item_of(record_ptr(rcred(db, occ_value(r, inventory::value::stock_source, n))).get(), number_field));
   return numbers;
 }
 
@@ -327,5 +338,11 @@ std::span<const master_kind> master_kinds() {
 const master_kind* master_kind_named(const char* screen) {
   for (const master_kind& kind : master_kinds())
     if (!text_compare_nocase(kind.screen, screen)) return &kind;
+  return nullptr;
+}
+
+const master_kind* master_kind_of(table_slot table) {
+  for (const master_kind& kind : master_kinds())
+    if (kind.table == table) return &kind;
   return nullptr;
 }

@@ -1,4 +1,4 @@
-// What the files of this library share: records by their numbers, and texts by lines.
+// What the files of this library share: records by their numbers.
 #pragma once
 #include "masters.h"
 #include "record/record.h"
@@ -8,13 +8,8 @@ inline index_handle table_index(int db, table_slot slot, int n) {
   return get_global_record()->tables[slot][db].index[n];
 }
 
-std::string item_of(const record_buffer*, int field, int line = 1);
-card_lines lines_of(const record_buffer*, int field);
-void put_lines(record_buffer*, int field, const card_lines&);
-
 // Every master record has its number in its first text and its first index.
 constexpr int number_field = 1;
-std::string number_of(int db, table_slot, mlDMA);
 std::vector<mlDMA> records_numbered(int db, table_slot, const std::string& number);
 
 // A name's flags say what it is, as its links do; lists go by them without reading the record.

@@ -49,10 +49,10 @@ struct master_field {
 
 struct card;
 struct card_result {
-  mlDMA address = 0;         // 0: refused
-  std::string why;           // "" when the record manager has told already
-  const char* label = "";    // the field at fault,
-  int line = 1;              // and its line
+  mlDMA address = 0;       // 0: refused
+  std::string why;         // "" when the record manager has told already
+  const char* label = "";  // the field at fault,
+  int line = 1;            // and its line
 };
 
 struct master_kind {
@@ -72,8 +72,13 @@ struct master_kind {
 };
 std::span<const master_kind> master_kinds();
 const master_kind* master_kind_named(const char* screen);  // null: there is none
+const master_kind* master_kind_of(table_slot);             // the plain one
 
 using card_lines = std::vector<std::string>;  // without empty ones at the end
+std::string item_of(record_handle, int field, int line = 1);
+card_lines lines_of(record_handle, int field);
+void put_lines(record_handle, int field, const card_lines&);
+
 struct card {
   const master_kind* kind = nullptr;
   mlDMA address = 0;      // 0: a new one
@@ -86,6 +91,7 @@ struct card {
 
 // Finding. "AR", "AP" and "EMP" go by the name's address; a serial number may be written ITEM.NUMBER.
 mlDMA find_master(int db, const master_kind&, const std::string& key);
+std::string number_of(int db, table_slot, mlDMA);
 mlDMA master_at(int db, const master_kind&, mlDMA any);  // the name of a customer's record; 0: another kind
 // The next (1) or previous one (-1) of the kind, from a record, else from a key, else from the end.
 mlDMA step_master(int db, const master_kind&, mlDMA from, const std::string& key, int direction);

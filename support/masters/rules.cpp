@@ -20,7 +20,8 @@ void put_bits(record_buffer* r, fixed_place place, std::int64_t bits, bool on) {
   put_fixed_int(r, place, on ? fixed_int(r, place) | bits : fixed_int(r, place) & ~bits);
 }
 
-bool bits_changed(const record_buffer* stored, const record_buffer* now, fixed_place place, std::int64_t bits) {
+bool bits_changed(const record_buffer* stored, const record_buffer* now, fixed_place place,
+                  std::int64_t bits) {
   return stored && (fixed_int(stored, place) ^ fixed_int(now, place)) & bits;
 }
 
@@ -113,7 +114,8 @@ card_result settle_customer(int db, const record_buffer* stored, record_buffer* 
       return refusal("Which item is this price for?", "ITEM", n);
   }
   const mlDMA centre = occ_value(r, ar::value::account, 2);
-  if (centre != occ_value(r, ar::value::first_centre, 2)) occ_put_value(r, ar::value::first_centre, 2, centre);
+  if (centre != occ_value(r, ar::value::first_centre, 2))
+    occ_put_value(r, ar::value::first_centre, 2, centre);
   return settle_name(db, stored, name, r);
 }
 
@@ -135,29 +137,35 @@ const char* vendor_in_use(const record_buffer*, const record_buffer* r) {
   return fixed_int(r, ap::fixed::balance) ? "the vendor has a balance" : nullptr;
 }
 const char* employee_in_use(const record_buffer*, const record_buffer* r) {
-  return fixed_int(r, emp::fixed::gross) || fixed_int(r, emp::fixed::last_check) ? "the employee has been paid"
-                                                                                 : nullptr;
+  return fixed_int(r, emp::fixed::gross) || fixed_int(r, emp::fixed::last_check)
+             ? "the employee has been paid"
+             : nullptr;
 }
 
 // Items -----------------------------------------------------------------------------------------------------
 
 card_result settle_item(int db, const record_buffer* stored, record_buffer* r, record_buffer*) {
-  if (fixed_int(r, inventory::fixed::flags) & (inventory::flags::labour | inventory::flags::open_kit)) put_bits(r, inventory::fixed::flags, inventory::flags::no_stock, true);
+  if (fixed_int(r, inventory::fixed::flags) & (inventory::flags::labour | inventory::flags::open_kit))
+    put_bits(r, inventory::fixed::flags, inventory::flags::no_stock, true);
   if (bits_changed(stored, r, inventory::fixed::flags, inventory::flags::no_stock) && on_hand(r))
     return refusal("This item has stock on hand, so it must go on keeping stock.", "NOSTOCK");
   // Posting stops at the first line without a component.
-  const int lines = std::max(occ_count_values(r, inventory::value::components), occ_count(r, inventory::text::component_quantity));
+  const int lines = std::max(occ_count_values(r, inventory::value::components),
+                             occ_count(r, inventory::text::component_quantity));
   for (int n = 1; n <= lines; ++n) {
-    if (!occ_value(r, inventory::value::components, n)) return refusal("Which item is this component?", "PART", n);
+    if (!occ_value(r, inventory::value::components, n))
+      return refusal("Which item is this component?", "PART", n);
     if (!num_text_to_long(occ_text(r, inventory::text::component_quantity, n)))
       return refusal("How many of this component go into one kit?", "PARTQTY", n);
   }
-  if (leads_to_itself(db, r, {inventory::value::components})) return refusal("A kit can't be a part of itself.", "PART");
+  if (leads_to_itself(db, r, {inventory::value::components}))
+    return refusal("A kit can't be a part of itself.", "PART");
   return {};
 }
 
 card_result settle_mark(int, const record_buffer* stored, record_buffer* r, record_buffer*) {
-  constexpr std::int64_t kinds = inventoryaux::flags::serial | inventoryaux::flags::lot | inventoryaux::flags::location;
+  constexpr std::int64_t kinds =
+      inventoryaux::flags::serial | inventoryaux::flags::lot | inventoryaux::flags::location;
   const std::int64_t kind = fixed_int(r, inventoryaux::fixed::flags) & kinds;
   if (!kind) return refusal("Is this a serial number, a lot or a location?", "KIND");
   if (kind != inventoryaux::flags::location && !occ_value(r, inventoryaux::value::items, 1))
@@ -173,7 +181,8 @@ card_result settle_mark(int, const record_buffer* stored, record_buffer* r, reco
 
 const char* item_in_use(const record_buffer* r, const record_buffer*) {
   if (on_hand(r)) return "it has stock on hand";
-  const bool ordered = occ_value(r, inventory::value::orders, 1) || occ_value(r, inventory::value::purchase_orders, 1);
+  const bool ordered =
+      occ_value(r, inventory::value::orders, 1) || occ_value(r, inventory::value::purchase_orders, 1);
   return ordered ? "it is on order" : nullptr;
 }
 const char* mark_in_use(const record_buffer* r, const record_buffer*) {
@@ -196,7 +205,8 @@ card_result settle_account(int db, const record_buffer* stored, record_buffer* r
   if (bits_changed(stored, r, gl::fixed::flags, of_names) && has_journal_lines(db, head_of(r)->address))
     return refusal("This can't change once the account has been posted to.", "RECEIVE");
   for (int n = occ_count_values(r, gl::value::centres); n > 0; --n)
-    if (!is_centre(db, occ_value(r, gl::value::centres, n))) return refusal("This is no profit center.", "CENTERS", n);
+    if (!is_centre(db, occ_value(r, gl::value::centres, n)))
+      return refusal("This is no profit center.", "CENTERS", n);
   if (const mlDMA parent = occ_value(r, gl::value::parent, 1); parent && is_centre(db, parent) != centre)
     return refusal(centre ? "This is no profit center." : "This is a profit center.", "PARENT");
   if (leads_to_itself(db, r, {gl::value::parent, gl::value::groups}))
