@@ -226,7 +226,7 @@ int list() {
   task->reqevent = field_event::enter;
   task->input.exit_key = 0;
   if (f == m.kind->fields.data()) return take_found(m, pick(*m.kind)), 0;
-  const std::string before = item_of(0, task->curprompt, task->curline);
+  const std::string before = text_in(0, task->curprompt, task->curline);
   look_up_link();
   if (task->has(flag::jump)) occ_put_text2(0, task->curprompt, task->curline, before.c_str());
   return 0;

@@ -9,11 +9,6 @@
 #include "tables/name.h"
 #include "textops/textops.h"
 
-std::string item_of(record_handle r, int field, int line) {
-  const char* text = occ_text(r, field, line);
-  return {text, static_cast<std::size_t>(text_length(text))};
-}
-
 static card_lines trimmed(card_lines lines) {
   while (!lines.empty() && lines.back().empty()) lines.pop_back();
   return lines;
@@ -21,7 +16,7 @@ static card_lines trimmed(card_lines lines) {
 
 card_lines lines_of(record_handle r, int field) {
   card_lines lines;
-  for (int n = 1, count = occ_count(r, field); n <= count; ++n) lines.push_back(item_of(r, field, n));
+  for (int n = 1, count = occ_count(r, field); n <= count; ++n) lines.push_back(text_in(r, field, n));
   return trimmed(lines);
 }
 
@@ -62,7 +57,7 @@ card_lines read_field(int db, const record_buffer* r, const master_field& f) {
   const std::int64_t fixed = f.place.field ? fixed_int(r, f.place) : 0;
   char date[9] = "";
   switch (f.form) {
-    case master_field::text: return f.lines ? lines_of(r, f.field) : card_lines{item_of(r, f.field, f.item)};
+    case master_field::text: return f.lines ? lines_of(r, f.field) : card_lines{text_in(r, f.field, f.item)};
     case master_field::number: return {fixed ? std::to_string(fixed) : ""};
     case master_field::day: return {fixed ? date_day_to_mmddyyyy(fixed, date) : ""};
     case master_field::mark: return {(fixed & f.bits) == f.bits ? "Y" : ""};
@@ -171,7 +166,7 @@ bool is_changed(const card& before, const card& now, std::size_t n) {
 // Serial numbers and lots need only differ among those of one item.
 bool number_is_taken(int db, const master_kind& kind, const record_buffer* record) {
   constexpr int items = inventoryaux::value::items;
-  for (const mlDMA other : records_numbered(db, kind.table, item_of(record, number_field))) {
+  for (const mlDMA other : records_numbered(db, kind.table, text_in(record, number_field))) {
     if (other == head_of(record)->address) continue;
     if (kind.table != T_AUX) return true;
     if (const record_ptr r{rcred(db, other)}; occ_value(r.get(), items, 1) == occ_value(record, items, 1))

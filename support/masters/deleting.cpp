@@ -35,7 +35,7 @@ std::string in_words(int db, const record_buffer* r) {
   if (table == table_number(db, T_TJ)) return "the journal";
   const bool has_name = table == table_number(db, T_CUSTOMER) || table == table_number(db, T_VENDOR);
   const std::string number =
-      has_name ? number_of(db, T_NAME, occ_value(r, ar::value::name, 1)) : item_of(r, number_field);
+      has_name ? number_of(db, T_NAME, occ_value(r, ar::value::name, 1)) : text_in(r, number_field);
   for (const auto& known : nouns)
     if (table == table_number(db, known.slot)) return known.noun + (" " + number);
   return "document " + number;
@@ -61,7 +61,7 @@ std::string who_refers(int db, const record_buffer* record) {
 }
 
 card_result must_stay(const record_buffer* record, const std::string& because) {
-  return refusal(item_of(record, number_field) + " can't be deleted: " + because +
+  return refusal(text_in(record, number_field) + " can't be deleted: " + because +
                  ".\rMark it as dormant instead.");
 }
 

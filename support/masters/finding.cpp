@@ -37,7 +37,7 @@ mlDMA serial_of_item(int db, const std::string& item, const std::string& number)
 
 std::string number_of(int db, table_slot slot, mlDMA address) {
   const record_ptr r(rcredf(db, address, table_number(db, slot)));
-  return item_of(r.get(), number_field);
+  return text_in(r.get(), number_field);
 }
 
 std::vector<mlDMA> records_numbered(int db, table_slot slot, const std::string& number) {

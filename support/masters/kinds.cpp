@@ -141,7 +141,7 @@ fields vendor_fields() {
 
 // Only its last four digits are ever shown; a text that still has the stars is no new number.
 card_lines masked_security_number(int, const record_buffer* r) {
-  const std::string digits = item_of(r, emp::text::security_number);
+  const std::string digits = text_in(r, emp::text::security_number);
   return {digits.empty() ? "" : "***-**-" + (digits.size() > 4 ? digits.substr(digits.size() - 4) : "****")};
 }
 void put_security_number(record_buffer* r, const card_lines& typed) {
@@ -196,8 +196,8 @@ card_lines stock_value(int, const record_buffer* r) {
   constexpr amount per_cent = quantity_one / money_one;
   amount value = 0;
   for (int n = occ_count(r, inventory::text::stock); n > 0; --n)
-    value += scaled_product(num_text_to_long(occ_text(r, inventory::text::stock, n)),
-                            num_text_to_long(occ_text(r, inventory::text::stock_cost, n)), quantity_one);
+    value += scaled_product(number_in(r, inventory::text::stock, n),
+                            number_in(r, inventory::text::stock_cost, n), quantity_one);
   return amount_text((value + (value < 0 ? -per_cent : per_cent) / 2) / per_cent);
 }
 
@@ -205,7 +205,7 @@ card_lines stock_sources(int db, const record_buffer* r) {
   card_lines numbers;
   for (int n = 1, count = occ_count_values(r, inventory::value::stock_source); n <= count; ++n)
     numbers.push_back(
-        item_of(record_ptr(rcred(db, occ_value(r, inventory::value::stock_source, n))).get(), number_field));
+        text_in(record_ptr(rcred(db, occ_value(r, inventory::value::stock_source, n))).get(), number_field));
   return numbers;
 }
 

@@ -15,7 +15,7 @@
 #pragma once
 #include <span>
 #include "global_record.h"
-#include "slotio/slotio.h"
+#include "slotio/items.h"
 
 struct master_field {
   enum form_kind : std::uint8_t {
@@ -75,7 +75,6 @@ const master_kind* master_kind_named(const char* screen);  // null: there is non
 const master_kind* master_kind_of(table_slot);             // the plain one
 
 using card_lines = std::vector<std::string>;  // without empty ones at the end
-std::string item_of(record_handle, int field, int line = 1);
 card_lines lines_of(record_handle, int field);
 void put_lines(record_handle, int field, const card_lines&);
 

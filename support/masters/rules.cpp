@@ -93,9 +93,9 @@ void mark_kinds_of_name(record_buffer* r) {
 
 // A name without a search name would be in no list. One that is the name itself follows it.
 card_result settle_name(int, const record_buffer* stored, record_buffer* r, record_buffer*) {
-  const std::string title = item_of(r, name::text::name), sought = item_of(r, name::text::search_names);
+  const std::string title = text_in(r, name::text::name), sought = text_in(r, name::text::search_names);
   if (title.empty()) return refusal("Please enter the name.", "NAME");
-  if (sought.empty() || sought == item_of(stored, name::text::name))
+  if (sought.empty() || sought == text_in(stored, name::text::name))
     occ_put_text2(r, name::text::search_names, 1, title.c_str());
   if (!keep_passwords_apart(r)) return refusal("The password of this site can't be stored.", "EMAIL");
   return {};
@@ -106,9 +106,9 @@ card_result settle_customer(int db, const record_buffer* stored, record_buffer* 
                               occ_count(r, ar::text::rule_discount)});
   // Pricing stops at the first line that names neither an item nor a pattern.
   for (int n = 1; n <= rules; ++n) {
-    const std::string kind = item_of(r, ar::text::rule_kind, n);
+    const std::string kind = text_in(r, ar::text::rule_kind, n);
     const bool by_pattern = kind == "C" || kind == "P";
-    if (by_pattern && item_of(r, ar::text::rule_pattern, n).empty())
+    if (by_pattern && text_in(r, ar::text::rule_pattern, n).empty())
       return refusal("Which categories or products is this price for?", "PATTERN", n);
     if (!by_pattern && !occ_value(r, ar::value::rule_item, n))
       return refusal("Which item is this price for?", "ITEM", n);
@@ -120,7 +120,7 @@ card_result settle_customer(int db, const record_buffer* stored, record_buffer* 
 }
 
 card_result settle_employee(int db, const record_buffer* stored, record_buffer* name, record_buffer* r) {
-  occ_put_text2(r, emp::text::code, 1, item_of(name, name::text::code).c_str());
+  occ_put_text2(r, emp::text::code, 1, text_in(name, name::text::code).c_str());
   return settle_name(db, stored, name, r);
 }
 
@@ -155,7 +155,7 @@ card_result settle_item(int db, const record_buffer* stored, record_buffer* r, r
   for (int n = 1; n <= lines; ++n) {
     if (!occ_value(r, inventory::value::components, n))
       return refusal("Which item is this component?", "PART", n);
-    if (!num_text_to_long(occ_text(r, inventory::text::component_quantity, n)))
+    if (!number_in(r, inventory::text::component_quantity, n))
       return refusal("How many of this component go into one kit?", "PARTQTY", n);
   }
   if (leads_to_itself(db, r, {inventory::value::components}))
@@ -194,9 +194,9 @@ const char* mark_in_use(const record_buffer* r, const record_buffer*) {
 // Customers' and vendors' balances are the sums of what went to receivable and payable accounts: an account
 // that has been posted to can neither become one nor cease to be one.
 card_result settle_account(int db, const record_buffer* stored, record_buffer* r, record_buffer*) {
-  const bool centre = item_of(r, gl::text::number).starts_with('.');
+  const bool centre = text_in(r, gl::text::number).starts_with('.');
   put_bits(r, gl::fixed::flags, gl::flags::centre, centre);
-  if (item_of(r, gl::text::name).empty()) return refusal("Please enter the name.", "NAME");
+  if (text_in(r, gl::text::name).empty()) return refusal("Please enter the name.", "NAME");
   if (bits_changed(stored, r, gl::fixed::flags, gl::flags::centre))
     return refusal("An account can't become a profit center, nor a profit center an account.", "CODE");
   constexpr std::int64_t of_names = gl::flags::receivable | gl::flags::payable;
