@@ -14,8 +14,9 @@ int main(int count, char** words) {
   const int company = script ? 3 : 1;
   const bool display =
       std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY") || std::getenv("QT_QPA_PLATFORM");
-  const bool started = start_station(
-      {.company = count > company ? from_utf8(words[company]) : "", .headless = script && !display});
+  const bool started = start_station({.company = count > company ? from_utf8(words[company]) : "",
+                                      .headless = script && !display,
+                                      .played = script != nullptr});
   if (!started || (script && !start_script(script))) return end_station(), 1;
   run_station();
   end_station();

@@ -239,7 +239,7 @@ bool start_station(const station_start& how) {
   load_looks();
   global.home_pws = global.protected_pws = current_pws();
   load_modules((from_utf8(program_folder()) + "../modules").c_str());
-  if (!open_databases(how.company)) return tell_failure(how.headless), false;
+  if (!open_databases(how.company)) return tell_failure(how.headless || how.played), false;
   if (!open_main_window([] { leave_station(); })) return false;
   listen_for_outside_callers();
   run_every(1000, each_second);

@@ -8,6 +8,7 @@
 struct station_start {
   std::string company = {};  // file; "": what station.ini names, else the company in the user's own folder
   bool headless = false;
+  bool played = false;  // by a script: nobody is there to read why it can't start
 };
 bool start_station(const station_start&);  // on the main thread. False, after a message: it can't run
 void run_station();                        // sign-on and menu, until the user has left

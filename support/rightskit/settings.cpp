@@ -64,7 +64,7 @@ bool setting_is_on(const char* keyword, int scope) {
 }
 
 int put_setting(int database, const char* keyword, const char* value) {
-  if (!user_has_right(area::administrator, 0, may::special)) return 0;
+  if (has_users() && !user_has_right(area::administrator, 0, may::special)) return 0;
   if (is_secret(keyword)) {
     if (!put_secret(keyword, value)) return 0;
     if (*value) value = "(kept apart)";
