@@ -51,6 +51,7 @@ struct document_block {
     int mode, bang, begun_day, begun_time, page, message, stamp, currency, number, date, flags;
   } common;
   int new_count;
+  int edited_prompt;  // the only one so far; 0 none, -1 several
   std::uint32_t number_refresh_time;
   char saved_filed_number[2][100];
   std::uint16_t saved_filed_state;
@@ -73,7 +74,7 @@ struct filing {
   bool unvoiding = false;  // old_record is voided: it has nothing to take back
   std::string number;
 
-  bool refiling() const { return old_record != nullptr; }
+  bool refiling() const { return notes.doc_address != 0; }
 };
 
 enum class undo { refile, void_it, remove };
@@ -93,8 +94,8 @@ struct document_screen {
 enum class found_by : std::uint8_t {
   nothing,
   text,           // any line of the source
-  price,          // the same, as a number with implied decimals
-  quantity,       // ... with its point
+  quantity,       // the same, as a number with its point
+  price,          // stored with 4 decimals, shown with the prompt's
   each_text,      // line by line
   date,           // `source` is a fixed field: 2 bytes
   fixed_amount,   // 8 bytes
@@ -179,11 +180,11 @@ bool open_document(document_block&, const document&);
 void close_document(document_block*);  // asks before changes are lost; null: the module never started
 
 void blank_document(document_block&);
-void document_edited(document_block&);  // a stored one is locked for the change, or shown again as it was
+bool document_edited(document_block&);  // locks a stored one. False: it can't be, and is shown as it was
 void number_entered(document_block&);   // that of a stored one loads it
 void date_entered(document_block&);
 void refresh_number(document_block&);  // follows the series while others file
-void show_void_stamp(document_block&);
+void repaint_void_stamp(document_block&);
 
 bool file_document(document_block&);  // true: it stands in the books as it was on the screen
 bool save_key(document_block&);       // the same; the key may ask to memorize it, to copy it or to stay
@@ -202,14 +203,21 @@ bool load_document(document_block&);
 bool show_document(document_block&, mlDMA);  // in place of whatever is on the screen, without a question
 record_buffer* next_match(document_block&, bool from_start);  // by the search keys; the caller frees it
 
+int compare_amounts(seek_block&, const std::vector<amount>&);  // for `compare`: any of them
+
 // For `check`: puts the cursor there (0: it stays), tells why, and gives false.
 bool refuse_filing(const char* why, int prompt = 0, int line = 1);
 bool run_print(const document_print&);  // of the document whose number is in the task's filed_number
 
-// For modules that let the user go on while they post. file_document is these four, and makes one change of
-// the two in the middle.
+// In two steps, for whoever has something to do between them that can't be taken back: a card's payment.
 bool check_filing(document_block&);  // rights, checks, period, and every question
+bool file_checked(document_block&);
+bool may_void(document_block&);  // locks it
+bool void_document(document_block&);
+
+// For modules that let the user go on while they post. file_checked is these four, and makes one change of
+// the two in the middle.
 filing begin_filing(document_block&);
 bool reserve_document(filing&);  // under the table's lock: a unique number, the address, the series
 bool post_document(filing&);
-void finish_filing(document_block&);  // memorizes, prints, hands back, puts up what comes next
+void finish_filing(document_block&, const filing&);  // memorizes, prints, hands back, puts up what comes next

@@ -1,30 +1,49 @@
 // What screens and other modules call, by number and name.
-#include "nv.h"
+#include "life.h"
 
 namespace {
+
+// For what modules/document does. A screen that has refused to start has no document.
+template <auto function, auto... arguments>
+int on_block() {
+  if (nv_block& m = invoice_block(); m.screen) function(m, arguments...);
+  return 0;
+}
+
+int quit() { return close_document(&invoice_block()), 0; }
+int view() { return keys_view(&invoice_block().seek), 0; }
+
+// Walks the invoices that fit the search keys, memos too; an argument begins anew. Each is left in `handover`,
+// 0 after the last.
+int next_invoice() {
+  PWS* task = current_pws();
+  const record_ptr found(next_match(invoice_block(), task->call_argument || *task->request_text));
+  task->handover = found ? head_of(found.get())->address : 0;
+  return found != nullptr;
+}
 
 // clang-format off
 constexpr module_export exports[] = {
     // The life cycle
-    // {1, "ini", },
-    // {2, "quit", },
-    // {3, "file", },
-    // {4, "savefile", },
-    // {5, "did_it_change", },
-    // {6, "delet", },
-    // {7, "credit_invoice", },
-    // {8, "flag", },
-    // {9, "invoice", },
-    // {10, "date", },
-    // {11, "update_nv_no", },
-    // {12, "say_void", },
-    // {13, "next", },
-    // {14, "previous", },
-    // {15, "group", },
-    // {16, "setkey", },
-    // {17, "clear", },
-    // {18, "view", },
-    // {19, "nv_mmd", },
+    {1, "ini", ini},
+    {2, "quit", quit},
+    {3, "file", on_block<file_document>},
+    {4, "savefile", on_block<save_key>},
+    {5, "did_it_change", did_it_change_nv},
+    {6, "delet", on_block<void_or_delete>},
+    {7, "credit_invoice", credit_invoice},
+    {8, "flag", flag_field},
+    {9, "invoice", invoice_field},
+    {10, "date", date_field},
+    {11, "update_nv_no", on_block<refresh_number>},
+    {12, "say_void", on_block<repaint_void_stamp>},
+    {13, "next", on_block<browse_documents, browse::next>},
+    {14, "previous", on_block<browse_documents, browse::previous>},
+    {15, "group", on_block<browse_documents, browse::list>},
+    {16, "setkey", on_block<set_key>},
+    {17, "clear", on_block<clear_document>},
+    {18, "view", view},
+    {19, "nv_mmd", next_invoice},
 
     // Head, lines and totals
     {30, "name", name_field},

@@ -70,6 +70,7 @@ struct nv_block : document_block {
   amount default_tax_rate;             // rates and discounts have 6 decimals
   std::uint32_t posting_mode;          // stock_rule
   bool allow_order_summary, report_prepay, category_pricing;
+  bool spreads_by_centre;  // the user's invoices share out cash, tax and costs among departments
 
   // They begin as the company's, and follow what is typed
   composite_account ar_account, tax_account, default_line_account;

@@ -1,0 +1,333 @@
+// Finding stored documents: the user's search keys, the next and the previous that fit them, and their list.
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "dataset/dataset.h"
+#include "inside.h"
+#include "keyin/keyin.h"
+#include "records.h"
+#include "screen/screen.h"
+#include "tables/name.h"
+#include "tables/tj.h"
+
+namespace {
+
+// Does a record fit? ----------------------------------------------------------------------------------------
+
+const document_field* searchable(const document_block& b, int prompt) {
+  for (std::size_t n = 0; n < b.kind->fields.size(); ++n)
+    if (b.prompts[n] == prompt && b.kind->fields[n].search != found_by::nothing) return &b.kind->fields[n];
+  return nullptr;
+}
+
+bool names_a_record(const seek_block& seek) {
+  return seek.current_kind == seek_kind::equal || seek.current_kind == seek_kind::not_equal;
+}
+
+int compare_text(seek_block& seek, const char* text, int text_kind, int mode = seek_mode::text) {
+  seek.candidate_text = text;
+  seek.text_kind = static_cast<std::uint16_t>(text_kind);
+  return keys_compare(&seek, mode);
+}
+constexpr int one_item = 0, whole_field = 1, one_of_several = 2, decimal_text = 16;
+
+int compare_number(seek_block& seek, std::int64_t number) {
+  seek.candidate_number = static_cast<std::uint32_t>(number);
+  return keys_compare(&seek, seek_mode::number);
+}
+
+int compare_address(seek_block& seek, mlDMA address) {
+  seek.candidate_address[0] = address;
+  return keys_compare(&seek, seek_mode::address);
+}
+
+int compare_name(document_block& b, mlDMA address) {
+  if (names_a_record(b.seek)) return compare_address(b.seek, address);
+  const record_ptr who = read_of(b.database, T_NAME, address);
+  const int status = compare_text(b.seek, occ_text(who.get(), name::text::name, 0), whole_field);
+  return status > 0 ? compare_text(b.seek, occ_text(who.get(), name::text::search_names, 0), whole_field)
+                    : status;
+}
+
+int compare_linked(document_block& b, mlDMA address) {
+  if (names_a_record(b.seek)) return compare_address(b.seek, address);
+  const record_ptr other(rcred(b.database, address));
+  return compare_text(b.seek, occ_text(other.get(), number_text, 1), one_item);
+}
+
+int compare_lines(seek_block& seek, const column& lines) {
+  int status = seek_status::untested;
+  for (int n = 1; n <= lines.lines() && status > 0; ++n)
+    if (!lines[n].empty()) status = compare_text(seek, lines[n].c_str(), one_of_several);
+  return status;
+}
+
+int compare_prices(seek_block& seek, const column& prices, int prompt) {
+  const amount per_shown = action(prompt) & field_flag::two_decimals ? quantity_one / money_one : 1;
+  std::vector<amount> shown;
+  for (int n = 1; n <= prices.lines(); ++n)
+    if (!prices[n].empty()) shown.push_back(rounded_quotient(prices.number(n), per_shown));
+  return compare_amounts(seek, shown);
+}
+
+int compare_posted(seek_block& seek, const column& posting_lines, const record_buffer* journal, int sign) {
+  const column amounts(journal, tj::text::amount);
+  std::vector<amount> posted;
+  for (int n = 1; n <= posting_lines.lines(); ++n)
+    if (const amount at = posting_lines.number(n))
+      posted.push_back(sign * amounts.number(static_cast<int>(at)));
+  if (posted.empty()) posted.push_back(0);
+  return compare_amounts(seek, posted);
+}
+
+int compare_field(document_block& b, const document_field& f, int prompt, record_buffer* r) {
+  seek_block& seek = b.seek;
+  const int source = f.source ? f.source : f.text;
+  const auto journal = [&] { return read_of(b.database, T_TJ, occ_value(r, journal_links, 1)); };
+  switch (f.search) {
+    case found_by::text: return compare_text(seek, occ_text(r, source, 0), whole_field);
+    case found_by::quantity:
+      seek.candidate_word = decimal_text;
+      return compare_text(seek, occ_text(r, source, 0), whole_field, seek_mode::amount);
+    case found_by::price: return compare_prices(seek, column(r, source), prompt);
+    case found_by::each_text: return compare_lines(seek, column(r, source));
+    case found_by::date: return compare_number(seek, day_in(r, fixed_place{source, 2, false}));
+    case found_by::fixed_amount: return compare_amounts(seek, {fixed_int(r, source, 8)});
+    case found_by::flags:
+      seek.candidate_word16 = static_cast<std::uint16_t>(fixed_int(r, b.kind->flags));
+      return keys_compare(&seek, seek_mode::flags16);
+    case found_by::journal_date: return compare_number(seek, day_in(journal().get(), tj::fixed::date));
+    case found_by::journal_name: return compare_name(b, occ_value(journal().get(), tj::value::name, 1));
+    case found_by::posted_amount: return compare_posted(seek, column(r, source), journal().get(), 1);
+    case found_by::posted_credit: return compare_posted(seek, column(r, source), journal().get(), -1);
+    case found_by::posted_account: return keys_match_value(b.database, &seek, r, journal_links, source);
+    case found_by::name: return compare_name(b, occ_value(r, source, 1));
+    case found_by::order:
+    case found_by::invoice: return compare_linked(b, occ_value(r, source, 1));
+    case found_by::item: return keys_match_lines(b.database, &seek, r, source, f.second);
+    default: return b.kind->compare(b, prompt, r);
+  }
+}
+
+int take_own_column(document_block& b, int mode, int prompt, std::int16_t& status,
+                    record_buffer* r = nullptr) {
+  char text[longest_seek_text + 1];
+  return keys_take(&b.seek, mode, prompt, text, &status, b.kind->first_own_column, 0, r);
+}
+
+// Other records are read only for prompts that have keys, and only as long as it may still fit.
+bool fits_keys(document_block& b, record_buffer* r) {
+  if (!b.seek.key_count) return true;
+  keys_compare(&b.seek, seek_mode::begin);
+  std::int16_t status = seek_status::untested;
+  while (const int prompt = keys_group(&b.seek)) {
+    status = seek_status::untested;
+    if (const document_field* f = searchable(b, prompt))
+      status = static_cast<std::int16_t>(compare_field(b, *f, prompt, r));
+    else if (!take_own_column(b, seek_take::compare, prompt, status, r))
+      return false;
+    if (seek_status::rejects(status)) return false;
+  }
+  return status != seek_status::untested;
+}
+
+// Walking ---------------------------------------------------------------------------------------------------
+
+void forget_position(document_block& b) { std::ranges::fill(b.seek.browse_key, 0); }
+
+// Null at the end, and when the user has had enough.
+record_ptr step_to_match(document_block& b, bool back, bool browsing) {
+  const index_handle index = table_of(b).index[number_index];
+  const pick_list& list = current_pws()->pick_list;
+  auto* key = reinterpret_cast<std::uint8_t*>(b.seek.browse_key);
+  while (index) {
+    mlDMA position;
+    std::memcpy(&position, key + index_of(index).key_length, sizeof position);
+    const mlDMA address = ixstep(b.database, index, key, back ? -1 : position != 0);
+    if (!address || ctrlc() || (browsing && list.state & pick_state::stopped)) break;
+    record_ptr r = read_of(b.database, b.kind->table, address);
+    if (!r || (browsing && b.kind->refuses && b.kind->refuses(b, r.get(), true))) continue;
+    if (fits_keys(b, r.get())) return r;
+  }
+  return nullptr;
+}
+
+// Without keys, "previous" is the one before the number on the screen.
+void start_at_number(document_block& b) {
+  const index_handle index = table_of(b).index[number_index];
+  if (!index) return;
+  forget_position(b);
+  if (put_key_text(b.seek.browse_key, index, 1, prompt_field(b.common.number).text().c_str()))
+    b.seek.browse_key[index_of(index).key_length] = 1;  // an address below all others
+}
+
+void set_up_list(const document_block& b, pick_list& list) {
+  constexpr int rows_shown = 22;
+  std::destroy_at(&list);
+  std::construct_at(&list);
+  list.flags = pick_flag::filling | pick_flag::still_valid;
+  list.height = rows_shown;
+  for (const document_column& c : b.kind->columns) {
+    list.titles[list.column_count] = c.title;
+    list.widths[list.column_count] = c.width;
+    list.formats[list.column_count++] = c.format;
+  }
+}
+
+bool fill_list(document_block& b, pick_list& list) {
+  set_up_list(b, list);
+  bool any = false;
+  while (const record_ptr r = step_to_match(b, false, true)) {
+    const std::vector<std::string> cells = b.kind->row(b, r.get());
+    for (std::size_t n = 0; n < cells.size(); ++n) list.texts[n] = cells[n].c_str();
+    list.row_value = head_of(r.get())->address;
+    picklist_show(&list);
+    any = true;
+  }
+  if (!any || list.state & pick_state::stopped || ctrlc()) list.flags &= ~pick_flag::still_valid;
+  return any;
+}
+
+// Until the keys change, or something is filed here, the same list comes again at once.
+mlDMA pick_from_list(document_block& b) {
+  pick_list& list = current_pws()->pick_list;
+  if (list.flags & pick_flag::still_valid)
+    list.flags |= pick_flag::shown_again;
+  else if (!fill_list(b, list))
+    return 0;
+  if (!(list.state & pick_state::stopped)) {
+    list.flags |= pick_flag::complete;
+    list.row_value = 0;
+    picklist_show(&list);
+  }
+  forget_position(b);
+  list.state |= pick_state::no_more_rows;
+  wait_until(&list.state, [&] { return (list.state & pick_state::closed) != 0; });
+  list.state = 0;
+  return list.row_value;
+}
+
+// Keys ------------------------------------------------------------------------------------------------------
+
+std::string key_text(document_block& b, const field& at, int line) {
+  std::string text = text_in(b.seek.key_record, 1, at);
+  if (!text.empty()) return text;
+  text = at.text(line);
+  if (!text.empty()) return text_upper(text.data());
+  std::int16_t decimals;
+  take_own_column(b, seek_take::ask, at, decimals);
+  return text_in(b.seek.key_record, 1, at);
+}
+
+struct key_flags {
+  std::uint32_t low, high;
+};
+
+key_flags flags_of(document_block& b, int prompt, found_by search) {
+  constexpr std::uint32_t one_decimal = 0x100000;
+  const auto own = static_cast<std::uint32_t>(action(prompt)) & seek_flag::of_prompt;
+  switch (search) {
+    case found_by::name:
+    case found_by::journal_name: return {own | seek_flag::name, 0};
+    case found_by::flags: return {own | seek_flag::letters, 0};
+    case found_by::item: return {own, seek_flag::item};
+    case found_by::posted_account: return {own, seek_flag::account};
+    case found_by::nothing: {
+      std::int16_t decimals = 0;
+      const bool scaled =
+          take_own_column(b, seek_take::ask, prompt, decimals) && decimals >= 1 && decimals <= 5;
+      return {scaled ? own | one_decimal << (decimals - 1) : own, 0};
+    }
+    default: return {own, 0};
+  }
+}
+
+// The number of an order or an invoice stands for the first such record that isn't below it.
+void resolve_key(document_block& b, table_slot table) {
+  const index_handle index = get_global_record()->tables[table][b.database].index[number_index];
+  *b.seek.current_width = 0;
+  if (!index || !names_a_record(b.seek)) return;
+  std::uint8_t key[most_key_bytes + 8] = {};
+  put_key_text(reinterpret_cast<char*>(key), index, 1, b.seek.current_text);
+  *b.seek.current_value = ixbest(b.database, index, key);
+  *b.seek.current_width = sizeof(mlDMA);
+}
+
+}
+
+int compare_amounts(seek_block& seek, const std::vector<amount>& amounts) {
+  int status = seek_status::untested;
+  for (std::size_t n = 0; n < amounts.size() && status > 0; ++n) {
+    seek.candidate_amount = amounts[n];
+    seek.candidate_word = amounts.size() > 1;
+    status = compare_text(seek, nullptr, amounts.size() > 1 ? one_of_several : one_item, seek_mode::amount);
+  }
+  return status;
+}
+
+void set_key(document_block& b) {
+  PWS* task = current_pws();
+  const field at = prompt_field(task->curprompt);
+  const document_field* known = searchable(b, at);
+  std::int16_t status;
+  if (!known && !take_own_column(b, seek_take::compare, at, status)) return;
+  task->pick_list.flags &= ~pick_flag::still_valid;
+  forget_position(b);
+
+  const found_by search = known ? known->search : found_by::nothing;
+  const std::string text = key_text(b, at, std::max<int>(task->curline, 1)).substr(0, longest_seek_text);
+  const key_flags flags = flags_of(b, at, search);
+  keys_store(&b.seek, text.c_str(), flags.low, flags.high);
+  char stored[longest_seek_text + 1];
+  for (int next = 0; keys_next(&b.seek, at, next, stored, flags.low, flags.high); next = 1) {
+    if (search == found_by::order || search == found_by::invoice)
+      resolve_key(b, search == found_by::order ? T_ORDER : T_INVOICE);
+    else if (!known && !take_own_column(b, seek_take::prepare, at, status))
+      *b.seek.current_width = 0;
+  }
+  // What was typed only to search by is nothing to be abandoned.
+  if (!b.doc_address && (b.edited_prompt == at || !b.edited_prompt)) {
+    forget_stored(b);
+    task->lower(flag::changed);
+  }
+  task->raise(flag::jump);
+}
+
+record_buffer* next_match(document_block& b, bool from_start) {
+  if (from_start) forget_position(b), reset_ctrlc();
+  return step_to_match(b, false, false).release();
+}
+
+void clear_document(document_block& b) {
+  PWS* task = current_pws();
+  if (!task->take(flag::keep_keys)) {
+    keys_clear(&b.seek);
+    task->pick_list.flags &= ~pick_flag::still_valid;
+  }
+  forget_position(b);
+  if (screen_page(0) != 1) screen_page(1);
+  blank_document(b);
+  note_filed_number("");
+}
+
+void browse_documents(document_block& b, browse way) {
+  PWS* task = current_pws();
+  task->raise(flag::jump);  // the cursor stays
+  if (!may_abandon(b)) return;
+  forget_stored(b);
+  show_mode(b, "Searching...");
+  redisplay();
+  task->pick_list.state = 0;
+  if (way == browse::previous && !b.seek.key_count) start_at_number(b);
+  reset_ctrlc();
+
+  mlDMA found = 0;
+  if (way == browse::list)
+    found = pick_from_list(b);
+  else if (const record_ptr r = step_to_match(b, way == browse::previous, true))
+    found = head_of(r.get())->address;
+  if (found) return void(show_document(b, found));
+  show_alert(told::plainly, way == browse::previous ? "At beginning of file - no more matches"
+                                                    : "At end of file - no more matches");
+  task->raise(flag::keep_keys);
+  clear_document(b);
+}

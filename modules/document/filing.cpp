@@ -1,0 +1,353 @@
+// Filing, in the order in which it happens: questions, a copy of the screen, the change of the database, and
+// what comes next on the screen.
+#include <utility>
+
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "forex/forex.h"
+#include "inside.h"
+#include "key_codes.h"
+#include "postings/postings.h"
+#include "records.h"
+#include "rightskit/rightskit.h"
+#include "screen/screen.h"
+#include "screen/workspace.h"
+#include "seriesdefs/seriesdefs.h"
+#include "tables/ee.h"
+#include "tables/memorize.h"
+#include "tables/tj.h"
+
+static global_record& global = *get_global_record();
+
+// Before anything is locked ---------------------------------------------------------------------------------
+
+bool refuse_filing(const char* why, int prompt, int line) {
+  current_pws()->raise(flag::jump);
+  prompt_field(prompt).go(line);
+  if (why) show_alert(told::plainly, why);
+  return false;
+}
+
+bool outside_period(std::uint16_t day) {
+  std::uint16_t last = 0;
+  return day < current_period(&last) || (last && day > last);
+}
+
+bool period_allows(const document_block& b, const std::string& what, const char* deed, std::uint32_t flags) {
+  const bool closed = global.company_flags & company_bit::check_period &&
+                      !(global.option_flags & option_bit::file_outside_period) && !b.period_override;
+  if (closed) return show_alert(flags, what.c_str()), false;
+  return ask_yes_no(told::no_proposed, (what + " - " + deed + " anyway").c_str());
+}
+
+static bool dates_allowed(const document_block& b) {
+  if (!b.kind->journal || is_scripted()) return true;
+  if (outside_period(prompt_field(b.common.date).day()))
+    return period_allows(b, "Document date is outside current period", "file", told::plainly);
+  if (b.stored_tj && outside_period(day_in(b.stored_tj, tj::fixed::date)))
+    return period_allows(b, "Original document date is outside current period", "file", told::plainly);
+  return true;
+}
+
+static bool refiling_confirmed(const document_block& b) {
+  constexpr std::uint32_t flags = 0x100c20;
+  if (!b.stored_loaded || !(global.company_flags & company_bit::ask_before_refiling)) return true;
+  return is_scripted() || b.refile_unasked || ask_yes_no(flags, "You've altered this record - refile anyway");
+}
+
+bool linked_are_free(const document_block& b) {
+  constexpr int tell = 2;
+  if (!b.kind->linked) return true;
+  return std::ranges::none_of(b.kind->linked(b), [&](mlDMA other) {
+    return other != b.doc_address && TestLock(b.database, other, tell, nullptr, 0, nullptr);
+  });
+}
+
+bool check_filing(document_block& b) {
+  if (!has_right(b, b.stored_loaded ? b.kind->refile_right : may::file) ||
+      (b.stored_loaded && WeBrokeLock(b.database, b.doc_address)))
+    return blank_document(b), false;
+  if (!b.kind->check(b)) return false;
+  if (current_pws()->has(flag::foreign_currency) && !fx_file_check(b.database)) return false;
+  if (b.kind->totals) b.kind->totals(b);
+  return !b.changed || (dates_allowed(b) && refiling_confirmed(b) && linked_are_free(b));
+}
+
+static record_ptr copy_of_screen() {
+  const flag_scope no_new_record(current_pws(), flag::keep_locked, false);
+  record_ptr copy(rctmp());
+  rccpy(0, copy.get());
+  return copy;
+}
+
+filing begin_filing(document_block& b) {
+  filing f{b, copy_of_screen(), current_pws()->has(flag::foreign_currency)};
+  if (f.foreign) {  // the user keeps the amounts as he has typed them
+    fx_to_home();
+    const record_ptr typed = std::exchange(f.screen, copy_of_screen());
+    rccpy(typed.get(), 0);
+  }
+  f.address = b.doc_address;
+  f.number = prompt_field(b.common.number).text();
+  return f;
+}
+
+// The change ------------------------------------------------------------------------------------------------
+
+namespace {
+struct table_lock {
+  explicit table_lock(const document_block& b)
+      : db(b.database), key(chain_key(table_of(b).number)), held(rcdlok(db, key)) {}
+  ~table_lock() {
+    if (held) rcdunlok(db, key);
+  }
+  table_lock(const table_lock&) = delete;
+  int db;
+  std::uint64_t key;
+  bool held;
+};
+}
+
+// The first number from the typed one on that no other document has; "": there is none that an index tells
+// apart.
+static std::string unique_number(const document_block& b, const std::string& typed) {
+  const index_handle index = table_of(b).index[number_index];
+  if (!index || (b.working_record && typed == text_in(b.working_record, number_text))) return typed;
+  const int length = key_bytes(index_of(index).segments[0]);
+  char number[most_key_bytes + 1];
+  text_copy_max(number, typed.c_str(), length);
+  for (bool first = true;; first = false) {
+    std::uint8_t wanted[most_key_bytes + 8] = {}, key[sizeof wanted];
+    put_key_text(reinterpret_cast<char*>(wanted), index, 1, number);
+    std::memcpy(key, wanted, sizeof key);
+    const mlDMA found = ixbest(b.database, index, key);
+    if (!found || found == b.doc_address || std::memcmp(key, wanted, length)) return first ? typed : number;
+    if (!next_number_text(number, length)) return "";
+  }
+}
+
+bool reserve_document(filing& f) {
+  const document_block& b = f.notes;
+  return all_or_nothing(b.database, [&] {
+    const table_lock numbering(b);
+    if (!numbering.held) return false;
+    const std::string typed = text_in(f.screen.get(), b.common.number);
+    f.number = unique_number(b, typed);
+    if (f.number.empty()) return show_alert(told::plainly, "Document number has been used"), false;
+    if (f.number != typed && !current_pws()->has(flag::no_warnings))
+      show_alert(
+          told::plainly,
+          ("Document number " + typed + " has been used.\rAssigning " + f.number + " instead.").c_str());
+    if (f.refiling()) return true;
+    record_ptr first(rcalc(b.database, table_of(b).number));
+    occ_put_text(first.get(), number_text, 1, f.number.c_str());
+    f.address = rcwrtd(b.database, first);
+    series_filed(b.database, b.kind->series, b.kind->series_key, 0, global.station_code, f.number.c_str());
+    return f.address != 0;
+  });
+}
+
+void read_stored_version(filing& f) {
+  const document_block& b = f.notes;
+  f.record = lock_of(b.database, b.kind->table, f.address);
+  if (!f.refiling()) return;
+  f.old_record = read_of(b.database, b.kind->table, f.address);
+  if (b.kind->journal) f.journal = lock_of(b.database, T_TJ, occ_value(f.old_record.get(), journal_links, 1));
+}
+
+static std::string journal_kind(const document_block& b) { return std::string("TJ of ") + b.kind->code; }
+
+void log_stored_version(const filing& f, std::uint32_t action) {
+  log_change(f.old_record.get(), nullptr, f.notes.kind->code, action);
+  if (f.journal) log_change(f.journal.get(), nullptr, journal_kind(f.notes).c_str(), action);
+}
+
+static void log_versions(const filing& f, record_buffer* old_journal) {
+  const document_block& b = f.notes;
+  log_change(f.old_record.get(), f.record.get(), b.kind->code, ee::action::refiled);
+  const record_ptr journal =
+      old_journal ? read_of(b.database, T_TJ, occ_value(f.record.get(), journal_links, 1)) : nullptr;
+  if (journal) log_change(old_journal, journal.get(), journal_kind(b).c_str(), ee::action::refiled);
+}
+
+// A second posting, or the one that reverses a voided document.
+bool delete_later_journals(const filing& f) {
+  const int db = f.notes.database;
+  for (int n = f.notes.kind->journal ? occ_count_values(f.old_record.get(), journal_links) : 0; n > 1; --n) {
+    record_ptr later = lock_of(db, T_TJ, occ_value(f.old_record.get(), journal_links, n));
+    if (later && !tj_delete(db, later.release())) return false;
+  }
+  return true;
+}
+
+// A template counts the documents made from it that stand in the books, each once.
+void count_template_use(const filing& f, int by, std::uint16_t day) {
+  record_ptr memorized(rcredl(f.notes.database, f.notes.memorized_source));
+  if (!memorized) return;
+  const auto used = std::max<std::int64_t>(fixed_int(memorized.get(), memorize::fixed::times_used) + by, 0);
+  const auto limit = fixed_int(memorized.get(), memorize::fixed::limit);
+  put_fixed_int(memorized.get(), memorize::fixed::times_used, used);
+  put_flags(memorized.get(), memorize::fixed::flags, memorize::flags::used_up, limit && used >= limit);
+  if (day) put_fixed_int(memorized.get(), memorize::fixed::last_used, day);
+  rcwrtd(f.notes.database, memorized);
+}
+
+static void copy_into_record(const filing& f) {
+  const document_block& b = f.notes;
+  rcclr(f.record.get());
+  for (std::size_t n = 0; n < b.kind->fields.size(); ++n) {
+    const int to = b.kind->fields[n].text;
+    if (!to) continue;
+    // What another screen of the module has put there, and this one doesn't show, stays.
+    const char* text =
+        b.prompts[n] ? occ_text(f.screen.get(), b.prompts[n], 0) : occ_text(f.old_record.get(), to, 0);
+    if (*text) occ_put_text(f.record.get(), to, 0, text);
+  }
+  occ_put_text(f.record.get(), number_text, 0, f.number.c_str());
+  if (b.kind->memorized) occ_put_value(f.record.get(), b.kind->memorized, 1, b.memorized_source);
+}
+
+static bool write_new_version(filing& f) {
+  const document_block& b = f.notes;
+  read_stored_version(f);
+  if (!f.record) return false;
+  const record_ptr old_journal =
+      f.journal ? read_of(b.database, T_TJ, head_of(f.journal.get())->address) : nullptr;
+  if (f.unvoiding) log_stored_version(f, ee::action::unvoided);
+  if (f.refiling() && !f.unvoiding && b.kind->unpost && !b.kind->unpost(f, undo::refile)) return false;
+  if (!delete_later_journals(f)) return false;
+  copy_into_record(f);
+  if (!f.refiling() || f.unvoiding)
+    count_template_use(f, 1, date_text_to_day(occ_text(f.screen.get(), b.common.date, 1)));
+  if (!b.kind->store(f) || !rcwrt(b.database, f.record.get())) return false;
+  if (f.refiling() && !f.unvoiding) log_versions(f, old_journal.get());
+  return true;
+}
+
+bool post_document(filing& f) {
+  return all_or_nothing(f.notes.database, [&] {
+    const bool written = write_new_version(f);
+    for (record_ptr* held : {&f.record, &f.old_record, &f.journal}) held->reset();
+    return written;
+  });
+}
+
+// Afterwards ------------------------------------------------------------------------------------------------
+
+static void memorize_document(const document_block& b) {
+  current_pws()->handover = b.doc_address;
+  global.global_handover = prompt_field(b.common.date).day();
+  screen(opened::by_name | opened::waits, 1, 0, "MEMDOCSAVE");
+}
+
+static void run_prints(const document_block& b) {
+  char letters[100];
+  if (b.kind->prints.empty() || !get_setting(nullptr, -1, "PIM", letters)) return;
+  for (const document_print& print : b.kind->prints) {
+    const std::string number = prompt_field(find_label(print.number)).text();
+    if (!text_find_char(letters, print.letter) || number.empty()) continue;
+    note_filed_number(number);
+    run_print(print);
+  }
+}
+
+// To the field from which the screen was opened. False: none waits.
+static bool hand_back(const document_block& b) {
+  const std::string number = prompt_field(b.common.number).text();
+  PWS* const opener = current_pws()->parent_pws;
+  if (!opener || !opener->return_prompt) return false;
+  const pws_scope as(opener);
+  if (!as.task || opener->return_prompt != opener->curprompt || opener->return_line != opener->curline)
+    return false;
+  const field waiting = prompt_field(opener->curprompt);
+  if (waiting.link(opener->curline)) return true;
+  text_copy_max(opener->edit_text, number.c_str(), sizeof opener->edit_text - 1);
+  waiting.put_linked(number, b.doc_address, opener->curline);
+  opener->handover = b.doc_address;
+  prompt(prompt_op::current_look, waiting);
+  opener->raise(flag::changed);
+  return true;
+}
+
+// A clerk who enters the documents of another day keeps that date.
+static void go_on_with_blank(document_block& b, bool keeps_date) {
+  const field date = prompt_field(b.common.date);
+  const std::string kept = date.text();
+  text_copy_max(b.bang_text, prompt_field(b.common.bang).text().c_str(), sizeof b.bang_text - 1);
+  blank_document(b);
+  if (keeps_date) date.put(kept);
+}
+
+static void finish(document_block& b, bool was_new) {
+  const bool copy = std::exchange(b.copy_key, false), stay = std::exchange(b.stay_key, false);
+  if (std::exchange(b.memorize_key, false) && b.doc_address && b.kind->memorized) memorize_document(b);
+  if (!copy && b.doc_address) run_prints(b);
+  if (!copy && !stay && b.doc_address && hand_back(b)) {
+    rcclr(0);
+    close_document(&b);
+  } else if (copy) {
+    make_new_of_it(b);
+  } else if (stay && b.doc_address) {
+    load_document(b);
+    current_pws()->raise(flag::jump);
+  } else if (!b.working_record) {  // else it was only looked at, and still is
+    go_on_with_blank(b, was_new);
+  }
+}
+
+void finish_filing(document_block& b, const filing& f) {
+  const bool was_new = !b.doc_address;
+  forget_stored(b);
+  b.doc_address = f.address;
+  prompt_field(b.common.number).put(f.number);
+  note_filed_number(f.number);
+  current_pws()->pick_list.flags &= ~pick_flag::still_valid;
+  finish(b, was_new);
+}
+
+// All of it -------------------------------------------------------------------------------------------------
+
+bool file_checked(document_block& b) {
+  const std::string mode = prompt_field(b.common.mode).text();
+  show_mode(b, "Filing...");
+  redisplay();
+  filing f = begin_filing(b);
+  if (!all_or_nothing(b.database, [&] { return reserve_document(f) && post_document(f); })) {
+    show_mode(b, mode.c_str());
+    return refuse_filing("The document has not been filed. Nothing was changed.");
+  }
+  finish_filing(b, f);
+  return true;
+}
+
+static bool file_as_asked(document_block& b) {
+  const PWS* task = current_pws();
+  if (task->has(flag::changed) && !document_edited(b)) return false;
+  if (b.doc_address && !b.stored_loaded) {
+    if (b.memorize_key || b.copy_key || b.stay_key || task->last_key == key::f10) finish(b, false);
+    return true;
+  }
+  if (!check_filing(b)) return false;
+  if (b.changed) return file_checked(b);
+  forget_stored(b);
+  finish(b, false);
+  return true;
+}
+
+bool file_document(document_block& b) {
+  const bool filed = file_as_asked(b);
+  b.memorize_key = b.stay_key = b.copy_key = false;
+  return filed;
+}
+
+// A button names the key that it stands for as its argument.
+bool save_key(document_block& b) {
+  constexpr int memorize = key::ctrl_f1 + 9, copy = key::alt_f1 + 9, stay = key::f11;
+  constexpr std::uint32_t flags = 0x100420;
+  const PWS* task = current_pws();
+  const int pressed = task->call_argument ? task->call_argument : task->last_key;
+  b.memorize_key = pressed == memorize;
+  b.stay_key = pressed == stay;
+  b.copy_key = pressed == copy && ask_yes_no(flags, "Copy this record", 10, 20);
+  return file_document(b);
+}

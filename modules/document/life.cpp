@@ -1,0 +1,293 @@
+// A document screen from its opening to its end, with the blank document and the fields that every kind has.
+#include <ctime>
+#include <utility>
+
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "captions/captions.h"
+#include "forex/forex.h"
+#include "inside.h"
+#include "keyin/keyin.h"
+#include "postings/postings.h"
+#include "prompt_entry.h"
+#include "rightskit/rightskit.h"
+#include "screen/screen.h"
+#include "seriesdefs/seriesdefs.h"
+#include "tables/memorize.h"
+#include "tables/screen.h"
+
+static global_record& global = *get_global_record();
+
+bool has_right(const document_block& b, std::uint32_t right) {
+  return user_has_right(b.screen->area, b.screen->function, right);
+}
+
+void show_mode(const document_block& b, const char* text) { prompt_field(b.common.mode).put(text); }
+
+void forget_stored(document_block& b) {
+  rcdmp(std::exchange(b.working_record, nullptr));
+  rcdmp(std::exchange(b.stored_tj, nullptr));
+  b.stored_loaded = b.changed = false;
+  b.edited_prompt = 0;
+}
+
+bool may_abandon(const document_block& b) {
+  return !(b.stored_loaded || b.changed) || ask_yes_no(told::yes_proposed, "Abandon your changes");
+}
+
+// Print programs take it as the first and the last of their range.
+void note_filed_number(const std::string& number) {
+  PWS* task = current_pws();
+  for (char* text : task->filed_number) text_copy_max(text, number.c_str(), sizeof task->filed_number[0] - 1);
+  task->filed_state = !number.empty();
+}
+
+// The blank document ----------------------------------------------------------------------------------------
+
+static std::string next_number(const document_block& b) {
+  char number[100];
+  get_module_setting(b.database, b.kind->series, b.kind->series_key, 0, global.station_code, number);
+  return number;
+}
+
+void to_first_lines() {
+  const PWS* task = current_pws();
+  for (int n = 1; n <= task->maxprompt; ++n)
+    if (const prompt_entry* p = task->entry(n); p && p->group_head == n && p->top_line > 1) put_topline(n, 1);
+}
+
+static void to_first_field() {
+  const auto first = static_cast<int>(fixed_int(current_pws()->screen_record, screen::fixed::first_prompt));
+  prompt_field(first ? first : 1).go();
+  to_first_lines();
+}
+
+void blank_document(document_block& b) {
+  PWS* task = current_pws();
+  unhelp();
+  forget_stored(b);
+  b.doc_address = b.tj_address = b.memorized_source = 0;
+  b.memorize_key = b.stay_key = b.copy_key = b.number_typed = false;
+  rcclr(0);
+  if (task->has(flag::foreign_currency)) fx_select("");
+
+  b.today_day = today();
+  date_day_to_mmddyyyy(b.today_day, b.today_text);
+  prompt_field(b.common.bang).put(b.bang_text);
+  prompt_field(b.common.date).put(b.today_text);
+  prompt_field(b.common.begun_day).put(b.today_text);
+  prompt_field(b.common.begun_time).put(time_text());
+  prompt_field(b.common.page).put_number(screen_page(0));
+  prompt_field(b.common.message).put(task->message_text);
+  prompt_field(b.common.number).put(next_number(b));
+  show_void_stamp(b, false);
+  b.kind->blanked(b);
+  if (b.new_count++) load_defaults(0);  // the first painting does it for the first
+
+  task->lower(flag::changed);
+  task->lower(flag::no_stock_choice);
+  task->raise(flag::new_document);
+  to_first_field();
+  show_mode(b, "Add:");
+  set_caption(b.screen->caption);
+}
+
+void make_new_of_it(document_block& b) {
+  forget_stored(b);
+  b.doc_address = b.tj_address = b.memorized_source = 0;
+  b.number_typed = false;
+  b.changed = true;
+  b.edited_prompt = -1;
+  for (std::size_t n = 0; n < b.kind->fields.size(); ++n) {
+    if (!b.kind->fields[n].not_copied || !b.prompts[n]) continue;
+    occ_put_text(0, b.prompts[n], 0, "");
+    occ_put_value(0, b.prompts[n], 0, 0);
+  }
+  if (const std::string number = next_number(b); !number.empty()) prompt_field(b.common.number).put(number);
+  prompt_field(b.common.date).put_day(today());
+  show_void_stamp(b, false);
+  if (b.kind->copied) b.kind->copied(b);
+  current_pws()->raise(flag::new_document);
+  to_first_field();
+  show_mode(b, "Add:");
+  set_caption(b.screen->caption);
+}
+
+// Opening and closing ---------------------------------------------------------------------------------------
+
+static bool may_open(const document_screen& s) {
+  return user_has_module(s.modules) && user_has_right(s.area, s.opening, may::open) && record_of_handle(0, 0);
+}
+
+static void note_rights(document_block& b) {
+  PWS* task = current_pws();
+  const flag_scope quiet(task, flag::quiet);
+  if (user_has_right(b.screen->area, b.screen->opening, may::special)) task->raise(flag::special_right);
+  b.period_override = user_has_right(area::ledger, right_to::periods, may::special);
+  b.own_salesman_only = user_has_right(b.screen->area, b.screen->opening, may::own_salesman_only);
+}
+
+static void find_prompts(document_block& b) {
+  for (std::size_t n = 0; n < b.kind->fields.size(); ++n)
+    b.prompts[n] = static_cast<std::uint16_t>(find_label(b.kind->fields[n].label));
+  b.common = {.mode = find_label("@"),
+              .bang = find_label("!"),
+              .begun_day = find_label("@D"),
+              .begun_time = find_label("@T"),
+              .page = find_label("%"),
+              .message = find_label("#M"),
+              .stamp = find_label("BV"),
+              .currency = find_label("FX"),
+              .number = find_label(b.kind->number),
+              .date = find_label(b.kind->date),
+              .flags = find_label(b.kind->flag_letters)};
+  current_pws()->date_prompt = static_cast<std::uint16_t>(b.common.date);
+}
+
+static void begin_from_template(document_block& b, mlDMA address) {
+  const record_ptr memorized(rcred(b.database, address));
+  const mlDMA original = occ_value(memorized.get(), memorize::value::document, 1);
+  if (!record_is_kind(original, nullptr, b.kind->code) || !show_document(b, original)) return;
+  make_new_of_it(b);
+  b.memorized_source = address;
+}
+
+static void take_handed_over(document_block& b) {
+  PWS* task = current_pws();
+  const mlDMA address = task->handover.exchange(0);
+  if (record_is_kind(address, nullptr, b.kind->code)) {
+    std::memcpy(b.saved_filed_number, task->filed_number, sizeof b.saved_filed_number);
+    b.saved_filed_state = task->filed_state;
+    show_document(b, address);
+  } else if (b.kind->memorized && record_is_kind(address, nullptr, memorize::table)) {
+    begin_from_template(b, address);
+  }
+}
+
+bool open_document(document_block& b, const document& kind) {
+  constexpr int settings_record = 10;
+  constexpr std::uint32_t journal_keeps_state = 0x2000000;
+  PWS* task = current_pws();
+  task->module_code = kind.code;
+  register_version(kind.version, kind.code);
+  const auto own = std::ranges::find_if(kind.screens, [](auto& s) { return is_screen(0, s.name); });
+  if (own == kind.screens.end()) return false;
+  if (!may_open(*own)) {
+    task->raise(flag::end_screen);
+    task->raise(flag::refused);
+    return false;
+  }
+  b.kind = &kind;
+  b.screen = &*own;
+  b.database = task->task_database;
+  note_rights(b);
+  find_prompts(b);
+  b.system_defaults = rcone(b.database, settings_record);
+  take_settings(b.system_defaults);
+  text_copy_max(b.bang_text, prompt_field(b.common.bang).text().c_str(), sizeof b.bang_text - 1);
+  b.seek.key_record = rctmp();
+  b.seek.at_prompt = static_cast<std::uint16_t>(b.common.mode);
+  b.seek.bang_prompt = static_cast<std::uint16_t>(b.common.bang);
+  keys_init(&b.seek);
+
+  kind.started(b);
+  blank_document(b);
+  if (kind.journal && global.company_flags & journal_keeps_state) tj_begin(b.database);
+  take_handed_over(b);
+  return true;
+}
+
+// The user is asked even when the whole station is being closed, and his No calls that off.
+static bool may_close(const document_block& b) {
+  PWS* task = current_pws();
+  const flag_scope asking(task, flag::asking), not_yet(task, flag::system_closing, false);
+  unhelp();
+  return may_abandon(b);
+}
+
+static void stay_open() {
+  PWS* task = current_pws();
+  global.shutdown_state = 0;
+  task->lower(flag::system_closing);
+  task->reqevent = field_event::enter;  // Esc would end the screen by itself
+  task->raise(flag::jump);
+}
+
+void close_document(document_block* b) {
+  PWS* task = current_pws();
+  if (b && b->screen) {
+    if (!may_close(*b)) return stay_open();
+    forget_stored(*b);
+    rcdmp(std::exchange(b->seek.key_record, nullptr));
+    rcdmp(std::exchange(b->system_defaults, nullptr));
+    if (b->kind->closing) b->kind->closing(*b);
+    WarnPWSLockSet();
+    if (b->kind->journal) *tj_state() = 0;
+    std::memcpy(task->filed_number, b->saved_filed_number, sizeof task->filed_number);
+    task->filed_state = b->saved_filed_state;
+  }
+  task->raise(flag::end_screen);
+  if (PWS* parent = task->parent_pws) parent->return_prompt = parent->return_line = 0;
+}
+
+// Fields ----------------------------------------------------------------------------------------------------
+
+bool document_edited(document_block& b) {
+  const PWS* task = current_pws();
+  if (task->last_key >= key::f2 && task->last_key <= key::f4) return true;  // they browse away from it
+  if (b.doc_address && !b.stored_loaded && !hold_for_change(b)) return false;
+  b.edited_prompt = !b.edited_prompt || b.edited_prompt == task->curprompt ? task->curprompt : -1;
+  b.changed = true;
+  return true;
+}
+
+// Browsing goes on from the number, whether there is such a document or not.
+static mlDMA find_number(document_block& b, const char* number) {
+  const index_handle index = table_of(b).index[number_index];
+  char wanted[sizeof b.seek.browse_key] = {};
+  if (!index) return 0;
+  put_key_text(wanted, index, 1, number);
+  std::memcpy(b.seek.browse_key, wanted, sizeof wanted);
+  const mlDMA found = ixbest(b.database, index, reinterpret_cast<std::uint8_t*>(b.seek.browse_key));
+  return std::memcmp(wanted, b.seek.browse_key, key_bytes(index_of(index).segments[0])) ? 0 : found;
+}
+
+void number_entered(document_block& b) {
+  const PWS* task = current_pws();
+  if (!task->has(flag::changed)) return;
+  b.number_typed = *task->edit_text;
+  if (!b.number_typed) return;
+  char number[30];
+  const mlDMA found = find_number(b, text_trim(text_copy_max(number, task->edit_text, sizeof number - 1)));
+  if (!found || found == b.doc_address) return;
+  if (b.edited_prompt == b.common.number || may_abandon(b)) show_document(b, found);
+}
+
+void date_entered(document_block& b) {
+  const char* typed = current_pws()->edit_text;
+  if (!date_accepted(typed)) return;
+  keep_default_date(text_copy_max(b.today_text, typed, sizeof b.today_text - 1));
+}
+
+void refresh_number(document_block& b) {
+  constexpr std::uint32_t pause = 3;  // seconds
+  const field shown = prompt_field(b.common.number);
+  if (!b.screen || b.doc_address || b.number_typed || shown.is_current()) return;
+  const auto now = static_cast<std::uint32_t>(std::time(nullptr));
+  b.number_refresh_time = std::min(b.number_refresh_time, now);
+  if (now - b.number_refresh_time < pause) return;
+  b.number_refresh_time = now;
+  const std::string number = next_number(b);
+  if (number.empty() || number == shown.text()) return;
+  shown.put(number);
+  prompt(prompt_op::normal | prompt_op::data, shown);
+}
+
+void show_void_stamp(document_block& b, bool voided) {
+  if (std::exchange(b.void_stamp, voided) != voided && b.common.stamp)
+    vanish(b.common.stamp, voided ? -1 : 1);
+}
+
+void repaint_void_stamp(document_block& b) {
+  if (b.void_stamp && b.common.stamp) prompt(prompt_op::show, b.common.stamp);
+}

@@ -1,0 +1,145 @@
+// A stored document comes onto the screen: to be looked at, or locked for a change.
+#include <utility>
+
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "captions/captions.h"
+#include "forex/forex.h"
+#include "inside.h"
+#include "keyin/keyin.h"
+#include "records.h"
+#include "rightskit/rightskit.h"
+#include "screen/screen.h"
+#include "tables/tj.h"
+
+static bool may_edit(const document_block& b) {
+  bool granted;
+  {
+    const flag_scope quiet(current_pws(), flag::quiet);
+    granted = has_right(b, may::edit);
+  }
+  if (!granted) show_alert(told::plainly, "You have insufficient privileges to edit this record.");
+  return granted;
+}
+
+// Into working_record and stored_tj, with their locks when it is for a change.
+static bool read_stored(document_block& b, bool for_change) {
+  constexpr int keep_and_tell = 3;
+  forget_stored(b);
+  if (!for_change) {
+    b.working_record = read_of(b.database, b.kind->table, b.doc_address).release();
+  } else if (!may_edit(b) ||
+             TestLock(b.database, b.doc_address, keep_and_tell, nullptr, 0, &b.working_record)) {
+    forget_stored(b);
+  }
+  if (!b.working_record) return false;
+  b.stored_loaded = for_change;
+  b.tj_address = b.kind->journal ? occ_value(b.working_record, journal_links, 1) : 0;
+  b.stored_tj = (for_change ? lock_of : read_of)(b.database, T_TJ, b.tj_address).release();
+  return true;
+}
+
+// What tells of the session and not of the document stays.
+static void empty_screen(document_block& b) {
+  const int staying[] = {b.common.bang, b.common.message, b.common.begun_day, b.common.begun_time,
+                         b.common.currency};
+  std::vector<std::string> texts;
+  for (const int prompt : staying) texts.push_back(prompt_field(prompt).text());
+  text_copy_max(b.bang_text, texts[0].c_str(), sizeof b.bang_text - 1);
+  unhelp();
+  rcclr(0);
+  for (std::size_t n = 0; n < texts.size(); ++n) prompt_field(staying[n]).put(texts[n]);
+  prompt_field(b.common.page).put_number(screen_page(0));
+  if (const field begun = prompt_field(b.common.begun_day); begun.empty()) {
+    begun.put_day(b.today_day);
+    prompt_field(b.common.begun_time).put(time_text());
+  }
+}
+
+void put_on_screen(document_block& b) {
+  PWS* task = current_pws();
+  const record_buffer* stored = b.working_record;
+  empty_screen(b);
+  for (std::size_t n = 0; n < b.kind->fields.size(); ++n)
+    if (const int from = b.kind->fields[n].text; from && b.prompts[n])
+      occ_put_text(0, b.prompts[n], 0, occ_text(stored, from, 0));
+  char letters[64];
+  prompt_field(b.common.flags)
+      .put(flags_to_text(static_cast<std::uint32_t>(fixed_int(stored, b.kind->flags)), letters));
+  if (b.stored_tj) prompt_field(b.common.date).put_day(day_in(b.stored_tj, tj::fixed::date));
+  b.memorized_source = b.kind->memorized ? occ_value(stored, b.kind->memorized, 1) : 0;
+  show_void_stamp(b, is_voided(b, stored));
+
+  std::string caption;
+  {
+    const flag_scope at_home(task, flag::foreign_currency, false);
+    caption = b.kind->show(b);
+  }
+  fx_to_document();
+  show_mode(b, b.stored_loaded ? "Change:" : "Select:");
+  note_filed_number(prompt_field(b.common.number).text());
+  set_caption(caption.c_str());
+  task->raise(flag::loaded);
+}
+
+bool load_document(document_block& b) {
+  const bool for_change = b.stored_loaded;
+  if (!read_stored(b, for_change)) {
+    if (!for_change) blank_document(b);
+    return false;
+  }
+  if (const char* why = b.kind->refuses ? b.kind->refuses(b, b.working_record, false) : nullptr) {
+    show_alert(told::plainly, why);
+    blank_document(b);
+    return false;
+  }
+  put_on_screen(b);
+  // What was typed into the current field is gone with the rest.
+  PWS* task = current_pws();
+  task->lower(flag::changed);
+  text_copy_max(task->edit_text, occ_text(0, task->curprompt, task->curline), sizeof task->edit_text - 1);
+  return true;
+}
+
+bool show_document(document_block& b, mlDMA address) {
+  b.doc_address = address;
+  b.stored_loaded = false;
+  to_first_lines();
+  return load_document(b);
+}
+
+// Somebody has filed it since it was shown: the user goes on with that version, and with what he has typed.
+static void renew_around_edit(document_block& b) {
+  const PWS* task = current_pws();
+  const field edited = prompt_field(task->curprompt);
+  const int line = std::max<int>(task->curline, 1);
+  int behind = 0;
+  for (std::size_t n = 0; n < b.kind->fields.size(); ++n)
+    if (b.prompts[n] == edited) behind = b.kind->fields[n].behind;
+  const std::string text = edited.text(line);
+  std::vector<mlDMA> values;
+  for (int n = 0; n <= behind; ++n) values.push_back(edited.behind(n).link(line));
+  put_on_screen(b);
+  if (!task->has(flag::changed)) return;
+  edited.put(text, line);
+  for (int n = 0; n <= behind; ++n) edited.behind(n).put_link(values[n], line);
+}
+
+bool hold_for_change(document_block& b) {
+  const record_ptr shown(std::exchange(b.working_record, nullptr)),
+      shown_tj(std::exchange(b.stored_tj, nullptr));
+  if (!read_stored(b, true)) {
+    if (!read_of(b.database, b.kind->table, b.doc_address))
+      show_alert(told::plainly, "This document has been deleted by another user");
+    load_document(b);
+    current_pws()->raise(flag::jump);
+    stop_funcs();
+    return false;
+  }
+  const auto same = [](const record_buffer* was, const record_buffer* is) {
+    return was && is ? !rccmp(was, is) : was == is;
+  };
+  if (!same(shown.get(), b.working_record) || !same(shown_tj.get(), b.stored_tj)) renew_around_edit(b);
+  show_mode(b, "Change:");
+  return true;
+}

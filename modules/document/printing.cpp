@@ -1,0 +1,60 @@
+// A form after filing: its print screen is opened and worked as the user would.
+#include "alerts/alerts.h"
+#include "inside.h"
+#include "keyin/keyin.h"
+#include "printers/printers.h"
+#include "runner/runner.h"
+#include "screen/workspace.h"
+
+namespace {
+
+constexpr int patience = 20'000;  // ms for each step
+
+bool is_gone(const PWS* form) { return form->has(flag::ended) || form->has(flag::closed); }
+
+// It has taken all that was typed and waits for more, or has ended.
+bool comes_to_rest(PWS* form) {
+  put_auto_wait(form);
+  const dc_yield painting(current_pws()->dc_lock);
+  return wait_until(
+      {&form->open_flags, &form->state_flags, &form->repaint_flags},
+      [form] { return is_gone(form) || (form->has(flag::waiting_for_keys) && !form->script_mode); },
+      patience);
+}
+
+bool type_into(PWS* form, int key) {
+  if (!comes_to_rest(form)) return false;
+  if (is_gone(form)) return true;
+  const char letter[] = {static_cast<char>(key), 0};
+  if (key < 256 && !form->has(flag::question_waits))
+    put_auto_data(form, letter);
+  else
+    put_auto_spec_key(form, key);
+  return true;
+}
+
+bool work(PWS* form, const document_print& print) {
+  for (const std::uint16_t key : print.keys)
+    if (key && !type_into(form, key)) return false;
+  if (!type_into(form, key::f3) || !comes_to_rest(form)) return false;
+  if (form->has(flag::question_waits) && !type_into(form, 'Y')) return false;
+  return type_into(form, key::f9) && wait_until(
+                                         &form->state_flags, [form] { return is_gone(form); }, patience);
+}
+
+}
+
+bool run_print(const document_print& print) {
+  PWS* task = current_pws();
+  const bool at_till = print.at_till && task_printer_block().pos.receipt_program;
+  text_copy_max(task->request_text, at_till ? print.at_till : print.program, sizeof task->request_text - 1);
+  task->popup_word = !at_till;
+  if (!start_program()) return false;
+  PWS* form = task->child_pws;
+  if (at_till || !form || text_compare_nocase(form->screen_name, print.program)) return at_till;
+  const in_use kept(form);
+  if (work(form, print)) return true;
+  show_alert(told::plainly,
+             "The print screen doesn't answer. The document is filed; please print it from there.");
+  return false;
+}

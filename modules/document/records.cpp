@@ -1,0 +1,41 @@
+#include "records.h"
+
+column::column(record_handle r, int field) {
+  const char* text = field ? occ_text(r, field, 0) : "";
+  if (!*text) return;
+  for (; text; text = list_next(text)) texts.emplace_back(text, text_length(text));
+  while (!texts.empty() && texts.back().empty()) texts.pop_back();
+}
+
+void column::put_into(record_handle r, int field) const {
+  if (!field) return;
+  std::string all;
+  for (const std::string& text : texts) (all += text) += '\xFF';
+  all.erase(all.find_last_not_of('\xFF') + 1);
+  occ_put_text(r, field, 0, all.c_str());
+}
+
+const std::string& column::operator[](int line) const {
+  static const std::string none;
+  return line >= 1 && line <= lines() ? texts[line - 1] : none;
+}
+
+void column::put(int line, std::string text) {
+  if (line > lines()) texts.resize(line);
+  texts[line - 1] = std::move(text);
+}
+
+bool add_link(record_buffer* r, int field, mlDMA other, bool in_front) {
+  if (occ_locate_value(r, field, other)) return false;
+  int place = 1;
+  while (!in_front && occ_value(r, field, place)) ++place;
+  (occ_value(r, field, place) ? occ_insert_value : occ_put_value)(r, field, place, other);
+  return true;
+}
+
+bool remove_link(record_buffer* r, int field, mlDMA other) {
+  bool removed = false;
+  for (int place; other && (place = occ_locate_value(r, field, other)); removed = true)
+    occ_delete_value(r, field, place);
+  return removed;
+}

@@ -1,0 +1,46 @@
+// Records as the hooks of a filing read and write them: by table, in whole columns, with lists of links.
+#pragma once
+#include "fields.h"
+#include "global_record.h"
+#include "record/record.h"
+
+// Null for address 0, and for what isn't there.
+inline record_ptr read_of(int db, table_slot table, mlDMA address) {
+  return record_ptr(rcredf(db, address, get_global_record()->tables[table][db].number));
+}
+inline record_ptr lock_of(int db, table_slot table, mlDMA address) {
+  return record_ptr(rcredlf(db, address, get_global_record()->tables[table][db].number));
+}
+inline bool belongs_to(const record_buffer* r, table_slot table) {
+  return r && head_of(r)->file == get_global_record()->tables[table][r->database].number;
+}
+
+inline std::uint16_t day_in(const record_buffer* r, fixed_place place) {
+  return static_cast<std::uint16_t>(fixed_int(r, place));
+}
+inline void put_flags(record_buffer* r, fixed_place place, std::int64_t bits, bool on) {
+  put_fixed_int(r, place, on ? fixed_int(r, place) | bits : fixed_int(r, place) & ~bits);
+}
+
+// The texts of a field, taken out or put in at one go: a record finds line 500 only by passing the others.
+// Lines count from 1; those behind the last are empty.
+struct column {
+  column() = default;
+  column(record_handle, int field);  // field 0: none
+  void put_into(record_handle, int field) const;
+
+  int lines() const { return static_cast<int>(texts.size()); }
+  const std::string& operator[](int line) const;
+  amount number(int line) const { return text_to_int64((*this)[line].c_str()); }
+  amount quantity(int line, amount if_empty = 0) const {
+    return (*this)[line].empty() ? if_empty : quantity_of((*this)[line].c_str());
+  }
+  void put(int line, std::string text);
+  void put_number(int line, amount n) { put(line, std::to_string(n)); }
+
+  std::vector<std::string> texts;
+};
+
+// The values of a field as a list of other records. True: it has changed.
+bool add_link(record_buffer*, int field, mlDMA, bool in_front = false);  // unless it is there
+bool remove_link(record_buffer*, int field, mlDMA);

@@ -1,0 +1,141 @@
+// Voiding, un-voiding and deleting the document on the screen.
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "inside.h"
+#include "postings/postings.h"
+#include "records.h"
+#include "rightskit/rightskit.h"
+#include "screen/screen.h"
+#include "tables/ee.h"
+#include "tables/tj.h"
+
+namespace {
+
+// It stays, with its journal record and one that reverses it; neither counts.
+bool write_void(filing& f) {
+  const document_block& b = f.notes;
+  log_stored_version(f, ee::action::voided);
+  if ((b.kind->unpost && !b.kind->unpost(f, undo::void_it)) || !delete_later_journals(f)) return false;
+  while (occ_count_values(f.record.get(), journal_links) > 1)
+    occ_delete_value(f.record.get(), journal_links, 2);
+  if (f.journal) {
+    const mlDMA reversal = tj_void(b.database, f.journal.get());
+    if (!reversal) return false;
+    occ_put_value(f.record.get(), journal_links, 2, reversal);
+  }
+  put_flags(f.record.get(), b.kind->flags, voided_flag, true);
+  count_template_use(f, -1, 0);
+  return rcwrtd(b.database, f.record);
+}
+
+bool write_delete(filing& f) {
+  const document_block& b = f.notes;
+  log_stored_version(f, ee::action::deleted);
+  if ((b.kind->unpost && !b.kind->unpost(f, undo::remove)) || !delete_later_journals(f)) return false;
+  if (f.journal && !tj_delete(b.database, f.journal.release())) return false;
+  if (!is_voided(b, f.old_record.get())) count_template_use(f, -1, 0);
+  return rcdel(b.database, f.record);
+}
+
+template <bool (*write)(filing&)>
+bool undo_stored(document_block& b) {
+  return all_or_nothing(b.database, [&] {
+    filing f{b};
+    f.address = b.doc_address;
+    read_stored_version(f);
+    return f.record && write(f);
+  });
+}
+
+// It is filed again as it was stored, whatever has been typed over it.
+bool unvoid(document_block& b) {
+  put_on_screen(b);
+  show_mode(b, "Un-Voiding...");
+  char letters[64];
+  const field flags = prompt_field(b.common.flags);
+  const std::string voided = flags.text();
+  flags.put(flags_to_text(flags_from_text(voided.c_str()) & ~voided_flag, letters));
+  filing f = begin_filing(b);
+  flags.put(voided);
+  f.unvoiding = true;
+  return post_document(f);
+}
+
+constexpr struct choice {
+  char letter;
+  const char *deed, *mode;
+  bool (*run)(document_block&);
+} choices[] = {
+    {'V', "void", "Voiding...", undo_stored<write_void>},
+    {'U', "unvoid", "Un-Voiding...", unvoid},
+    {'D', "delete", "Deleting...", undo_stored<write_delete>},
+};
+constexpr const choice& voiding = choices[0];
+
+const choice* ask_what(const document_block& b) {
+  char letter = 'Q';
+  (!b.kind->journal                 ? ask_delete_choice
+   : is_voided(b, b.working_record) ? ask_unvoid_choice
+                                    : ask_void_choice)(&letter);
+  const auto chosen = std::ranges::find(choices, letter, &choice::letter);
+  return chosen == std::end(choices) ? nullptr : chosen;
+}
+
+// The day on which it stands in the books counts, not one that was typed over it.
+bool allowed(const document_block& b, const choice& chosen) {
+  const std::uint16_t day =
+      b.stored_tj ? day_in(b.stored_tj, tj::fixed::date) : prompt_field(b.common.date).day();
+  if (b.kind->journal && current_period() && outside_period(day) &&
+      !period_allows(b, "Date is outside current period", chosen.deed, told::refusal))
+    return false;
+  const bool granted = chosen.letter != 'D' ? has_right(b, may::void_document)
+                                            : is_scripted() || has_right(b, b.kind->delete_right);
+  return granted && linked_are_free(b) && !WeBrokeLock(b.database, b.doc_address);
+}
+
+bool carry_out(document_block& b, const choice& chosen) {
+  show_mode(b, chosen.mode);
+  redisplay();
+  if (!chosen.run(b)) {
+    show_mode(b, "Change:");
+    return refuse_filing("Nothing was changed.");
+  }
+  text_copy_max(b.bang_text, prompt_field(b.common.bang).text().c_str(), sizeof b.bang_text - 1);
+  std::ranges::fill(b.seek.browse_key, 0);
+  current_pws()->pick_list.flags &= ~pick_flag::still_valid;
+  blank_document(b);
+  return true;
+}
+
+// Runs `deed` with the document locked. One that was only shown is so again when nothing has come of it.
+bool with_lock(document_block& b, const std::function<bool()>& deed) {
+  const bool was_only_shown = !b.stored_loaded;
+  if (was_only_shown && !hold_for_change(b)) return false;
+  if (deed()) return true;
+  if (was_only_shown) show_document(b, b.doc_address);
+  return false;
+}
+
+}
+
+void void_or_delete(document_block& b) {
+  const std::uint32_t to_begin = may::void_document | (b.kind->journal ? 0 : b.kind->delete_right);
+  if ((!is_scripted() && !has_right(b, to_begin)) || !b.working_record) return;
+  if (b.kind->may_undo && !b.kind->may_undo(b)) return;
+  with_lock(b, [&] {
+    const choice* chosen = ask_what(b);
+    return chosen && allowed(b, *chosen) && carry_out(b, *chosen);
+  });
+}
+
+bool may_void(document_block& b) {
+  return b.working_record && with_lock(b, [&] {
+           if (is_voided(b, b.working_record)) return refuse_filing("Document already voided");
+           return allowed(b, voiding);
+         });
+}
+
+bool void_document(document_block& b) {
+  return b.working_record &&
+         with_lock(b, [&] { return !is_voided(b, b.working_record) && carry_out(b, voiding); });
+}

@@ -1,0 +1,109 @@
+// Documents that are kept as templates: "MEMDOCSAVE" makes one of the document just filed, "MEMORIZED" lists
+// them and begins a new document from one.
+#include "tables/memorize.h"
+
+#include "exports.h"
+#include "modules/document/records.h"
+#include "screen/screen.h"
+#include "tables/nv.h"
+
+namespace {
+
+field at(const char* label) { return {static_cast<std::uint16_t>(find_label(label))}; }
+int database() { return current_pws()->task_database; }
+const table_entry& templates() { return get_global_record()->tables[T_MEMORIZE][database()]; }
+
+// The screen that opens a document has its table's name.
+std::string screen_of(const record_buffer* document) {
+  constexpr std::int64_t memo = nv::flags::credit_memo | nv::flags::debit_memo;
+  if (belongs_to(document, T_INVOICE) && fixed_int(document, nv::fixed::flags) & memo) return "ARMEMO";
+  return dadname(database(), head_of(document)->file, false);
+}
+
+std::string title_of(const record_buffer* document) {
+  return screen_of(document) + ' ' + text_in(document, 1);
+}
+
+mlDMA template_of(mlDMA document) {
+  const index_handle index = templates().index[memorize::index::document];
+  std::uint8_t key[most_key_bytes + 8] = {};
+  if (!index) return 0;
+  put_key_number(reinterpret_cast<char*>(key), index, 1, document);
+  return ixexac(database(), index, key);
+}
+
+// MEMDOCSAVE ------------------------------------------------------------------------------------------------
+
+int begin_saving() {
+  PWS* task = current_pws();
+  const mlDMA address = task->handover.exchange(0);
+  const record_ptr document(rcred(database(), address));
+  if (!document) return popscreen();
+  at("DO").put_linked(title_of(document.get()), address);
+  at("DT").put_day(static_cast<std::uint16_t>(task->saved_global_handover));
+  const record_ptr known = read_of(database(), T_MEMORIZE, template_of(address));
+  at("NA").put(text_in(known.get(), memorize::text::name));
+  at("LI").put_amount(fixed_int(known.get(), memorize::fixed::limit));
+  return 0;
+}
+
+// A document has one template: memorized again, that is changed.
+int save() {
+  if (ck_required()) return 0;
+  const mlDMA document = at("DO").link();
+  const bool saved = all_or_nothing(database(), [&] {
+    const mlDMA known = template_of(document);
+    record_ptr r =
+        known ? lock_of(database(), T_MEMORIZE, known) : record_ptr(rcalc(database(), templates().number));
+    if (!r) return false;
+    const amount limit = at("LI").number();
+    occ_put_value(r.get(), memorize::value::document, 1, document);
+    occ_put_text(r.get(), memorize::text::name, 0, at("NA").text().c_str());
+    put_fixed_int(r.get(), memorize::fixed::limit, limit);
+    put_flags(r.get(), memorize::fixed::flags, memorize::flags::used_up,
+              limit && fixed_int(r.get(), memorize::fixed::times_used) >= limit);
+    if (!known) put_fixed_int(r.get(), memorize::fixed::last_used, at("DT").day());
+    return rcwrtd(database(), r) != 0;
+  });
+  return saved ? popscreen() : 0;
+}
+
+// MEMORIZED -------------------------------------------------------------------------------------------------
+
+// Those that are used up, or whose document is gone, are left out.
+int list() {
+  rcclr(0);
+  const index_handle index = templates().index[memorize::index::document];
+  std::uint8_t key[most_key_bytes + 8] = {};
+  int line = 0;
+  while (const mlDMA address = index ? ixstep(database(), index, key, 1) : 0) {
+    const record_ptr r = read_of(database(), T_MEMORIZE, address);
+    const record_ptr document(rcred(database(), occ_value(r.get(), memorize::value::document, 1)));
+    if (!document || fixed_int(r.get(), memorize::fixed::flags) & memorize::flags::used_up) continue;
+    at("NA").put_linked(text_in(r.get(), memorize::text::name), address, ++line);
+    at("DO").put_linked(title_of(document.get()), head_of(document.get())->address, line);
+    at("US").put_number(fixed_int(r.get(), memorize::fixed::times_used), line);
+    at("LI").put_amount(fixed_int(r.get(), memorize::fixed::limit), line);
+    put_day_in(0, at("DT"), line, day_in(r.get(), memorize::fixed::last_used));
+  }
+  return 0;
+}
+
+int use() {
+  PWS* task = current_pws();
+  task->raise(flag::jump);
+  const record_ptr document(rcred(database(), at("DO").link(task->curline)));
+  if (!document) return 0;
+  task->handover = at("NA").link(task->curline);
+  screen(opened::by_name, 1, 0, screen_of(document.get()).c_str());
+  return 0;
+}
+
+constexpr module_export exports[] = {
+    {1, "begin_saving", begin_saving}, {2, "save", save}, {3, "list", list}, {4, "use", use}};
+constexpr module_label labels[] = {{"NA"}, {"DO"}, {"DT"}, {"LI"}, {"US", 0, true}};
+constexpr module_table table{"memorize", exports, std::size(exports), labels, std::size(labels)};
+
+}
+
+extern "C" [[gnu::visibility("default")]] const module_table* module_exports() { return &table; }

@@ -1,0 +1,167 @@
+// What an invoice must be to be filed, and the two fields that guard its flags.
+#include "alerts/alerts.h"
+#include "forex/forex.h"
+#include "life.h"
+#include "rightskit/rightskit.h"
+#include "screen/screen.h"
+#include "tables/ar.h"
+#include "tables/ko.h"
+#include "tables/name.h"
+#include "tables/nv.h"
+#include "tables/tj.h"
+
+namespace {
+
+constexpr std::uint32_t plainly = 0x2000000, refused = 0x44, notice = 0x800, no_proposed = 0x420;
+constexpr char void_by_key[] = "You must use F8 to void a document";
+
+std::int64_t stored_flags(const nv_block& m) { return fixed_int(m.working_record, nv::fixed::flags); }
+
+void show_flags(const nv_block& m, std::uint32_t flags) {
+  char letters[64];
+  m.at.flags.put(flags_to_text(flags, letters));
+}
+
+bool fields_accepted(const nv_block& m) {
+  if (ck_required()) return current_pws()->curline = 1, refuse_filing(nullptr);
+  if (m.name_refused.where) return refuse_filing("Name error", m.name_refused.where);
+  if (m.at.one_time_name.empty() && !m.at.customer.link()) return refuse_filing("Name error", m.at.customer);
+  if (m.account_refused.where)
+    return refuse_filing("Account error", m.account_refused.where, m.account_refused.line);
+  if (m.item_refused.where) return refuse_filing("Inventory error", m.at.item, m.item_refused.line);
+  if (m.at.number.empty()) return refuse_filing("Invoice number error", m.at.number);
+  if (!m.at.date.day()) return refuse_filing("Date error", m.at.date);
+  return true;
+}
+
+// No amount goes into the books without an account.
+bool accounts_given(const nv_block& m) {
+  const column amounts(0, m.at.line_amount);
+  for (int line = 1; line <= amounts.lines(); ++line)
+    if (amounts.number(line) && !m.at.sales_account.link(line))
+      return refuse_filing("Account error", m.at.sales_account, line);
+  const std::pair<field, field> foot[] = {{m.at.tax, m.at.tax_account},
+                                          {m.at.on_account, m.at.receivable_account},
+                                          {m.at.cash, m.at.cash_account}};
+  for (const auto& [sum, account] : foot)
+    if (sum.number() && !account.link()) return refuse_filing("Account error", account);
+  return true;
+}
+
+// As it is now, for others sell to him too, and without what this invoice has charged before.
+amount balance_without_it(const nv_block& m) {
+  const record_ptr who = read_of(m.database, T_NAME, m.at.customer.link());
+  const record_ptr customer = read_of(m.database, T_CUSTOMER, occ_value(who.get(), name::value::customer, 1));
+  const amount balance = fixed_int(customer.get(), ar::fixed::balance);
+  const bool counts = occ_value(m.stored_tj, tj::value::name, 1) == m.at.customer.link() &&
+                      !(fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::voided);
+  return balance - (counts ? posted_amount(m.working_record, m.stored_tj, nv::text::account_posting) : 0);
+}
+
+// What charges nothing, a cash sale or a credit, is allowed whatever he owes.
+bool within_credit_limit(const nv_block& m) {
+  amount charged = has_memo_terms(m) ? -m.at.on_account.number() : m.at.on_account.number();
+  if (!m.credit_limit || charged <= 0) return true;
+  PWS* task = current_pws();
+  if (task->has(flag::foreign_currency))
+    fx_convert(m.database, m.at.date.day(), nullptr, &charged, 0, fx::to_home);
+  if (balance_without_it(m) + charged < m.credit_limit) return true;
+  bool may_exceed;
+  {
+    const flag_scope quiet(task, flag::quiet);
+    may_exceed = user_has_right(area::sales, right_to::customers, may::special);
+  }
+  if (!may_exceed) return refuse_filing("Customer exceeds credit limit. Redo as {CASH} sale");
+  return ask_yes_no(no_proposed, "Customer exceeds credit limit - file anyway") || refuse_filing(nullptr);
+}
+
+bool order_is_his(const nv_block& m) {
+  const record_ptr order = read_of(m.database, T_ORDER, m.at.order.link());
+  return !order || occ_value(order.get(), ko::value::customer, 1) == m.at.customer.link() ||
+         refuse_filing("Sales order doesn't belong to customer", m.at.order);
+}
+
+mlDMA invoice_numbered(const nv_block& m, const char* typed) {
+  const index_handle index = get_global_record()->tables[T_INVOICE][m.database].index[nv::index::number];
+  std::uint8_t key[most_key_bytes + 8] = {};
+  return index && put_key_text(reinterpret_cast<char*>(key), index, 1, typed) ? ixexac(m.database, index, key)
+                                                                              : 0;
+}
+
+void make_credit_memo(nv_block& m) {
+  show_flags(m, flags_from_text(m.at.flags.text().c_str()) | nv::flags::credit_memo);
+  m.credit_memo_terms = true;
+  m.debit_memo_terms = false;
+  if (has_memo_terms(m)) return;
+  m.terms.flags = (m.terms.flags | terms_flag::credit_memo) & ~terms_flag::debit_memo;
+  char description[100];
+  terms_text(terms_mode::describe, "", &m.terms, description, sizeof description);
+  m.at.terms.put(description);
+}
+
+}
+
+bool check_invoice(document_block& b) {
+  nv_block& m = invoice_of(b);
+  keep_memo_terms(m);
+  if (!fields_accepted(m)) return false;
+  if (stored_flags(m) & nv::flags::voided) return refuse_filing("Can't alter voided document");
+  if (!within_credit_limit(m) || !order_is_his(m)) return false;
+  if (flags_from_text(m.at.flags.text().c_str()) & nv::flags::voided)
+    return refuse_filing(void_by_key, m.at.flags);
+  if (m.needs_order_number && m.at.customers_order && m.at.customers_order.empty())
+    return refuse_filing("Customer requires purchase order", m.at.customers_order);
+  if (!accounts_given(m)) return false;
+  return !(fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported) ||
+         ask_yes_no(no_proposed, "Transaction has been exported - change anyway") || refuse_filing(nullptr);
+}
+
+bool may_undo_invoice(document_block& b) {
+  return !(stored_flags(invoice_of(b)) & nv::flags::paid_up) ||
+         ask_yes_no(no_proposed, "Document is paid. You should un-pay it first. Continue");
+}
+
+std::vector<mlDMA> linked_documents(const document_block& b) {
+  const nv_block& m = invoice_of(b);
+  std::vector<mlDMA> linked{m.at.order.link(), m.at.credited.link(),
+                            occ_value(m.working_record, nv::value::order, 1)};
+  for (const int list : {nv::value::credited, nv::value::billed})
+    for (int n = occ_count_values(m.working_record, list); n; --n)
+      linked.push_back(occ_value(m.working_record, list, n));
+  return linked;
+}
+
+int credit_invoice() {
+  nv_block& m = invoice_block();
+  const PWS* task = current_pws();
+  if (!task->has(flag::changed) || !document_edited(m)) return 0;
+  m.at.credited.put_link(0);
+  if (!*task->edit_text) return 0;
+  const mlDMA address = invoice_numbered(m, task->edit_text);
+  const record_ptr credited = read_of(m.database, T_INVOICE, address);
+  if (!credited) return show_alert(refused, "Invoice not found");
+  const record_ptr journal = read_of(m.database, T_TJ, occ_value(credited.get(), nv::value::journal, 1));
+  if (!journal || occ_value(journal.get(), tj::value::name, 1) != m.at.customer.link())
+    return show_alert(notice, "Invoice doesn't belong to customer");
+  if (!(fixed_int(credited.get(), nv::fixed::flags) & nv::flags::credit_memo)) make_credit_memo(m);
+  m.at.credited.put_link(address);
+  return 0;
+}
+
+// The letters from before the first edit are kept: filing sees by them what the user has taken away.
+int flag_field() {
+  nv_block& m = invoice_block();
+  const PWS* task = current_pws();
+  if (!task->has(flag::changed) || !document_edited(m)) return 0;
+  if (const field kept = m.at.receivable_account.behind(1); kept.empty()) kept.put(task->before_text);
+  const std::uint32_t typed = flags_from_text(task->edit_text);
+  const auto added = typed & ~stored_flags(m) & ~flags_from_text(task->before_text);
+  if (added & nv::flags::voided) {
+    show_alert(plainly, void_by_key);
+    show_flags(m, typed & ~nv::flags::voided);
+  } else if (added & nv::flags::credit_memo) {
+    show_alert(plainly, "You must use Invc to CR field to make credit invoice");
+    show_flags(m, typed & ~nv::flags::credit_memo);
+  }
+  return 0;
+}

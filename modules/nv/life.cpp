@@ -1,0 +1,293 @@
+// What kind of document an invoice is, how its screens start, and the blank one.
+#include "life.h"
+
+#include "key_codes.h"
+#include "pick_list.h"
+#include "printers/printers.h"
+#include "prompt_entry.h"
+#include "rightskit/rightskit.h"
+#include "screen/screen.h"
+#include "tables/defaults.h"
+#include "tables/name.h"
+#include "tables/nv.h"
+#include "tables/screen.h"
+
+static global_record& global = *get_global_record();
+
+namespace {
+
+// Opening ---------------------------------------------------------------------------------------------------
+
+std::string company_text(const nv_block& m, int place) {
+  return text_in(m.system_defaults, defaults::text::settings, place);
+}
+
+composite_account company_account(const nv_block& m, int place) {
+  return {occ_value(m.system_defaults, defaults::value::accounts, place),
+          {occ_value(m.system_defaults, defaults::value::accounts, place + 1)}};
+}
+
+std::uint32_t costing_rule(const nv_block& m) {
+  constexpr std::uint32_t rules[] = {stock_rule::oldest_first,      stock_rule::oldest_first,
+                                     stock_rule::newest_first,      stock_rule::average_cost,
+                                     stock_rule::standard_removals, stock_rule::standard_cost};
+  const auto method =
+      static_cast<std::size_t>(text_to_int64(company_text(m, defaults::settings::costing).c_str()));
+  return rules[method < std::size(rules) ? method : 0];
+}
+
+void read_settings(nv_block& m) {
+  m.default_ar_account = company_account(m, defaults::accounts::receivable);
+  m.default_cogs_account = company_account(m, defaults::accounts::cost_of_sales);
+  m.default_inventory_account = company_account(m, defaults::accounts::inventory);
+  m.default_line_account = company_account(m, defaults::accounts::sales);
+  m.tax_account = company_account(m, defaults::accounts::sales_tax);
+  m.cash_account = company_account(m, defaults::accounts::sales_cash);
+  m.card_account = company_account(m, defaults::accounts::sales_cash_2);
+  m.receipts_account = company_account(m, defaults::accounts::receipts);
+  m.default_tax_rate = text_to_int64(company_text(m, defaults::settings::tax_rate).c_str());
+  m.posting_mode = costing_rule(m);
+  m.allow_order_summary = setting_is_on("ALLOW ORDER SUMMARY", -1);
+  m.report_prepay = setting_is_on("REPORT PREPAY", -1);
+  m.category_pricing = setting_is_on("CATEGORY PRICING", -1);
+  m.own_salesman_only = m.own_salesman_only && setting_is_on("LSV", -1);
+  const flag_scope quiet(current_pws(), flag::quiet);
+  m.spreads_by_centre = user_has_module(area::first_centre_postings);
+}
+
+void redefine(field at, int column, const std::string& text) {
+  record_buffer* definition = current_pws()->screen_record;
+  occ_put_text2(definition, column, at, text.c_str());
+  const cursor_scope there(at);
+  pokescreenarrays(definition);
+}
+
+std::string defined(field at, int column) { return text_in(current_pws()->screen_record, column, at); }
+
+// The price column follows the setting, whatever its screen says.
+void set_price_decimals(nv_block& m) {
+  constexpr std::uint64_t two = field_flag::two_decimals, four = field_flag::four_decimals;
+  char wanted[100];
+  get_setting(m.system_defaults, 0, "UNIT PRICE DECIMALS", wanted);
+  const std::uint64_t flags = action(m.at.price);
+  if ((*wanted == '4' && flags & two) || (*wanted == '2' && flags & four)) {
+    const std::string picture = defined(m.at.price, screen::text::picture);
+    redefine(m.at.price, screen::text::picture,
+             flags & two ? picture + "##" : picture.substr(0, picture.size() - 2));
+    redefine(m.at.price, screen::text::flags, std::to_string(flags ^ (two | four)));
+  }
+  m.price_decimals = action(m.at.price) & two ? money_decimals : quantity_decimals;
+}
+
+// A scan may begin wherever the cursor usually is.
+void listen_for_scanner(const nv_block& m) {
+  const char lead = *task_printer_block().pos.scanner_lead;
+  if (!lead) return;
+  std::vector<field> fields{m.at.customer, m.at.number, m.at.date};
+  for (field f = m.at.ordered ? m.at.ordered : m.at.shipped; f <= m.at.taxable; f = f.behind(1))
+    fields.push_back(f);
+  for (const field f : fields)
+    if (const std::string ends = defined(f, screen::text::editor_text); ends.find(lead) == ends.npos)
+      redefine(f, screen::text::editor_text, lead + ends);
+}
+
+void started(document_block& b) {
+  constexpr int value_added_tax = 2;
+  nv_block& m = invoice_of(b);
+  m.at_till = m.screen->mode == invoice_screen::till;
+  find_fields(m.at);
+  read_settings(m);
+  set_price_decimals(m);
+  pos_setup(current_pws());
+  listen_for_scanner(m);
+  if (global.tax_regime == value_added_tax && m.at.vat_code) vanish(m.at.vat_code, -1);
+}
+
+// A new one -------------------------------------------------------------------------------------------------
+
+void show_linked(const nv_block& m, field at, table_slot table, mlDMA address) {
+  if (const record_ptr r = read_of(m.database, table, address)) at.put_linked(text_in(r.get(), 1), address);
+}
+
+void forget_payments(nv_block& m) {
+  m.prior_payment = 0;
+  m.paid_typed = false;
+  clear_money(m, m.at.paid);
+}
+
+void blanked(document_block& b) {
+  nv_block& m = invoice_of(b);
+  m.ar_account = m.default_ar_account;
+  forget_customer(m);
+  forget_payments(m);
+  m.credit_warned = m.order_repeats = false;
+  m.at.order_date.put(m.today_text);
+  m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
+  m.at.terms.put(text_upper(read_terms(m, company_text(m, defaults::settings::sales_terms)).data()));
+  keep_memo_terms(m);
+  m.at.tax_account.put_account(m.tax_account);
+  m.at.cash_account.put_account(m.cash_account);
+  m.at.receivable_account.put_account(m.ar_account);
+  show_linked(m, m.at.salesman, T_NAME, user_salesman());
+  show_linked(m, m.at.centres, T_GL, global.default_centre);
+  if (m.at.ship_to) occ_put_text2(current_pws()->screen_record, screen::text::default_text, m.at.ship_to, "");
+  m.at.station.put(global.station_code);
+}
+
+void copied(document_block& b) { forget_payments(invoice_of(b)); }
+
+void add_up(document_block& b) { calculate_totals(invoice_of(b), totals::tax_as_it_stands); }
+
+// The description -------------------------------------------------------------------------------------------
+
+// clang-format off
+constexpr document_screen screens[] = {
+    {"NV",     invoice_screen::invoices, area::sales, area::sales, right_to::sales_invoices, right_to::sales_invoices, "Sales Invoice"},
+    {"POS",    invoice_screen::till,     area::sales, area::sales, right_to::point_of_sale,  right_to::sales_invoices, "Sales Invoice"},
+    {"ARMEMO", invoice_screen::memos,    area::sales, area::sales, right_to::sales_invoices, right_to::sales_invoices, "Credit Memo"},
+};
+
+using text = nv::text;
+using value = nv::value;
+using by = found_by;
+constexpr int parts = composite_account::parts - 1, marks = 3;
+
+constexpr document_field fields[] = {
+    // Kept as they stand
+    {"NV",  text::number,          by::text},
+    {"OO",  text::one_time_name,   by::text},
+    {"SV",  text::ship_via,        by::text},
+    {"OB",  text::ordered_by,      by::text},
+    {"QO",  text::ordered,         by::quantity},
+    {"QS",  text::shipped,         by::quantity},
+    {"DS",  text::description,     by::each_text},
+    {"PC",  text::price_code,      by::text},
+    {"UP",  text::unit_price,      by::price},
+    {"TX",  text::taxable,         by::text},
+    {"BQ",  text::customers_order, by::text},
+    {"TR",  text::terms,           by::text},
+    {"FO",  text::fo,              by::text},
+    {"SID", text::station,         by::text},
+    {"KT",  text::kit_code},  {"KP", text::component_price},  {"+-", text::kit_mark},
+    {"FP",  text::fp},  {"T1", text::t1},  {"T2", text::t2},  {"T3", text::t3},  {"CS", text::cs},  {"LD", text::ld},
+    {"#0",  text::column_0},  {"#1", text::column_1},  {"#2", text::column_2},  {"#3", text::column_3},
+    {"#4",  text::column_4},  {"#5", text::column_5},  {"#6", text::column_6},  {"#7", text::column_7},
+    {"#8",  text::column_8},  {"#9", text::column_9},
+
+    // How it was paid, which a copy wasn't
+    {.label = "TEN", .text = text::tendered,          .not_copied = true},
+    {.label = "CH",  .text = text::change,            .not_copied = true},
+    {.label = "BY",  .text = text::paid_by,           .not_copied = true},
+    {.label = "AN",  .text = text::payment_result,    .not_copied = true},
+    {.label = "BN",  .text = text::payment_reference, .not_copied = true},
+    {.label = "CTR", .text = text::card_reference,    .not_copied = true},
+    {"CCN", text::card_number},  {"CCT", text::card_type},  {"CN", text::card_holder},
+    {"AD",  text::card_address}, {"ZC",  text::card_postal_code},
+
+    // Kept in another form (storing.cpp, showing.cpp)
+    {"DT",  0, by::journal_date},
+    {"NM",  0, by::journal_name},
+    {"SM",  0, by::name, value::salesman},
+    {"ST",  0, by::name, value::ship_to},
+    {"KO",  0, by::order,          value::order},
+    {"TO",  0, by::invoice,        value::credited},
+    {"IN",  0, by::item,           value::item, value::serial, marks},
+    {"AM",  0, by::posted_credit,  text::sales_posting},
+    {"TA",  0, by::posted_credit,  text::tax_posting},
+    {"CA",  0, by::posted_amount,  text::cash_posting},
+    {"WG",  0, by::posted_amount,  text::account_posting},
+    {"AC",  0, by::posted_account, text::sales_posting,   0, parts},
+    {"HC",  0, by::posted_account, text::cost_posting,    0, parts},
+    {"HI",  0, by::posted_account, text::stock_posting,   0, parts},
+    {"TC",  0, by::posted_account, text::tax_posting,     0, parts},
+    {"TN",  0, by::posted_account, text::account_posting, 0, parts},
+    {"CC",  0, by::posted_account, text::cash_posting,    0, parts},
+    {"XR",  0, by::function},  {"GT", 0, by::function},  {"UC", 0, by::function},
+    {.label = "GP", .behind = parts - 1},
+    {.label = "OD", .search = by::date,         .source = nv::fixed::order_date.field, .not_copied = true},
+    {.label = "SD", .search = by::date,         .source = nv::fixed::ship_date.field,  .not_copied = true},
+    {.label = "PD", .search = by::fixed_amount, .source = nv::fixed::paid.field,       .not_copied = true},
+    {.label = "FL", .search = by::flags,                                               .not_copied = true},
+    {.label = "CR",                                                                .not_copied = true},
+};
+static_assert(std::size(fields) <= most_document_fields);
+
+constexpr document_print prints[] = {
+    {'8', "prt115", "NV", {}, "pos_40"},
+    {'9', "prt155", "KO", {key::down, key::down, 'I', key::down, '1'}},
+    {'A', "prt155", "KO", {key::down, key::down, 'I', key::down, '2'}},
+};
+
+using namespace pick_format;
+constexpr document_column columns[] = {
+    {"Date",        60,  visible | centred | date},
+    {"Invoice",     90,  visible | left},
+    {"Name",        140, visible | left},
+    {"Description", 190, visible | left},
+    {"Amount",      90,  visible | on_point | number | money},
+};
+// clang-format on
+
+}
+
+constexpr document invoice_document{
+    .code = "NV",
+    .version = "14.2(D)",
+    .screens = screens,
+    .table = T_INVOICE,
+    .series = "nv",
+    .series_key = "nv",
+    .number = "NV",
+    .date = "DT",
+    .flag_letters = "FL",
+    .fields = fields,
+    .first_own_column = nv::text::column_0,
+    .flags = nv::fixed::flags,
+    .memorized = nv::value::memorized,
+    .journal = true,
+    .refile_right = may::refile,
+    .delete_right = may::remove_document,
+    .prints = prints,
+    .columns = columns,
+    .started = started,
+    .blanked = blanked,
+    .show = show_invoice,
+    .check = check_invoice,
+    .row = invoice_row,
+    .refuses = refuses_invoice,
+    .compare = compare_invoice,
+    .totals = add_up,
+    .copied = copied,
+    .may_undo = may_undo_invoice,
+    .linked = linked_documents,
+    .unpost = unpost_invoice,
+    .store = store_invoice,
+};
+
+void keep_memo_terms(nv_block& m) {
+  if (m.screen->mode != invoice_screen::memos ||
+      m.terms.flags & (terms_flag::credit_memo | terms_flag::debit_memo))
+    return;
+  m.at.terms.put(read_terms(m, m.at.terms.text() + ",CRMEMO"));
+  m.credit_memo_terms = true;
+}
+
+// Exports ---------------------------------------------------------------------------------------------------
+
+int ini() { return open_document(invoice_block(), invoice_document); }
+
+int did_it_change_nv() {
+  nv_block& m = invoice_block();
+  if (document_edited(m)) keep_memo_terms(m);
+  return 0;
+}
+
+int invoice_field() {
+  scanner_lead_typed() ? start_scan(invoice_block()) : number_entered(invoice_block());
+  return 0;
+}
+
+int date_field() {
+  scanner_lead_typed() ? start_scan(invoice_block()) : date_entered(invoice_block());
+  return 0;
+}

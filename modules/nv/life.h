@@ -1,0 +1,53 @@
+// The life of an invoice: what modules/document calls of this module, and the exports that it doesn't have.
+#pragma once
+#include "modules/document/records.h"
+#include "nv.h"
+
+// The description (life.cpp), and the screens that it serves.
+extern const document invoice_document;
+namespace invoice_screen {
+constexpr int invoices = 0, till = 1, memos = 2;
+}
+inline nv_block& invoice_of(document_block& b) { return static_cast<nv_block&>(b); }
+inline const nv_block& invoice_of(const document_block& b) { return static_cast<const nv_block&>(b); }
+inline bool has_memo_terms(const nv_block& m) { return m.terms.flags & terms_flag::credit_memo; }
+void keep_memo_terms(nv_block&);  // whatever is entered on the screen of memos is one
+
+// life.cpp
+int ini();
+int did_it_change_nv();
+int invoice_field();
+int date_field();
+
+// checks.cpp
+bool check_invoice(document_block&);
+bool may_undo_invoice(document_block&);
+std::vector<mlDMA> linked_documents(const document_block&);
+int credit_invoice();
+int flag_field();
+
+// showing.cpp
+std::string show_invoice(document_block&);
+const char* refuses_invoice(const document_block&, const record_buffer*, bool browsing);
+std::vector<std::string> invoice_row(const document_block&, record_buffer*);
+int compare_invoice(document_block&, int prompt, record_buffer*);
+amount posted_amount(const record_buffer* invoice, const record_buffer* journal, int posting_field);
+amount posted_total(const record_buffer* invoice, const record_buffer* journal);  // on account and in cash
+
+// storing.cpp. Amounts as they go into the books: in the home currency, a credit memo's below 0.
+struct invoice_amounts {
+  column lines;
+  amount tax, on_account, cash, paid;
+};
+bool store_invoice(filing&);
+bool unpost_invoice(filing&, undo);
+
+// posting.cpp
+bool post_invoice(filing&, const invoice_amounts&);
+void give_stock_back(const filing&);
+amount unit_cost_of(amount cost, amount quantity);  // of a cost that was posted
+
+// delivery.cpp: the order or quotation that it delivers.
+enum class shipped_from { no_order, order, standing_order };
+shipped_from ship_order(filing&, mlDMA order);
+void reopen_order(const filing&);

@@ -1,0 +1,260 @@
+// An invoice in the books: its journal record and the stock that it moves.
+//
+// The rule: sales and tax are credited with what the lines say; what is charged is debited to the customer,
+// and cash takes whatever is left, so that the entry balances. Each cost is debited and credited alike.
+#include <map>
+
+#include "alerts/alerts.h"
+#include "life.h"
+#include "postings/postings.h"
+#include "tables/nv.h"
+#include "tables/tj.h"
+
+namespace {
+
+constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a unit cost
+
+// Stock -----------------------------------------------------------------------------------------------------
+
+struct movement {
+  amount taken;    // from the stock
+  amount ordered;  // counted as ordered and not yet delivered
+};
+
+// What the lines of a stored invoice do to their items: filing and taking back ask the same.
+struct stock_lines {
+  explicit stock_lines(const record_buffer* r)
+      : invoice(r),
+        ordered(r, nv::text::ordered),
+        shipped(r, nv::text::shipped),
+        prices(r, nv::text::unit_price),
+        layaway(fixed_int(r, nv::fixed::flags) & nv::flags::as_ordered),
+        from_order(occ_value(r, nv::value::order, 1)) {}
+
+  movement of(int line) const {
+    const amount quantity = shipped.quantity(line, ordered[line].empty() ? quantity_one : 0);
+    if (layaway) return {0, quantity};
+    const amount wanted = ordered.quantity(line, quantity < 0 ? quantity : quantity_one);
+    return {quantity, from_order ? 0 : std::max<amount>(wanted - quantity, 0)};
+  }
+
+  // Gives the unit cost of what has moved.
+  amount move(std::uint32_t rule, int line, movement by, amount unit_cost) const {
+    mlDMA item = occ_value(invoice, nv::value::item, line);
+    if (!item || (!by.taken && !by.ordered)) return unit_cost;
+    mlDMA serial = occ_value(invoice, nv::value::serial, line),
+          lot = occ_value(invoice, nv::value::lot, line),
+          location = occ_value(invoice, nv::value::location, line);
+    amount added = -by.taken, price = prices.number(line);
+    invmod(rule, &item, &serial, &lot, &location, &added, nullptr, &by.ordered, &unit_cost, nullptr, &price,
+           0);
+    return unit_cost;
+  }
+
+  const record_buffer* invoice;
+  column ordered, shipped, prices;
+  bool layaway, from_order;
+};
+
+// The entry -------------------------------------------------------------------------------------------------
+
+struct entry {
+  explicit entry(const filing& of) : f(of), m(invoice_of(of.notes)) {
+    for (int n = 1; n < usual.parts; ++n) usual[n] = m.at.centres.behind(n - 1).in(f.screen.get()).link();
+    if (!usual.centres[0]) usual.centres[0] = get_global_record()->default_centre;
+  }
+
+  // Parts that it lacks are those of the invoice's head; none stands behind an empty one.
+  composite_account completed(composite_account a) const {
+    for (int n = 1; n < a.parts; ++n)
+      if (!a[n]) a[n] = usual[n];
+    for (int n = 1; n < 4; ++n)
+      if (!a.centres[n - 1]) a.centres[n] = 0;
+    return a;
+  }
+  composite_account account(field at, int line = 1) const {
+    return completed(at.in(f.screen.get()).account(line));
+  }
+
+  int add(const composite_account& a, amount debit) {  // gives the line's number
+    lines.push_back({debit, a.account, {a.centres[0], a.centres[1], a.centres[2], a.centres[3]}, a.job});
+    return static_cast<int>(lines.size());
+  }
+  void add_unless_0(mlDMA account, mlDMA centre, amount debit) {
+    if (debit) add({account, {centre}}, debit);
+  }
+
+  mlDMA post(std::uint16_t kind, record_buffer* previous) {
+    const bool complete = std::ranges::all_of(lines, [](auto& l) { return l.account || !l.amount; });
+    if (!complete) return rcdmp(previous), show_alert(0x2000000, "Account error"), 0;
+    lines.push_back({0, end_of_postings});
+    const posting_block block{m.at.customer.in(f.screen.get()).link(),
+                              f.address,
+                              kind,
+                              m.at.date.in(f.screen.get()).day(),
+                              tj::kind::sales_invoice,
+                              0,
+                              lines.data(),
+                              previous};
+    return tj_create(m.database, get_global_record()->tables[T_TJ][m.database].number, &block);
+  }
+
+  const filing& f;
+  const nv_block& m;
+  composite_account usual;
+  std::vector<posting_line> lines;
+  column sales_lines, cost_lines, stock_lines;  // for each of the invoice's, its lines here
+};
+
+void add_cost(entry& e, int line, amount quantity, amount unit_cost) {
+  constexpr mlDMA no_cost_posting = 10;
+  constexpr std::uint32_t warning = 48;
+  const nv_block& m = e.m;
+  composite_account cost_account = e.account(m.at.cost_account, line),
+                    stock = e.account(m.at.stock_account, line);
+  if (!quantity || !unit_cost || cost_account.account == no_cost_posting) return;
+  if (!cost_account.account && !e.f.refiling()) cost_account = e.completed(m.default_cogs_account);
+  if (!cost_account.account) return;
+  if (!stock.account) stock = e.completed(m.default_inventory_account);
+  if (unit_cost < 0) show_alert(warning, "?Negative cost encountered (NV)");
+  const amount cost = scaled_product(quantity, unit_cost, per_cent);
+  e.cost_lines.put_number(line, e.add(cost_account, cost));
+  e.stock_lines.put_number(line, e.add(stock, -cost));
+}
+
+// Gives their sum.
+amount add_lines(entry& e, const column& amounts) {
+  constexpr std::uint32_t keeps_its_cost = 8;  // of the kit letters
+  const nv_block& m = e.m;
+  const stock_lines stock(e.f.record.get());
+  const column costs(e.f.screen.get(), m.at.cost), kits(e.f.record.get(), nv::text::kit_code);
+  const int last =
+      std::max({amounts.lines(), costs.lines(), occ_count_values(stock.invoice, nv::value::item)});
+  amount sum = 0;
+  for (int line = 1; line <= last; ++line) {
+    if (const amount sold = amounts.number(line)) {
+      e.sales_lines.put_number(line, e.add(e.account(m.at.sales_account, line), -sold));
+      sum += sold;
+    }
+    const bool own_cost = e.f.refiling() || flags_from_text(kits[line].c_str()) & keeps_its_cost;
+    const flag_scope as_it_was(current_pws(), flag::keep_caller_cost, own_cost);
+    movement moved = stock.of(line);
+    if (has_memo_terms(m) && stock.shipped[line].empty()) moved.taken = -moved.taken;
+    add_cost(e, line, moved.taken, stock.move(m.posting_mode, line, moved, costs.number(line)));
+  }
+  return sum;
+}
+
+// Departments -----------------------------------------------------------------------------------------------
+
+struct department {
+  amount sales = 0, tax = 0;
+  std::map<mlDMA, amount> costs;  // by account: what was posted without a centre
+};
+
+std::vector<std::pair<mlDMA, department>> departments_of(const entry& e, const column& amounts, amount tax,
+                                                         amount net) {
+  const column taxable(e.f.record.get(), nv::text::taxable);
+  std::vector<std::pair<mlDMA, department>> all;
+  for (int line = 1; line <= std::max(amounts.lines(), e.cost_lines.lines()); ++line) {
+    const mlDMA centre = e.m.at.sales_account.behind(1).in(e.f.screen.get()).link(line);
+    if (!centre) continue;
+    auto own = std::ranges::find(all, centre, &std::pair<mlDMA, department>::first);
+    department& d = (own != all.end() ? *own : all.emplace_back(centre, department{})).second;
+    d.sales += amounts.number(line);
+    if (taxable[line].starts_with('Y')) d.tax += scaled_product(amounts.number(line), tax, net);
+    for (const column* numbers : {&e.cost_lines, &e.stock_lines})
+      if (const amount n = numbers->number(line); n && !e.lines[n - 1].part[0])
+        d.costs[e.lines[n - 1].account] += e.lines[n - 1].amount;
+  }
+  return all;
+}
+
+// Each department gets its share of the costs, the tax and the payment, which were posted to none. What an
+// account gets with a centre it loses without: no balance changes.
+void spread_by_department(entry& e, const invoice_amounts& a, amount cash) {
+  const nv_block& m = e.m;
+  const composite_account tax_account = e.account(m.at.tax_account);
+  const amount tax = tax_account.centres[0] ? 0 : a.tax, total = cash + a.on_account;
+  std::map<mlDMA, amount> spread;
+  for (const auto& [centre, d] : departments_of(e, a.lines, tax, total - tax)) {
+    const auto give = [&, centre = centre](mlDMA account, amount debit) {
+      e.add_unless_0(account, centre, debit);
+      spread[account] += debit;
+    };
+    const auto share = [&, &d = d](amount paid) {
+      return d.sales ? scaled_product(d.sales, paid, total) + scaled_product(d.tax, paid, total) : 0;
+    };
+    for (const auto& [account, cost] : d.costs) give(account, cost);
+    give(tax_account.account, -d.tax);
+    give(e.account(m.at.cash_account).account, share(cash));
+    give(e.account(m.at.receivable_account).account, share(a.on_account));
+  }
+  for (const auto& [account, debit] : spread) e.add_unless_0(account, 0, -debit);
+}
+
+// The foot --------------------------------------------------------------------------------------------------
+
+void add_foot(entry& e, const invoice_amounts& a, amount open) {
+  const nv_block& m = e.m;
+  const auto add = [&](int posting_field, field account, amount debit) {
+    occ_put_text(e.f.record.get(), posting_field, 0,
+                 std::to_string(e.add(e.account(account), debit)).c_str());
+    open -= debit;
+  };
+  if (a.tax || e.account(m.at.tax_account).account) add(nv::text::tax_posting, m.at.tax_account, -a.tax);
+  const bool charged = open ? a.on_account != 0 : m.terms.flags && !(m.terms.flags & terms_flag::cash);
+  if (charged || a.on_account) add(nv::text::account_posting, m.at.receivable_account, a.on_account);
+  const amount cash = open;
+  if (!charged || cash) add(nv::text::cash_posting, m.at.cash_account, cash);
+  if (m.spreads_by_centre && !e.lines.back().part[0]) spread_by_department(e, a, cash);
+}
+
+// Only the money that was put down counts, until the goods are fetched.
+bool post_deposit(const filing& f, amount cash, std::uint16_t kind) {
+  entry e(f);
+  e.add(e.account(e.m.at.cash_account), cash);
+  e.add(e.completed(e.m.receipts_account), -cash);
+  const mlDMA journal = e.post(kind | tj::flags::second, nullptr);
+  occ_put_value(f.record.get(), nv::value::journal, 2, journal);
+  return journal;
+}
+
+}
+
+bool post_invoice(filing& f, const invoice_amounts& amounts) {
+  record_buffer* invoice = f.record.get();
+  entry e(f);
+  add_foot(e, amounts, add_lines(e, amounts.lines));
+  e.sales_lines.put_into(invoice, nv::text::sales_posting);
+  e.cost_lines.put_into(invoice, nv::text::cost_posting);
+  e.stock_lines.put_into(invoice, nv::text::stock_posting);
+
+  const std::int64_t flags = fixed_int(invoice, nv::fixed::flags);
+  const bool layaway = flags & nv::flags::as_ordered;
+  const std::uint16_t kind = tj::flags::normal | (flags & nv::flags::paid_up ? tj::flags::paid : 0);
+  const mlDMA journal = e.post(layaway ? kind | tj::flags::voided : kind, f.journal.release());
+  occ_put_value(invoice, nv::value::journal, 1, journal);
+  return journal && (!layaway || post_deposit(f, amounts.cash, kind));
+}
+
+// The least unit cost that gives the same cents again.
+amount unit_cost_of(amount cost, amount quantity) {
+  if (!quantity) return 0;
+  const amount unit_cost = scaled_product(cost, per_cent, quantity);
+  if (scaled_product(quantity, unit_cost, per_cent) == cost) return unit_cost;
+  return unit_cost + ((cost < 0) == (quantity < 0) ? 1 : -1);
+}
+
+void give_stock_back(const filing& f) {
+  const stock_lines stock(f.old_record.get());
+  const column cost_lines(stock.invoice, nv::text::cost_posting), posted(f.journal.get(), tj::text::amount);
+  const flag_scope as_it_was(current_pws(), flag::keep_caller_cost),
+      first(current_pws(), flag::first_entry_cost);
+  for (int line = 1, last = occ_count_values(stock.invoice, nv::value::item); line <= last; ++line) {
+    const movement moved = stock.of(line);
+    const amount unit_cost =
+        unit_cost_of(posted.number(static_cast<int>(cost_lines.number(line))), moved.taken);
+    stock.move(invoice_of(f.notes).posting_mode, line, {-moved.taken, -moved.ordered}, unit_cost);
+  }
+}

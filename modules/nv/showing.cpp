@@ -1,0 +1,306 @@
+// A stored invoice on the screen and in lists. Its amounts and accounts are those of its journal record.
+#include "forex/forex.h"
+#include "life.h"
+#include "picformat/picformat.h"
+#include "tables/inventory.h"
+#include "tables/ko.h"
+#include "tables/name.h"
+#include "tables/nv.h"
+#include "tables/tj.h"
+
+namespace {
+
+constexpr std::int64_t memo_flags = nv::flags::credit_memo | nv::flags::debit_memo;
+constexpr amount per_stored_rate = 10;
+
+int posting_line(const record_buffer* invoice, int posting_field) {
+  return static_cast<int>(number_in(invoice, posting_field));
+}
+
+composite_account posted_account(const nv_block& m, int posting) {
+  composite_account a;
+  for (int n = 0; n < a.parts; ++n) a[n] = occ_value(m.stored_tj, tj::value::account + n, posting);
+  a.account &= ~mlDMA{1};
+  return a;
+}
+
+// A credit memo is shown as what comes back.
+int sign_of(const nv_block& m) { return has_memo_terms(m) ? -1 : 1; }
+
+// The head --------------------------------------------------------------------------------------------------
+
+void show_links(const nv_block& m, field at, int value) {
+  for (int n = 1; at; ++n) {
+    const mlDMA address = occ_value(m.working_record, value, n);
+    const record_ptr linked(rcred(m.database, address));
+    if (!linked) return;
+    at.put_linked(text_in(linked.get(), 1), address, n);
+  }
+}
+
+// Older invoices have a recommendation in the place of the order.
+void show_order(nv_block& m) {
+  const record_ptr linked(rcred(m.database, occ_value(m.working_record, nv::value::order, 1)));
+  const bool is_order = belongs_to(linked.get(), T_ORDER);
+  m.order_repeats = is_order && fixed_int(linked.get(), ko::fixed::flags) & ko::flags::repeated;
+  if (is_order) show_links(m, m.at.order, nv::value::order);
+  if (belongs_to(linked.get(), T_AGRONOTE)) show_links(m, m.at.recommendation, nv::value::order);
+}
+
+void show_terms(nv_block& m) {
+  char packed[100];
+  if (m.at.terms.empty())
+    m.at.terms.put(packed_terms_text(
+        static_cast<std::uint32_t>(fixed_int(m.working_record, nv::fixed::terms_number)), packed));
+  read_terms(m, m.at.terms.text());
+  m.credit_memo_terms = has_memo_terms(m);
+  m.debit_memo_terms = !m.credit_memo_terms && m.terms.flags & terms_flag::debit_memo;
+}
+
+void show_head(nv_block& m) {
+  const record_buffer* invoice = m.working_record;
+  show_order(m);
+  show_links(m, m.at.recommendation, nv::value::header);
+  show_links(m, m.at.receipts, nv::value::receipts);
+  show_links(m, m.at.salesman, nv::value::salesman);
+  show_links(m, m.at.ship_to, nv::value::ship_to);
+  show_links(m, m.at.credited, nv::value::credited);
+  show_terms(m);
+  m.at.order_date.put_day(day_in(invoice, nv::fixed::order_date));
+  m.at.ship_date.put_day(day_in(invoice, nv::fixed::ship_date));
+  m.at.due_date.put_day(day_in(invoice, nv::fixed::dd));
+
+  m.tax_rate_override = fixed_int(invoice, nv::fixed::tax_rate) * per_stored_rate;
+  if (m.tax_rate_override) m.at.tax_rate.put_number(m.tax_rate = m.tax_rate_override);
+  const mlDMA customer = occ_value(m.stored_tj, tj::value::name, 1);
+  if (const record_ptr who = read_of(m.database, T_NAME, customer)) {
+    m.at.customer.put_linked(text_in(who.get(), name::text::code), customer);
+    show_customer(m, who.get());
+  }
+  if (const char* tax_name = occ_text(invoice, nv::text::tax_name, 1); *tax_name)
+    text_copy_max(m.tax_name_text, tax_name, sizeof m.tax_name_text - 1);
+}
+
+// The lines -------------------------------------------------------------------------------------------------
+
+composite_account item_account(const record_buffer* item, int place) {
+  return {occ_value(item, inventory::value::accounts, place),
+          {occ_value(item, inventory::value::accounts, place + 1)}};
+}
+
+// A layaway isn't sold yet: it will be, to the account that its item has then.
+composite_account layaway_account(const nv_block& m, int line) {
+  const record_ptr item = read_of(m.database, T_ITEM, occ_value(m.working_record, nv::value::item, line));
+  const column codes(item.get(), inventory::text::price_code);
+  const char code = *m.at.price_code.text(line).c_str();
+  composite_account a;
+  if (const auto own = std::ranges::find_if(codes.texts, [&](auto& c) { return code && c[0] == code; });
+      own != codes.texts.end()) {
+    const int n = static_cast<int>(own - codes.texts.begin()) + 1;
+    a = {occ_value(item.get(), inventory::value::column_account, n),
+         {occ_value(item.get(), inventory::value::column_centre, n)}};
+  }
+  if (!a.account) a = item_account(item.get(), inventory::accounts::sales);
+  return a.account ? a : m.default_line_account;
+}
+
+// Most lines have the same few.
+struct account_texts {
+  void put(field at, const composite_account& a, int line) {
+    auto own = std::ranges::find(known, a, &std::pair<composite_account, std::string>::first);
+    at.put(own != known.end() ? own->second : known.emplace_back(a, account_text(a)).second, line);
+    at.put_parts(a, line);
+  }
+  std::vector<std::pair<composite_account, std::string>> known;
+};
+
+void show_postings(const nv_block& m, account_texts& accounts) {
+  const record_buffer* invoice = m.working_record;
+  const column posted(m.stored_tj, tj::text::amount), shipped(invoice, nv::text::shipped),
+      sales(invoice, nv::text::sales_posting), costs(invoice, nv::text::cost_posting),
+      stock(invoice, nv::text::stock_posting);
+  const bool layaway = fixed_int(invoice, nv::fixed::flags) & nv::flags::as_ordered;
+  column amounts, unit_costs;
+  for (int line = 1; line <= std::max(sales.lines(), costs.lines()); ++line) {
+    if (const auto n = static_cast<int>(sales.number(line))) {
+      amounts.put_number(line, -posted.number(n) * sign_of(m));
+      accounts.put(m.at.sales_account, layaway ? layaway_account(m, line) : posted_account(m, n), line);
+    }
+    if (const auto n = static_cast<int>(costs.number(line))) {
+      unit_costs.put_number(
+          line, unit_cost_of(posted.number(n), shipped.quantity(line, sign_of(m) * quantity_one)));
+      accounts.put(m.at.cost_account, posted_account(m, n), line);
+    }
+    if (const auto n = static_cast<int>(stock.number(line)))
+      accounts.put(m.at.stock_account, posted_account(m, n), line);
+  }
+  amounts.put_into(0, m.at.line_amount);
+  unit_costs.put_into(0, m.at.cost);
+}
+
+// Filed again, a line's cost goes to the accounts that its item has now.
+void follow_item_account(field at, const composite_account& items, int line, account_texts& accounts) {
+  if (!items.account) return;
+  const composite_account posted = at.account(line);
+  composite_account a = posted;
+  a.account = items.account;
+  if (!a.centres[0]) a.centres[0] = items.centres[0];
+  if (a != posted) accounts.put(at, a, line);
+}
+
+void show_items(const nv_block& m, account_texts& accounts) {
+  constexpr int marks[] = {nv::value::serial, nv::value::lot, nv::value::location};
+  column texts;
+  for (int line = 1, last = occ_count_values(m.working_record, nv::value::item); line <= last; ++line) {
+    const mlDMA address = occ_value(m.working_record, nv::value::item, line);
+    const record_ptr item = read_of(m.database, T_ITEM, address);
+    if (!item) continue;
+    std::string text = text_in(item.get(), inventory::text::number);
+    m.at.item.put_link(address, line);
+    for (int n = 0; n < static_cast<int>(std::size(marks)); ++n) {
+      const mlDMA link = occ_value(m.working_record, marks[n], line);
+      const record_ptr mark = read_of(m.database, T_AUX, link);
+      if (!mark) continue;
+      text += '.' + text_in(mark.get(), 1);
+      m.at.item.behind(n + 1).put_link(link, line);
+    }
+    texts.put(line, text);
+    follow_item_account(m.at.stock_account, item_account(item.get(), inventory::accounts::inventory), line,
+                        accounts);
+    follow_item_account(m.at.cost_account, item_account(item.get(), inventory::accounts::cost), line,
+                        accounts);
+  }
+  texts.put_into(0, m.at.item);
+}
+
+template <class Convert>
+void convert_column(field at, Convert convert) {
+  column texts(0, at);
+  for (std::string& text : texts.texts)
+    if (!text.empty()) text = convert(text.c_str());
+  texts.put_into(0, at);
+}
+
+void show_lines(nv_block& m) {
+  convert_column(m.at.price,
+                 [&](const char* stored) { return std::to_string(nv_putup(m, text_to_int64(stored))); });
+  if (has_memo_terms(m))
+    for (const field at : {m.at.ordered, m.at.shipped})
+      convert_column(at, [](const char* stored) { return quantity_text(-quantity_of(stored)); });
+  const column codes(0, m.at.price_code);
+  if (const auto first = std::ranges::find_if_not(codes.texts, &std::string::empty);
+      first != codes.texts.end())
+    text_copy_max(m.default_price_code, first->c_str(), sizeof m.default_price_code - 1);
+  account_texts accounts;
+  if (m.stored_tj) show_postings(m, accounts);
+  show_items(m, accounts);
+}
+
+// The foot --------------------------------------------------------------------------------------------------
+
+// Gives the amount, as the screen shows it.
+amount show_posted(const nv_block& m, int posting, field sum, field account, const composite_account& usual,
+                   int sign) {
+  account.put_account(posting ? posted_account(m, posting) : usual);
+  const amount shown = posting ? number_in(m.stored_tj, tj::text::amount, posting) * sign : 0;
+  sum.put_amount(shown);
+  return shown;
+}
+
+void show_foot(nv_block& m) {
+  const record_buffer* invoice = m.working_record;
+  const int sign = sign_of(m);
+  int charge = posting_line(invoice, nv::text::account_posting),
+      cash = posting_line(invoice, nv::text::cash_posting);
+  if (!m.stored_tj) charge = cash = 0;
+  // Older cash sales name their payment as the charge.
+  if (!cash && m.terms.flags & (terms_flag::cash | terms_flag::credit_card) && !m.at_till)
+    std::swap(charge, cash);
+  show_posted(m, posting_line(invoice, nv::text::tax_posting), m.at.tax, m.at.tax_account, m.tax_account,
+              -sign);
+  show_posted(m, charge, m.at.on_account, m.at.receivable_account, m.ar_account, sign);
+  const amount paid = fixed_int(invoice, nv::fixed::paid) * sign;
+  m.at.paid.put_amount(paid);
+  m.prior_payment =
+      paid - show_posted(m, cash, m.at.cash, m.at.cash_account,
+                         m.terms.flags & terms_flag::credit_card ? m.card_account : m.cash_account, sign);
+}
+
+bool is_own_salesmans(const nv_block& m, const record_buffer* invoice) {
+  const record_ptr salesman = read_of(m.database, T_NAME, occ_value(invoice, nv::value::salesman, 1));
+  return std::ranges::any_of(column(salesman.get(), name::text::search_names).texts,
+                             [](const std::string& user) {
+                               return !text_compare_nocase(user.c_str(), get_global_record()->user_name);
+                             });
+}
+
+}
+
+amount posted_amount(const record_buffer* invoice, const record_buffer* journal, int posting_field) {
+  const int posting = posting_line(invoice, posting_field);
+  return posting ? number_in(journal, tj::text::amount, posting) : 0;
+}
+
+amount posted_total(const record_buffer* invoice, const record_buffer* journal) {
+  return posted_amount(invoice, journal, nv::text::account_posting) +
+         posted_amount(invoice, journal, nv::text::cash_posting);
+}
+
+std::string show_invoice(document_block& b) {
+  nv_block& m = invoice_of(b);
+  m.ar_account = m.default_ar_account;
+  forget_customer(m);
+  m.credit_warned = m.paid_typed = false;
+  show_head(m);
+  show_lines(m);
+  show_foot(m);
+  calculate_totals(m, totals::tax_as_it_stands);
+  const std::string customer = m.at.address.empty() ? m.at.one_time_name.text() : m.at.address.text();
+  return (m.screen->mode == invoice_screen::memos ? "Memo (" : "Sales Ivc (") + m.at.number.text() + ", " +
+         customer + ")";
+}
+
+const char* refuses_invoice(const document_block& b, const record_buffer* invoice, bool browsing) {
+  const nv_block& m = invoice_of(b);
+  const bool memo = fixed_int(invoice, nv::fixed::flags) & memo_flags;
+  if (m.screen->mode == invoice_screen::memos && !memo) return "Can't select an invoice with this screen";
+  if (m.screen->mode != invoice_screen::memos && memo && (browsing || !m.at_till))
+    return "Can't select a debit/credit memo with this screen";
+  if (m.own_salesman_only && !is_own_salesmans(m, invoice))
+    return "This invoice belongs to another\rsalesman. You may not view it.";
+  return nullptr;
+}
+
+std::vector<std::string> invoice_row(const document_block& b, record_buffer* invoice) {
+  char day[12], date[12] = "", total[24] = "";
+  std::string customer;
+  if (const record_ptr journal = read_of(b.database, T_TJ, occ_value(invoice, nv::value::journal, 1))) {
+    const record_ptr who = read_of(b.database, T_NAME, occ_value(journal.get(), tj::value::name, 1));
+    customer = who ? text_in(who.get(), name::text::name) : text_in(invoice, nv::text::one_time_name);
+    format_picture(11, "' /  / '", date, {date_day_to_mmddyy(day_in(journal.get(), tj::fixed::date), day)});
+    if (fixed_int(invoice, nv::fixed::flags) & nv::flags::voided)
+      text_copy_max(total, "   **VOID.**", 19);
+    else
+      format_picture(19, "#########^##", total,
+                     {std::to_string(posted_total(invoice, journal.get())).c_str()});
+  }
+  return {date, text_in(invoice, nv::text::number), customer, text_in(invoice, nv::text::description), total};
+}
+
+int compare_invoice(document_block& b, int prompt, record_buffer* invoice) {
+  const nv_block& m = invoice_of(b);
+  if (prompt == m.at.tax_rate) {
+    b.seek.candidate_number =
+        static_cast<std::uint32_t>(fixed_int(invoice, nv::fixed::tax_rate) * per_stored_rate);
+    return keys_compare(&b.seek, seek_mode::number);
+  }
+  const record_ptr journal = read_of(b.database, T_TJ, occ_value(invoice, nv::value::journal, 1));
+  if (prompt == m.at.total) return compare_amounts(b.seek, {posted_total(invoice, journal.get())});
+  const column posted(journal.get(), tj::text::amount), costs(invoice, nv::text::cost_posting),
+      shipped(invoice, nv::text::shipped);
+  std::vector<amount> unit_costs;
+  for (int line = 1; journal && line <= costs.lines(); ++line)
+    if (const auto n = static_cast<int>(costs.number(line)))
+      unit_costs.push_back(unit_cost_of(posted.number(n), shipped.quantity(line, quantity_one)));
+  return compare_amounts(b.seek, unit_costs);
+}

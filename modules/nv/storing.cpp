@@ -1,0 +1,264 @@
+// From the copy of the screen to the invoice's record, with what that does to other invoices; and back.
+#include "bookkit/bookkit.h"
+#include "cardpay/cardpay.h"
+#include "life.h"
+#include "tables/jn.h"
+#include "tables/job.h"
+#include "tables/nv.h"
+#include "tables/timeticket.h"
+#include "tables/tj.h"
+#include "tables/vb.h"
+
+namespace {
+
+constexpr std::int64_t memo_flags = nv::flags::credit_memo | nv::flags::debit_memo;
+
+// Amounts and lines -----------------------------------------------------------------------------------------
+
+// Converted one by one, the parts may miss their sum by a cent: what is owed or paid follows the lines.
+void settle_rounding(invoice_amounts& a) {
+  amount missing = a.tax - a.on_account - a.cash;
+  for (int line = 1; line <= a.lines.lines(); ++line) missing += a.lines.number(line);
+  if (!a.on_account && a.paid == a.cash) a.paid += missing;
+  (a.on_account ? a.on_account : a.cash) += missing;
+}
+
+invoice_amounts amounts_of(const filing& f, const nv_block& m) {
+  record_buffer* screen = f.screen.get();
+  invoice_amounts a{column(screen, m.at.line_amount), m.at.tax.in(screen).number(),
+                    m.at.on_account.in(screen).number(), m.at.cash.in(screen).number(),
+                    m.at.paid.in(screen).number()};
+  if (f.foreign) settle_rounding(a);
+  if (!has_memo_terms(m)) return a;
+  for (int line = 1; line <= a.lines.lines(); ++line)
+    if (const amount entered = a.lines.number(line)) a.lines.put_number(line, -entered);
+  for (amount* sum : {&a.tax, &a.on_account, &a.cash, &a.paid}) *sum = -*sum;
+  return a;
+}
+
+bool has_backorder(const record_buffer* invoice) {
+  const column ordered(invoice, nv::text::ordered), shipped(invoice, nv::text::shipped);
+  for (int line = 1; line <= ordered.lines(); ++line)
+    if (ordered.quantity(line) > shipped.quantity(line)) return true;
+  return false;
+}
+
+// A credit memo is entered as what comes back, and stored as a sale of less than nothing.
+void turn_quantities(record_buffer* invoice) {
+  column ordered(invoice, nv::text::ordered), shipped(invoice, nv::text::shipped);
+  for (int line = occ_count_values(invoice, nv::value::item); line; --line)
+    if (occ_value(invoice, nv::value::item, line) && ordered[line].empty() && shipped[line].empty())
+      shipped.put(line, "1");
+  for (column* quantities : {&ordered, &shipped})
+    for (std::string& text : quantities->texts)
+      if (!text.empty()) text = quantity_text(-quantity_of(text.c_str()));
+  ordered.put_into(invoice, nv::text::ordered);
+  shipped.put_into(invoice, nv::text::shipped);
+}
+
+void store_lines(const filing& f, const nv_block& m) {
+  record_buffer *screen = f.screen.get(), *invoice = f.record.get();
+  column prices(invoice, nv::text::unit_price);
+  for (int line = 1; line <= prices.lines(); ++line)
+    if (!prices[line].empty()) prices.put_number(line, nv_getup(m, prices.number(line)));
+  prices.put_into(invoice, nv::text::unit_price);
+
+  const int values[] = {nv::value::item, nv::value::serial, nv::value::lot, nv::value::location};
+  for (int line = occ_count_values(screen, m.at.item); line; --line) {
+    if (!m.at.item.in(screen).link(line)) continue;
+    for (int n = 0; n < static_cast<int>(std::size(values)); ++n)
+      if (const mlDMA link = m.at.item.behind(n).in(screen).link(line))
+        occ_put_value(invoice, values[n], line, link);
+  }
+}
+
+// The head --------------------------------------------------------------------------------------------------
+
+// What this screen has no field for stays as it was stored.
+void store_links(const filing& f, field at, int value) {
+  const record_buffer* from = at ? f.screen.get() : f.old_record.get();
+  for (int n = 1; const mlDMA link = occ_value(from, at ? at : value, n); ++n)
+    occ_put_value(f.record.get(), value, n, link);
+}
+
+void store_day(const filing& f, field at, fixed_place place) {
+  if (const auto day = at ? at.in(f.screen.get()).day() : day_in(f.old_record.get(), place))
+    put_fixed_int(f.record.get(), place, day);
+}
+
+void store_head(const filing& f, const nv_block& m, const invoice_amounts& a) {
+  constexpr amount per_stored_rate = 10;
+  record_buffer* invoice = f.record.get();
+  store_links(f, m.at.salesman, nv::value::salesman);
+  store_links(f, m.at.ship_to, nv::value::ship_to);
+  store_links(f, m.at.receipts, nv::value::receipts);
+  store_links(f, m.at.recommendation, nv::value::header);
+  store_links(f, {}, nv::value::billed);
+  if (const mlDMA handed_in = occ_value(f.screen.get(), 1, 1))
+    occ_put_value(invoice, nv::value::header, 1, handed_in);
+  store_day(f, m.at.order_date, nv::fixed::order_date);
+  store_day(f, m.at.ship_date, nv::fixed::ship_date);
+  store_day(f, m.at.due_date, nv::fixed::dd);
+  put_fixed_int(invoice, nv::fixed::tax_rate, rounded_quotient(m.tax_rate, per_stored_rate));
+  if (a.paid) put_fixed_int(invoice, nv::fixed::paid, a.paid);
+  occ_put_text(invoice, nv::text::tax_name, 0, m.tax_name_text);
+
+  char card[100];
+  if (*text_copy_max(card, occ_text(invoice, nv::text::card_number, 1), sizeof card - 1))
+    occ_put_text(invoice, nv::text::card_number, 0, mask_card_number(card, sizeof card - 1));
+  const std::string terms = text_in(invoice, nv::text::terms);
+  if (m.at_till && !a.on_account && (terms.empty() || text_find_nocase(terms.c_str(), "NET")))
+    occ_put_text(invoice, nv::text::terms, 0, has_memo_terms(m) ? "CASH,CRMEMO" : "CASH");
+}
+
+// What the terms say, the letters can't: they would part the flags from the amounts' signs.
+std::uint32_t flags_by_terms(const terms_block& terms) {
+  const std::uint32_t memo = terms.flags & terms_flag::credit_memo  ? nv::flags::credit_memo
+                             : terms.flags & terms_flag::debit_memo ? nv::flags::debit_memo
+                                                                    : 0;
+  return (memo ? memo | nv::flags::paid_up : 0) |
+         (terms.flags & terms_flag::layaway ? nv::flags::as_ordered : 0);
+}
+
+std::uint32_t flags_of(const filing& f, const nv_block& m, const invoice_amounts& a, bool backordered) {
+  const auto letters = [&](field at) { return flags_from_text(at.in(f.screen.get()).text().c_str()); };
+  std::uint32_t flags = letters(m.at.flags) & ~(memo_flags | nv::flags::as_ordered);
+  const bool taken_off = letters(m.at.receivable_account.behind(1)) & ~flags & nv::flags::backordered;
+  flags = backordered && !taken_off ? flags | nv::flags::backordered : flags & ~nv::flags::backordered;
+
+  const amount total = a.cash + a.on_account;
+  const bool was_paid = fixed_int(f.old_record.get(), nv::fixed::flags) & nv::flags::paid_up;
+  const bool same_figures = total == posted_total(f.old_record.get(), f.journal.get()) &&
+                            a.paid == fixed_int(f.old_record.get(), nv::fixed::paid);
+  if (total && a.paid == total)
+    flags |= nv::flags::paid_up;
+  else if (was_paid && !same_figures && std::abs(a.paid) < std::abs(total))
+    flags &= ~nv::flags::paid_up;
+  return flags | (f.refiling() ? nv::flags::refiled : 0) | flags_by_terms(m.terms);
+}
+
+// Credit memos and their invoices name each other -----------------------------------------------------------
+
+void apply_credit(const filing& f, mlDMA credited, amount credit) {
+  const int db = f.notes.database;
+  record_ptr invoice = lock_of(db, T_INVOICE, credited);
+  if (!invoice) return;
+  add_link(invoice.get(), nv::value::credited, f.address, true);
+  const amount paid = fixed_int(invoice.get(), nv::fixed::paid) + credit;
+  put_fixed_int(invoice.get(), nv::fixed::paid, paid);
+  const record_ptr journal = read_of(db, T_TJ, occ_value(invoice.get(), nv::value::journal, 1));
+  if (journal && paid > posted_total(invoice.get(), journal.get()))
+    put_flags(invoice.get(), nv::fixed::flags, nv::flags::paid_up, true);
+  rcwrtd(db, invoice);
+}
+
+// An invoice that is filed again keeps its memos: their amounts are still part of what it shows as paid.
+void keep_memos(const filing& f) {
+  const int db = f.notes.database;
+  if (fixed_int(f.old_record.get(), nv::fixed::flags) & memo_flags) return;
+  for (int n = 1; const mlDMA address = occ_value(f.old_record.get(), nv::value::credited, n); ++n) {
+    record_ptr memo = lock_of(db, T_INVOICE, address);
+    const std::int64_t flags = fixed_int(memo.get(), nv::fixed::flags);
+    if (!(flags & memo_flags) || flags & nv::flags::voided) continue;
+    const mlDMA its_invoice = occ_value(memo.get(), nv::value::credited, 1);
+    if (its_invoice && its_invoice != f.address) continue;
+    add_link(f.record.get(), nv::value::credited, address);
+    if (add_link(memo.get(), nv::value::credited, f.address)) rcwrtd(db, memo);
+  }
+}
+
+void store_credit_links(const filing& f, const nv_block& m, const invoice_amounts& a, std::uint32_t flags) {
+  const mlDMA credited = m.at.credited ? m.at.credited.in(f.screen.get()).link()
+                                       : occ_value(f.old_record.get(), nv::value::credited, 1);
+  if (credited && credited != f.address) {
+    occ_put_value(f.record.get(), nv::value::credited, 1, credited);
+    if (flags & nv::flags::credit_memo) apply_credit(f, credited, -(a.cash + a.on_account));
+  }
+  if (!(flags & memo_flags)) keep_memos(f);
+}
+
+void take_credit_back(const filing& f) {
+  const record_buffer* memo = f.old_record.get();
+  record_ptr invoice = lock_of(f.notes.database, T_INVOICE, occ_value(memo, nv::value::credited, 1));
+  if (!invoice || !remove_link(invoice.get(), nv::value::credited, f.address)) return;
+  const amount paid = fixed_int(invoice.get(), nv::fixed::paid) + posted_total(memo, f.journal.get());
+  put_fixed_int(invoice.get(), nv::fixed::paid, paid);
+  const record_ptr journal = read_of(f.notes.database, T_TJ, occ_value(invoice.get(), nv::value::journal, 1));
+  if (!paid || paid < posted_total(invoice.get(), journal.get()))
+    put_flags(invoice.get(), nv::fixed::flags, nv::flags::paid_up, false);
+  rcwrtd(f.notes.database, invoice);
+}
+
+void release_memos(const filing& f) {
+  for (int n = occ_count_values(f.old_record.get(), nv::value::credited); n; --n) {
+    record_ptr memo =
+        lock_of(f.notes.database, T_INVOICE, occ_value(f.old_record.get(), nv::value::credited, n));
+    if (memo && remove_link(memo.get(), nv::value::credited, f.address)) rcwrtd(f.notes.database, memo);
+  }
+}
+
+// What a job has billed with it is to be billed again -------------------------------------------------------
+
+void release_job(const filing& f) {
+  for (int line = 1; line <= occ_count_values(f.journal.get(), tj::value::job); ++line) {
+    record_ptr job = lock_of(f.notes.database, T_JOB, occ_value(f.journal.get(), tj::value::job, line));
+    if (!job) continue;
+    if (remove_link(job.get(), job::value::invoices, f.address)) rcwrtd(f.notes.database, job);
+    return;
+  }
+}
+
+void release_billed(const filing& f, mlDMA address) {
+  record_ptr billed(rcredl(f.notes.database, address));
+  if (!billed) return;
+  const auto [invoices, dates] =
+      belongs_to(billed.get(), T_TICKET)
+          ? std::pair<int, int>{timeticket::value::billing_invoice, timeticket::text::job_billing}
+      : belongs_to(billed.get(), T_JN)
+          ? std::pair<int, int>{jn::value::billing_invoice, jn::text::job_billing}
+          : std::pair<int, int>{vb::value::billing_invoice, vb::text::job_billing};
+  while (const int line = occ_locate_value(billed.get(), invoices, f.address)) {
+    occ_put_value(billed.get(), invoices, line, 0);
+    occ_put_text2(billed.get(), dates, line, "");
+  }
+  rcwrtd(f.notes.database, billed);
+}
+
+}
+
+bool store_invoice(filing& f) {
+  const nv_block& m = invoice_of(f.notes);
+  record_buffer* invoice = f.record.get();
+  const invoice_amounts amounts = amounts_of(f, m);
+  const bool short_lines = has_backorder(invoice);
+  store_lines(f, m);
+  if (has_memo_terms(m)) turn_quantities(invoice);
+  store_head(f, m, amounts);
+
+  const shipped_from source = ship_order(f, m.at.order ? m.at.order.in(f.screen.get()).link()
+                                                       : occ_value(f.old_record.get(), nv::value::order, 1));
+  if (source == shipped_from::standing_order && !f.refiling())
+    put_fixed_int(invoice, nv::fixed::order_date, m.today_day);
+  const std::uint32_t flags = flags_of(f, m, amounts, short_lines && source == shipped_from::no_order);
+  put_fixed_int(invoice, nv::fixed::flags, flags);
+  store_credit_links(f, m, amounts, flags);
+  return post_invoice(f, amounts);
+}
+
+bool unpost_invoice(filing& f, undo why) {
+  const std::int64_t flags = fixed_int(f.old_record.get(), nv::fixed::flags);
+  if (f.journal) {
+    // A layaway's journal record never counts, though its goods are set aside.
+    const bool stands = flags & nv::flags::as_ordered
+                            ? !(flags & nv::flags::voided)
+                            : !(fixed_int(f.journal.get(), tj::fixed::flags) & tj::flags::voided);
+    if (stands) give_stock_back(f), reopen_order(f);
+    if (why != undo::refile) {
+      release_job(f);
+      for (int n = occ_count_values(f.old_record.get(), nv::value::billed); n; --n)
+        release_billed(f, occ_value(f.old_record.get(), nv::value::billed, n));
+    }
+  }
+  flags& memo_flags ? take_credit_back(f) : release_memos(f);
+  return true;
+}
