@@ -288,6 +288,8 @@ void set_key(document_block& b) {
   if (!b.doc_address && (b.edited_prompt == at || !b.edited_prompt)) {
     forget_stored(b);
     task->lower(flag::changed);
+  } else if (b.doc_address && !b.stored_loaded && task->has(flag::changed)) {
+    load_document(b);
   }
   task->raise(flag::jump);
 }

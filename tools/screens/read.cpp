@@ -639,6 +639,25 @@ static screen_text name_line(const std::string& file, const std::string& text) {
   return s;
 }
 
+// `like NV old new ...` stands for the text of that screen behind its name, with these words exchanged.
+static std::string with_model(const std::string& text, const std::map<std::string, std::string>& texts) {
+  const std::size_t at = text.find("\nlike ");
+  if (at == std::string::npos) return text;
+  const std::size_t end = std::min(text.find('\n', at + 1), text.size());
+  const std::vector<word> words = split(text.substr(at + 1, end - at - 1), 0).words;
+  const auto model = words.size() % 2 ? texts.end() : texts.find(small(words[1].text) + ".screen");
+  if (model == texts.end()) return text;
+  std::istringstream in(model->second);
+  std::string body;
+  for (std::string name; std::getline(in, name) && split(name, 0).words.empty();) {
+  }
+  std::getline(in, body, '\0');
+  for (std::size_t n = 2; n < words.size(); n += 2)
+    if (const std::size_t old = body.find(words[n].text); old != std::string::npos)
+      body.replace(old, words[n].text.size(), words[n + 1].text);
+  return text.substr(0, at + 1) + body + text.substr(end);
+}
+
 std::vector<screen_text> read_screen_texts(const char* folder, std::vector<std::string>& errors) {
   std::map<std::string, std::string> texts;
   for (const auto& entry : std::filesystem::directory_iterator(folder)) {
@@ -652,7 +671,7 @@ std::vector<screen_text> read_screen_texts(const char* folder, std::vector<std::
     std::vector<screen_text> others;
     for (const screen_text& s : names)
       if (s.file != file) others.push_back(s);
-    all.push_back(read_screen_text(file, text, others, errors));
+    all.push_back(read_screen_text(file, with_model(text, texts), others, errors));
   }
   return all;
 }
