@@ -19,7 +19,7 @@ std::uint32_t flags_of(const record_ptr& r) {
 }
 
 std::string description_of(const record_ptr& r) {
-  return (flags_of(r) & gl::flags::dormant ? "[DORMANT] " : "") + text_of(r, gl::text::name);
+  return (flags_of(r) & gl::flags::dormant ? "[DORMANT] " : "") + text_in(r, gl::text::name);
 }
 
 // One account or centre -------------------------------------------------------------------------------------
@@ -52,7 +52,7 @@ int part_search::count_matches(int index, const std::string& key, mlDMA& match) 
     if (!r) break;
     if (is_hidden(r) || centre != ((flags_of(r) & gl::flags::centre) != 0)) continue;
     match = at;
-    if (index == gl::index::number && text_of(r, gl::text::number) == key) return 1;
+    if (index == gl::index::number && text_in(r, gl::text::number) == key) return 1;
     ++count;
   }
   return count;
@@ -88,7 +88,7 @@ mlDMA part_search::pick(const std::string& text) const {
         if (is_hidden(r) ||
             (only_centres ? !is_centre : is_centre && !(flags & account_look_up::centre_alone)))
           continue;
-        list.add(at, {text_of(r, gl::text::number), description_of(r), balances ? balance_of(r) : ""});
+        list.add(at, {text_in(r, gl::text::number), description_of(r), balances ? balance_of(r) : ""});
       }
     if (list.count() || list.stopped() || key[0] == '*' || is_widest(key)) return list.choose();
   }
@@ -110,7 +110,7 @@ mlDMA part_search::find(std::string& text) const {
   }
   const record_ptr r = read(T_GL, at);
   if (!r) return 0;
-  text = text_of(r, gl::text::number);
+  text = text_in(r, gl::text::number);
   if (!centre) block().account_flags = flags_of(r);
   return at;
 }
@@ -234,14 +234,14 @@ std::string account_box_text(const composite_account& account) {
   for (int n = 0; n <= most_centres; ++n) {
     const record_ptr r = read(T_GL, account[n]);
     if (!r) continue;
-    text += link_to(text_of(r, gl::text::number), "gl", account[n]) + " - " + description_of(r) +
+    text += link_to(text_in(r, gl::text::number), "gl", account[n]) + " - " + description_of(r) +
             (flags_of(r) & not_postable ? "  !Non-postable" : "") + line_break;
-    note = cut(text_of(r, gl::text::note), 99);
+    note = cut(text_in(r, gl::text::note), 99);
   }
   if (const record_ptr r = read(T_JOB, account.job)) {
     const std::string path = path_of_job(r.get());
-    text += link_to(text_of(r, job::text::number), "job", account.job) + " - " + path +
-            (path.empty() ? "" : ", ") + text_of(r, job::text::title) + line_break;
+    text += link_to(text_in(r, job::text::number), "job", account.job) + " - " + path +
+            (path.empty() ? "" : ", ") + text_in(r, job::text::title) + line_break;
   }
   text += note;
   while (text.ends_with(line_break)) text.pop_back();

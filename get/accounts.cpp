@@ -25,7 +25,7 @@ char* stored_text(composite_account& account, char* out) {
   for (int n = 0; n < composite_account::parts; ++n) {
     const record_ptr r = read(n == job_part ? T_JOB : T_GL, account[n]);
     if (r)
-      text += (n == job_part ? "+" : "") + text_of(r, 1);
+      text += (n == job_part ? "+" : "") + text_in(r, 1);
     else
       account[n] = 0;
   }
@@ -43,7 +43,7 @@ std::string centres_text(composite_account& account) {
       std::fill(centre, std::end(account.centres), 0);
       break;
     }
-    text += text_of(r, gl::text::number);
+    text += text_in(r, gl::text::number);
     if (!is_centre(r)) show_alert(of_the_records, "GL can't be used as a profit center.");
   }
   return text;
@@ -58,11 +58,11 @@ char* dspaccount(composite_account* account, char* out, int size) {
     account->centres[0] = account->account;
     account->account = 0;
   } else {
-    text = text_of(r, gl::text::number);
+    text = text_in(r, gl::text::number);
   }
   text += centres_text(*account);
   if (const record_ptr job = read(T_JOB, account->job))
-    text += "+" + text_of(job, 1);
+    text += "+" + text_in(job, 1);
   else
     account->job = 0;
   return text_copy_max(out, text.c_str(), size - 1);

@@ -35,7 +35,7 @@ record_ptr read(table_slot table, mlDMA address) {
   return r;
 }
 
-std::string number_of(table_slot table, mlDMA address) { return text_of(read(table, address), 1); }
+std::string number_of(table_slot table, mlDMA address) { return text_in(read(table, address), 1); }
 
 mlDMA find_exact(table_slot table, int index, const std::string& text) {
   const index_handle handle = index_in(table, index);
@@ -67,15 +67,6 @@ std::uint64_t key_walk::key_number(int segment) const {
 }
 
 // Texts -----------------------------------------------------------------------------------------------------
-
-std::string text_of(record_ref r, int field, int occurrence) {
-  const char* text = occ_text(r, field, occurrence);
-  return {text, static_cast<std::size_t>(text_length(text))};
-}
-
-amount number_in(record_ref r, int field, int occurrence) {
-  return text_to_int64(occ_text(r, field, occurrence));
-}
 
 amount decimal_quantity(const char* text) {
   char scaled[48];

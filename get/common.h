@@ -6,7 +6,7 @@
 #include "global_record.h"
 #include "lookup_block.h"
 #include "record/record.h"
-#include "slotio/slotio.h"
+#include "slotio/items.h"
 #include "textops/textops.h"
 
 namespace get {
@@ -33,11 +33,8 @@ struct key_walk {
 
 // Texts
 constexpr char line_break[] = "\xFE";
-std::string text_of(record_ref, int field, int occurrence = 1);
-inline std::string text_of(const record_ptr& r, int field, int occurrence = 1) {
-  return text_of(r.get(), field, occurrence);
-}
-amount number_in(record_ref, int field, int occurrence);
+using ::text_in;
+inline std::string text_in(const record_ptr& r, int field, int n = 1) { return text_in(r.get(), field, n); }
 amount decimal_quantity(const char* text);  // "1.5" is 15000
 std::string upper(std::string);
 std::string trimmed(std::string);

@@ -23,7 +23,7 @@ static std::string prepaid_lines(const record_ptr& journal) {
     if (posting <= 0 || occ_value(receipt, cr::value::paid, n)) continue;
     const record_ptr account = read(T_GL, occ_value(journal.get(), tj::value::account, posting));
     if (fixed_int(account.get(), gl::fixed::flags) & prepayment)
-      numbers += text_of(receipt, cr::text::number) + ", ";
+      numbers += text_in(receipt, cr::text::number) + ", ";
   }
   return numbers;
 }
@@ -54,13 +54,13 @@ void FindPrepayReceipts(PWS* task, mlDMA customer) {
 
 static void put_address(record_ref list, int row, const record_buffer* name) {
   constexpr int first_field = 2;
-  const std::string cells[] = {text_of(name, name::text::code),
-                               text_of(name, name::text::name),
-                               cut(phone_text(text_of(name, name::text::phones), "(", ") "), 20),
-                               text_of(name, name::text::address, 1),
-                               text_of(name, name::text::address, 2),
-                               text_of(name, name::text::city),
-                               text_of(name, name::text::state),
+  const std::string cells[] = {text_in(name, name::text::code),
+                               text_in(name, name::text::name),
+                               cut(phone_text(text_in(name, name::text::phones), "(", ") "), 20),
+                               text_in(name, name::text::address, 1),
+                               text_in(name, name::text::address, 2),
+                               text_in(name, name::text::city),
+                               text_in(name, name::text::state),
                                cut(postal_code_of(name), 19)};
   for (int field = first_field; const std::string& cell : cells)
     occ_put_text2(list, field++, row, cell.c_str());

@@ -61,7 +61,7 @@ record_ptr get::reply_of_caller(const std::string& text) {
 
 void world_inventory_dir() {
   PWS* task = current_pws();
-  const std::string text = cut(trimmed(text_of(record_ref(0), task->curprompt + 1, task->curline)), 199);
+  const std::string text = cut(trimmed(text_in(record_ref(0), task->curprompt + 1, task->curline)), 199);
   if (!text.empty()) item_pick_list({item_look_up::mark_only}, text);
 }
 

@@ -239,7 +239,7 @@ void take_back(PWS* task, mlDMA record, bool was_empty) {
   std::string text = trimmed(task->request_text);
   if (text.find('[') != std::string::npos && text.find(']') != std::string::npos) text = behind(text, ']');
   if (const record_ptr r = read_any(record); text.empty())
-    text = text_of(r, is_in(r, T_VB) ? vb::text::number : 1);
+    text = text_in(r, is_in(r, T_VB) ? vb::text::number : 1);
   put_into_field(task, text);
   occ_put_value(0, task->curprompt, std::max<int>(task->curline, 1), record);
   set_edit_text(task, text);

@@ -91,6 +91,9 @@ mlDMA invmod(std::uint32_t flags, mlDMA* item, mlDMA* serial, mlDMA* lot, mlDMA*
              amount* counter1, amount* counter2, amount* unit_cost, amount* added_cost, amount* price,
              mlDMA document);
 amount on_hand(const record_buffer* item);  // the total of its stock entries
+// Names stock entries that can't be read, which are faults, and serial numbers and lots whose count isn't
+// what the entries hold. That also comes of selling more of a lot than there is: it's told, and not counted.
+int check_stock(int db, const std::function<void(const char*)>& tell);
 // Parts of invmod, on an item that the caller has read locked and writes. Occurrence 0: every component.
 void invadd(int db, std::uint32_t flags, amount* quantity, amount* unit_cost, amount* added_cost,
             record_buffer* item_record, mlDMA* item, mlDMA* serial, mlDMA* lot, mlDMA* location,

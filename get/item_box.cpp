@@ -18,7 +18,7 @@ const std::string next_line = line_break;
 std::string joined(const record_buffer* r, int field, const char* between) {
   std::string text;
   for (int n = 1, count = occ_count(r, field); n <= count; ++n)
-    if (const std::string item = trimmed(text_of(r, field, n)); !item.empty())
+    if (const std::string item = trimmed(text_in(r, field, n)); !item.empty())
       text += (text.empty() ? "" : between) + item;
   return text;
 }
@@ -35,15 +35,15 @@ std::string marks_alone(const marks& of) {
   std::string numbers, descriptions;
   for (const mlDMA mark : of.all())
     if (const record_ptr r = read(T_AUX, mark)) {
-      numbers += '.' + text_of(r, inventoryaux::text::number);
-      descriptions += next_line + "{{a=1}}" + text_of(r, inventoryaux::text::description);
+      numbers += '.' + text_in(r, inventoryaux::text::number);
+      descriptions += next_line + "{{a=1}}" + text_in(r, inventoryaux::text::description);
     }
   return "{{a=0}}" + numbers + descriptions;
 }
 
 std::string heading(const record_buffer* item, const marks& of) {
   constexpr int characters = 50, most_lines = 3;
-  std::string text = link_to(text_of(item, inventory::text::number), "inventory", head_of(item)->address);
+  std::string text = link_to(text_in(item, inventory::text::number), "inventory", head_of(item)->address);
   for (const mlDMA mark : of.all())
     if (mark) text += '.' + link_to(number_of(T_AUX, mark), "inventoryaux", mark);
   const std::string description =
@@ -137,10 +137,10 @@ std::string price_breaks_of(const record_buffer* item) {
   constexpr int most_rows = 10;
   std::string rows;
   for (int n = 1; n <= std::min(occ_count(item, inventory::text::price), most_rows); ++n) {
-    if (text_of(item, inventory::text::price, n).empty()) continue;
+    if (text_in(item, inventory::text::price, n).empty()) continue;
     const amount from = number_in(item, inventory::text::break_quantity, n) / 100;
     const amount cents = number_in(item, inventory::text::price, n) / 100;
-    rows += next_line + "{{10}}" + cut(text_of(item, inventory::text::price_code, n), 2) + "{{r76}}" +
+    rows += next_line + "{{10}}" + cut(text_in(item, inventory::text::price_code, n), 2) + "{{r76}}" +
             (from ? std::to_string(from) : "") + "{{d116}}" + trimmed(pictured("###,###^##", cents));
   }
   if (rows.empty()) return "";
@@ -150,7 +150,7 @@ std::string price_breaks_of(const record_buffer* item) {
 std::string sharpenings(mlDMA serial) {
   const record_ptr r = global.sharpening ? read(T_AUX, serial) : nullptr;
   if (!r) return "";
-  return next_line + text_of(r, inventoryaux::text::number) + " - " +
+  return next_line + text_in(r, inventoryaux::text::number) + " - " +
          number_of(T_ITEM, occ_value(r.get(), inventoryaux::value::items, 1)) + next_line +
          "Times Sharpened = " +
          std::to_string(-fixed_int(r.get(), inventoryaux::fixed::quantity) / quantity_one);
@@ -173,8 +173,8 @@ std::string last_purchase(mlDMA item) {
   char date[12];
   date_day_to_mmddyyyy(static_cast<std::uint16_t>(fixed_int(journal.get(), tj::fixed::date)), date);
   return next_line + "Last Purch: " + pictured("' /  /   '", date) +
-         " VB:" + link_to(text_of(purchase, vb::text::number), "vb", at) + " - " +
-         text_of(vendor, name::text::name);
+         " VB:" + link_to(text_in(purchase, vb::text::number), "vb", at) + " - " +
+         text_in(vendor, name::text::name);
 }
 
 }

@@ -68,7 +68,7 @@ const columns of_items{{"Invent#", 140},
                        {"Available", 80, figure}};
 
 std::string description_of(const record_ptr& r, bool dormant) {
-  return (dormant ? "[DORMANT] " : "") + text_of(r, inventory::text::description);
+  return (dormant ? "[DORMANT] " : "") + text_in(r, inventory::text::description);
 }
 
 bool has_expired(const record_ptr& mark) {
@@ -110,10 +110,10 @@ mlDMA pick_mark(const PWS* task, mlDMA item, const std::string& pattern) {
       continue;
     const std::string own_item = number_of(T_ITEM, occ_value(r.get(), inventoryaux::value::items, 1));
     const record_ptr location = read(T_AUX, occ_value(r.get(), inventoryaux::value::location, 1));
-    list.add(at, {text_of(r, inventoryaux::text::number),
+    list.add(at, {text_in(r, inventoryaux::text::number),
                   description_of(r, kind & is::dormant) + (own_item.empty() ? "" : " (" + own_item + ")"),
-                  text_of(r, inventoryaux::text::second_number),
-                  text_of(location, inventoryaux::text::description),
+                  text_in(r, inventoryaux::text::second_number),
+                  text_in(location, inventoryaux::text::description),
                   quantity_cell(fixed_int(r.get(), inventoryaux::fixed::quantity))});
   }
   return list.choose();
@@ -168,7 +168,7 @@ bool item_list::is_listed(const record_ptr& r) const {
                                 (flags & item_look_up::no_unlisted_1 ? inventory::flags::unlisted_1 : 0) |
                                 (flags & item_look_up::no_unlisted_2 ? inventory::flags::unlisted_2 : 0);
   return !(fixed_int(r.get(), inventory::fixed::flags) & left_out) &&
-         fits_category(text_of(r, inventory::text::category)) &&
+         fits_category(text_in(r, inventory::text::category)) &&
          (!(flags & item_look_up::labour_only) || is_labour(r.get())) && (!hide_empty || on_hand(r.get()));
 }
 
@@ -179,10 +179,10 @@ void item_list::add_row(mlDMA item, const marks& of, const std::string& number, 
       description_of(shown, fixed_int(shown.get(), inventory::fixed::flags) & inventory::flags::dormant);
   if (flowers && !locations)
     return list.add(item,
-                    {number, text_of(shown, inventory::text::category), description,
+                    {number, text_in(shown, inventory::text::category), description,
                      quantity_cell(available.value_or(on_hand))},
                     of);
-  std::vector<std::string> cells{number, description, text_of(shown, inventory::text::part_numbers),
+  std::vector<std::string> cells{number, description, text_in(shown, inventory::text::part_numbers),
                                  quantity_cell(on_hand), available ? quantity_cell(*available) : ""};
   if (locations) cells.insert(cells.begin(), global.station_code);
   list.add(item, std::move(cells), of);
@@ -202,7 +202,7 @@ void item_list::add_marks(mlDMA item) {
     of.place_for(r.get()) = at;
     if (!r || (kind & is::dormant && !task->has(flag::dormant_ok)) || (of.lot && has_expired(r))) continue;
     const char* label = of.serial ? "{{c=green}}S/N: " : of.lot ? "{{c=green}}Lot: " : "{{c=green}}Loc: ";
-    add_row(item, of, label + text_of(r, inventoryaux::text::number), nullptr,
+    add_row(item, of, label + text_in(r, inventoryaux::text::number), nullptr,
             fixed_int(r.get(), inventoryaux::fixed::quantity), {});
   }
 }
@@ -211,7 +211,7 @@ void item_list::add_item(mlDMA at, const record_ptr& r) {
   const amount held = on_hand(r.get());
   amount available = held;
   for (const stock_entry& line : committed_stock(r.get())) available -= line.quantity;
-  add_row(at, {}, text_of(r, inventory::text::number), r, held, available);
+  add_row(at, {}, text_in(r, inventory::text::number), r, held, available);
   if (!(flags & item_look_up::no_mark_rows)) add_marks(at);
 }
 
@@ -234,10 +234,10 @@ constexpr std::uint64_t foreign_row = 10000;
 
 void item_list::add_reply(const std::string& text) {
   const record_ptr reply = reply_of_caller(text);
-  for (int n = 1; !text_of(reply, 1, n).empty(); ++n) {
+  for (int n = 1; !text_in(reply, 1, n).empty(); ++n) {
     std::vector<std::string> cells;
     for (std::size_t field = 1; field <= of_locations.size(); ++field)
-      cells.push_back(text_of(reply, static_cast<int>(field), n));
+      cells.push_back(text_in(reply, static_cast<int>(field), n));
     list.add(foreign_row, std::move(cells));
   }
   *task->directory_kind = 0;

@@ -31,7 +31,7 @@ mlDMA get::sharpening_customer() {
 bool get::is_labour(const record_buffer* item) {
   constexpr std::int64_t both = inventory::flags::no_stock | inventory::flags::labour;
   return (fixed_int(item, inventory::fixed::flags) & both) == both &&
-         same_text(text_of(item, inventory::text::category), "LABOR");
+         same_text(text_in(item, inventory::text::category), "LABOR");
 }
 
 // A lot or location that names no item serves them all.
@@ -84,7 +84,7 @@ bool lies_in_one_place(const record_buffer* item) {
 bool text_search::passes(int index, const record_ptr& r) const {
   if (asked.of_marks) return true;
   if (index == inventory::index::word && !category.empty() &&
-      !holds(category, text_of(r, inventory::text::category)))
+      !holds(category, text_in(r, inventory::text::category)))
     return false;
   return !(asked.flags & item_look_up::labour_only) || is_labour(r.get());
 }
@@ -348,6 +348,6 @@ void showinv() {
 char* dspinventory(mlDMA item, mlDMA serial, mlDMA lot, mlDMA location, char* out) {
   std::string text = number_of(T_ITEM, item);
   for (const mlDMA mark : {serial, lot, location})
-    if (const record_ptr r = read(T_AUX, mark)) text += '.' + text_of(r, inventoryaux::text::number);
+    if (const record_ptr r = read(T_AUX, mark)) text += '.' + text_in(r, inventoryaux::text::number);
   return text_copy_max(out, text.c_str(), 39);
 }

@@ -61,9 +61,9 @@ bool has_one_of(const record_buffer* job, const std::vector<std::string>& words)
   std::string text;
   const auto take = [&](const record_buffer* r) {
     for (const int field : {job::text::number, job::text::title, job::text::description})
-      text += text_of(r, field) + ' ';
+      text += text_in(r, field) + ' ';
     const record_ptr linked = linked_record(r);
-    text += text_of(linked, 1) + ' ' + text_of(linked, 2) + ' ';
+    text += text_in(linked, 1) + ' ' + text_in(linked, 2) + ' ';
   };
   take(job);
   for (const record_ptr& master : masters_of(job)) take(master.get());
@@ -73,10 +73,10 @@ bool has_one_of(const record_buffer* job, const std::vector<std::string>& words)
 void add_row(row_list& list, mlDMA at, const record_ptr& r) {
   constexpr const char* check = "{{v4,b=checkmark,w.16,d.08}}";
   std::string description;
-  join(description, text_of(r, job::text::title));
-  join(description, text_of(r, job::text::description));
+  join(description, text_in(r, job::text::title));
+  join(description, text_in(r, job::text::description));
   join(description, path_of_job(r.get()));
-  list.add(at, {text_of(r, job::text::number), is_class(r) ? check : "",
+  list.add(at, {text_in(r, job::text::number), is_class(r) ? check : "",
                 occ_value(r.get(), job::value::master, 1) ? check : "", cut(description, 99)});
 }
 
@@ -144,7 +144,7 @@ std::string path_of_job(const record_buffer* job) {
   std::string path;
   for (const record_ptr& master : masters_of(job)) {
     const record_ptr linked = linked_record(master.get());
-    join(path, linked ? text_of(linked, 1) : text_of(master, job::text::title));
+    join(path, linked ? text_in(linked, 1) : text_in(master, job::text::title));
   }
   return cut(path, 99);
 }

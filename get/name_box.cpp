@@ -22,7 +22,7 @@ bool get::has_status_letter(const record_buffer* name, const char* letter) {
 }
 
 std::string get::postal_code_of(const record_buffer* name) {
-  std::string code = trimmed(text_of(name, name::text::postal_code));
+  std::string code = trimmed(text_in(name, name::text::postal_code));
   if (code.size() > 5 && only_digits(code)) code.insert(5, "-");
   return code;
 }
@@ -41,20 +41,20 @@ namespace {
 const std::string next_line = line_break, next_section = next_line + "[line]" + next_line;
 
 std::string address_lines(const record_buffer* r) {
-  std::string text = "{{c=blue,a=0,s=16}}" + text_of(r, name::text::name, 1);
-  if (const std::string second = text_of(r, name::text::name, 2); !second.empty()) text += ", " + second;
+  std::string text = "{{c=blue,a=0,s=16}}" + text_in(r, name::text::name, 1);
+  if (const std::string second = text_in(r, name::text::name, 2); !second.empty()) text += ", " + second;
   text += "{{a=}}";
   for (const int n : {1, 2})
-    if (const std::string line = text_of(r, name::text::address, n); !line.empty()) text += next_line + line;
-  if (const std::string city = text_of(r, name::text::city); !city.empty())
-    text += next_line + city + ", " + cut(text_of(r, name::text::state), 2) + " " + postal_code_of(r);
+    if (const std::string line = text_in(r, name::text::address, n); !line.empty()) text += next_line + line;
+  if (const std::string city = text_in(r, name::text::city); !city.empty())
+    text += next_line + city + ", " + cut(text_in(r, name::text::state), 2) + " " + postal_code_of(r);
   return text;
 }
 
 std::string phone_line(const record_buffer* r, int n) {
-  const std::string number = trimmed(text_of(r, name::text::phones, n));
+  const std::string number = trimmed(text_in(r, name::text::phones, n));
   if (number.empty()) return "";
-  std::string label = trimmed(text_of(r, name::text::phone_kinds, n));
+  std::string label = trimmed(text_in(r, name::text::phone_kinds, n));
   if (label.empty() && n == 1) label = "Phone";
   return (n == 1 ? next_section : next_line) + (label.empty() ? "" : label + ": ") +
          phone_text(number, "", "/");
@@ -63,7 +63,7 @@ std::string phone_line(const record_buffer* r, int n) {
 std::string note_lines(const record_buffer* r, int field, int most) {
   std::string text;
   for (int n = 1; n <= most; ++n)
-    if (const std::string note = text_of(r, field, n); !note.empty())
+    if (const std::string note = text_in(r, field, n); !note.empty())
       text += (text.empty() ? next_section : next_line) + "{{c=green}}" + note;
   return text;
 }
@@ -71,7 +71,7 @@ std::string note_lines(const record_buffer* r, int field, int most) {
 // Only the end of the number is shown: whoever looks over the clerk's shoulder sees this box.
 std::string employee_lines(const record_buffer* name) {
   const record_ptr r = read(T_EMPLOYEE, occ_value(name, name::value::employee, 1));
-  const std::string number = text_of(r, emp::text::security_number);
+  const std::string number = text_in(r, emp::text::security_number);
   constexpr std::size_t shown = 4;
   return (number.size() < shown ? "" : "    SS No.: xxx-xx-" + number.substr(number.size() - shown)) +
          note_lines(r.get(), emp::text::notes, 2);
@@ -87,11 +87,11 @@ std::string balance_line(amount balance) {
 std::string customer_lines(const record_buffer* name) {
   const record_ptr r = read(T_CUSTOMER, occ_value(name, name::value::customer, 1));
   if (!r) return "";
-  std::string text = next_line + "{{c=}}Price code: " + text_of(r, ar::text::price_code) +
+  std::string text = next_line + "{{c=}}Price code: " + text_in(r, ar::text::price_code) +
                      balance_line(fixed_int(r.get(), ar::fixed::balance));
-  if (const std::string limit = text_of(r, ar::text::credit_limit); !limit.empty())
+  if (const std::string limit = text_in(r, ar::text::credit_limit); !limit.empty())
     text += next_line + "Credit limit is " + trimmed(pictured("$$##,###,###^##", limit));
-  if (const std::string discount = text_of(r, ar::text::discount); !discount.empty())
+  if (const std::string discount = text_in(r, ar::text::discount); !discount.empty())
     text += next_line + "Blanket discount is " + trimmed(pictured("###^####%", discount));
   if (has_status_letter(name, "0")) text += next_line + "{*** Customer is Inactive ***}";
   return text;

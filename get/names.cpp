@@ -84,7 +84,7 @@ int name_search::count_matches(int index, const std::string& key, mlDMA& remembe
     if (index != name::index::code && kind && state.kind_filter_on && !is_of_kind(r, kind)) continue;
     remembered = at;
     ++count;
-    if (index == name::index::search_name && numeric && key != text_of(r, name::text::code)) count = 0;
+    if (index == name::index::search_name && numeric && key != text_in(r, name::text::code)) count = 0;
   }
   return count;
 }
@@ -127,11 +127,11 @@ bool name_search::key_is_wanted(const key_walk& walk, listing pass) const {
 
 bool name_search::is_listed(const record_ptr& r, listing pass, bool& marked) const {
   if (!state.dormant_names_ok && (fixed_int(r.get(), name::fixed::flags) & kinds[kind].dormant_bit ||
-                                  same_text(text_of(r, name::text::status), "INACTIVE")))
+                                  same_text(text_in(r, name::text::status), "INACTIVE")))
     return false;
   if (flags & name_look_up::no_customers && is_of_kind(r, name_kind::customer)) return false;
   if (!kind) return true;
-  marked = kind == name_kind::other && !text_of(r, name::text::other_by_link).starts_with('Y');
+  marked = kind == name_kind::other && !text_in(r, name::text::other_by_link).starts_with('Y');
   if (!marked) {
     marked = is_of_kind(r, kind);
     if (pass == (marked ? listing::other_kinds : listing::own_kind)) return false;
@@ -152,9 +152,9 @@ void name_search::list_rows(row_list& list, const std::string& key, listing pass
       if (!r) break;
       if (!is_listed(r, pass, marked)) continue;
       list.add(at,
-               {text_of(r, name::text::code), marked ? "{{s=24,v5,c=red}}*{{s=,v-5,c=}}" : "",
-                text_of(r, name::text::name), text_of(r, name::text::address), text_of(r, name::text::city),
-                text_of(r, name::text::state), text_of(r, name::text::postal_code)});
+               {text_in(r, name::text::code), marked ? "{{s=24,v5,c=red}}*{{s=,v-5,c=}}" : "",
+                text_in(r, name::text::name), text_in(r, name::text::address), text_in(r, name::text::city),
+                text_in(r, name::text::state), text_in(r, name::text::postal_code)});
     }
     if (all_names) break;
   }

@@ -70,7 +70,7 @@ void movement::follow_cost_with_prices() const {
   if (fixed_int(item, inventory::fixed::cost) != priced_by_margin) return;
   for (int n = occ_count(item, inventory::text::markup); n > 0; --n) {
     const amount share = quantity_one - number_in(item, inventory::text::markup, n);
-    if (share && !text_of(item, inventory::text::markup, n).empty())
+    if (share && !text_in(item, inventory::text::markup, n).empty())
       occ_put_text2(item, inventory::text::price, n,
                     std::to_string(scaled_product(cost, quantity_one, share)).c_str());
   }
@@ -124,7 +124,7 @@ wide movement::take(amount& remaining, const marks& from, bool by_standard_cost)
 }
 
 void movement::add_markup() {
-  const std::string markup = trimmed(text_of(item, inventory::text::cost_markup));
+  const std::string markup = trimmed(text_in(item, inventory::text::cost_markup));
   if (markup.empty()) return;
   const bool has_sign = markup[0] == '*' || markup[0] == '/';
   const amount n = decimal_quantity(markup.c_str() + has_sign);
@@ -220,7 +220,7 @@ wide movement::post_component(int n, mlDMA component) const {
   put_stock(r.get(), part.entries);
   put_fixed_int(r.get(), inventory::fixed::component_cost, part.cost);
   if (!part.standard_cost()) part.put_standard_cost(part.cost);
-  const std::string number = part.cost < 0 ? text_of(r, inventory::text::number) : "";
+  const std::string number = part.cost < 0 ? text_in(r, inventory::text::number) : "";
   rcwrtd(db, r);
   if (part.cost < 0) warn_of_cost(number);
   return wide{part.cost} * part.quantity;
@@ -334,7 +334,7 @@ mlDMA invmod(std::uint32_t flags, mlDMA* item, mlDMA* serial, mlDMA* lot, mlDMA*
     choose_start_cost(m, price);
   if (moved) move(m, ratio, added_cost, price);
   if (unit_cost) *unit_cost = task->has(flag::keep_caller_cost) && callers_cost ? callers_cost : m.cost;
-  const std::string number = moved < 0 && m.cost < 0 ? text_of(r, inventory::text::number) : "";
+  const std::string number = moved < 0 && m.cost < 0 ? text_in(r, inventory::text::number) : "";
 
   mlDMA written = 0;
   if (!m.inquiry) {

@@ -4,6 +4,7 @@
 
 #include "alerts/alerts.h"
 #include "dataset/dataset.h"
+#include "get/get.h"
 #include "global_record.h"
 #include "platform/code_page.h"
 #include "postings/postings.h"
@@ -36,6 +37,7 @@ static constexpr struct {
   examination check, mend;  // the second is null where only a person can mend
 } book_checks[] = {
     {check_ledger, mend_ledger},
+    {check_stock, nullptr},
 };
 
 // The books are read only when the file is sound.

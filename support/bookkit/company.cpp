@@ -115,3 +115,14 @@ int stored_date_check(std::uint64_t address) {
     show_alert(0x2000000, "Original document date is outside current period");
   return 1;
 }
+
+bool has_table(int db, const char* table) {
+  const flag_scope quiet(current_pws(), flag::quiet);
+  return record_ptr(deffil(db, table)) != nullptr;
+}
+
+void for_each_record(int db, const char* table, const std::function<void(const record_buffer*)>& each) {
+  if (!has_table(db, table)) return;
+  for (mlDMA at = mlfirst(db, dadfil(db, table)); at; at = mlget(db, at, 1))
+    if (const record_ptr r{rcred(db, at)}) each(r.get());
+}

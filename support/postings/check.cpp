@@ -27,18 +27,6 @@ struct findings {
   std::vector<wrong_balance> balances;
 };
 
-// A table that the company hasn't used yet stays away.
-bool has_table(int db, const char* table) {
-  const flag_scope quiet(current_pws(), flag::quiet);
-  return record_ptr(deffil(db, table)) != nullptr;
-}
-
-void for_each_record(int db, const char* table, const std::function<void(const record_buffer*)>& each) {
-  if (!has_table(db, table)) return;
-  for (mlDMA at = mlfirst(db, dadfil(db, table)); at; at = mlget(db, at, 1))
-    if (const record_ptr r{rcred(db, at)}) each(r.get());
-}
-
 std::string journal_record_name(int db, const record_buffer* r) {
   const flag_scope quiet(current_pws(), flag::quiet);
   char date[12] = "00000000", name[160];
