@@ -32,7 +32,7 @@ static void measure(const char* what, double goal, const std::function<double(in
   for (int n = 0; n < rounds; ++n) times.push_back(round(n * 811 % items));
   std::ranges::sort(times);
   const double measured = times[rounds * 95 / 100];
-  std::printf("%-52s %8.3f ms   goal %g\n", what, measured, goal);
+  std::printf("%-52s %8.3f ms   goal %g   (median %.3f)\n", what, measured, goal, times[rounds / 2]);
   worst = std::min(worst, goal / std::max(measured, 1e-6));
 }
 

@@ -6,7 +6,7 @@
 namespace get {
 
 row_list::row_list(const char* kind, const std::vector<column>& columns)
-    : task(current_pws()), list(task->pick_list), begun(clock_ms()) {
+    : task(current_pws()), list(task->pick_list), shown_at(clock_ms()) {
   constexpr int rows_at_once = 22;
   print_end_hook();
   std::destroy_at(&list);
@@ -22,10 +22,17 @@ row_list::row_list(const char* kind, const std::vector<column>& columns)
   reset_ctrlc();
 }
 
+// The first rows come at once; the others in batches, so that the list's thread is left to paint.
+bool row_list::is_time_to_show() const {
+  constexpr std::uint32_t first_ms = 3, next_ms = 15;
+  constexpr std::size_t first_rows = 100;
+  if (held.empty()) return false;
+  return clock_ms() - shown_at >= (open ? next_ms : first_ms) || (!open && held.size() >= first_rows);
+}
+
 mlDMA row_list::next(key_walk& walk) {
-  constexpr std::uint32_t moment_ms = 4;
   while (!stopped()) {
-    if (!open && !held.empty() && clock_ms() - begun >= moment_ms) show_held();
+    if (is_time_to_show()) show_held();
     const mlDMA at = walk.next();
     if (!at) interrupted = walk.search.started && ctrlc();
     if (!at || !listed.contains(at)) return at;
@@ -38,7 +45,6 @@ void row_list::add(std::uint64_t value, std::vector<std::string> cells, const ma
   held.push_back({value, {further.serial, further.lot, further.location}, std::move(cells)});
   listed.insert(value);
   ++rows;
-  if (open) show_held();
 }
 
 // An outside caller gets the rows without a window.
@@ -57,6 +63,7 @@ void row_list::show_held() {
   }
   std::fill(std::begin(list.texts), std::end(list.texts), nullptr);
   held.clear();
+  shown_at = clock_ms();
 }
 
 std::uint64_t row_list::choose() {

@@ -36,12 +36,13 @@ class row_list {
   marks further_values() const { return {list.more_values[0], list.more_values[1], list.more_values[2]}; }
 
  private:
+  bool is_time_to_show() const;
   void show_held();
   PWS* const task;
   pick_list& list;
-  std::vector<pick_row> held;  // a search that ends within a moment appears whole
+  std::vector<pick_row> held;  // not yet handed to the list
   std::unordered_set<std::uint64_t> listed;
-  std::uint32_t begun;
+  std::uint32_t shown_at;
   int rows = 0;
   bool open = false, interrupted = false;
 };

@@ -87,7 +87,7 @@ void picker::forget() {
 
 // The first rows tell how wide the columns should be; later ones would only make them jump.
 void picker::measure() {
-  constexpr int enough_rows = 500;
+  constexpr int enough_rows = 200;
   device_context* dc = create_context(0, 0);
   style_of(dc).face = letters(false);
   const int cells = std::min<int>(list->column_count, std::size(list->widths));
@@ -334,8 +334,11 @@ picker::answer picker::ask() {
   queued_key k;
   bool held = false;             // k waits for rows; only Esc comes before it
   constexpr int at_once_ms = 3;  // a list that is complete by then opens in its own size
-  wait_until(
-      {&changes, &list->state}, [this] { return !still_fills() || end_asked; }, at_once_ms);
+  const auto size_is_known = [this] {
+    const lock_scope hold(rows_lock);
+    return !still_fills() || count() > list->height || end_asked;
+  };
+  wait_until({&changes, &list->state}, size_is_known, at_once_ms);
   for (;;) {
     const std::uint32_t seen = changes;
     lay_out();
