@@ -38,6 +38,8 @@ struct line_marks {
   int caret = -1;                          // asks where this character begins
   int pointer_x = -1;                      // asks which character's beginning is nearest
   int caret_x = -1, pointed_at = -1;       // the answers, in pixels of the window and as a position
+  int link = 0,
+      link_begins = 0;  // which link of the line lies at pointer_x, from 1, and its brace's position
 };
 
 // Draws one line into the box that get_display_xywd gives, or only measures it (inp_vals::measuring). Wanted

@@ -267,7 +267,7 @@ static void take_choice(line_state& l, const char* from, const char* to) {
 
 static colour colour_of_link(line_state& l, const char* from, const char* to) {
   const colour_block& colours = *l.field->colours;
-  const bool lit = ++l.links == l.task->hot_link;
+  const bool lit = l.links == l.task->hot_link;
   if (!l.hot && !l.task->has(flag::report_view)) return lit ? colours.lit_text : colours.text;
   if (lit) return global.palette[tone::bright_red];
   if (l.hot) {
@@ -293,12 +293,15 @@ static void open_brace(line_state& l, const char* inside) {
   if (l.braces++) return;
   l.ink_outside = l.now.ink;
   const bool leads_on = l.next_link != link_kind::none || l.hot;
+  l.links += leads_on;
+  l.link_x = l.left + l.x;
+  l.link_brace = inside - 1;
   if (!l.one_colour) {
     const char* close = closing_brace(inside, l.end);
     l.now.ink = leads_on ? colour_of_link(l, inside, close) : l.field->colours->lit_text;
   }
   l.style_outside = l.now.style;
-  if (l.hot) l.now.style |= style_bit::underline;
+  if (l.hot || (leads_on && l.links == l.task->hot_link)) l.now.style |= style_bit::underline;
   l.in_link = leads_on;
   l.hot = false;
   l.next_link = link_kind::none;
@@ -307,6 +310,10 @@ static void open_brace(line_state& l, const char* inside) {
 
 static void close_brace(line_state& l) {
   if (--l.braces) return;
+  if (l.in_link && l.marks && l.marks->pointer_x >= l.link_x && l.marks->pointer_x <= l.left + l.x) {
+    l.marks->link = l.links;
+    l.marks->link_begins = static_cast<int>(l.link_brace - l.text);
+  }
   l.in_link = false;
   l.now.ink = l.ink_outside;
   l.now.style = l.style_outside;

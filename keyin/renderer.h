@@ -87,7 +87,9 @@ struct line_state {
   colour ink_outside = 0;
   std::uint32_t style_outside = 0;
   link_kind next_link = link_kind::none;
-  int links = 0;  // met so far
+  int links = 0;                     // met so far
+  int link_x = 0;                    // where the last one began,
+  const char* link_brace = nullptr;  // and in the text
   bool hot = false, in_link = false;
 };
 

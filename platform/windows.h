@@ -76,7 +76,7 @@ void remove_layer(layer*);
 void place_caret(window*, int x, int y, int width, int height);
 void show_caret(window*, bool shown);
 
-enum class mouse_shape : std::uint8_t { arrow, text, wait };
+enum class mouse_shape : std::uint8_t { arrow, text, wait, hand };
 void set_mouse_shape(window*, mouse_shape);
 
 bool left_button_held();               // right now

@@ -1,6 +1,7 @@
 // What lies under the mouse.
 #include "button_entry.h"
 #include "global_record.h"
+#include "mouse.h"
 #include "painter.h"
 #include "platform/windows.h"
 #include "prompts.h"
@@ -109,13 +110,6 @@ bool find_button(const PWS* task, found* out) {
   return false;
 }
 
-void show_mouse(PWS* task, mouse_shape shape) {
-  if (task->has(flag::own_cursor) || task->has(flag::own_cursor_2) || !task->task_window) return;
-  if (task->shown_mouse == static_cast<std::uint8_t>(shape)) return;
-  task->shown_mouse = static_cast<std::uint8_t>(shape);
-  set_mouse_shape(task->task_window, shape);
-}
-
 bool in_popup(const PWS* task) {
   const std::int32_t(&r)[4] = task->help_rect;
   return r[2] && task->mousex >= r[0] && task->mousey >= r[1] && task->mousex <= r[0] + r[2] &&
@@ -127,6 +121,13 @@ std::uint32_t told(const found& f, std::uint16_t* part) {
   return static_cast<std::uint32_t>(f.line) << 16 | static_cast<std::uint16_t>(f.spot);
 }
 
+}
+
+void show_mouse(PWS* task, mouse_shape shape) {
+  if (task->has(flag::own_cursor) || task->has(flag::own_cursor_2) || !task->task_window) return;
+  if (task->shown_mouse == static_cast<std::uint8_t>(shape)) return;
+  task->shown_mouse = static_cast<std::uint8_t>(shape);
+  set_mouse_shape(task->task_window, shape);
 }
 
 std::uint32_t is_hot_spot(std::uint16_t* part) {
@@ -154,8 +155,10 @@ std::uint32_t is_hot_spot(std::uint16_t* part) {
     return told(button, part);
   }
   const bool types = !covered && f.part == inside_data && !task->buttons[0] &&
-                     !task->has(flag::group_repaint) && !(task->entry(f.spot)->flags & prompt_flag::hot_spot);
-  show_mouse(task, types ? mouse_shape::text : mouse_shape::arrow);
+                     !task->has(flag::group_repaint) &&
+                     !(task->entry(f.spot)->flags & (prompt_flag::hot_spot | field_flag::no_caret));
+  const bool on_link = f.spot && f.spot == task->link_prompt && f.line == task->link_line;
+  show_mouse(task, on_link ? mouse_shape::hand : types ? mouse_shape::text : mouse_shape::arrow);
   if (test_buttons && task->has(flag::hot_test)) f.part |= beside_all;
   return told(f, part);
 }

@@ -21,8 +21,6 @@
 #include "tables/screen.h"
 #include "textops/textops.h"
 
-[[gnu::weak]] int jmpscreen(int y, int x, int width, int type);
-
 static global_record& global = *get_global_record();
 
 namespace {
@@ -286,7 +284,7 @@ bool act(PWS* task, bool any_ran) {
   if (event == field_event::esc) return stays_on_leave(task);
   if (key == key::f9) return any_ran || stays_on_leave(task);
   if (key == key::shift_f1 && !task->has(flag::no_task_key)) {
-    const bool open = !jmpscreen || jmpscreen(0, 0, 0, 0);
+    const bool open = jmpscreen(0, 0, 0, 0);
     if (global.hook_word == 2) interp_hook();
     return open;
   }

@@ -7,8 +7,10 @@
 #include "alerts/alerts.h"
 #include "box_look.h"
 #include "keyin/keyin.h"
+#include "links.h"
 #include "painter.h"
 #include "platform/code_page.h"
+#include "platform/windows.h"
 #include "prompt_table.h"
 #include "screen.h"
 #include "slotio/slotio.h"
@@ -168,6 +170,13 @@ void step_choice(const pointer& at) {
   if (!task->has(flag::keep_edit)) task->raise(flag::reload_edit);
 }
 
+// Links ----------------------------------------------------------------------------------------------------
+
+text_link link_under(const pointer& at) {
+  const bool on_data = at.prompt() && !at.on_bar() && (at.part == inside_data || at.part == data_edge);
+  return light_link(at.task, on_data ? at.spot : 0, at.line);
+}
+
 // Presses --------------------------------------------------------------------------------------------------
 
 void begin_press(PWS* task) {
@@ -235,6 +244,12 @@ int press(pointer& at) {
   }
   if (at.spot >= first_button) return display_button(at.spot, button_state::pressed), nothing;
   if (at.on_bar()) return use_bar(at, at.spot, action_at(task, *at.prompt()));
+  if (const text_link link = link_under(at); link.number) {
+    if (task->mousekey != key::mouse_double) follow_link(link.leads_to);  // one screen is enough
+    light_link(task, 0, 0);
+    task->presshot = task->buttondown = 0;
+    return nothing;
+  }
   if (!takes_click(at)) return nothing;
 
   task->hot_prompt = static_cast<std::uint16_t>(at.spot);
@@ -371,7 +386,10 @@ int move(pointer& at) {
   if (leaves_selection(at)) return nothing;
   change_picture(at);
   change_highlight(at);
-  if (task->buttondown) select_text_under(at);
+  if (task->buttondown)
+    select_text_under(at);
+  else if (link_under(at).number)
+    show_mouse(task, mouse_shape::hand);
   show_choice_help(task);
   return nothing;
 }

@@ -24,6 +24,9 @@ void fit_buttons();                        // to the window's new size
 void prompt_mouse_turnon(int on, int spot);
 void mouse_highlight(int on);  // the place under the mouse, as long as the screen works: 0
 
+enum class mouse_shape : std::uint8_t;
+void show_mouse(PWS*, mouse_shape);  // unless the task keeps one of its own
+
 // Buttons at the edge of a field that open a list under it.
 int touching_lbx_button(int prompt, int line);  // line as the window shows it, from 1
 void open_list_here(PWS*);                      // the current one; waits for the user's choice

@@ -1,4 +1,6 @@
 // Opening screens: found by name, number or address, and run by a task of their own.
+#include <iomanip>
+#include <sstream>
 #include <utility>
 #include "alerts/alerts.h"
 #include "captions/captions.h"
@@ -7,7 +9,9 @@
 #include "global_record.h"
 #include "interpreter.h"
 #include "keyin/keyin.h"
+#include "platform/code_page.h"
 #include "platform/main_thread.h"
+#include "platform/programs.h"
 #include "platform/windows.h"
 #include "record/directory.h"
 #include "runner/runner.h"
@@ -19,7 +23,6 @@
 #include "textops/textops.h"
 #include "workspace.h"
 
-[[gnu::weak]] int jmpscreen(int y, int x, int width, int type);
 
 using columns = ::screen::text;
 static global_record& global = *get_global_record();
@@ -181,6 +184,7 @@ void run_by_task(PWS* task, record_ptr definition, int mode, const std::string& 
   o.parent_waits = mode & opened::waits || (o.popup && mode & opened::by_name);
   if (o.popup) place_popup(task, definition.get());
   o.handover = task->handover.exchange(0);
+  o.special_right = task->has(flag::special_right);
   o.purpose = global.global_handover;
   o.definition = definition.release();
   o.definition->flags |= block_flag::screen_definition;
@@ -217,6 +221,14 @@ void run_in_place(PWS* task, record_ptr definition, int mode, const std::string&
   end_task_databases();
   close_task_window(task);
   task->raise(flag::end_screen);  // nothing is left of the one that ran before
+}
+
+// Words are parted by blanks, or stand in quotes. No shell reads them.
+void start_command_line(const char* line) {
+  std::istringstream in(to_utf8(line));
+  std::vector<std::string> words;
+  for (std::string word; in >> std::quoted(word, '"', '\0');) words.push_back(word);
+  if (!words.empty()) start_program_file(words[0].c_str(), {words.begin() + 1, words.end()}, false);
 }
 
 int depth_of(const PWS* task) {
@@ -264,6 +276,11 @@ void screen(int mode, int all_databases, std::uint32_t number, const char* name)
     show_alert(0x30, "Maximum number of screens already open");
     return;
   }
+  constexpr int finds = opened::by_name | opened::by_number | opened::by_address;
+  if (!(mode & finds)) {
+    if (mode & opened::program && name) start_command_line(name);
+    return;
+  }
   char wanted[160];
   text_upper(text_trim(text_copy_max(wanted, name ? name : "", sizeof wanted - 1)));
   bool all = all_databases;
@@ -284,6 +301,7 @@ void screen(int mode, int all_databases, std::uint32_t number, const char* name)
     number = 0;
     task->curprompt = prompt;
     task->curline = line;
+    global.global_handover = task->saved_global_handover;
   }
   if (task->take(flag::to_main_database)) select_database(global.main_database);
   CleanupPWS();
@@ -306,9 +324,7 @@ void launch(const char* name, int report, int wait) {
 
 int do_task() {
   trace_scope trace(377);
-  PWS* const task = current_pws();
-  task->scale_x = task->scale_y = 100;
-  if (jmpscreen) jmpscreen(1, 1, 600, 0);
+  jmpscreen(1, 1, 600, 0);
   return popscreen();
 }
 

@@ -238,7 +238,10 @@ void shown_line::put(int line, int row) {
     if (row == 1) put_text(number_text(of, picture).c_str(), row);
     return;
   }
-  put_text(of.task->work_record ? occ_text(0, of.number, line) : "", row);
+  PWS* const task = of.task;
+  task->hot_link = task->link_prompt == of.number && task->link_line == line ? task->link_number : 0;
+  put_text(task->work_record ? occ_text(0, of.number, line) : "", row);
+  task->hot_link = 0;
 }
 
 static void paint_field(const painted_prompt& q) {

@@ -80,6 +80,7 @@ namespace opened {
 constexpr int by_name = 1, by_number = 2, by_address = 4, waits = 0x80;
 constexpr int functions_only = 0x20;  // into the calling task, which drives the screen itself
 constexpr int same_report = 0x100;
+constexpr int program = 0x10;  // alone: the name is the command line of another program
 }
 void screen(int mode, int all_databases, std::uint32_t number, const char* name);
 void screen_zex(int mode, int all_databases, std::uint32_t number,

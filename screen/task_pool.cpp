@@ -61,7 +61,10 @@ void take_settings(PWS* task, const opening& o) {
   if (parent->has(flag::hide_amounts)) task->raise(flag::hide_amounts);
   std::memcpy(task->filed_number, parent->filed_number, sizeof task->filed_number);  // what a form prints
   task->release_parent_wait = o.parent_waits;
+  if (o.special_right) task->raise(flag::special_right_kept);
   task->handover = o.handover;
+  std::copy_n(parent->handover_args, std::size(task->handover_args), task->handover_args);
+  text_copy_max(task->link_rest, parent->link_rest, sizeof task->link_rest - 1);
   task->saved_global_handover = o.purpose;
   task->start_time_ms = clock_ms();
 }

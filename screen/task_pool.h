@@ -11,6 +11,7 @@ struct opening {
   record_buffer* definition = nullptr;  // the task becomes its owner
   bool popup = false;
   bool parent_waits = false;
+  bool special_right = false;               // the opener's goes along
   std::uint64_t handover = 0, purpose = 0;  // a record for the screen, and what for (global_handover)
 };
 

@@ -180,6 +180,7 @@ void show_caret(window* w, bool shown) {
 void set_mouse_shape(window* w, mouse_shape shape) {
   ask(w, [shape](window_view& view) {
     view.setCursor(shape == mouse_shape::wait   ? Qt::WaitCursor
+                   : shape == mouse_shape::hand ? Qt::PointingHandCursor
                    : shape == mouse_shape::text ? Qt::IBeamCursor
                                                 : Qt::ArrowCursor);
   });

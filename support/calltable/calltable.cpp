@@ -1,9 +1,13 @@
 #include "calltable.h"
 #include "corekit/corekit.h"
+#include "dataset/dataset.h"
 #include "event_list.h"
 #include "exports.h"
 #include "global_record.h"
+#include "pws.h"
 #include "record/record.h"
+#include "slotio/slotio.h"
+#include "tables/screen.h"
 #include "textops/textops.h"
 
 static global_record& global = *get_global_record();
@@ -58,6 +62,61 @@ bool read_events(const std::string& words, std::uint32_t* mask) {
   return true;
 }
 
+// The menu -------------------------------------------------------------------------------------------------
+
+struct offer {
+  std::string title, command;
+};
+
+std::vector<offer> offers() {
+  std::vector<offer> all;
+  const record_buffer* menu = global.menu_record;
+  const auto item = [menu](int field, int n) {
+    const char* text = occ_text(menu, field, n);
+    return std::string(text, text_length(text));
+  };
+  for (int n = 1; n <= occ_count(menu, screen::text::command); ++n)
+    if (offer o{item(screen::text::patch_text, n), item(screen::text::command, n)}; !o.command.empty())
+      all.push_back(o);
+  return all;
+}
+
+// What the user types for it: a function goes by its own name.
+std::string name_of(const offer& o) { return o.command.substr(o.command.find(',') + 1); }
+
+std::string pick_offer(const std::string& beginning) {
+  std::vector<offer> all = offers();
+  std::erase_if(all, [&](const offer& o) {
+    return !begins(name_of(o), beginning.c_str()) && !begins(o.title, beginning.c_str()) &&
+           !begins(o.command, ("run " + beginning).c_str());
+  });
+  std::sort(all.begin(), all.end(), [](const offer& a, const offer& b) {
+    return text_compare_nocase(name_of(a).c_str(), name_of(b).c_str()) > 0;
+  });
+  if (all.empty()) return "";
+  pick_list list{
+      .flags = pick_flag::filling,
+      .column_count = 2,
+      .titles = {"Name", "Task"},
+      .widths = {170, 260},
+      .formats = {pick_format::visible | pick_format::left, pick_format::visible | pick_format::left},
+      .heading = "Task names"};
+  for (std::size_t n = 0; n < all.size() && !(list.state & pick_state::stopped); ++n) {
+    const std::string name = name_of(all[n]);
+    list.texts[0] = name.c_str();
+    list.texts[1] = all[n].title.c_str();
+    list.row_value = n + 1;
+    picklist_show(&list);
+  }
+  list.flags |= pick_flag::complete;
+  list.row_value = 0;
+  picklist_show(&list);
+  list.state |= pick_state::no_more_rows;
+  wait_until(&list.state, [&] { return (list.state & pick_state::closed) != 0; });
+  print_end_hook();  // nothing may point to the list any more
+  return list.row_value ? all[list.row_value - 1].command : "";
+}
+
 // Names
 // ------------------------------------------------------------------------------------------------------
 
@@ -78,6 +137,22 @@ bool is_function(const std::string& text, call* c) {
   return c->argument <= 16383;
 }
 
+bool is_offered_function(const std::string& name, call* c) {
+  int found = 0;
+  for (const offer& o : offers())
+    if (same(name_of(o), name.c_str())) found += is_function(o.command, c);
+  return found == 1;
+}
+
+// A popup works for the screen that opens it, unless the menu does.
+bool stands_alone(int db, mlDMA address, const std::string& name) {
+  const record_ptr definition(rcred(db, address));
+  if (!(fixed_int(definition.get(), screen::fixed::header) & (screen::header::popup | screen::header::menu)))
+    return true;
+  const std::vector<offer> all = offers();
+  return std::any_of(all.begin(), all.end(), [&](const offer& o) { return same(name, o.command.c_str()); });
+}
+
 // The directory of names holds 30 characters, the kind of what is named, a word, and its number.
 bool find_screen(const std::string& name, std::uint16_t* number) {
   constexpr int name_bytes = 30, number_at = 34, a_screen = 1;
@@ -90,9 +165,10 @@ bool find_screen(const std::string& name, std::uint16_t* number) {
     put_key_text(reinterpret_cast<char*>(found), names, 1, upper);
     put_key_number(reinterpret_cast<char*>(found), names, 2, a_screen);
     std::memcpy(wanted, found, sizeof wanted);
-    if (!ixbest(db, names, found) || std::memcmp(found, wanted, sizeof wanted)) continue;
+    const mlDMA address = ixbest(db, names, found);
+    if (!address || std::memcmp(found, wanted, sizeof wanted)) continue;
     std::memcpy(number, found + number_at, sizeof *number);
-    return true;
+    return stands_alone(db, address, name);
   }
   return false;
 }
@@ -132,9 +208,21 @@ bool resolve(std::string text, call* c) {
       return read_events(text.substr(open + 1, close - open - 1), &c->mask) &&
              resolve(text.substr(close + 1), c);
   }
-  return is_function(text, c) || is_report(text, c) || is_screen_name(text, c);
+  if (text.ends_with('*')) return resolve(pick_offer(text.substr(0, text.size() - 1)), c);
+  return is_function(text, c) || is_report(text, c) || is_screen_name(text, c) ||
+         is_offered_function(text, c);
 }
 
+}
+
+bool is_global_function(int module, int function) {
+  const auto is_it = [=](const std::string& command) {
+    call c;
+    return is_function(command, &c) && c.module == module && c.function == function;
+  };
+  const std::vector<offer> all = offers();
+  return is_it("runner,basic") || is_it("screen,launch") ||
+         std::any_of(all.begin(), all.end(), [&](const offer& o) { return is_it(o.command); });
 }
 
 std::uint16_t resolve_call_name(const char* text, std::int16_t* module, std::int16_t* function,

@@ -3,6 +3,8 @@
 //   "sales invoice"            a screen
 //   "run aging"                a report
 //   "nv,file" "nv,browse/2"    a function, with its argument
+//   "sign_off"                 a function that the menu offers
+//   "sal*"                     whatever the user picks from those in the menu that begin so
 //   "when (fn9,es) nv,quit"    the same for some events only
 #pragma once
 
@@ -11,3 +13,6 @@
 std::uint16_t resolve_call_name(const char* text, std::int16_t* module, std::int16_t* function,
                                 std::uint32_t* argument, std::uint32_t* mask, char* argument_text,
                                 int unused1 = 0, int unused2 = 0);
+
+// Whether it works on any screen: those of the menu do, and what opens screens and reports.
+bool is_global_function(int module, int function);

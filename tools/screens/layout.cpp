@@ -82,7 +82,7 @@ int needed_depth(const screen_prompt& p) {
 }
 
 int rows_of(const screen_prompt& p) {
-  return p.kind == prompt_kind::picture ? (p.image_depth + row_depth - 1) / row_depth : p.lines;
+  return p.kind == prompt_kind::picture ? std::max((p.image_depth + row_depth - 1) / row_depth, 1) : p.lines;
 }
 
 void put_button(screen_prompt& p, int x, int y, int width) {
@@ -385,7 +385,8 @@ void layout::place_fields(screen_block& block, int x, int y) {
     if (!has_place(p)) continue;
     put_into_grid(p, g);
     last.width = std::max({last.width, p.data.right() - x, p.box.right() - x});
-    last.depth = std::max(last.depth, g.top[p.row + rows_of(p)] - y);
+    const bool picture = p.kind == prompt_kind::picture;
+    last.depth = std::max(last.depth, (picture ? p.box.bottom() : g.top[p.row + rows_of(p)]) - y);
   }
 }
 
