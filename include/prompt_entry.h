@@ -35,6 +35,7 @@ constexpr std::uint32_t wallpaper = 0x80000016;  // all of them: stands on a pic
 namespace prompt_flag2 {
 constexpr std::uint32_t scroll_bar = 2, needs_supervisor = 0x10, page_layout = 0x40, report = 0x8000,
                         guarded_amount = 0x80000, lines_scaled = 0x200000, one_colour = 0x10000000;
+constexpr std::uint32_t no_box = 0x40000000;  // its text stands on the screen's ground
 }
 
 inline bool is_scroll_bar(const prompt_entry& p) {

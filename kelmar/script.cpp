@@ -55,9 +55,7 @@ bool same(const std::string& a, const std::string& b) { return !text_compare_noc
 // Works for the task in front while it waits for keys; nothing of it changes meanwhile.
 struct front {
   PWS* task = front_task();
-  window* shown = !task                  ? global.main_window
-                  : task->message_window ? task->message_window.load()
-                                         : task->task_window.load();
+  window* shown = task ? task->task_window.load() : global.main_window;
   bool ready() const {
     if (task) return waits_for_keys(task);
     return global.global_flags & state_bit::menu_running || global.message_pws;
@@ -147,7 +145,8 @@ int find_caption(const std::string& caption) {
   const record_buffer* definition = current_pws()->screen_record;
   const int count = occ_count(definition, screen::text::patch_text);
   for (int n = 1; n <= count; ++n)
-    if (same(as_plain_text(occ_text(definition, screen::text::patch_text, n)).substr(0, 100),
+    if (current_pws()->entry(n)->hidden != 1 &&
+        same(as_plain_text(occ_text(definition, screen::text::patch_text, n)).substr(0, 100),
              from_utf8(caption)))
       return n;
   return 0;

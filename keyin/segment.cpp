@@ -59,7 +59,7 @@ static void draw_letters(const line_state& l, const char* text, int length, int 
   if (selected) {
     const colour ink = style.ink;
     const int width = width_of(l.dc, text, length);
-    fill_box(l.dc, {x, l.box->y + 1, width, l.box->depth - 2}, find_brush(global.palette[tone::black]));
+    fill_box(l.dc, {x, l.box->y + 1, width, l.box->depth - 2}, find_brush(global.palette[tone::blue]));
     style.ink = global.palette[tone::white];
     put_text(l.dc, x, y, text, length);
     style.ink = ink;

@@ -66,8 +66,9 @@ int screen_scale();           // percent in which the user wants things to appea
 device_context* create_window_context(window*);
 
 // A layer covers a part of the picture until it's removed, and leaves the picture as it is. It appears with
-// the first that is painted on it.
+// the first that is painted on it. That of a popup may stick out, as far as the window below reaches.
 struct layer;
+box room_for_layers(const window*);  // in the window's pixels
 layer* add_layer(window*, box where);
 device_context* create_layer_context(layer*);
 void remove_layer(layer*);

@@ -4,6 +4,7 @@
 #include "bookkit/bookkit.h"
 #include "corekit/corekit.h"
 #include "dataset/dataset.h"
+#include "interpreter.h"
 #include "keyin/keyin.h"
 #include "keyin/keyin_block.h"
 #include "prompt_entry.h"
@@ -54,6 +55,15 @@ static int go_on() {
   return 0;
 }
 
+// Enter on a line that holds nothing goes on behind the list, as Down does.
+static int leave_empty_line() {
+  PWS* const task = current_pws();
+  for (int n = first_column(task, task->curprompt); n < behind_list(task, task->curprompt); ++n)
+    if (text_length(occ_text(0, n, task->curline))) return 0;
+  task->reqevent = field_event::down;
+  return stop_funcs();
+}
+
 static constexpr module_export exports[] = {
     {1, "vert_scrollbar_block", done<vert_scrollbar_block>},
     {2, "show_page", show_page},
@@ -65,6 +75,7 @@ static constexpr module_export exports[] = {
     {8, "take_choice", take_choice},
     {9, "do_task", do_task},
     {20, "go_on", go_on},
+    {10, "leave_empty_line", leave_empty_line},
 };
 static constexpr module_table table{"screen", exports, std::size(exports)};
 

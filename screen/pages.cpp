@@ -94,7 +94,7 @@ static bool stands_on(const PWS* task, int n, int page) {
 
 static void remember_place(PWS* task) {
   const int page = std::max<int>(task->page_byte, 1);
-  if (remembers(page) && stands_on(task, task->curprompt, page))
+  if (remembers(page) && stands_on(task, task->curprompt, page) && task->entry(task->curprompt)->page)
     task->page_memory[page - 1] = {task->curprompt, static_cast<std::uint16_t>(task->curline)};
 }
 
@@ -131,10 +131,14 @@ static void choose_place(PWS* task, int page) {
     const auto& before = task->page_memory[page - 1];
     if (before.prompt) return go_on_at(task, before.prompt, before.line);
   }
-  for (int n = 1; n <= task->maxprompt; ++n)
-    if (stands_on(task, n, page) && may_enter(*task->entry(n), no_focus | prompt_flag::only_by_jump) &&
-        !is_scroll_bar(*task->entry(n)))
-      return go_on_at(task, n, 1);
+  // Who turns to a page wants to work there, not in what all pages have.
+  for (const bool own : {true, false})
+    for (int n = 1; n <= task->maxprompt; ++n) {
+      const prompt_entry& p = *task->entry(n);
+      if ((p.page || !own) && stands_on(task, n, page) &&
+          may_enter(p, no_focus | prompt_flag::only_by_jump) && !is_scroll_bar(p))
+        return go_on_at(task, n, 1);
+    }
   task->curprompt = 0;
   task->curline = 1;
   task->reqevent = field_event::enter;

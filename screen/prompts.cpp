@@ -191,6 +191,8 @@ colour_block line_colours(const painted_prompt& q) {
   // What can't be typed into stands back: nearly the ground of the labels, and a paler edge.
   if (q.display_only()) colours.lower = mixed(colours.lower, colours.fill, 40);
   colours.upper = mixed(colours.dark_30, colours.fill, q.display_only() ? 30 : 65);
+  if (q.entry.flags2 & prompt_flag2::no_box)
+    colours.fill = colours.lower = colours.upper = q.task->colours[task_look::display].fill;
   if (q.task->has(flag::report_view) && q.entry.flags2 & prompt_flag2::report) {
     colours.fill = colours.lower = colours.upper = global.palette[tone::white];
     colours.text = colours.lit_text = global.palette[tone::black];

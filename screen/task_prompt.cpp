@@ -74,13 +74,14 @@ void task_line::paint() {
   const lock_scope hold(task->dc_lock);
   const auto scaled = [this](int length) { return length * std::max<int>(task->scale_x, 1) / 100; };
   const device_size window = size_of(task->output_dc);
-  const int depth = scaled(34), frame = scaled(4), label_width = scaled(56);
+  const int depth = scaled(asked.y ? 34 : 44), frame = scaled(4), label_width = scaled(56);
   const int x = scaled(asked.x), y = asked.y ? scaled(asked.y) : window.depth - depth;
   covered = {x, y, asked.width ? std::min(scaled(asked.width), window.width - x) : window.width - x, depth};
   const auto place = [&](int left, int width) {
     prompt_descriptor d{.font_size = 18};
     d.x = left, d.y = y, d.width = width, d.depth = depth;
-    d.frame_top = d.frame_bottom = d.frame_right = d.text_x = frame;
+    d.frame_top = d.frame_bottom = d.frame_right = (depth - scaled(26)) / 2;
+    d.text_x = frame;
     return d;
   };
   label = place(x + frame, label_width);

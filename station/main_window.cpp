@@ -175,12 +175,19 @@ void paint_main_window() {
 
 // Choosing -------------------------------------------------------------------------------------------------
 
+// What it opens may wait for the user: not while his key is still being handed over.
+void open_entry(const menu_entry& e) {
+  post_to_main([e] {
+    if (chosen) chosen(e);
+  });
+}
+
 void choose(int line) {
   if (!can_choose(line)) return;
   current = line;
   typed.clear();
   paint_main_window();
-  if (line < menu_lines()) return chosen(menu_entry(menu[line]));
+  if (line < menu_lines()) return open_entry(menu[line]);
   activate_window(open_windows[line - menu_lines() - 1].shown);
 }
 
@@ -243,7 +250,7 @@ void use_menu(const user_input& i) {
       return paint_main_window();
     case key::mouse_up: return choose(line_at(i.x, i.y));
     case key::enter: return choose(current);
-    case key::shift_f1: return chosen({"", "TASK"});
+    case key::shift_f1: return open_entry({"", "TASK"});
     case key::up: step(-1); break;
     case key::down: step(1); break;
     case key::tab: step(i.shift & shift_state::shift ? -1 : 1); break;

@@ -82,12 +82,22 @@ picture* take_window_picture(window* w) {
   picture* taken = nullptr;
   with_view(w, [&](window_view& view) {
     view.show_changes();
-    taken = create_picture(view.width(), view.height());
+    const QRect own(0, 0, view.width(), view.height());
+    QRect all = own;
+    for (const layer* l : view.outer_layers) all |= QRect(l->picture.at, QSize(l->own->width, l->own->depth));
+    taken = create_picture(all.width(), all.height());
     if (!taken) return;
-    QImage image(reinterpret_cast<uchar*>(pixels_of(taken)), view.width(), view.height(),
-                 QImage::Format_RGB32);
+    QImage image(reinterpret_cast<uchar*>(pixels_of(taken)), all.width(), all.height(), QImage::Format_RGB32);
+    image.fill(Qt::gray);
     QPainter painter(&image);
-    view.compose(painter, image.rect());
+    painter.translate(-all.topLeft());
+    view.compose(painter, own);
+    painter.setClipping(false);
+    for (const layer* l : view.outer_layers)
+      if (window_view* outer = l->own->view) {
+        outer->show_changes();
+        painter.drawImage(l->picture.at, outer->picture.shown);
+      }
   });
   return taken;
 }

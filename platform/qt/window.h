@@ -19,6 +19,7 @@ struct plane {
 struct layer {
   plane picture;
   window* over = nullptr;
+  window* own = nullptr;  // shows it, when it sticks out of a popup
 };
 
 struct window_view : QWindow {
@@ -28,7 +29,7 @@ struct window_view : QWindow {
   window* const shell;
   const window_callbacks callbacks;
   plane picture;
-  std::vector<layer*> layers;
+  std::vector<layer*> layers, outer_layers;
   int events_running = 0;
   bool closed = false;
 
@@ -72,6 +73,7 @@ struct window {
   std::atomic<std::shared_ptr<surface>> behind;
   std::atomic<int> x{0}, y{0}, width{0}, depth{0};
   std::atomic<bool> open{false};
+  const window* ground = nullptr;  // of a popup: the framed window that it stands on
 };
 
 extern std::atomic<bool> left_held;           // the left button

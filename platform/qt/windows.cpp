@@ -34,6 +34,7 @@ void picture_changed(void* w) {
 void open_view(window& shell, const window_request& r, window_callbacks&& callbacks) {
   auto* view = new window_view(&shell, std::move(callbacks));
   shell.view = view;
+  if (!r.framed && r.owner) shell.ground = r.owner->ground ? r.owner->ground : r.owner;
   shell.width = std::max(r.width, 1);
   shell.depth = std::max(r.depth, 1);
   view->picture.behind = create_surface(shell.width, shell.depth, picture_changed, &shell);
@@ -63,6 +64,7 @@ void close_view(window* shell) {
   shell->open = false;
   shell->behind = std::shared_ptr<surface>();
   for (layer* l : view->layers) l->over = nullptr;
+  for (layer* l : view->outer_layers) l->over = nullptr, close_view(l->own);
   view->closed = true;
   view->hide();
   if (view->events_running == 0) bury(view);
@@ -140,14 +142,43 @@ device_context* create_window_context(window* w) {
 
 // Layers
 
+box room_for_layers(const window* w) {
+  const box own = place_of(w);
+  QRect room(0, 0, own.width, own.depth);
+  if (const box below = place_of(w ? w->ground : nullptr); below.width)
+    room |= QRect(below.x - own.x, below.y - own.y, below.width, below.depth);
+  return {room.x(), room.y(), room.width(), room.height()};
+}
+
+// It has a window of its own, whose keys and clicks count for the popup.
+static void show_outside(layer* l, window* popup, box where) {
+  const auto pass_on = [popup, where](window*, user_input i) {
+    i.x += where.x, i.y += where.y;
+    if (popup->view && popup->view->callbacks.input) popup->view->callbacks.input(popup, i);
+  };
+  l->own = open_window({.width = where.width,
+                        .depth = where.depth,
+                        .x = popup->x + where.x,
+                        .y = popup->y + where.y,
+                        .owner = popup,
+                        .framed = false,
+                        .activated = false},
+                       {.input = pass_on});
+}
+
 layer* add_layer(window* w, box where) {
   auto* made = new layer;
-  made->picture.behind =
-      create_surface(std::max(where.width, 1), std::max(where.depth, 1), picture_changed, w);
   made->picture.at = {where.x, where.y};
+  if (w && w->ground &&
+      !QRect(0, 0, w->width, w->depth).contains({where.x, where.y, where.width, where.depth}))
+    show_outside(made, w, where);
+  if (made->own) made->picture.behind = made->own->behind;
+  if (!made->picture.behind)
+    made->picture.behind =
+        create_surface(std::max(where.width, 1), std::max(where.depth, 1), picture_changed, w);
   ask(w, [made](window_view& view) {
     made->over = view.shell;
-    view.layers.push_back(made);
+    (made->own ? view.outer_layers : view.layers).push_back(made);
     view.requestUpdate();
   });
   return made;
@@ -158,10 +189,14 @@ device_context* create_layer_context(layer* l) { return create_surface_context(l
 void remove_layer(layer* l) {
   if (l)
     post_to_main([l] {
+      const bool had_input = l->own && l->own->view && l->own->view->active;
+      if (l->own) close_view(l->own);
       if (l->over && l->over->view) {
         window_view& view = *l->over->view;
         std::erase(view.layers, l);
+        std::erase(view.outer_layers, l);
         view.repaint(QRect(l->picture.at, l->picture.shown.size()));
+        if (had_input) view.requestActivate();
       }
       delete l;
     });

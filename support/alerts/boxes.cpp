@@ -38,7 +38,6 @@ void choose_letters(device_context* dc, measures scaled, bool strong, colour c) 
 struct open_message {
   PWS* task;
   window* below;
-  window* own_window = nullptr;  // where it's too large for the one below
   measures scaled;
   box_lines lines;
   box_kind kind;
@@ -50,8 +49,6 @@ struct open_message {
 
   int margin() const { return scaled(18); }
   void place(const box_text&, int field_width);
-  void stand_alone(int width, int depth);
-  void close();
   void paint() const;
   void paint_button(std::size_t n) const;
 };
@@ -60,8 +57,9 @@ box place_in(window* w, const box_text& t, int width, int depth) {
   const box all = place_of(w);
   box where{t.x < 0 ? (all.width - width) / 2 : t.x, t.y < 0 ? (all.depth - depth) * 2 / 5 : t.y, width,
             depth};
-  where.x = std::clamp(where.x, 0, std::max(all.width - width, 0));
-  where.y = std::clamp(where.y, 0, std::max(all.depth - depth, 0));
+  const box room = room_for_layers(w);
+  where.x = std::max(std::min(where.x, room.x + room.width - width), room.x);
+  where.y = std::max(std::min(where.y, room.y + room.depth - depth), room.y);
   return where;
 }
 
@@ -106,32 +104,8 @@ void open_message::place(const box_text& t, int field_width) {
   const box room = place_of(below);
   popup.place = t.aside ? place_aside(task, room, width, depth) : place_in(below, t, width, depth);
   popup.links = lines.links(popup.place.x + margin(), popup.place.y + margin());
-  if (!buttons.empty() && (width > room.width || depth > room.depth)) stand_alone(width, depth);
-  popup.over = add_layer(own_window ? own_window : below, popup.place);
+  popup.over = add_layer(below, popup.place);
   popup.paper = create_layer_context(popup.over);
-}
-
-void open_message::stand_alone(int width, int depth) {
-  const box under = place_of(below);
-  const auto to_task = [t = task](window*, const user_input& i) {
-    put_key(t, {i.code, i.shift, static_cast<std::int16_t>(i.x), static_cast<std::int16_t>(i.y)});
-  };
-  popup.place = {0, 0, width, depth};
-  own_window = open_window({.width = width,
-                            .depth = depth,
-                            .x = under.x + (under.width - width) / 2,
-                            .y = under.y + (under.depth - depth) / 2,
-                            .owner = below,
-                            .framed = false},
-                           {.input = to_task});
-  task->message_window = own_window;
-}
-
-void open_message::close() {
-  close_box(popup);
-  if (!own_window) return;
-  task->message_window = nullptr;
-  close_window(own_window);
 }
 
 void open_message::paint_button(std::size_t n) const {
@@ -264,7 +238,7 @@ char choose_in_box(PWS* task, const box_text& t, const std::vector<box_button>& 
           if (k.code < 256 && upper_case[k.code] == b.key) chosen = b.key, open = false;
     }
   }
-  m.close();
+  close_box(m.popup);
   return chosen;
 }
 
@@ -344,6 +318,6 @@ bool type_in_box(PWS* task, const box_text& t, box_field& f) {
       }
     }
   }
-  m.close();
+  close_box(m.popup);
   return taken;
 }

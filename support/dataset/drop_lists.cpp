@@ -108,7 +108,7 @@ void open_list::find_place() {
   const prompt_descriptor& field = task->entry(prompt)->mask;
   line_box at;
   get_display_xywd(0, 0, &field, task->entry(prompt)->lines_shown, row_in_window(), &at);
-  const box window = place_of(task->task_window);
+  const box window = room_for_layers(task->task_window);
   letters = field;
   letters.frame_top = letters.frame_bottom = letters.frame_left = letters.frame_right = 0;
   letters.further[0] = letters.further[1] = 0;
@@ -118,13 +118,13 @@ void open_list::find_place() {
   for (const list_entry& e : entries)
     width = std::max(width, measure_text_xyz(1, e.shown.c_str(), &letters) + 4 * margin);
   row_depth = std::max<int>(at.depth, 12);
-  const int below = window.depth - at.y - at.depth - 4, above = at.y - 4;
+  const int below = window.y + window.depth - at.y - at.depth - 4, above = at.y - window.y - 4;
   const int wanted = std::min(count(), most_rows);
   const bool under = below >= wanted * row_depth + 2 || below >= above;
   rows = std::clamp((under ? below : above) / row_depth, 1, wanted);
   place.width = std::min(width, window.width);
   place.depth = rows * row_depth + 2;
-  place.x = std::clamp<int>(field.x, 0, window.width - place.width);
+  place.x = std::clamp<int>(field.x, window.x, window.x + window.width - place.width);
   place.y = under ? at.y + at.depth + 2 : at.y - place.depth - 2;
   letters.x = static_cast<std::int16_t>(margin);
   letters.width = static_cast<std::int16_t>(place.width - 2 * margin);

@@ -125,7 +125,7 @@ void picker::fit_columns(int percent, int margin) {
 void picker::lay_out() {
   const lock_scope hold(rows_lock);
   const box before = place;
-  window_place = place_of(task->task_window);
+  window_place = room_for_layers(task->task_window);
   const int percent = std::max<int>(task->scale_x, 50), margin = 10 * percent / 100;
   if (std::exchange(row_depth, 22 * percent / 100) != row_depth || !over) needed.clear(), measured = 0;
   measure();
@@ -136,8 +136,8 @@ void picker::lay_out() {
   const int right = columns.empty() ? 0 : columns.back().x + columns.back().width;
   place.width = std::min(std::max(right + 2 * margin, 220 * percent / 100), window_place.width);
   place.depth = first_row_y() + rows * row_depth + 1;
-  place.x = (window_place.width - place.width) / 2;
-  place.y = std::max((window_place.depth - first_row_y() - most * row_depth) * 2 / 5, 0);
+  place.x = window_place.x + (window_place.width - place.width) / 2;
+  place.y = window_place.y + std::max((window_place.depth - first_row_y() - most * row_depth) * 2 / 5, 0);
   if (over && !std::memcmp(&before, &place, sizeof place)) return;
   close();
   over = add_layer(task->task_window, place);

@@ -17,7 +17,7 @@ namespace {
 
 constexpr int margin = 12, block_gap = 12, caption_gap = 8, column_gap = 20;
 constexpr int row_depth = 26, field_depth = 24, heading_depth = 24, line_depth = 21, button_depth = 28;
-constexpr const char* heading_colour = "{{c=Blue}}";
+constexpr const char *heading_colour = "{{c=Blue}}", *mark_colour = "{{co,c=Blue,t=255}}";
 constexpr const char* twin_label = "$$";  // forex.h
 constexpr int button_gap = 8, check_size = 22, above_heading = 8;
 // Around a field is room for the ring that it has when the cursor is in it; its text keeps away from both.
@@ -26,8 +26,6 @@ constexpr int frame = 2, padding = 4, list_button_frame = 20, bar_width = 16;
 using box_look::edge, box_look::plain, box_look::raised, box_look::shaded;
 constexpr std::uint64_t cell_look = edge(plain, side::left) | edge(plain, side::bottom),
                         heading_look = shaded | cell_look | edge(plain, side::top),
-                        tab_look =
-                            edge(plain, side::left) | edge(plain, side::top) | edge(plain, side::right),
                         thumb_look = raised | shaded | box_look::twofold | box_look::no_outline;
 
 const font_metrics& letters(int size = usual_letters, int style = 0) {
@@ -118,6 +116,7 @@ struct layout {
   int common_bottom = margin;    // where pages begin
   std::vector<int> page_bottom;  // by page, 0: what is on all
   int right_edge = 0;            // of all blocks so far
+  int tab_rule = 0;              // its number
   text_box last;                 // the block before
   std::set<std::string> labels;
 
@@ -227,33 +226,42 @@ void layout::leave_numbers_free(const screen_block& block) {
   screen.prompts.resize(block.from - 1, screen_prompt(screen.prompts[0]));
 }
 
-// Each page has a tab; that of the page shown is no button.
+// Each page has a tab; that of the page shown is no button, and has a mark under it. A rule closes the row.
 void layout::add_tabs() {
+  constexpr int mark_depth = 3;
   const int count = static_cast<int>(screen.pages.size());
   if (count < 2) return;
   const module_export* show_page = find_export("screen", "show_page");
-  int x = margin;
-  for (int n = 1; n <= count; ++n) {
-    screen_prompt tab;
-    tab.caption = screen.pages[n - 1];
-    tab.line = screen.line;
-    tab.page = std::to_string(n);
-    tab.flags = prompt_flag::display_only;
-    tab.box = {x, common_bottom, button_width(tab), button_depth, frame, frame, frame, frame, tab_look};
-    tab.box.text_style = text_centred;
+  screen_prompt fixture{.line = screen.line, .flags = prompt_flag::display_only};
+  const int below = common_bottom + button_depth;
+  for (int n = 1, x = margin; n <= count; ++n) {
+    screen_prompt tab = fixture, mark = fixture;
+    tab.caption = heading_colour + screen.pages[n - 1];
+    tab.style = text_bold;
+    tab.page = mark.page = std::to_string(n);
+    tab.box = {x, common_bottom, button_width(tab), button_depth - mark_depth};
+    tab.box.text_style = text_centred | text_bold;
     add(tab);
+    mark.caption = mark_colour;
+    mark.box = {x, below - mark_depth, tab.box.width, mark_depth};
+    add(mark);
+    tab.caption = screen.pages[n - 1];
     tab.page.clear();
     for (int other = 1; other <= count; ++other)
       if (other != n) tab.page += (tab.page.empty() ? "" : ",") + std::to_string(other);
     tab.flags = prompt_flag::hot_spot;
     tab.kind = prompt_kind::button;
-    tab.box.look = raised;
+    tab.box.depth = button_depth;
+    tab.box.text_style = text_centred;
     if (show_page)
       tab.functions.push_back({module_number("screen"), show_page->number, n, "", event_mask::key(371)});
     add(tab);
-    x = tab.box.right() + 2;
+    right_edge = std::max(right_edge, x = tab.box.right());
   }
-  common_bottom += button_depth + block_gap;
+  fixture.caption = " ";
+  fixture.box = {margin, below, size.width - 2 * margin, 1, 1, 0, 0, 0, edge(plain, side::top)};
+  tab_rule = add(fixture);
+  common_bottom = below + block_gap;
 }
 
 // Grids of fields ------------------------------------------------------------------------------------------
@@ -653,6 +661,7 @@ void layout::run() {
     for (const screen_prompt& p : block.prompts)
       if (block.kind == block_kind::buttons) add(p);
   for (screen_prompt& p : screen.prompts) let_grow(p);
+  if (tab_rule) screen.prompts[tab_rule - 1].box.width = size.width - 2 * margin;
   screen.prompts[1].box.width = size.width;
   screen.prompts[1].box.depth = size.depth;
   check_labels();

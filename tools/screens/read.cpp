@@ -55,6 +55,7 @@ constexpr flag_word flag_words[] = {
     {"full", field_flag::leave_when_full},
     {"select", field_flag::select_on_entry},
     {"explain", field_flag::help_on_entry},
+    {"plain", prompt_flag::display_only | prompt_flag2::no_box* second_word},
     {"report", prompt_flag2::report* second_word},
     {"layout", prompt_flag2::page_layout* second_word},
 };
@@ -454,7 +455,7 @@ void reader::take_button(const text_line& l, std::size_t first) {
     screen.functions.push_back(p.functions.back());
     screen.functions.back().mask = event;
   }
-  if (event) p.caption += " " + key_caption(key_name.text);
+  if (event) p.caption += " {{c=DkGray}}" + key_caption(key_name.text);
   screen.blocks.back().prompts.push_back(p);
 }
 
