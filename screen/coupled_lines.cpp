@@ -5,7 +5,7 @@
 #include "slotio/slotio.h"
 #include "textops/textops.h"
 
-// The current prompt alone, or all columns of its list but those that line commands leave alone.
+// The current prompt alone, or all columns of its list: one left out would show its texts in other lines.
 static std::vector<int> columns_of(const PWS* task) {
   const prompt_entry* current = task->entry(task->curprompt);
   if (!current) return {};
@@ -13,7 +13,7 @@ static std::vector<int> columns_of(const PWS* task) {
   if (!head) return {task->curprompt};
   std::vector<int> columns;
   for (int n = head; n <= task->maxprompt && task->entry(n)->group_head == head; ++n)
-    if (!(task->entry(n)->flags & prompt_flag::display_only)) columns.push_back(n);
+    if (!is_scroll_bar(*task->entry(n))) columns.push_back(n);
   return columns;
 }
 

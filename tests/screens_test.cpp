@@ -375,7 +375,7 @@ TEST_F(screens, a_hidden_prompt_is_hidden_in_the_definition_too) {
 TEST_F(screens, lines_of_a_list_move_together) {
   put_column(columns::patch_text, "Item|Quantity|Total|Note");
   put_column(columns::group_head, "1|1|1|0");
-  put_column(columns::flags, "0|0|2|0");
+  put_column(columns::flags, "2|0|10737418240|0");  // the first is only shown, the third a scroll bar
   nullscreenarrays(definition);
   for (int n = 1; n <= 4; ++n)
     for (int line = 1; line <= 3; ++line) {
