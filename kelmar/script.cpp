@@ -276,6 +276,8 @@ void expect_text(const std::string& name, const std::string& wanted) {
     const pws_scope as(f.task);
     const std::string there = trimmed(text_of(as.task, find_field(name))), text = from_utf8(wanted);
     if (there == text || (!text.empty() && !there.empty() && digits_of(there) == digits_of(text))) return "";
+    if (as.task->entry(find_field(name).prompt)->flags & field_flag::hidden_text)
+      return name + " holds something else";
     return name + (there.empty() ? " is empty" : " is " + to_utf8(there));
   });
 }
@@ -398,6 +400,14 @@ std::string without_comment(const std::string& line) {
   return trimmed(line.substr(0, line.find(" #")));
 }
 
+// What a step types may be a password, and so may anything behind a word that is no step.
+std::string without_typed_text(const std::string& step) {
+  for (const auto& k : known)
+    if (step.starts_with(k.word))
+      return k.run == sign_on_as || k.run == type || k.run == enter || k.run == answer ? k.word : step;
+  return step.substr(0, step.find(' '));
+}
+
 void play(void*) {
   std::size_t n = 0;
   try {
@@ -406,7 +416,7 @@ void play(void*) {
     no_message_waits();
     result = 0;
   } catch (const failure& f) {
-    const std::string line = n < steps.size() ? ": " + trimmed(steps[n]) : "";
+    const std::string line = n < steps.size() ? ": " + without_typed_text(trimmed(steps[n])) : "";
     std::printf("%s:%zu%s\n  %s\n", script_name.c_str(), n + 1, line.c_str(), f.why.c_str());
     std::fflush(stdout);
   }

@@ -1,0 +1,205 @@
+// The screens DEFAULTS, PERIOD and STATION.
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "global_record.h"
+#include "record/record.h"
+#include "rightskit/rightskit.h"
+#include "setup.h"
+#include "station/tables.h"
+#include "tables/defaults.h"
+
+namespace {
+
+// System Defaults
+
+constexpr struct {
+  const char* label;
+  int place;
+} default_texts[] = {
+    {"COMPANY", defaults::settings::company},       {"STATE", defaults::settings::state},
+    {"OWNNAME", defaults::settings::own_name},      {"TERMS", defaults::settings::sales_terms},
+    {"VTERMS", defaults::settings::purchase_terms}, {"PRICE", defaults::settings::price_code},
+    {"SHIPVIA", defaults::settings::ship_via},      {"TAX", defaults::settings::tax_rate},
+    {"YEAREND", defaults::settings::year_end},      {"PAYDAYS", defaults::settings::pay_frequency},
+    {"REPORT", defaults::settings::report_file}};
+
+constexpr struct {
+  const char* purpose;
+  int place;
+} default_accounts[] = {
+    {"Accounts receivable", defaults::accounts::receivable},
+    {"Sales", defaults::accounts::sales},
+    {"Sales tax", defaults::accounts::sales_tax},
+    {"Discounts given", defaults::accounts::discounts},
+    {"Cash sales", defaults::accounts::sales_cash},
+    {"Card sales", defaults::accounts::sales_cash_2},
+    {"Cash receipts", defaults::accounts::receipts},
+    {"Other receivables", defaults::accounts::receivable_2},
+    {"Inventory", defaults::accounts::inventory},
+    {"Cost of goods sold", defaults::accounts::cost_of_sales},
+    {"Cost variance", defaults::accounts::cost_variance},
+    {"Accounts payable", defaults::accounts::payable},
+    {"Purchases", defaults::accounts::purchases},
+    {"Freight", defaults::accounts::freight},
+    {"Purchases paid in cash", defaults::accounts::purchase_cash},
+    {"Purchases paid by card", defaults::accounts::purchase_card},
+    {"Offset of balance adjustments", defaults::accounts::balance_offset},
+    {"Payroll checking", defaults::accounts::payroll_cash},
+    {"Wages", defaults::accounts::wages},
+    {"Federal income tax", defaults::accounts::federal_tax},
+    {"State income tax", defaults::accounts::state_tax},
+    {"Local income tax", defaults::accounts::local_tax},
+    {"Payroll tax FC, account 1", defaults::accounts::fc_tax},
+    {"Payroll tax FC, account 2", defaults::accounts::fc_tax_2},
+    {"Payroll tax FC, account 3", defaults::accounts::fc_tax_3},
+    {"Payroll tax ME, account 1", defaults::accounts::me_tax},
+    {"Payroll tax ME, account 2", defaults::accounts::me_tax_2},
+    {"Payroll tax ME, account 3", defaults::accounts::me_tax_3},
+    {"Payroll tax SD, accounts 1, 2", defaults::accounts::sd_tax},
+    {"Payroll tax SD, account 3", defaults::accounts::sd_tax_3},
+    {"Payroll tax OT1, accounts 1, 2", defaults::accounts::ot1_tax},
+    {"Payroll tax OT1, account 3", defaults::accounts::ot1_tax_3},
+    {"Payroll tax OT2, accounts 1, 2", defaults::accounts::ot2_tax},
+    {"Payroll tax OT2, account 3", defaults::accounts::ot2_tax_3},
+};
+
+// By the number that is stored; every other one is the first.
+constexpr const char* costings[] = {"", "OLDEST", "NEWEST", "AVERAGE", "REMOVALS", "STANDARD"};
+
+bool file_costing() {
+  const auto chosen = std::find(std::begin(costings), std::end(costings), at("COSTING").text()) - costings;
+  return !is_changed(at("COSTING")) ||
+         put_default_text(0, defaults::settings::costing, std::to_string(chosen).c_str());
+}
+
+void show_defaults() {
+  const record_ptr company(rcone(0, defaults::record));
+  for (const auto& t : default_texts)
+    at(t.label).put(text_in(company.get(), defaults::text::settings, t.place));
+  const amount costing = number_in(company.get(), defaults::text::settings, defaults::settings::costing);
+  at("COSTING").put(costings[costing > 0 && costing < std::ssize(costings) ? costing : 1]);
+  int line = 0;
+  for (const auto& a : default_accounts) {
+    const composite_account account{occ_value(company.get(), defaults::value::accounts, a.place),
+                                    {occ_value(company.get(), defaults::value::accounts, a.place + 1)}};
+    at("PURPOSE").put(a.purpose, ++line);
+    at("AC").put_linked(account_text(account), account.account, line);
+    at("ACNAME").put(name_of_account(account.account), line);
+  }
+}
+
+// Lines go by their purpose: the user may have deleted some.
+bool changed_accounts(std::vector<std::pair<int, composite_account>>& changed) {
+  for (int line = 1, count = at("PURPOSE").lines(); line <= count; ++line)
+    for (int n = 0; n < std::ssize(default_accounts); ++n) {
+      if (at("PURPOSE").text(line) != default_accounts[n].purpose ||
+          at("AC").text(line) == as_shown(at("AC")).text(n + 1))
+        continue;
+      composite_account a;
+      if (!typed_account(at("AC"), line, &a)) return false;
+      if (a != composite_account{a.account, {a.centres[0]}})
+        return refuse("A default account can have one profit center, and no job.", at("AC"), line);
+      changed.emplace_back(default_accounts[n].place, a);
+    }
+  return true;
+}
+
+bool file_defaults() {
+  std::vector<std::pair<int, composite_account>> accounts;
+  if (!is_percentage(at("TAX")) || !changed_accounts(accounts)) return false;
+  const bool written = all_or_nothing(0, [&] {
+    for (const auto& t : default_texts)
+      if (is_changed(at(t.label)) && !put_default_text(0, t.place, trimmed_text(at(t.label)).c_str()))
+        return false;
+    for (const auto& [place, a] : accounts)
+      if (!put_default_account(0, place, a.account, a.centres[0])) return false;
+    return file_costing();
+  });
+  read_company_settings();
+  return written;
+}
+
+// The open period
+
+void show_period() {
+  std::uint16_t last;
+  at("FIRST").put_day(current_period(&last));
+  at("LAST").put_day(last);
+  tick(at("LOCK"), setting_is_on("LOCK PERIOD", -1));
+  tick(at("ASK"), setting_is_on("PERIOD OVERRIDE", -1));
+}
+
+bool file_period() {
+  const field first = at("FIRST"), last = at("LAST");
+  if (!is_date_or_empty(first) || !is_date_or_empty(last)) return false;
+  if (last.day() && last.day() < first.day()) return refuse("The period can't end before it begins.", last);
+  const bool written = all_or_nothing(0, [&] {
+    return file_switch(at("LOCK"), "LOCK PERIOD") && file_switch(at("ASK"), "PERIOD OVERRIDE") &&
+           set_period(0, first.day(), last.day());
+  });
+  read_company_settings();
+  return written;
+}
+
+// 1 to 31; day numbers count on without gaps.
+int day_of_month(std::uint16_t day) {
+  char date[12];
+  return std::stoi(std::string(date_day_to_mmddyyyy(day, date)).substr(2, 2));
+}
+
+std::uint16_t end_of_month(std::uint16_t day) {
+  while (day < UINT16_MAX && day_of_month(day + 1) != 1) ++day;
+  return day;
+}
+
+// This workstation
+
+constexpr struct {
+  const char *label, *key;
+} station_settings[] = {{"ID", "STATION ID"}, {"SCALE", "SCALE PORT"}};
+
+bool may_set_up_station() {
+  return user_has_right(area::administrator | area::station_setup, 0, may::special);
+}
+
+void show_station() {
+  char value[200];
+  for (const auto& s : station_settings)
+    at(s.label).put(get_station_setting(s.key, value, sizeof value) ? value : "");
+  at("NOW").put(get_global_record()->station_code);
+}
+
+bool file_station() {
+  for (const auto& s : station_settings)
+    if (is_changed(at(s.label)) && !put_station_setting(s.key, trimmed_text(at(s.label)).c_str()))
+      return refuse("The settings of this workstation can't be written.", at(s.label));
+  return true;
+}
+
+}
+
+const form defaults_form{"DEFAULTS", is_administrator, show_defaults, file_defaults};
+const form period_form{"PERIOD",
+                       []() -> bool { return user_has_right(area::ledger, right_to::periods, may::edit); },
+                       show_period, file_period};
+const form station_form{"STATION", may_set_up_station, show_station, file_station};
+
+// The month behind the period on the screen; without one, this month.
+int next_month() {
+  const std::uint16_t last = at("LAST").day();
+  const auto first = static_cast<std::uint16_t>(last ? last + 1 : today() + 1 - day_of_month(today()));
+  at("FIRST").put_day(first);
+  at("LAST").put_day(end_of_month(first));
+  at("FIRST").go();
+  return 0;
+}
+
+// With the port on the screen, which is filed for that.
+int try_scale() {
+  if (!may_set_up_station() || !file_station()) return 0;
+  show_form(show_station);
+  char weight[24], unit[10];
+  if (!scale_weight(weight, unit)) return show_alert(0x2000000, "The scale gives no steady weight."), 0;
+  show_alert(0x2000000, ("The scale shows " + quantity_text(text_to_int64(weight)) + " " + unit).c_str());
+  return 0;
+}

@@ -1,0 +1,207 @@
+// The screens SERIES, RATES and TAXES.
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "forex/forex.h"
+#include "global_record.h"
+#include "levycalc/levycalc.h"
+#include "record/record.h"
+#include "rightskit/rightskit.h"
+#include "seriesdefs/seriesdefs.h"
+#include "setup.h"
+
+namespace {
+
+// Number series
+
+constexpr struct series {
+  const char *title, *module, *key;
+  int kind = 1;
+  bool seed = false;
+} all_series[] = {
+    {"Sales invoices", "nv", "nv"},
+    {"Sales orders", "ko", "ko"},
+    {"Quotations", "quote", "qn"},
+    {"Cash receipts", "cr", "no"},
+    {"Purchase orders", "bq", "bq"},
+    {"Purchase invoices", "vb", "vb"},
+    {"Checks", "cd", "no"},
+    {"Journal entries", "jn", "no"},
+    {"Inventory changes", "ic", "no"},
+    {"Inventory used on jobs", "invjob", "no"},
+    {"Jobs", "job", "nu"},
+    {"Paychecks", "py", "no"},
+    {"Direct deposits", "py", "no", 2},
+    {"Pay in cash", "py", "no", 3},
+    {"Recommendations", "agronote", "in"},
+    {"Seed invoices", "", "nv", 1, true},
+    {"Seed orders", "ko", "on", 1, true},
+    {"Seed quotations", "ko", "on", 2, true},
+    {"Pallet tags", "ko", "pt", 1, true},
+    {"Varieties", "inventory", "nm", 1, true},
+    {"Processing sheets", "process", "pn", 1, true},
+    {"Receivers", "receiver", "pn", 1, true},
+    {"Blend sheets", "blend", "pn", 1, true},
+};
+
+const char* station() { return get_global_record()->station_code; }
+
+std::string stored_number(const series& s, const char* workstation) {
+  for (const module_setting& e : module_settings(0))
+    if (e.module == s.module && e.key == s.key && e.kind == s.kind &&
+        !text_compare_nocase(e.workstation.c_str(), workstation))
+      return e.value;
+  return {};
+}
+
+void show_series() {
+  int line = 0;
+  for (const series& s : all_series) {
+    if (s.seed && !seed_mode()) break;
+    at("SERIES").put(s.title, ++line);
+    at("NEXT").put(stored_number(s, ""), line);
+    at("OWN").put(stored_number(s, station()), line);
+  }
+  at("NOW").put(station());
+}
+
+// Documents may have been filed while the screen was open.
+bool may_set(const series& s, const module_setting& e) {
+  const std::string stored = stored_number(s, e.workstation.c_str());
+  const auto back =
+      static_cast<std::int32_t>(num_docno_to_long(stored.c_str()) - num_docno_to_long(e.value.c_str()));
+  if (stored.empty() || e.value.empty() || back <= 0) return true;
+  const std::string question = s.title + (" have reached " + stored) + ". Set them back to " + e.value;
+  return ask_yes_no(message::caution, question.c_str()) == 1;
+}
+
+bool file_series() {
+  std::vector<module_setting> changed;
+  for (int line = 1, count = at("SERIES").lines(); line <= count; ++line)
+    for (int n = 0; n < std::ssize(all_series); ++n)
+      for (const field column : {at("NEXT"), at("OWN")}) {
+        const series& s = all_series[n];
+        if (at("SERIES").text(line) != s.title || column.text(line) == as_shown(column).text(n + 1)) continue;
+        changed.push_back(
+            {s.module, s.key, s.kind, column == at("OWN") ? station() : "", trimmed_text(column, line)});
+        if (!may_set(s, changed.back())) return column.go(line), false;
+      }
+  return all_or_nothing(0, [&] {
+    return std::all_of(changed.begin(), changed.end(), [](const auto& e) { return put_module_entry(0, e); });
+  });
+}
+
+// Lists that are filed whole
+
+bool is_blank(std::initializer_list<const char*> labels, int line) {
+  return std::all_of(labels.begin(), labels.end(),
+                     [&](const char* label) { return trimmed_text(at(label), line).empty(); });
+}
+
+// Only when the list on file is still the one that was shown: else somebody's work would be lost.
+bool file_whole(std::initializer_list<const char*> labels, void (*show_into)(record_buffer*),
+                const std::function<bool()>& write) {
+  return all_or_nothing(0, [&] {
+    const record_ptr stored(rctmp());
+    show_into(stored.get());
+    for (const char* label : labels)
+      if (std::strcmp(occ_text(stored.get(), at(label), 0), occ_text(as_shown(at(label)).copy, at(label), 0)))
+        return show_alert(0x2000000, "Somebody else has changed this list meanwhile. Please open it again."),
+               false;
+    return write();
+  });
+}
+
+// Exchange rates
+
+const auto rate_columns = {"CODE", "FROM", "RATE"};
+
+void show_rates_in(record_buffer* screen) {
+  int line = 0;
+  for (const exchange_rate& e : exchange_rates(0)) {
+    at("CODE").in(screen).put(e.code, ++line);
+    put_day_in(at("FROM").in(screen).data(), at("FROM"), line, e.first_day);
+    at("RATE").in(screen).put_number(e.rate, line);
+  }
+}
+
+bool file_rates() {
+  std::vector<exchange_rate> rates;
+  for (int line = 1, count = lines_of(rate_columns); line <= count; ++line) {
+    if (is_blank(rate_columns, line)) continue;
+    const exchange_rate e{trimmed_text(at("CODE"), line), day_in(0, at("FROM"), line),
+                          at("RATE").number(line)};
+    if (e.code.size() != 3) return refuse("A currency has three letters, such as EUR.", at("CODE"), line);
+    if (!is_date_or_empty(at("FROM"), line)) return false;
+    if (e.rate <= 0) return refuse("A rate is more than 0.", at("RATE"), line);
+    for (const exchange_rate& earlier : rates)
+      if (earlier.code == e.code && earlier.first_day == e.first_day)
+        return refuse(e.code + " has two rates for this day.", at("FROM"), line);
+    rates.push_back(e);
+  }
+  std::sort(rates.begin(), rates.end(), [](const auto& a, const auto& b) {
+    return std::tie(a.code, a.first_day) < std::tie(b.code, b.first_day);
+  });
+  return file_whole(rate_columns, show_rates_in, [&] { return put_exchange_rates(0, rates); });
+}
+
+// Sales tax
+
+const auto tax_columns = {"TAX", "STATE", "CITY", "ZIP", "FROM", "RATE", "AC"};
+
+void show_taxes_in(record_buffer* screen) {
+  int line = 0;
+  for (const tax_place& p : tax_places(0)) {
+    composite_account account;
+    for (int part = 0; part < account.parts; ++part) account[part] = p.account[part];
+    at("TAX").in(screen).put(p.name, ++line);
+    at("STATE").in(screen).put(p.state, line);
+    at("CITY").in(screen).put(p.city, line);
+    at("ZIP").in(screen).put(p.postal_code, line);
+    put_day_in(at("FROM").in(screen).data(), at("FROM"), line, p.first_day);
+    at("RATE").in(screen).put_number(p.rate, line);
+    at("AC").in(screen).put_linked(account_text(account), account.account, line);
+  }
+}
+
+std::string place_and_day(const tax_place& p) {
+  std::string text = p.state + '\n' + p.city + '\n' + p.postal_code + '\n' + std::to_string(p.first_day);
+  return text_upper(text.data());
+}
+
+bool file_taxes() {
+  constexpr std::size_t longest_name = 9;  // as invoices keep it
+  std::vector<tax_place> places;
+  for (int line = 1, count = lines_of(tax_columns); line <= count; ++line) {
+    if (is_blank(tax_columns, line)) continue;
+    const auto text = [&](const char* label) { return trimmed_text(at(label), line); };
+    tax_place p{text("TAX"),
+                text("STATE"),
+                text("CITY"),
+                text("ZIP"),
+                day_in(0, at("FROM"), line),
+                at("RATE").number(line)};
+    composite_account account;
+    if (p.name.size() > longest_name)
+      return refuse("The name of a tax has 9 letters at most.", at("TAX"), line);
+    if (p.state.empty()) return refuse("Please give the state.", at("STATE"), line);
+    if (!is_date_or_empty(at("FROM"), line) || !is_percentage(at("RATE"), line) ||
+        !typed_account(at("AC"), line, &account))
+      return false;
+    for (int part = 0; part < account.parts; ++part) p.account[part] = account[part];
+    for (const tax_place& earlier : places)
+      if (place_and_day(earlier) == place_and_day(p))
+        return refuse("This place has two rates for one day.", at("FROM"), line);
+    places.push_back(p);
+  }
+  return file_whole(tax_columns, show_taxes_in, [&] { return put_tax_places(0, places); });
+}
+
+}
+
+const form series_form{"SERIES", is_administrator, show_series, file_series};
+const form rates_form{
+    "RATES", []() -> bool { return user_has_right(area::ledger, right_to::exchange_rates, may::edit); },
+    [] { show_rates_in(nullptr); }, file_rates};
+const form taxes_form{"TAXES",
+                      []() -> bool { return user_has_right(area::sales, right_to::tax_places, may::edit); },
+                      [] { show_taxes_in(nullptr); }, file_taxes};

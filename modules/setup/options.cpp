@@ -1,0 +1,165 @@
+// The screen SETTINGS, and the list of named options that it shares with USERS.
+#include <string.h>
+#include "record/record.h"
+#include "rightskit/rightskit.h"
+#include "setup.h"
+#include "station/tables.h"
+#include "tables/defaults.h"
+
+namespace {
+
+constexpr char card_password[] = "CC PASSWORD";
+constexpr char unchanged_password[] = "(kept apart)";  // the field shows it as stars
+
+// Any other keyword can be typed below these.
+constexpr struct {
+  const char *keyword, *meaning;
+} known[] = {
+    {"CONFIRM REFILE", "Y: ask before a stored document is filed again"},
+    {"CHECK STOCK", "Y: warn when more is sold than is on hand"},
+    {"STOP NEGATIVE INVENTORY", "Y: never ship more than is on hand"},
+    {"UNIT PRICE DECIMALS", "2 or 4 decimals of prices"},
+    {"CATEGORY PRICING", "Y: items are priced through their category"},
+    {"REPORT PREPAY", "Y: tell when a customer has prepayments"},
+    {"LSV", "Y: users limited to a salesman open only his documents"},
+    {"PIM", "What is printed after filing: 8, 9, A for sales invoices"},
+    {"ALLOW ORDER SUMMARY", "Y: lines may be folded into a summary"},
+    {"ASSEMBLY USE DESCRIPTION", "Y: a summary names items by description"},
+    {"PRINT KIT LINES", "Code that marks the lines of a kit's components"},
+    {"SERIAL IN DESCRIPTION", "N: serial numbers stay out of descriptions"},
+    {"LOT IN DESCRIPTION", "N: lots stay out of descriptions"},
+    {"LOCATION IN DESCRIPTION", "N: locations stay out of descriptions"},
+    {"SPLIT LINES", "Y: what is taken off an ordered quantity goes onto a new line"},
+    {"DEFAULT CENTRE", "Number of the usual profit center"},
+    {"DEFAULT LOCATION", "Number of the usual stock location"},
+    {"VAT", "Y: purchases bear value-added tax"},
+    {"SHARPENING", "Y: serial numbers belong to customers, for service"},
+    {"CVE ONLY", "Y: lists show only names of the kind asked for"},
+    {"KIND FILTER", "Y: lists of names begin with the kind asked for"},
+    {"HIDE DORMANT", "Y: look-ups accept dormant names"},
+    {"DIR ZERO ON HAND", "N: the item list hides what is sold out"},
+    {"DIR FLOWER", "Y: the item list has the columns of flowers"},
+    {"INVENTORY CATEGORY KEY", "Category shown in the item list of documents"},
+    {"ZERO LOT DORMANT", "Y: a lot that is used up becomes dormant"},
+    {"CUSTBOX_WAIT", "Y: notes about a customer must be confirmed"},
+    {"VENDBOX_WAIT", "Y: notes about a vendor must be confirmed"},
+    {"EMPBOX_WAIT", "Y: notes about an employee must be confirmed"},
+    {"NAMEBOX_WAIT", "Y: notes about other names must be confirmed"},
+    {"OWN EMPLOYEES ONLY", "Y: users see only employees who name them"},
+    {"SHARED CHECK NUMBERS", "Y: paychecks and other checks share their numbers"},
+    {"PDF FOLDER", "Where PDF files go; else to the documents folder"},
+    {"EXCEL FOLDER", "Where spreadsheets go; else to the documents folder"},
+    {"EXCEL PATH", "The program that opens spreadsheets"},
+    {"EXCEL TO FILE", "Y: without such a program, ask for a file"},
+    {"BARCODE PREFIX", "What a scanner sends before a code; else ^"},
+    {"BARCODE SUFFIX", "What it sends behind a code"},
+    {"CC TERMINAL", "Card terminal: NONE or TEST"},
+    {"CC MERCHANT ID", "Card terminal: the merchant"},
+    {"CC USER ID", "Card terminal: the user"},
+    {"CC MARKET TYPE", "Card terminal: the kind of market"},
+    {"CC CLERK", "Card terminal: the clerk"},
+    {"FIRM CODE", "Turns on what was made for one firm, from the next start"},
+};
+
+std::string keyword_of(const std::string& option) { return option.substr(0, option.find('=')); }
+
+std::string value_in(const std::vector<std::string>& options, const std::string& keyword) {
+  for (const std::string& option : options)
+    if (option.size() > keyword.size() && !text_compare_nocase(keyword_of(option).c_str(), keyword.c_str()))
+      return option.substr(keyword.size() + 1);
+  return {};
+}
+
+const char* meaning_of(const std::string& keyword) {
+  for (const auto& k : known)
+    if (!text_compare_nocase(k.keyword, keyword.c_str())) return k.meaning;
+  return "";
+}
+
+void show_settings() {
+  const record_ptr company(rcone(0, defaults::record));
+  std::vector<std::string> set;
+  for (int n = 1, count = occ_count(company.get(), defaults::text::options); n <= count; ++n)
+    set.push_back(text_in(company.get(), defaults::text::options, n));
+  if (!value_in(set, card_password).empty()) at("CARD").put(unchanged_password);
+  std::erase_if(
+      set, [](const std::string& o) { return !text_compare_nocase(keyword_of(o).c_str(), card_password); });
+  show_options(set, true);
+}
+
+bool file_card_password() {
+  if (!is_changed(at("CARD"))) return true;
+  std::string typed = at("CARD").text();
+  const bool written = put_setting(0, card_password, typed.c_str());
+  explicit_bzero(typed.data(), typed.size());
+  return written;
+}
+
+bool file_settings() {
+  if (!options_are_sound()) return false;
+  const std::vector<std::string> before = options_on(as_shown(at("VALUE")).copy), now = options_on(nullptr);
+  const bool written =
+      file_card_password() && all_or_nothing(0, [&] {
+        for (const auto* options : {&before, &now})
+          for (const std::string& option : *options) {
+            const std::string keyword = keyword_of(option), value = value_in(now, keyword);
+            if (value != value_in(before, keyword) && !put_setting(0, keyword.c_str(), value.c_str()))
+              return false;
+          }
+        return true;
+      });
+  read_company_settings();
+  return written;
+}
+
+}
+
+const form settings_form{"SETTINGS", is_administrator, show_settings, file_settings};
+
+void show_options(const std::vector<std::string>& set, bool with_all_known) {
+  int line = 0;
+  const auto show = [&](const std::string& keyword) {
+    at("KEYWORD").put(keyword, ++line);
+    at("VALUE").put(value_in(set, keyword), line);
+    at("MEANING").put(meaning_of(keyword), line);
+  };
+  if (with_all_known)
+    for (const auto& k : known) show(k.keyword);
+  for (const std::string& option : set)
+    if (!with_all_known || !*meaning_of(keyword_of(option))) show(keyword_of(option));
+}
+
+bool options_are_sound() {
+  std::vector<std::string> seen;
+  for (int line = 1, count = at("VALUE").lines(); line <= count; ++line) {
+    const std::string keyword = trimmed_text(at("KEYWORD"), line);
+    if (trimmed_text(at("VALUE"), line).empty()) continue;
+    if (keyword.empty() || keyword != keyword_of(keyword))
+      return refuse("This value needs the name of its option.", at("KEYWORD"), line);
+    if (!text_compare_nocase(keyword.c_str(), card_password))
+      return refuse("The card terminal's password has a field of its own, in the company's settings.",
+                    at("KEYWORD"), line);
+    if (!value_in(seen, keyword).empty()) return refuse(keyword + " is set twice.", at("VALUE"), line);
+    seen.push_back(keyword + "=Y");
+  }
+  return true;
+}
+
+std::vector<std::string> options_on(record_buffer* screen_copy) {
+  const field keyword = at("KEYWORD").in(screen_copy), value = at("VALUE").in(screen_copy);
+  std::vector<std::string> options;
+  for (int line = 1, count = value.lines(); line <= count; ++line)
+    if (!trimmed_text(value, line).empty())
+      options.push_back(trimmed_text(keyword, line) + '=' + trimmed_text(value, line));
+  return options;
+}
+
+bool file_switch(field box, const char* keyword) {
+  return !is_changed(box) || put_setting(0, keyword, is_ticked(box) ? "Y" : "");
+}
+
+int explain_option() {
+  const int line = current_pws()->curline;
+  at("MEANING").put(meaning_of(trimmed_text(at("KEYWORD"), line)), line);
+  return 0;
+}

@@ -1,0 +1,158 @@
+// What all forms do alike: opening, filing, leaving, and their look-ups.
+#include "setup.h"
+#include "alerts/alerts.h"
+#include "exports.h"
+#include "global_record.h"
+#include "platform/heaps.h"
+#include "record/record.h"
+#include "rightskit/rightskit.h"
+#include "tables/gl.h"
+
+namespace {
+
+struct setup_block {
+  const form* is;
+  record_buffer* shown;  // the screen's record as it was put up
+};
+
+setup_block& block() { return *static_cast<setup_block*>(current_pws()->module_blocks[M_SETUP]); }
+
+int ini() {
+  PWS* const task = current_pws();
+  for (const form* f : {&users_form, &password_form, &defaults_form, &settings_form, &period_form,
+                        &series_form, &rates_form, &taxes_form, &station_form}) {
+    if (text_compare_nocase(f->screen, task->screen_name) || !f->allowed()) continue;
+    task->module_blocks[M_SETUP] = heap_alloc(task->private_heap, sizeof(setup_block));
+    block() = {f, rctmp()};
+    show_form(f->show);
+    return 0;
+  }
+  return popscreen();
+}
+
+int file() {
+  const form& f = *block().is;
+  return f.allowed() && f.file() ? popscreen() : 0;
+}
+
+int quit() {
+  if (may_abandon()) return popscreen();
+  PWS* const task = current_pws();
+  task->reqevent = field_event::none;
+  task->raise(flag::jump);
+  return 0;
+}
+
+// The button of a field asks as '*' does. What the look-up refuses leaves the field without a record.
+void look_up_in_field(const std::function<mlDMA()>& find) {
+  PWS* const task = current_pws();
+  const field here{task->curprompt};
+  const int line = std::max<int>(task->curline, 1);
+  const bool by_button = task->reqevent == field_event::open_list;
+  const std::string before = here.text(line);
+  if (task->reqevent == field_event::esc) return;
+  if (by_button) {
+    text_copy_max(task->edit_text, "*", 1);
+    task->reqevent = field_event::enter;
+    task->input.exit_key = 0;
+  }
+  const mlDMA found = *task->edit_text || task->input.exit_key == '*' ? find() : 0;
+  if (by_button && !found) return here.put(before, line);
+  here.put_link(found, line);
+}
+
+int account() {
+  const PWS* const task = current_pws();
+  const field here{task->curprompt}, name{static_cast<std::uint16_t>(find_label("ACNAME"))};
+  const int line = std::max<int>(task->curline, 1);
+  look_up_in_field([] { return getgl(look_up::empty_ok | look_up::no_box, nullptr); });
+  name.put(name_of_account(here.link(line)), line);
+  return 0;
+}
+
+int name() {
+  look_up_in_field([] { return getnam(look_up::empty_ok | look_up::no_box, name_kind::any); });
+  return 0;
+}
+
+constexpr module_export exports[] = {
+    {1, "ini", ini},
+    {2, "file", file},
+    {3, "quit", quit},
+    {4, "account", account},
+    {5, "name", name},
+    {6, "user", take_user},
+    {7, "step_user", step_user},
+    {8, "new_user", new_user},
+    {9, "delete_user", delete_user},
+    {10, "right", take_right},
+    {11, "whole_line", whole_line},
+    {12, "option", explain_option},
+    {13, "next_month", next_month},
+    {14, "try_scale", try_scale},
+};
+constexpr module_table table{"setup", exports, std::size(exports)};
+
+}
+
+extern "C" [[gnu::visibility("default")]] const module_table* module_exports() { return &table; }
+
+bool is_administrator() { return user_has_right(area::administrator, 0, may::special); }
+
+std::string trimmed_text(field f, int line) {
+  std::string text = f.text(line);
+  return text_trim(text.data());
+}
+
+int lines_of(std::initializer_list<const char*> labels) {
+  int most = 0;
+  for (const char* label : labels) most = std::max(most, at(label).lines());
+  return most;
+}
+
+void show_form(const std::function<void()>& fill) {
+  rcclr(0);
+  fill();
+  rccpy(0, block().shown);
+  current_pws()->lower(flag::changed);
+}
+
+field as_shown(field f) { return f.in(block().shown); }
+
+bool is_changed(field f, int line) { return f.text(line) != as_shown(f).text(line); }
+
+bool may_abandon() {
+  const field key{static_cast<std::uint16_t>(find_label("USER"))};  // a name alone is nothing to lose
+  for (field f{1}; f <= current_pws()->maxprompt; ++f.prompt)
+    for (int line = std::max(f.lines(), as_shown(f).lines()); line > 0 && f != key; --line)
+      if (is_changed(f, line)) return ask_yes_no(message::caution, "Abandon your changes") == 1;
+  return true;
+}
+
+bool refuse(const std::string& why, field where, int line) {
+  show_alert(0x2000000, why.c_str());
+  where.go(line);
+  return false;
+}
+
+bool typed_account(field f, int line, composite_account* out) {
+  *out = {};
+  const std::string text = trimmed_text(f, line);
+  const flag_scope quiet(current_pws(), flag::quiet);
+  if (text.empty() || defaccount(text.c_str(), out)) return true;
+  const flag_scope loud(current_pws(), flag::quiet, false);
+  return refuse("There is no account " + text + ".", f, line);
+}
+
+std::string name_of_account(mlDMA account) {
+  return text_in(record_ptr(rcred(0, account)).get(), gl::text::name);
+}
+
+bool is_percentage(field f, int line) {
+  const amount rate = f.number(line);
+  return (rate >= 0 && rate <= rate_one) || refuse("A tax rate lies between 0 and 100 percent.", f, line);
+}
+
+bool is_date_or_empty(field f, int line) {
+  return f.empty(line) || day_in(0, f, line) || refuse("This is no date.", f, line);
+}
