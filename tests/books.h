@@ -3,9 +3,12 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 #include <filesystem>
+#include <utility>
 #include "alerts/alerts.h"
 #include "dataset/dataset.h"
 #include "global_record.h"
+#include "prompt_entry.h"
+#include "pws.h"
 #include "record/record.h"
 #include "rightskit/rightskit.h"
 #include "slotio/items.h"
@@ -13,6 +16,7 @@
 #include "tables/ar.h"
 #include "tables/gl.h"
 #include "tables/name.h"
+#include "tables/screen.h"
 
 inline std::string built(const char* file) {
   return std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "bin" / file;
@@ -78,5 +82,26 @@ struct books : testing::Test {
   static mlDMA link(mlDMA from, int field) { return occ_value(record_ptr(rcred(db, from)).get(), field, 1); }
   static std::int64_t figure(mlDMA of, fixed_place place) {
     return fixed_int(record_ptr(rcred(db, of)).get(), place);
+  }
+};
+
+// The test's own task has a screen with these labels, from prompt 1 on, and no window.
+struct bare_screen {
+  PWS* task = current_pws();
+  std::vector<prompt_entry> entries;
+  explicit bare_screen(const std::vector<const char*>& labels) : entries(labels.size()) {
+    task->screen_record = rctmp();
+    task->work_record = rctmp();
+    task->maxprompt = static_cast<std::uint16_t>(labels.size());
+    for (int n = 0; n < task->maxprompt; ++n) {
+      occ_put_text(task->screen_record, screen::text::label, n + 1, labels[n]);
+      task->prompts[n] = &entries[n];
+    }
+    task->curline = 1;
+  }
+  ~bare_screen() {
+    std::fill_n(task->prompts, std::exchange(task->maxprompt, 0), nullptr);
+    rcdmp(std::exchange(task->screen_record, nullptr));
+    rcdmp(std::exchange(task->work_record, nullptr));
   }
 };

@@ -88,19 +88,15 @@ void show_defaults() {
   }
 }
 
-// Lines go by their purpose: the user may have deleted some.
 bool changed_accounts(std::vector<std::pair<int, composite_account>>& changed) {
-  for (int line = 1, count = at("PURPOSE").lines(); line <= count; ++line)
-    for (int n = 0; n < std::ssize(default_accounts); ++n) {
-      if (at("PURPOSE").text(line) != default_accounts[n].purpose ||
-          at("AC").text(line) == as_shown(at("AC")).text(n + 1))
-        continue;
-      composite_account a;
-      if (!typed_account(at("AC"), line, &a)) return false;
-      if (a != composite_account{a.account, {a.centres[0]}})
-        return refuse("A default account can have one profit center, and no job.", at("AC"), line);
-      changed.emplace_back(default_accounts[n].place, a);
-    }
+  for (int line = 1; line <= std::ssize(default_accounts); ++line) {
+    if (!is_changed(at("AC"), line)) continue;
+    composite_account a;
+    if (!typed_account(at("AC"), line, &a)) return false;
+    if (a != composite_account{a.account, {a.centres[0]}})
+      return refuse("A default account can have one profit center, and no job.", at("AC"), line);
+    changed.emplace_back(default_accounts[line - 1].place, a);
+  }
   return true;
 }
 

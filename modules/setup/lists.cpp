@@ -77,14 +77,13 @@ bool may_set(const series& s, const module_setting& e) {
 bool file_series() {
   std::vector<module_setting> changed;
   for (int line = 1, count = at("SERIES").lines(); line <= count; ++line)
-    for (int n = 0; n < std::ssize(all_series); ++n)
-      for (const field column : {at("NEXT"), at("OWN")}) {
-        const series& s = all_series[n];
-        if (at("SERIES").text(line) != s.title || column.text(line) == as_shown(column).text(n + 1)) continue;
-        changed.push_back(
-            {s.module, s.key, s.kind, column == at("OWN") ? station() : "", trimmed_text(column, line)});
-        if (!may_set(s, changed.back())) return column.go(line), false;
-      }
+    for (const field column : {at("NEXT"), at("OWN")}) {
+      if (!is_changed(column, line)) continue;
+      const series& s = all_series[line - 1];
+      changed.push_back(
+          {s.module, s.key, s.kind, column == at("OWN") ? station() : "", trimmed_text(column, line)});
+      if (!may_set(s, changed.back())) return column.go(line), false;
+    }
   return all_or_nothing(0, [&] {
     return std::all_of(changed.begin(), changed.end(), [](const auto& e) { return put_module_entry(0, e); });
   });

@@ -22,7 +22,7 @@ constexpr struct {
     {"CATEGORY PRICING", "Y: items are priced through their category"},
     {"REPORT PREPAY", "Y: tell when a customer has prepayments"},
     {"LSV", "Y: users limited to a salesman open only his documents"},
-    {"PIM", "What is printed after filing: 8, 9, A for sales invoices"},
+    {"PIM", "8: an invoice is printed when it is filed; 9, A: order forms"},
     {"ALLOW ORDER SUMMARY", "Y: lines may be folded into a summary"},
     {"ASSEMBLY USE DESCRIPTION", "Y: a summary names items by description"},
     {"PRINT KIT LINES", "Code that marks the lines of a kit's components"},

@@ -43,6 +43,15 @@ int quit() {
   return 0;
 }
 
+// For lists whose lines have their titles: none is inserted, copied or deleted.
+int keep_lines() {
+  std::uint16_t& event = current_pws()->reqevent;
+  for (const std::uint16_t e :
+       {field_event::insert_line, field_event::delete_line, field_event::copy_line, field_event::copy_text})
+    if (event == e) event = field_event::none, current_pws()->raise(flag::jump);
+  return 0;
+}
+
 // The button of a field asks as '*' does. What the look-up refuses leaves the field without a record.
 void look_up_in_field(const std::function<mlDMA()>& find) {
   PWS* const task = current_pws();
@@ -90,6 +99,7 @@ constexpr module_export exports[] = {
     {12, "option", explain_option},
     {13, "next_month", next_month},
     {14, "try_scale", try_scale},
+    {15, "keep_lines", keep_lines},
 };
 constexpr module_table table{"setup", exports, std::size(exports)};
 

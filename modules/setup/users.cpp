@@ -89,8 +89,11 @@ const work* work_in(int line) {
 
 // `name` empty: nobody. Not on file: a new one of that name.
 user_account user_named(const std::string& name, bool* on_file = nullptr) {
-  for (const user_account& user : all_users())
-    if (!text_compare_nocase(user.name.c_str(), name.c_str())) return on_file && (*on_file = true), user;
+  for (const user_account& user : all_users()) {
+    if (text_compare_nocase(user.name.c_str(), name.c_str())) continue;
+    if (on_file) *on_file = true;
+    return user;
+  }
   return {name};
 }
 
@@ -128,6 +131,8 @@ bool is_typed_twice(const typed_password& password) {
 
 // Showing a user
 
+constexpr char new_one[] = "A new user.";
+
 void list_users() {
   droplist_add(drop_list::first_title, "Users", at("USER"));
   for (const user_account& user : all_users())
@@ -146,6 +151,13 @@ void show_rights(user_account user) {
   }
 }
 
+const char* state_of(const user_account& user, bool on_file) {
+  if (user.name.empty()) return "Type a name, or pick one.";
+  if (!on_file) return new_one;
+  if (!user.has_password) return "Needs a password to sign on.";
+  return user.areas[0] & area::administrator ? "An administrator has every right." : "";
+}
+
 void show_user(const std::string& name, const std::string& told = "") {
   bool on_file = false;
   const user_account user = user_named(name, &on_file);
@@ -156,11 +168,7 @@ void show_user(const std::string& name, const std::string& told = "") {
     at("SALESMAN")
         .put_linked(text_in(record_ptr(rcred(company_slot, user.salesman)).get(), name::text::code),
                     user.salesman);
-    at("@").put(!told.empty()       ? told
-                : name.empty()      ? "Type a name, or pick one."
-                : !on_file          ? "A new user."
-                : user.has_password ? ""
-                                    : "Needs a password to sign on.");
+    at("@").put(told.empty() ? state_of(user, on_file) : told);
     show_rights(user);
     show_options(user.settings, false);
   });
@@ -210,6 +218,7 @@ bool file_user() {
   if (!put_user(user, password.text.c_str())) return false;
   const bool lacks_password = !user.has_password && password.text.empty();
   show_user("", user.name + (lacks_password ? " is filed, without a password." : " is filed."));
+  screen_page(1);
   at("USER").go();
   return false;  // the screen stays for the next one
 }
@@ -245,7 +254,7 @@ int take_user() {
   user_named(typed, &on_file);
   if (!on_file && shown_user().empty() && !typed.empty()) {  // what was entered before the name is his
     for (const field f : {at("USER"), as_shown(at("USER"))}) f.put(typed);
-    for (const field f : {at("@"), as_shown(at("@"))}) f.put("A new user.");
+    for (const field f : {at("@"), as_shown(at("@"))}) f.put(new_one);
   } else if (may_abandon()) {
     show_user(typed);
   } else {
