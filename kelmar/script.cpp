@@ -163,7 +163,9 @@ point place_named(const std::string& name) {
   const front f = wait_for_front();
   if (!f.task) fail("no screen is open");
   const pws_scope as(f.task);
-  if (const int button = find_caption(name)) return middle(as.task->entry(button)->patch);
+  const bool label =
+      name.find_first_of("abcdefghijklmnopqrstuvwxyz") == name.npos && find_label(name.c_str());
+  if (const int button = label ? 0 : find_caption(name)) return middle(as.task->entry(button)->patch);
   const field_place field = find_field(name);
   const prompt_entry& p = *as.task->entry(field.prompt);
   if (!p.mask.width) return middle(p.patch);

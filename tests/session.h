@@ -33,9 +33,10 @@ struct sample_company {
 
   // "": it has ended well. Else what it has printed.
   std::string run(const std::string& arguments) const {
-    const std::string command = "cd '" + folder.string() +
-                                "' && XDG_CONFIG_HOME=\"$PWD\" QT_QPA_PLATFORM=offscreen timeout 250 '" +
-                                (build_folder() / "bin/kelmar").string() + "' " + arguments + " 2>&1";
+    const std::string command =
+        "cd '" + folder.string() +
+        "' && XDG_CONFIG_HOME=\"$PWD\" XDG_RUNTIME_DIR=\"$PWD\" QT_QPA_PLATFORM=offscreen timeout 250 '" +
+        (build_folder() / "bin/kelmar").string() + "' " + arguments + " 2>&1";
     std::string said;
     FILE* out = popen(command.c_str(), "r");
     for (int c; (c = std::fgetc(out)) != EOF;) said += static_cast<char>(c);
@@ -75,6 +76,7 @@ struct sample_company {
                       ("company" + std::to_string(getpid()) + "-" + std::to_string(++count));
     std::filesystem::remove_all(made);
     std::filesystem::create_directories(made);
+    std::filesystem::permissions(made, std::filesystem::perms::owner_all);
     return made;
   }
 };

@@ -7,14 +7,6 @@
 
 namespace {
 
-// All values are looked at, not only those that a definition calls links: better to keep a record too many.
-bool holds_link(const record_buffer* r, mlDMA target) {
-  bool past_end = false;
-  for (int field = 1; occ_value_at(r, field, 0, &past_end), !past_end; ++field)
-    if (occ_locate_value(r, field, target)) return true;
-  return false;
-}
-
 // What belongs to a name doesn't count as referring to it.
 std::vector<mlDMA> own_records(int db, const record_buffer* r) {
   std::vector<mlDMA> own{head_of(r)->address};
@@ -41,20 +33,21 @@ std::string in_words(int db, const record_buffer* r) {
   return "document " + number;
 }
 
-// The first one found. The change log only tells of what has been.
+// The first one found. All values are looked at, not only those that a definition calls links: better to keep
+// a record too many. The change log only tells of what has been.
 std::string who_refers(int db, const record_buffer* record) {
   constexpr int most_tables = 128, tax_places = 21;
   const global_record& global = *get_global_record();
   const std::vector<mlDMA> own = own_records(db, record);
   const mlDMA target = own[0];
   if (target == global.default_centre || target == global.default_location) return "the settings";
-  if (holds_link(record_ptr(rcone(db, defaults::record)).get(), target)) return "the System Defaults";
-  if (holds_link(record_ptr(rcone(db, tax_places)).get(), target)) return "a tax place";
+  if (holds_value(record_ptr(rcone(db, defaults::record)).get(), target)) return "the System Defaults";
+  if (holds_value(record_ptr(rcone(db, tax_places)).get(), target)) return "a tax place";
   for (int table = dd::table + 1; table <= most_tables; ++table) {
     if (table == table_number(db, T_AUDIT)) continue;
     for (mlDMA at = mlfirst(db, table); at; at = mlget(db, at, 1)) {
       if (std::find(own.begin(), own.end(), at) != own.end()) continue;
-      if (const record_ptr r{rcred(db, at)}; r && holds_link(r.get(), target)) return in_words(db, r.get());
+      if (const record_ptr r{rcred(db, at)}; r && holds_value(r.get(), target)) return in_words(db, r.get());
     }
   }
   return "";

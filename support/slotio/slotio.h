@@ -39,6 +39,7 @@ std::uint64_t occ_value_at(record_handle r, int field, int occ, bool* past_end);
 std::uint64_t field_value(const record_buffer* r, int field, int occ, bool* past_end);
 int occ_count_values(record_handle r, int field);
 int occ_locate_value(record_handle r, int field, std::uint64_t value);  // its first occurrence, 0: none
+bool holds_value(const record_buffer* r, std::uint64_t value);          // in any field
 
 // Writing values
 void occ_put_value(record_handle r, int field, int occ, std::uint64_t value);  // 0 at occ 0 removes them all

@@ -173,3 +173,15 @@ void occ_delete_value(record_handle h, int field, int occ) {
   if (std::uint8_t* const at = resize(r, c.at + offset, -value_size, 0))
     put(at - offset + 4, static_cast<std::uint32_t>(c.count - 1));
 }
+
+bool holds_value(const record_buffer* r, std::uint64_t value) {
+  const column first = is_valid(r) && r->record ? find(r, 1) : column{};
+  if (!first.at) return false;
+  const std::uint8_t* const end = r->record + part_at + get<std::uint32_t>(r->record + part_at);
+  for (column c = first; c.at != end; c.at = c.value(c.count + 1)) {
+    c.count = get<std::uint32_t>(c.at + 4);
+    for (std::int64_t n = 1; n <= c.count; ++n)
+      if (get<std::uint64_t>(c.value(n)) == value) return true;
+  }
+  return false;
+}
