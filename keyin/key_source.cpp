@@ -14,7 +14,6 @@
 #include "screen/screen.h"
 #include "screen/workspace.h"
 
-
 static global_record& global = *get_global_record();
 
 constexpr int repeat_ms = 20;         // between two events of a mouse button that stays down
@@ -50,7 +49,7 @@ static bool is_held(PWS* task) {
 }
 
 static bool is_wanted(PWS* task) {
-  if (shall_quit(task)) return true;
+  if (shall_quit(task) || task->has(flag::closed)) return true;
   if (is_held(task)) return false;
   return has_scripted_key(task) || has_key(task) || task->reqevent == field_event::asked_59 ||
          task->refresh_pending || task->resize_pending || global.hot_request;
@@ -237,6 +236,14 @@ static int begin_selection(PWS* task, const inp_vals& in, int code, int shift) {
 // Gives key::none when the field has nothing to do with it.
 static int key_for_field(PWS* task, inp_vals& in, const queued_key& k) {
   task->last_key = k.code;
+  if (k.code != key::mouse_move && std::exchange(task->keyin_block->key_for_screen, false)) {
+    constexpr int asked_key = 55;
+    task->input.exit_key = k.code & 0xFF;
+    const std::uint16_t event = task->curevent;
+    scr_exec(asked_key);
+    task->curevent = event;
+    return key::none;
+  }
   if (k.code >= key::mouse_down && k.code <= key::wheel_down) return key_of_mouse(task, in, k.code);
   if (k.code == key::f9) beep(1);
   if (task->keyin_block->calculating || k.shift & shift_state::ctrl) {
@@ -257,6 +264,7 @@ int getachar(inp_vals* in) {
   start_background_work(task);
   for (;;) {
     queued_key k;
+    if (task->has(flag::closed) && !task->quit_requested) return task->last_key = key::null_plain;
     if (!next_key(task, &k)) continue;
     note_modifiers(task, k);
     const int key = key_for_field(task, *in, k);

@@ -24,14 +24,25 @@ enum barcode_kind {
 
 struct keyin_block {
   barcode_font barcode_fonts[BARCODE_COUNT];
-  int barcode_fonts_of;  // one more than the number of the database whose settings named them, 0: not yet read
-  bool tabs_as_tildes;  // tabs in a text show as '~'
+  int barcode_fonts_of;  // one more than the number of the database whose settings named them, 0: not yet
+                         // read
+  bool tabs_as_tildes;   // tabs in a text show as '~'
 
   // Between the key source and the editor
   bool by_mouse;  // the last key came from the mouse; the context's action_code is set when it's one of ours
   bool calculating;      // the calculator of a field is open, with these:
   char calculator_sign;  // that waits for the next number
   char before_calculation[1004];
+
+  // For screens that ask for it
+  bool key_for_screen;  // the next key goes to the screen's functions for event 55, in exit_key, and no
+                        // further
+  struct {              // a switch that is thrown by dragging the mouse to the left, and back to the right
+    bool used, on;
+    bool moving;
+    int last_x, sum;
+    void (*thrown)(PWS*);
+  } toggle;
 
   // The editor
   bool goes_on;                      // the next call goes on with the same edit, and with these:

@@ -1,4 +1,5 @@
 // The mouse in fields that don't belong to the screen: those of questions and messages.
+#include <utility>
 #include "corekit/corekit.h"
 #include "inp_vals.h"
 #include "key_codes.h"
@@ -25,8 +26,26 @@ static void release_on_prompt(int prompt, int line) {
   pmt_exec(prompt, line ? line : 1, prompt_flag::hot_spot);
 }
 
+static void drag_toggle(PWS* task) {
+  constexpr int far_enough = 20;
+  auto& toggle = task->keyin_block->toggle;
+  const int step = std::exchange(toggle.moving, true) ? task->mousex - toggle.last_x : 0;
+  toggle.last_x = task->mousex;
+  toggle.sum = std::max(toggle.sum + (toggle.on ? step : -step), 0);
+  if (toggle.sum < far_enough) return;
+  toggle.sum = 0;
+  toggle.on = !toggle.on;
+  if (toggle.thrown) toggle.thrown(task);
+}
+
 int key_of_mouse(PWS* task, inp_vals& in, int code) {
   keyin_block& block = *task->keyin_block;
+  if (block.toggle.used && code == key::mouse_move) drag_toggle(task);
+  if (block.toggle.used && code == key::mouse_up) {
+    block.toggle.moving = false;
+    task->buttondown = 0;
+    return key_of_button(task, in, block.toggle.on ? 'Y' : 'N');
+  }
   constexpr int left_to_screen = 1;  // it looks at the events itself
   if (task->mouse_mode == left_to_screen) {
     block.by_mouse = true;

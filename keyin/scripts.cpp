@@ -51,13 +51,18 @@ static bool can_wait(const PWS* target) {
   return target && !target->scripting_now && target->own_thread != thread_id() && !on_main_thread();
 }
 
+static bool takes_keys(const PWS* target) {
+  return target->task_window ||
+         (target->has(flag::driven) && target->work_record && !target->has(flag::ended));
+}
+
 void put_auto_wait(PWS* target) {
   if (!can_wait(target)) return;
   const in_use busy(target);
   wait_until(
       {&target->script_buffer, &target->task_window},
       [target] {
-        return !target->task_window || (!has_scripted_key(target) && target->script_mode != feeding);
+        return !takes_keys(target) || (!has_scripted_key(target) && target->script_mode != feeding);
       },
       patience);
 }
@@ -67,8 +72,7 @@ static void wait_until_it_listens(PWS* target) {
   wait_until(
       {&target->open_flags, &target->task_window},
       [target] {
-        return !target->task_window ||
-               (target->has(flag::waiting_for_keys) && target->script_mode != feeding);
+        return !takes_keys(target) || (target->has(flag::waiting_for_keys) && target->script_mode != feeding);
       },
       patience);
 }

@@ -2,6 +2,7 @@
 #include <utility>
 #include "global_record.h"
 #include "keyin/keyin.h"
+#include "prompt_table.h"
 #include "prompts.h"
 #include "screen.h"
 #include "slotio/slotio.h"
@@ -63,11 +64,11 @@ box around(const prompt_entry& p) {
 // The usual places stand in the definition.
 void take_usual_places(PWS* task, int number) {
   prompt_entry& p = *task->entry(number);
-  const std::uint8_t hidden = p.hidden;
+  const prompt_entry was = p;
   const std::uint16_t current = std::exchange(task->curprompt, number);
   pokescreenarrays(task->screen_record);
   task->curprompt = current;
-  p.hidden = hidden;
+  keep_presence(p, was);
 }
 
 }

@@ -201,10 +201,10 @@ struct call_block {
 };
 
 static void call_function(PWS* task, const binding& entry) {
-  const bool report = entry.function == run_report_function;
-  task->call_module = report ? 0 : entry.module;
-  task->call_function = report ? global.run_screen_number : entry.function;
-  task->call_argument = report ? global.run_screen_flag : entry.argument;
+  const module_export* run = entry.function == run_report_function ? find_export("runner", "basic") : nullptr;
+  task->call_module = run ? module_number("runner") : entry.module;
+  task->call_function = run ? run->number : entry.function;
+  task->call_argument = entry.argument;
   task->popup_word = 0;
   task->dispatch_busy = 1;
   if (exec_prompt_entry(task) && task->reqevent == 25) task->idle_goes_on = true;

@@ -25,6 +25,12 @@ constexpr const char *tick_keys = " XxYy1Nn0", *clearing_keys = "Nn0";
 
 bool is_check_box(const prompt_entry& p) { return p.flags2 & field_flag2::check_box; }
 
+// While labels are designed, a press on these only shows what they hold.
+bool belongs_to_designer(const prompt_entry& p) {
+  constexpr std::uint32_t both = prompt_flag::hot_spot | field_flag::types_tab;
+  return (p.flags & both) == both;
+}
+
 // A click has brought the cursor to this one.
 thread_local struct { int prompt, line; } clicked_box;
 
@@ -84,6 +90,7 @@ struct entry {
   bool use_wheel(int spot, int event);
   bool press(int spot, int at, int event);
   bool release(int spot, int at);
+  void follow_drag() const;
   bool tell_pointer();
   bool use_mouse();
   bool goes_on();
@@ -192,16 +199,18 @@ bool entry::use_wheel(int spot, int event) {
 
 bool entry::press(int spot, int at, int event) {
   if (spot <= 0 || spot >= first_button) return false;
+  if (task->label_colours && belongs_to_designer(*task->entry(spot)))
+    return ::prompt(prompt_op::data, spot), false;
   if (task->take(flag::jump)) {  // a click has chosen the next of its choices
     if (spot == prompt) return store(), false;
     return run_functions(spot, at, 0, field_event::enter);
   }
   const bool here = spot == prompt && at == line;
-  const bool ticks = is_check_box(*task->entry(spot)) && takes_cursor(task, spot);
+  const bool ticks = is_check_box(*task->entry(spot)) && can_stop(task, spot);
   if (here && ticks) return !tick(' ');
   if (ticks) clicked_box = {spot, std::max(at, 1)};
   if (here && event == field_event::press && !shown.takes_line_clicks) return false;
-  if (!here && takes_cursor(task, spot)) {
+  if (!here && can_stop(task, spot)) {
     task->goto_prompt = static_cast<std::uint16_t>(spot);
     task->goto_line = static_cast<std::uint16_t>(std::max(at, 1));
     task->reqevent = static_cast<std::uint16_t>(event);
@@ -219,8 +228,28 @@ bool entry::release(int spot, int at) {
     task->scripting_now = scripting;
     return false;
   }
-  if (!(task->entry(spot)->flags & prompt_flag::hot_spot)) return false;
+  if (task->label_colours && belongs_to_designer(*task->entry(spot))) return false;
+  if (!(task->entry(spot)->flags & prompt_flag::hot_spot)) return task->label_colours;
   return !finish_field() || run_functions(spot, at, prompt_flag::hot_spot, field_event::release);
+}
+
+// A drag that has left its field goes on as if an arrow key were held: a list scrolls, a selection grows.
+void entry::follow_drag() const {
+  constexpr std::uint32_t step_ms = 70;
+  static thread_local std::uint32_t last_step = 0;
+  if (!task->buttondown || task->presshot != prompt || task->thumbprompt) return;
+  const prompt_entry& p = *task->entry(prompt);
+  const bool above = task->mousey<p.mask.y, below = task->mousey> p.mask.y + p.mask.depth;
+  int step = key::none;
+  if (is_list(p) && above && line > 1) step = p.group_head ? key::up : key::shift_up;
+  if (is_list(p) && below && line < filled_lines(task, prompt))
+    step = p.group_head ? key::down : key::shift_down;
+  if (!above && !below && task->dragging && task->mousekey == key::left) step = key::shift_left;
+  if (!above && !below && task->dragging && task->mousekey == key::right) step = key::shift_right;
+  task->repeat_key = step ? key::mouse_move : key::none;
+  if (!step || clock_ms() - last_step < step_ms) return;
+  last_step = clock_ms();
+  put_auto_spec_key(task, step);
 }
 
 // Few screens want to know where the mouse is: the others are asked once.
@@ -251,7 +280,7 @@ bool entry::use_mouse() {
     if (!leaves) tooltip();
     return leaves;
   }
-  if (event == field_event::pointer_move) return tell_pointer();
+  if (event == field_event::pointer_move) return follow_drag(), tell_pointer();
   if (result != mouse_result::go_there) return false;
   return event == field_event::release ? release(spot, at) : press(spot, at, event);
 }

@@ -17,7 +17,6 @@
 #include "record/record.h"
 #include "screen.h"
 #include "slotio/slotio.h"
-#include "tables/dd.h"
 #include "tables/screen.h"
 #include "textops/textops.h"
 
@@ -49,27 +48,6 @@ void load_text(PWS* task) {
                 sizeof task->edit_text - 1);
 }
 
-// The screen that runs reports, by its number.
-void find_run_screen() {
-  if (global.run_screen_number) return;
-  const int db = global.main_database;
-  const index_handle names =
-      db > 0 && db < database_slots ? global.slots[db].dd_index[dd::index::name] : nullptr;
-  if (!names) return;
-  std::uint8_t key[most_key_bytes + 8] = {}, wanted[sizeof key];
-  put_key_text(reinterpret_cast<char*>(key), names, 1, "RUN");
-  put_key_number(reinterpret_cast<char*>(key), names, 2, dd::type::run);
-  std::memcpy(wanted, key, sizeof key);
-  const index_data& index = index_of(names);
-  const int compared = key_bytes(index.segments[0]) + key_bytes(index.segments[1]);
-  const mlDMA address = ixbest(db, names, key);
-  if (!address || std::memcmp(key, wanted, compared)) return;
-  const record_ptr run(rcred(db, address));
-  if (!run) return;
-  global.run_screen_number = static_cast<std::uint16_t>(fixed_int(run.get(), dd::fixed::number));
-  global.run_screen_flag = 1;
-}
-
 // Start -----------------------------------------------------------------------------------------------------
 
 void forget_places(PWS* task) {
@@ -88,7 +66,7 @@ void tell_shown(PWS* task) {
 
 void first_paint(PWS* task) {
   const flag_scope starting(task, flag::menu_or_start);
-  if (!task->has(flag::driven)) open_task_window(task);
+  open_task_window(task);
   if (!task->has(flag::painted)) scrndspl(task->take(flag::no_first_paint) ? 0 : 7);
   task->lower(flag::repaint_all);
   tell_shown(task);
@@ -107,7 +85,6 @@ void run_opened(PWS* task) {
 
 // False: a function has refused the start.
 bool start(PWS* task) {
-  find_run_screen();
   task->reqevent = 0;
   forget_places(task);
   if (!task->keep_lists) loadscrfuncs(task->screen_record);
@@ -151,6 +128,10 @@ void show_left(PWS* task, place old) {
   const place now = here(task);
   go(task, {old.prompt, 1});
   display_prompt(paint::label | paint::data);
+  if (task->label_colours) {  // the outline of the label that is being designed
+    const flag_scope outline(task, flag::patch_look);
+    prompt(prompt_op::label, 2);
+  }
   go(task, now);
 }
 
@@ -194,7 +175,7 @@ turn enter(PWS* task, place old, bool single) {
   loadpmtfuncs(task->screen_record);
   load_text(task);
   const bool moved = single || !(old == now), skips = task->take(flag::skip_entry_pass);
-  if (moved) task->lower(flag::changed);
+  if (moved) task->lower(flag::changed), task->lower(flag::picked);
   if (!skips && (moved || task->take(flag::enter_again))) {
     text_copy_max(task->before_text, task->edit_text, sizeof task->before_text - 1);
     if (!entry_pass()) return turn::ends;
@@ -330,6 +311,7 @@ bool answer_event(PWS* task) {
     task->input.exit_key = 1;
   }
   if (task->take(flag::picked)) task->raise(flag::changed);
+  if (std::exchange(task->overlay_mode, 0)) task->reqevent = field_event::esc;  // a click beside a menu
   const place entered = here(task);
   const std::string typed = task->edit_text;
   bool any_ran = false;
@@ -338,6 +320,7 @@ bool answer_event(PWS* task) {
   const bool refused = is_refused(task, entered, typed);
   if (task->has(flag::end_screen) || !run_requested(task)) return false;
   const bool open = act(task, any_ran);
+  if (task->label_colours && task->reqevent == field_event::release) task->reqevent = field_event::enter;
   if (task->reqevent != field_event::refresh && !refused) task->lower(flag::changed);
   return open;
 }
@@ -356,7 +339,10 @@ turn run_turn(PWS* task, bool single) {
   const place old{task->input_prompt, task->input_line};
   if (!single) {
     task->lower(flag::scripted_jump);
-    if (task->input_prompt) {
+    if (task->label_colours && !task->has(flag::jump) && task->curprompt) {
+      task->last_prompt = task->curprompt;
+      task->last_line = static_cast<std::uint16_t>(task->curline);
+    } else if (task->input_prompt) {
       task->last_prompt = task->input_prompt;
       task->last_line = task->input_line;
     }
@@ -373,7 +359,7 @@ turn run_turn(PWS* task, bool single) {
   if (const turn t = enter(task, old, single); t != turn::goes_on) return t;
 
   if (!task->skip_input) {
-    if (!task->output_dc) return turn::ends;  // nobody can type: the screen is only driven
+    if (!task->output_dc) return turn::ends;  // there are no windows
     take_input(task);
   } else if (task->reqevent != field_event::esc) {
     task->skip_input = 0;
@@ -397,6 +383,9 @@ void end(PWS* task) {
   tell_parent(task);
   if (task->has(flag::closed) || task->has(flag::ended)) return;
   task->lower(flag::end_screen);
+  task->lower(flag::page_keys);
+  task->stop_word = 0;
+  task->curevent = task->reqevent = field_event::enter;  // whatever has ended it, these functions run
   end_pass();
   if (task->help_popup) unhelp();
   task->curevent = task->reqevent = 0;

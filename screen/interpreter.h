@@ -7,7 +7,8 @@
 // the mouse wants the cursor. Ends the screen when no prompt takes it.
 void move_cursor(PWS*);
 
-// Whether the cursor may stop there by itself.
+// Whether the cursor may stand there; whether it comes there by itself.
+bool can_stop(const PWS*, int prompt);
 bool takes_cursor(const PWS*, int prompt);
 
 // Prompts that show the same lines: the first column of the list, and the first prompt behind it. A prompt

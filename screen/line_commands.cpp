@@ -53,6 +53,17 @@ void join_with_next(PWS* task) {
   task->raise(flag::text_replaced);
 }
 
+// A text of several lines parts at the caret.
+void split_line(PWS* task) {
+  const int n = task->curprompt, line = task->curline;
+  const std::string text = text_of(n, line);
+  const std::size_t at = std::min<std::size_t>(std::max<int>(task->caret_column, 1) - 1, text.size());
+  insert_line(n, at ? line + 1 : line, at ? text.substr(at).c_str() : "", 0);
+  if (!at) return;
+  occ_put_text2(0, n, line, text.substr(0, at).c_str());
+  task->raise(flag::text_replaced);
+}
+
 void copy_line(int column, int line) {
   insert_line(column, line + 1, text_of(column, line).c_str(), occ_value(0, column, line));
 }
@@ -73,7 +84,10 @@ bool change_lines(PWS* task, int event) {
   switch (event) {
     case field_event::delete_line: delete_line(task); break;
     case field_event::insert_line:
-      each_column(task, [&](int n) { insert_line(n, task->curline, "", 0); });
+      if (p.group_head)
+        each_column(task, [&](int n) { insert_line(n, task->curline, "", 0); });
+      else
+        split_line(task);
       task->raise(flag::jump);
       break;
     case field_event::join_lines: join_with_next(task); break;

@@ -47,7 +47,7 @@ static bool is_guarded(const PWS* task, const prompt_entry& p) {
   return p.flags2 & prompt_flag2::guarded_amount && task->has(flag::hide_amounts);
 }
 
-static bool can_stop(const PWS* task, int n) {
+bool can_stop(const PWS* task, int n) {
   const prompt_entry& p = *task->entry(n);
   constexpr std::uint32_t passed_over = prompt_flag::display_only | prompt_flag::hot_spot;
   return !is_hidden(task, n) && !(p.flags & passed_over) && !is_scroll_bar(p) && !is_guarded(task, p);

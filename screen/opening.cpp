@@ -23,7 +23,6 @@
 #include "textops/textops.h"
 #include "workspace.h"
 
-
 using columns = ::screen::text;
 static global_record& global = *get_global_record();
 
@@ -246,7 +245,9 @@ void open_one(PWS* task, int mode, bool all, std::uint32_t number, const std::st
     occ_put_text(definition.get(), columns::flags, 0, std::string(kept).c_str());
 
   const bool only_loaded = task->has(flag::load_only);
-  if (only_loaded || mode & opened::functions_only) {
+  const bool opens_hidden = task->has(flag::driven) && !(task->screen_mode & opened::functions_only);
+  if (only_loaded || (mode & opened::functions_only && !opens_hidden)) {
+    task->screen_mode |= opened::functions_only;
     rcdmp(std::exchange(task->screen_record, definition.release()));
     text_copy_max(task->screen_name, stored, 59);
     only_loaded ? nullscreenarrays(task->screen_record) : loadscrfuncs(task->screen_record);

@@ -286,19 +286,19 @@ void nullscreenarrays(record_buffer* definition) {
   build_table(task, definition);
 }
 
-// What functions have hidden, shown or moved to another page stays so.
+void keep_presence(prompt_entry& p, const prompt_entry& was) {
+  p.flags = (p.flags & ~prompt_flag::hidden) | (was.flags & prompt_flag::hidden);
+  p.hidden = was.hidden;
+  p.page = was.page;
+}
+
 void fit_prompts() {
   PWS* task = current_pws();
   std::vector<prompt_entry> before;
   for (int n = 1; n <= task->maxprompt; ++n) before.push_back(*task->entry(n));
   nullscreenarrays(task->screen_record);
-  for (int n = 1; n <= task->maxprompt && n <= static_cast<int>(before.size()); ++n) {
-    prompt_entry& p = *task->entry(n);
-    const prompt_entry& was = before[n - 1];
-    p.flags = (p.flags & ~prompt_flag::hidden) | (was.flags & prompt_flag::hidden);
-    p.hidden = was.hidden;
-    p.page = was.page;
-  }
+  for (int n = 1; n <= task->maxprompt && n <= static_cast<int>(before.size()); ++n)
+    keep_presence(*task->entry(n), before[n - 1]);
 }
 
 void pokescreenarrays(record_buffer* definition) {

@@ -55,12 +55,12 @@ struct asked_area {
 void paint_one(PWS* task, int n, int mode) {
   const int lit = n == task->lit_column ? paint::current : 0;
   const painted_prompt q(task, n, mode | lit);
+  fill_default(q);  // on all pages
   if (!appears(q)) return;
   if (q.display_only() && q.entry.flags & prompt_flag::backdrop && (mode & 3) != 3) return;
   const bool in_bar_list = task->bar_state && q.entry.group_head == task->bar_prompt;
   task->curprompt = static_cast<std::uint16_t>(n);
   task->curline = static_cast<std::int16_t>(lit && in_bar_list ? task->bar_line : 1);
-  fill_default(q);
   if (mode & paint::label) paint_label(q);
   if (mode & paint::data) paint_data(q);
 }

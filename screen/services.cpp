@@ -47,6 +47,7 @@ static void paint_screen(PWS* task, std::uint32_t operation) {
 }
 
 static void paint_all_data(PWS* task) {
+  if (!task->output_dc) return;
   scrndspl(2);
   const prompt_entry* current = task->entry(task->curprompt);
   if (!current || !current->group_head || task->has(flag::group_repaint)) return;
@@ -101,8 +102,11 @@ static void change_flag(PWS* task, int prompt, std::uint64_t bit, bool on) {
 
 static void read_again(PWS* task, int prompt) {
   const std::uint16_t current = std::exchange(task->curprompt, prompt);
+  prompt_entry& p = *task->entry(prompt);
+  const prompt_entry was = p;
   pokescreenarrays(task->screen_record);
   task->curprompt = current;
+  keep_presence(p, was);
 }
 
 static bool change_flags(PWS* task, std::uint32_t operation, int prompt) {
@@ -127,6 +131,8 @@ static void show(PWS* task, int prompt) {
   if (task->bar_state) hi_lo_bar(0, 0);
   prompt_entry& p = *task->entry(prompt);
   p.flags &= ~prompt_flag::hidden;
+  const int page = ck_whichpage(prompt);
+  if (page && page != std::max<int>(task->page_byte, 1)) return;  // it shows with its page
   if (p.hidden) p.hidden = 255;
   const kept_place place(task);
   task->curprompt = prompt;
@@ -136,10 +142,8 @@ static void show(PWS* task, int prompt) {
 
 static void hide(PWS* task, int prompt) {
   prompt_entry& p = *task->entry(prompt);
-  if (p.hidden == 1) return;
-  p.hidden = 1;
   p.flags |= prompt_flag::hidden;
-  VanishPrompt(prompt);
+  if (std::exchange(p.hidden, 1) != 1) VanishPrompt(prompt);
 }
 
 void prompt(std::uint32_t operation, int prompt) {
@@ -149,13 +153,13 @@ void prompt(std::uint32_t operation, int prompt) {
   const lock_scope painting(task->dc_lock);
   const flag_scope metric(task, flag::metric_hold);
   if (operation & whole_screen) return paint_screen(task, operation);
-  if (!task->output_dc) return;
   if (operation & all_data && !(operation & (data | label))) return paint_all_data(task);
   if (!task->entry(prompt)) return;
 
   bool done = change_flags(task, operation, prompt);
   if (operation & prompt_op::hide) done = true, ::hide(task, prompt);
   if (operation & prompt_op::show) done = true, ::show(task, prompt);
+  if (!task->output_dc) return;  // the screen will be painted as it is then
   if (operation & (current_look | normal | data | label))
     paint_prompt(task, operation, prompt);
   else if (!done)
@@ -170,13 +174,10 @@ int vanish(int n, int state) {
   prompt_entry* p = n <= task->maxprompt ? task->entry(n) : nullptr;
   if (!p) return state;
   const bool hidden = state == 1;
-  if (hidden == (p->hidden == 1 || p->flags & prompt_flag::hidden)) return state;
+  if (hidden == (p->flags & prompt_flag::hidden || (!p->page && p->hidden == 1))) return state;
   occ_put_text2(task->screen_record, columns::hidden, n, hidden ? "1" : "0");
   change_flag(task, n, prompt_flag::hidden, hidden);
   prompt(hidden ? prompt_op::hide : prompt_op::show, n);
-  // Without a picture yet the mark alone says how the screen will be painted.
-  p->hidden = hidden ? 1 : 255;
-  p->flags = hidden ? p->flags | prompt_flag::hidden : p->flags & ~prompt_flag::hidden;
   return state;
 }
 

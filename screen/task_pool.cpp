@@ -56,7 +56,8 @@ void take_settings(PWS* task, const opening& o) {
   PWS* const parent = o.parent;
   if (parent->take(flag::share_report) || o.mode & 0x100) task->report_area = parent->report_area;
   if (parent->inherit_word) task->inherit_word = 1;
-  if (parent->has(flag::driven)) task->raise(flag::driven);
+  // A screen that the user sees asks for one hidden screen at a time.
+  if (parent->task_window ? parent->take(flag::driven) : parent->has(flag::driven)) task->raise(flag::driven);
   if (parent->has(flag::share_background)) task->background_work = parent->background_work.load();
   if (parent->has(flag::hide_amounts)) task->raise(flag::hide_amounts);
   std::memcpy(task->filed_number, parent->filed_number, sizeof task->filed_number);  // what a form prints

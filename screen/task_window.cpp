@@ -1,6 +1,7 @@
 // The window of a task, as large as its screen wants it.
 #include "global_record.h"
 #include "interpreter.h"
+#include "platform/drawing.h"
 #include "prompt_table.h"
 #include "screen.h"
 #include "slotio/slotio.h"
@@ -26,6 +27,10 @@ static const char* title_of(const PWS* task) {
 
 void open_task_window(PWS* task) {
   if (task->task_window) return;
+  if (task->has(flag::driven)) {  // a program types into it, and nobody looks
+    if (!task->output_dc) task->output_dc = task->window_dc = create_context(0, 0);
+    return;
+  }
   const int across = task->scale_x, down = task->scale_y;
   if (!*task->caption) text_copy_max(task->caption, title_of(task), 59);
   task->lower(flag::window_made);
@@ -38,6 +43,11 @@ void open_task_window(PWS* task) {
 }
 
 void close_task_window(PWS* task) {
+  if (!task->task_window && task->window_dc && task->has(flag::driven)) {
+    destroy_context(task->window_dc);
+    task->output_dc = task->window_dc = nullptr;
+    wake(&task->task_window);
+  }
   if (!task->task_window) return;
   post_window_command(task, window_command::close);
   wait_until(&task->task_window, [task] { return !task->task_window; });

@@ -375,8 +375,7 @@ TEST_F(mouse, AClickBesideAQuestionTakesItsDefault) {
 TEST_F(mouse, PagesGoOnWhereTheUserLeftThem) {
   swap_page_3(2);
   EXPECT_EQ(task->page_byte, 2);
-  EXPECT_EQ(task->curprompt, item);  // the first that takes the cursor
-  task->curprompt = second_page;
+  EXPECT_EQ(task->curprompt, second_page);  // the first of its own
   swap_page_3(1);
   EXPECT_EQ(task->curprompt, name);
   swap_page_3(7);

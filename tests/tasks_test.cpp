@@ -9,6 +9,7 @@
 #include "global_record.h"
 #include "keyin/key_queue.h"
 #include "keyin/keyin.h"
+#include "keyin/keyin_block.h"
 #include "platform/main_thread.h"
 #include "platform/windows.h"
 #include "prompt_entry.h"
@@ -16,6 +17,7 @@
 #include "screen/screen.h"
 #include "screen/workspace.h"
 #include "slotio/slotio.h"
+#include "station/closing.h"
 #include "station/main_window.h"
 #include "tables/dd.h"
 #include "tools/screens/screen_text.h"
@@ -98,7 +100,21 @@ int hang() {
   wait_event(let_go);
   return 0;
 }
-const module_export exports[] = {{1, "ask", ask},
+int keep_work() { return ask_yes_no(0, "Abandon your changes") ? popscreen() : 0; }
+int hide_fields() { return hide_prompt(find_label("HI")), hide_prompt(find_label("H2")), 0; }
+int show_field() { return show_prompt(find_label("H2")), 0; }
+int clear() {
+  PWS* task = current_pws();
+  rcclr(0);
+  task->curprompt = find_label("NA");
+  task->raise(flag::jump);
+  return 0;
+}
+const module_export exports[] = {{11, "keep_work", keep_work},
+                                 {12, "hide_fields", hide_fields},
+                                 {13, "show_field", show_field},
+                                 {14, "clear", clear},
+                                 {1, "ask", ask},
                                  {2, "answer", answer},
                                  {3, "refuse", refuse},
                                  {4, "fail", fail},
@@ -132,6 +148,27 @@ fields 1
     default Sale
     default Return
   Last    LA  30
+)"},
+                                      {"work.screen", R"(screen 16004 WORK
+on start asking.hide_fields
+on F5 asking.show_field
+fields
+  Name    NA  20  changed:asking.note
+  Hidden  HI  20
+  Seldom  SE  20  jump
+  Last    LA  30
+page One
+fields
+  First   FI  20
+page Two
+fields
+  Hidden  H2  20
+  Second  SC  20
+    default kept
+buttons
+  Nothing  -   screen.stop_funcs
+  Clear    -   asking.clear
+  Quit     F9  asking.keep_work
 )"},
                                       {"ask.screen", R"(popup 16002 ASK
 fields
@@ -496,6 +533,119 @@ TEST_F(tasks, thirty_screens_are_open_and_two_of_them_fail) {
   type(hung, "late<13>");
   EXPECT_EQ(text(hung, "NA"), "late");
   close(hung);
+}
+
+static int prompt_of(PWS* task, const char* label) {
+  const pws_scope as(task);
+  return find_label(label);
+}
+
+TEST_F(tasks, the_end_waits_for_answers_and_passes_over_a_screen_that_hangs) {
+  using state = closing_screens::state;
+  PWS *first = open("SAMPLE"), *asking = open("WORK"), *hung = open("HOST");
+  put_key(hung, {key::f8});
+  ASSERT_TRUE(serve_until([=] { return !hung->key_count && !hung->has(flag::waiting_for_keys); }));
+  closing_screens closing;
+  const auto go_on_until = [&](const std::function<bool(state)>& done) {
+    return serve_until([&] { return done(closing.go_on()); });
+  };
+  const auto asks = [&](state) { return asking->has(flag::question_waits) && is_idle(asking); };
+
+  ASSERT_TRUE(go_on_until(asks));
+  for (int look = 0; look < 10; ++look) EXPECT_EQ(closing.go_on(), state::asking);
+  put_key(asking, {'N'});
+  EXPECT_TRUE(go_on_until([](state s) { return s == state::called_off; }));
+  EXPECT_FALSE(asking->has(flag::ended) || first->has(flag::ended));
+
+  closing = {};
+  ASSERT_TRUE(go_on_until(asks));
+  put_key(asking, {'Y'});
+  EXPECT_TRUE(go_on_until([&](state) { return !first->task_window; }));
+  EXPECT_FALSE(asking->task_window);
+  signal_event(let_go);
+  EXPECT_TRUE(go_on_until([](state s) { return s == state::all_closed; }));
+  EXPECT_EQ(take_shown().size(), 2u);
+}
+
+TEST_F(tasks, hidden_fields_stay_hidden_and_buttons_lose_no_input) {
+  PWS* task = open("WORK");
+  EXPECT_EQ(text(task, "SC"), "kept") << "defaults of other pages";
+  resize_window(task->task_window, 1280, 875);
+  ASSERT_TRUE(serve_until([=] { return task->fitted_zoom == 125 && is_idle(task); }));
+  type(task, "<13>");
+  EXPECT_EQ(at(task), "LA1");
+  type(task, "<455>");
+  EXPECT_EQ(at(task), "SC1");
+  type(task, "<455><315><13>");
+  EXPECT_EQ(at(task), "NA1") << "what is shown on another page isn't on this one";
+
+  click(task, task->maxprompt - 4);
+  type(task, "Anna<13>");
+  EXPECT_EQ(text(task, "LA"), "changed to Anna") << "after a button that does nothing";
+  click(task, prompt_of(task, "SE"));
+  type(task, "typed");
+  EXPECT_EQ(at(task), "SE1");
+  click(task, task->maxprompt - 3);
+  type(task, "");
+  EXPECT_EQ(text(task, "SE"), "") << "what was being typed is cleared too";
+  type(task, "<27>y");
+  EXPECT_TRUE(serve_until([=] { return !task->task_window; }));
+  EXPECT_EQ(take_shown().size(), 1u);
+}
+
+TEST_F(tasks, a_drag_that_leaves_a_list_scrolls_it) {
+  PWS* task = open("SAMPLE");
+  std::string keys = "<13><13>Miller<13>";
+  for (int line = 1; line <= 15; ++line) keys += "1<13>1<13>";
+  type(task, keys);
+  const int column = prompt_of(task, "QO");
+  const prompt_descriptor& list = task->entry(column)->mask;
+  send_mouse(task->task_window, key::mouse_down, list.x + 9, list.y + 9);
+  type(task, "");
+  ASSERT_EQ(at(task), "QO5");
+  send_mouse(task->task_window, key::mouse_move, list.x + 9, list.y - 30);
+  EXPECT_TRUE(serve_until([=] { return task->curline == 1 && is_idle(task); }));
+  send_mouse(task->task_window, key::mouse_up, list.x + 9, list.y - 30);
+  type(task, "");
+  EXPECT_EQ(at(task), "QO1");
+  EXPECT_EQ(task->entry(column)->top_line, 1);
+  close(task);
+}
+
+TEST_F(tasks, a_hidden_screen_takes_what_a_program_types) {
+  std::thread driver([] {
+    PWS* const own = CreatePWS(nullptr);
+    const in_use busy(own);
+    own->raise(flag::driven);
+    screen(opened::by_name | opened::functions_only, 1, 0, "SAMPLE");
+    PWS* const hidden = own->child_pws;
+    ASSERT_TRUE(hidden);
+    for (const char* typed : {"7\r", "\r", "Miller\r", "3\r", "2\r"}) put_auto_data(hidden, typed);
+    wait_until(
+        &hidden->open_flags, [=] { return is_idle(hidden); }, 10000);
+    EXPECT_FALSE(hidden->task_window);
+    EXPECT_EQ(text(hidden, "TO"), "600");
+    put_auto_spec_key(hidden, key::f9);
+    EXPECT_TRUE(wait_until(
+        &hidden->task_window, [=] { return hidden->has(flag::ended); }, 10000));
+  });
+  driver.join();
+}
+
+TEST_F(tasks, a_switch_is_thrown_by_dragging_and_a_key_goes_to_the_screen) {
+  PWS* task = open("HOST");
+  task->keyin_block->key_for_screen = true;
+  type(task, "ab");
+  EXPECT_STREQ(task->edit_text, "b");
+  task->keyin_block->toggle.used = true;
+  for (const std::int16_t x : {300, 310, 295, 289}) {
+    put_key(task, {key::mouse_move, 0, x, 200});
+    type(task, "");
+  }
+  put_key(task, {key::mouse_up, 0, 289, 200});
+  type(task, "");
+  EXPECT_EQ(text(task, "NA"), "Y");
+  close(task);
 }
 
 // With Ctrl held down a field calculates. Keys of the numeric pad have codes of their own.

@@ -33,10 +33,13 @@ void put_number(int field, int line, std::int64_t v) {
   occ_put_text2(0, field, line, v ? int64_to_text(v, text, 23) : "");
 }
 
-void add_up(const sample_block& b) {
+// Also whenever the cursor enters a field: a line may have been deleted.
+int add_up() {
+  const sample_block& b = block();
   std::int64_t sum = 0;
   for (int line = occ_count(0, b.amount); line > 0; --line) sum += number_at(b.amount, line);
   put_number(b.total, 1, sum);
+  return 0;
 }
 
 int blank() {
@@ -64,17 +67,12 @@ int number() {
   return 0;
 }
 
-// The field that has the cursor isn't in the record yet: its new text is in edit_text.
+// What the user has typed is in the record before any function runs.
 int amount() {
   const sample_block& b = block();
-  const PWS* task = current_pws();
-  const int line = task->curline;
-  const auto value = [&](int field) {
-    return field == task->curprompt ? text_to_int64(task->edit_text) : number_at(field, line);
-  };
-  put_number(b.amount, line, value(b.quantity) * value(b.price));
-  add_up(b);
-  return 0;
+  const int line = current_pws()->curline;
+  put_number(b.amount, line, number_at(b.quantity, line) * number_at(b.price, line));
+  return add_up();
 }
 
 int note_change() {
@@ -107,8 +105,9 @@ int quit() {
 }
 
 constexpr module_export exports[] = {
-    {1, "ini", ini},   {2, "blank", blank}, {3, "number", number},           {4, "amount", amount},
-    {5, "file", file}, {6, "quit", quit},   {7, "note_change", note_change}, {8, "choose_file", choose},
+    {1, "ini", ini},       {2, "blank", blank}, {3, "number", number},           {4, "amount", amount},
+    {5, "file", file},     {6, "quit", quit},   {7, "note_change", note_change}, {8, "choose_file", choose},
+    {9, "add_up", add_up},
 };
 constexpr module_label labels[] = {{"NU"}, {"NA"}, {"QO"}, {"UP"}, {"AM"}, {"TO"}};
 constexpr module_table table{"sample", exports, std::size(exports), labels, std::size(labels)};

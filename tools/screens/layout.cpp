@@ -7,6 +7,7 @@
 #include "event_list.h"
 #include "exports.h"
 #include "inp_vals.h"
+#include "key_codes.h"
 #include "platform/drawing.h"
 #include "prompt_entry.h"
 #include "pws.h"
@@ -143,6 +144,7 @@ struct layout {
   void check_lists();
   void check_overlaps();
   void settle_start();
+  void settle_leaving();
   void run();
 };
 
@@ -251,7 +253,6 @@ void layout::add_tabs() {
       if (other != n) tab.page += (tab.page.empty() ? "" : ",") + std::to_string(other);
     tab.flags = prompt_flag::hot_spot;
     tab.kind = prompt_kind::button;
-    tab.box.depth = button_depth;
     tab.box.text_style = text_centred;
     if (show_page)
       tab.functions.push_back({module_number("screen"), show_page->number, n, "", event_mask::key(371)});
@@ -623,6 +624,27 @@ void layout::settle_start() {
     fail(screen.start_line, "there is no prompt " + screen.start + " to begin with");
 }
 
+// F9 and Esc both leave a screen. Where a function is bound to one of them, it decides for both: else the
+// other would drop the user's work unasked.
+void layout::settle_leaving() {
+  const auto bound_to = [this](std::uint32_t mask) {
+    std::vector<bound_function> found;
+    for (const bound_function& f : screen.functions)
+      if (mask & event_mask::key_coded ? f.mask >> 25 == mask >> 25 && f.mask & event_mask::key_coded
+                                       : f.mask & mask)
+        found.push_back(f);
+    return found;
+  };
+  constexpr std::uint32_t f9 = event_mask::key(key::f9), esc = event_mask::event(field_event::esc);
+  const std::vector<bound_function> for_f9 = bound_to(f9), for_esc = bound_to(esc);
+  screen.functions_leave = !for_f9.empty() || !for_esc.empty();
+  if (!for_f9.empty() && !for_esc.empty()) return;
+  for (bound_function f : for_f9.empty() ? for_esc : for_f9) {
+    f.mask = for_f9.empty() ? f9 : esc;
+    screen.functions.push_back(f);
+  }
+}
+
 void layout::run() {
   if (screen.menu) {
     screen.prompts.push_back({});
@@ -666,6 +688,7 @@ void layout::run() {
   screen.prompts[1].box.depth = size.depth;
   check_labels();
   check_overlaps();
+  settle_leaving();
   check_lists();
   settle_start();
 }

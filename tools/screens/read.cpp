@@ -455,7 +455,7 @@ void reader::take_button(const text_line& l, std::size_t first) {
     screen.functions.push_back(p.functions.back());
     screen.functions.back().mask = event;
   }
-  if (event) p.caption += " {{c=DkGray}}" + key_caption(key_name.text);
+  if (event) p.caption += " {" + key_caption(key_name.text) + "}";
   screen.blocks.back().prompts.push_back(p);
 }
 

@@ -91,6 +91,7 @@ struct screen_text {
   // Made by lay_out
   std::vector<screen_prompt> prompts;  // prompt 1 first
   int first_prompt = 0;
+  bool functions_leave = false;  // it ends only when one of them says so
 };
 
 // The five lists that stand for the functions in a definition.
