@@ -64,6 +64,14 @@ static int leave_empty_line() {
   return stop_funcs();
 }
 
+// For the button of a look-up field.
+static int type_star() {
+  PWS* const task = current_pws();
+  task->reqevent = field_event::none;
+  put_auto_spec_key(task, '*');
+  return stop_funcs();
+}
+
 static constexpr module_export exports[] = {
     {1, "vert_scrollbar_block", done<vert_scrollbar_block>},
     {2, "show_page", show_page},
@@ -76,6 +84,7 @@ static constexpr module_export exports[] = {
     {9, "do_task", do_task},
     {20, "go_on", go_on},
     {10, "leave_empty_line", leave_empty_line},
+    {21, "type_star", type_star},
 };
 static constexpr module_table table{"screen", exports, std::size(exports)};
 
