@@ -396,10 +396,10 @@ void play_step(const std::string& step) {
   fail("there's no such step");
 }
 
-// A comment begins with a '#' at the start of the line or behind a blank.
+// A comment begins with a '#' at the start of the line or between blanks.
 std::string without_comment(const std::string& line) {
   if (line.starts_with('#')) return "";
-  return trimmed(line.substr(0, line.find(" #")));
+  return trimmed(line.substr(0, (line + ' ').find(" # ")));
 }
 
 // What a step types may be a password, and so may anything behind a word that is no step.

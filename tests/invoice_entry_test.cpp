@@ -33,7 +33,8 @@ struct invoice_entry : testing::Test {
   mlDMA fill(record_buffer* r, const texts& t, const links& l, const numbers& n) const {
     for (auto [field, text] : t) occ_put_text(r, field, 0, text_replace_char(text.data(), ';', '\xFF'));
     for (const auto& [field, values] : l)
-      for (std::size_t k = 0; k < values.size(); ++k) occ_put_value(r, field, static_cast<int>(k) + 1, values[k]);
+      for (std::size_t k = 0; k < values.size(); ++k)
+        occ_put_value(r, field, static_cast<int>(k) + 1, values[k]);
     for (const auto& [place, value] : n) put_fixed_int(r, place, value);
     return rcwrtd(db, r);
   }
@@ -43,7 +44,9 @@ struct invoice_entry : testing::Test {
   void change(mlDMA record, const texts& t, const links& l = {}, const numbers& n = {}) const {
     fill(rcredl(db, record), t, l, n);
   }
-  void set(const char* keyword, const char* value = "Y") const { ASSERT_TRUE(put_setting(db, keyword, value)); }
+  void set(const char* keyword, const char* value = "Y") const {
+    ASSERT_TRUE(put_setting(db, keyword, value));
+  }
 
   std::string on_invoice(const std::string& steps) { return company.play("open NV\n" + steps); }
 };
@@ -187,7 +190,8 @@ TEST_F(invoice_entry, prices) {
   using kind = inventory::kind;
   priced("MARKUP", {{it::markup, "12500"}}, {{at::standard_cost, 33390}, {at::kind, kind::markup_method}});
   priced("MARGIN", {{it::markup, "2500"}}, {{at::standard_cost, 10000}, {at::cost, 60000}});
-  priced("ALWAYS", {{it::price, "990000"}, {it::markup, "2000"}}, {{at::standard_cost, 80000}, {at::cost, -1}});
+  priced("ALWAYS", {{it::price, "990000"}, {it::markup, "2000"}},
+         {{at::standard_cost, 80000}, {at::cost, -1}});
   priced("BASE", {{it::markup, "9000"}}, {{at::base_price, 200000}, {at::kind, kind::base_times_markup}});
   priced("FIRM", {{it::price, "100000"}}, {{at::kind, kind::no_discounts}});
   priced("LIKE", {{it::price, "10000"}, {it::category, "rake"}}, {{at::kind, kind::priced_by_category}});
@@ -200,11 +204,12 @@ TEST_F(invoice_entry, prices) {
   };
   promoted("PROMO", "12312060");
   promoted("OVER", "12312000");
-  change(customer("LAKESIDE"), {{ar::text::rule_kind, ";P"},
-                                {ar::text::rule_pattern, ";*"},
-                                {ar::text::rule_price, "10000"},
-                                {ar::text::rule_to, "12312000"},
-                                {ar::text::rule_price_code, ";C"}},
+  change(customer("LAKESIDE"),
+         {{ar::text::rule_kind, ";P"},
+          {ar::text::rule_pattern, ";*"},
+          {ar::text::rule_price, "10000"},
+          {ar::text::rule_to, "12312000"},
+          {ar::text::rule_price_code, ";C"}},
          {{ar::value::rule_item, {item("RAKE")}}});
   const struct {
     std::string customer, quantity, item, price, amount;
@@ -354,7 +359,10 @@ TEST_F(invoice_entry, a_gift_certificate_gives_no_more_than_it_has) {
 TEST_F(invoice_entry, kits_open_in_three_ways) {
   for (const auto& [number, price] : {std::pair{"SUMKIT", ""}, {"ZEROKIT", "0"}})
     add(T_ITEM,
-        {{it::number, number}, {it::description, "Set"}, {it::price, price}, {it::component_quantity, "20000;10000"}},
+        {{it::number, number},
+         {it::description, "Set"},
+         {it::price, price},
+         {it::component_quantity, "20000;10000"}},
         {{inventory::value::components, {item("GLOVES"), item("RAKE")}}},
         {{inventory::fixed::flags, inventory::flags::open_kit | inventory::flags::no_stock}});
   EXPECT_EQ(on_invoice(R"(
@@ -436,7 +444,7 @@ TEST_F(invoice_entry, a_pallet_fills_a_line_for_each_lot) {
   using aux = inventoryaux::text;
   change(item("CORN"), {{it::pallet_tags, "PAL100;PAL101;PAL102"}, {it::pallet_quantity, "10;5;7"}});
   change(find(T_AUX, "L101"), {{aux::pallet_tags, "PAL100;PAL102"}, {aux::pallet_quantity, "6;6"}});
-  change(find(T_AUX, "L102"), {{aux::pallet_tags, "PAL100;PAL101"}, {aux::pallet_quantity, "4;5"}});
+  change(find(T_AUX, "L102"), {{aux::pallet_tags, "PAL101;PAL100"}, {aux::pallet_quantity, "5;4"}});
   EXPECT_EQ(on_invoice(R"(
     enter MILLER | | 12
     click Costs
@@ -469,8 +477,14 @@ TEST_F(invoice_entry, a_pallet_fills_a_line_for_each_lot) {
 TEST_F(invoice_entry, orders_and_quotations_are_taken_over) {
   using ot = ko::text;
   add(T_ORDER,
-      {{ot::number, "500"}, {ot::open, "2;0;3;1.5"}, {ot::unit_price, "210000;;;13333"}, {ot::description, ";;;Twine"},
-       {ot::terms, "net 10"}, {ot::ship_via, "Truck"}, {ot::customers_order, "PO-7"}, {ot::taxable, "N"}},
+      {{ot::number, "500"},
+       {ot::open, "2;0;3;1.5"},
+       {ot::unit_price, "210000;;;13333"},
+       {ot::description, ";;;Twine"},
+       {ot::terms, "net 10"},
+       {ot::ship_via, "Truck"},
+       {ot::customers_order, "PO-7"},
+       {ot::taxable, "N"}},
       {{ko::value::customer, {named("BAKER")}},
        {ko::value::item, {item("SHOVEL"), item("HOSE"), item("RAKE")}},
        {ko::value::line_account, {account("4070")}},
@@ -534,7 +548,7 @@ TEST_F(invoice_entry, a_customers_order_number_leads_to_its_invoice) {
     press Enter
     expect NV = 1001
     expect @ = Select:
-    click Journal shift-F7
+    press Shift+F7
     expect screen TJ)"),
             "");
 }

@@ -13,8 +13,8 @@ int on_block() {
 int quit() { return close_document(&invoice_block()), 0; }
 int view() { return keys_view(&invoice_block().seek), 0; }
 
-// Walks the invoices that fit the search keys, memos too; an argument begins anew. Each is left in `handover`,
-// 0 after the last.
+// Walks the invoices that fit the search keys, memos too; an argument begins anew. Each is left in
+// `handover`, 0 after the last.
 int next_invoice() {
   PWS* task = current_pws();
   const record_ptr found(next_match(invoice_block(), task->call_argument || *task->request_text));

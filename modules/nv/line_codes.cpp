@@ -4,6 +4,7 @@
 // are hidden ("H"), a summary ("S") tells what they make, and a reversal ("R") keeps the total as it was.
 #include "lines.h"
 #include "rightskit/rightskit.h"
+#include "screen/screen.h"
 #include "tables/inventory.h"
 
 namespace {
@@ -137,6 +138,6 @@ int line_code() {
   document_edited(m);
   if (!may_change(m)) return 0;
   !whole ? step_code(m, line) : folded ? unfold(m) : fold(m);
-  m.at.line_codes.go(line);
+  redisplay();
   return 0;
 }

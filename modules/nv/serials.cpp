@@ -1,4 +1,5 @@
 // The list from which a line gets its serial numbers, lots or locations.
+#include <map>
 #include "get/row_list.h"
 #include "keyin/keyin.h"
 #include "lines.h"
@@ -38,20 +39,21 @@ bool may_be_sold(const nv_block& m, record_buffer* r) {
 // False: the item has none at all.
 bool list_offers(const nv_block& m, int line, get::row_list& list, std::vector<offer>& offers) {
   const mlDMA item = m.at.item.link(line);
-  bool has_any = false;
-  for (key_run run(T_AUX, inventoryaux::index::item, item); const mlDMA mark = run.next();) {
-    has_any = true;
+  std::multimap<std::string, mlDMA> by_number;
+  for (key_run run(T_AUX, inventoryaux::index::item, item); const mlDMA mark = run.next();)
+    by_number.emplace(get::number_of(T_AUX, mark), mark);
+  for (const auto& [number, mark] : by_number) {
     const record_ptr r = get::read(T_AUX, mark);
     if (!r || !may_be_sold(m, r.get()) || is_on_other_line(m, item, mark, line)) continue;
     const amount quantity = fixed_int(r.get(), inventoryaux::fixed::quantity) * (is_service() ? -1 : 1);
     const auto made = static_cast<std::uint16_t>(fixed_int(r.get(), inventoryaux::fixed::made));
     char day[12] = "";
-    list.add(mark, {"", text_in(r.get(), inventoryaux::text::number), quantity ? quantity_text(quantity) : "",
+    list.add(mark, {"", number, quantity ? quantity_text(quantity) : "",
                     made ? get::pictured("' /  /   '", date_day_to_mmddyyyy(made, day)) : ""});
     const bool is_serial = fixed_int(r.get(), inventoryaux::fixed::flags) & inventoryaux::flags::serial;
     offers.push_back({mark, is_serial ? quantity_one : std::max<amount>(quantity, 0)});
   }
-  return has_any;
+  return !by_number.empty();
 }
 
 // Each mark that is set or taken away ends the list; it opens again with what is still to be chosen.

@@ -6,6 +6,7 @@
 #include "platform/code_page.h"
 #include "platform/main_thread.h"
 #include "prompt_entry.h"
+#include "screen/screen.h"
 
 static global_record& global = *get_global_record();
 
@@ -63,7 +64,8 @@ box place_in(window* w, const box_text& t, int width, int depth) {
   return where;
 }
 
-// At the right edge, and clear of the line in which the user goes on typing: below it where there is room.
+// At the right edge, or from where the screen has its prompt "@BOX"; and clear of the line in which the user
+// goes on typing: below it where there is room.
 box place_aside(const PWS* task, box room, int width, int depth) {
   const measures scaled = measures_for(task);
   const int gap = scaled(14), buttons = scaled(60);
@@ -75,7 +77,9 @@ box place_aside(const PWS* task, box room, int width, int depth) {
   }
   int y = std::max(room.depth - buttons - depth, line_bottom + gap);
   if (y + depth > room.depth) y = line_top - gap - depth >= 0 ? gap : room.depth - depth;
-  return {std::max(room.width - gap - width, 0), std::max(y, 0), width, depth};
+  int x = room.width - gap - width;
+  if (const prompt_entry* corner = task->entry(find_label("@BOX"))) x = std::min<int>(x, corner->mask.x);
+  return {std::max(x, 0), std::max(y, 0), width, depth};
 }
 
 void open_message::place(const box_text& t, int field_width) {

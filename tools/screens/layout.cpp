@@ -312,10 +312,11 @@ struct grid {
   void set_rows(const screen_block&, int y);
 
   std::vector<int> captions, data, left, top;  // by column, by row
+  bool even;
 };
 
 grid::grid(const screen_block& block, int x, int y)
-    : captions(block.columns + 2), data(block.columns + 2), left(block.columns + 2, x) {
+    : captions(block.columns + 2), data(block.columns + 2), left(block.columns + 2, x), even(block.even) {
   for (const screen_prompt& p : block.prompts)
     if (has_place(p) && p.kind == prompt_kind::field)
       captions[p.column] = std::max(captions[p.column], width_of(p.caption));
@@ -354,7 +355,8 @@ void put_field(screen_prompt& p, const grid& g) {
     p.box = {left, y, p.picture.empty() ? width_of(p.caption) + 2 * padding : x - left, depth_of_line(p)};
     p.box.text_x = padding;
   }
-  if (!p.picture.empty()) put_data(p, x, y, p.span > 1 ? g.room(p) : data_width(p), needed_depth(p), 0);
+  if (!p.picture.empty())
+    put_data(p, x, y, p.span > 1 || g.even ? g.room(p) : data_width(p), needed_depth(p), 0);
   if (p.lines > 1) p.data.look = box_look::no_outline;  // of single lines
 }
 

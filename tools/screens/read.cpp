@@ -546,6 +546,8 @@ void reader::take_block(const text_line& l) {
       (b.kind == block_kind::lines ? b.lines : b.columns) = count;
     else if (text == "bare")
       b.bare = true;
+    else if (text == "even")
+      b.even = true;
     else if (text == "right")
       b.at_right = true;
     else if (text == "beside")

@@ -68,6 +68,7 @@ struct screen_block {
   bool bare = false;            // a list without headings and rules
   bool beside = false;          // right of the block before it
   std::string under;            // label of the column under which it stands
+  bool even = false;            // its fields are as wide as their columns
   bool at_right = false;        // ends at the window's right margin
   int page = 0, last_page = 0;  // 0: on all
   std::vector<screen_prompt> prompts;
