@@ -64,6 +64,8 @@ struct report_area {
   bool port_output;  // a port's number means the port even while a printer is open
   bool landscape;    // the report has turned the printer
   char printer_label[64], port_name[80], out_file[260], pdf_file[260];
+  bool pdf_named;        // by the caller; otherwise each document gets the next free number
+  char face_before[32];  // of the report, while a text file has its own
 
   // The device's measures, in its dots
   std::uint16_t dots_per_inch, chars_per_inch, lines_per_inch, line_pitch, printable_lines;
@@ -84,8 +86,7 @@ struct report_area {
   std::uint16_t cancel_button, preview_prompt;
   std::int32_t page_no, spooled_pages, total_lines;
 
-  // Shared with the spool thread. Whoever changes one of the first two wakes it.
-  std::atomic<std::int32_t> queued_pages;
+  // Shared with the spool thread
   std::atomic<bool> spool_running;
   owner_lock print_lock;  // held while the printer's context is used
   std::atomic<bool> doc_started, page_started;

@@ -52,6 +52,9 @@ bool change_paper(device_context*, const printer_settings&);  // of a PDF file, 
 paper page_of(const device_context*);                         // as it's painted: in landscape it's wide
 void close_printer(device_context*);                          // a document that is open is dropped
 
+// A page at another scale, on any context: letters and pictures are sized by this resolution from now on.
+void set_resolution(device_context*, int per_inch);
+
 // False when it couldn't be done; print_error tells why. A context serves one document after the other.
 bool start_document(device_context*, const char* title);
 bool start_page(device_context*);

@@ -1,0 +1,126 @@
+// What becomes of a finished file: an office program or the desktop's viewer opens it, or the mail program
+// takes it. Names and texts go to them as arguments, and no shell reads those.
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "corekit/corekit.h"
+#include "dataset/dataset.h"
+#include "platform/code_page.h"
+#include "platform/programs.h"
+#include "rightskit/rightskit.h"
+#include "run.h"
+#include "textops/textops.h"
+
+[[gnu::weak]] bool choose_file(int mode, const char* extension, char* path, int max);
+
+namespace {
+
+struct office_program {
+  const char *setting, *missing;
+};
+constexpr office_program spreadsheets{
+    "EXCEL PATH",
+    "In order to print to EXCEL, Microsoft EXCEL must be installed on\rthis computer, but Varnex can't find it. "
+    "Open Microsoft EXCEL, then\rrun the report again."};
+constexpr office_program word_processors{
+    "WINWORD PATH",
+    "In order to print to WORD, Microsoft WORD must be installed on\rthis computer, but Varnex can't find it. "
+    "Open Microsoft WORD, then\rrun the report again."};
+constexpr office_program pdf_readers{
+    "ACROBAT PATH",
+    "In order to print to PDF/Acrobat Reader, Adobe Acrobat Reader must\rbe installed on this computer, but "
+    "Varnex can't find it. Open Acrobat\rReader, then run the report again."};
+
+// A station that runs without a display has nobody to show anything to.
+bool has_desktop() {
+  const char* platform = std::getenv("QT_QPA_PLATFORM");
+  if (platform && !std::strcmp(platform, "offscreen")) return false;
+  return std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY");
+}
+
+std::string as_argument(const char* file) {
+  const std::string path = host_path(file);
+  return path.starts_with('-') ? "./" + path : path;
+}
+
+bool start(const char* program, const std::vector<std::string>& arguments) {
+  return start_program_file(program, arguments, false) == 0;
+}
+
+// The desktop would show a web page in a browser, so the office suite is asked first.
+bool open_on_desktop(const char* file) {
+  if (!has_desktop()) return true;
+  const report_area* area = current_pws()->report_area;
+  if (area && area->to_word && start("soffice", {"--writer", as_argument(file)})) return true;
+  if (area && area->to_spreadsheet && start("soffice", {"--calc", as_argument(file)})) return true;
+  return open_with_desktop(file);
+}
+
+bool mail_on_desktop(const char* file, const char* subject, const char* text) {
+  return !has_desktop() || start("xdg-email", {"--utf8", "--subject", to_utf8(subject), "--body", to_utf8(text),
+                                               "--attach", as_argument(file)});
+}
+
+// The program that the station names, or else the user. One that can't be started is forgotten.
+bool open_with_named(const office_program& kind, const char* file) {
+  char program[260] = "";
+  if (!get_station_setting(kind.setting, program, sizeof program) && &kind == &spreadsheets && current_database())
+    get_setting(nullptr, 0, kind.setting, program, sizeof program - 1);
+  if (!*program || !has_desktop()) return false;
+  const bool started = start(program, {as_argument(file)});
+  put_station_setting(kind.setting, started ? program : "");
+  return started;
+}
+
+// The place that the user chooses may lie on another disk.
+bool move_file(const char* from, const char* to) {
+  if (disk_rename(from, to)) return true;
+  const disk_file in = disk_open(from, file_mode::read_only),
+                  out = disk_open(to, file_mode::create | file_mode::truncate);
+  std::vector<char> part(64 * 1024);
+  std::int64_t at = 0, count;
+  while ((count = disk_read(in, at, part.data(), part.size())) > 0 && disk_write(out, at, part.data(), count) == count)
+    at += count;
+  const bool whole = !count && out != no_file;
+  disk_close(in);
+  disk_close(out);
+  return whole && disk_remove(from);
+}
+
+void save_elsewhere(report_area& area) {
+  char chosen[sizeof area.out_file];
+  text_copy_max(chosen, area.out_file, sizeof chosen - 1);
+  const char* extension = area.to_word ? "HTM" : area.to_csv ? "CSV" : "XLSX";
+  if (!choose_file(6, extension, chosen, sizeof chosen - 1) || !text_compare_nocase(chosen, area.out_file)) return;
+  if (move_file(area.out_file, chosen))
+    text_copy_max(area.out_file, chosen, sizeof area.out_file - 1);
+  else
+    show_alert(16, (std::string("The report could not be copied there. It is in ") + area.out_file).c_str());
+}
+
+void send_by_mail(const char* file) {
+  const PWS* task = current_pws();
+  const std::string title = *task->caption ? task->caption : task->first_caption;
+  if (report_desktop.mail_file(file, "Varnex Report", ("Quorvald Varnex Report: " + title.substr(0, 89)).c_str()))
+    return;
+  beep(1);
+  show_alert(16, (std::string("No mail program could be started. The report is in ") + file).c_str());
+}
+
+}
+
+desktop_programs report_desktop{open_on_desktop, mail_on_desktop};
+
+void hand_over_file(report_area& area) {
+  const char* file = area.to_pdf ? area.pdf_file : area.out_file;
+  if (area.to_email) return send_by_mail(file);
+  if (area.state.state_flags & report_flag::leave_file_closed) return;
+  const office_program* kind = area.to_pdf           ? &pdf_readers
+                               : area.to_spreadsheet ? &spreadsheets
+                               : area.to_word        ? &word_processors
+                                                     : nullptr;
+  if (!kind || open_with_named(*kind, file) || report_desktop.open_file(file)) return;
+  if (!area.to_pdf && choose_file && current_database() && setting_is_on("EXCEL TO FILE"))
+    save_elsewhere(area);
+  else
+    show_alert(0, kind->missing);
+}

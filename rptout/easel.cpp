@@ -1,0 +1,172 @@
+#include "easel.h"
+
+#include <utility>
+#include "keyin/markup.h"
+#include "keyin/renderer.h"
+#include "pieces.h"
+#include "platform/printers.h"
+#include "printers/printers.h"
+#include "report_area.h"
+#include "screen/workspace.h"
+
+void set_report_scales(PWS* task, std::uint16_t flags, int per_inch, int chars_per_inch, int lines_per_inch) {
+  const bool units = flags & (report_flag::inches | report_flag::metric);
+  const int unit = flags & report_flag::inches ? per_inch * 100 : std::max(per_inch * 10 / 254, 2);
+  task->printer_x_scale = units ? unit : per_inch * 100 / chars_per_inch;
+  task->printer_y_scale = units && flags & report_flag::units_down ? unit : per_inch * 100 / lines_per_inch;
+  units ? task->raise(flag::report_units) : task->lower(flag::report_units);
+}
+
+static PWS* own_workspace() {
+  PWS* const task = current_pws();
+  PWS* const made = CreatePWS(nullptr);
+  ++made->use_count;
+  made->task_database = task->task_database;
+  for (const task_flag f : {flag::quiet, flag::report_rendering, flag::report_sizes}) made->raise(f);
+  PutPWS(task);
+  return made;
+}
+
+easel::easel() : own(own_workspace()) {}
+
+easel::~easel() {
+  --own->use_count;
+  DestroyPWS(own);
+}
+
+namespace {
+
+// The easel's workspace, bound to the thread and set up for one page on one context.
+struct stroke {
+  stroke(easel& e, device_context* dc, const page_look& look, page_frame frame)
+      : as(e.own), task(e.own), dc(dc), look(look), frame(frame), per_inch(size_of(dc).per_inch_x) {
+    task->output_dc = task->printer_dc = dc;
+    task->report_area = e.links;
+    e.links ? task->raise(flag::report_view) : task->lower(flag::report_view);
+    task->lines_per_inch = look.lines_per_inch;
+    task->chars_per_inch = look.chars_per_inch;
+    task_printer_block().width_step = look.width_step;
+    task_printer_block().weight_step = look.weight_step;
+    letters.font = static_cast<std::uint8_t>(add_font(look.text_only ? "COURIER NEW" : look.font_face));
+    letters.font_size = static_cast<std::uint8_t>(look.text_only ? 12 : std::min<int>(look.font_size, 255));
+    pitch_x100 = per_inch * 100 / look.lines_per_inch;
+    scale_to(per_inch);
+  }
+  ~stroke() {
+    set_resolution(dc, per_inch);
+    task->output_dc = task->printer_dc = nullptr;
+    task->report_area = nullptr;
+  }
+
+  void scale_to(int dots) {
+    set_resolution(dc, dots);
+    const std::uint32_t down = task->printer_y_scale;
+    set_report_scales(task, look.flags, dots, look.chars_per_inch, look.lines_per_inch);
+    if (dots != per_inch) task->printer_y_scale = down;
+  }
+
+  line_box box_of(int line) const {
+    const auto top = [this](int n) { return frame.top + n * pitch_x100 / 100; };
+    const int y = top(look.flags & report_flag::lines_overlap ? 0 : line);
+    return {.x = static_cast<std::int16_t>(frame.left),
+            .y = static_cast<std::int16_t>(std::min(y, INT16_MAX)),
+            .depth = static_cast<std::int16_t>(top(line + 1) - top(line))};
+  }
+
+  // Letters stand in columns where the report's own are fixed ones and the line asks for no others.
+  void choose_pitch(const std::string& text) {
+    const bool grid = look.text_only || (look.print_flags & print_flag::grid && letters.font_size == 12 &&
+                                         !chooses_letters(text));
+    task->print_flags = (look.print_flags & ~(print_flag::plain | print_flag::grid)) | (grid ? print_flag::grid : 0);
+    grid ? task->raise(flag::fixed_pitch_all) : task->lower(flag::fixed_pitch_all);
+  }
+
+  // Gives where it ends. A line that is too long for the renderer is taken statement by statement.
+  int render(const std::string& text, int line, bool measuring, line_marks* marks = nullptr) {
+    static constexpr colour_block black_on_white{.fill = 0xFFFFFF, .lower = 0xFFFFFF, .upper = 0xFFFFFF};
+    if (text.empty()) return 0;
+    choose_pitch(text);
+    inp_vals field{.prompt_desc = &letters, .colours = &black_on_white, .measuring = measuring, .dc = dc};
+    int end = 0;
+    std::size_t at = 0;
+    for (std::size_t cut; text.size() - at > longest_line; at = cut) {
+      cut = text.rfind("{{z}}{{x", at + longest_line - 5);
+      if (cut == std::string::npos || cut < at) break;
+      cut += 5;
+      end = std::max(end, render_markup(&field, text.substr(at, cut - at).c_str(), box_of(line)));
+    }
+    return std::max(end, render_markup(&field, text.c_str() + at, box_of(line), at ? nullptr : marks));
+  }
+
+  // The renderer tells where a line ends, which needn't be its farthest point: statements come in any order.
+  int widest(const report_page& page) {
+    int most = 0;
+    for (const std::string& line : page.lines)
+      for (std::size_t at = 0, end; at < line.size(); at = end) {
+        end = line.find("{{z}}{{x", at);
+        end = end == std::string::npos ? line.size() : end + 5;
+        most = std::max(most, render(line.substr(at, end - at), 0, true));
+      }
+    return most;
+  }
+
+  // No figure falls off the paper: a page that is too wide shrinks where it may, one that is too long always.
+  void fit(const report_page& page) {
+    const int lines = static_cast<int>(page.lines.size());
+    if (look.flags & (report_flag::inches | report_flag::metric | report_flag::lines_overlap)) return;
+    if (frame.depth > 0 && lines * pitch_x100 > frame.depth * 100) {
+      pitch_x100 = frame.depth * 100 / lines;
+      task->printer_y_scale = pitch_x100;
+    }
+    const int width = look.fit_to_page && frame.width > 0 ? widest(page) : 0;
+    if (width > frame.width) scale_to(std::max(per_inch * frame.width / width, per_inch / 10));
+  }
+
+  const pws_scope as;
+  PWS* const task;
+  device_context* const dc;
+  const page_look& look;
+  const page_frame frame;
+  const int per_inch;
+  int pitch_x100;
+  prompt_descriptor letters{};
+};
+
+}
+
+// Bars and lines that belong under the text ask for the page to be drawn once more, without them.
+void easel::draw(device_context* dc, const report_page& page, page_frame frame, line_part hot) {
+  stroke s(*this, dc, page.look, frame);
+  s.fit(page);
+  const auto all_lines = [&] {
+    for (int n = 0; n < std::ssize(page.lines); ++n) {
+      own->hot_link = static_cast<std::uint16_t>(n == hot.line ? hot.from : 0);
+      s.render(page.lines[n], n, false);
+    }
+  };
+  all_lines();
+  if (own->take(flag::second_pass_wanted) && !(page.look.print_flags & print_flag::wide)) {
+    const flag_scope again(own, flag::second_pass);
+    all_lines();
+  }
+}
+
+int easel::widest_line(device_context* dc, const report_page& page) {
+  return stroke(*this, dc, page.look, {}).widest(page);
+}
+
+box easel::place_of(device_context* dc, const report_page& page, page_frame frame, line_part part) {
+  stroke s(*this, dc, page.look, frame);
+  const clip_scope nothing_shows(dc);
+  clip_to(dc, {});
+  const std::string& text = page.lines[part.line];
+  const auto x_of = [&](int at) {
+    line_marks marks{.caret = at};
+    s.render(text, part.line, false, &marks);
+    return marks.caret_x;
+  };
+  const int left = x_of(part.from), right = x_of(part.to);
+  own->lower(flag::second_pass_wanted);
+  const line_box line = s.box_of(part.line);
+  return {left, line.y, right - left, line.depth};
+}

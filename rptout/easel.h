@@ -1,0 +1,38 @@
+// Draws the pages of a report, the same on paper and in the preview.
+//
+// The renderer keeps its letters and scales in a workspace. An easel has one of its own, so that it draws on
+// any thread while the task that prints goes on with its screen.
+#pragma once
+#include "platform/drawing.h"
+#include "pws.h"
+#include "spool.h"
+
+// Where a page's lines go on its context, in dots.
+struct page_frame {
+  int left, top;
+  int width = 0, depth = 0;  // that there is room for; 0: any
+};
+
+// Characters of a line, as bytes of its text.
+struct line_part {
+  int line = -1, from = 0, to = 0;
+  bool operator==(const line_part&) const = default;
+};
+
+struct easel {
+  easel();  // for the calling task's database
+  ~easel();
+  easel(const easel&) = delete;
+  easel& operator=(const easel&) = delete;
+
+  // `hot` is the link under the mouse: its line, and in `from` which of the line's links it is, from 1.
+  void draw(device_context*, const report_page&, page_frame, line_part hot = {});
+  int widest_line(device_context*, const report_page&);
+  box place_of(device_context*, const report_page&, page_frame, line_part);
+
+  report_area* links = nullptr;  // not null: links show as such, visited ones as this area knows them
+  PWS* const own;
+};
+
+// What the renderer has to know to place things as a report counts, for a device of that resolution.
+void set_report_scales(PWS*, std::uint16_t report_flags, int per_inch, int chars_per_inch, int lines_per_inch);

@@ -1,0 +1,158 @@
+// Lays the text of a statement into the lines of the page.
+//
+// For paper, the preview and cells a line keeps its markup: each text stands behind its position and before a
+// "{{z}}", so that none changes the look of another. Text files and plain text have characters at columns.
+#include <utility>
+#include "alerts/alerts.h"
+#include "easel.h"
+#include "keyin/markup.h"
+#include "outputs.h"
+#include "pieces.h"
+#include "platform/printers.h"
+#include "run.h"
+#include "screen/screen.h"
+
+int printed_width(report_area& area, const char* text) {
+  static thread_local const std::unique_ptr<device_context, void (*)(device_context*)> ruler(
+      create_context(0, 0), destroy_context);
+  PWS* const task = current_pws();
+  const lock_scope hold(task->dc_lock);
+  const flag_scope as_printed(task, flag::printer_metrics), quiet(task, flag::measuring),
+      units(task, flag::report_units);
+  const std::uint32_t across = task->printer_x_scale, down = task->printer_y_scale;
+  const chosen_font letters = task->current_font;
+  const colour ink = task->cur_text_colour;
+  std::uint16_t chars_per_inch, lines_per_inch, size;
+  char face[32];
+  get_cpi_lpi(&chars_per_inch, &lines_per_inch);
+  get_report_font(face, &size);
+  set_resolution(ruler.get(), measuring_dots);
+  set_report_scales(task, area.state.state_flags, measuring_dots, chars_per_inch, lines_per_inch);
+
+  const prompt_descriptor place{.font_size = static_cast<std::uint8_t>(std::min<int>(size, 255)),
+                                .font = static_cast<std::uint8_t>(add_font(face))};
+  inp_vals field{.prompt_desc = &place, .measuring = true, .dc = ruler.get()};
+  const int width = render_markup(&field, text, {});
+  task->printer_x_scale = across, task->printer_y_scale = down;
+  task->current_font = letters, task->cur_text_colour = ink;
+  return width;
+}
+
+namespace {
+
+constexpr std::size_t most_lines = 2000;    // of a page whose lines aren't its measure
+constexpr std::size_t longest_marked = 32000;
+
+std::string position_item(int hundredths) {
+  char item[24];
+  std::snprintf(item, sizeof item, "{{x%s%d.%02d}}", hundredths < 0 ? "-" : "", std::abs(hundredths) / 100,
+                std::abs(hundredths) % 100);
+  return hundredths ? item : "{{x0}}";
+}
+
+int shown_length(const std::string& text) {
+  int length = 0;
+  for (const text_piece& piece : pieces_of(text)) length += static_cast<int>(piece.text.size());
+  return length;
+}
+
+// Of a centred text: in hundredths of what positions count in.
+int centred_start(report_area& area, const std::string& text) {
+  const print_state& state = area.state;
+  const int width = printed_width(area, text.c_str());
+  const int units_x100 = state.state_flags & report_flag::inches   ? 100
+                         : state.state_flags & report_flag::metric ? 254000
+                                                                   : area.chars_per_inch * 100;
+  return (state.centre_col + state.margin) * 100 -
+         static_cast<int>(std::int64_t{width} * units_x100 / measuring_dots / 2);
+}
+
+std::string* line_at(report_area& area, int line) {
+  const bool any_line = area.state.state_flags & report_flag::units_down;
+  if (line < 0 || line >= static_cast<int>(any_line ? most_lines : area.page_lines)) return nullptr;
+  std::vector<std::string>& lines = area.run->lines;
+  if (line >= std::ssize(lines)) lines.resize(line + 1);
+  return &lines[line];
+}
+
+void tell_too_long(report_area& area) {
+  if (!std::exchange(area.long_line_warned, true)) show_alert(0x2000000, "Report line too long for page buffer!");
+}
+
+void lay_in_file(report_area& area, const std::string& text, int line, int column) {
+  const character_grid grid =
+      grid_of(area.state.state_flags, area.state.font_size, area.chars_per_inch, area.lines_per_inch);
+  for (const placed_text& piece : place_pieces(pieces_of(text), grid, column, line))
+    if (std::string* target = line_at(area, piece.line))
+      put_plain(*target, piece.column + area.state.margin, piece.text, area.line_width);
+}
+
+// Plain text goes over what is there.
+void lay_plain(report_area& area, std::string text, std::string& line, std::size_t column) {
+  strip_markup(text.data());
+  text.resize(std::strlen(text.c_str()));
+  if (line.size() < column + text.size()) line.resize(column + text.size(), ' ');
+  line.replace(column, text.size(), text);
+  line.resize(std::min<std::size_t>(line.size(), area.line_width));
+}
+
+void lay_marked(report_area& area, std::string text, std::string& line) {
+  const bool resets = !(area.state.state_flags & (report_flag::plain_text | report_flag::bare_first_column));
+  if (resets && !text.empty() && !text.ends_with("{{x0}}")) text += "{{z}}";
+  if (line.size() + text.size() > longest_marked) return tell_too_long(area);
+  line.resize(without_trailing_blanks(line).size());
+  line += text;
+}
+
+}
+
+void lay_statement(report_area& area, const print_statement& s, std::string text) {
+  print_state& state = area.state;
+  const bool names_line = s.place == print_place::line_and_column || s.place == print_place::centred_on_line;
+  const bool centred = s.place == print_place::centred || s.place == print_place::centred_on_line;
+  const bool in_file = area.to_file && !area.to_table && !area.to_csv;
+  const bool marked = !in_file && (!area.text_only || area.to_file);
+  const int line = names_line ? s.line : state.line;
+  int column = s.place == print_place::current ? state.column : s.column;
+  if (s.fixed_length > 0 && std::ssize(text) > s.fixed_length) text.resize(s.fixed_length);
+  if (centred) {
+    text = std::string(trimmed(text));
+    column = std::max(state.centre_col - shown_length(text) / 2, 0);
+  }
+
+  const int start = state.margin + column, room = area.line_width - std::max(start, 0);
+  std::string* target = room > 0 ? line_at(area, line) : nullptr;
+  if (target && std::ssize(text) > room) {
+    text.resize(room);
+    tell_too_long(area);
+  }
+  const bool follows = s.place == print_place::current && line == area.run->follows.line &&
+                       column == area.run->follows.column;
+  const bool bare = !start && s.place == print_place::current && state.state_flags & report_flag::bare_first_column;
+  if (target && in_file) {
+    lay_in_file(area, text, line, column);
+  } else if (target && !marked) {
+    lay_plain(area, text, *target, std::max(start, 0));
+  } else if (target && !text.empty()) {
+    const bool measured = centred && !area.to_file && !s.fixed_length;
+    const std::string place =
+        follows || bare ? "" : position_item(measured ? centred_start(area, text) : start * 100);
+    lay_marked(area, place + text, *target);
+  }
+
+  area.page_blank = false;
+  if (s.stays) {
+    target = line_at(area, line);
+    const int end = marked || !target
+                        ? column + shown_length(text)
+                        : static_cast<int>(without_trailing_blanks(*target).size()) - state.margin;
+    state.column = static_cast<std::int16_t>(std::clamp(end, 0, INT16_MAX));
+    state.line = static_cast<std::uint16_t>(std::max(line, 0));
+    area.run->follows = {line, state.column};
+    if (text.empty() && !follows) area.run->follows = {};
+  } else {
+    state.column = 0;
+    state.line += !names_line;
+    area.run->follows = {};
+  }
+}

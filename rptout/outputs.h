@@ -1,0 +1,56 @@
+// What the spool thread makes of the pages: paper, a text file or a port, csv, a workbook, a web page.
+//
+// The thread works from its job alone. It shows nothing and asks nothing: it notes why it has failed, and the
+// task tells the user.
+#pragma once
+#include "easel.h"
+#include "pieces.h"
+#include "spool.h"
+
+enum class output_kind { paper, text, csv, workbook, web_page };
+
+// The characters that the cells of a column cover, from `from` up to `to`.
+struct column_span {
+  int from, to;
+};
+
+struct output_job {
+  ~output_job();  // removes what was written and not delivered
+
+  output_kind kind;
+  std::shared_ptr<spool> pages;
+  std::atomic<int> done{0};        // pages; woken
+  std::atomic<bool> whole{false};  // no more pages come
+  std::atomic<bool> stop{false};   // nothing more is wanted
+  std::atomic<bool> ended{false};  // the thread has; woken. Only then `failure` may be read
+  std::string failure;
+
+  // Paper
+  PWS* task = nullptr;
+  report_area* area = nullptr;
+  std::unique_ptr<easel> painter;
+
+  // Files. They are written under another name beside their place, and take it when they are whole.
+  std::string file, draft;  // a port has no draft
+  disk_file out = no_file;
+  std::uint64_t written = 0;
+  std::vector<column_span> columns;  // as the first page has them
+};
+
+void run_output(output_job&);  // the thread's work. Each of these is false once `failure` is set, or `stop`
+bool print_page(output_job&, const report_page&);
+bool write_workbook(output_job&);  // from all pages
+
+bool open_output(output_job&, const char* file);
+bool write_output(output_job&, std::string_view bytes);
+bool deliver_output(output_job&);
+bool fail_output(output_job&, int error);  // with the system's reason; always false
+std::string draft_name(const std::string& file);
+
+// The lines of the text formats (text_formats.cpp)
+character_grid grid_of(std::uint16_t report_flags, int font_size, int chars_per_inch, int lines_per_inch);
+character_grid grid_of(const page_look&);
+std::string as_text(const report_page&);
+std::string as_csv(const report_page&, std::vector<column_span>& columns);
+std::string as_web_page(const report_page&, std::vector<column_span>& columns, bool first);
+constexpr std::string_view web_page_end = "</body>\n</html>\n";

@@ -1,0 +1,62 @@
+// One report from its first statement to its end: what the files of report output share.
+#pragma once
+#include <memory>
+
+#include "pws.h"
+#include "rptout.h"
+#include "spool.h"
+
+struct output_job;
+struct preview_link;
+
+constexpr int section_runs = 100, report_ended = 1000;  // of report_status
+
+struct report_run {
+  PWS* task;
+  std::vector<std::string> lines;  // of the page being filled
+  int heading_lines = 0;
+  bool in_heading = false, in_footer = false, in_last = false;
+  struct {
+    int line = -1, column = 0;
+  } follows;             // where a statement has stayed: a text there continues that one
+  bool stopped = false;  // a line has ended the report: nothing more is printed
+
+  std::shared_ptr<spool> pages;
+  std::shared_ptr<output_job> job;        // what the spool thread works on; none for the screen
+  std::shared_ptr<preview_link> preview;  // null: none is open
+  int documents = 0;                      // begun on the printer
+  std::uint32_t looked = 0;  // clock_ms of the last look for the user's keys
+};
+
+// Spooling (spooling.cpp). A run begins with the first statement, or with the first page that is sent again.
+report_run& begin_report(report_area&);
+void spool_page(report_area&);                  // the one being filled, unless it's blank
+void send_page(report_area&, report_page&&);    // any page; it takes the look of the destination's device
+void end_report(report_area&);                  // waits until all is delivered or looked at
+bool keeps_going(report_area&);                 // false: it has failed or was cancelled
+void fail_report(report_area&, const std::string& message);
+
+// Lines (lines.cpp)
+void lay_statement(report_area&, const print_statement&, std::string text);
+int printed_width(report_area&, const char* text);  // in dots of measuring_dots to the inch
+constexpr int measuring_dots = 600;
+
+// Pages and destinations (page_size.cpp, destinations.cpp)
+void set_page_length(report_area&, int lines, int below_body);
+void settle_page(report_area&);        // gives it the measures that nobody has told
+void rpt_setup_metrics(report_area&);  // of the device that is set up
+void back_to_default_printer(report_area&);
+
+// Files (file_names.cpp)
+void name_pdf(report_area&);                           // the next free one
+void release_pdf_name(const report_area&);             // others may have it, unless the file stands by now
+bool choose_output_file(report_area&, const std::string& named);  // by dest_letter; false: cancelled
+std::string why_not_writable(const char* file);        // "": it can be written
+
+void hand_over_file(report_area&);  // the finished one: opens it for the user, or mails it (desktop.cpp)
+
+// The preview (preview_link.cpp)
+void open_preview(report_area&);
+void tell_preview(report_area&);      // there are more pages, or other titles
+void wait_for_preview(report_area&);  // the report is whole: until the user has closed it
+void drop_preview(report_run&);

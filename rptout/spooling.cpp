@@ -1,0 +1,300 @@
+// The task's side of spooling: it hands full pages to the spool thread or the preview, shows how far they are,
+// lets the user cancel, and sees the report delivered.
+#include <utility>
+#include "alerts/alerts.h"
+#include "batchrun/batchrun.h"
+#include "button_entry.h"
+#include "global_record.h"
+#include "keyin/keyin.h"
+#include "outputs.h"
+#include "printers/printers.h"
+#include "run.h"
+#include "screen/mouse.h"
+#include "textops/textops.h"
+
+namespace {
+
+constexpr std::uint32_t look_every_ms = 100;
+
+bool shows_status(const report_area& area) { return !(area.state.state_flags & report_flag::no_status); }
+
+// Cancelling and progress -----------------------------------------------------------------------------------
+
+bool cancel_button_used(PWS* task, int handle) {
+  const button_entry* b = get_button_xyz(handle);
+  while (b && task->key_count > 0 && !task->script_mode) {
+    const int key = check_for_key(), x = task->mousex - b->box.x, y = task->mousey - b->box.y;
+    const bool clicked = key == key::mouse_up && x >= 0 && x < b->box.width && y >= 0 && y < b->box.depth;
+    if (clicked || key == 'C' || key == 'c') return true;
+  }
+  return false;
+}
+
+bool user_cancels(const report_area& area) {
+  PWS* const task = area.run->task;
+  if (task->has(flag::closed) || task->quit_requested || get_global_record()->shutdown_state == 3) return true;
+  return ctrlc() || (area.cancel_button && cancel_button_used(task, area.cancel_button));
+}
+
+void show_progress(report_area& area) {
+  const report_run& run = *area.run;
+  area.page_no = run.job ? std::min(run.job->done + 1, area.spooled_pages) : area.spooled_pages;
+  if (!shows_status(area) || !area.spooled_pages) return;
+  const char* state = !area.report_done ? " Spooling" : area.page_no == area.spooled_pages ? "  DONE" : "";
+  show_status(("Page " + std::to_string(area.page_no) + (area.reprint_mode ? "" : state)).c_str());
+  show_count(std::to_string(area.spooled_pages).c_str());
+}
+
+// False when the report has been given up meanwhile.
+bool wait_for_job(report_area& area, const std::function<bool()>& ready) {
+  output_job& job = *area.run->job;
+  const dc_yield rest(area.run->task->dc_lock);
+  while (!wait_until(
+      {&job.done, &job.ended}, [&] { return job.ended || ready(); }, look_every_ms))
+    if (!keeps_going(area)) return false;
+  return keeps_going(area);
+}
+
+// The spool thread ------------------------------------------------------------------------------------------
+
+void spool_thread(void* argument) {
+  const std::unique_ptr<std::shared_ptr<output_job>> held(static_cast<std::shared_ptr<output_job>*>(argument));
+  output_job& job = **held;
+  trace_scope trace(204);
+  if (!run_guarded([&] { run_output(job); })) job.failure = "Printer Error";
+  job.ended = true;
+  wake(&job.ended);
+}
+
+output_kind kind_of(const report_area& area) {
+  if (!area.to_file) return output_kind::paper;
+  if (area.to_csv) return output_kind::csv;
+  return area.to_spreadsheet ? output_kind::workbook : area.to_word ? output_kind::web_page : output_kind::text;
+}
+
+void start_job(report_area& area) {
+  report_run& run = *area.run;
+  const auto job = std::make_shared<output_job>();
+  job->kind = kind_of(area);
+  job->pages = run.pages;
+  if (job->kind == output_kind::paper) {
+    job->task = run.task;
+    job->area = &area;
+    job->painter = std::make_unique<easel>();
+  } else if (!open_output(*job, area.out_file)) {
+    return fail_report(area, job->failure);
+  }
+  auto* const held = new std::shared_ptr(job);
+  if (!start_thread("spool", spool_thread, held)) {
+    delete held;
+    return fail_report(area, "Insufficient memory");
+  }
+  run.job = job;
+  area.spool_running = true;
+}
+
+// The thread of a printer works in the task's area, and is waited for. One that packs a large workbook may go
+// on alone, and clears up behind itself.
+void stop_job(report_area& area) {
+  constexpr int alone_after_ms = 300;
+  const std::shared_ptr<output_job> job = std::move(area.run->job);
+  if (!job) return;
+  job->stop = true;
+  wake(&job->stop);
+  const bool ended = wait_until(
+      &job->ended, [&] { return job->ended.load(); }, job->painter ? forever : alone_after_ms);
+  job->painter.reset();
+  if (ended) disk_close(std::exchange(job->out, no_file));
+  if (!job->draft.empty()) disk_remove(job->draft.c_str());
+  area.spool_running = false;
+}
+
+void open_document(report_area& area) {
+  if (area.to_pdf && (!area.pdf_named || area.run->documents)) name_pdf(area);
+  ++area.run->documents;
+  setup_printer(0);
+}
+
+// Pages -----------------------------------------------------------------------------------------------------
+
+void take_device(page_look& look, const report_area& area) {
+  const PWS* task = area.run->task;
+  const printers_block& printer = task_printer_block();
+  look.print_flags = (task->print_flags & ~print_flag::grid) | (look.print_flags & print_flag::grid);
+  get_cpi_lpi(&look.chars_per_inch, &look.lines_per_inch);
+  look.width_step = printer.width_step, look.weight_step = printer.weight_step;
+  look.copies = task->copies;
+  look.fit_to_page |= area.fit_to_page;
+  look.landscape |= area.landscape || printer.landscape_requested;
+}
+
+// What a line holds beside text to be shown: codes for a printer's own language, which a drawn page has no use
+// for, and '^' where it stands for a blank.
+void tidy(std::string& line, std::uint16_t flags) {
+  for (std::size_t at = 0; (at = line.find("{<", at)) != std::string::npos;)
+    if (at + 3 < line.size() && std::isxdigit(line[at + 2]) && line[at + 3] == '}')
+      line.erase(at, 4);
+    else
+      at += 2;
+  line.resize(without_trailing_blanks(line).size());
+  if (flags & report_flag::caret_is_blank) std::ranges::replace(line, '^', ' ');
+}
+
+// A line may end the page, or the whole report.
+report_page filled_page(report_area& area) {
+  report_run& run = *area.run;
+  report_page page{.lines = std::move(run.lines)};
+  page_look& look = page.look;
+  look = {.flags = area.report_flags = area.state.state_flags,
+          .page_lines = area.page_lines,
+          .line_width = area.line_width,
+          .heading_lines = static_cast<std::uint16_t>(run.heading_lines),
+          .text_only = area.text_only};
+  get_report_font(look.font_face, &look.font_size);
+  if (!text_compare_nocase(look.font_face, "COURIER NEW")) look.print_flags = print_flag::grid;
+  for (std::size_t n = 0; n < page.lines.size(); ++n) {
+    std::string_view line = page.lines[n];
+    if (line.starts_with("{{x0}}")) line.remove_prefix(6);
+    look.ends_report = line.starts_with("^^^^");
+    if (line.starts_with("\1\1\1\1")) look.page_lines = static_cast<std::uint16_t>(n);
+    if (look.ends_report || line.starts_with("\1\1\1\1"))
+      page.lines.resize(n);
+    else
+      tidy(page.lines[n], look.flags);
+  }
+  while (!look.ends_report && !page.lines.empty() && page.lines.back().empty()) page.lines.pop_back();
+  return page;
+}
+
+void deliver(report_area& area) {
+  report_run& run = *area.run;
+  if (!run.job && !area.abort && kind_of(area) == output_kind::text) start_job(area);  // an empty report too
+  if (!run.job || area.abort) return;
+  output_job& job = *run.job;
+  job.whole = true;
+  wake(&job.whole);
+  if (!wait_for_job(area, [] { return false; })) return;
+  show_progress(area);
+  if (job.kind == output_kind::paper)
+    finish_document();
+  else if (!deliver_output(job))
+    fail_report(area, job.failure);
+}
+
+}
+
+// A report's beginning and end ------------------------------------------------------------------------------
+
+void fail_report(report_area& area, const std::string& message) {
+  if (std::uint8_t none = 0; !area.abort.compare_exchange_strong(none, report_abort::failed)) return;
+  if (area.printer_no && !area.to_file) show_status("Printer Error");
+  show_alert(alert::in_log | 4, message.c_str());
+}
+
+// A report that is done within one look never sees the keys: what was typed ahead is for the screen.
+bool keeps_going(report_area& area) {
+  report_run& run = *area.run;
+  if (run.job && run.job->ended && !run.job->failure.empty()) fail_report(area, run.job->failure);
+  if (!area.abort && clock_ms() - run.looked >= look_every_ms) {
+    run.looked = clock_ms();
+    if (user_cancels(area))
+      area.abort = report_abort::cancelled;
+    else
+      show_progress(area);
+    tell_preview(area);
+  }
+  if (area.abort) area.report_status = 0;
+  if (area.abort && run.job) run.job->stop = true, wake(&run.job->stop);
+  return !area.abort;
+}
+
+report_run& begin_report(report_area& area) {
+  PWS* const task = current_pws();
+  if (area.to_screen && area.state.state_flags & report_flag::not_on_screen && !area.abort) rpt_setup("D");
+  if (std::exchange(area.report_done, false)) area.state.report_end = false;
+  settle_page(area);
+  area.zoom_percent = area.to_screen && area.state.zoom ? area.state.zoom : 78;
+  rpt_setup_metrics(area);
+  if (area.out_kind == 'Y') area.out_kind = 'X';
+  area.report_started = true;
+  area.long_line_warned = area.page_ready = area.page_heading_done = area.page_footer_done = false;
+  area.page_no = area.spooled_pages = area.total_lines = 0;
+  task->pressed_keys = 0;
+  area.run = new report_run{.task = task, .pages = std::make_shared<spool>(), .looked = clock_ms()};
+  return *area.run;
+}
+
+void send_page(report_area& area, report_page&& page) {
+  report_run& run = *area.run;
+  if (!keeps_going(area)) return;
+  const bool first = !area.spooled_pages, on_paper = !area.to_screen && !area.to_file;
+  if (on_paper && !is_printer_selected()) return fail_report(area, "No printer selected");
+  if (first && !run.pages->create()) return fail_report(area, "?Can't create the report's spool file");
+  if (on_paper && !area.doc_started) open_document(area);
+  if (first && !area.to_screen && !area.abort) start_job(area);
+  if (area.abort) return;
+  take_device(page.look, area);
+  if (!run.pages->add(page)) return fail_report(area, "?Disk full spooling report printer file");
+  ++area.spooled_pages;
+  area.total_lines += page.look.page_lines;
+  if (first) show_progress(area);
+  if (first && area.to_screen) open_preview(area);
+}
+
+void spool_page(report_area& area) {
+  trace_scope trace(203);
+  report_run& run = *area.run;
+  const bool rejected = run.task->take(flag::discard_page), filled = area.page_ready && !area.page_blank;
+  if (filled && !rejected && !run.stopped && !area.abort) {
+    report_page page = filled_page(area);
+    if (page.look.ends_report) run.stopped = area.state.report_end = true;
+    send_page(area, std::move(page));
+  }
+  area.state.report_page += filled || rejected;
+  area.state.line = 0;
+  area.page_ready = area.page_heading_done = area.page_footer_done = false;
+}
+
+void wait_for_spool() {
+  report_area* const area = current_pws()->report_area;
+  if (!area || !area->run || !area->run->job) return;
+  const report_run& run = *area->run;
+  if (!wait_for_job(*area, [&] { return run.job->done == run.pages->pages; })) stop_job(*area);
+}
+
+void end_report(report_area& area) {
+  area.report_done = area.last_page_begun = true;
+  area.state.report_page = 1;
+  if (area.to_screen)
+    wait_for_preview(area);
+  else
+    deliver(area);
+  const bool any_page = area.spooled_pages, delivered = !area.abort && area.run->job;
+  const bool terminated = area.abort == report_abort::failed || area.abort == report_abort::cancelled;
+  area.report_status = area.abort ? 0 : report_ended;
+  forget_report();
+  kill_print();
+  if (terminated) reset_ctrlc();
+  if (shows_status(area) && (any_page || terminated) && !area.keep_status) {
+    show_status(terminated ? "Report Terminated" : delivered ? "Report Done" : "");
+    show_count("");
+  }
+  if (delivered && (area.to_file || area.to_pdf)) hand_over_file(area);
+  if (area.to_file || area.to_pdf || (area.to_screen && area.abort == report_abort::cancelled))
+    back_to_default_printer(area);
+}
+
+void forget_report() {
+  report_area* const area = current_pws()->report_area;
+  if (!area || !area->run || area->run->task != current_pws()) return;
+  stop_job(*area);
+  drop_preview(*area->run);
+  if (area->doc_started) {  // half a report would pass for a whole one
+    const std::uint8_t why = area->abort.exchange(report_abort::cancelled);
+    kill_print();
+    area->abort = why;
+  }
+  release_pdf_name(*area);
+  delete std::exchange(area->run, nullptr);
+  area->report_started = area->page_ready = false;
+}

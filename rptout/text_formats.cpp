@@ -1,0 +1,185 @@
+// Pages as plain text, as csv and as a web page for word processors.
+#include "outputs.h"
+#include "report_area.h"
+#include "textops/textops.h"
+
+character_grid grid_of(std::uint16_t flags, int font_size, int chars_per_inch, int lines_per_inch) {
+  if (flags & report_flag::inches) return {chars_per_inch, 1, lines_per_inch};
+  if (flags & report_flag::metric) return {chars_per_inch, 2540, 0};
+  return {std::max(font_size, 12), 12, 1};
+}
+
+character_grid grid_of(const page_look& look) {
+  return grid_of(look.flags, look.font_size, look.chars_per_inch, look.lines_per_inch);
+}
+
+// Every line of the page stands in a file, also the blank ones; behind the report's last line none does.
+static int lines_in_file(const report_page& page) {
+  const int filled = static_cast<int>(page.lines.size());
+  return page.look.ends_report ? filled : std::max<int>(page.look.page_lines, filled);
+}
+
+static std::string_view line_of(const report_page& page, int n) {
+  return n < std::ssize(page.lines) ? std::string_view(page.lines[n]) : std::string_view();
+}
+
+// Text ------------------------------------------------------------------------------------------------------
+
+// Lines that were laid out for the file are plain already; those of a preview still have their markup.
+std::string as_text(const report_page& page) {
+  const bool fixed_length = page.look.flags & report_flag::keep_blanks;
+  std::string all;
+  for (int n = 0; n < lines_in_file(page); ++n) {
+    std::string line(line_of(page, n));
+    if (line.find('{') != std::string::npos) {
+      const auto pieces = place_pieces(pieces_of(line), grid_of(page.look), 0, 0);
+      line.clear();
+      for (const placed_text& piece : pieces) put_plain(line, piece.column, piece.text, INT16_MAX);
+    }
+    if (fixed_length && line.size() < page.look.line_width) line.resize(page.look.line_width, ' ');
+    all += line + "\r\n";
+  }
+  if (fixed_length && page.look.ends_report && !all.empty()) all.resize(all.size() - 2);
+  return all;
+}
+
+// Cells -----------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct cell {
+  std::string text;
+  column_span span;
+  placing how;
+  std::size_t column = 0;
+};
+
+std::vector<cell> cells_of(std::string_view line, const page_look& look) {
+  std::vector<cell> cells;
+  for (const placed_text& piece : place_pieces(pieces_of(line), grid_of(look), 0, 0)) {
+    const std::string_view text = trimmed(piece.text);
+    if (text.empty()) continue;
+    const int from = piece.column + static_cast<int>(text.data() - piece.text.data());
+    cells.push_back({std::string(text), {from, from + static_cast<int>(text.size())}, piece.how});
+  }
+  const auto anchor = [](const cell& c) { return c.how == placing::ends ? c.span.to : c.span.from; };
+  std::ranges::stable_sort(cells, {}, anchor);
+  return cells;
+}
+
+// Narrow letters let a text reach further, counted in characters, than it does on paper: what tells its column
+// is the character by which it was placed.
+int anchor_of(const cell& c) {
+  switch (c.how) {
+    case placing::ends:
+    case placing::point: return c.span.to - 1;
+    case placing::centred: return (c.span.from + c.span.to) / 2;
+    default: return c.span.from;
+  }
+}
+
+int distance(const column_span& column, int at) { return std::max({column.from - at, at - column.to + 1, 0}); }
+
+bool overlap(const column_span& a, const column_span& b) { return a.from < b.to && b.from < a.to; }
+
+// The line with the most cells gives the columns. Other lines of the body widen them, and add those that it
+// leaves empty.
+std::vector<column_span> learn_columns(const report_page& page) {
+  std::vector<std::vector<cell>> lines;
+  for (const std::string& line : page.lines) lines.push_back(cells_of(line, page.look));
+  std::vector<column_span> columns;
+  if (lines.empty()) return columns;
+  for (const cell& c : *std::ranges::max_element(lines, {}, &std::vector<cell>::size)) {
+    const int from = columns.empty() ? c.span.from : std::max(c.span.from, columns.back().from + 1);
+    if (!columns.empty()) columns.back().to = std::min(columns.back().to, from);
+    columns.push_back({from, std::max(c.span.to, from + 1)});
+  }
+  for (std::size_t n = page.look.heading_lines; n < lines.size(); ++n)
+    for (const cell& c : lines[n]) {
+      const auto met = [&](const column_span& column) { return overlap(column, c.span); };
+      const auto count = std::ranges::count_if(columns, met);
+      if (const auto at = std::ranges::find_if(columns, met); count == 1)
+        *at = {std::min(at->from, c.span.from), std::max(at->to, c.span.to)};
+      else if (!count)
+        columns.insert(std::ranges::upper_bound(columns, c.span.from, {}, &column_span::from), c.span);
+    }
+  return columns;
+}
+
+// Each cell goes to the nearest column right of the cell before; two never share one.
+std::vector<cell> cells_in_columns(std::string_view line, const page_look& look,
+                                   const std::vector<column_span>& columns) {
+  std::vector<cell> cells = cells_of(line, look);
+  std::size_t next = 0;
+  for (cell& c : cells) {
+    c.column = next;
+    for (std::size_t n = next + 1; n < columns.size(); ++n)
+      if (distance(columns[n], anchor_of(c)) < distance(columns[c.column], anchor_of(c))) c.column = n;
+    next = c.column + 1;
+  }
+  return cells;
+}
+
+// A spreadsheet program would work such a text out, and a name may hold anything.
+bool passes_for_formula(const std::string& text) {
+  if (!std::strchr("=+-@", text[0]) || text_is_number(text.c_str())) return false;
+  return text[0] == '=' || std::ranges::any_of(text, [](char c) { return std::isalpha(c); });
+}
+
+std::string quoted_cell(const std::string& text) {
+  std::string quoted = passes_for_formula(text) ? "\"'" : "\"";
+  for (const char c : text) quoted.append(c == '"' ? 2 : 1, c);
+  return quoted + '"';
+}
+
+std::string escaped(const std::string& text) {
+  std::string out;
+  for (const char c : text) out += c == '<' ? "&lt;" : c == '>' ? "&gt;" : c == '&' ? "&amp;" : std::string(1, c);
+  return out;
+}
+
+// A text runs on over the empty columns that it reaches into, as it does on paper.
+std::string web_row(const std::vector<cell>& cells, const std::vector<column_span>& columns) {
+  std::string row = "<tr>";
+  std::size_t next = 0;
+  for (const cell& c : cells) {
+    const std::size_t limit = &c == &cells.back() ? columns.size() : (&c + 1)->column;
+    const bool right = c.how == placing::ends || c.how == placing::point;
+    std::size_t first = c.column, end = first + 1;
+    while (first > next && first <= columns.size() && columns[first - 1].to > c.span.from) --first;
+    while (!right && end < std::min(limit, columns.size()) && columns[end].from < c.span.to) ++end;
+    for (; next < first; ++next) row += "<td></td>";
+    row += right ? "<td align=\"right\"" : c.how == placing::centred ? "<td align=\"center\"" : "<td";
+    if (end - first > 1) row += " colspan=\"" + std::to_string(end - first) + '"';
+    row += '>' + escaped(c.text) + "</td>";
+    next = end;
+  }
+  return row + (cells.empty() ? "<td>&nbsp;</td></tr>\n" : "</tr>\n");
+}
+
+}
+
+std::string as_csv(const report_page& page, std::vector<column_span>& columns) {
+  if (columns.empty()) columns = learn_columns(page);
+  std::string all;
+  for (int n = 0; n < lines_in_file(page); ++n) {
+    std::size_t next = 0;
+    for (const cell& c : cells_in_columns(line_of(page, n), page.look, columns))
+      for (; next <= c.column; ++next) all += (next ? "," : "") + (next < c.column ? "\"\"" : quoted_cell(c.text));
+    all += "\r\n";
+  }
+  return all;
+}
+
+// Each page is a table, and begins a page of the document.
+std::string as_web_page(const report_page& page, std::vector<column_span>& columns, bool first) {
+  if (columns.empty()) columns = learn_columns(page);
+  std::string all = !first ? "<p style=\"page-break-before: always; margin: 0\"></p>\n"
+                           : "<!DOCTYPE html>\n<html>\n<head>\n<meta charset=\"utf-8\">\n"
+                             "<title>Varnex Report</title>\n<style>\n@page { margin: 0.5in }\n"
+                             "td { font-family: Arial, sans-serif; font-size: 9pt; white-space: nowrap; "
+                             "padding: 0 4pt }\n</style>\n</head>\n<body>\n";
+  all += "<table width=\"100%\" cellspacing=\"0\" cellpadding=\"0\">\n";
+  for (const std::string& line : page.lines) all += web_row(cells_in_columns(line, page.look, columns), columns);
+  return all + "</table>\n";
+}

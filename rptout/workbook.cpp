@@ -1,0 +1,177 @@
+// A report as a workbook. Each place at which the report puts texts of one kind is a column; numbers and dates
+// go into their cells as such.
+#include <xlsxwriter.h>
+#include <numeric>
+
+#include "outputs.h"
+#include "platform/code_page.h"
+#include "textops/textops.h"
+
+namespace {
+
+enum cell_kind { left, centred, right, kinds };
+constexpr int most_columns = 100, widest_told = 40, widest_grown = 25, date_width = 11;
+
+struct column {
+  int position;
+  cell_kind kind;
+  int width;
+  int place = 0;  // on the sheet
+};
+
+struct sheet {
+  lxw_workbook* book = nullptr;
+  lxw_worksheet* cells = nullptr;
+  lxw_format *texts[kinds] = {}, *dates[kinds] = {}, *numbers[4] = {};
+  std::vector<column> columns;
+  character_grid grid;
+};
+
+bool is_date(std::string_view text) {
+  return text.size() >= 8 && text.size() <= 10 && text[2] == '/' && text[5] == '/';
+}
+
+// Calls `use` with each text of a line and its column, which is entered when it's new. Beyond the last column
+// that there may be, a text goes to the nearest.
+template <class Use>
+void for_cells(sheet& s, const std::string& line, const Use& use) {
+  int behind = 0;
+  for (const text_piece& piece : pieces_of(line)) {
+    const cell_kind kind = piece.how == placing::centred                                ? centred
+                           : piece.how == placing::ends || piece.how == placing::point ? right
+                                                                                       : left;
+    const bool relative = piece.how == placing::follows || piece.how == placing::further;
+    const int position = (relative ? behind : 0) + piece.at / (s.grid.per == 12 ? 100 : s.grid.per * 10);
+    behind = position + (kind == left ? static_cast<int>(piece.text.size()) : 0);
+    const std::string_view text = kind == left ? without_trailing_blanks(piece.text) : trimmed(piece.text);
+    if (text.empty()) continue;
+    const auto away = [&](const column& c) { return std::abs(c.position - position); };
+    auto found = std::ranges::find_if(s.columns, [&](const column& c) { return c.kind == kind && away(c) <= 1; });
+    if (found == s.columns.end() && s.columns.size() < most_columns)
+      found = s.columns.insert(found, {position, kind, 0});
+    if (found == s.columns.end()) found = std::ranges::min_element(s.columns, {}, away);
+    use(*found, std::string(text), piece.limit);
+  }
+}
+
+void widen(column& c, const std::string& text, int limit) {
+  const int needed = is_date(trimmed(text)) ? date_width : std::min<int>(text.size() + 1, widest_grown);
+  c.width = std::max({c.width, needed, std::min(limit, widest_told)});
+}
+
+lxw_format* add_format(sheet& s, cell_kind kind, const char* number) {
+  static constexpr std::uint8_t sides[kinds] = {LXW_ALIGN_LEFT, LXW_ALIGN_CENTER, LXW_ALIGN_RIGHT};
+  lxw_format* const format = workbook_add_format(s.book);
+  format_set_align(format, sides[kind]);
+  if (number) format_set_num_format(format, number);
+  return format;
+}
+
+void lay_out_sheet(sheet& s, int title_rows) {
+  static constexpr const char* decimals[] = {"0", "0.00", "0.0000", "0.000000"};
+  s.cells = workbook_add_worksheet(s.book, "Main Report");
+  if (!s.cells) return;
+  for (const cell_kind kind : {left, centred, right}) {
+    s.texts[kind] = add_format(s, kind, nullptr);
+    s.dates[kind] = add_format(s, kind, "mm/dd/yyyy");
+  }
+  for (int n = 0; n < 4; ++n) s.numbers[n] = add_format(s, right, decimals[n]);
+
+  std::vector<int> order(s.columns.size());
+  std::iota(order.begin(), order.end(), 0);
+  std::ranges::stable_sort(order, {}, [&](int n) { return s.columns[n].position; });
+  for (lxw_col_t place = 0; place < order.size(); ++place) {
+    column& c = s.columns[order[place]];
+    c.place = place;
+    worksheet_set_column(s.cells, place, place, c.width, s.texts[c.kind]);
+  }
+  if (title_rows) worksheet_freeze_panes(s.cells, title_rows, 0);
+}
+
+// More digits than a spreadsheet keeps stay a text.
+bool is_amount(const std::string& text) {
+  constexpr int most_digits = 15;
+  return text_is_number(text.c_str()) && text.find('/') == std::string::npos &&
+         std::ranges::count_if(text, [](char c) { return std::isdigit(c); }) <= most_digits;
+}
+
+lxw_error write_cell(sheet& s, lxw_row_t row, lxw_col_t place, cell_kind kind, std::string text) {
+  if (const std::string date(trimmed(text)); is_date(date)) {
+    if (const int day = date_text_to_day(date.c_str()))
+      return worksheet_write_number(s.cells, row, place, day, s.dates[kind]);
+    if (date.find_first_not_of(" /0") == std::string::npos) return LXW_NO_ERROR;
+  }
+  std::string number = text;
+  std::erase(number, ' ');
+  if (kind == right && is_amount(number)) {
+    const std::size_t point = number.find('.');
+    const std::size_t digits = point == std::string::npos ? 0 : std::strspn(number.c_str() + point + 1, "0123456789");
+    return worksheet_write_number(s.cells, row, place, num_text_to_double(number.c_str()),
+                                  s.numbers[std::min<std::size_t>((digits + 1) / 2, 3)]);
+  }
+  std::ranges::replace(text, '\xFE', ',');
+  return worksheet_write_string(s.cells, row, place, to_utf8(text).c_str(),
+                                kind == right ? s.texts[right] : nullptr);
+}
+
+// A line gives a row. A text whose cell is taken goes to the row below, so that none is lost.
+bool write_line(sheet& s, const std::string& line, lxw_row_t& row) {
+  std::vector<int> taken;
+  bool written = true;
+  for_cells(s, line, [&](const column& c, const std::string& text, int) {
+    if (std::ranges::count(taken, c.place)) ++row, taken.clear();
+    taken.push_back(c.place);
+    written &= write_cell(s, row, static_cast<lxw_col_t>(c.place), c.kind, text) == LXW_NO_ERROR;
+  });
+  row += !taken.empty();
+  return written;
+}
+
+template <class Use>
+bool for_lines(output_job& job, sheet& s, const Use& use) {
+  report_page page;
+  for (int number = 0; number < job.pages->pages; ++number) {
+    if (job.stop) return false;
+    if (!job.pages->read(number, page)) return fail_output(job, errno);
+    s.grid = grid_of(page.look);
+    for (int n = 0; n < std::ssize(page.lines); ++n)
+      if (!use(page.lines[n], !number && n < page.look.heading_lines)) return false;
+  }
+  return true;
+}
+
+void drop(sheet& s) {
+  if (s.cells && s.cells->optimize_tmpfile) std::fclose(s.cells->optimize_tmpfile);
+  lxw_workbook_free(s.book);
+}
+
+}
+
+bool write_workbook(output_job& job) {
+  sheet s;
+  int title_rows = 0;
+  const bool measured = for_lines(job, s, [&](const std::string& line, bool in_heading) {
+    bool any = false;
+    for_cells(s, line, [&](column& c, const std::string& text, int limit) { widen(c, text, limit), any = true; });
+    title_rows += any && in_heading;
+    return true;
+  });
+  if (!measured) return false;
+
+  lxw_workbook_options options{.constant_memory = LXW_TRUE};
+  s.book = workbook_new_opt(host_path(job.draft.c_str()).c_str(), &options);
+  if (!s.book) return fail_output(job, ENOMEM);
+  lay_out_sheet(s, title_rows);
+  if (!s.cells) return drop(s), fail_output(job, errno);
+  lxw_row_t row = 0;
+  const bool written = for_lines(job, s, [&](const std::string& line, bool) {
+    if (write_line(s, line, row)) return true;
+    job.failure = "The report has more lines than a spreadsheet takes.\rSend it to a csv file instead.";
+    return false;
+  });
+  if (!written) return drop(s), false;
+  // The rows wait in a temporary file, and nobody but us looks whether all have reached it.
+  if (std::FILE* rows = s.cells->optimize_tmpfile; rows && (std::fflush(rows) || std::ferror(rows)))
+    return drop(s), fail_output(job, ENOSPC);
+  return workbook_close(s.book) == LXW_NO_ERROR || fail_output(job, errno ? errno : EIO);
+}
