@@ -10,8 +10,6 @@
 #include "run.h"
 #include "textops/textops.h"
 
-[[gnu::weak]] bool choose_file(int mode, const char* extension, char* path, int max);
-
 namespace {
 
 struct office_program {
@@ -119,7 +117,7 @@ void hand_over_file(report_area& area) {
                                : area.to_word        ? &word_processors
                                                      : nullptr;
   if (!kind || open_with_named(*kind, file) || report_desktop.open_file(file)) return;
-  if (!area.to_pdf && choose_file && current_database() && setting_is_on("EXCEL TO FILE"))
+  if (!area.to_pdf && current_database() && setting_is_on("EXCEL TO FILE"))
     save_elsewhere(area);
   else
     show_alert(0, kind->missing);

@@ -1,7 +1,6 @@
 // Where the next report goes: the destination's text is read, the user asked, the printer or file chosen.
 #include <utility>
 #include "alerts/alerts.h"
-#include "alerts/boxes.h"
 #include "button_entry.h"
 #include "dataset/dataset.h"
 #include "global_record.h"
@@ -56,12 +55,13 @@ destination read_destination(std::string text) {
 
 // The letter ------------------------------------------------------------------------------------------------
 
-char ask_destination(const report_area& area, std::string_view offered, char preset) {
-  std::vector<box_button> buttons;
+// Enter takes the first.
+char ask_destination(std::string offered, char preset) {
+  std::ranges::stable_partition(offered, [preset](char letter) { return letter == preset; });
+  std::vector<named_choice> choices;
   for (const char letter : offered)
-    buttons.push_back({letter == 'F' ? "File" : letter == 'P' ? "Printer" : "Screen", letter});
-  const std::uint32_t flags = area.state.state_flags & report_flag::other_question ? 0x4181F00 : 0x4181B00;
-  return ask_with_buttons(flags, " Send Report To:", buttons, static_cast<int>(offered.find(preset)));
+    choices.push_back({letter == 'F' ? "File" : letter == 'P' ? "Printer" : "Screen", letter});
+  return ask_which(" Send Report To:", choices, 0, 0);
 }
 
 // 0: the user wants no report after all. A report that may not be shown goes to the printer instead.
@@ -74,7 +74,7 @@ char choose_letter(const report_area& area, const destination& d, bool was_on_sc
 
   const char preset = screen && !was_on_screen ? 'S' : printer ? 'P' : file ? 'F' : screen ? 'S' : 'X';
   if (file + printer + screen < 2 || allowed > 3) return preset;
-  return ask_destination(area, file && printer && screen ? "FPS" : !screen ? "FP" : file ? "FS" : "SP", preset);
+  return ask_destination(file && printer && screen ? "FPS" : !screen ? "FP" : file ? "FS" : "SP", preset);
 }
 
 // Printers --------------------------------------------------------------------------------------------------
@@ -82,7 +82,7 @@ char choose_letter(const report_area& area, const destination& d, bool was_on_sc
 void take_printer_settings(report_area& area) {
   constexpr int usual_length_x100 = 6600;
   const report_settings& settings = task_printer_block().settings;
-  if (const record_ptr company{current_database() ? rcone(current_database(), defaults::number) : nullptr})
+  if (const record_ptr company{current_database() ? rcone(current_database(), defaults::record) : nullptr})
     set_report_font(occ_text(company.get(), defaults::text::settings, defaults::settings::report_face),
                     num_text_to_short(occ_text(company.get(), defaults::text::settings, defaults::settings::report_face_size)), "");
   set_report_font(settings.font_face, settings.font_size, "");

@@ -100,6 +100,7 @@ struct stroke {
 
   // The renderer tells where a line ends, which needn't be its farthest point: statements come in any order.
   int widest(const report_page& page) {
+    const flag_scope as_it_was(task, flag::second_pass_wanted, false);
     int most = 0;
     for (const std::string& line : page.lines)
       for (std::size_t at = 0, end; at < line.size(); at = end) {
@@ -135,12 +136,12 @@ struct stroke {
 }
 
 // Bars and lines that belong under the text ask for the page to be drawn once more, without them.
-void easel::draw(device_context* dc, const report_page& page, page_frame frame, line_part hot) {
+void easel::draw(device_context* dc, const report_page& page, page_frame frame, const page_link& hot) {
   stroke s(*this, dc, page.look, frame);
   s.fit(page);
   const auto all_lines = [&] {
     for (int n = 0; n < std::ssize(page.lines); ++n) {
-      own->hot_link = static_cast<std::uint16_t>(n == hot.line ? hot.from : 0);
+      own->hot_link = static_cast<std::uint16_t>(n == hot.line ? hot.link.number : 0);
       s.render(page.lines[n], n, false);
     }
   };
@@ -151,12 +152,27 @@ void easel::draw(device_context* dc, const report_page& page, page_frame frame, 
   }
 }
 
+page_link easel::link_under(device_context* dc, const report_page& page, page_frame frame, int x, int y) {
+  stroke s(*this, dc, page.look, frame);
+  s.fit(page);
+  const flag_scope as_it_was(own, flag::second_pass_wanted, false);
+  for (int n = 0; n < std::ssize(page.lines); ++n) {
+    const line_box line = s.box_of(n);
+    if (y < line.y || y >= line.y + line.depth) continue;
+    s.choose_pitch(page.lines[n]);
+    if (text_link link = link_at(page.lines[n].c_str(), s.letters, line, x); link.number) return {n, link};
+  }
+  return {};
+}
+
 int easel::widest_line(device_context* dc, const report_page& page) {
   return stroke(*this, dc, page.look, {}).widest(page);
 }
 
 box easel::place_of(device_context* dc, const report_page& page, page_frame frame, line_part part) {
   stroke s(*this, dc, page.look, frame);
+  s.fit(page);
+  const flag_scope as_it_was(own, flag::second_pass_wanted, false);
   const clip_scope nothing_shows(dc);
   clip_to(dc, {});
   const std::string& text = page.lines[part.line];
@@ -166,7 +182,6 @@ box easel::place_of(device_context* dc, const report_page& page, page_frame fram
     return marks.caret_x;
   };
   const int left = x_of(part.from), right = x_of(part.to);
-  own->lower(flag::second_pass_wanted);
   const line_box line = s.box_of(part.line);
   return {left, line.y, right - left, line.depth};
 }

@@ -5,6 +5,7 @@
 #pragma once
 #include "platform/drawing.h"
 #include "pws.h"
+#include "screen/links.h"
 #include "spool.h"
 
 // Where a page's lines go on its context, in dots.
@@ -13,10 +14,16 @@ struct page_frame {
   int width = 0, depth = 0;  // that there is room for; 0: any
 };
 
+// A link of a page, and which of its line's it is.
+struct page_link {
+  int line = -1;
+  text_link link;
+  bool is(const page_link& other) const { return line == other.line && link.number == other.link.number; }
+};
+
 // Characters of a line, as bytes of its text.
 struct line_part {
   int line = -1, from = 0, to = 0;
-  bool operator==(const line_part&) const = default;
 };
 
 struct easel {
@@ -25,8 +32,8 @@ struct easel {
   easel(const easel&) = delete;
   easel& operator=(const easel&) = delete;
 
-  // `hot` is the link under the mouse: its line, and in `from` which of the line's links it is, from 1.
-  void draw(device_context*, const report_page&, page_frame, line_part hot = {});
+  void draw(device_context*, const report_page&, page_frame, const page_link& under_mouse = {});
+  page_link link_under(device_context*, const report_page&, page_frame, int x, int y);
   int widest_line(device_context*, const report_page&);
   box place_of(device_context*, const report_page&, page_frame, line_part);
 

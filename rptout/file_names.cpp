@@ -81,7 +81,7 @@ std::string in_working_folder(const std::string& name) {
 std::string proposed_text_file(const report_area& area) {
   const auto is = [&](const char* extension) { return has_extension(area.out_file, extension); };
   if (*area.out_file && !is(".xlsx") && !is(".csv") && !is(".htm")) return area.out_file;
-  const record_ptr company(current_database() ? rcone(current_database(), defaults::number) : nullptr);
+  const record_ptr company(current_database() ? rcone(current_database(), defaults::record) : nullptr);
   const char* usual = occ_text(company.get(), defaults::text::settings, defaults::settings::report_file);
   return in_working_folder(text_length(usual) ? std::string(usual, text_length(usual)) : "REPORT.TXT");
 }

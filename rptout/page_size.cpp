@@ -79,9 +79,10 @@ static void tell_printer(report_area& area, int length, int width) {
   printers_block& printer = task_printer_block();
   if (printer.busy) return;
   ptr_set_pagesize(length, width);
-  if (!is_printer_selected()) return;
-  wait_for_spool();
-  if (!area.abort) finish_document();
+  if (!is_printer_selected()) {
+    printer.same_report = printer.size_told = false;  // no choice follows
+    return;
+  }
   const std::uint32_t flags = task->print_flags;
   const print_state asked = area.state;
   const report_settings settings = printer.settings;

@@ -24,6 +24,7 @@ struct report_run {
   std::shared_ptr<spool> pages;
   std::shared_ptr<output_job> job;        // what the spool thread works on; none for the screen
   std::shared_ptr<preview_link> preview;  // null: none is open
+  std::function<void(const std::string&)> shows_status;  // null: the screen's status line does
   int documents = 0;                      // begun on the printer
   std::uint32_t looked = 0;  // clock_ms of the last look for the user's keys
 };

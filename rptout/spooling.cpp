@@ -39,9 +39,10 @@ bool user_cancels(const report_area& area) {
 void show_progress(report_area& area) {
   const report_run& run = *area.run;
   area.page_no = run.job ? std::min(run.job->done + 1, area.spooled_pages) : area.spooled_pages;
+  if (run.shows_status) return run.shows_status("Page " + std::to_string(area.page_no));
   if (!shows_status(area) || !area.spooled_pages) return;
   const char* state = !area.report_done ? " Spooling" : area.page_no == area.spooled_pages ? "  DONE" : "";
-  show_status(("Page " + std::to_string(area.page_no) + (area.reprint_mode ? "" : state)).c_str());
+  show_status(("Page " + std::to_string(area.page_no) + state).c_str());
   show_count(std::to_string(area.spooled_pages).c_str());
 }
 

@@ -1,0 +1,200 @@
+// Searching the report in the preview, and sending its pages elsewhere.
+#include <charconv>
+#include "alerts/alerts.h"
+#include "keyin/keyin.h"
+#include "pieces.h"
+#include "platform/code_page.h"
+#include "preview.h"
+#include "printers/printers.h"
+#include "run.h"
+#include "textops/textops.h"
+
+constexpr std::uint32_t proposal_selected = 0x80000;
+constexpr int look_every_ms = 100;
+
+// Searching -------------------------------------------------------------------------------------------------
+
+static std::string in_capitals(std::string text) {
+  for (char& c : text) c = static_cast<char>(upper_case[c]);
+  return text;
+}
+
+// A quick look, which passes over nearly all lines without reading their commands. `letters` has no blanks.
+static bool may_hold(const std::string& line, std::string_view letters, std::string& scratch) {
+  scratch.clear();
+  for (std::size_t at = 0; at < line.size(); ++at) {
+    const char c = line[at];
+    if (c == '[' || c == ';' || c == '\\') return true;
+    if (c == '{' && line[at + 1] == '{') {
+      if ((at = line.find("}}", at)) == std::string::npos) return true;
+    } else if (c != ' ' && c != '{' && c != '}') {
+      scratch += static_cast<char>(upper_case[c]);
+    }
+  }
+  return scratch.find(letters) != std::string::npos;
+}
+
+found_text find_in_report(const spool& pages, std::string_view text, int number, int line, bool backwards,
+                          const std::function<bool(int page)>& goes_on) {
+  const std::string wanted = in_capitals(std::string(text));
+  std::string letters = wanted, scratch;
+  std::erase(letters, ' ');
+  const int step = backwards ? -1 : 1;
+  for (report_page page; !wanted.empty() && goes_on(number) && pages.read(number, page); number += step) {
+    const int count = static_cast<int>(page.lines.size());
+    for (int n = backwards ? std::min(line, count - 1) : line; n >= 0 && n < count; n += step) {
+      if (!may_hold(page.lines[n], letters, scratch)) continue;
+      std::vector<int> places;
+      const std::size_t at = in_capitals(readable_text(page.lines[n], &places)).find(wanted);
+      if (at != std::string::npos) return {number, {n, places[at], places[at + wanted.size() - 1] + 1}};
+    }
+    line = backwards ? INT16_MAX : 0;
+  }
+  return {};
+}
+
+static std::int64_t top_of(const preview& p, const found_text& found) {
+  const int first = place_of_sheet(p, 0).y + frame_of(p, {}).top - p.desk.y;
+  return p.down.at + first + std::int64_t{p.stride} * found.page + found.part.line * p.line_height();
+}
+
+static bool in_sight(const preview& p, const found_text& found) {
+  const std::int64_t y = top_of(p, found) - p.down.at;
+  return found.page >= 0 && y >= 0 && y + p.line_height() <= p.desk.depth;
+}
+
+static void bring_into_sight(preview& p) {
+  const std::int64_t y = top_of(p, p.found);
+  if (!in_sight(p, p.found) || y - p.down.at < p.desk.depth / 6) p.down.go_to(y - p.desk.depth / 3);
+  paint(p);
+  const auto sheet = p.drawn.find(p.found.page);
+  if (!p.across.range() || sheet == p.drawn.end()) return;
+  const report_page& page = sheet->second.page;
+  const box match = p.painter.place_of(sheet->second.picture.get(), page, frame_of(p, page), p.found.part);
+  const int x = place_of_sheet(p, p.found.page).x + match.x;
+  if (x < 0 || x + match.width > p.desk.width) p.across.go_to(p.across.at + x - p.desk.width / 3);
+}
+
+// From the last match while that is in sight, else from the top of the window.
+void find_again(preview& p, bool backwards) {
+  if (!*p.find_text) {
+    p.status = "No search key set.";
+    return;
+  }
+  found_text from = p.found;
+  if (!in_sight(p, from)) {
+    from.page = page_at(p, p.desk.y);
+    const int above = p.desk.y - place_of_sheet(p, from.page).y - frame_of(p, {}).top;
+    from.part.line = std::max(above, 0) / p.line_height() - !backwards;
+  }
+  std::uint32_t looked = clock_ms();
+  bool stopped = false;
+  p.task->pressed_keys = 0;
+  const found_text found =
+      find_in_report(*p.link->pages, p.find_text, from.page, from.part.line + (backwards ? -1 : 1), backwards,
+                     [&](int page) {
+                       if (clock_ms() - looked < look_every_ms) return true;
+                       looked = clock_ms();
+                       paint_status(p, "Searching... Page " + std::to_string(page + 1));
+                       return !(stopped = ctrlc());
+                     });
+  p.status = found.page >= 0 ? "Match found!" : stopped ? "" : "No match!";
+  if (found.page < 0) return;
+  p.found = found;
+  arrange(p);
+  bring_into_sight(p);
+}
+
+void ask_and_find(preview& p) {
+  constexpr int longest = 56;
+  char text[sizeof p.find_text];
+  text_copy_max(text, p.find_text, longest);
+  if (!ask_text(proposal_selected, "Search for? ~", 0, 0, text, nullptr, longest) || !*text_trim(text)) return;
+  text_copy_max(p.find_text, text, longest);
+  p.found = {};
+  find_again(p, false);
+}
+
+// Sending ---------------------------------------------------------------------------------------------------
+
+std::vector<int> pages_named(std::string_view list, int page_count) {
+  const auto number = [](std::string_view text, int otherwise) {
+    text = trimmed(text);
+    int value = text.empty() ? otherwise : 0;
+    const bool huge = std::from_chars(text.begin(), text.end(), value).ec == std::errc::result_out_of_range;
+    return huge ? INT32_MAX : value;
+  };
+  if (in_capitals(std::string(trimmed(list))) == "(ALL)") list = "1-";
+  std::vector<int> pages;
+  while (!list.empty()) {
+    const std::string_view item = list.substr(0, list.find(','));
+    list.remove_prefix(std::min(item.size() + 1, list.size()));
+    const std::size_t dash = item.find('-');
+    const bool range = dash != std::string_view::npos;
+    const int first = number(item.substr(0, dash), range), last = range ? number(item.substr(dash + 1), page_count) : first;
+    for (int page = std::max(first, 1); page <= std::min(last, page_count); ++page) pages.push_back(page);
+  }
+  return pages;
+}
+
+// Nothing is sent of a report that isn't whole yet. False: it may not be, or the user won't wait.
+static bool may_send(preview& p) {
+  if (p.look.flags & report_flag::no_redirection) return show_alert(32, "This document can't be redirected."), false;
+  preview_link& link = *p.link;
+  p.task->pressed_keys = 0;
+  while (!wait_until(
+      {&link.whole, &link.withdrawn}, [&] { return link.whole || link.withdrawn; }, look_every_ms)) {
+    paint_status(p, "Waiting for the last page. Esc gives up.");
+    if (ctrlc()) return false;
+  }
+  return !link.withdrawn;
+}
+
+static std::vector<int> ask_for_pages(const preview& p) {
+  constexpr int longest = 40;
+  char list[longest + 1] = "(ALL)";
+  ask_text(proposal_selected,
+           "Enter page numbers separated by commas, or enter a\xFE"
+           "page range separated by a hypen, in any combination.\xFE"
+           "Press {[Esc]} to quit without printing.\xFE"
+           "Page(s) to Print: ~",
+           0, 0, list, nullptr, longest);
+  return pages_named(list, p.page_count());
+}
+
+// The pages were laid out for no device in particular: on paper they shrink where they have to.
+void send_pages(preview& p, const std::string& destination) {
+  if (!may_send(p)) return;
+  report_area& area = *p.task->report_area;
+  p.last_destination = destination;
+  area.state.state_flags = p.look.flags;
+  area.reprint_mode = true;
+  set_page_shape(p.look.page_lines, p.look.page_lines, p.look.line_width);
+  text_copy_max(p.task->request_text, destination.c_str(), sizeof p.task->request_text - 1);
+  rpt_setup_pf();
+  const std::vector<int> numbers = area.abort ? std::vector<int>() : ask_for_pages(p);
+  if (!numbers.empty()) {
+    if (p.look.landscape && is_printer_selected()) set_landscape();
+    ini_report();
+    begin_report(area).shows_status = [&](const std::string& status) { paint_status(p, "Sending " + status); };
+    for (const int number : numbers) {
+      report_page page;
+      if (!p.link->pages->read(number - 1, page)) fail_report(area, "?Can't read the report's spool file");
+      if (area.abort) break;
+      page.look.fit_to_page = true;
+      send_page(area, std::move(page));
+    }
+    end_report(area);
+    p.status = area.abort ? "Report Terminated" : "Report Done";
+  }
+  kill_print();
+  area.reprint_mode = false;
+}
+
+// A program may print otherwise for a spreadsheet; pages without one behind them go as they are.
+void rerun_for_spreadsheet(preview& p) {
+  if (!p.link->may_rerun) return send_pages(p, "X");
+  if (!may_send(p)) return;
+  p.link->rerun_wanted = true;
+  wake(&p.link->rerun_wanted);
+}
