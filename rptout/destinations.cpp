@@ -1,6 +1,7 @@
 // Where the next report goes: the destination's text is read, the user asked, the printer or file chosen.
 #include <utility>
 #include "alerts/alerts.h"
+#include "alerts/choices.h"
 #include "button_entry.h"
 #include "dataset/dataset.h"
 #include "global_record.h"
@@ -61,7 +62,7 @@ char ask_destination(std::string offered, char preset) {
   std::vector<named_choice> choices;
   for (const char letter : offered)
     choices.push_back({letter == 'F' ? "File" : letter == 'P' ? "Printer" : "Screen", letter});
-  return ask_which(" Send Report To:", choices, 0, 0);
+  return ask_which(" Send Report To:", choices);
 }
 
 // 0: the user wants no report after all. A report that may not be shown goes to the printer instead.

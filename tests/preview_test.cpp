@@ -1,0 +1,197 @@
+// The preview in a station without a display, used through its window.
+#include <thread>
+#include "platform/main_thread.h"
+#include "reports.h"
+#include "screen/screen.h"
+#include "screen/workspace.h"
+#include "station/start.h"
+#include "station/station.h"
+
+namespace {
+
+struct previews : testing::Test, test_program {
+  static inline std::unique_ptr<own_folder> home;
+  own_folder folder;
+  std::thread printing;
+  std::atomic<bool> returned{false};
+
+  static void SetUpTestSuite() {
+    home = std::make_unique<own_folder>();
+    setenv("CUPS_SERVER", home->file("nobody").c_str(), 1);
+    setenv("XDG_CONFIG_HOME", home->path.c_str(), 1);
+    std::ofstream(configuration_folder() + "station.ini") << "PROGRAM FOLDER=" << built("") << '\n';
+    ASSERT_EQ(std::system((built("kelmar") + " --new-company " + home->file("c") + " >/dev/null").c_str()), 0);
+    ASSERT_TRUE(start_station({.company = home->file("c/company.dat"), .headless = true}));
+  }
+  static void TearDownTestSuite() {
+    end_station();
+    home.reset();
+  }
+  void SetUp() override {
+    for (const char* setting : {"PDF FOLDER", "EXCEL FOLDER"})
+      ASSERT_TRUE(put_setting(company_slot, setting, folder.path.c_str()));
+  }
+  void TearDown() override {
+    if (!returned) press("Esc");
+    await([&] { return returned && !front_task(); });
+    printing.join();
+  }
+
+  static void await(const std::function<bool()>& state) {
+    for (const std::uint32_t start = clock_ms(); !state(); serve_events(2))
+      if (clock_ms() - start > 20000) std::printf("in vain; shown: %s\n", shown_texts().c_str()), std::abort();
+  }
+  static PWS* front(const char* name = nullptr) {
+    PWS* task = nullptr;
+    await([&] {
+      return (task = front_task()) && waits_for_keys(task) && (!name || !std::strcmp(task->screen_name, name));
+    });
+    return task;
+  }
+  static void press(const char* key) { send_key(front()->task_window, key); }
+  static void enter(const std::string& text) {
+    for (const char c : text) send_text(front()->task_window, std::string(1, c).c_str());
+    press("Return");
+  }
+  static std::string field(const char* label) {
+    const pws_scope as(front());
+    return text_in(0, find_label(label));
+  }
+  static void click(int x, int y) {
+    for (const std::uint16_t code : {key::mouse_move, key::mouse_down, key::mouse_up})
+      send_mouse(front()->task_window, code, x, y);
+  }
+
+  // Of 54 customers a page.
+  void show(int customers, std::uint16_t flags = 0, const std::function<void(report_area&)>& then = nullptr) {
+    printing = std::thread([=, this] {
+      select_database(company_slot);
+      run([&](report_area& area) {
+        set_page_shape(66, 56, 500);
+        area.state.heading_section = heading;
+        area.state.state_flags = flags;
+        if (!area.rerun) begin(area, "S");
+        print_customers(customers);
+        rm_rprint(print_kind::report_end);
+        if (then) then(area);
+      });
+      returned = true;
+    });
+    front("PREVIEW");
+    if (customers < INT32_MAX) await([] { return !field("@P").empty(); });
+  }
+};
+
+TEST_F(previews, keys_and_the_bar_move_through_the_pages) {
+  show(54 * 40);
+  EXPECT_EQ(field("@P"), "40");
+  const std::pair<const char*, const char*> steps[] = {
+      {"Up", "Page 1"},    {"PgDown", "Page 1"},  {"PgDown", "Page 2"}, {"End", "Page 40"},
+      {"Down", "Page 40"}, {"PgDown", "Page 40"}, {"Home", "Page 1"}};
+  for (const auto& [key, page] : steps) {
+    press(key);
+    EXPECT_EQ(field("@L"), page) << key;
+  }
+  window* const w = front()->task_window;
+  const int bar = place_of(w).width - 5;
+  send_mouse(w, key::mouse_down, bar, 60);
+  send_mouse(w, key::mouse_move, bar, 5000);
+  send_mouse(w, key::mouse_up, bar, 5000);
+  EXPECT_EQ(field("@L"), "Page 40");
+}
+
+TEST_F(previews, a_text_is_found_forwards_and_backwards_in_any_case) {
+  show(54 * 40);
+  press("F7");
+  EXPECT_EQ(field("@L"), "No search key set.");
+  press("F6");
+  enter("CUSTOMER 111");  // and 1110 to 1119
+  EXPECT_EQ(field("@L"), "Match found!");
+  const std::tuple<const char*, const char*, const char*> steps[] = {
+      {"F7", "Match found!", "Page 21"}, {"F8", "Match found!", "Page 3"}, {"F8", "No match!", "Page 3"}};
+  for (const auto& [key, told, page] : steps) {
+    press(key);
+    EXPECT_EQ(field("@L"), told);
+    press("Down");
+    EXPECT_EQ(field("@L"), page);
+  }
+}
+
+TEST_F(previews, the_pages_named_go_to_a_pdf_and_to_a_text_file) {
+  show(54 * 10);
+  press("F11");
+  press("Esc");
+  EXPECT_EQ(field("@L"), "Page 1");
+  EXPECT_TRUE(files_in(folder.path).empty());
+  press("F11");
+  enter("3-4,9");
+  EXPECT_EQ(field("@L"), "Report Done");
+  const std::string pdf = squeezed(text_of_pdf(handed_over.at(0)));
+  EXPECT_EQ(std::ranges::count(pdf, '#'), 3);
+  EXPECT_TRUE(pdf.starts_with("Heading 3|Name Date Amount|Customer 109 12/31/2024 109.50|")) << pdf;
+  EXPECT_TRUE(pdf.ends_with("Customer 486 12/31/2024 486.50|#")) << pdf;
+
+  press("F4");
+  front("PRINTTOFILE");
+  EXPECT_TRUE(field("NAME").ends_with("/REPORT.TXT"));
+  enter(folder.file("two"));
+  front("PREVIEW");
+  enter("2");
+  EXPECT_EQ(field("@L"), "Report Done");
+  EXPECT_TRUE(contents(folder.file("two.TXT"))
+                  .starts_with("Heading 2\r\nName                          Date                Amount\r\n"
+                               "Customer 55                   12/31/2024           55.50\r\n"));
+}
+
+TEST_F(previews, the_report_runs_again_for_a_spreadsheet) {
+  show(54 * 3);
+  press("F10");
+  front("PRINTTOEXCEL");
+  press("F9");
+  front("PREVIEW");
+  await([] { return front_task()->parent_pws.load()->waiting_for_child.load(); });
+  press("F10");
+  front("PRINTTOEXCEL");
+  for (const char* key : {"Tab", "Tab", "Space"}) press(key);
+  EXPECT_EQ(field("NAME"), folder.file("varnex_excel_00001.csv"));
+  press("F10");
+  await([] { return !handed_over.empty(); });
+  const std::string csv = contents(handed_over[0]);
+  EXPECT_EQ(csv.rfind("Heading"), 1u);
+  EXPECT_NE(csv.find("\"Customer 162\",\"12/31/2024\",\"162.50\"\r\n"), std::string::npos);
+  front("PREVIEW");
+  press("End");
+  EXPECT_EQ(field("@L"), "Page 3");
+}
+
+TEST_F(previews, a_document_may_forbid_to_be_sent) {
+  show(5, report_flag::no_redirection);
+  take_shown();
+  press("Shift+F10");
+  front();
+  EXPECT_EQ(shown_texts(), "This document can't be redirected.");
+  press("Return");
+  EXPECT_EQ(field("@L"), "Page 1");
+}
+
+TEST_F(previews, a_link_is_followed_and_remembered) {
+  show(5);
+  const report_area* area = front()->report_area;
+  click(500, 160);
+  front();
+  EXPECT_EQ(area->visited_count, 0);
+  click(120, 160);
+  front();
+  EXPECT_TRUE(area->was_visited(2)) << area->visited[0];
+}
+
+TEST_F(previews, it_shows_a_report_that_goes_on_and_stops_it) {
+  std::atomic<int> why{0};
+  show(INT32_MAX, 0, [&](report_area& area) { why = area.abort; });
+  EXPECT_EQ(field("@P"), "");
+  press("F9");
+  await([&] { return returned.load(); });
+  EXPECT_EQ(why, report_abort::left);
+}
+
+}
