@@ -18,7 +18,8 @@ static void figure(const char* what, double measured, double goal, bool at_least
 }
 
 static double now_ms() {
-  return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now().time_since_epoch()).count();
+  return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now().time_since_epoch())
+      .count();
 }
 
 static double peak_mb() {
@@ -31,10 +32,11 @@ static double peak_mb() {
 static void print_pages(report_area& area, int pages) {
   char line[300];
   for (int n = 1; n <= pages * 56 && !area.abort; ++n) {
-    std::snprintf(line, sizeof line,
-                  "{{x0}}{{dd=NV,%d}}{%d}{{x9}}12/31/2026{{x21}}Meadowbrook Farm Supply %d{{r58}}%d.50{{r69}}17.25"
-                  "{{r79}}1,%03d.75",
-                  n, 100000 + n, n % 977, n % 900, n % 1000);
+    std::snprintf(
+        line, sizeof line,
+        "{{x0}}{{dd=NV,%d}}{%d}{{x9}}12/31/2026{{x21}}Meadowbrook Farm Supply %d{{r58}}%d.50{{r69}}17.25"
+        "{{r79}}1,%03d.75",
+        n, 100000 + n, n % 977, n % 900, n % 1000);
     rm_rprint({.text = line});
   }
 }

@@ -7,7 +7,8 @@ bool is_device(const char* name);  // a port, a terminal or a pipe; "COM1" and "
 // For writing, without ever waiting for the other end. no_file: errno tells why. Closed with disk_close.
 disk_file device_open(const char* name);
 
-// Waits at most `ms` for the device to take something. Bytes taken; -1 when it has failed, and errno tells why.
+// Waits at most `ms` for the device to take something. Bytes taken; -1 when it has failed, and errno tells
+// why.
 std::int64_t device_write(disk_file, const void* from, std::size_t bytes, int ms);
 
 // Some program has the file open, as far as the system or an office program's mark beside it tells.

@@ -15,14 +15,14 @@ namespace {
 struct office_program {
   const char *setting, *missing;
 };
-constexpr office_program spreadsheets{
-    "EXCEL PATH",
-    "In order to print to EXCEL, Microsoft EXCEL must be installed on\rthis computer, but Varnex can't find it. "
-    "Open Microsoft EXCEL, then\rrun the report again."};
-constexpr office_program word_processors{
-    "WINWORD PATH",
-    "In order to print to WORD, Microsoft WORD must be installed on\rthis computer, but Varnex can't find it. "
-    "Open Microsoft WORD, then\rrun the report again."};
+constexpr office_program spreadsheets{"EXCEL PATH",
+                                      "In order to print to EXCEL, Microsoft EXCEL must be installed "
+                                      "on\rthis computer, but Varnex can't find it. "
+                                      "Open Microsoft EXCEL, then\rrun the report again."};
+constexpr office_program word_processors{"WINWORD PATH",
+                                         "In order to print to WORD, Microsoft WORD must be installed "
+                                         "on\rthis computer, but Varnex can't find it. "
+                                         "Open Microsoft WORD, then\rrun the report again."};
 constexpr office_program pdf_readers{
     "ACROBAT PATH",
     "In order to print to PDF/Acrobat Reader, Adobe Acrobat Reader must\rbe installed on this computer, but "
@@ -54,14 +54,15 @@ bool open_on_desktop(const char* file) {
 }
 
 bool mail_on_desktop(const char* file, const char* subject, const char* text) {
-  return !has_desktop() || start("xdg-email", {"--utf8", "--subject", to_utf8(subject), "--body", to_utf8(text),
-                                               "--attach", as_argument(file)});
+  return !has_desktop() || start("xdg-email", {"--utf8", "--subject", to_utf8(subject), "--body",
+                                               to_utf8(text), "--attach", as_argument(file)});
 }
 
 // The program that the station names, or else the user. One that can't be started is forgotten.
 bool open_with_named(const office_program& kind, const char* file) {
   char program[260] = "";
-  if (!get_station_setting(kind.setting, program, sizeof program) && &kind == &spreadsheets && current_database())
+  if (!get_station_setting(kind.setting, program, sizeof program) && &kind == &spreadsheets &&
+      current_database())
     get_setting(nullptr, 0, kind.setting, program, sizeof program - 1);
   if (!*program || !has_desktop()) return false;
   const bool started = start(program, {as_argument(file)});
@@ -76,7 +77,8 @@ bool move_file(const char* from, const char* to) {
                   out = disk_open(to, file_mode::create | file_mode::truncate);
   std::vector<char> part(64 * 1024);
   std::int64_t at = 0, count;
-  while ((count = disk_read(in, at, part.data(), part.size())) > 0 && disk_write(out, at, part.data(), count) == count)
+  while ((count = disk_read(in, at, part.data(), part.size())) > 0 &&
+         disk_write(out, at, part.data(), count) == count)
     at += count;
   const bool whole = !count && out != no_file;
   disk_close(in);
@@ -88,7 +90,8 @@ void save_elsewhere(report_area& area) {
   char chosen[sizeof area.out_file];
   text_copy_max(chosen, area.out_file, sizeof chosen - 1);
   const char* extension = area.to_word ? "HTM" : area.to_csv ? "CSV" : "XLSX";
-  if (!choose_file(6, extension, chosen, sizeof chosen - 1) || !text_compare_nocase(chosen, area.out_file)) return;
+  if (!choose_file(6, extension, chosen, sizeof chosen - 1) || !text_compare_nocase(chosen, area.out_file))
+    return;
   if (move_file(area.out_file, chosen))
     text_copy_max(area.out_file, chosen, sizeof area.out_file - 1);
   else
@@ -98,7 +101,8 @@ void save_elsewhere(report_area& area) {
 void send_by_mail(const char* file) {
   const PWS* task = current_pws();
   const std::string title = *task->caption ? task->caption : task->first_caption;
-  if (report_desktop.mail_file(file, "Varnex Report", ("Quorvald Varnex Report: " + title.substr(0, 89)).c_str()))
+  if (report_desktop.mail_file(file, "Varnex Report",
+                               ("Quorvald Varnex Report: " + title.substr(0, 89)).c_str()))
     return;
   beep(1);
   show_alert(16, (std::string("No mail program could be started. The report is in ") + file).c_str());

@@ -48,7 +48,8 @@ destination read_destination(std::string text) {
     const std::size_t comma = part.find(',');
     const bool more = comma != std::string::npos && goes_on(std::string_view(part).substr(comma + 1));
     (for_printer ? d.printer : d.file) = more && !for_printer ? part.substr(0, comma) : part;
-    text.replace(before.size(), std::string::npos, more ? trimmed(std::string_view(part).substr(comma + 1)) : "");
+    text.replace(before.size(), std::string::npos,
+                 more ? trimmed(std::string_view(part).substr(comma + 1)) : "");
   }
   for (const char c : text.substr(0, 2)) d.letters += static_cast<char>(upper_case[c]);
   return d;
@@ -85,7 +86,9 @@ void take_printer_settings(report_area& area) {
   const report_settings& settings = task_printer_block().settings;
   if (const record_ptr company{current_database() ? rcone(current_database(), defaults::record) : nullptr})
     set_report_font(occ_text(company.get(), defaults::text::settings, defaults::settings::report_face),
-                    num_text_to_short(occ_text(company.get(), defaults::text::settings, defaults::settings::report_face_size)), "");
+                    num_text_to_short(occ_text(company.get(), defaults::text::settings,
+                                               defaults::settings::report_face_size)),
+                    "");
   set_report_font(settings.font_face, settings.font_size, "");
   settle_page(area);
   if (!settings.page_length_x100) return;
@@ -113,7 +116,8 @@ bool choose_printer(report_area& area, const destination& d, bool opens) {
   *area.pdf_file = 0;
   if (!ptr_select(name, how | area.printer_options)) {
     *name = 0;
-    if (wants_pdf || how == choose::default_one || !ptr_select(name, choose::default_one | area.printer_options))
+    if (wants_pdf || how == choose::default_one ||
+        !ptr_select(name, choose::default_one | area.printer_options))
       return false;
   }
   area.printer_no = opens;

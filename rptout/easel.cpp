@@ -77,7 +77,8 @@ struct stroke {
   void choose_pitch(const std::string& text) {
     const bool grid = look.text_only || (look.print_flags & print_flag::grid && letters.font_size == 12 &&
                                          !chooses_letters(text));
-    task->print_flags = (look.print_flags & ~(print_flag::plain | print_flag::grid)) | (grid ? print_flag::grid : 0);
+    task->print_flags =
+        (look.print_flags & ~(print_flag::plain | print_flag::grid)) | (grid ? print_flag::grid : 0);
     grid ? task->raise(flag::fixed_pitch_all) : task->lower(flag::fixed_pitch_all);
   }
 

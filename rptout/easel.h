@@ -8,6 +8,11 @@
 #include "screen/links.h"
 #include "spool.h"
 
+struct context_destroyer {
+  void operator()(device_context* dc) const { destroy_context(dc); }
+};
+using context_ptr = std::unique_ptr<device_context, context_destroyer>;
+
 // Where a page's lines go on its context, in dots.
 struct page_frame {
   int left, top;
@@ -42,4 +47,5 @@ struct easel {
 };
 
 // What the renderer has to know to place things as a report counts, for a device of that resolution.
-void set_report_scales(PWS*, std::uint16_t report_flags, int per_inch, int chars_per_inch, int lines_per_inch);
+void set_report_scales(PWS*, std::uint16_t report_flags, int per_inch, int chars_per_inch,
+                       int lines_per_inch);

@@ -100,10 +100,13 @@ bool ask_for_file(report_area& area) {
   const std::uint16_t key = task->last_key, event = task->reqevent;
   const std::uint64_t record = task->handover.exchange(0);
   screen(opened::by_name | opened::waits, 1, 0,
-         area.to_spreadsheet ? "printtoexcel" : area.to_word ? "printtoword" : "printtofile");
+         area.to_spreadsheet ? "printtoexcel"
+         : area.to_word      ? "printtoword"
+                             : "printtofile");
   task->last_key = key, task->reqevent = event, task->handover = record;
   constexpr int child = 1;
-  if (task->child_pws == child_before || text_of(child, field::answer) == "Q" || text_of(child, field::name).empty())
+  if (task->child_pws == child_before || text_of(child, field::answer) == "Q" ||
+      text_of(child, field::name).empty())
     return false;
 
   area.to_csv = !area.to_word && text_of(child, field::as_csv) == "Y";
@@ -122,14 +125,16 @@ std::map<const report_area*, std::string> pdfs_being_made;  // their files appea
 
 std::string why_not_writable(const char* file) {
   if (is_device(file)) return "";
-  if (is_open_elsewhere(file)) return std::string(file) + "\ris open in another program. Close it there, or choose another name.";
+  if (is_open_elsewhere(file))
+    return std::string(file) + "\ris open in another program. Close it there, or choose another name.";
   const disk_file there = disk_open(file, 0);
   const bool replaceable = there != no_file || errno == ENOENT;
   const disk_file beside = disk_open(draft_name(file).c_str(),
                                      file_mode::create | file_mode::must_be_new | file_mode::delete_on_close);
   disk_close(there);
   disk_close(beside);
-  return replaceable && beside != no_file ? "" : "File path or directory error.\rClick [OK] to type correct path.";
+  return replaceable && beside != no_file ? ""
+                                          : "File path or directory error.\rClick [OK] to type correct path.";
 }
 
 bool choose_output_file(report_area& area, const std::string& named) {
@@ -156,7 +161,8 @@ void name_pdf(report_area& area) {
   std::string name;
   for (int n = 1; n <= most_numbers; ++n) {
     name = numbered(start, n, ".pdf");
-    if (std::ranges::any_of(pdfs_being_made, [&](const auto& other) { return other.second == name; })) continue;
+    if (std::ranges::any_of(pdfs_being_made, [&](const auto& other) { return other.second == name; }))
+      continue;
     const std::int64_t written = disk_changed_at(name.c_str()), age = std::time(nullptr) - written;
     if (written < 0 || (std::abs(age) >= kept_seconds && why_not_writable(name.c_str()).empty())) break;
   }
@@ -185,12 +191,14 @@ void load_disk_report() {
   const report_area* area = parent ? parent->report_area : nullptr;
   occ_put_text(0, field::name, 1, area ? area->out_file : "");
   occ_put_text(0, field::as_csv, 1, area && area->to_csv ? "Y" : "N");
-  occ_put_text(0, field::opens_file, 1, area && area->state.state_flags & report_flag::leave_file_closed ? "N" : "Y");
+  occ_put_text(0, field::opens_file, 1,
+               area && area->state.state_flags & report_flag::leave_file_closed ? "N" : "Y");
   tell_whether_there();
   print_file_quit();
 }
 
-// A spreadsheet's name ends as its kind wants it, so that what is told is told of the file that will be written.
+// A spreadsheet's name ends as its kind wants it, so that what is told is told of the file that will be
+// written.
 void check_dup_filename() {
   const PWS* task = current_pws();
   const bool text = !text_compare_nocase(task->screen_name, "PRINTTOFILE"),

@@ -13,8 +13,7 @@
 #include "screen/screen.h"
 
 int printed_width(report_area& area, const char* text) {
-  static thread_local const std::unique_ptr<device_context, void (*)(device_context*)> ruler(
-      create_context(0, 0), destroy_context);
+  static thread_local const context_ptr ruler(create_context(0, 0));
   PWS* const task = current_pws();
   const lock_scope hold(task->dc_lock);
   const flag_scope as_printed(task, flag::printer_metrics), quiet(task, flag::measuring),
@@ -40,7 +39,7 @@ int printed_width(report_area& area, const char* text) {
 
 namespace {
 
-constexpr std::size_t most_lines = 2000;    // of a page whose lines aren't its measure
+constexpr std::size_t most_lines = 2000;  // of a page whose lines aren't its measure
 constexpr std::size_t longest_marked = 32000;
 
 std::string position_item(int hundredths) {
@@ -48,6 +47,15 @@ std::string position_item(int hundredths) {
   std::snprintf(item, sizeof item, "{{x%s%d.%02d}}", hundredths < 0 ? "-" : "", std::abs(hundredths) / 100,
                 std::abs(hundredths) % 100);
   return hundredths ? item : "{{x0}}";
+}
+
+// Codes for a printer's own language, "{<1}": a page that is drawn has no use for them.
+void drop_control_items(std::string& text) {
+  for (std::size_t at = 0; (at = text.find("{<", at)) != std::string::npos;)
+    if (at + 3 < text.size() && std::isxdigit(text[at + 2]) && text[at + 3] == '}')
+      text.erase(at, 4);
+    else
+      at += 2;
 }
 
 int shown_length(const std::string& text) {
@@ -76,7 +84,8 @@ std::string* line_at(report_area& area, int line) {
 }
 
 void tell_too_long(report_area& area) {
-  if (!std::exchange(area.long_line_warned, true)) show_alert(0x2000000, "Report line too long for page buffer!");
+  if (!std::exchange(area.long_line_warned, true))
+    show_alert(0x2000000, "Report line too long for page buffer!");
 }
 
 void lay_in_file(report_area& area, const std::string& text, int line, int column) {
@@ -114,6 +123,7 @@ void lay_statement(report_area& area, const print_statement& s, std::string text
   const bool marked = !in_file && (!area.text_only || area.to_file);
   const int line = names_line ? s.line : state.line;
   int column = s.place == print_place::current ? state.column : s.column;
+  drop_control_items(text);
   if (s.fixed_length > 0 && std::ssize(text) > s.fixed_length) text.resize(s.fixed_length);
   if (centred) {
     text = std::string(trimmed(text));
@@ -126,9 +136,10 @@ void lay_statement(report_area& area, const print_statement& s, std::string text
     text.resize(room);
     tell_too_long(area);
   }
-  const bool follows = s.place == print_place::current && line == area.run->follows.line &&
-                       column == area.run->follows.column;
-  const bool bare = !start && s.place == print_place::current && state.state_flags & report_flag::bare_first_column;
+  const bool follows =
+      s.place == print_place::current && line == area.run->follows.line && column == area.run->follows.column;
+  const bool bare =
+      !start && s.place == print_place::current && state.state_flags & report_flag::bare_first_column;
   if (target && in_file) {
     lay_in_file(area, text, line, column);
   } else if (target && !marked) {

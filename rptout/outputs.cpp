@@ -123,7 +123,17 @@ static bool print_pages(output_job& job) {
   }
 }
 
+// Spreadsheet programs take a csv file for UTF-8 only when it says so at its start; one of plain letters is
+// spared the mark, which other readers stumble over.
+static bool mark_csv(output_job& job) {
+  wait_until({&job.whole, &job.stop}, [&] { return job.whole || job.stop; });
+  if (!job.pages->beyond_ascii) return true;
+  job.written = 3;
+  return disk_write(job.out, 0, "\xEF\xBB\xBF", 3) == 3 || fail_output(job, errno);
+}
+
 void run_output(output_job& job) {
+  if (job.kind == output_kind::csv && !job.draft.empty() && !mark_csv(job)) return;
   if (!print_pages(job)) return;
   if (job.kind == output_kind::workbook && !write_workbook(job)) return;
   if (job.kind == output_kind::web_page && !write_output(job, web_page_end)) return;

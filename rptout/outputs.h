@@ -19,10 +19,11 @@ struct output_job {
 
   output_kind kind;
   std::shared_ptr<spool> pages;
-  std::atomic<int> done{0};        // pages; woken
-  std::atomic<bool> whole{false};  // no more pages come
-  std::atomic<bool> stop{false};   // nothing more is wanted
-  std::atomic<bool> ended{false};  // the thread has; woken. Only then `failure` may be read
+  std::atomic<int> done{0};           // pages; woken
+  std::atomic<bool> whole{false};     // no more pages come
+  std::atomic<bool> stop{false};      // nothing more is wanted
+  std::atomic<bool> ended{false};     // the thread has; woken. Only then `failure` may be read
+  std::atomic<bool> released{false};  // its document is closed
   std::string failure;
 
   // Paper

@@ -51,7 +51,8 @@ void pagesize() {
 }
 
 void get_pagesize(std::int32_t* length, std::int32_t* width) {
-  if (const report_area* area = current_pws()->report_area) *length = area->page_lines, *width = area->line_width;
+  if (const report_area* area = current_pws()->report_area)
+    *length = area->page_lines, *width = area->line_width;
 }
 
 void set_orig_pagesize() {
@@ -70,7 +71,8 @@ static void take_page_size(report_area& area, int length, int width) {
     area.default_page_length = usual_length, area.default_body_lines = usual_body;
   set_page_length(area, length ? length / 100 : area.default_page_length, below_body);
   const int least = area.line_width ? area.line_width : usual_width;
-  area.state.page_width = area.line_width = word(width ? std::max(width / 100, least) : area.default_page_width);
+  area.state.page_width = area.line_width =
+      word(width ? std::max(width / 100, least) : area.default_page_width);
 }
 
 // The printer is opened anew for the paper, and tells its own page on the way: the one asked for holds.
@@ -98,7 +100,9 @@ void set_pagesize(std::int32_t length, std::int32_t width) {
   report_area* const area = current_pws()->report_area;
   if (!area) return;
   const int paper_length = length > in_inches_above ? length : 0;  // 1/10,000 inch
-  length = length < in_lines_below ? length * 100 : paper_length ? static_cast<int>(length * 6ll / 100) : length;
+  length = length < in_lines_below ? length * 100
+           : paper_length          ? static_cast<int>(length * 6ll / 100)
+                                   : length;
   if (width <= in_characters_to) width *= 100;
 
   printers_block& printer = task_printer_block();
@@ -150,9 +154,10 @@ std::int32_t len_text(const char* text) {
   if (!area) return 0;
   area->report_flags = area->state.state_flags;
   get_cpi_lpi(&area->chars_per_inch, &area->lines_per_inch);
-  const int divisor = area->report_flags & report_flag::inches   ? measuring_dots
-                      : area->report_flags & report_flag::metric ? measuring_dots * 100 / 254
-                                                                 : measuring_dots * 100 / area->chars_per_inch;
+  const int divisor = area->report_flags & report_flag::inches ? measuring_dots
+                      : area->report_flags & report_flag::metric
+                          ? measuring_dots * 100 / 254
+                          : measuring_dots * 100 / area->chars_per_inch;
   return static_cast<std::int32_t>(printed_width(*area, text) * 10000ll / divisor);
 }
 
@@ -170,7 +175,8 @@ void rpt_setup_metrics(report_area& area) {
   const int zoom = area.to_file || !area.zoom_percent ? 100 : area.zoom_percent;
   {
     const lock_scope hold(area.print_lock);
-    area.dots_per_inch = word(is_printer_selected() ? size_of(task->printer_dc).per_inch_x : screen_dots * zoom / 100);
+    area.dots_per_inch =
+        word(is_printer_selected() ? size_of(task->printer_dc).per_inch_x : screen_dots * zoom / 100);
   }
   area.line_pitch = area.dots_per_inch / area.lines_per_inch;
   set_report_scales(task, area.report_flags, area.dots_per_inch, area.chars_per_inch, area.lines_per_inch);

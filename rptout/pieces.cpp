@@ -86,7 +86,7 @@ void read_block(std::string_view block, wishes& w) {
                                                                     {"CN", placing::centred},
                                                                     {"D", placing::point},
                                                                     {"R", placing::ends}};
-  static constexpr std::string_view with_numbers[] = {"HL", "VL", "HT", "VT", "TL", "TT", "BX",
+  static constexpr std::string_view with_numbers[] = {"HL", "VL", "HT",  "VT", "TL", "TT", "BX",
                                                       "BT", "DD", "DDX", "MI", "SQ", "FI"};
   bool numbers_taken = false, picture = false;
   int bare = 0;
@@ -103,7 +103,8 @@ void read_block(std::string_view block, wishes& w) {
     numbers_taken = std::ranges::count(with_numbers, c.name);
     picture |= c.name == "B";
     w.link |= c.name == "DD" || c.name == "DDX" || c.name == "HOT";
-    if (c.name == "DD" && c.value.size() == 2 && upper_case[c.value[0]] == 'D' && upper_case[c.value[1]] == 'O')
+    if (c.name == "DD" && c.value.size() == 2 && upper_case[c.value[0]] == 'D' &&
+        upper_case[c.value[1]] == 'O')
       return;  // the rest is the link's command
     if (c.name == "Y") w.next.line = std::max(hundredths(c.value), 0);
     if (c.name == "L") w.next.limit = std::max(hundredths(c.value) / 100, 0);
@@ -182,7 +183,8 @@ static int start_of(text_piece& piece, int position, int column, bool followed) 
     case placing::begins: return position;
     case placing::further: return column + position;
     case placing::centred: return std::max(std::max(position, 0) - (length + followed) / 2, 0);
-    case placing::point: return position - static_cast<int>(std::min<std::size_t>(piece.text.find('.'), length));
+    case placing::point:
+      return position - static_cast<int>(std::min<std::size_t>(piece.text.find('.'), length));
     case placing::ends: return position + !followed - length;
   }
   return column;
@@ -210,8 +212,10 @@ void put_plain(std::string& line, int column, std::string_view text, std::size_t
   text = without_trailing_blanks(text);
   if (text.empty() || at >= width) return;
   const std::size_t first = text.find_first_not_of(' ');
-  if (line.find_first_not_of(' ', at + first) < at + text.size()) at = without_trailing_blanks(line).size() + 1;
-  else at += first;
+  if (line.find_first_not_of(' ', at + first) < at + text.size())
+    at = without_trailing_blanks(line).size() + 1;
+  else
+    at += first;
   text.remove_prefix(first);
   if (at >= width) return;
   text = text.substr(0, width - at);

@@ -21,7 +21,8 @@ constexpr int wheel_lines = 3, tab_tenths = 8, shift_f10 = key::shift_f1 + 9, ct
 void step_zoom(preview& p, int direction) {
   static constexpr int steps[] = {25, 50, 63, 75, 88, 100, 125, 150, 200, 300};
   const int now = zoom_shown(p);
-  const int* next = direction > 0 ? std::ranges::upper_bound(steps, now) : std::ranges::lower_bound(steps, now) - 1;
+  const int* next =
+      direction > 0 ? std::ranges::upper_bound(steps, now) : std::ranges::lower_bound(steps, now) - 1;
   if (next >= steps && next < std::end(steps)) p.zoom = *next;
 }
 
@@ -150,7 +151,8 @@ bool light(preview& p, int x, int y) {
   return std::exchange(p.lit_tool, tool) != tool || other_link;
 }
 
-// Gives the key of a tool that was clicked, key::refresh when there is only something to show, else key::none.
+// Gives the key of a tool that was clicked, key::refresh when there is only something to show, else
+// key::none.
 int use_mouse(preview& p, int code) {
   const int x = p.task->mousex, y = p.task->mousey;
   if (code == key::mouse_move && p.dragged) return drag_bar(p, x, y), key::refresh;

@@ -1,5 +1,5 @@
-// The preview: a screen of its own beside the one that prints. It reads the pages from the spool file while the
-// report goes on, so it answers keys at once however busy that is.
+// The preview: a screen of its own beside the one that prints. It reads the pages from the spool file while
+// the report goes on, so it answers keys at once however busy that is.
 #pragma once
 #include <map>
 
@@ -17,8 +17,8 @@ struct preview_link {
   int left_margin = 25, top_margin = 25;
   bool may_rerun = false;
 
-  std::atomic<bool> whole{false};      // the last page is there
-  std::atomic<bool> withdrawn{false};  // the report is gone: the preview closes
+  std::atomic<bool> whole{false};                        // the last page is there
+  std::atomic<bool> withdrawn{false};                    // the report is gone: the preview closes
   std::atomic<bool> closed{false}, rerun_wanted{false};  // by the preview; woken
 
   std::mutex lock;  // of the rest
@@ -31,8 +31,6 @@ std::shared_ptr<preview_link> shown_report();  // of the calling task; null: it 
 void leave_report(preview_link&);
 
 // The window ------------------------------------------------------------------------------------------------
-
-using context_ptr = std::unique_ptr<device_context, decltype([](device_context* dc) { destroy_context(dc); })>;
 
 struct drawn_sheet {
   report_page page;
@@ -62,7 +60,7 @@ struct preview {
   // All sheets are as large as the largest that has been seen.
   int zoom;                          // percent, 0: as the window allows
   int sheet_width, sheet_length;     // 1/100 inch
-  int per_inch = 0, stride = 0;  // pixels; from one sheet to the next
+  int per_inch = 0, stride = 0;      // pixels; from one sheet to the next
   std::map<int, drawn_sheet> drawn;  // those in sight, by their number from 0
   box desk{};
   scroll_axis across, down;
@@ -86,7 +84,7 @@ void arrange(preview&);  // for the window's size and the pages that there are b
 void paint(preview&);
 void paint_status(preview&, const std::string& status);  // at once, during a long work
 bool holds(const box&, int x, int y);
-box place_of_sheet(const preview&, int page);            // in the window
+box place_of_sheet(const preview&, int page);  // in the window
 int page_at(const preview&, int y);
 page_frame frame_of(const preview&, const report_page&);
 int zoom_shown(const preview&);

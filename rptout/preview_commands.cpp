@@ -90,14 +90,13 @@ void find_again(preview& p, bool backwards) {
   std::uint32_t looked = clock_ms();
   bool stopped = false;
   p.task->pressed_keys = 0;
-  const found_text found =
-      find_in_report(*p.link->pages, p.find_text, from.page, from.part.line + (backwards ? -1 : 1), backwards,
-                     [&](int page) {
-                       if (clock_ms() - looked < look_every_ms) return true;
-                       looked = clock_ms();
-                       paint_status(p, "Searching... Page " + std::to_string(page + 1));
-                       return !(stopped = ctrlc());
-                     });
+  const found_text found = find_in_report(*p.link->pages, p.find_text, from.page,
+                                          from.part.line + (backwards ? -1 : 1), backwards, [&](int page) {
+                                            if (clock_ms() - looked < look_every_ms) return true;
+                                            looked = clock_ms();
+                                            paint_status(p, "Searching... Page " + std::to_string(page + 1));
+                                            return !(stopped = ctrlc());
+                                          });
   p.status = found.page >= 0 ? "Match found!" : stopped ? "" : "No match!";
   if (found.page < 0) return;
   p.found = found;
@@ -109,7 +108,8 @@ void ask_and_find(preview& p) {
   constexpr int longest = 56;
   char text[sizeof p.find_text];
   text_copy_max(text, p.find_text, longest);
-  if (!ask_text(proposal_selected, "Search for? ~", 0, 0, text, nullptr, longest) || !*text_trim(text)) return;
+  if (!ask_text(proposal_selected, "Search for? ~", 0, 0, text, nullptr, longest) || !*text_trim(text))
+    return;
   text_copy_max(p.find_text, text, longest);
   p.found = {};
   find_again(p, false);
@@ -131,7 +131,8 @@ std::vector<int> pages_named(std::string_view list, int page_count) {
     list.remove_prefix(std::min(item.size() + 1, list.size()));
     const std::size_t dash = item.find('-');
     const bool range = dash != std::string_view::npos;
-    const int first = number(item.substr(0, dash), range), last = range ? number(item.substr(dash + 1), page_count) : first;
+    const int first = number(item.substr(0, dash), range),
+              last = range ? number(item.substr(dash + 1), page_count) : first;
     for (int page = std::max(first, 1); page <= std::min(last, page_count); ++page) pages.push_back(page);
   }
   return pages;
@@ -139,7 +140,8 @@ std::vector<int> pages_named(std::string_view list, int page_count) {
 
 // Nothing is sent of a report that isn't whole yet. False: it may not be, or the user won't wait.
 static bool may_send(preview& p) {
-  if (p.look.flags & report_flag::no_redirection) return show_alert(32, "This document can't be redirected."), false;
+  if (p.look.flags & report_flag::no_redirection)
+    return show_alert(32, "This document can't be redirected."), false;
   preview_link& link = *p.link;
   p.task->pressed_keys = 0;
   while (!wait_until(
@@ -176,7 +178,9 @@ void send_pages(preview& p, const std::string& destination) {
   if (!numbers.empty()) {
     if (p.look.landscape && is_printer_selected()) set_landscape();
     ini_report();
-    begin_report(area).shows_status = [&](const std::string& status) { paint_status(p, "Sending " + status); };
+    begin_report(area).shows_status = [&](const std::string& status) {
+      paint_status(p, "Sending " + status);
+    };
     for (const int number : numbers) {
       report_page page;
       if (!p.link->pages->read(number - 1, page)) fail_report(area, "?Can't read the report's spool file");

@@ -1,4 +1,5 @@
-// The printing task's side of the preview: it opens the screen, tells it of new pages, and waits for the user.
+// The printing task's side of the preview: it opens the screen, tells it of new pages, and waits for the
+// user.
 #include <utility>
 #include "corekit/corekit.h"
 #include "global_record.h"
@@ -19,7 +20,8 @@ namespace {
 std::mutex offers_lock;
 std::map<const PWS*, std::shared_ptr<preview_link>> offered, taken_by;
 
-std::shared_ptr<preview_link> take_from(std::map<const PWS*, std::shared_ptr<preview_link>>& all, const PWS* task) {
+std::shared_ptr<preview_link> take_from(std::map<const PWS*, std::shared_ptr<preview_link>>& all,
+                                        const PWS* task) {
   const std::lock_guard hold(offers_lock);
   auto found = all.extract(task);
   return found ? found.mapped() : nullptr;
@@ -49,8 +51,8 @@ std::shared_ptr<preview_link> link_for(report_area& area) {
   return link;
 }
 
-// The program runs once more from its start, inside the statement that has ended it; afterwards all is as that
-// statement left it.
+// The program runs once more from its start, inside the statement that has ended it; afterwards all is as
+// that statement left it.
 void rerun(report_area& area) {
   const print_state state = area.state;
   const std::string program = area.program_name, label = area.printer_label;
@@ -132,7 +134,8 @@ void tell_preview(report_area& area) {
   const std::vector<std::string> titles(area.title_texts, area.title_texts + area.locked_rows);
   {
     const std::lock_guard hold(link->lock);
-    if (std::exchange(link->told_pages, link->pages->pages) == link->told_pages && titles == link->titles) return;
+    if (std::exchange(link->told_pages, link->pages->pages) == link->told_pages && titles == link->titles)
+      return;
     link->titles = titles;
   }
   nudge(*link);
@@ -149,7 +152,8 @@ void wait_for_preview(report_area& area) {
 
   const dc_yield rest(task->dc_lock);
   const auto must_end = [&] {
-    return link->closed || task->quit_requested || task->pressed_keys & pressed_key::f9 || global.shutdown_state == 3;
+    return link->closed || task->quit_requested || task->pressed_keys & pressed_key::f9 ||
+           global.shutdown_state == 3;
   };
   task->pressed_keys = 0;
   for (;;) {

@@ -68,7 +68,8 @@ box place_of_tool(const preview& p, const tool& wanted) {
   int x = margin;
   for (const tool* t = tools; t != &wanted; ++t) x += t->width + (t->ends_group ? group_gap : gap);
   x = scaled(x);
-  if (&wanted == std::end(tools) - 1) x = std::max(x, size_of(p.task->window_dc).width - scaled(margin + wanted.width));
+  if (&wanted == std::end(tools) - 1)
+    x = std::max(x, size_of(p.task->window_dc).width - scaled(margin + wanted.width));
   return {x, scaled(5), scaled(wanted.width), scaled(tools_depth - 11)};
 }
 
@@ -88,7 +89,9 @@ void paint_tools(const preview& p, device_context* dc) {
     put_centred(dc, at, at.y + scaled(5), t.caption);
     choose(dc, 13, first ? pressed_ground : usable ? faint_ink : unusable_ink);
     put_centred(dc, at, at.y + scaled(23), t.keys);
-    if (t.ends_group) fill_box(dc, {at.x + at.width + scaled(7), at.y + scaled(6), 1, at.depth - scaled(12)}, find_brush(edge));
+    if (t.ends_group)
+      fill_box(dc, {at.x + at.width + scaled(7), at.y + scaled(6), 1, at.depth - scaled(12)},
+               find_brush(edge));
   }
 }
 
@@ -97,8 +100,9 @@ void paint_tools(const preview& p, device_context* dc) {
 // Lines and rules meet where each is a whole number of pixels, and so are millimetres.
 int resolution_for(const preview& p) {
   const int fitting = (p.desk.width - 2 * scaled(sheet_gap)) * 100 / p.sheet_width;
-  const int wanted = p.zoom ? scaled(screen_dots) * p.zoom / 100
-                            : std::clamp(fitting, scaled(screen_dots) / 2, scaled(screen_dots) * largest_own_zoom / 100);
+  const int wanted =
+      p.zoom ? scaled(screen_dots) * p.zoom / 100
+             : std::clamp(fitting, scaled(screen_dots) / 2, scaled(screen_dots) * largest_own_zoom / 100);
   if (p.look.flags & report_flag::metric) return (std::max(wanted * 10 / 254, 2) * 254 + 9) / 10;
   return std::max(wanted / p.look.lines_per_inch, 2) * p.look.lines_per_inch;
 }
@@ -109,7 +113,9 @@ bool make_room(preview& p, const report_page& page) {
   const context_ptr ruler(create_context(0, 0));
   set_resolution(ruler.get(), dots);
   const int needed = page.look.fit_to_page ? 0 : p.painter.widest_line(ruler.get(), page) * 100 / dots;
-  const int width = needed + p.link->left_margin > p.sheet_width ? std::min(needed + 2 * p.link->left_margin, widest_sheet) : 0;
+  const int width = needed + p.link->left_margin > p.sheet_width
+                        ? std::min(needed + 2 * p.link->left_margin, widest_sheet)
+                        : 0;
   const int length = page.look.page_lines * 100 / page.look.lines_per_inch + 2 * p.link->top_margin;
   if (width <= p.sheet_width && length <= p.sheet_length) return false;
   p.sheet_width = std::max(p.sheet_width, width);
@@ -129,14 +135,15 @@ bool read_sheets(preview& p) {
   std::erase_if(p.drawn, [&](const auto& sheet) { return sheet.first < first || sheet.first > last; });
   bool grown = false;
   for (int n = first; n <= last; ++n)
-    if (!p.drawn.contains(n) && p.link->pages->read(n, p.drawn[n].page)) grown |= make_room(p, p.drawn[n].page);
+    if (!p.drawn.contains(n) && p.link->pages->read(n, p.drawn[n].page))
+      grown |= make_room(p, p.drawn[n].page);
   return !grown;
 }
 
 void paint_shadow(device_context* dc, const box& b, int spread) {
   constexpr int opacity = 12;
   for (int n = 1; n <= spread; ++n) {
-    const int x = b.x - n, y = b.y - n + 2, width = b.width + 2 * n, depth = b.depth + 2 * n - 1;
+    const int x = b.x - n, y = b.y - n + 2, depth = b.depth + 2 * n - 1;
     for (const box side : {box{x, y, n, depth}, box{b.x + b.width, y, n, depth},
                            box{b.x, b.y + b.depth, b.width, n + 1}, box{b.x, y, b.width, std::max(n - 2, 0)}})
       blend_box(dc, side, shadow, opacity);
@@ -168,7 +175,8 @@ void paint_titles(preview& p, device_context* dc) {
     titles.lines = p.link->titles;
   }
   const box sheet = place_of_sheet(p, number);
-  const int rows = static_cast<int>(titles.lines.size()), air = scaled(4), depth = rows * p.line_height() + 2 * air;
+  const int rows = static_cast<int>(titles.lines.size()), air = scaled(4),
+            depth = rows * p.line_height() + 2 * air;
   const page_frame frame = frame_of(p, below);
   const int own_bottom = sheet.y + frame.top + below.look.heading_lines * p.line_height();
   if (!rows || !below.look.lines_per_inch || sheet.y >= p.desk.y || own_bottom >= p.desk.y + depth - air ||
@@ -194,15 +202,19 @@ void paint_bar(const preview& p, device_context* dc, const scroll_axis& axis) {
 
 // Places ----------------------------------------------------------------------------------------------------
 
-bool holds(const box& b, int x, int y) { return x >= b.x && x < b.x + b.width && y >= b.y && y < b.y + b.depth; }
+bool holds(const box& b, int x, int y) {
+  return x >= b.x && x < b.x + b.width && y >= b.y && y < b.y + b.depth;
+}
 
 box scroll_axis::thumb() const {
   if (!range()) return {};
   const bool level = track.width > track.depth;
   const int whole = level ? track.width : track.depth;
-  const int length = std::min(std::max(static_cast<int>(whole * std::int64_t{room} / extent), scaled(least_thumb)), whole);
+  const int length =
+      std::min(std::max(static_cast<int>(whole * std::int64_t{room} / extent), scaled(least_thumb)), whole);
   const int start = static_cast<int>((whole - length) * at / range());
-  return level ? box{track.x + start, track.y, length, track.depth} : box{track.x, track.y + start, track.width, length};
+  return level ? box{track.x + start, track.y, length, track.depth}
+               : box{track.x, track.y + start, track.width, length};
 }
 
 void arrange(preview& p) {
@@ -243,7 +255,8 @@ int page_at(const preview& p, int y) {
 
 page_frame frame_of(const preview& p, const report_page& page) {
   const int left = pixels_of(p, p.link->left_margin);
-  return {left, pixels_of(p, p.link->top_margin), page.look.fit_to_page ? pixels_of(p, p.sheet_width) - 2 * left : 0};
+  return {left, pixels_of(p, p.link->top_margin),
+          page.look.fit_to_page ? pixels_of(p, p.sheet_width) - 2 * left : 0};
 }
 
 int zoom_shown(const preview& p) { return p.zoom ? p.zoom : p.per_inch * 100 / scaled(screen_dots); }

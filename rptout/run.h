@@ -25,16 +25,16 @@ struct report_run {
   std::shared_ptr<output_job> job;        // what the spool thread works on; none for the screen
   std::shared_ptr<preview_link> preview;  // null: none is open
   std::function<void(const std::string&)> shows_status;  // null: the screen's status line does
-  int documents = 0;                      // begun on the printer
-  std::uint32_t looked = 0;  // clock_ms of the last look for the user's keys
+  int documents = 0;                                     // begun on the printer
+  std::uint32_t looked = 0;                              // clock_ms of the last look for the user's keys
 };
 
 // Spooling (spooling.cpp). A run begins with the first statement, or with the first page that is sent again.
 report_run& begin_report(report_area&);
-void spool_page(report_area&);                  // the one being filled, unless it's blank
-void send_page(report_area&, report_page&&);    // any page; it takes the look of the destination's device
-void end_report(report_area&);                  // waits until all is delivered or looked at
-bool keeps_going(report_area&);                 // false: it has failed or was cancelled
+void spool_page(report_area&);                // the one being filled, unless it's blank
+void send_page(report_area&, report_page&&);  // any page; it takes the look of the destination's device
+void end_report(report_area&);                // waits until all is delivered or looked at
+bool keeps_going(report_area&);               // false: it has failed or was cancelled
 void fail_report(report_area&, const std::string& message);
 
 // Lines (lines.cpp)
@@ -49,10 +49,10 @@ void rpt_setup_metrics(report_area&);  // of the device that is set up
 void back_to_default_printer(report_area&);
 
 // Files (file_names.cpp)
-void name_pdf(report_area&);                           // the next free one
-void release_pdf_name(const report_area&);             // others may have it, unless the file stands by now
+void name_pdf(report_area&);                // the next free one
+void release_pdf_name(const report_area&);  // others may have it, unless the file stands by now
 bool choose_output_file(report_area&, const std::string& named);  // by dest_letter; false: cancelled
-std::string why_not_writable(const char* file);        // "": it can be written
+std::string why_not_writable(const char* file);                   // "": it can be written
 
 void hand_over_file(report_area&);  // the finished one: opens it for the user, or mails it (desktop.cpp)
 

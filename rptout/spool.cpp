@@ -10,7 +10,8 @@ bool spool::create() {
     char number[20];
     const std::string name =
         std::string("varnex_spl_") + random_number_text(number, 8, "00000", "99999") + ".kel";
-    for (const std::string& folder : {temporary_folder(), std::string(get_global_record()->alternative_folder)})
+    for (const std::string& folder :
+         {temporary_folder(), std::string(get_global_record()->alternative_folder)})
       if (file == no_file && !folder.empty())
         file = disk_open((folder + name).c_str(),
                          file_mode::create | file_mode::must_be_new | file_mode::delete_on_close);
@@ -22,6 +23,8 @@ bool spool::add(const report_page& page) {
   constexpr int most_tries = 50;
   std::string bytes(reinterpret_cast<const char*>(&page.look), sizeof page.look);
   for (const std::string& line : page.lines) bytes.append(line.c_str(), line.size() + 1);
+  if (std::any_of(bytes.begin() + sizeof page.look, bytes.end(), [](char c) { return c >= 0x80; }))
+    beyond_ascii = true;
   const std::uint64_t at = ends.empty() ? 0 : ends.back();
   for (int tried = 1; disk_write(file, at, bytes.data(), bytes.size()) != std::ssize(bytes); ++tried)
     if (tried == most_tries) return false;

@@ -10,10 +10,10 @@
 
 // How a page was meant to look when it was filled.
 struct page_look {
-  std::uint32_t print_flags;                      // the printer's
-  std::uint16_t flags;                            // report_flag
-  std::uint16_t page_lines, line_width;           // of the whole page, whatever it holds
-  std::uint16_t heading_lines;                    // those that the heading has filled
+  std::uint32_t print_flags;             // the printer's
+  std::uint16_t flags;                   // report_flag
+  std::uint16_t page_lines, line_width;  // of the whole page, whatever it holds
+  std::uint16_t heading_lines;           // those that the heading has filled
   std::uint16_t lines_per_inch, chars_per_inch;
   std::uint16_t font_size, width_step, weight_step, copies;
   bool text_only, fit_to_page, landscape, ends_report;
@@ -28,11 +28,12 @@ struct report_page {
 struct spool {
   ~spool() { disk_close(file); }
 
-  bool create();                 // false: no folder takes the file
-  bool add(const report_page&);  // false: the disk is full
+  bool create();                              // false: no folder takes the file
+  bool add(const report_page&);               // false: the disk is full
   bool read(int number, report_page&) const;  // from 0
 
-  std::atomic<int> pages{0};  // woken with each one
+  std::atomic<bool> beyond_ascii{false};  // some line holds such a character
+  std::atomic<int> pages{0};              // woken with each one
 
  private:
   disk_file file = no_file;

@@ -1,5 +1,5 @@
-// The task's side of spooling: it hands full pages to the spool thread or the preview, shows how far they are,
-// lets the user cancel, and sees the report delivered.
+// The task's side of spooling: it hands full pages to the spool thread or the preview, shows how far they
+// are, lets the user cancel, and sees the report delivered.
 #include <utility>
 #include "alerts/alerts.h"
 #include "batchrun/batchrun.h"
@@ -32,7 +32,8 @@ bool cancel_button_used(PWS* task, int handle) {
 
 bool user_cancels(const report_area& area) {
   PWS* const task = area.run->task;
-  if (task->has(flag::closed) || task->quit_requested || get_global_record()->shutdown_state == 3) return true;
+  if (task->has(flag::closed) || task->quit_requested || get_global_record()->shutdown_state == 3)
+    return true;
   return ctrlc() || (area.cancel_button && cancel_button_used(task, area.cancel_button));
 }
 
@@ -59,18 +60,23 @@ bool wait_for_job(report_area& area, const std::function<bool()>& ready) {
 // The spool thread ------------------------------------------------------------------------------------------
 
 void spool_thread(void* argument) {
-  const std::unique_ptr<std::shared_ptr<output_job>> held(static_cast<std::shared_ptr<output_job>*>(argument));
+  const std::unique_ptr<std::shared_ptr<output_job>> held(
+      static_cast<std::shared_ptr<output_job>*>(argument));
   output_job& job = **held;
   trace_scope trace(204);
   if (!run_guarded([&] { run_output(job); })) job.failure = "Printer Error";
   job.ended = true;
   wake(&job.ended);
+  // The letters of a document belong to the thread that has drawn them, and are needed when it ends.
+  if (job.kind == output_kind::paper) wait_until(&job.released, [&] { return job.released.load(); });
 }
 
 output_kind kind_of(const report_area& area) {
   if (!area.to_file) return output_kind::paper;
   if (area.to_csv) return output_kind::csv;
-  return area.to_spreadsheet ? output_kind::workbook : area.to_word ? output_kind::web_page : output_kind::text;
+  return area.to_spreadsheet ? output_kind::workbook
+         : area.to_word      ? output_kind::web_page
+                             : output_kind::text;
 }
 
 void start_job(report_area& area) {
@@ -98,7 +104,7 @@ void start_job(report_area& area) {
 // on alone, and clears up behind itself.
 void stop_job(report_area& area) {
   constexpr int alone_after_ms = 300;
-  const std::shared_ptr<output_job> job = std::move(area.run->job);
+  output_job* const job = area.run->job.get();
   if (!job) return;
   job->stop = true;
   wake(&job->stop);
@@ -129,14 +135,7 @@ void take_device(page_look& look, const report_area& area) {
   look.landscape |= area.landscape || printer.landscape_requested;
 }
 
-// What a line holds beside text to be shown: codes for a printer's own language, which a drawn page has no use
-// for, and '^' where it stands for a blank.
 void tidy(std::string& line, std::uint16_t flags) {
-  for (std::size_t at = 0; (at = line.find("{<", at)) != std::string::npos;)
-    if (at + 3 < line.size() && std::isxdigit(line[at + 2]) && line[at + 3] == '}')
-      line.erase(at, 4);
-    else
-      at += 2;
   line.resize(without_trailing_blanks(line).size());
   if (flags & report_flag::caret_is_blank) std::ranges::replace(line, '^', ' ');
 }
@@ -258,7 +257,7 @@ void spool_page(report_area& area) {
 
 void wait_for_spool() {
   report_area* const area = current_pws()->report_area;
-  if (!area || !area->run || !area->run->job) return;
+  if (!area || !area->run || !area->run->job || area->to_file) return;
   const report_run& run = *area->run;
   if (!wait_for_job(*area, [&] { return run.job->done == run.pages->pages; })) stop_job(*area);
 }
@@ -295,6 +294,7 @@ void forget_report() {
     kill_print();
     area->abort = why;
   }
+  if (output_job* job = area->run->job.get()) job->released = true, wake(&job->released);
   release_pdf_name(*area);
   delete std::exchange(area->run, nullptr);
   area->report_started = area->page_ready = false;

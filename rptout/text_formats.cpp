@@ -67,8 +67,8 @@ std::vector<cell> cells_of(std::string_view line, const page_look& look) {
   return cells;
 }
 
-// Narrow letters let a text reach further, counted in characters, than it does on paper: what tells its column
-// is the character by which it was placed.
+// Narrow letters let a text reach further, counted in characters, than it does on paper: what tells its
+// column is the character by which it was placed.
 int anchor_of(const cell& c) {
   switch (c.how) {
     case placing::ends:
@@ -78,7 +78,9 @@ int anchor_of(const cell& c) {
   }
 }
 
-int distance(const column_span& column, int at) { return std::max({column.from - at, at - column.to + 1, 0}); }
+int distance(const column_span& column, int at) {
+  return std::max({column.from - at, at - column.to + 1, 0});
+}
 
 bool overlap(const column_span& a, const column_span& b) { return a.from < b.to && b.from < a.to; }
 
@@ -134,7 +136,8 @@ std::string quoted_cell(const std::string& text) {
 
 std::string escaped(const std::string& text) {
   std::string out;
-  for (const char c : text) out += c == '<' ? "&lt;" : c == '>' ? "&gt;" : c == '&' ? "&amp;" : std::string(1, c);
+  for (const char c : text)
+    out += c == '<' ? "&lt;" : c == '>' ? "&gt;" : c == '&' ? "&amp;" : std::string(1, c);
   return out;
 }
 
@@ -165,7 +168,8 @@ std::string as_csv(const report_page& page, std::vector<column_span>& columns) {
   for (int n = 0; n < lines_in_file(page); ++n) {
     std::size_t next = 0;
     for (const cell& c : cells_in_columns(line_of(page, n), page.look, columns))
-      for (; next <= c.column; ++next) all += (next ? "," : "") + (next < c.column ? "\"\"" : quoted_cell(c.text));
+      for (; next <= c.column; ++next)
+        all += (next ? "," : "") + (next < c.column ? "\"\"" : quoted_cell(c.text));
     all += "\r\n";
   }
   return all;
@@ -180,6 +184,7 @@ std::string as_web_page(const report_page& page, std::vector<column_span>& colum
                              "td { font-family: Arial, sans-serif; font-size: 9pt; white-space: nowrap; "
                              "padding: 0 4pt }\n</style>\n</head>\n<body>\n";
   all += "<table width=\"100%\" cellspacing=\"0\" cellpadding=\"0\">\n";
-  for (const std::string& line : page.lines) all += web_row(cells_in_columns(line, page.look, columns), columns);
+  for (const std::string& line : page.lines)
+    all += web_row(cells_in_columns(line, page.look, columns), columns);
   return all + "</table>\n";
 }

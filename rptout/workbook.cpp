@@ -1,5 +1,5 @@
-// A report as a workbook. Each place at which the report puts texts of one kind is a column; numbers and dates
-// go into their cells as such.
+// A report as a workbook. Each place at which the report puts texts of one kind is a column; numbers and
+// dates go into their cells as such.
 #include <xlsxwriter.h>
 #include <numeric>
 
@@ -37,7 +37,7 @@ template <class Use>
 void for_cells(sheet& s, const std::string& line, const Use& use) {
   int behind = 0;
   for (const text_piece& piece : pieces_of(line)) {
-    const cell_kind kind = piece.how == placing::centred                                ? centred
+    const cell_kind kind = piece.how == placing::centred                               ? centred
                            : piece.how == placing::ends || piece.how == placing::point ? right
                                                                                        : left;
     const bool relative = piece.how == placing::follows || piece.how == placing::further;
@@ -46,7 +46,8 @@ void for_cells(sheet& s, const std::string& line, const Use& use) {
     const std::string_view text = kind == left ? without_trailing_blanks(piece.text) : trimmed(piece.text);
     if (text.empty()) continue;
     const auto away = [&](const column& c) { return std::abs(c.position - position); };
-    auto found = std::ranges::find_if(s.columns, [&](const column& c) { return c.kind == kind && away(c) <= 1; });
+    auto found =
+        std::ranges::find_if(s.columns, [&](const column& c) { return c.kind == kind && away(c) <= 1; });
     if (found == s.columns.end() && s.columns.size() < most_columns)
       found = s.columns.insert(found, {position, kind, 0});
     if (found == s.columns.end()) found = std::ranges::min_element(s.columns, {}, away);
@@ -105,7 +106,8 @@ lxw_error write_cell(sheet& s, lxw_row_t row, lxw_col_t place, cell_kind kind, s
   std::erase(number, ' ');
   if (kind == right && is_amount(number)) {
     const std::size_t point = number.find('.');
-    const std::size_t digits = point == std::string::npos ? 0 : std::strspn(number.c_str() + point + 1, "0123456789");
+    const std::size_t digits =
+        point == std::string::npos ? 0 : std::strspn(number.c_str() + point + 1, "0123456789");
     return worksheet_write_number(s.cells, row, place, num_text_to_double(number.c_str()),
                                   s.numbers[std::min<std::size_t>((digits + 1) / 2, 3)]);
   }
@@ -152,7 +154,8 @@ bool write_workbook(output_job& job) {
   int title_rows = 0;
   const bool measured = for_lines(job, s, [&](const std::string& line, bool in_heading) {
     bool any = false;
-    for_cells(s, line, [&](column& c, const std::string& text, int limit) { widen(c, text, limit), any = true; });
+    for_cells(s, line,
+              [&](column& c, const std::string& text, int limit) { widen(c, text, limit), any = true; });
     title_rows += any && in_heading;
     return true;
   });

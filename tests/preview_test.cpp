@@ -19,8 +19,10 @@ struct previews : testing::Test, test_program {
     home = std::make_unique<own_folder>();
     setenv("CUPS_SERVER", home->file("nobody").c_str(), 1);
     setenv("XDG_CONFIG_HOME", home->path.c_str(), 1);
-    std::ofstream(configuration_folder() + "station.ini") << "PROGRAM FOLDER=" << built("") << '\n';
-    ASSERT_EQ(std::system((built("kelmar") + " --new-company " + home->file("c") + " >/dev/null").c_str()), 0);
+    std::ofstream(configuration_folder() + "station.ini")
+        << "SYSTEM LIBRARY=" << built("QUORVALD.LIB") << '\n';
+    ASSERT_EQ(std::system((built("kelmar") + " --new-company " + home->file("c") + " >/dev/null").c_str()),
+              0);
     ASSERT_TRUE(start_station({.company = home->file("c/company.dat"), .headless = true}));
   }
   static void TearDownTestSuite() {
@@ -39,12 +41,14 @@ struct previews : testing::Test, test_program {
 
   static void await(const std::function<bool()>& state) {
     for (const std::uint32_t start = clock_ms(); !state(); serve_events(2))
-      if (clock_ms() - start > 20000) std::printf("in vain; shown: %s\n", shown_texts().c_str()), std::abort();
+      if (clock_ms() - start > 20000)
+        std::printf("in vain; shown: %s\n", shown_texts().c_str()), std::abort();
   }
   static PWS* front(const char* name = nullptr) {
     PWS* task = nullptr;
     await([&] {
-      return (task = front_task()) && waits_for_keys(task) && (!name || !std::strcmp(task->screen_name, name));
+      return (task = front_task()) && waits_for_keys(task) &&
+             (!name || !std::strcmp(task->screen_name, name));
     });
     return task;
   }
@@ -140,7 +144,8 @@ TEST_F(previews, the_pages_named_go_to_a_pdf_and_to_a_text_file) {
   EXPECT_EQ(field("@L"), "Report Done");
   EXPECT_TRUE(contents(folder.file("two.TXT"))
                   .starts_with("Heading 2\r\nName                          Date                Amount\r\n"
-                               "Customer 55                   12/31/2024           55.50\r\n"));
+                               "Customer 55                   12/31/2024           55.50\r\n"))
+      << contents(folder.file("two.TXT")).substr(0, 200);
 }
 
 TEST_F(previews, the_report_runs_again_for_a_spreadsheet) {

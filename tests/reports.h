@@ -3,6 +3,7 @@
 #pragma once
 #include "books.h"
 #include "print_service.h"
+#include "pws.h"
 #include "rptout/rptout.h"
 #include "runner/runner.h"
 #include "textops/textops.h"
@@ -53,7 +54,8 @@ struct test_program {
 
 inline std::vector<std::string> files_in(const std::string& folder) {
   std::vector<std::string> names;
-  for (const auto& entry : std::filesystem::directory_iterator(folder)) names.push_back(entry.path().filename());
+  for (const auto& entry : std::filesystem::directory_iterator(folder))
+    names.push_back(entry.path().filename());
   std::ranges::sort(names);
   return names;
 }

@@ -104,7 +104,8 @@ TEST_F(reports, records_of_fixed_length_keep_their_blanks) {
 }
 
 TEST_F(reports, a_line_that_is_too_long_is_told_once) {
-  const std::string text = text_of([](report_area&) { print(std::string(90, 'x')), print(std::string(90, 'y')); });
+  const std::string text =
+      text_of([](report_area&) { print(std::string(90, 'x')), print(std::string(90, 'y')); });
   EXPECT_EQ(squeezed(text), std::string(80, 'x') + "|" + std::string(80, 'y') + "|");
   EXPECT_EQ(shown_texts(), "Report line too long for page buffer!");
 }
@@ -166,11 +167,13 @@ TEST_F(reports, a_pdf_has_every_line_of_every_page_and_its_copies) {
   });
   ASSERT_EQ(handed_over, names{folder.file("varnex_pdf_00001.pdf")});
   const std::string text = squeezed(text_of_pdf(handed_over[0]));
-  EXPECT_TRUE(text.starts_with("Heading 1|Name Date Amount|Dear Mrs Müller|Customer 1 12/31/2024 1.50|")) << text;
+  EXPECT_TRUE(text.starts_with("Heading 1|Name Date Amount|Dear Mrs Müller|Customer 1 12/31/2024 1.50|"))
+      << text;
   EXPECT_EQ(std::ranges::count(text, '#'), 4);
   EXPECT_LT(text.rfind("Heading 1"), text.find("Heading 2"));
   for (int n = 1; n <= 70; ++n)
-    EXPECT_NE(text.find("Customer " + std::to_string(n) + " 12/31/2024 " + std::to_string(n) + ".50|"), text.npos);
+    EXPECT_NE(text.find("Customer " + std::to_string(n) + " 12/31/2024 " + std::to_string(n) + ".50|"),
+              text.npos);
 }
 
 TEST_F(reports, a_page_that_is_too_wide_is_fitted_wherever_its_widest_line_stands) {
@@ -188,8 +191,8 @@ TEST_F(reports, a_page_that_is_too_wide_is_fitted_wherever_its_widest_line_stand
 TEST_F(reports, a_pdf_takes_the_first_name_that_is_old_and_goes_into_a_mail) {
   for (const auto& [name, minutes] : {std::pair{"varnex_pdf_00001.pdf", 3}, {"varnex_pdf_00002.pdf", 10}}) {
     std::ofstream(folder.file(name)) << "earlier";
-    std::filesystem::last_write_time(folder.file(name),
-                                     std::filesystem::file_time_type::clock::now() - std::chrono::minutes(minutes));
+    std::filesystem::last_write_time(
+        folder.file(name), std::filesystem::file_time_type::clock::now() - std::chrono::minutes(minutes));
   }
   run([](report_area& area) {
     begin(area, "E");
@@ -214,15 +217,19 @@ TEST_F(reports, an_office_program_reads_workbook_csv_and_document) {
       print("=1+1{{r55}}3.14159-");
       print("007{{r55}}7");
     });
-  const std::string read = "cd " + folder.path + " && soffice -env:UserInstallation=file://" + folder.file("office") +
-                           " --headless --convert-to 'csv:Text - txt - csv (StarCalc):59,,76' --outdir read ";
-  ASSERT_EQ(std::system((read + "a.xlsx b.csv >/dev/null 2>&1").c_str()), 0);
-  ASSERT_EQ(std::system((read + "--infilter='HTML (StarCalc)' c.htm >/dev/null 2>&1").c_str()), 0);
-  const auto cells = [&](const char* name) { return squeezed(contents(folder.file("read/") + name)); };
-  const std::string top = "Heading 1;;|Name;Date;Amount|Müller \"&\" <Sons>;12/31/2024;";
-  EXPECT_EQ(cells("a.csv"), top + "1234.50|=1+1;;-3.141590|007;;7|");
-  EXPECT_EQ(cells("b.csv"), top + "1234.5|'=1+1;;3.14159-|7;;7|");
-  EXPECT_EQ(cells("c.csv"), top + "1234.5|=1+1;;3.14159-|7;;7|");
+  const std::string convert = "cd " + folder.path + " && soffice -env:UserInstallation=file://" +
+                              folder.file("office") +
+                              " --headless --convert-to pdf a.xlsx b.csv c.htm >/dev/null 2>&1";
+  ASSERT_EQ(std::system(convert.c_str()), 0);
+  const auto shows = [&](const char* name, const std::string& cells) {
+    const std::string text = squeezed(text_of_pdf(folder.file(name)));
+    EXPECT_NE(text.find("Heading 1|Name Date Amount|Müller \"&\" <Sons> 12/31/2024 " + cells), text.npos)
+        << text;
+  };
+  shows("a.pdf", "1234.50|=1+1 -3.141590|007 7|");
+  shows("b.pdf", "1234.5|'=1+1 3.14159-|7 7|");
+  shows("c.pdf", "1,234.5|=1+1 3.14159-|007 7|");
+  EXPECT_NE(contents(folder.file("b.csv")).find("\"007\",\"\",\"7\"\r\n"), std::string::npos);
 }
 
 TEST_F(reports, a_port_gets_the_bytes_as_they_are) {
@@ -243,7 +250,8 @@ TEST_F(reports, a_port_gets_the_bytes_as_they_are) {
 
 TEST_F(reports, a_cancelled_report_leaves_nothing_and_spares_the_file_before) {
   std::ofstream(folder.file("kept.txt")) << "earlier";
-  for (const std::string& to : names{"A", "F;" + folder.file("kept.txt"), "X;" + folder.file("a"), "W;" + folder.file("a")})
+  for (const std::string& to :
+       names{"A", "F;" + folder.file("kept.txt"), "X;" + folder.file("a"), "W;" + folder.file("a")})
     run([&](report_area& area) {
       begin(area, to);
       print_customers(200);
@@ -320,9 +328,11 @@ TEST_F(reports, a_name_with_odd_characters_is_only_a_name) {
 }
 
 TEST(page_lists, name_pages_and_ranges_that_there_are) {
-  const std::pair<const char*, std::vector<int>> cases[] = {
-      {"3-5,9", {3, 4, 5, 9}}, {" 2 , 8 - 99999999999", {2, 8, 9}}, {"(all)", {1, 2, 3, 4, 5, 6, 7, 8, 9}},
-      {"12,0,x,5-3", {}},      {"", {}}};
+  const std::pair<const char*, std::vector<int>> cases[] = {{"3-5,9", {3, 4, 5, 9}},
+                                                            {" 2 , 8 - 99999999999", {2, 8, 9}},
+                                                            {"(all)", {1, 2, 3, 4, 5, 6, 7, 8, 9}},
+                                                            {"12,0,x,5-3", {}},
+                                                            {"", {}}};
   for (const auto& [list, pages] : cases) EXPECT_EQ(pages_named(list, 9), pages) << list;
 }
 

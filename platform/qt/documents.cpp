@@ -137,7 +137,9 @@ void close_printer(device_context* dc) {
   delete d;
 }
 
-void set_resolution(device_context* dc, int per_inch) { dc->size.per_inch_x = dc->size.per_inch_y = per_inch; }
+void set_resolution(device_context* dc, int per_inch) {
+  dc->size.per_inch_x = dc->size.per_inch_y = per_inch;
+}
 
 bool start_document(device_context* dc, const char* title) {
   document_device* const d = device_of(dc);
