@@ -1,6 +1,6 @@
 // The screens that set a company up, used as their users do; and that passwords stay secret.
 #include <gtest/gtest.h>
-#include <iterator>
+#include <sstream>
 #include "bookkit/bookkit.h"
 #include "forex/forex.h"
 #include "levycalc/levycalc.h"
@@ -21,8 +21,9 @@ struct setup : testing::Test {
     std::string found;
     for (const auto& entry : std::filesystem::recursive_directory_iterator(company.folder)) {
       std::ifstream in(entry.is_regular_file() && entry.path().extension() != ".script" ? entry.path() : "");
-      if (std::string(std::istreambuf_iterator<char>(in), {}).find(text) != std::string::npos)
-        found += entry.path().filename();
+      std::ostringstream bytes;
+      bytes << in.rdbuf();
+      if (memmem(bytes.view().data(), bytes.view().size(), text, std::strlen(text))) found += entry.path().filename();
     }
     return found;
   }
