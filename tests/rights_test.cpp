@@ -11,6 +11,7 @@
 #include "record/record.h"
 #include "rightskit/rightskit.h"
 #include "slotio/slotio.h"
+#include "tables/defaults.h"
 #include "tables/users.h"
 
 namespace {
@@ -107,6 +108,28 @@ TEST_F(rights, the_supervisor_is_asked_twice_at_most) {
     for (const char* typed : c.typed) answer_next(typed);
     EXPECT_EQ(ask_supervisor() != 0, c.granted) << c.typed[0];
   }
+}
+
+TEST_F(rights, clear_passwords_of_an_older_database_work_once_more_and_are_hashed) {
+  record_buffer* user = rcalc(company_slot, dadfil(company_slot, "users"));
+  occ_put_text(user, users::text::name, 1, "Bert");
+  occ_put_text(user, users::text::password, 1, "old");
+  const mlDMA bert = rcwrtd(company_slot, user);
+  record_ptr settings(rconel(company_slot, defaults::record));
+  occ_put_text(settings.get(), defaults::text::settings, defaults::settings::supervisor_password, "older");
+  ASSERT_TRUE(rcwrtd(company_slot, settings));
+
+  for (int n = 0; n < 2; ++n) EXPECT_TRUE(sign_on("Bert", "old") && check_supervisor_password(0, "older"));
+  EXPECT_TRUE(is_password_hash(occ_text(record_ptr(rcred(0, bert)).get(), users::text::password, 1)));
+  EXPECT_TRUE(is_password_hash(occ_text(record_ptr(rcone(0, defaults::record)).get(),
+                                        defaults::text::settings, defaults::settings::supervisor_password)));
+}
+
+TEST_F(rights, the_installation_is_one_firm) {
+  ASSERT_TRUE(create_administrator("Anna", "pw") && sign_on("Anna", "pw") &&
+              put_setting(0, "FIRM CODE", "R&z"));
+  EXPECT_TRUE(is_firm("R&Z"));
+  EXPECT_FALSE(is_firm("R") || is_firm(""));
 }
 
 TEST(station_settings, are_kept_line_by_line) {

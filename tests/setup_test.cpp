@@ -23,7 +23,8 @@ struct setup : testing::Test {
       std::ifstream in(entry.is_regular_file() && entry.path().extension() != ".script" ? entry.path() : "");
       std::ostringstream bytes;
       bytes << in.rdbuf();
-      if (memmem(bytes.view().data(), bytes.view().size(), text, std::strlen(text))) found += entry.path().filename();
+      if (memmem(bytes.view().data(), bytes.view().size(), text, std::strlen(text)))
+        found += entry.path().filename();
     }
     return found;
   }

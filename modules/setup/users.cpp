@@ -136,7 +136,9 @@ constexpr char new_one[] = "A new user.";
 void list_users() {
   droplist_add(drop_list::first_title, "Users", at("USER"));
   for (const user_account& user : all_users())
-    droplist_add(drop_list::entry, (user.name + "; - {" + user.full_name + "}").c_str(), at("USER"));
+    droplist_add(drop_list::entry,
+                 (user.full_name.empty() ? user.name : user.name + "; - {" + user.full_name + "}").c_str(),
+                 at("USER"));
 }
 
 void show_rights(user_account user) {
@@ -191,7 +193,6 @@ void take_rights(user_account& user) {
     given &= ~w->rights;
     for (const auto& column : right_columns)
       if (is_ticked(at(column.label), line)) given |= column.rights & w->rights;
-    if (given && w->seed) user.areas[1] |= area::seed;
   }
   // Who writes reports may list the files of his areas.
   for (const std::uint32_t a :

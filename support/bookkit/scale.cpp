@@ -12,22 +12,19 @@ constexpr char digits[] = "0123456789";
 
 // A scale that sends all the time may be in the middle of a line, whose rest would be another weight.
 std::string read_line(serial_port* port) {
-  constexpr std::uint32_t under_way = 30;
+  constexpr int under_way = 30;  // ms
   const std::uint32_t start = clock_ms();
-  std::string line;
-  bool whole = true;
-  for (char c;;) {
+  const auto ends_line = [](char c) { return c == '\r' || c == '\n'; };
+  char c;
+  bool whole = serial_read(port, &c, 1, under_way) != 1 || ends_line(c);
+  for (std::string line;;) {
     const int left = longest_wait - static_cast<int>(clock_ms() - start);
     if (left <= 0 || serial_read(port, &c, 1, left) != 1) return {};
-    if (clock_ms() - start < under_way) whole = false;
-    if (c != '\r' && c != '\n') {
-      line += c;
-    } else if (whole && !line.empty()) {
-      return line;
-    } else {
-      line.clear();
+    if (ends_line(c) && !line.empty()) return line;
+    if (ends_line(c))
       whole = true;
-    }
+    else if (whole)
+      line += c;
   }
 }
 

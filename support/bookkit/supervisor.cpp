@@ -5,7 +5,7 @@
 #include "pws.h"
 #include "record/record.h"
 #include "rightskit/rightskit.h"
-#include "slotio/slotio.h"
+#include "slotio/items.h"
 #include "tables/defaults.h"
 #include "textops/textops.h"
 
@@ -20,12 +20,6 @@ struct typed_text {
   ~typed_text() { explicit_bzero(text, sizeof text); }
 };
 
-std::string stored_password(int database) {
-  const record_ptr settings(rcone(database, defaults::record));
-  char text[longest_password + 1];
-  return text_copy_max(text, occ_text(settings.get(), field, place), longest_password);
-}
-
 bool store(int database, const char* hash) {
   record_ptr settings(rconel(database, defaults::record));
   if (!settings) return false;
@@ -33,18 +27,21 @@ bool store(int database, const char* hash) {
   return rcwrtd(database, settings) != 0;
 }
 
+// Older databases hold it as it was typed: that goes with the first look.
+std::string stored_password(int database) {
+  const std::string stored = text_in(record_ptr(rcone(database, defaults::record)).get(), field, place);
+  char hash[longest_password + 1];
+  if (!is_password_hash(stored.c_str()) && hash_password(stored.c_str(), hash, longest_password))
+    store(database, hash);
+  return stored;
+}
+
 }
 
 int supervisor_password_set(int database) { return !stored_password(database).empty(); }
 
-// Older databases hold it as it was typed: that goes with the first look.
 int check_supervisor_password(int database, const char* typed) {
-  const std::string stored = stored_password(database);
-  const int matches = password_matches(stored.c_str(), typed);
-  char hash[longest_password + 1];
-  if (!stored.empty() && !stored.starts_with("$y$") && hash_password(stored.c_str(), hash, longest_password))
-    store(database, hash);
-  return matches;
+  return password_matches(stored_password(database).c_str(), typed);
 }
 
 int ask_supervisor() {

@@ -12,6 +12,7 @@
 // Rates
 
 std::vector<exchange_rate> exchange_rates(int database) {
+  current_pws()->raise(flag::want_cache);  // there may be a rate for each day
   const record_ptr r(rcone(database, exchange::record));
   std::vector<exchange_rate> all;
   for (int n = 1, count = occ_count(r.get(), exchange::text::code); n <= count; ++n)

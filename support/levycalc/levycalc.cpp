@@ -11,6 +11,7 @@
 #include "tables/places.h"
 
 std::vector<tax_place> tax_places(int database) {
+  current_pws()->raise(flag::want_cache);  // there may be a line for each postal code
   const record_ptr stored(rcone(database, places::record));
   const record_buffer* const r = stored.get();
   std::vector<tax_place> all;

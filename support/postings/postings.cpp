@@ -133,7 +133,7 @@ record_ptr record_of(const posting_block& block) {
   record_ptr made = scratch_record();
   record_buffer* const r = made.get();
   int count = 0;
-  while (block.lines && count < most_posting_lines && block.lines[count].account != end_of_postings) ++count;
+  while (block.lines && block.lines[count].account != end_of_postings) ++count;
   const auto put_column = [&](int field, auto value_of) {
     for (int n = 0; n < count; ++n)
       if (const mlDMA value = value_of(block.lines[n]); value || field == tj::value::account)

@@ -20,7 +20,6 @@
 #include "record/check.h"
 
 constexpr std::uint64_t end_of_postings = ~std::uint64_t{0};
-constexpr int most_posting_lines = 3000;
 
 struct posting_line {
   std::int64_t amount;    // cents: a debit above 0, a credit below

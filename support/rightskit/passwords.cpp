@@ -37,12 +37,13 @@ static bool equal(const char* a, std::size_t a_length, const char* b, std::size_
   return !different;
 }
 
-// What doesn't look like a hash is a clear text of an older database.
+bool is_password_hash(const char* stored) { return std::string_view(stored).starts_with(own_hash); }
+
 int password_matches(const char* stored, const char* typed) {
   if (!*typed || !*stored) return 0;
   const std::size_t length = strcspn(stored, "\xFF");
   const std::string kept(stored, length);
-  if (!kept.starts_with(own_hash)) return equal(kept.data(), length, typed, strlen(typed));
+  if (!is_password_hash(stored)) return equal(kept.data(), length, typed, strlen(typed));
   const std::string hash = crypted(typed, kept.c_str());
   return !hash.empty() && equal(kept.data(), length, hash.data(), hash.size());
 }

@@ -77,6 +77,7 @@ int put_setting(int database, const char* keyword, const char* value);  // as ad
 // Passwords that people type are kept as salted hashes of at most 99 characters. Callers wipe what was typed.
 int hash_password(const char* typed, char* out, std::size_t out_max);
 int password_matches(const char* stored, const char* typed);
+bool is_password_hash(const char* stored);  // else a clear text of an older database, to be replaced
 
 // Passwords that the program has to send on lie in a file of their own beside the task's database.
 int get_secret(const char* key, char* out, std::size_t out_max);

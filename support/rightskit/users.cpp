@@ -119,6 +119,7 @@ int sign_on(const char* user, const char* password) {
     return ++failures, 0;
   failures = 0;
   text_copy_max(global.user_name, text_in(r.get(), users::text::name).c_str(), longest_name);
+  if (!is_password_hash(stored.c_str())) set_password(user, password);
   return 1;
 }
 
