@@ -78,7 +78,7 @@ mlDMA part_search::pick(const std::string& text) const {
   task->raise(flag::picked);
   std::vector<row_list::column> columns{{"Account", 140}, {"Description", 260}};
   if (balances) columns.push_back({"Balance", 140, shown_as::figure});
-  row_list list("gl", columns);
+  row_list list(only_centres ? "Profit and cost centers" : "Accounts", "gl", columns);
   for (std::string key = with_star(text);; shorten(key)) {
     for (const int index : {gl::index::number, gl::index::name})
       for (key_walk walk = walk_accounts(index, key); const mlDMA at = list.next(walk);) {

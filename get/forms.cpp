@@ -19,7 +19,7 @@ void getfont() {
   std::erase_if(faces, [&](auto& face) { return text_match_wild(pattern.c_str(), upper(face).c_str()); });
   std::ranges::sort(faces);
   set_status(lookup_bit::list_shown);
-  row_list list("", {{"Font Name", 200}, {"Style", 120}});
+  row_list list("Fonts", "", {{"Font Name", 200}, {"Style", 120}});
   for (const std::string& face : faces) list.add(list.count() + 1, {face, "{{b=truetype(1)}} Regular"});
   const std::uint64_t row = list.choose();
   if (row) {

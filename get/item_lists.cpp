@@ -98,7 +98,7 @@ bool is_on_another_line(const PWS* task, mlDMA serial) {
 mlDMA pick_mark(const PWS* task, mlDMA item, const std::string& pattern) {
   const mlDMA customer = is_screen(0, "KO") ? sharpening_customer() : 0;
   constexpr int customer_segment = 3;
-  row_list list("", of_marks);
+  row_list list("Serial numbers, lots and locations", "", of_marks);
   for (key_walk walk(T_AUX, inventoryaux::index::number, pattern); const mlDMA at = list.next(walk);) {
     if (const mlDMA owner = walk.key_number(customer_segment); customer && owner && owner != customer)
       continue;
@@ -129,7 +129,7 @@ struct item_list {
   PWS* task;
   std::uint32_t flags;
   bool flowers = setting_begins("DIR FLOWER", 'Y'), locations = task->has(flag::directory_reply);
-  row_list list{"inventory", locations ? of_locations : flowers ? of_flowers : of_items};
+  row_list list{"Items", "inventory", locations ? of_locations : flowers ? of_flowers : of_items};
 
  private:
   bool fits_category(const std::string&) const;
@@ -192,6 +192,7 @@ void item_list::add_marks(mlDMA item) {
   const index_handle by_item = index_in(T_AUX, inventoryaux::index::item);
   if (!by_item) return;
   const int db = current_database();
+  std::vector<std::tuple<std::string, marks, amount>> rows;
   std::uint8_t key[most_key_bytes + 8] = {};
   put_key_number(reinterpret_cast<char*>(key), by_item, 1, item);
   for (mlDMA at = ixbest(db, by_item, key); at && !std::memcmp(key, &item, sizeof item) && !list.stopped();
@@ -202,9 +203,11 @@ void item_list::add_marks(mlDMA item) {
     of.place_for(r.get()) = at;
     if (!r || (kind & is::dormant && !task->has(flag::dormant_ok)) || (of.lot && has_expired(r))) continue;
     const char* label = of.serial ? "{{c=green}}S/N: " : of.lot ? "{{c=green}}Lot: " : "{{c=green}}Loc: ";
-    add_row(item, of, label + text_in(r, inventoryaux::text::number), nullptr,
-            fixed_int(r.get(), inventoryaux::fixed::quantity), {});
+    rows.emplace_back(label + text_in(r, inventoryaux::text::number), of,
+                      fixed_int(r.get(), inventoryaux::fixed::quantity));
   }
+  std::ranges::sort(rows, {}, [](const auto& row) -> const std::string& { return std::get<0>(row); });
+  for (const auto& [number, of, count] : rows) add_row(item, of, number, nullptr, count, {});
 }
 
 void item_list::add_item(mlDMA at, const record_ptr& r) {
@@ -320,7 +323,8 @@ bool entry_pick_list(std::uint32_t flags, mlDMA item, marks& of, amount& quantit
 
   const stock groups = groups_to_offer(task, item, entries, of);
   const std::uint64_t status = global.lookup_status();  // tells of the item, whatever is chosen here
-  row_list list("", {{"Serial#", 100}, {"Lot#", 100}, {"Location", 100}, {"On Hand", 90, figure}});
+  row_list list(("Stock of " + number_of(T_ITEM, item)).c_str(), "",
+                {{"Serial#", 100}, {"Lot#", 100}, {"Location", 100}, {"On Hand", 90, figure}});
   for (const stock_entry& group : groups)
     list.add(list.count() + 1, {number_of(T_AUX, group.of.serial), number_of(T_AUX, group.of.lot),
                                 number_of(T_AUX, group.of.location), quantity_cell(group.quantity)});

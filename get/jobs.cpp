@@ -88,10 +88,11 @@ mlDMA pick_job(const std::string& text, std::uint32_t flags) {
   std::erase(words, "");
   set_status(lookup_bit::list_shown);
   current_pws()->raise(flag::picked);
-  row_list list("", {{"Number", 140},
-                     {"Class", 40, shown_as::picture},
-                     {"Sub", 40, shown_as::picture},
-                     {"Description", 500}});
+  row_list list("Jobs", "",
+                {{"Number", 140},
+                 {"Class", 40, shown_as::picture},
+                 {"Sub", 40, shown_as::picture},
+                 {"Description", 500}});
   for (;; shorten(key)) {
     for (const int index : {job::index::number, job::index::word}) {
       for (key_walk walk(T_JOB, index, key); const mlDMA at = list.next(walk);) {

@@ -162,13 +162,14 @@ void name_search::list_rows(row_list& list, const std::string& key, listing pass
 
 mlDMA name_search::pick(const std::string& text) const {
   if (escapes(task)) return 0;
-  row_list list("name", {{"ID No.", 100, shown_as::key},
-                         {"", 15},
-                         {"Name", 250},
-                         {"Address", 150},
-                         {"City", 100},
-                         {"St", 25},
-                         {"Zip", 65}});
+  row_list list("Names", "name",
+                {{"ID No.", 100, shown_as::key},
+                 {"", 15},
+                 {"Name", 250},
+                 {"Address", 150},
+                 {"City", 100},
+                 {"St", 25},
+                 {"Zip", 65}});
   std::string key = with_star(cut(text, 39));
   const auto add_pass = [&](listing pass) {
     for (const int before = list.count();; shorten(key)) {

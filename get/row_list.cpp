@@ -5,7 +5,7 @@
 
 namespace get {
 
-row_list::row_list(const char* kind, const std::vector<column>& columns)
+row_list::row_list(const char* heading, const char* kind, const std::vector<column>& columns)
     : task(current_pws()), list(task->pick_list), shown_at(clock_ms()) {
   constexpr int rows_at_once = 22;
   print_end_hook();
@@ -18,6 +18,7 @@ row_list::row_list(const char* kind, const std::vector<column>& columns)
     list.widths[list.column_count] = c.width;
     list.formats[list.column_count++] = c.format;
   }
+  text_copy_max(list.heading, heading, sizeof list.heading - 1);
   text_copy_max(task->directory_kind, kind, sizeof task->directory_kind - 1);
   reset_ctrlc();
 }

@@ -1,6 +1,6 @@
 // The list that a look-up offers. It opens with its first rows, while the rest is still being searched for:
 //
-//   row_list list("name", {{"ID No.", 100}, {"Name", 250}});
+//   row_list list("Names", "name", {{"ID No.", 100}, {"Name", 250}});
 //   for (key_walk walk(T_NAME, 1, "SM*"); const mlDMA at = list.next(walk);) list.add(at, {id, name});
 //   return list.choose();
 #pragma once
@@ -23,8 +23,9 @@ class row_list {
     std::uint16_t width;
     std::uint32_t format = shown_as::text;
   };
-  // `kind` names the tip of a row (hovertext); "" for none.
-  row_list(const char* kind, const std::vector<column>&);
+  // `kind` names the tip of a row (hovertext); "" for none. Without a heading it has the screen's caption.
+  row_list(const char* heading, const char* kind, const std::vector<column>&);
+  row_list(const char* kind, const std::vector<column>& columns) : row_list("", kind, columns) {}
 
   mlDMA next(key_walk&);  // that isn't listed yet; 0 also when the user has stopped the search
   void add(std::uint64_t value, std::vector<std::string> cells, const marks& further = {});

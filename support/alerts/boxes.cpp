@@ -1,4 +1,5 @@
 #include "boxes.h"
+#include <climits>
 #include "alerts.h"
 #include "box_lines.h"
 #include "global_record.h"
@@ -7,6 +8,7 @@
 #include "platform/main_thread.h"
 #include "prompt_entry.h"
 #include "screen/screen.h"
+#include "slotio/slotio.h"
 
 static global_record& global = *get_global_record();
 
@@ -64,22 +66,58 @@ box place_in(window* w, const box_text& t, int width, int depth) {
   return where;
 }
 
-// At the right edge, or from where the screen has its prompt "@BOX"; and clear of the line in which the user
-// goes on typing: below it where there is room.
-box place_aside(const PWS* task, box room, int width, int depth) {
-  const measures scaled = measures_for(task);
-  const int gap = scaled(14), buttons = scaled(60);
-  int line_top = 0, line_bottom = 0;
-  if (const prompt_entry* p = task->entry(task->curprompt)) {
-    const int shown = std::max<int>(p->lines_shown, 1), each = p->mask.depth / shown;
-    line_top = p->mask.y + each * std::clamp(task->curline - std::max<int>(p->top_line, 1), 0, shown - 1);
-    line_bottom = line_top + 2 * each;
+struct wanted_part {
+  box place;
+  int weight;
+};
+
+// What the user may want to see: fields, captions and buttons, of a list its filled lines; most of all the
+// line with the cursor and the one below.
+std::vector<wanted_part> wanted_parts(const PWS* task, int window_width) {
+  constexpr int of_cursor = 50;
+  std::vector<wanted_part> parts;
+  for (int n = 1; n <= task->maxprompt && task->entry(n); ++n) {
+    const prompt_entry& p = *task->entry(n);
+    const bool on_page = !p.page || p.page == 255 || p.page == task->page_byte;
+    if (!on_page || p.hidden == 1 || p.flags & (prompt_flag::hidden | prompt_flag::backdrop) ||
+        is_scroll_bar(p))
+      continue;
+    const int lines = std::max<int>(p.lines_shown, 1), each = p.mask.depth / lines,
+              top = std::max<int>(p.top_line, 1);
+    const int filled = lines > 1 ? std::clamp(occ_count(task->work_record, n) - top + 1, 0, lines) : 1;
+    parts.push_back(
+        {{p.patch.x, p.patch.y, p.patch.width, lines > 1 ? p.mask.y - p.patch.y : p.patch.depth}, 1});
+    parts.push_back({{p.mask.x, p.mask.y, p.mask.width, filled * each}, 1});
+    if (n == task->curprompt)
+      parts.push_back(
+          {{0, p.mask.y + each * std::clamp(task->curline - top, 0, lines - 1), window_width, 2 * each},
+           of_cursor});
   }
-  int y = std::max(room.depth - buttons - depth, line_bottom + gap);
-  if (y + depth > room.depth) y = line_top - gap - depth >= 0 ? gap : room.depth - depth;
-  int x = room.width - gap - width;
-  if (const prompt_entry* corner = task->entry(find_label("@BOX"))) x = std::min<int>(x, corner->mask.x);
-  return {std::max(x, 0), std::max(y, 0), width, depth};
+  return parts;
+}
+
+// Where it covers least of that; among equal places the lowest, at the right. A screen with a
+// prompt "@BOX" wants it to begin there.
+box place_aside(const PWS* task, box room, int width, int depth) {
+  const int gap = measures_for(task)(8), right = std::max(room.width - width - 5 * gap, 0);
+  const std::vector<wanted_part> parts = wanted_parts(task, room.width);
+  const auto shared = [](int a, int a_length, int b, int b_length) {
+    return std::max(std::min(a + a_length, b + b_length) - std::max(a, b), 0);
+  };
+  box best{right, 0, width, depth};
+  long least = LONG_MAX;
+  std::vector<int> columns{right, right / 2, std::min(2 * gap, right)};
+  if (const prompt_entry* corner = task->entry(find_label("@BOX")))
+    columns = {std::min<int>(corner->mask.x, right)};
+  for (const int x : columns)
+    for (int y = room.depth - depth - gap; y >= gap; y -= gap) {
+      long covered = 0;
+      for (const auto& [b, weight] : parts)
+        covered +=
+            long{weight} * shared(x, width, b.x, b.width) * shared(y - gap, depth + 2 * gap, b.y, b.depth);
+      if (covered < least) least = covered, best = {x, y, width, depth};
+    }
+  return best;
 }
 
 void open_message::place(const box_text& t, int field_width) {

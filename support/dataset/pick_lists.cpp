@@ -137,7 +137,7 @@ void picker::lay_out() {
   place.width = std::min(std::max(right + 2 * margin, 220 * percent / 100), window_place.width);
   place.depth = first_row_y() + rows * row_depth + 1;
   place.x = window_place.x + (window_place.width - place.width) / 2;
-  place.y = window_place.y + std::max((window_place.depth - first_row_y() - most * row_depth) * 2 / 5, 0);
+  place.y = window_place.y + std::max((window_place.depth - place.depth) * 2 / 5, 0);
   if (over && !std::memcmp(&before, &place, sizeof place)) return;
   close();
   over = add_layer(task->task_window, place);
@@ -168,8 +168,16 @@ void picker::paint() {
   style_of(paper).ink = plain_colour(plain.lower);
   const std::string heading = as_plain_text(*list->heading ? list->heading : task->first_caption);
   put_text(paper, columns.empty() ? 8 : columns[0].x, row_depth / 10, heading.c_str());
+  const std::string state = !typed.empty()   ? "Find: " + typed
+                            : still_fills()  ? "Searching..."
+                            : count() > rows ? std::to_string(count()) + " rows"
+                                             : "";
+  const int state_x = place.width - row_depth / 2 - width_of(paper, state.c_str());
+  if (state_x > row_depth + width_of(paper, heading.c_str()))
+    put_text(paper, state_x, row_depth / 10, state.c_str());
+  blend_box(paper, {0, row_depth, place.width, row_depth}, frame, 28);
   const auto title = [&](int n) { return as_plain_text(list->titles[n] ? list->titles[n] : ""); };
-  paint_cells(row_depth, title, plain_colour(plain.dark_40), false);
+  paint_cells(row_depth, title, ink, false);
   for (int n = top; n < std::min(top + rows, count()); ++n) {
     const pick_row& row = list->rows[n];
     const int y = first_row_y() + (n - top) * row_depth;

@@ -19,7 +19,12 @@ mlDMA record_pointed_at() {
   return current_pws()->hover_block->record;
 }
 
-int show_tip(const std::string& text) { return !text.empty() && show_notice(text.c_str(), 0, 0, 0); }
+int show_tip(const std::string& text) {
+  constexpr int below_row = 16, least_pixels = 61;  // less would be a row of characters
+  const PWS* task = current_pws();
+  return !text.empty() &&
+         show_notice(text.c_str(), std::max(task->mousey + below_row, least_pixels), task->mousex, 0);
+}
 
 int name_tip() {
   const record_ptr r(rcred(current_database(), record_pointed_at()));
