@@ -3,10 +3,9 @@
 #pragma once
 #include "platform/windows.h"
 
-struct popup_link {  // a click on it shows a record
-  box place;         // in the window
-  std::string screen;
-  std::uint64_t record;
+struct popup_link {      // a click on it shows a record
+  box place;             // in the window
+  std::string leads_to;  // screen/links.h
 };
 
 struct popup_record {

@@ -136,9 +136,7 @@ void box_lines::paint(device_context* dc, int x, int y, int room) const {
 std::vector<popup_link> box_lines::links(int x, int y) const {
   std::vector<popup_link> found;
   for (const piece& p : pieces)
-    if (const std::size_t comma = p.link.find(','); comma != std::string::npos)
-      found.push_back({{x + p.place.x, y + p.place.y, p.place.width, p.place.depth},
-                       p.link.substr(0, comma),
-                       std::strtoull(p.link.c_str() + comma + 1, nullptr, 10)});
+    if (!p.link.empty())
+      found.push_back({{x + p.place.x, y + p.place.y, p.place.width, p.place.depth}, p.link});
   return found;
 }

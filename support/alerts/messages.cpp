@@ -8,7 +8,7 @@
 #include "log.h"
 #include "platform/code_page.h"
 #include "prompt_entry.h"
-#include "screen/screen.h"
+#include "screen/links.h"
 #include "slotio/slotio.h"
 #include "tables/screen.h"
 #include "task_blocks.h"
@@ -255,17 +255,13 @@ int show_prompt_message(std::uint32_t flags, int row, int column, const char* te
 }
 
 void follow_message_link(PWS* task) {
-  constexpr std::uint64_t to_show_it = 4;
   if (!task->help_popup) return;
   for (const std::vector<popup_link> links = task->help_popup->links; const popup_link& link : links) {
     const int x = task->mousex - link.place.x, y = task->mousey - link.place.y;
     if (x < 0 || x >= link.place.width || y < 0 || y >= link.place.depth) continue;
     const dc_yield rest(task->dc_lock);
     close_message(task);
-    task->handover = link.record;
-    get_global_record()->global_handover = to_show_it;
-    screen(opened::by_name, 1, 0, link.screen.c_str());
-    return;
+    return follow_link(link.leads_to);
   }
 }
 
