@@ -154,13 +154,12 @@ void put_into_field(PWS* task, const std::string& text) {
     occ_put_text2(0, task->curprompt, std::max<int>(task->curline, 1), text.c_str());
 }
 
+// What was picked has been dealt with then: the next field hasn't changed by it.
 void end_look_up(PWS* task, bool accepted) {
-  accepted ? task->lower(flag::jump) : task->raise(flag::jump);
-  move_on(task);
-}
-
-void move_on(PWS* task) {
-  if (!task->has(flag::jump) && task->reqevent == field_event::none) task->reqevent = field_event::enter;
+  if (!accepted) return task->raise(flag::jump);
+  task->lower(flag::jump);
+  task->lower(flag::picked);
+  if (task->reqevent == field_event::none) task->reqevent = field_event::enter;
 }
 
 // The status is that of the look-up before this one; it counts no longer once the user has typed again.

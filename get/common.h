@@ -74,7 +74,6 @@ void take_star(PWS*, const char* kept_starts = "");  // the key becomes part of 
 void set_edit_text(PWS*, const std::string&);
 void put_into_field(PWS*, const std::string&);
 void end_look_up(PWS*, bool accepted);
-void move_on(PWS*);                      // unless the field was refused
 bool is_selection_to_check(const PWS*);  // of a report screen
 void close_box_of_empty_field(const PWS*);
 

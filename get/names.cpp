@@ -92,8 +92,9 @@ int name_search::count_matches(int index, const std::string& key, mlDMA& remembe
 mlDMA name_search::search() {
   std::string key = cut(task->edit_text, 199);
   const auto offer = [&] {
-    set_edit_text(task, key);
-    return pick(key);
+    const mlDMA chosen = pick(key);
+    if (chosen) set_edit_text(task, number_of(T_NAME, chosen));
+    return chosen;
   };
   mlDMA remembered = 0;
   for (bool shortened = false;;) {
@@ -198,7 +199,9 @@ void name_search::show_box() const {
   }
   constexpr std::uint32_t waits = 0x4000E00;
   const std::uint16_t event = task->reqevent;
-  const std::string question = text + line_break + "Press {Y} to continue.*";
+  std::string question = text;
+  std::erase_if(question, [](char c) { return c == '*' || c == '~'; });  // they tell the kind of the answer
+  question.append(line_break).append("Press {Y} to continue.*");
   for (char answer[2] = ""; *answer != 'Y';) {
     ask_text(flags | waits, question.c_str(), 0, 0, answer, "Y", 1);
     if (!task->task_window || task->has(flag::quiet) || is_closing(task) || global.shutdown_state) break;
@@ -213,7 +216,7 @@ mlDMA name_search::show(mlDMA at) {
     if (!may_ask_to_add(task) || !wants_to_add(flags, "?Name not found - add it now")) return 0;
     at = add_record(task, kinds[kind].screen);
   } else if ((found = read(T_NAME, at))) {
-    if (!(flags & look_up::no_box)) show_box();
+    if (!(flags & look_up::no_box) && !task->has(flag::driven)) show_box();
     if (has_status_letter(found.get(), "B") && is_firm("SORVEN")) show_alert(0, "Customer is Direct Sale");
     if (escapes(task)) delay_ms(100), unhelp();
   }

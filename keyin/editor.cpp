@@ -228,8 +228,8 @@ static bool binds_f1(const PWS* task) {
   return false;
 }
 
-// A field with a function for F1, such as a drill-down, takes the key itself. In others
-// F1 shows the help of the field; pressed once more it's an event for the screen. 0: the edit goes on.
+// A field with a function for F1, such as a drill-down, takes the key itself. In others F1 shows the help
+// of the field; pressed once more it's an event for the screen. 0: the edit goes on.
 static int ask_for_help(editing& e, int* presses) {
   PWS* const task = e.task;
   e.in.exit_key = key::f1;
