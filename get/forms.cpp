@@ -20,7 +20,7 @@ void getfont() {
   std::ranges::sort(faces);
   set_status(lookup_bit::list_shown);
   row_list list("Fonts", "", {{"Font Name", 200}, {"Style", 120}});
-  for (const std::string& face : faces) list.add(list.count() + 1, {face, "{{b=truetype(1)}} Regular"});
+  for (const std::string& face : faces) list.add(list.count() + 1, {face, "{{b=truetype(1)}}Regular"});
   const std::uint64_t row = list.choose();
   if (row) {
     put_into_field(task, faces[row - 1]);

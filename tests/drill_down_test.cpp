@@ -80,15 +80,15 @@ press Enter
 message Dana Whitcomb
 expect SM = DANA
 go IN:1
-enter ZX1
+enter XJ1
 message Item not found - add it now
 answer Y
 expect screen INVENTORY
 go CODE
-enter ZX1 | Zinnia, giant
+enter XJ1 | Zinnia, giant
 press F10
 expect screen NV
-expect IN:1 = ZX1
+expect IN:1 = XJ1
 go IN:2
 type MUL*
 press Enter

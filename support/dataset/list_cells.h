@@ -1,5 +1,5 @@
-// One cell of a pick list, in the letters that the context has. Of its markup count the colour and a picture
-// in front of the text; `format` is a pick_format.
+// One cell of a pick list, in the letters that the context has. Of its markup count the colour and the
+// check mark; `format` is a pick_format.
 #pragma once
 #include "pick_list.h"
 #include "platform/drawing.h"
