@@ -326,7 +326,11 @@ void sign_on_as(const std::string& words) {
 
 void open(const std::string& name) {
   post_to_main([name = from_utf8(name)] { call_export("screen", "launch", name.c_str()); });
-  expect("screen " + name);
+  wait_until_seen([&](const front& f) -> std::string {
+    const bool refused = !f.task && global.message_pws;
+    if (refused || (f.task && same(f.task->screen_name, name))) return "";
+    return f.task ? std::string("the screen is ") + f.task->screen_name : "no screen is open";
+  });
 }
 
 void resize(const std::string& size) {

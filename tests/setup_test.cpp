@@ -51,9 +51,8 @@ TEST_F(setup, screens_refuse_who_lacks_the_right_and_take_who_was_given_it) {
       expect menu)"),
             "");
   std::string steps = "open RATES\npress F9\nexpect menu\n";
-  for (const char* screen : {"Users and", "System Def", "Settings", "Open period", "Number series",
-                             "Sales tax places", "This workst"})
-    steps += "enter " + std::string(screen) + "\nmessage You don't have the right\nanswer\nexpect menu\n";
+  for (const char* screen : {"USERS", "DEFAULTS", "SETTINGS", "PERIOD", "SERIES", "TAXES", "STATION"})
+    steps += "open " + std::string(screen) + "\nmessage You don't have the right\nanswer\nexpect menu\n";
   EXPECT_EQ(company.play(steps, "PETRA"), "");
 }
 
@@ -152,6 +151,26 @@ TEST_F(setup, rates_and_tax_places_are_checked_and_filed) {
   ASSERT_EQ(places.size(), 4u);
   EXPECT_EQ(std::tie(places[3].state, places[3].rate, places[3].account[0]),
             std::tuple("WI", 55000, places[2].account[0]));
+}
+
+TEST_F(setup, a_list_that_somebody_else_has_changed_is_not_written_over) {
+  EXPECT_EQ(company.play(R"(
+      open TAXES
+      type X
+      expect TAX = XIA
+      open TAXES
+      expect TAX = IA
+      type Y
+      press F10
+      expect TAX = XIA
+      press F10
+      message Somebody else has changed this list
+      answer
+      press Escape
+      message Abandon your changes
+      answer N
+      expect TAX = XIA)"),
+            "");
 }
 
 TEST_F(setup, passwords_reach_no_file_and_no_output) {

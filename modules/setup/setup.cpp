@@ -60,14 +60,16 @@ void look_up_in_field(const std::function<mlDMA()>& find) {
   const bool by_button = task->reqevent == field_event::open_list;
   const std::string before = here.text(line);
   if (task->reqevent == field_event::esc) return;
+  const flag_scope only_picks(task, flag::no_add_question, by_button);
   if (by_button) {
     text_copy_max(task->edit_text, "*", 1);
     task->reqevent = field_event::enter;
     task->input.exit_key = 0;
   }
   const mlDMA found = *task->edit_text || task->input.exit_key == '*' ? find() : 0;
-  if (by_button && !found) return here.put(before, line);
-  here.put_link(found, line);
+  if (!by_button || found) return here.put_link(found, line);
+  here.put(before, line);  // the list was closed without a choice
+  text_copy_max(task->edit_text, before.c_str(), sizeof task->edit_text - 1);
 }
 
 int account() {
