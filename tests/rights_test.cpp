@@ -132,6 +132,21 @@ TEST_F(rights, the_installation_is_one_firm) {
   EXPECT_FALSE(is_firm("R") || is_firm(""));
 }
 
+TEST_F(rights, a_crash_report_holds_nothing_that_was_typed) {
+  const std::string log = file + ".log";
+  put_log_into(log.c_str());
+  std::strcpy(current_pws()->edit_text, "Zx81-secret");
+  EXPECT_FALSE(run_guarded([] {
+    sign_on("Anna", current_pws()->edit_text);
+    throw std::runtime_error("while signing on");
+  }));
+  std::ifstream in(log);
+  const std::string report{std::istreambuf_iterator<char>(in), {}};
+  EXPECT_NE(report.find("while signing on"), std::string::npos);
+  EXPECT_EQ(report.find("Zx81"), std::string::npos);
+  disk_remove(log.c_str());
+}
+
 TEST(station_settings, are_kept_line_by_line) {
   char value[20];
   ASSERT_TRUE(put_station_setting("TEST ONE", "caf\xE9\nbar"));
