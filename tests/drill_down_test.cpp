@@ -80,15 +80,16 @@ press Enter
 message Dana Whitcomb
 expect SM = DANA
 go IN:1
-enter XJ1
+enter MX1
+press Esc
 message Item not found - add it now
 answer Y
 expect screen INVENTORY
-go CODE
-enter XJ1 | Zinnia, giant
+go NAME
+enter Zinnia, giant
 press F10
 expect screen NV
-expect IN:1 = XJ1
+expect IN:1 = MX1
 go IN:2
 type MUL*
 press Enter
