@@ -1,9 +1,9 @@
 # How the parts of the suite are built. The source files are found, never listed.
 #
 #   suite_tables(FOLDER)                   constants from the texts that define tables: tables/nv.h
-#   suite_system_library(TABLES SCREENS PICTURES)
+#   suite_system_library(TABLES SCREENS PICTURES REPORTS)
 #                                          bin/QUORVALD.LIB with the definitions of tables and screens, and
-#                                          the system's pictures
+#                                          the system's pictures and print programs
 #   suite_library(NAME FOLDER [packages])  shared library of the folder's .cpp files; it links no other
 #                                          library of the suite, every program links them all
 #   suite_modules_in(FOLDER)               a plug-in for each folder below: only what it exports is visible.
@@ -84,8 +84,9 @@ endfunction()
 
 # The system library, beside the programs. Its definitions come from the same texts; those of screens name
 # functions of the modules.
-function(suite_system_library tables screens drawings)
-  file(GLOB texts CONFIGURE_DEPENDS ${tables}/*.table ${screens}/*.screen)
+function(suite_system_library tables screens drawings reports)
+  file(GLOB texts CONFIGURE_DEPENDS ${tables}/*.table ${screens}/*.screen ${reports}/*.zex
+       ${reports}/*.sections)
   file(GLOB sources CONFIGURE_DEPENDS ${drawings}/*.svg)
   set(pictures ${CMAKE_BINARY_DIR}/generated/pictures)
   add_custom_command(OUTPUT ${pictures}.done DEPENDS tools/pictures.sh ${sources}
@@ -96,7 +97,7 @@ function(suite_system_library tables screens drawings)
   target_link_libraries(tools_library PRIVATE screen_texts)
   add_custom_command(OUTPUT ${file} DEPENDS tools_library ${texts} ${pictures}.done ${modules}
                      COMMAND tools_library ${CMAKE_SOURCE_DIR}/${tables} ${CMAKE_SOURCE_DIR}/${screens}
-                             ${pictures} ${CMAKE_BINARY_DIR}/modules ${file})
+                             ${pictures} ${CMAKE_SOURCE_DIR}/${reports} ${CMAKE_BINARY_DIR}/modules ${file})
   add_custom_target(system_library ALL DEPENDS ${file})
 endfunction()
 

@@ -258,6 +258,7 @@ static void set_slope(line_state& l, wishes& w, item_list&, const char* value) {
 static void as_at_first(line_state& l, wishes& w, item_list&, const char*) {
   l.now = l.own;
   l.fit = {};
+  w.fit = 0;  // asked for a text that was empty
   l.drop = l.own_drop;
   l.y_holds = l.has_top = false;
   l.limit = 0;

@@ -25,7 +25,7 @@ struct painted_prompt {
   bool is_big() const { return task->big_prompt == number; }
   const char* text(int usual, int big) const;  // from the definition, in the form that it has now
   bool on_wallpaper() const { return (entry.flags & prompt_flag::wallpaper) == prompt_flag::wallpaper; }
-  bool named(char mark) const { return *name && (name[0] == mark || name[1] == mark); }
+  bool named(char mark) const { return *name && *name != '\xFF' && (name[0] == mark || name[1] == mark); }
 };
 
 bool appears(const painted_prompt&);  // on the page shown, and not hidden

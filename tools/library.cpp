@@ -1,15 +1,18 @@
-// Writes the system library, from which companies take the definitions of their tables, and all screens are
-// opened.
+// Writes the system library, from which companies take the definitions of their tables, and all screens and
+// print programs are opened.
 //
-//   library TABLES SCREENS MODULES FILE      folders of texts, and of the modules that the screens name
+//   library TABLES SCREENS PICTURES REPORTS MODULES FILE      folders of texts, and of the modules that the
+//   screens name
 //
 // The record manager itself writes the file, so it is always of the format that it reads.
 #include <filesystem>
 #include <fstream>
 #include "alerts/alerts.h"
 #include "exports.h"
+#include "platform/code_page.h"
 #include "record/record.h"
 #include "screen/pictures.h"
+#include "scriptcomp/scriptcomp.h"
 #include "slotio/slotio.h"
 #include "tables/dd.h"
 #include "tools/screens/screen_text.h"
@@ -119,8 +122,28 @@ bool put_picture_file(int db, const std::filesystem::path& file) {
   return store_picture(db, name.c_str(), type, {std::istreambuf_iterator<char>(bytes), {}}, "", 4) != 0;
 }
 
+std::string text_in(const std::filesystem::path& file) {
+  std::ifstream in(file, std::ios::binary);
+  return from_utf8(std::string(std::istreambuf_iterator<char>(in), {}));
+}
+
+// A line "! with NAME" puts the sections of NAME.sections behind the program. It is compiled for trial only.
+bool put_program(int db, const std::filesystem::path& file) {
+  constexpr std::string_view with = "\n! with ";
+  std::string text = text_in(file);
+  for (std::size_t at = 0; (at = text.find(with, at)) != text.npos;) {
+    at += with.size();
+    text += text_in(file.parent_path() / (text.substr(at, text.find('\n', at) - at) + ".sections"));
+  }
+  char error[300];
+  zex_program* const program = zex_compile(text.c_str(), error, sizeof error - 1);
+  if (!program) show_alert(0, (file.filename().string() + ", " + error).c_str());
+  zex_free(program);
+  return program && store_program(db, file.stem().c_str(), "", text);
+}
+
 bool write_library(const std::vector<table_text>& tables, const std::vector<screen_text>& screens,
-                   const char* pictures, const char* path) {
+                   const char* pictures, const char* reports, const char* path) {
   return make_filled_database(path, [&](int db) {
     for (const table_text& table : tables)
       if (table.number > dd::table && !table.single && !put_table(db, table)) return false;
@@ -128,25 +151,27 @@ bool write_library(const std::vector<table_text>& tables, const std::vector<scre
       if (!put_screen_definition(db, screen)) return false;
     for (const auto& file : std::filesystem::directory_iterator(pictures))
       if (!put_picture_file(db, file.path())) return false;
+    for (const auto& file : std::filesystem::directory_iterator(reports))
+      if (file.path().extension() == ".zex" && !put_program(db, file.path())) return false;
     return true;
   });
 }
 }
 
 int main(int count, char** arguments) {
-  if (count != 6) {
-    std::fputs("library TABLES SCREENS PICTURES MODULES FILE\n", stderr);
+  if (count != 7) {
+    std::fputs("library TABLES SCREENS PICTURES REPORTS MODULES FILE\n", stderr);
     return 2;
   }
   put_log_into("/dev/null");
   std::vector<std::string> errors;
   const std::vector<table_text> tables = read_table_texts(arguments[1], errors);
-  load_modules(arguments[4]);
+  load_modules(arguments[5]);
   std::vector<screen_text> screens = read_screen_texts(arguments[2], errors);
   if (errors.empty())
     for (screen_text& screen : screens) lay_out(screen, errors);
-  const std::string library = std::filesystem::absolute(arguments[5]);
-  if (errors.empty() && !write_library(tables, screens, arguments[3], library.c_str()))
+  const std::string library = std::filesystem::absolute(arguments[6]);
+  if (errors.empty() && !write_library(tables, screens, arguments[3], arguments[4], library.c_str()))
     errors.push_back(library + " can't be written");
   for (const shown_text& shown : take_shown()) errors.push_back(shown.text);
   for (const std::string& error : errors) std::fprintf(stderr, "%s\n", error.c_str());

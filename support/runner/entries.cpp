@@ -65,12 +65,7 @@ void run_section() {
 // What the user chooses holds for one report; what a caller has set up, until he sets up another.
 static bool set_up(report_area& area, const char* destination) {
   const bool callers = area.destination_named && *destination != 'S';
-  area.abort = report_abort::none;
-  {
-    const std::uint16_t key = std::exchange(current_pws()->last_key, *destination == 'D' ? key::f3 : 0);
-    rpt_setup(callers ? "-" : destination);  // the default printer is opened for its key only
-    current_pws()->last_key = key;
-  }
+  rpt_setup(callers ? "-" : destination);
   area.destination_named = callers;
   if (area.abort) return false;
   ini_report();
@@ -190,7 +185,9 @@ static int run_named(const std::string& name) {
 int basic() {
   const PWS* task = current_pws();
   const std::string argument = task->request_text;
-  if (argument.find_first_not_of("0123456789") != std::string::npos) return run_named(argument);
+  const bool again = task->report_area && task->report_area->rerun;  // a name may be "1099"
+  if (argument.find_first_not_of("0123456789") != std::string::npos || (again && !argument.empty()))
+    return run_named(argument);
   const int entry = argument.empty() ? task->call_argument : num_text_to_short(argument.c_str());
   running_program* const p = program_here();
   if (!p) return entry == entry_number::screen_starts && is_valid(task->screen_record) ? start_screen() : 0;

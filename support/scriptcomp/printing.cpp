@@ -8,15 +8,6 @@
 #include "runner/runner.h"
 #include "textops/textops.h"
 
-[[gnu::weak]] decltype(lock_title) lock_title;
-[[gnu::weak]] decltype(set_pagesize) set_pagesize;
-[[gnu::weak]] decltype(get_pagesize) get_pagesize;
-[[gnu::weak]] decltype(set_orig_pagesize) set_orig_pagesize;
-[[gnu::weak]] decltype(set_report_font) set_report_font;
-[[gnu::weak]] decltype(get_report_font) get_report_font;
-[[gnu::weak]] decltype(len_text) len_text;
-[[gnu::weak]] decltype(clearline) clearline;
-
 static report_area& area() { return *make_report_area(); }
 static print_state& state() { return area().state; }
 

@@ -114,8 +114,8 @@ place follow(zex_program& p, const node& n) {
 
 zex_value read_reference(zex_program& p, const node& n) {
   zex_value v = value_at(p, follow(p, n));
-  return (v.kind == zex_value::is_text) == is_text_type(n.type) ? std::move(v)
-                                                                : converted(std::move(v), n.type);
+  const bool whole = !is_text_type(n.type) && n.type != zex_type::float32 && n.type != zex_type::float64;
+  return whole ? v.as_number() : converted(std::move(v), n.type);  // no digit of a stored number is dropped
 }
 
 zex_value address_of_reference(zex_program& p, const node& n) {

@@ -1,5 +1,6 @@
 // What programs do with screens and with the user: rights, messages, prompts, other screens.
 #include "alerts/alerts.h"
+#include "batchrun/batchrun.h"
 #include "bookkit/bookkit.h"
 #include "corekit/corekit.h"
 #include "keyin/keyin.h"
@@ -10,6 +11,7 @@
 #include "runner/runner.h"
 #include "screen/screen.h"
 #include "slotio/slotio.h"
+#include "tables/name.h"
 #include "textops/textops.h"
 
 // What waits for the user ----------------------------------------------------------------------------------
@@ -99,6 +101,16 @@ static zex_value put_scr_pmt(zex_program& p, const node& n) {
 
 static const char* filed_number(int which) { return current_pws()->filed_number[which == 2]; }
 
+// Whoever is limited to his own documents sees those of a salesman who lists him among his search names.
+static int may_see(std::uint32_t areas, int function, mlDMA salesman) {
+  const flag_scope quiet(current_pws(), flag::quiet);
+  if (!user_has_right(areas, function, may::own_salesman_only)) return 1;
+  const record_ptr r = read_record(0, salesman);
+  for (const char* user = occ_text(r.get(), name::text::search_names, 1); user; user = list_next(user))
+    if (!text_compare_nocase(user, run_info(run_fact::user))) return 1;
+  return 0;
+}
+
 static std::uint16_t day_due(const std::string& terms_code, std::uint16_t day) {
   terms_block terms{};
   char text[100], date[20];
@@ -119,6 +131,7 @@ static std::uint16_t day_due(const std::string& terms_code, std::uint16_t day) {
     zex_bind("CreateCoupledZEX", change_line<CreateCoupledZEX>),
     zex_bind("DupCoupledZEX", change_line<DupCoupledZEX>),
     zex_bind("filed_number", filed_number),
+    zex_bind("may_see", may_see),
     zex_bind("day_due", day_due),
 };
 

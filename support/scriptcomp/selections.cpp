@@ -32,7 +32,10 @@ static void put_first_segment(std::uint8_t* key, const selection& s, const zex_v
                                          : (1 << 8 * std::min(bytes, 2)) - 1;
   switch (first_kind(s)) {
     case segment_type::text: put_key_text(to, index, 1, v.as_text().c_str()); break;
-    case segment_type::date: put_key_number(to, index, 1, day_of(v)); break;
+    case segment_type::word:  // dates of fixed place are such
+    case segment_type::date:
+      put_key_number(to, index, 1, v.kind == zex_value::is_text || v.as_whole() <= most ? day_of(v) : most);
+      break;
     case segment_type::float32:
       put_key_number(to, index, 1, std::bit_cast<std::uint32_t>(static_cast<float>(v.as_real())));
       break;

@@ -349,7 +349,8 @@ bool reader::take_place(screen_prompt& p, const std::string& text) {
   p.row = number_of(text.substr(0, dot));
   p.column = number_of(text.substr(dot + 1, dash - dot - 1));
   if (dash != std::string::npos) p.span = number_of(text.substr(dash + 1)) - p.column + 1;
-  if (p.row < 1 || p.column < 1 || p.span < 1) fail("\"" + text + "\" is no place: 2.1 is row 2, column 1");
+  if (p.row < 1 || p.column < 1 || (dash != std::string::npos && p.span < 1))
+    fail("\"" + text + "\" is no place: 2.1 is row 2, column 1");
   return true;
 }
 

@@ -13,6 +13,7 @@ constexpr column_kind kinds[] = {
     {"text", "t", 0, "", false, type_string, ""},
     {"money", "tvf", 0, "48", true, type_double_int, "cents"},
     {"quantity", "tvf", 0, "48", true, type_double_int, "4 decimals"},
+    {"decimal", "t", 0, "", true, type_double, "as typed: 1.5"},
     {"price", "tvf", 0, "48", true, type_double_int, "4 decimals"},
     {"rate", "tvf", 0, "48", true, type_double_int, "6 decimals"},
     {"hours", "tf", 0, "24", true, type_double_int, "hundredths of an hour"},
