@@ -119,11 +119,21 @@ void expect_message(const std::string& text) {
   }
 }
 
+// The main window takes keys at any time: its menu must get none that is meant for a box over it.
 void answer(const std::string& text) {
+  wait_until_seen([](const front& f) {
+    return f.task || global.message_pws || awaited == answer_kind::none ? ""
+                                                                        : "no message waits for an answer";
+  });
   const front f = wait_for_front();
+  const PWS* const asker = f.task ? nullptr : global.message_pws.load();
   if (!text.empty()) send_text(f.shown, text.c_str());
   if (text.empty() || awaited == answer_kind::text) send_key(f.shown, "Return");
   awaited = answer_kind::none;
+  if (asker)
+    wait_until_seen([&](const front&) {
+      return global.message_pws != asker || !messages().empty() ? "" : "the message stays";
+    });
 }
 
 // Places
