@@ -6,6 +6,7 @@
 #include "session.h"
 #include "slotio/items.h"
 #include "tables/ar.h"
+#include "tables/defaults.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
 #include "tables/ko.h"
@@ -156,6 +157,42 @@ TEST_F(invoice_entry, a_hold_is_passed_with_authority_and_a_limit_is_told_once) 
             "");
 }
 
+TEST_F(invoice_entry, the_supervisor_passes_holds_and_unusual_terms) {
+  char hash[100];
+  ASSERT_TRUE(hash_password("boss", hash, sizeof hash - 1));
+  record_ptr settings(rconel(db, defaults::record));
+  occ_put_text2(settings.get(), defaults::text::settings, defaults::settings::supervisor_password, hash);
+  rcwrtd(db, settings);
+  EXPECT_EQ(on_invoice(R"(
+    enter DUNN
+    message Enter supervisor password to proceed
+    answer wrong
+    message Enter supervisor password to proceed
+    answer wrong
+    expect NM empty
+    enter DUNN
+    message Enter supervisor password to proceed
+    answer boss
+    go TR
+    enter CC
+    message Enter supervisor password
+    answer
+    expect TR = NET 30
+    go NM
+    enter ALDRICH
+    go TR
+    enter NET 10
+    message Enter supervisor password
+    answer
+    expect TR = CASH
+    go TR
+    enter NET 10
+    message Enter supervisor password
+    answer boss
+    expect TR = NET 10)"),
+            "");
+}
+
 TEST_F(invoice_entry, accounts_must_be_of_their_kind_and_go_through_the_mask) {
   change(customer("BAKER"), {{ar::text::account_mask, "??5*"}});
   EXPECT_EQ(on_invoice(R"(
@@ -174,7 +211,8 @@ TEST_F(invoice_entry, accounts_must_be_of_their_kind_and_go_through_the_mask) {
     answer
     expect at CC
     enter 1020
-    expect at CA)"),
+    expect CC = 1020
+    expect at NV)"),
             "");
 }
 
@@ -246,7 +284,12 @@ TEST_F(invoice_entry, a_line_follows_what_is_typed_into_it) {
     enter BAKER | | 5 | MULCH
     expect at QO:2
     expect UC = 3.0000
+    go AM
+    expect CU = A300
+    press F7
+    expect at HC
     expect HC = 5030
+    press F7
     go QO
     enter 10
     expect QS = 10
@@ -436,6 +479,11 @@ TEST_F(invoice_entry, serial_numbers_and_lots_are_picked_onto_lines_of_their_own
     press Esc
     message Auxiliary record required
     answer
+    expect at IN:5
+    go IN:4
+    press Esc
+    message Auxiliary record required
+    answer
     expect at IN:5)"),
             "");
 }
@@ -553,6 +601,99 @@ TEST_F(invoice_entry, a_customers_order_number_leads_to_its_invoice) {
             "");
 }
 
+// Changes of mind -------------------------------------------------------------------------------------------
+
+TEST_F(invoice_entry, a_list_that_is_closed_leaves_its_field_as_it_was) {
+  EXPECT_EQ(on_invoice(R"(
+    enter BAKER | | 2 | RAKE
+    go IN
+    type *
+    press Esc
+    message add it now
+    answer N
+    expect IN = RAKE
+    go NM
+    type *
+    press Esc
+    message add it now
+    answer N
+    expect NM = BAKER
+    go AC
+    type *
+    press Esc
+    message add it now
+    answer N
+    expect AC = 4040
+    press F10
+    expect NV = 1002)"),
+            "");
+}
+
+TEST_F(invoice_entry, what_is_typed_counts_however_its_field_is_left) {
+  EXPECT_EQ(on_invoice(R"(
+    enter BAKER | | 2 | RAKE
+    go IN
+    type SHOVEL
+    press F9
+    message Abandon your changes
+    answer N
+    press Enter
+    expect AM = 50.00
+    go QO
+    type 3
+    click File F10                # the quantity counts although it wasn't left
+    expect NV = 1002
+    go NV
+    enter 1001
+    expect GT = 80.25)"),
+            "");
+}
+
+TEST_F(invoice_entry, a_stored_invoice_keeps_its_figures_until_one_is_typed) {
+  EXPECT_EQ(on_invoice(R"(
+    enter BAKER | | 2 | BEDKIT
+    go TA
+    enter 1
+    go TR
+    enter NET 5
+    press F10
+    go NV
+    enter 1001
+    press Tab x24 Enter x12
+    expect @ = Select:
+    expect TR = NET 5
+    expect GT = 125.00
+    go QO
+    enter 1
+    expect @ = Change:
+    expect QS:2 = 10
+    expect GT = 66.34
+    press F10
+    expect @ = Add:)"),
+            "");
+  EXPECT_EQ(on_hand(get::read(T_ITEM, item("MULCH")).get()), 990 * quantity_one);
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(invoice_entry, five_hundred_lines_and_no_more) {
+  std::string quantities, prices;
+  for (int n = 0; n < 499; ++n) quantities += "1;", prices += "10000;";
+  add(T_ORDER, {{ko::text::number, "1"}, {ko::text::open, quantities}, {ko::text::unit_price, prices}},
+      {{ko::value::customer, {named("MILLER")}}});
+  EXPECT_EQ(on_invoice(R"(
+    enter MILLER
+    go KO
+    enter 1 |
+    press Ctrl+End
+    enter 1 | RAKE | 1
+    message Invoice can't have more than 500 lines
+    answer
+    expect at QO:500
+    expect QO:501 empty
+    expect SU = 517.50)"),
+            "");
+}
+
 // Line codes, weight, currency ------------------------------------------------------------------------------
 
 TEST_F(invoice_entry, folding_keeps_the_total) {
@@ -605,10 +746,8 @@ TEST_F(invoice_entry, the_weight_screen_adds_freight_without_tax) {
 TEST_F(invoice_entry, prices_are_shown_in_the_currency_of_the_invoice) {
   EXPECT_EQ(on_invoice(R"(
     enter MAPLE
-    click Details
     go FX
     enter CAD
-    click Sale
     go QO
     enter 3 | SHOVEL
     expect UP = 29.33             # 22.00 at home

@@ -217,21 +217,25 @@ void enter_cash_sale(nv_block& m) {
   enter_customer(m, cash_name(m));
 }
 
+// Beside a one-time name the invoice can still be filed, as a cash sale.
 void refuse_customer(nv_block& m) {
-  m.at.customer.put_link(0);
+  const std::string typed = m.at.customer.text();
+  m.at.one_time_name.empty() ? refuse(m.name_refused, m.at.customer) : void(enter_customer(m, 0));
+  m.at.customer.put_linked(typed, 0);
   m.at.address.put("");
-  if (m.at.one_time_name.empty()) m.name_refused = {m.at.customer, 1};
+  m.at.customer.go();
 }
 
 void customer_left(nv_block& m) {
   PWS* task = current_pws();
   const nv_fields& at = m.at;
   if (*task->edit_text || task->reqevent == field_event::exit_char) {
-    if (at.customer.link() && !was_edited()) return;
+    const bool listed = star_typed();
+    if (at.customer.link() && !was_edited() && !listed && !m.name_refused.where) return;
     const mlDMA found = getnam(look_up::empty_ok | 2, name_kind::customer);
-    if (!get::read(T_NAME, found)) return refuse_customer(m), at.customer.go();
+    if (!get::read(T_NAME, found)) return listed ? take_star_back() : refuse_customer(m);
     task->lower(flag::jump);
-    if (m.report_prepay) FindPrepayReceipts(task, found);
+
     enter_customer(m, found);
   } else if (m.at_till || screen_page(0) == payment_page) {
     enter_cash_sale(m);
@@ -250,7 +254,10 @@ void ship_to_left(nv_block& m) {
     m.at.ship_to.clear();
   } else {
     const field chosen{current_pws()->curprompt};
-    chosen.put_link(getnam(look_up::empty_ok, name_kind::any));
+    const bool listed = star_typed();
+    const mlDMA found = getnam(look_up::empty_ok, name_kind::any);
+    if (listed && !found) return take_star_back();
+    chosen.put_link(found);
     if (chosen != m.at.ship_to) return;
   }
   look_up_tax(m);
@@ -311,6 +318,7 @@ bool enter_customer(nv_block& m, mlDMA address) {
     m.at.customer.go();
     return false;
   }
+  if (customer && m.report_prepay) FindPrepayReceipts(current_pws(), address);
   take_conditions(m, customer.get());
   if (!m.doc_address) fill_head(m, customer.get());
   fill_ship_to_list(m, customer.get(), true);
@@ -327,6 +335,8 @@ void show_customer(nv_block& m, const record_buffer* customers_name) {
   const record_ptr customer = account_of(customers_name);
   take_conditions(m, customer.get());
   fill_ship_to_list(m, customer.get(), false);
+  if (!customer || fixed_int(customer.get(), ar::fixed::status) & ar::status::no_charges)
+    m.cash_terms_forced = cash_terms::forced;
   take_tax_rate(m);
 }
 
@@ -348,7 +358,7 @@ int name_field() {
   nv_block& m = invoice_block();
   const bool scans = scanner_lead_typed(), in_name = m.at.customer.is_current();
   if (is_abandoned()) {
-    if (in_name && was_edited() && !m.doc_address) m.at.customer.put_link(0);
+    if (in_name && was_edited()) m.name_refused = {m.at.customer, 1};
     return 0;
   }
   if (!may_change(m) && !scans) return 0;

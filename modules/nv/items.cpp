@@ -6,6 +6,7 @@
 #include "screen/screen.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
+#include "tables/nv.h"
 
 namespace {
 
@@ -46,7 +47,8 @@ int open_kit(nv_block& m, const record_ptr& kit, int kit_line) {
     insert_line(m, ++line);
     at.line_codes.put(print_code, line);
     const amount in_one = number_in(kit.get(), inventory::text::component_quantity, n);
-    put_quantities(m, rounded_product(in_one, ordered_quantity(m, kit_line), quantity_one), line);
+    if (component || in_one)
+      put_quantities(m, rounded_product(in_one, ordered_quantity(m, kit_line), quantity_one), line);
     put_item(m, component, {}, line);
     put_role(m, role, line);
     price_line(m, line);
@@ -94,9 +96,11 @@ void tell_special_price(const nv_block& m, int line) {
 bool lot_suffices(nv_block& m, const record_ptr& item, int line) {
   const marks of = marks_of(m, line);
   const record_ptr place = get::read(T_AUX, of.lot ? of.lot : of.location);
+  const amount taken =
+      of.lot ? taken_already(m, nv::value::lot, of.lot) : taken_already(m, nv::value::location, of.location);
   if (!place || m.credit_memo_terms || has_flag(item, inventory::flags::no_stock) ||
       is_kind(item, inventory::kind::no_stock_test) ||
-      fixed_int(place.get(), inventoryaux::fixed::quantity) >= m.at.shipped.quantity(line))
+      fixed_int(place.get(), inventoryaux::fixed::quantity) + taken >= m.at.shipped.quantity(line))
     return true;
   show_alert(say::warning, "Insufficient quantity of Lot/Location");
   unhelp();
@@ -174,9 +178,11 @@ void look_up_item(nv_block& m, int line) {
   amount quantity = m.credit_memo_terms ? 0 : wanted;
   mlDMA address = 0;
   marks of;
-  const bool scanned = std::exchange(m.scan_pending, false);
+  const bool scanned = std::exchange(m.scan_pending, false), listed = star_typed();
   getinv(how | (scanned ? look_up::no_box : 0), &address, &of.serial, &of.lot, &of.location, &quantity);
   const record_ptr item = get::read(T_ITEM, address);
+  if (!item && listed) return take_star_back();
+  m.item_refused = {};
   if (!item && at.item.empty(line)) return task->lower(flag::jump), take_item_off(m, line);
   if (!item || get::status_has(lookup_bit::nothing_chosen)) return refuse(m.item_refused, at.item, line);
   task->lower(flag::jump);
@@ -184,7 +190,7 @@ void look_up_item(nv_block& m, int line) {
   if (!of.location && m.name_link) of.place_for(get::read(T_AUX, m.name_link).get()) = m.name_link;
   if (const int before = scanned ? line_scanned_before(m, address, of, line) : 0) {
     at.item.put("", line);
-    if (line > last_line(m) - 1) remove_line(m, line);
+    if (line >= last_line(m)) remove_line(m, line);
     task->lower(flag::changed);
     return count_once_more(m, before);
   }
@@ -231,13 +237,12 @@ int inventory_field() {
     return 0;
   }
   const bool was_refused = m.item_refused.where && m.item_refused.line == line;
-  const bool is_new = was_edited() || was_refused || task->reqevent == field_event::exit_char;
+  const bool is_new = was_edited() || was_refused || star_typed();
   if (is_abandoned()) {
-    if (was_edited() && (!m.doc_address || m.stored_loaded)) m.item_refused = {m.at.item, line};
+    if (was_edited()) m.item_refused = {m.at.item, line};
     return 0;
   }
   if (!is_new || !may_change(m) || refuses_line(m, line)) return 0;
-  m.item_refused = {};
   look_up_item(m, line);
   return 0;
 }

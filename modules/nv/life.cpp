@@ -41,7 +41,7 @@ void read_settings(nv_block& m) {
   m.default_cogs_account = company_account(m, defaults::accounts::cost_of_sales);
   m.default_inventory_account = company_account(m, defaults::accounts::inventory);
   m.default_line_account = company_account(m, defaults::accounts::sales);
-  m.tax_account = company_account(m, defaults::accounts::sales_tax);
+
   m.cash_account = company_account(m, defaults::accounts::sales_cash);
   m.card_account = company_account(m, defaults::accounts::sales_cash_2);
   m.receipts_account = company_account(m, defaults::accounts::receipts);
@@ -117,6 +117,7 @@ void forget_payments(nv_block& m) {
 
 void blanked(document_block& b) {
   nv_block& m = invoice_of(b);
+  m.tax_account = company_account(m, defaults::accounts::sales_tax);
   m.ar_account = m.default_ar_account;
   forget_customer(m);
   forget_payments(m);
@@ -134,7 +135,11 @@ void blanked(document_block& b) {
   m.at.station.put(global.station_code);
 }
 
-void copied(document_block& b) { forget_payments(invoice_of(b)); }
+void copied(document_block& b) {
+  nv_block& m = invoice_of(b);
+  forget_payments(m);
+  m.tax_rate_override = 0;
+}
 
 void add_up(document_block& b) { calculate_totals(invoice_of(b), totals::tax_as_it_stands); }
 

@@ -31,9 +31,22 @@ bool is_abandoned() {
          (task->reqevent == field_event::special_key && task->input.exit_key == key::f4);
 }
 
+bool star_typed() {
+  const PWS* task = current_pws();
+  return task->reqevent == field_event::exit_char && task->input.exit_key == '*';
+}
+
+void take_star_back() {
+  PWS* task = current_pws();
+  get::put_into_field(task, task->before_text);
+  get::set_edit_text(task, task->before_text);
+  task->lower(flag::changed);
+  task->raise(flag::jump);
+}
+
 std::string typed_with_star() {
   PWS* task = current_pws();
-  if (task->reqevent == field_event::exit_char && task->input.exit_key == '*') get::take_star(task);
+  if (star_typed()) get::take_star(task);
   return get::trimmed(task->edit_text);
 }
 

@@ -12,9 +12,11 @@ constexpr std::uint32_t refusal = 0x44, remark = 0x800, warning = 0x2000000, que
 }
 
 // The field that is being left
-bool was_edited();              // its text; a line that is inserted or copied doesn't count
-bool moves_on();                // by Enter, so that it is for the module to say where the cursor goes
-bool is_abandoned();            // by a key that quits, browses or searches: nothing is looked up
+bool was_edited();    // its text; a line that is inserted or copied doesn't count
+bool moves_on();      // by Enter, so that it is for the module to say where the cursor goes
+bool is_abandoned();  // by a key that quits, browses or searches: nothing is looked up
+bool star_typed();
+void take_star_back();          // nothing was picked from the list: the field is as it was
 std::string typed_with_star();  // the '*' that has ended the field is part of its text, and counts as Enter
 // A stored invoice is locked at its first edit. False: it is only shown, and stays as it is.
 bool may_change(nv_block&);
@@ -67,6 +69,8 @@ void roll_up_kit(const nv_block&, int kit);    // its price from those of the co
 amount list_price(const nv_block&, int line, amount quantity);  // for this customer, as the screen shows it
 void put_price(const nv_block&, amount stored_price, int line);
 void test_stock(nv_block&, int line);
+amount taken_already(const nv_block&, int value,
+                     mlDMA);  // by the stored version, of an item, lot or location
 composite_account column_account(const nv_block&, const record_ptr& item, int line);
 amount in_home_currency(const nv_block&, amount);
 amount in_document_currency(const nv_block&, amount);

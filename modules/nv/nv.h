@@ -56,7 +56,6 @@ struct refusal {
 };
 
 enum class cash_terms : std::uint8_t { free, forced, of_customer };
-enum class kit_price : std::uint8_t { by_components, its_own, rolled_up };  // of the kit being opened
 
 struct nv_block : document_block {
   nv_fields at;
@@ -100,7 +99,7 @@ struct nv_block : document_block {
   // Lines and totals
   amount rule_discount;  // of the customer's rule that priced the last line,
   bool special_price;    // which gave it a price or a price code
-  kit_price kit_price_mode;
+
   int serial_line;       // for which marks were picked last
   bool scan_pending;     // the next item comes from the scanner
   bool line_busy;        // a line is being settled: pricing doesn't begin that again

@@ -265,15 +265,14 @@ int order_field() {
   const field number = m.at.order;
   std::string typed = typed_with_star();
   if (is_abandoned() || !may_change(m)) return 0;
-  if (number.link() && !was_edited() && !typed.ends_with('*')) return 0;
+  const wanted kind = take_kind(typed);
+  const bool listed = typed.ends_with('*');
+  if (number.link() && !was_edited() && !listed) return 0;
+  const mlDMA order = listed ? pick_order(m, kind) : typed.empty() ? 0 : find_order(typed, kind);
+  if (listed && !order) return take_star_back(), 0;
   number.put_link(0);
   m.order_repeats = false;
-  if (typed.empty()) return 0;
-  const wanted kind = take_kind(typed);
-  if (!typed.ends_with('*')) return take_order(m, find_order(typed, kind)), 0;
-  number.put("");
-  if (const mlDMA chosen = pick_order(m, kind)) return take_order(m, chosen), 0;
-  number.go();
+  take_order(m, order);
   return 0;
 }
 
@@ -284,7 +283,7 @@ int purchase_invoice() {
   mlDMA to_show = 0;
   if (std::erase(typed, '*')) {
     to_show = pick_unpaid_invoice(m, typed);
-    if (!to_show) m.at.customers_order.go();
+    if (!to_show) take_star_back();
   } else if (const mlDMA other = was_edited() ? other_invoice_with(m, typed) : 0) {
     if (ask_yes_no(say::question,
                    "Customer BQ number has been used.\xFE"

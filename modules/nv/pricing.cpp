@@ -9,6 +9,7 @@
 #include "rightskit/rightskit.h"
 #include "tables/ar.h"
 #include "tables/inventory.h"
+#include "tables/inventoryaux.h"
 #include "tables/name.h"
 #include "tables/nv.h"
 
@@ -220,6 +221,12 @@ void write_price(nv_block& m, const price_table& table, amount price, int line) 
   }
 }
 
+// A tool that is sharpened may have its own price for that, in cents.
+amount price_of_sharpening(const nv_block& m, int line) {
+  const record_ptr serial = get::read(T_AUX, get::global.sharpening ? m.at.serial().link(line) : 0);
+  return number_in(serial.get(), inventoryaux::text::pallet_quantity) * (quantity_one / money_one);
+}
+
 std::string price_code_of(const nv_block& m, const price_rule& rule, int line) {
   const field column = m.at.price_code;
   if (!rule.price_code.empty() && !column.is_current()) column.put(rule.price_code, line);
@@ -233,7 +240,8 @@ void price_for(nv_block& m, const record_ptr& item, amount quantity, int line) {
   m.rule_discount = rule.discount;
   m.special_price = rule.price || !rule.price_code.empty();
   price_table table(m, item, price_code_of(m, rule, line));
-  write_price(m, table, table.for_customer(m, rule, quantity).rounded(), line);
+  const amount price = table.for_customer(m, rule, quantity).rounded();
+  write_price(m, table, price ? price : price_of_sharpening(m, line), line);
   if (!current_pws()->has(flag::keep_description)) describe_line(m, item, line);
   {
     const flag_scope oldest(current_pws(), flag::first_entry_cost);
@@ -253,16 +261,21 @@ void price_for(nv_block& m, const record_ptr& item, amount quantity, int line) {
 
 }
 
-// A stored invoice has taken its goods already, and a credit memo brings them back.
+amount taken_already(const nv_block& m, int value, mlDMA record) {
+  amount taken = 0;
+  for (int n = 1, count = occ_count_values(m.working_record, value); n <= count; ++n)
+    if (occ_value(m.working_record, value, n) == record)
+      taken += quantity_of(occ_text(m.working_record, nv::text::shipped, n));
+  return taken;
+}
+
+// A credit memo brings goods back.
 void test_stock(nv_block& m, int line) {
   const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
   if (!item || m.credit_memo_terms || has_flag(item, inventory::flags::no_stock) ||
       is_kind(item, inventory::kind::no_stock_test))
     return;
-  amount available = on_hand(item.get());
-  for (int n = 1, count = occ_count_values(m.working_record, nv::value::item); n <= count; ++n)
-    if (occ_value(m.working_record, nv::value::item, n) == m.at.item.link(line))
-      available += quantity_of(occ_text(m.working_record, nv::text::shipped, n));
+  const amount available = on_hand(item.get()) + taken_already(m, nv::value::item, m.at.item.link(line));
   if (available >= ordered_quantity(m, line)) return;
   if (setting_is_on("STOP NEGATIVE INVENTORY")) {
     show_alert(

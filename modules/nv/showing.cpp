@@ -76,6 +76,8 @@ void show_head(nv_block& m) {
   if (const record_ptr who = read_of(m.database, T_NAME, customer)) {
     m.at.customer.put_linked(text_in(who.get(), name::text::code), customer);
     show_customer(m, who.get());
+  } else {
+    m.cash_terms_forced = cash_terms::forced;
   }
   if (const char* tax_name = occ_text(invoice, nv::text::tax_name, 1); *tax_name)
     text_copy_max(m.tax_name_text, tax_name, sizeof m.tax_name_text - 1);

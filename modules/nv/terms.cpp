@@ -1,4 +1,5 @@
 // Where the money goes: the fields of the accounts, and the terms.
+#include "life.h"
 #include "lines.h"
 #include "tables/gl.h"
 #include "tables/nv.h"
@@ -57,7 +58,8 @@ int account_field() {
                             : f == m.at.centres          ? look_up::empty_ok | account_look_up::centre_alone
                                                          : look_up::empty_ok;
   composite_account a;
-  getgl(how, &a);
+  const bool listed = star_typed();
+  if (!getgl(how, &a) && listed && !a.centres[0]) return take_star_back(), 0;
   if (get::status_has(lookup_bit::nothing_chosen) || !fits_field(m, f, a))
     return refuse(m.account_refused, f, line), 0;
   f == m.at.centres ? put_centres(f, a) : f.put_parts(a, line);
@@ -107,6 +109,7 @@ void take_terms(nv_block& m, const std::string& code) {
   std::string description = read_terms(m, code);
   if (m.terms.flags & terms_flag::repair) description = read_terms(m, description + ",CRMEMO");
   m.at.terms.put(description);
+  keep_memo_terms(m);
   mark_document(m);
   if (m.terms.flags & terms_flag::cash)
     m.at.cash_account.put_account(m.cash_account);

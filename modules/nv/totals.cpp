@@ -99,7 +99,7 @@ static amount add_up_sale(nv_block& m, totals how) {
     if (at.taxable.text(line).starts_with('Y')) taxable += charged;
   }
   if (taxable && !m.tax_rate) at.tax_rate.put_number(m.tax_rate = m.default_tax_rate);
-  if (how == totals::tax_from_rate) put_money(m, at.tax, rounded_product(taxable, m.tax_rate, rate_one));
+  if (how == totals::tax_from_rate) put_money_or_none(m, at.tax, rounded_product(taxable, m.tax_rate, rate_one));
   const amount total = subtotal + at.tax.number();
   put_money(m, at.subtotal, subtotal);
   put_money(m, at.total, total);
@@ -135,7 +135,7 @@ static void warn_of_credit_limit(nv_block& m) {
   if (posting && occ_value(m.stored_tj, tj::value::name, 1) == m.at.customer.link())
     balance -= number_in(m.stored_tj, tj::text::amount, posting);
   const amount charged = in_home_currency(m, m.at.on_account.number());
-  if (m.credit_memo_terms || !charged || m.credit_limit >= balance + charged) return;
+  if (m.credit_memo_terms || charged <= 0 || m.credit_limit >= balance + charged) return;
   if (current_pws()->has(flag::no_warnings)) return;
   constexpr std::uint32_t stop_sign = 16;
   m.credit_warned = true;
