@@ -303,9 +303,11 @@ void follow_link(const stepper& s, place from, place& at) {
   if (!leaves_list && can_stop(s.task, link)) at = {link, 1};
 }
 
-void show_page_of(const PWS* task, int n) {
+void show_page_of(PWS* task, int n) {
   const int page = ck_whichpage(n);
-  if (page && page != std::max<int>(task->page_byte, 1)) screen_page(page);
+  if (!page || page == std::max<int>(task->page_byte, 1)) return;
+  screen_page(page);
+  task->lower(flag::jump);  // to the place that the page would have chosen
 }
 
 // Where the mouse, a script or a function wants the cursor.

@@ -212,7 +212,7 @@ TEST_F(invoice_entry, accounts_must_be_of_their_kind_and_go_through_the_mask) {
     expect at CC
     enter 1020
     expect CC = 1020
-    expect at NV)"),
+    expect at FX)"),
             "");
 }
 
@@ -289,7 +289,9 @@ TEST_F(invoice_entry, a_line_follows_what_is_typed_into_it) {
     press F7
     expect at HC
     expect HC = 5030
-    press F7
+    go QO
+    press F7 Tab x4
+    expect at PC
     go QO
     enter 10
     expect QS = 10

@@ -1,5 +1,6 @@
 // What follows when a quantity, a price or an amount is typed.
 #include "lines.h"
+#include "screen/prompt_table.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
 
@@ -267,7 +268,12 @@ int cost_price_cols() {
                                            {at.sales_account, at.stock_account},
                                            {at.taxable, at.stock_account},
                                            {at.stock_account, at.sales_account}};
-  for (const auto& [from, to] : steps)
-    if (from.is_current()) return to.go(current_pws()->curline), 0;
+  const int line = current_pws()->curline;
+  for (const auto& [from, to] : steps) {
+    if (!from.is_current()) continue;
+    const int sale = ck_whichpage(at.price), costs = ck_whichpage(at.cost);
+    if (from == to && costs && costs != sale) screen_page(screen_page(0) == sale ? costs : sale);
+    return to.go(line), 0;
+  }
   return 0;
 }

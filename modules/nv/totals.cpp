@@ -99,7 +99,8 @@ static amount add_up_sale(nv_block& m, totals how) {
     if (at.taxable.text(line).starts_with('Y')) taxable += charged;
   }
   if (taxable && !m.tax_rate) at.tax_rate.put_number(m.tax_rate = m.default_tax_rate);
-  if (how == totals::tax_from_rate) put_money_or_none(m, at.tax, rounded_product(taxable, m.tax_rate, rate_one));
+  if (how == totals::tax_from_rate)
+    put_money_or_none(m, at.tax, rounded_product(taxable, m.tax_rate, rate_one));
   const amount total = subtotal + at.tax.number();
   put_money(m, at.subtotal, subtotal);
   put_money(m, at.total, total);
