@@ -136,6 +136,23 @@ void answer(const std::string& text) {
     });
 }
 
+// What comes or not, as other stations work.
+std::vector<std::string> passed;
+void pass(const std::string& text) { passed.push_back(from_utf8(text)); }
+
+void close_passed_messages() {
+  const auto is_passed = [](const shown_text& s) {
+    return std::ranges::any_of(passed,
+                               [&](auto& text) { return text_find_nocase(s.text.c_str(), text.c_str()); });
+  };
+  while (!passed.empty()) {
+    const front f = wait_for_front();
+    messages();
+    if (!std::erase_if(shown, is_passed)) return;
+    send_key(f.shown, "Return");
+  }
+}
+
 // Places
 // -------------------------------------------------------------------------------------------------------
 
@@ -395,6 +412,7 @@ constexpr struct {
              {"expect", expect},
              {"message", expect_message, true},
              {"answer", answer, true},
+             {"pass", pass},
              {"size", resize},
              {"close", close},
              {"wait", wait, true},
@@ -404,6 +422,7 @@ void play_step(const std::string& step) {
   for (const auto& k : known) {
     const std::size_t length = std::strlen(k.word);
     if (step.compare(0, length, k.word) || (step.size() > length && step[length] != ' ')) continue;
+    close_passed_messages();
     if (!k.by_message) no_message_waits();
     return k.run(trimmed(step.substr(length)));
   }
