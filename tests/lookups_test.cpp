@@ -11,12 +11,20 @@
 #include "stock.h"
 #include "tables/cr.h"
 #include "tables/emp.h"
+#include "tables/jn.h"
 #include "tables/job.h"
 #include "tables/ko.h"
+#include "tables/nv.h"
 #include "tables/screen.h"
 #include "tables/tj.h"
 #include "tables/vb.h"
 #include "with_main_thread.h"
+
+// No screen opens here: the tests see which one would, and with what record.
+static std::pair<std::string, mlDMA> opened_last;
+void screen(int, int, std::uint32_t, const char* name) {
+  opened_last = {name, current_pws()->handover.exchange(0)};
+}
 
 namespace {
 
@@ -468,6 +476,69 @@ TEST_F(items, are_told_to_a_connected_program_and_taken_from_it) {
   close_conduit();
   close_socket(partner);
   EXPECT_FALSE(std::filesystem::exists(path));
+}
+
+// Drill-down ------------------------------------------------------------------------------------------------
+
+TEST_F(lookups, drill_down_chooses_the_screen_by_the_record) {
+  constexpr int any = 0;  // shelp_any
+  const auto flagged = [](const char* table, fixed_place place, int bits) {
+    const mlDMA at = add(table, {"7"});
+    return set(at, place, bits), at;
+  };
+  const auto bill_of = [](mlDMA vendor) {
+    const mlDMA bill = add(vb::table, {"A-1"}), journal = add(tj::table, {});
+    set_links(journal, tj::value::name, {vendor});
+    return set_links(bill, vb::value::journal, {journal}), bill;
+  };
+  const mlDMA mill = add_name("MILL", "Mill", name_kind::vendor), receipt = add(cr::table, {"R1"}),
+              paycheck = add("py", {"500"}), barn = add(job::table, {"J1"}), cash = add_account("1000"),
+              memo = flagged(nv::table, nv::fixed::flags, nv::flags::credit_memo),
+              quote = flagged(ko::table, ko::fixed::flags, ko::flags::quoted),
+              change = flagged(jn::table, jn::fixed::flags, jn::flags::inventory_change);
+  bill_of(add_partner("A"));
+  const mlDMA mills_bill = bill_of(mill);
+  bill_of(add_partner("B"));
+  const struct {
+    int kind;
+    const char *text, *argument;
+    mlDMA value;
+    const char* screen;
+    mlDMA record;
+  } cases[] = {{drill::vendor, "mill", "", 0, "AP", mill},
+               {drill::customer, "mill", "", 0, "Name", mill},
+               {drill::customer, "nobody", "", 0, "AR", 0},
+               {drill::account, "1000.10+J1", "", 0, "GL", cash},
+               {drill::account, "1000+J1", "job", 0, "Job", barn},
+               {drill::invoice, "", "", receipt, "CR", receipt},
+               {drill::invoice, "", "", memo, "ARMEMO", memo},
+               {drill::purchase, "", "", memo, "NV", memo},
+               {drill::order, "", "", quote, "Quote", quote},
+               {drill::disbursement, "500", "", 0, "PY", paycheck},
+               {drill::disbursement, "", "", receipt, "CR", receipt},
+               {drill::vendors_number, "a-1", "", 0, "VB", mills_bill},
+               {drill::time_ticket, "", "", 0, "", 0},
+               {drill::named_screen, "wg", "", 0, "TimeTicket", 0},
+               {drill::named_screen, "users", "", 0, "", 0},
+               {any, "", "", change, "IC", change},
+               {any, "", "ap", mill, "AP", mill},
+               {any, "7", "jn", 0, "IC", change},
+               {any, "MILL", "name", cash, "NAME", mill},
+               {any, "1000", "", cash, "", 0}};
+  for (const auto& c : cases) {
+    type(c.text);
+    occ_put_value(0, 1, 1, c.value);
+    std::strcpy(task->request_text, c.argument);
+    task->last_key = key::f1;
+    global.global_handover = mill;
+    opened_last = {};
+    EXPECT_NE(c.kind == any ? shelp_any() : superhelp(db, c.kind), key::f1);
+    EXPECT_EQ(opened_last, std::pair(std::string(c.screen), c.record)) << &c - cases;
+  }
+  type("mill");
+  EXPECT_EQ(superhelp(db, drill::vendor), key::f1);
+  EXPECT_EQ(opened_last.first, "");
+  *task->request_text = 0;
 }
 
 // Small services --------------------------------------------------------------------------------------------
