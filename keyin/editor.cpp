@@ -267,6 +267,7 @@ static int take_keys(editing& e) {
   for (;;) {
     e.block.by_mouse = false;
     const int key = next_key(e);
+    if (key < key::redisplay && key != key::esc && e.task->take(flag::close_box_on_move)) unhelp();
     if (e.task->reqevent == field_event::asked_59) return field_event::asked_59;
     if (e.task->leaves_on_moves && moves(key)) return field_event::move;
     int event = e.block.by_mouse ? mouse_event(e, key) : act_on_key(e, key);

@@ -11,6 +11,7 @@
 #include "keyin_block.h"
 #include "platform/windows.h"
 #include "printers/printers.h"
+#include "screen/mouse.h"
 #include "screen/screen.h"
 #include "screen/workspace.h"
 
@@ -91,7 +92,7 @@ static void take_over_background_work(PWS* task) {
 
 // What the menus of the main window ask for; the first task that has time does it.
 static bool serve_menu(PWS* task) {
-  constexpr const char* screens[] = {nullptr, nullptr, "fonts", nullptr, "DEFAULTS", "PREFERENCES", "COLORS"};
+  constexpr const char* screens[] = {nullptr, nullptr, "fonts", nullptr, "DEFAULTS", "SETTINGS", "COLORS"};
   const int asked = global.hot_request.exchange(0);
   if (asked == 3) {
     put_key(task, {.code = key::home});
@@ -171,10 +172,7 @@ static bool next_key(PWS* task, queued_key* k) {
     *k = {};
     return true;
   }
-  if (task->resize_pending.exchange(false)) {
-    resize_repaint(0);
-    task->refresh_pending = true;
-  }
+  follow_resize(task);
   if (task->refresh_pending.exchange(false)) {
     *k = {.code = key::refresh};
     return true;

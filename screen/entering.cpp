@@ -158,13 +158,14 @@ bool entry::run_functions(int n, int at, std::uint32_t flags, int event) {
 // The bar's own functions, and for that of a list a move to the line that it shows.
 bool entry::use_bar(int bar, int at) {
   const int event = task->reqevent;
-  store();
+  if (!finish_field()) return true;
   task->curprompt = static_cast<std::uint16_t>(bar);
   loadpmtfuncs(task->screen_record);
   bool nothing_ran = true;
   if (has_functions(task->prompt_lists)) prompt_pass(&nothing_ran);
   const bool moved = task->has(flag::jump);
   if (!moved) come_back();
+  stored = answered = moved;  // the field's functions must not take another line for theirs
   loadpmtfuncs(task->screen_record);
   if (!nothing_ran || moved) return moved || is_over();
 

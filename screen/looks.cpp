@@ -140,7 +140,7 @@ void load_looks() {
 
 // Enters the schemes that a company lacks.
 bool store_color_schemes(int db) {
-  constexpr const char* names[] = {"Daylight", "Classic"};
+  constexpr const char* names[] = {usual_scheme, "Classic"};
   record_ptr record(rconel(db, 9));
   if (!record) return false;
   for (const char* name : names) {

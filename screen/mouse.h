@@ -70,7 +70,8 @@ int make_scrollbar(int shown, int horizontal, int x, int y, int length, int thic
 
 // Pages, tips and sizes
 void swap_page_3(int page);
-void tooltip();      // of the line that was clicked with the right button
-void font_adjust();  // letters as large as the window allows
+void tooltip();            // of the line that was clicked with the right button
+bool follow_resize(PWS*);  // for whoever waits instead of the key source; true: the window has changed
+void font_adjust();        // letters as large as the window allows
 
 void release_bitmaps();  // the prompts' pictures

@@ -9,6 +9,7 @@
 #include "global_record.h"
 #include "interpreter.h"
 #include "keyin/keyin.h"
+#include "mouse.h"
 #include "platform/code_page.h"
 #include "platform/main_thread.h"
 #include "platform/programs.h"
@@ -169,8 +170,14 @@ void run_menu(PWS* task, record_ptr definition) {
 void wait_for_child(PWS* task) {
   const auto closed = [task] { return !task->waiting_for_child || global.shutdown_state == 3; };
   const dc_yield rest(task->dc_lock);
-  if (!on_main_thread()) return void(wait_until({&task->waiting_for_child, &global.shutdown_state}, closed));
-  while (!closed()) serve_events(20);
+  while (!closed()) {
+    if (on_main_thread())
+      serve_events(20);
+    else
+      wait_until({&task->waiting_for_child, &global.shutdown_state, &task->key_event},
+                 [&] { return closed() || task->resize_pending; });
+    follow_resize(task);
+  }
 }
 
 void run_by_task(PWS* task, record_ptr definition, int mode, const std::string& name) {

@@ -11,6 +11,7 @@
 #include "record/record.h"
 #include "screen.h"
 #include "slotio/slotio.h"
+#include "station/station.h"
 #include "textops/textops.h"
 
 static global_record& global = *get_global_record();
@@ -504,6 +505,10 @@ int paint_frame_bitmap(const char* name, int x, int y, int width, int depth) {
 
 int paint_background_bitmap(const char* name, int x, int y, int width, int depth) {
   trace_scope trace(358);
+  if (device_context* dc = global.frame_dcs[0] ? global.frame_dcs[0] : current_pws()->output_dc) {
+    set_clip(dc, nullptr);
+    paint_background_hook(dc);
+  }
   return paint_in_frame(name, {x, y, width + 1, depth + 1});
 }
 

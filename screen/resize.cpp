@@ -59,3 +59,10 @@ void resize_repaint(int mode) {
   }
   fit_buttons();
 }
+
+bool follow_resize(PWS* task) {
+  if (!task->resize_pending.exchange(false)) return false;
+  resize_repaint(0);
+  task->refresh_pending = true;
+  return true;
+}

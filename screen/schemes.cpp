@@ -294,6 +294,19 @@ std::uint64_t choose_from(pick_list& list, const std::vector<std::string>& found
 
 }
 
+bool store_shown_scheme(const char* name) {
+  record_ptr stored(rconel(0, number));
+  if (!stored) return false;
+  const int count = occ_count(stored.get(), scheme_name);
+  int n = 1;
+  while (n <= count && text_compare(occ_text(stored.get(), scheme_name, n), name)) ++n;
+  occ_put_text2(stored.get(), scheme_name, n, name);
+  occ_put_text2(stored.get(), version, n, current_version);
+  for (int e = 0; e < scheme_elements; ++e)
+    occ_put_text2(stored.get(), first_colour + e, n, occ_text(0, texts, e + 1));
+  return rcwrtd(0, stored) != 0;
+}
+
 // The list of stored schemes behind a field, opened by '*' or by a name with wildcards in it; or the scheme
 // that was asked for by its name is taken over. 1: there is nothing to list or to take over.
 int getcolor() {

@@ -213,6 +213,7 @@ void CleanupPWS() {
     lock_scope hold(global.use_count_lock);
     for (int round = 0; round < 10; ++round) {
       global.pws_count = 0;
+      int at_work = 0;
       for (PWS *task = global.workspace_list, *next; task; task = next) {
         next = task->next_pws;
         if (sweep(task)) {
@@ -221,9 +222,10 @@ void CleanupPWS() {
           continue;
         }
         ++global.pws_count;
+        at_work += task->use_count > 0 || task->sweep_grace <= 0;  // the others are on their way out
         if (task->use_count > 100 && reported_use.exchange(task) != task) overused = true;
       }
-      crowded = global.pws_count > 100;
+      crowded = at_work > 100;
       if (!crowded || !(global.global_flags & state_bit::sweep_again)) break;
     }
   }

@@ -6,6 +6,7 @@
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "slotio/slotio.h"
+#include "station/colours.h"
 #include "station/start.h"
 #include "textops/textops.h"
 
@@ -17,7 +18,6 @@ struct login_prompts {
   int name = pmtlbl("NM"), password = pmtlbl("PW"), again = pmtlbl("PA");
 };
 
-// The field that has the cursor isn't in the record yet.
 struct typed_text {
   char text[longest + 1];
   explicit typed_text(int prompt) {
@@ -85,8 +85,15 @@ int sign_off_user() {
   return 0;
 }
 
-constexpr module_export exports[] = {
-    {1, "login_start", begin}, {2, "login", enter}, {3, "login_quit", leave}, {4, "sign_off", sign_off_user}};
+constexpr module_export exports[] = {{1, "login_start", begin},
+                                     {2, "login", enter},
+                                     {3, "login_quit", leave},
+                                     {4, "sign_off", sign_off_user},
+                                     {5, "colours_start", colours_start},
+                                     {6, "colours_choose", colours_choose},
+                                     {7, "colours_change", colours_change},
+                                     {8, "colours_use", colours_use},
+                                     {9, "colours_quit", colours_quit}};
 constexpr module_label labels[] = {{"NM"}, {"PW"}, {"PA"}};
 constexpr module_table table{"station", exports, std::size(exports), labels, std::size(labels)};
 

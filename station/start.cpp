@@ -20,6 +20,7 @@
 #include "screen/workspace.h"
 #include "slotio/slotio.h"
 #include "station/closing.h"
+#include "station/colours.h"
 #include "station/main_window.h"
 #include "station/station.h"
 #include "station/task_windows.h"
@@ -240,6 +241,7 @@ bool start_station(const station_start& how) {
   global.home_pws = global.protected_pws = current_pws();
   load_modules((from_utf8(program_folder()) + "../modules").c_str());
   if (!open_databases(how.company)) return tell_failure(how.headless || how.played), false;
+  use_station_colours();
   if (!open_main_window([] { leave_station(); })) return false;
   listen_for_outside_callers();
   run_every(1000, each_second);

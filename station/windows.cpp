@@ -2,6 +2,7 @@
 #include <deque>
 #include <utility>
 #include "global_record.h"
+#include "kelhue/kelhue.h"
 #include "keyin/key_queue.h"
 #include "main_window.h"
 #include "platform/main_thread.h"
@@ -18,6 +19,8 @@ namespace {
 struct task_view {
   window* shown;
   PWS* task;
+  box opened;  // its size then,
+  int zoom;    // and that of a popup's screen
 };
 std::atomic<bool> main_in_front{false};  // the user went back to the menu and leaves the tasks open
 
@@ -89,12 +92,25 @@ void ask_to_refit(PWS* task) {
   signal_event(task->key_event);
 }
 
+// Popups stay in the middle of the screen below them, and grow with it.
+void take_popups_along(const PWS* below, box place) {
+  for (const task_view& v : views) {
+    if (v.task->parent_pws != below || !v.task->has(flag::parent_scale) || !v.zoom) continue;
+    const int zoom = v.task->scale_x = v.task->scale_y = below->scale_x;
+    const int width = v.opened.width * zoom / v.zoom, depth = v.opened.depth * zoom / v.zoom;
+    const box own{place.x + (place.width - width) / 2, place.y + (place.depth - depth) / 2, width, depth};
+    move_window(v.shown, own);
+    take_popups_along(v.task, own);
+  }
+}
+
 void window_resized(window* w) {
   lock_scope hold(views_lock);
   PWS* task = task_of(w);
   if (!task) return;
   fit_zoom(task, w);
   ask_to_refit(task);
+  if (!task->has(flag::parent_scale)) take_popups_along(task, place_of(w));
 }
 
 window* window_waited_for(PWS* task) {
@@ -162,7 +178,7 @@ window* window_for(PWS* task) {
                                       .close_asked = window_close_asked,
                                       .activated = window_activated});
   lock_scope hold(views_lock);
-  views.push_back({made, task});
+  views.push_back({made, task, place_of(made), task->scale_x});
   return made;
 }
 
@@ -277,7 +293,9 @@ void refresh_task_dc(PWS* task) {
   if (!task->measure_dc) task->measure_dc = create_context_beside(task->window_dc);
 }
 
-void paint_background_hook(device_context* dc) { fill_box(dc, clip_bounds(dc), global.background_brush); }
+void paint_background_hook(device_context* dc) {
+  fill_box(dc, clip_bounds(dc), find_brush(plain_colour(global.colour_blocks[look::display].fill)));
+}
 
 // Captions -------------------------------------------------------------------------------------------------
 

@@ -94,6 +94,24 @@ int pick(bool endless, bool marks) {
 int pick_one() { return pick(false, false); }
 int pick_early() { return pick(true, false); }
 int pick_some() { return pick(false, true); }
+std::atomic<int> rows_read;
+int pick_of_many() {
+  pick_list list{
+      .flags = pick_flag::filling, .column_count = 1, .widths = {160}, .formats = {pick_format::visible}};
+  for (rows_read = 0; rows_read < 100000 && !(list.state & pick_state::stopped);) {
+    const std::string name = "N" + std::to_string(100000 + ++rows_read);
+    list.texts[0] = name.c_str();
+    list.row_value = rows_read;
+    picklist_show(&list);
+  }
+  list.flags |= pick_flag::complete;
+  list.row_value = 0;
+  picklist_show(&list);
+  wait_until(&list.state, [&] { return (list.state & pick_state::closed) != 0; });
+  print_end_hook();
+  occ_put_text2(0, find_label("LA"), 1, std::to_string(list.row_value).c_str());
+  return 0;
+}
 int fail() { throw std::runtime_error("no paper"); }
 event let_go;
 int hang() {
@@ -110,7 +128,8 @@ int clear() {
   task->raise(flag::jump);
   return 0;
 }
-const module_export exports[] = {{11, "keep_work", keep_work},
+const module_export exports[] = {{15, "pick_of_many", pick_of_many},
+                                 {11, "keep_work", keep_work},
                                  {12, "hide_fields", hide_fields},
                                  {13, "show_field", show_field},
                                  {14, "clear", clear},
@@ -138,6 +157,7 @@ fields 1
 on F5 asking.pick_one
 on F6 asking.pick_early
 on F7 asking.pick_some
+on F8 asking.pick_of_many
 fields 1
   Code    CO  10  list  changed:asking.note
     default A1; - {First}
@@ -479,6 +499,41 @@ TEST_F(tasks, users_pick_from_rows) {
   close(task);
 }
 
+TEST_F(tasks, a_list_reads_only_as_far_as_the_user_goes) {
+  PWS* task = open("LISTS");
+  const struct {
+    const char *keys, *picked;
+    int most_read;
+  } cases[] = {{"<303><303>", "3", 510}, {"n120345", "20345", 31000}, {"<305><302>", "99999", 100000}};
+  for (const auto& c : cases) {
+    type(task, std::string("<318>") + c.keys + "<13>");
+    EXPECT_TRUE(serve_until([&] { return is_idle(task) && text(task, "LA") == c.picked; })) << c.keys;
+    EXPECT_LE(rows_read, c.most_read) << c.keys;
+  }
+  close(task);
+}
+
+TEST_F(tasks, a_window_is_resized_under_a_popup_and_under_a_question) {
+  PWS* host = open("HOST");
+  put_key(host, {key::f5});
+  ASSERT_TRUE(serve_until([=] { return host->child_pws && is_idle(host->child_pws); }));
+  PWS* const popup = host->child_pws;
+  const int width = place_of(popup->task_window).width;
+  resize_window(host->task_window, 2048, 1400);
+  EXPECT_TRUE(serve_until([=] { return host->fitted_zoom == 200 && popup->fitted_zoom == 200; }));
+  EXPECT_EQ(place_of(popup->task_window).width, 2 * width);
+  close(popup);
+  close(host);
+
+  PWS* asking = open("WORK");
+  type(asking, "<319>");
+  resize_window(asking->task_window, 1536, 1050);
+  EXPECT_TRUE(serve_until([=] { return asking->fitted_zoom == 150; }));
+  type(asking, "y");
+  EXPECT_TRUE(serve_until([=] { return !asking->task_window; }));
+  EXPECT_EQ(take_shown().size(), 1u);
+}
+
 TEST_F(tasks, events_leave_the_caret_where_it_is) {
   PWS* host = open("HOST");
   type(host, "Jane<317> <481>D<317>oe<13>");  // F7, and a window that must be painted again
@@ -606,9 +661,13 @@ TEST_F(tasks, a_drag_that_leaves_a_list_scrolls_it) {
   send_mouse(task->task_window, key::mouse_move, list.x + 9, list.y - 30);
   EXPECT_TRUE(serve_until([=] { return task->curline == 1 && is_idle(task); }));
   send_mouse(task->task_window, key::mouse_up, list.x + 9, list.y - 30);
+  type(task, "<13>9<305>");
+  const prompt_descriptor& bar = task->entry(column + 3)->patch;
+  for (const std::uint16_t code : {key::mouse_down, key::mouse_up})
+    send_mouse(task->task_window, code, bar.x + 5, bar.y + bar.depth - 5);
   type(task, "");
-  EXPECT_EQ(at(task), "QO1");
-  EXPECT_EQ(task->entry(column)->top_line, 1);
+  EXPECT_EQ(text(task, "AM"), text(task, "UP")) << "what was typed counts before the list moves";
+  EXPECT_NE(text(task, "UP"), "100");
   close(task);
 }
 

@@ -115,6 +115,10 @@ void resize_window(window* w, int width, int depth) {
   ask(w, [width, depth](window_view& view) { view.resize(width, depth); });
 }
 
+void move_window(window* w, box place) {
+  ask(w, [place](window_view& view) { view.setGeometry(place.x, place.y, place.width, place.depth); });
+}
+
 box place_of(const window* w) { return w ? box{w->x, w->y, w->width, w->depth} : box{}; }
 
 int screen_scale() {

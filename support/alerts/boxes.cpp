@@ -7,6 +7,7 @@
 #include "platform/code_page.h"
 #include "platform/main_thread.h"
 #include "prompt_entry.h"
+#include "screen/mouse.h"
 #include "screen/screen.h"
 #include "slotio/slotio.h"
 
@@ -183,6 +184,15 @@ open_message make_message(PWS* task, const box_text& t, std::vector<box_button> 
   return m;
 }
 
+// For the window's new size.
+void make_again(open_message& m, const box_text& t, int field_width = 0) {
+  const int marked = m.marked;
+  close_box(m.popup);
+  m = make_message(m.task, t, m.buttons, field_width);
+  m.marked = marked;
+  m.paint();
+}
+
 // Keys
 // -----------------------------------------------------------------------------------------------------------
 
@@ -206,7 +216,8 @@ queued_key next_key(PWS* task) {
   const flag_scope asks(task, flag::question_waits);
   queued_key k;
   while (!is_there(task, &k)) {
-    if (global.shutdown_state == 3) return {key::esc};
+    if (global.shutdown_state == 3 || task->has(flag::closed)) return {key::esc};
+    if (follow_resize(task)) return {key::refresh};
     task->raise(flag::waiting_for_keys);
     wake(&task->open_flags);
     if (on_main_thread())
@@ -259,10 +270,11 @@ char choose_in_box(PWS* task, const box_text& t, const std::vector<box_button>& 
     m.paint();
     const queued_key k = next_key(task);
     switch (k.code) {
+      case key::refresh: make_again(m, t); break;
       case key::enter:
       case ' ': chosen = buttons[m.marked].key, open = false; break;
       case key::esc: open = false; break;
-      case key::tab:
+      case key::tab: m.marked = (m.marked + (k.shift & shift_state::shift ? count - 1 : 1)) % count; break;
       case key::right:
       case key::down: m.marked = (m.marked + 1) % count; break;
       case key::left:
@@ -315,10 +327,8 @@ static char as_allowed(const char* allowed, char typed) {
 
 bool type_in_box(PWS* task, const box_text& t, box_field& f) {
   const main_window_keys keys(task);
-  open_message m = make_message(task, t, {{"OK", '\r'}, {"Cancel", 0}},
-                                measures_for(task)(f.one_letter     ? 60
-                                                   : f.longest > 20 ? 380
-                                                                    : 200));
+  const int width = f.one_letter ? 60 : f.longest > 20 ? 380 : 200;
+  open_message m = make_message(task, t, {{"OK", '\r'}, {"Cancel", 0}}, measures_for(task)(width));
   std::size_t caret = f.text.size();
   m.paint();
   bool done = false, taken = false;
@@ -326,7 +336,8 @@ bool type_in_box(PWS* task, const box_text& t, box_field& f) {
     paint_field(m, f, caret);
     const queued_key k = next_key(task);
     const int pressed = k.code == key::mouse_up ? button_at(m, k) : -1;
-    if (k.code == key::mouse_move || k.code == key::mouse_down) continue;
+    if (k.code == key::refresh) make_again(m, t, measures_for(task)(width));
+    if (k.code == key::mouse_move || k.code == key::mouse_down || k.code == key::refresh) continue;
     if (f.selected && (k.code == key::backspace || k.code == key::del || (k.code >= ' ' && k.code < 256))) {
       f.text.clear();
       caret = 0;

@@ -4,7 +4,7 @@
 #include "boxes.h"
 #include "choices.h"
 #include "global_record.h"
-#include "keyin/key_queue.h"
+#include "keyin/key_source.h"
 #include "log.h"
 #include "platform/code_page.h"
 #include "prompt_entry.h"
@@ -126,6 +126,8 @@ static bool has_answer() {
 
 // Boxes ----------------------------------------------------------------------------------------------------
 
+constexpr std::uint32_t failed = 0x10;
+
 static bool can_show() { return window_for_messages(current_pws()); }
 
 static box_text in_box(std::uint32_t flags, const std::string& lines, int row = 0, int column = 0) {
@@ -156,6 +158,7 @@ void close_message(PWS* task) {
 static void open_message(const box_text& t) {
   PWS* task = current_pws();
   close_message(task);
+  task->lower(flag::close_box_on_move);
   task->help_popup = new popup_record(open_box(task, t));
   const box& place = task->help_popup->place;
   const std::int32_t covered[] = {place.x, place.y, place.width, place.depth};
@@ -192,7 +195,8 @@ int show_alert(std::uint32_t flags, const char* text) {
   note(flags, lines, waits ? answer_kind::any_key : answer_kind::none);
   if (boxed && !waits) open_message(in_box(flags, lines));
   if (!waits) return 0;
-  if (flags & refusal) drop_keys(current_pws());
+  if (flags & refusal) drop_keys(current_pws()), end_script(current_pws());
+  if (flags & message::important) ring_bell();
   choose_in_box(current_pws(), in_box(flags, lines), {{"OK", 'O'}}, 0);
   return 0;
 }
@@ -239,7 +243,6 @@ int show_notice(const char* text, int row, int column, int kind) {
 }
 
 int show_prompt_message(std::uint32_t flags, int row, int column, const char* text, int prompt, int) {
-  constexpr std::uint32_t failed = 0x10;
   if (quiet() || !text || !*text) return 1;
   const std::string lines = with_lines(text);
   note(flags, lines);
@@ -251,6 +254,7 @@ int show_prompt_message(std::uint32_t flags, int row, int column, const char* te
     t.y = field->mask.y + field->mask.depth + 4;
   }
   open_message(t);
+  current_pws()->raise(flag::close_box_on_move);
   return 1;
 }
 
@@ -291,6 +295,7 @@ int ask_yes_no2(std::uint32_t flags, const char* question, int row, int column) 
   const bool boxed = !has_answer() && can_show();
   note(flags, lines, boxed ? answer_kind::choice : answer_kind::none);
   if (!boxed) return meaning_of(next_answer(), flags);
+  if (flags & (failed | message::important)) ring_bell();
   std::vector<box_button> buttons{{"Yes", 'Y'}, {"No", 'N'}};
   if (flags & message::third_answer) buttons.push_back({"All", 'A'});
   const char key = choose_in_box(current_pws(), in_box(flags, lines, row, column), buttons,

@@ -1,5 +1,6 @@
 // The list of rows from which the user picks. It lies over the task's window and has a thread of its own that
-// takes the task's keys: the task goes on adding rows meanwhile.
+// takes the task's keys: the task goes on adding rows meanwhile, but no further than a few hundred ahead of
+// the user. So a list over any table opens at once, and reads only what he comes to see.
 #include <unordered_set>
 #include <utility>
 #include "alerts/alerts.h"
@@ -12,11 +13,14 @@
 #include "list_cells.h"
 #include "platform/code_page.h"
 #include "platform/windows.h"
+#include "screen/mouse.h"
 #include "screen/workspace.h"
 
 static global_record& global = *get_global_record();
 
 namespace {
+
+constexpr int rows_ahead = 500, rows_at_a_time = 10000;  // while a typed text is looked for
 
 struct shown_column {
   int cell, x, width;
@@ -32,6 +36,8 @@ struct picker {
   std::atomic<bool> complete{false};
   std::atomic<std::uint32_t> changes{0};
   std::atomic<bool> running{false}, end_asked{false};
+  std::atomic<int> wanted{rows_ahead};  // rows
+  std::atomic<bool> filler_rests{false};
   std::atomic<bool> finishing{false};  // the task has its answer, the thread is about to end
 
   // Only the list's thread
@@ -39,7 +45,8 @@ struct picker {
   int marked = 0, top = 0, rows = 0, row_depth = 0, sorted_by = -1;
   bool pressed = false;  // the mouse, since the list stands
   std::string typed;
-  bool unmatched = false;  // no row begins so yet
+  bool unmatched = false;  // no row begins so yet,
+  int searched = 0;        // of the first so many
   box place{}, window_place{};
   layer* over = nullptr;
   device_context* paper = nullptr;
@@ -72,6 +79,8 @@ struct picker {
   answer answer_key(int code);
   bool still_fills() const { return !complete && !(list->state & pick_state::no_more_rows); }
   bool waits_for_rows(int code);
+  void want(int count);
+  bool may_repaint_screen() const { return task->resize_pending && (filler_rests || !still_fills()); }
   answer ask();
   void finish(answer);
 };
@@ -79,6 +88,7 @@ struct picker {
 void picker::forget() {
   values.clear();
   complete = false;
+  wanted = rows_ahead;
   marked = top = 0;
   sorted_by = -1;
 }
@@ -204,11 +214,18 @@ void picker::move_to(int row) {
   top = std::clamp(top, std::max(marked - rows + 1, 0), marked);
 }
 
+void picker::want(int count) {
+  if (count <= wanted) return;
+  wanted = count;
+  wake(&wanted);
+}
+
 void picker::find_typed() {
   const bool more_come = still_fills();
+  if (!unmatched) searched = 0;
   unmatched = false;
   const int column = columns.empty() ? 0 : columns[0].cell;
-  for (int n = 0; n < count(); ++n) {
+  for (int n = std::exchange(searched, 0); n < count(); ++n) {
     const std::string cell = as_plain_text(list->rows[n].cells[column].c_str());
     const auto same = [](char a, char b) { return upper_case[a] == upper_case[b]; };
     if (cell.size() >= typed.size() && std::equal(typed.begin(), typed.end(), cell.begin(), same))
@@ -216,7 +233,8 @@ void picker::find_typed() {
   }
   if (more_come) {
     unmatched = true;
-    return;
+    searched = count();
+    return want(count() + rows_at_a_time);
   }
   typed.pop_back();
   ring_bell();
@@ -334,6 +352,10 @@ bool picker::waits_for_rows(int code) {
   const lock_scope hold(rows_lock);
   if (unmatched) find_typed();
   if (!still_fills()) return unmatched;  // the last rows came just now
+  const int y = task->mousey - place.y;
+  const bool sorts =
+      code == key::mouse_up && pressed && column_at_mouse() >= 0 && y >= row_depth && y < first_row_y();
+  if (code == key::end || sorts) return want(INT32_MAX), true;
   return (code == key::down && marked + 1 >= count()) || (code == key::enter && (unmatched || !count()));
 }
 
@@ -349,6 +371,11 @@ picker::answer picker::ask() {
   wait_until({&changes, &list->state}, size_is_known, at_once_ms);
   for (;;) {
     const std::uint32_t seen = changes;
+    if (may_repaint_screen()) {
+      const pws_scope as(task);
+      follow_resize(task);
+    }
+    want(std::max(top, marked) + rows_ahead);
     lay_out();
     if (unmatched) {
       const lock_scope hold(rows_lock);
@@ -371,7 +398,7 @@ picker::answer picker::ask() {
     wake(&task->open_flags);
     if (!wait_until({&task->key_event, &global.shutdown_state}, look, rows_together_ms) && !held)
       wait_until({&task->key_event, &global.shutdown_state, &changes},
-                 [&] { return look() || changes != seen || task->resize_pending; });
+                 [&] { return look() || changes != seen || may_repaint_screen(); });
     task->lower(flag::waiting_for_keys);
     if (ends()) return answer::none;
     if (!taken && !held) continue;
@@ -393,6 +420,7 @@ picker::answer picker::ask() {
 void picker::finish(answer a) {
   const auto task_waits = [this] { return !still_fills() || end_asked || global.shutdown_state == 3; };
   if (!task_waits()) list->state |= pick_state::stopped;
+  want(INT32_MAX);
   constexpr int look_ms = 10;  // not every task wakes those who wait for its last word
   while (!wait_until({&changes, &list->state}, task_waits, look_ms)) {
   }
@@ -502,6 +530,12 @@ void picklist_show(pick_list* list) {
   }
   p.complete = complete;
   tell(p);
+  if (complete || !p.running || p.count() < p.wanted) return;
+  const dc_yield rest(p.task->dc_lock);
+  p.filler_rests = true;
+  tell(p);
+  wait_until({&p.wanted, &p.running}, [&] { return p.count() < p.wanted || !p.running; });
+  p.filler_rests = false;
 }
 
 int picklist_has(pick_list* list, std::uint64_t value) {
