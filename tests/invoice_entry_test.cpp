@@ -446,6 +446,30 @@ TEST_F(invoice_entry, kits_open_in_three_ways) {
             "");
 }
 
+TEST_F(invoice_entry, lines_are_inserted_into_a_kit_copied_and_deleted) {
+  EXPECT_EQ(on_invoice(R"(
+    enter BAKER | | 1 | BEDKIT | 3 | HOSE
+    go QO:3
+    press Ctrl+B
+    enter 2 | SHOVEL
+    message The kit (above) has a price. Price the components too
+    answer N
+    expect KT:3 = 2
+    expect UP:3 empty
+    expect UC:4 = 3.0000
+    expect SU = 182.00
+    go QO:5
+    press Ctrl+G
+    expect IN:6 = HOSE
+    expect GT = 323.14
+    go QO
+    press Ctrl+Delete             # the components stay, each at its price
+    expect AM = 50.00
+    expect KT empty
+    expect SU = 345.00)"),
+            "");
+}
+
 TEST_F(invoice_entry, a_second_scan_counts_on_the_line_of_the_first) {
   EXPECT_EQ(on_invoice(R"(
     enter ^420000000747 | ^420000000372 | ^420000000747
