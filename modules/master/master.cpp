@@ -215,7 +215,7 @@ int look_up_link() {
   return 0;
 }
 
-// The button of a field, and F7 from anywhere for the number.
+// The button of a field, and the List key from anywhere for the number.
 int list() {
   master_block& m = block();
   PWS* task = current_pws();
@@ -301,7 +301,7 @@ int file() {
   }
   if (m.asked_for) return popscreen();
   show_record(m, 0);
-  tell(m, now.key() + " is filed. Add:");
+  tell(m, "Filed. Add:");
   go(m.prompts[0]);
   return 0;
 }
@@ -315,7 +315,7 @@ int delet() {
   if (const card_result deleted = delete_master(current_database(), *m.kind, m.address); !deleted.address)
     return refuse(deleted), 0;
   show_record(m, 0);
-  tell(m, key + " is deleted. Add:");
+  tell(m, "Deleted. Add:");
   go(m.prompts[0]);
   return 0;
 }
