@@ -130,7 +130,9 @@ std::string preferences_key() { return "POS PREFS " + std::string(global.station
 
 preferences station_preferences(const record_buffer* settings) {
   char own[4001];
-  if (get_station_setting(preferences_key().c_str(), own, sizeof own)) return {own};
+  if (get_station_setting(preferences_key().c_str(), own, sizeof own))
+    return {text_replace_char(text_replace_char(own, station_separator, item_separator), station_comma,
+                              comma_in_text)};
   return {item_text(settings, defaults::text::settings, defaults::settings::point_of_sale)};
 }
 

@@ -6,6 +6,8 @@
 
 constexpr char item_separator = '\xFE';  // between the items of a value
 constexpr char comma_in_text = '\xFD';
+// The station's file is plain text, and has these in their places.
+constexpr char station_separator = '|', station_comma = '`';
 
 struct preferences {
   std::string text;

@@ -58,7 +58,9 @@ int show_till() {
 }
 
 int save_till() {
-  if (put_station_setting(preferences_key().c_str(), preferences_on_screen().c_str()) &&
+  const std::string text = replaced(replaced(preferences_on_screen(), item_separator, station_separator),
+                                    comma_in_text, station_comma);
+  if (put_station_setting(preferences_key().c_str(), text.c_str()) &&
       put_station_setting("CASH REGISTER ID", shown_text_of("REGISTER").c_str()))
     return popscreen();
   return show_alert(0x2000000, "The settings of this workstation can't be written.");

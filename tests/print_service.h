@@ -39,11 +39,13 @@ inline std::string text_of_pdf(const std::string& pdf) {
 // A print service of our own, whose one printer is a socket that we listen to.
 struct print_service : testing::Test {
   own_folder folder;
+  // A process remembers where its print service is: all tests of a program use the same place.
+  const std::string address_of_service = "/tmp/print_service." + std::to_string(getpid());
   pid_t service = 0;
   int printer = -1;
 
   void SetUp() override {
-    setenv("CUPS_SERVER", folder.file("socket").c_str(), 1);
+    setenv("CUPS_SERVER", address_of_service.c_str(), 1);
     setenv("PATH", (std::string(getenv("PATH")) + ":/usr/sbin").c_str(), 1);
     if (!installed("cupsd") || !installed("lpadmin")) GTEST_SKIP() << "there is no print service";
 
@@ -52,7 +54,7 @@ struct print_service : testing::Test {
     std::filesystem::permissions(folder.path, std::filesystem::perms::others_exec,
                                  std::filesystem::perm_options::add);
     std::ofstream(folder.file("cupsd.conf"))
-        << "Listen " << folder.file("socket") << "\nBrowsing No\nWebInterface No\nDefaultAuthType None\n"
+        << "Listen " << address_of_service << "\nBrowsing No\nWebInterface No\nDefaultAuthType None\n"
         << "<Location />\nAllow all\n</Location>\n<Location /admin>\nAllow all\n</Location>\n"
         << "<Policy default>\n<Limit All>\nOrder deny,allow\n</Limit>\n</Policy>\n";
     std::ofstream files(folder.file("files.conf"));
@@ -85,6 +87,7 @@ struct print_service : testing::Test {
       waitpid(service, nullptr, 0);
     }
     close(printer);
+    unlink(address_of_service.c_str());
     unsetenv("CUPS_SERVER");
   }
   static bool administer(const std::string& arguments) {

@@ -9,6 +9,7 @@
 #include "tables/name.h"
 #include "tables/nv.h"
 #include "tables/tj.h"
+#include "till.h"
 
 namespace {
 
@@ -104,7 +105,7 @@ void make_credit_memo(nv_block& m) {
 bool check_invoice(document_block& b) {
   nv_block& m = invoice_of(b);
   keep_memo_terms(m);
-  if (!fields_accepted(m)) return false;
+  if (!check_payments(m) || !fields_accepted(m)) return false;
   if (stored_flags(m) & nv::flags::voided) return refuse_filing("Can't alter voided document");
   if (!within_credit_limit(m) || !order_is_his(m)) return false;
   if (flags_from_text(m.at.flags.text().c_str()) & nv::flags::voided)
@@ -117,6 +118,7 @@ bool check_invoice(document_block& b) {
 }
 
 bool may_undo_invoice(document_block& b) {
+  if (!may_undo_card_sale(invoice_of(b))) return false;
   return !(stored_flags(invoice_of(b)) & nv::flags::paid_up) ||
          ask_yes_no(no_proposed, "Document is paid. You should un-pay it first. Continue");
 }

@@ -8,6 +8,7 @@
 #include "tables/defaults.h"
 #include "tables/name.h"
 #include "tables/screen.h"
+#include "till.h"
 
 namespace {
 
@@ -75,8 +76,8 @@ composite_account take_tax_rate(nv_block& m) {
 
 // Lines that stand already are taxed at the new rate; a typed tax stays as long as the rate does.
 void total_again(nv_block& m, amount former_rate) {
-  if (!last_line(m) || (m.at_till && m.tax_rate == former_rate)) return;
-  if (m.at_till) return settle_line(m, last_line(m));
+  if (!last_line(m)) return;
+  if (m.at_till) return enter_tender(m);
   calculate_totals(m, m.tax_rate == former_rate ? totals::tax_as_it_stands : totals::tax_from_rate);
 }
 
@@ -212,11 +213,6 @@ mlDMA cash_name(const nv_block& m) {
   return rcwrtd(m.database, r);
 }
 
-void enter_cash_sale(nv_block& m) {
-  if (m.at_till) m.at.paid_by.put("0");
-  enter_customer(m, cash_name(m));
-}
-
 // Beside a one-time name the invoice can still be filed, as a cash sale.
 void refuse_customer(nv_block& m) {
   const std::string typed = m.at.customer.text();
@@ -232,7 +228,8 @@ void customer_left(nv_block& m) {
   if (*task->edit_text || task->reqevent == field_event::exit_char) {
     const bool listed = star_typed();
     if (at.customer.link() && !was_edited() && !listed && !m.name_refused.where) return;
-    const mlDMA found = getnam(look_up::empty_ok | 2, name_kind::customer);
+    const mlDMA found =
+        getnam(look_up::empty_ok | 2 | (m.at_till ? look_up::no_box : 0), name_kind::customer);
     if (!get::read(T_NAME, found)) return listed ? take_star_back() : refuse_customer(m);
     task->lower(flag::jump);
 
@@ -265,6 +262,8 @@ void ship_to_left(nv_block& m) {
 }
 
 }
+
+void enter_cash_sale(nv_block& m) { enter_customer(m, cash_name(m)); }
 
 void look_up_tax(nv_block& m) {
   const composite_account of_place = take_tax_rate(m);

@@ -1,5 +1,6 @@
 // What screens and other modules call, by number and name.
 #include "life.h"
+#include "till.h"
 
 namespace {
 
@@ -71,18 +72,19 @@ constexpr module_export exports[] = {
     {52, "weight_file", weight_file},
 
     // The till
-    // {60, "by", },
-    // {61, "OpenDrawer", },
-    // {62, "operation", },
-    // {63, "clippership", },
-    // {64, "credit_sale", },
-    // {65, "credit_return", },
-    // {66, "credit_void", },
-    // {67, "credit_adjust", },
-    // {68, "credit_authorize", },
-    // {69, "debit_sale", },
-    // {70, "cc_setup", },
-    // {71, "print", },
+    {60, "by", by_field},
+    {61, "OpenDrawer", open_drawer},
+    {62, "operation", [] { return 0; }},
+    {63, "clippership", [] { return 0; }},
+    {64, "credit_sale", credit_sale},
+    {65, "credit_return", credit_return},
+    {66, "credit_void", credit_void},
+    {67, "credit_adjust", credit_adjust},
+    {68, "credit_authorize", credit_authorize},
+    {69, "debit_sale", debit_sale},
+    {70, "cc_setup", cc_setup},
+    {71, "print", print_receipt},
+    {72, "finish_sale", finish_sale},
 };
 // clang-format on
 

@@ -179,7 +179,8 @@ void look_up_item(nv_block& m, int line) {
   mlDMA address = 0;
   marks of;
   const bool scanned = std::exchange(m.scan_pending, false), listed = star_typed();
-  getinv(how | (scanned ? look_up::no_box : 0), &address, &of.serial, &of.lot, &of.location, &quantity);
+  getinv(how | (scanned || m.at_till ? look_up::no_box : 0), &address, &of.serial, &of.lot, &of.location,
+         &quantity);
   const record_ptr item = get::read(T_ITEM, address);
   if (!item && listed) return take_star_back();
   m.item_refused = {};

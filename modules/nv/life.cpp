@@ -11,6 +11,7 @@
 #include "tables/name.h"
 #include "tables/nv.h"
 #include "tables/screen.h"
+#include "till.h"
 
 static global_record& global = *get_global_record();
 
@@ -84,7 +85,8 @@ void listen_for_scanner(const nv_block& m) {
   const char lead = *task_printer_block().pos.scanner_lead;
   if (!lead) return;
   std::vector<field> fields{m.at.customer, m.at.number, m.at.date};
-  for (field f = m.at.ordered ? m.at.ordered : m.at.shipped; f <= m.at.taxable; f = f.behind(1))
+  if (m.at_till) fields.insert(fields.end(), {m.at.tendered, m.at.paid_by});
+  for (field f = m.at_till ? m.at.shipped : m.at.ordered; f <= m.at.taxable; f = f.behind(1))
     fields.push_back(f);
   for (const field f : fields)
     if (const std::string ends = defined(f, screen::text::editor_text); ends.find(lead) == ends.npos)
@@ -100,6 +102,7 @@ void started(document_block& b) {
   set_price_decimals(m);
   pos_setup(current_pws());
   listen_for_scanner(m);
+  if (m.at_till) list_pay_types(m);
   if (global.tax_regime == value_added_tax && m.at.vat_code) vanish(m.at.vat_code, -1);
 }
 
@@ -133,6 +136,7 @@ void blanked(document_block& b) {
   show_linked(m, m.at.centres, T_GL, global.default_centre);
   if (m.at.ship_to) occ_put_text2(current_pws()->screen_record, screen::text::default_text, m.at.ship_to, "");
   m.at.station.put(global.station_code);
+  if (m.at_till) blank_at_till(m);
 }
 
 void copied(document_block& b) {
@@ -264,6 +268,10 @@ constexpr document invoice_document{
     .totals = add_up,
     .copied = copied,
     .may_undo = may_undo_invoice,
+    .closing =
+        [](document_block& b) {
+          if (invoice_of(b).at_till) pole_idle();
+        },
     .linked = linked_documents,
     .unpost = unpost_invoice,
     .store = store_invoice,

@@ -8,6 +8,7 @@
 #include "screen/screen.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
+#include "till.h"
 
 // The field that is being left ------------------------------------------------------------------------------
 
@@ -120,12 +121,7 @@ void put_default_account(const nv_block& m, int line) {
 
 void settle_line(nv_block& m, int line) {
   clear_money(m, m.at.line_amount, line);
-  if (m.at_till) {
-    if (m.line_busy) return;
-    const cursor_scope on_item(m.at.item, line);
-    const flag_scope changed(on_item.task, flag::changed);
-    return pos_line_entry(m);
-  }
+  if (m.at_till) return m.line_busy ? void() : settle_till_line(m, line);
   calculate_line(m, line);
   if (!m.line_busy) calculate_totals(m, totals::tax_from_rate);
 }

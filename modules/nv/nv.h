@@ -39,8 +39,8 @@ struct nv_fields {
   field receivable_account, tax_account, cash_account;
 
   // Till
-  field name_box, operation, discount, line_discount, line_percent, tendered, paid_by, payment_result,
-      payment_reference, change, change_due;
+  field name_box, operation, discount, line_discount, line_percent, tendered, paid_by, paid_by_name,
+      payment_result, payment_reference, change, change_due, last_sale;
   field card_type, card_number, card_holder, card_expiry, card_code, card_postal_code, card_address,
       card_reference, cash_back;
 
@@ -108,6 +108,11 @@ struct nv_block : document_block {
   bool credit_warned;
   bool order_repeats;  // the order's quantities aren't counted as ordered
 
+  // The till
+  amount tendered_total;  // for which, and for whom, the tender rows were made
+  mlDMA tendered_customer;
+  bool paying_by_card;
+
   refusal name_refused, account_refused, item_refused;
 };
 
@@ -120,7 +125,8 @@ extern const int nv_label_count;
 // customer.cpp
 int name_field();
 bool scanner_lead_typed();
-void start_scan(nv_block&);       // to a new line's item; an invoice without a customer becomes a cash sale
+void start_scan(nv_block&);  // to a new line's item; an invoice without a customer becomes a cash sale
+void enter_cash_sale(nv_block&);
 void forget_customer(nv_block&);  // for a blank invoice: all that he, the terms and the lines have brought
 bool enter_customer(nv_block&, mlDMA name);  // as if he was typed. False: on hold, the invoice is gone
 // For an invoice that is loaded: his address, sales account and mask, list of ship-tos, and the tax rate.

@@ -9,6 +9,7 @@
 #include "postings/postings.h"
 #include "tables/nv.h"
 #include "tables/tj.h"
+#include "till.h"
 
 namespace {
 
@@ -195,6 +196,20 @@ void spread_by_department(entry& e, const invoice_amounts& a, amount cash) {
 
 // The foot --------------------------------------------------------------------------------------------------
 
+// Of a sale that is paid in several ways, what the cards pay doesn't lie in the drawer.
+void move_card_share(entry& e, amount cash) {
+  nv_fields rows{};
+  for (const auto column : {&nv_fields::tendered, &nv_fields::paid_by, &nv_fields::payment_result})
+    rows.*column = (e.m.at.*column).in(e.f.screen.get());
+  const amount cards = paid_by_cards(rows);
+  const composite_account drawer = e.account(e.m.at.cash_account);
+  if (!cash || !cards || cards == cash || !e.m.card_account.account ||
+      drawer.account == e.m.card_account.account)
+    return;
+  e.add(e.completed(e.m.card_account), cards);
+  e.add(drawer, -cards);
+}
+
 void add_foot(entry& e, const invoice_amounts& a, amount open) {
   const nv_block& m = e.m;
   const auto add = [&](int posting_field, field account, amount debit) {
@@ -208,6 +223,7 @@ void add_foot(entry& e, const invoice_amounts& a, amount open) {
   const amount cash = open;
   if (!charged || cash) add(nv::text::cash_posting, m.at.cash_account, cash);
   if (m.spreads_by_centre && !e.lines.back().part[0]) spread_by_department(e, a, cash);
+  move_card_share(e, cash);
 }
 
 // Only the money that was put down counts, until the goods are fetched.

@@ -7,6 +7,7 @@
 #include "tables/name.h"
 #include "tables/nv.h"
 #include "tables/tj.h"
+#include "till.h"
 
 namespace {
 
@@ -257,6 +258,7 @@ std::string show_invoice(document_block& b) {
   show_lines(m);
   show_foot(m);
   calculate_totals(m, totals::tax_as_it_stands);
+  if (m.at_till) show_at_till(m);
   const std::string customer = m.at.address.empty() ? m.at.one_time_name.text() : m.at.address.text();
   return (m.screen->mode == invoice_screen::memos ? "Memo (" : "Sales Ivc (") + m.at.number.text() + ", " +
          customer + ")";

@@ -1,0 +1,55 @@
+// From a scanner's first key to the priced line, in the program itself, with 50,000 items. The figures hold
+// what the script spends on typing and looking too.
+#include <chrono>
+#include "masters/masters.h"
+#include "tables/inventory.h"
+#include "tests/session.h"
+
+constexpr int items = 50'000;
+
+static std::string code_of(int n) { return std::to_string(700'000'000'000 + n * 7L); }
+
+static void add_items(int db) {
+  const record_ptr model(rcred(db, find_master(db, *master_kind_named("INVENTORY"), "RAKE")));
+  for (int first = 0; first < items; first += 500)
+    all_or_nothing(db, [&] {
+      for (int n = first; n < first + 500; ++n) {
+        record_buffer* r = rcalc(db, head_of(model.get())->file);
+        rccpy(model.get(), r);
+        occ_put_text(r, inventory::text::number, 0, ("I" + std::to_string(n)).c_str());
+        occ_put_text(r, inventory::text::description, 0, ("Article " + std::to_string(n)).c_str());
+        occ_put_text(r, inventory::text::part_numbers, 0, code_of(n).c_str());
+        rcwrtd(db, r);
+      }
+      return true;
+    });
+}
+
+static double played_ms(const sample_company& company, int sales, int lines) {
+  std::string steps = "open POS\n";
+  for (int sale = 0; sale < sales; ++sale) {
+    for (int line = 1; line <= lines; ++line)
+      steps += "enter ^" + code_of((sale * lines + line) * 811 % items) +
+               "\nexpect AM:" + std::to_string(line) + " = 20.00\n";
+    steps += "press F10\nexpect GT = 0.00\n";
+  }
+  const auto start = std::chrono::steady_clock::now();
+  if (const std::string said = company.play(steps); !said.empty()) std::puts(said.c_str()), std::exit(1);
+  return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+}
+
+int main() {
+  constexpr double goal = 50;
+  sample_company company;
+  add_items(company.open());
+  company.close();
+  played_ms(company, 0, 0);  // the first sign-on takes longer
+  const double start = played_ms(company, 0, 0);
+  double worst = 1e9;
+  for (const auto& [sales, lines] : {std::pair{20, 10}, {1, 400}}) {
+    const double each = (played_ms(company, sales, lines) - start) / (sales * lines);
+    std::printf("a scan, in sales of %3d lines, filed   %7.2f ms   goal %g\n", lines, each, goal);
+    worst = std::min(worst, goal / each);
+  }
+  std::printf("worst %.2f\n", worst);
+}

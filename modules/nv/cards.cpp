@@ -1,0 +1,415 @@
+// Card payments. The rule: a card is charged only for an invoice that can be filed, it is filed at once, and
+// a charge whose invoice then fails after all is taken back.
+#include <string.h>
+#include "alerts/alerts.h"
+#include "cardpay/cardpay.h"
+#include "printers/printers.h"
+#include "rightskit/rightskit.h"
+#include "screen/screen.h"
+#include "tables/nv.h"
+#include "till.h"
+
+namespace {
+
+constexpr const char* not_paid = "!!! INVOICE NOT PAID !!!";
+constexpr const char* not_by_card = "This invoice wasn't paid by credit card";
+
+int turn_down(std::uint32_t flags, const std::string& why) { return show_alert(flags, why.c_str()), 0; }
+
+std::string with_point(amount cents) {
+  char text[32];
+  std::snprintf(text, sizeof text, "%s%ld.%02ld", cents < 0 ? "-" : "", std::abs(cents) / 100,
+                std::abs(cents) % 100);
+  return text;
+}
+
+// The request
+// ------------------------------------------------------------------------------------------------
+
+template <std::size_t size>
+void put(char (&to)[size], const char* text) {
+  text_copy_max(to, text, size - 1);
+}
+
+template <std::size_t size>
+void put(char (&to)[size], field from) {
+  put(to, from ? occ_text(0, from, 1) : "");
+}
+
+// A stripe reader types "%B4111...^NAME^YYMM..." or ";4111...=YYMM..." where a clerk types the number.
+void put_card(card_txn& t, const nv_fields& at) {
+  const char* typed = at.card_number ? occ_text(0, at.card_number, 1) : "";
+  put(t.expiry, at.card_expiry);
+  if (*typed == '*') return put(t.card_number, typed);
+  std::size_t digits = 0;
+  for (; *typed && *typed != '^' && *typed != '='; ++typed)
+    if (*typed >= '0' && *typed <= '9' && digits + 1 < sizeof t.card_number) t.card_number[digits++] = *typed;
+  if (*typed == '^') typed = std::strchr(typed + 1, '^');
+  if (typed && *typed && std::strlen(typed) > 4)
+    std::snprintf(t.expiry, sizeof t.expiry, "%.2s%.2s", typed + 3, typed + 1);
+}
+
+struct request : card_txn {
+  explicit request(const nv_fields& at) : card_txn{} {
+    const pos_settings& pos = task_printer_block().pos;
+    put(user_id, pos.card_user);
+    put(password, pos.card_password);
+    put(merchant_id, pos.card_merchant);
+    put(market_type, pos.card_market);
+    put(clerk, pos.card_clerk);
+    put(register_id, pos.register_id);
+    put(invoice, at.number);
+    put(address, at.card_address);
+    put(postal_code, at.card_postal_code);
+    put(card_type, at.card_type);
+    put(holder, at.card_holder);
+    put_card(*this, at);
+  }
+  ~request() { explicit_bzero(static_cast<card_txn*>(this), sizeof(card_txn)); }
+  request(const request&) = delete;
+  request& operator=(const request&) = delete;
+
+  void ask(const char* what, ::amount cents, const std::string& earlier = "") {
+    put(type, what);
+    put(amount, with_point(cents).c_str());
+    put(reference, earlier.c_str());
+  }
+  ::amount cents() const {
+    char text[32];
+    return text_to_int64(
+        num_text_scale_up(text_copy_max(text, amount, sizeof amount - 1), money_decimals, 31));
+  }
+  std::string card() const { return get::trimmed((std::string(card_type) + " " + card_number).c_str()); }
+};
+
+// One payment
+// ------------------------------------------------------------------------------------------------
+
+// From the checks to the filing. Unless it ends filed, the screen is put back as it was.
+struct payment {
+  nv_block& m = invoice_block();
+  const nv_fields& at = m.at;
+  request t{at};
+  record_ptr before;
+  bool filed = false;
+
+  payment() { m.paying_by_card = m.refile_unasked = true; }
+  ~payment() { m.paying_by_card = m.refile_unasked = false; }
+
+  bool may_begin();
+  bool approved_by(void (*terminal)(card_txn*));
+  void add_row(amount, const char* type);
+  int add_line(const std::string& description);
+  void settle();
+  bool file(const char* undo_type = "VOID", amount undo_amount = 0);
+};
+
+// Every question and every refusal of a filing comes before the terminal hears of the card.
+bool payment::may_begin() {
+  if (m.terms.flags & (terms_flag::credit_memo | terms_flag::debit_memo))
+    return turn_down(say::refusal, "A debit or credit memo isn't paid by card");
+  current_pws()->last_key = 0;  // after a key that browses, nothing counts as an edit
+  if (!document_edited(m)) return false;
+  if (last_line(m) + 2 > most_lines) return turn_down(say::remark, "Invoice can't have more than 500 lines");
+  if (!check_filing(m)) return false;
+  before.reset(rctmp());
+  rccpy(0, before.get());
+  return true;
+}
+
+bool payment::approved_by(void (*terminal)(card_txn*)) {
+  const std::string mode = at.mode.text();
+  at.mode.put("Card...");
+  redisplay();
+  terminal(&t);
+  at.mode.put(mode);
+  if (!card_approved(t)) {
+    at.card_number.put("");
+    return false;
+  }
+  at.card_reference.put(t.reference);
+  at.card_type.put(t.card_type);
+  at.card_number.put(t.card_number);
+  at.card_holder.put(t.holder);
+  return true;
+}
+
+void payment::add_row(amount paid, const char* type) {
+  put_tender_row(at, tender_rows(at) + 1, paid, type, t.result, t.reference);
+}
+
+int payment::add_line(const std::string& description) {
+  const int line = last_line(m) + 1;
+  at.description.put(description, line);
+  return line;
+}
+
+void payment::settle() {
+  if (m.at_till) return add_up_paid_sale(m);
+  take_terms(m, "CC");
+  if (unpaid_line(m)) at.terms.put(at.terms.text() + ";PRE-AUTH");
+  calculate_totals(m, totals::tax_as_it_stands);
+}
+
+bool payment::file(const char* undo_type, amount undo_amount) {
+  settle();
+  if ((filed = file_paid_sale(m))) return true;
+  const std::string charged = std::string(t.amount) + ", reference " + t.reference;
+  t.ask(undo_type, undo_amount ? undo_amount : t.cents(), t.reference);
+  put(t.password, task_printer_block().pos.card_password);
+  undo_amount ? card_adjust(&t) : card_void(&t);
+  if (card_approved(t)) rccpy(before.get(), 0);
+  prompt(prompt_op::whole_screen, 0);
+  turn_down(say::refusal | alert::in_log,
+            card_approved(t)
+                ? "The invoice was not filed. The card transaction has been taken back."
+                : "The invoice was not filed, and the card transaction still stands: $" + charged +
+                      ".\rFile the invoice now, or void the transaction at the terminal.");
+  return false;
+}
+
+// What is charged
+// --------------------------------------------------------------------------------------------
+
+bool is_open(const nv_block& m, const std::string& nothing) {
+  const auto flags = fixed_int(m.working_record, nv::fixed::flags);
+  if (flags & nv::flags::paid_up) return turn_down(say::refusal, "Invoice is paid. " + nothing + ".");
+  if (flags & nv::flags::voided) return turn_down(say::refusal, "Invoice is voided. " + nothing + ".");
+  return true;
+}
+
+// The open rows that a card is to pay: those of its type, else the last one. `due` leaves no change.
+struct card_share {
+  std::vector<int> rows;  // the last first
+  amount due = 0;
+  bool takes_account = false;
+};
+
+card_share share_of_card(const nv_block& m, const char* type) {
+  const nv_fields& at = m.at;
+  card_share share;
+  const int last = tender_rows(at), settled = settled_rows(at);
+  for (int row = last; row > settled; --row)
+    if (at.paid_by.text(row) == type) share.rows.push_back(row);
+  share.takes_account = share.rows.empty() && at.on_account.number();
+  if (share.rows.empty() && !share.takes_account && last > settled) share.rows.push_back(last);
+  amount others = tendered_in(at, 1, m.at_till ? last : settled);
+  for (const int row : share.rows) others -= m.at_till ? at.tendered.number(row) : 0;
+  share.due = at.total.number() - others - (m.at_till && !share.takes_account ? at.on_account.number() : 0);
+  return share;
+}
+
+// The card's row goes to the end, which settles all before it.
+void replace_rows(payment& p, const card_share& share, amount paid, const char* type) {
+  for (const int row : share.rows) remove_tender_row(p.at, row);
+  if (share.takes_account) p.at.on_account.put("");
+  p.add_row(paid, type);
+}
+
+// The refusal stands in a row of its own, which keeps the sale from being filed as paid by this card.
+void show_refusal(payment& p, const card_share& share, const char* type) {
+  put(p.t.reference, "");
+  if (!p.m.at_till)
+    return void(turn_down(say::refusal, "The card was not accepted: " + std::string(p.t.result)));
+  replace_rows(p, share, share.due, type);
+  settle_tender(p.m);
+  p.at.paid_by.go(tender_rows(p.at));
+}
+
+// A terminal may approve less than it was asked for. The rest isn't paid, so the sale can't be filed yet.
+bool approved_in_full(payment& p, amount asked) {
+  if (p.t.cents() == asked) return true;
+  const std::string approved = p.t.amount;
+  p.t.ask("VOID", p.t.cents(), p.t.reference);
+  put(p.t.password, task_printer_block().pos.card_password);
+  card_void(&p.t);
+  rccpy(p.before.get(), 0);
+  return turn_down(
+      say::refusal | alert::in_log,
+      "The card was approved for $" + approved + " only. " +
+          (card_approved(p.t)
+               ? "That has been taken back: tender this amount by card, and the rest in another way."
+               : "Void that at the terminal."));
+}
+
+void put_amount_line(nv_block& m, int line, amount cents, const composite_account& account) {
+  m.at.price.put_number(nv_putup(m, cents * (quantity_one / money_one)), line);
+  m.at.line_amount.put_number(cents, line);
+  m.at.taxable.put("N", line);
+  m.at.sales_account.put_account(account, line);
+}
+
+amount paid_by_credit_card(const nv_fields& at) {
+  amount sum = 0;
+  for (int row = tender_rows(at); row > 0; --row)
+    if (at.paid_by.text(row) == pay_type::card && is_approved(at, row)) sum += at.tendered.number(row);
+  return sum;
+}
+
+}
+
+int unpaid_line(const nv_block& m) {
+  for (int line = m.at.description.lines(); line > 0; --line)
+    if (m.at.description.text(line) == not_paid) return line;
+  return 0;
+}
+
+bool may_undo_card_sale(const nv_block& m) {
+  amount charged = 0;
+  for (int row = settled_rows(m.at); row > 0; --row)
+    if (is_approved(m.at, row)) charged += m.at.tendered.number(row);
+  return !charged || fixed_int(m.working_record, nv::fixed::flags) & nv::flags::voided ||
+         ask_yes_no(say::question, "The card payment of this invoice will NOT be taken back. Continue");
+}
+
+int credit_sale() {
+  constexpr const char *nothing = "Nothing to charge on credit card",
+                       *not_above_zero = "Invoice total must be greater than zero for sale.";
+  payment p;
+  const nv_fields& at = p.at;
+  const int reserved = unpaid_line(p.m);
+  if (at.total.number() < 0 && !reserved) return turn_down(say::refusal, not_above_zero);
+  if (!reserved && !is_open(p.m, nothing)) return 0;
+  card_share share = share_of_card(p.m, pay_type::card);
+  if (reserved) share.due -= at.line_amount.number(reserved);
+  if (share.due <= 0)
+    return p.m.at_till && !reserved ? turn_down(say::warning, nothing)
+                                    : turn_down(say::refusal, not_above_zero);
+  if (!p.may_begin()) return 0;
+
+  reserved ? p.t.ask("FORCE", share.due, at.card_reference.text()) : p.t.ask("PURCHASE", share.due);
+  if (!p.approved_by(card_sale)) {
+    reserved ? void(turn_down(say::refusal, "The card was not accepted: " + std::string(p.t.result)))
+             : show_refusal(p, share, pay_type::card);
+    return 0;
+  }
+  if (!approved_in_full(p, share.due)) return 0;
+  replace_rows(p, share, share.due, pay_type::card);
+  const int line = reserved ? reserved : last_line(p.m) + 1;
+  for (const field f : {at.shipped, at.ordered, at.price, at.line_amount, at.taxable}) f.put("", line);
+  at.sales_account.put_account({}, line);
+  at.description.put("Paid $" + with_point(share.due) + " " + p.t.card(), line);
+  return p.file();
+}
+
+int debit_sale() {
+  constexpr const char* nothing = "Nothing to charge on debit card";
+  payment p;
+  if (!is_open(p.m, nothing)) return 0;
+  const card_share share = share_of_card(p.m, pay_type::debit_card);
+  const amount cash_back = std::max<amount>(p.at.cash_back.number(), 0);
+  if (share.due <= 0) return turn_down(say::warning, nothing);
+  if (!p.may_begin()) return 0;
+
+  p.t.ask("DEBITPURCHASE", share.due);
+  if (cash_back) put(p.t.cash_back, with_point(cash_back).c_str());
+  if (!p.approved_by(card_debit)) {
+    if (p.m.at_till) show_refusal(p, share, pay_type::debit_card);
+    return turn_down(0x4044, "Debit card transaction was declined");
+  }
+  if (!approved_in_full(p, share.due)) return 0;
+  replace_rows(p, share, share.due + cash_back, pay_type::debit_card);
+  p.add_line("Paid $" + with_point(share.due + cash_back) + " DebitCard " + p.t.card_number);
+  if (cash_back)
+    put_amount_line(p.m, p.add_line("Received Cash Back $" + with_point(cash_back)), cash_back,
+                    p.m.cash_account);
+  if (p.file() && cash_back) show_alert(0x4840, ("Cash Back Due:\r\r$" + with_point(cash_back)).c_str());
+  return p.filed;
+}
+
+int credit_return() {
+  payment p;
+  const card_share share = share_of_card(p.m, pay_type::card);
+  if (p.at.total.number() >= 0)
+    return turn_down(say::refusal, "Invoice total must be less than zero for refund.");
+  if (!is_open(p.m, "Nothing to refund on credit card")) return 0;
+  if (share.due >= 0) return turn_down(say::warning, "Nothing to refund on credit card");
+  if (!p.may_begin()) return 0;
+
+  p.t.ask("RETURN", share.due);
+  if (!p.approved_by(card_return))
+    return turn_down(say::refusal, "The card was not accepted: " + std::string(p.t.result));
+  replace_rows(p, share, share.due, pay_type::card);
+  p.add_line("Refund $" + with_point(share.due) + " " + p.t.card());
+  return p.file();
+}
+
+// The goods leave and the amount is reserved; a line takes it off the total until a sale completes it.
+int credit_authorize() {
+  constexpr const char* nothing = "Nothing to pre-authorize on credit card";
+  payment p;
+  if (!is_open(p.m, nothing)) return 0;
+  const card_share share = share_of_card(p.m, pay_type::card);
+  if (share.due <= 0 || unpaid_line(p.m)) return turn_down(say::warning, nothing);
+  if (!p.may_begin()) return 0;
+
+  p.t.ask("PREAUTH", share.due, p.at.card_reference.text());
+  if (!p.approved_by(card_preauth))
+    return turn_down(say::refusal, "The card was not accepted: " + std::string(p.t.result));
+  if (!approved_in_full(p, share.due)) return 0;
+  replace_rows(p, share, 0, pay_type::card);
+  p.add_line("Pre-authorize $" + with_point(share.due) + " " + p.t.card());
+  put_amount_line(p.m, p.add_line(not_paid), -share.due, p.m.default_line_account);
+  if (!p.file()) return 0;
+  show_alert(say::refusal,
+             "!!! ATTENTION !!! This merchandise is not yet paid for.\rDo a Credit Sale on this invoice to "
+             "complete and pay it.");
+  return 1;
+}
+
+// The card takes over what has become open since it paid.
+int credit_adjust() {
+  payment p;
+  const nv_fields& at = p.at;
+  const int settled = settled_rows(at);
+  const amount paid = paid_by_credit_card(at);
+  if (!paid || at.card_reference.empty()) return turn_down(say::warning, not_by_card);
+  const amount more =
+      at.total.number() - (p.m.at_till ? at.on_account.number() : 0) - tendered_in(at, 1, settled);
+  if (!p.may_begin()) return 0;
+
+  p.t.ask("ADJUSTMENT", paid + more, at.card_reference.text());
+  if (!p.approved_by(card_adjust))
+    return turn_down(say::refusal, "The card was not accepted: " + std::string(p.t.result));
+  while (tender_rows(at) > settled) remove_tender_row(at, tender_rows(at));
+  p.add_row(more, pay_type::card);
+  p.add_line("Adjust $" + with_point(paid + more) + " " + p.t.card());
+  return p.file("ADJUSTMENT", paid);
+}
+
+int credit_void() {
+  payment p;
+  const nv_fields& at = p.at;
+  const int reserved = unpaid_line(p.m);
+  const amount paid = reserved ? -at.line_amount.number(reserved) : paid_by_credit_card(at);
+  if (!paid || at.card_reference.empty() || !p.m.working_record) return turn_down(say::warning, not_by_card);
+  if (!may_void(p.m) || !p.may_begin()) return 0;
+
+  p.t.ask("VOID", paid, at.card_reference.text());
+  if (!p.approved_by(card_void))
+    return turn_down(say::refusal, "The card was not accepted: " + std::string(p.t.result));
+  p.add_row(reserved ? 0 : -paid, pay_type::card);
+  p.add_line("Void $" + with_point(paid) + " " + p.t.card());
+  p.m.stay_key = true;
+  if (file_checked(p.m) && void_document(p.m)) return 1;
+  return turn_down(say::refusal | alert::in_log,
+                   "The card payment is void, but the invoice is not. Void it with F8.");
+}
+
+int cc_setup() {
+  nv_block& m = invoice_block();
+  PWS* const task = current_pws();
+  if (!user_has_module(area::sales) ||
+      !user_has_right(area::sales, m.at_till ? right_to::point_of_sale : right_to::sales_invoices,
+                      may::special)) {
+    task->raise(flag::end_screen);
+    task->raise(flag::refused);
+    return 0;
+  }
+  request t(m.at);
+  t.ask("SETUP", m.at.total.number());
+  card_setup(&t);
+  return 0;
+}
+
+int print_receipt() { return run_print({0, "prt115", "NV", {}, "pos_40"}); }

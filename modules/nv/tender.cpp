@@ -1,0 +1,359 @@
+// How a sale is paid: the tender rows, what goes to the customer's account, the change, and the drawer.
+#include <string.h>
+#include "alerts/alerts.h"
+#include "cardpay/cardpay.h"
+#include "dataset/dataset.h"
+#include "printers/point_of_sale.h"
+#include "screen/screen.h"
+#include "tables/ar.h"
+#include "tables/defaults.h"
+#include "tables/name.h"
+#include "till.h"
+
+namespace {
+
+constexpr int terms_line = 6;  // of the box with the customer's name
+
+constexpr struct {
+  const char *type, *terms, *name;
+  bool by_card;
+} pay_types[] = {{pay_type::cash, "CASH", "Cash", false},
+                 {pay_type::check, "CHECK", "Check", false},
+                 {pay_type::card, "CC", "Card", true},
+                 {pay_type::debit_card, "DC", "Debit card", true},
+                 {pay_type::gift_card, "GC", "Gift card", true}};
+
+bool is_card(const std::string& type) {
+  return std::any_of(std::begin(pay_types), std::end(pay_types),
+                     [&](auto& t) { return t.by_card && type == t.type; });
+}
+
+std::string terms_of(const std::string& type) {
+  for (const auto& t : pay_types)
+    if (type == t.type) return t.terms;
+  return type.empty() ? "CASH" : type;
+}
+
+amount tendered(const nv_fields& at) { return tendered_in(at, 1, tender_rows(at)); }
+
+void remove_open_rows(const nv_fields& at) {
+  for (int row = tender_rows(at); row > settled_rows(at); --row) remove_tender_row(at, row);
+}
+
+// Terms
+// ------------------------------------------------------------------------------------------------------
+
+// The terms on which the customer buys without paying. "": he doesn't.
+std::string account_terms(const nv_block& m) {
+  const record_ptr who(rcred(m.database, m.at.customer.link()));
+  const record_ptr customer(rcred(m.database, occ_value(who.get(), name::value::customer, 1)));
+  if (!customer || fixed_int(customer.get(), ar::fixed::status) & ar::status::no_charges) return "";
+  std::string code = text_in(customer.get(), ar::text::terms);
+  if (code.empty())
+    code = text_in(m.system_defaults, defaults::text::settings, defaults::settings::sales_terms);
+  terms_block terms{};
+  terms_text(terms_mode::read, code.c_str(), &terms, nullptr, 0);
+  return terms.flags & terms_flag::paid_at_once ? "" : code;
+}
+
+bool may_charge(const nv_block& m) {
+  if (!account_terms(m).empty()) return true;
+  show_alert(say::warning, "This is a CASH customer");
+  return false;
+}
+
+// A sale that is paid in several ways has the terms of its last row.
+void show_terms(nv_block& m) {
+  const nv_fields& at = m.at;
+  std::string code =
+      at.on_account.number() ? account_terms(m) : terms_of(at.paid_by.text(std::max(tender_rows(at), 1)));
+  constexpr std::pair<std::uint32_t, const char*> kinds[] = {{terms_flag::credit_memo, ",CRMEMO"},
+                                                             {terms_flag::debit_memo, ",DRMEMO"},
+                                                             {terms_flag::repair, ",REPAIR"},
+                                                             {terms_flag::layaway, ",LAYAWAY"}};
+  for (const auto& [flag, word] : kinds)  // a stored invoice stays what it is
+    if (m.doc_address && m.terms.flags & flag) code += word;
+  const std::string text = read_terms(m, code);
+  at.terms.put(unpaid_line(m) ? text + ";PRE-AUTH" : text);
+  at.name_box.put("Terms: " + text, terms_line);
+}
+
+// The drawer's account, unless cards pay for everything. One that the user has chosen stays.
+void show_accounts(const nv_block& m) {
+  const nv_fields& at = m.at;
+  const composite_account now = at.cash_account.account();
+  const amount cards = paid_by_cards(at);
+  const bool only_cards = cards && cards == at.cash.number() && m.card_account.account;
+  if (!now.account || now == m.cash_account || now == m.card_account)
+    at.cash_account.put_account(only_cards ? m.card_account : m.cash_account);
+  if (at.on_account.number() && !at.receivable_account.link())
+    at.receivable_account.put_account(m.customers_ar_account.account ? m.customers_ar_account
+                                                                     : m.default_ar_account);
+}
+
+// The rows
+// ---------------------------------------------------------------------------------------------------
+
+// What the rows lack of the total goes into the last one, or behind it when that is the one just typed.
+void cover_total(const nv_block& m, int typed_row) {
+  const nv_fields& at = m.at;
+  const amount total = at.total.number(), lacking = total - at.on_account.number() - tendered(at);
+  if (total >= 0 ? lacking <= 0 : lacking >= 0) return;
+  const int last = tender_rows(at);
+  if (last > std::max(typed_row, settled_rows(at)))
+    at.tendered.put_number(at.tendered.number(last) + lacking, last);
+  else
+    put_tender_row(at, last + 1, lacking, pay_type::cash);
+}
+
+// Takes an amount off the open rows, the last one first, down to a row that stays.
+void take_off_rows(const nv_fields& at, amount off, int kept_row) {
+  for (int row = tender_rows(at); row > std::max(kept_row, settled_rows(at)) && off > 0; --row) {
+    const amount held = at.tendered.number(row);
+    held > off ? at.tendered.put_number(held - off, row) : remove_tender_row(at, row);
+    off -= held;
+  }
+}
+
+void tender_typed(nv_block& m, int row) {
+  const nv_fields& at = m.at;
+  if (!at.tendered.number(row)) remove_tender_row(at, row--);
+  for (int n = tender_rows(at); n > settled_rows(at); --n)  // rows that the cursor has skipped
+    if (at.tendered.empty(n)) remove_tender_row(at, n), row -= n <= row;
+  if (row && at.paid_by.empty(row)) at.paid_by.put(pay_type::cash, row);
+  const amount total = at.total.number();
+  take_off_rows(at, tendered(at) - total, row);
+  const amount rest = total - tendered(at);
+  // Nothing tendered means the account; so does the rest of a sale that is partly on it already.
+  const bool charged =
+      !tender_rows(at) ? total && may_charge(m) : at.on_account.number() && (total > 0) == (rest > 0);
+  at.on_account.put_amount(charged ? rest : 0);
+  cover_total(m, row);
+}
+
+void type_chosen(nv_block& m, int row) {
+  const nv_fields& at = m.at;
+  at.payment_result.put("", row);
+  if (at.paid_by.empty(row) && !at.tendered.empty(row)) at.paid_by.put(pay_type::cash, row);
+  if (!at.tendered.empty(row)) return;
+  at.tendered.put_amount(at.on_account.number(), row);
+  tender_typed(m, row);
+}
+
+// The buttons: how the open amount is paid.
+void choose_payment(nv_block& m, const std::string& how) {
+  const nv_fields& at = m.at;
+  if (how == "ACCOUNT" && !may_charge(m)) return;
+  if (how == "ACCOUNT") {
+    if (tender_rows(at) > settled_rows(at)) remove_tender_row(at, tender_rows(at));
+    at.on_account.put_amount(at.total.number() - tendered(at));
+    return at.on_account.go();
+  }
+  at.on_account.put("");
+  cover_total(m, 0);
+  const int last = tender_rows(at);
+  if (last > settled_rows(at))
+    put_tender_row(at, last, at.tendered.number(last), how == "CHECK" ? pay_type::check : pay_type::cash);
+  at.tendered.go(std::max(last, 1));
+}
+
+void keep_row(nv_block& m, int row) {
+  PWS* const task = current_pws();
+  if (task->has(flag::changed))
+    (m.at.tendered.is_current() ? m.at.tendered : m.at.paid_by).put(task->before_text, row);
+  task->reqevent = 0;
+  show_alert(say::warning, "This has been paid already. Void or adjust the card payment.");
+}
+
+void forget_card_data(const nv_fields& at) {
+  std::string number = at.card_number.text();
+  number.resize(std::max<std::size_t>(number.size(), 5));
+  at.card_number.put(mask_card_number(number.data(), 5));
+  at.card_expiry.put("");
+  at.card_code.put("");
+  PWS* const task = current_pws();
+  if (!at.card_number.is_current() && !at.card_expiry.is_current() && !at.card_code.is_current()) return;
+  for (char* text : {task->edit_text, task->before_text}) {
+    explicit_bzero(text, std::strlen(text));
+    text_copy_max(text, occ_text(0, task->curprompt, 1), 5);
+  }
+}
+
+}
+
+int tender_rows(const nv_fields& at) {
+  int row = std::max(at.tendered.lines(), at.payment_result.lines());
+  while (row && at.tendered.empty(row) && at.payment_result.empty(row)) --row;
+  return row;
+}
+
+bool is_approved(const nv_fields& at, int row) {
+  return !text_compare_nocase(at.payment_result.text(row).c_str(), "ACCEPT");
+}
+
+int settled_rows(const nv_fields& at) {
+  int row = tender_rows(at);
+  while (row && !is_approved(at, row)) --row;
+  return row;
+}
+
+amount tendered_in(const nv_fields& at, int first_row, int last_row) {
+  amount sum = 0;
+  for (int row = first_row; row <= last_row; ++row) sum += at.tendered.number(row);
+  return sum;
+}
+
+amount paid_by_cards(const nv_fields& at) {
+  amount sum = 0;
+  for (int row = tender_rows(at); row > 0; --row)
+    if (is_card(at.paid_by.text(row))) sum += at.tendered.number(row);
+  return sum;
+}
+
+void put_tender_row(const nv_fields& at, int row, amount paid, const std::string& type,
+                    const std::string& result, const std::string& reference) {
+  at.tendered.put_number(paid, row);
+  at.paid_by.put(type, row);
+  at.payment_result.put(result, row);
+  at.payment_reference.put(reference, row);
+}
+
+void remove_tender_row(const nv_fields& at, int row) {
+  for (const field f : {at.tendered, at.paid_by, at.paid_by_name, at.payment_result, at.payment_reference})
+    if (f) occ_delete(0, f, row);
+}
+
+void list_pay_types(const nv_block& m) {
+  for (const auto& t : pay_types)
+    droplist_add(&t == pay_types ? drop_list::first : drop_list::entry,
+                 (std::string(t.type) + "; - {" + t.name + "}").c_str(), m.at.paid_by);
+}
+
+void show_pay_types(const nv_fields& at) {
+  for (int row = tender_rows(at); row > 0; --row) {
+    const auto known =
+        std::ranges::find_if(pay_types, [&](auto& t) { return at.paid_by.text(row) == t.type; });
+    at.paid_by_name.put(known == std::end(pay_types) ? "" : known->name, row);
+  }
+}
+
+void settle_tender(nv_block& m) {
+  const nv_fields& at = m.at;
+  const amount paid = at.total.number() - at.on_account.number(), change = tendered(at) - paid;
+  at.cash.put_amount(paid);
+  at.change_due.put(change ? std::to_string(change) : "000");
+  m.tendered_total = at.total.number();
+  m.tendered_customer = at.customer.link();
+  show_terms(m);
+  show_accounts(m);
+  show_pay_types(at);
+  calculate_totals(m, totals::tax_as_it_stands);
+}
+
+// What goes to the account is the till's to say, not the totals'.
+static void add_up(nv_block& m, totals how) {
+  const amount charged = m.at.on_account.number();
+  m.at.on_account.put("");
+  calculate_totals(m, how);
+  m.at.on_account.put_amount(charged);
+}
+
+void add_up_paid_sale(nv_block& m) {
+  add_up(m, totals::tax_as_it_stands);
+  settle_tender(m);
+}
+
+// A new total begins the tendering anew, in the way that was chosen.
+void enter_tender(nv_block& m) {
+  const nv_fields& at = m.at;
+  add_up(m, totals::tax_from_rate);
+  if (at.total.number() != m.tendered_total || at.customer.link() != m.tendered_customer) {
+    at.on_account.put("");
+    const int first_open = settled_rows(at) + 1;
+    const bool chosen = first_open == 1 && !at.paid_by.empty() && at.payment_result.empty();
+    const std::string type = chosen ? at.paid_by.text() : pay_type::cash;
+    remove_open_rows(at);
+    if (const amount open = at.total.number() - tendered(at)) put_tender_row(at, first_open, open, type);
+  }
+  settle_tender(m);
+}
+
+void charge_to_account(nv_block& m) {
+  const nv_fields& at = m.at;
+  const amount open = at.total.number() - tendered_in(at, 1, settled_rows(at));
+  amount charged = std::clamp(at.on_account.number(), std::min<amount>(open, 0), std::max<amount>(open, 0));
+  if (charged && !may_charge(m)) charged = 0;
+  at.on_account.put_amount(charged);
+  if (open < 0)
+    remove_open_rows(at);
+  else if (charged)
+    take_off_rows(at, tendered(at) + charged - at.total.number(), 0);
+  cover_total(m, 0);
+  settle_tender(m);
+}
+
+int by_field() {
+  nv_block& m = invoice_block();
+  const nv_fields& at = m.at;
+  PWS* const task = current_pws();
+  const std::string button = task->request_text;
+  const int row = task->curline;
+  const bool removes = task->reqevent == field_event::delete_line;
+  const bool adds = task->reqevent == field_event::exit_char &&
+                    (task->input.exit_key == '+' || task->input.exit_key == '-');
+  pole_totals(m);
+  if (scanner_lead_typed()) return start_scan(m), 0;
+  if (!last_line(m) && !button.empty()) return 0;
+  if (button.empty() && !removes && !adds && !task->has(flag::changed)) return 0;
+  if (!document_edited(m)) return 0;
+  if (button.empty() && row <= settled_rows(at)) return keep_row(m, row), 0;
+
+  if (!button.empty()) {
+    choose_payment(m, button);
+  } else if (at.paid_by.is_current() && !removes) {
+    type_chosen(m, row);
+  } else {
+    if (removes) task->reqevent = 0;  // the row goes here, before the others take up what it held
+    at.tendered.put_amount(removes ? 0 : at.tendered.number(row) + (adds ? at.change.number() : 0), row);
+    tender_typed(m, row);
+  }
+  settle_tender(m);
+  return 0;
+}
+
+// The rule of the till: what the journal gets as paid was handed over, and no card number reaches a record.
+bool check_payments(nv_block& m) {
+  const nv_fields& at = m.at;
+  forget_card_data(at);
+  if (!m.at_till || m.paying_by_card) return true;
+  if (at.total.number() != m.tendered_total || at.customer.link() != m.tendered_customer) enter_tender(m);
+  for (int row = tender_rows(at); row > settled_rows(at); --row)
+    if (!at.payment_result.empty(row))
+      return refuse_filing("The card was not accepted. Try again, or choose another way to pay.", at.paid_by,
+                           row);
+  settle_tender(m);
+  return true;
+}
+
+// The screen is blank for the next customer at once, so the change stays in sight beside its title.
+static bool file_at_till(nv_block& m, bool (*file)(document_block&)) {
+  const nv_fields& at = m.at;
+  const amount change = at.change_due.number();
+  const bool needs_drawer = at.cash.number() != paid_by_cards(at) || at.cash_back.number();
+  const std::string told = change > 0 ? "change " + money_text(change) : money_text(at.total.number());
+  if (!file(m)) return false;
+  if (at.last_sale)
+    PutPatch(at.last_sale, ("Sale " + std::string(current_pws()->filed_number[0]) + ": " + told).c_str());
+  if (needs_drawer) kick_drawer();
+  return true;
+}
+
+bool file_paid_sale(nv_block& m) { return m.at_till ? file_at_till(m, file_checked) : file_checked(m); }
+
+int finish_sale() {
+  nv_block& m = invoice_block();
+  if (m.doc_address && !m.changed) return blank_document(m), 0;
+  return last_line(m) || m.doc_address ? file_at_till(m, file_document) : 0;
+}
+
+int open_drawer() { return kick_drawer(); }

@@ -1,0 +1,253 @@
+// The lines of a sale at the till, and what the customer sees of them on the pole display.
+#include "picformat/picformat.h"
+#include "printers/point_of_sale.h"
+#include "printers/printers.h"
+#include "tables/inventory.h"
+#include "till.h"
+
+namespace {
+
+constexpr amount whole_percent = 10000;  // discounts of the till have 2 decimals
+
+// Amounts of a line
+// ------------------------------------------------------------------------------------------
+
+amount units_to_cents(const nv_block& m) { return m.price_decimals == 2 ? quantity_one : quantity_one * 100; }
+amount quantity_sold(const nv_block& m, int line) { return m.at.shipped.quantity(line, quantity_one); }
+
+amount gross_amount(const nv_block& m, int line) {
+  return rounded_product(m.at.price.number(line), quantity_sold(m, line), units_to_cents(m));
+}
+
+void put_percent(const nv_block& m, int line) {
+  m.at.line_percent.put_amount(
+      rounded_product(m.at.line_discount.number(line), whole_percent, gross_amount(m, line)), line);
+}
+
+// The amount is the price times the quantity, less the discount.
+void amount_from_discount(const nv_block& m, int line) {
+  const amount gross = gross_amount(m, line);
+  m.at.line_discount.put_amount(gross ? m.at.line_discount.number(line) : 0, line);
+  m.at.line_amount.put_amount(gross - m.at.line_discount.number(line), line);
+}
+
+void amount_from_percent(const nv_block& m, int line) {
+  const amount percent = m.at.line_percent.number(line);
+  m.at.line_percent.put_amount(percent, line);
+  m.at.line_discount.put_amount(rounded_product(gross_amount(m, line), percent, whole_percent), line);
+  amount_from_discount(m, line);
+}
+
+void amount_from_price(const nv_block& m, int line) {
+  m.at.line_percent.number(line) ? amount_from_percent(m, line) : amount_from_discount(m, line);
+}
+
+// Less than the line's worth is a discount; anything else is another price.
+void price_from_amount(const nv_block& m, int line) {
+  const amount typed = m.at.line_amount.number(line), gross = gross_amount(m, line);
+  if (!typed) return amount_from_price(m, line);
+  const bool discounted = gross > 0 ? typed > 0 && typed <= gross : typed < 0 && typed >= gross;
+  m.at.line_discount.put_amount(discounted ? gross - typed : 0, line);
+  if (!m.at.line_percent.empty(line)) put_percent(m, line);
+  if (!discounted && quantity_sold(m, line))
+    m.at.price.put_amount(rounded_product(typed, units_to_cents(m), quantity_sold(m, line)), line);
+}
+
+bool takes_discounts(const nv_block& m, int line) {
+  const record_ptr item(rcred(m.database, m.at.item.link(line)));
+  return !m.at.price.empty(line) && line != unpaid_line(m) &&
+         !(fixed_int(item.get(), inventory::fixed::kind) & inventory::kind::no_discounts);
+}
+
+// The customer's own discount shows in the same field, but is in an item's price already.
+void take_sale_discount(const nv_block& m, int line) {
+  const amount percent = m.at.discount.number();
+  const bool in_price = m.at.item.link(line) && percent == m.name_rate * whole_percent / rate_one;
+  if (percent && !in_price && m.at.line_percent.empty(line) && takes_discounts(m, line))
+    m.at.line_percent.put_number(percent, line);
+}
+
+void complete_line(const nv_block& m, int line) {
+  const nv_fields& at = m.at;
+  if (at.shipped.empty(line) && !at.price.empty(line)) at.shipped.put("1", line);
+  at.ordered.put(at.shipped.text(line), line);  // nothing is left to deliver
+  if (!at.line_amount.number(line)) return;
+  if (at.taxable.empty(line)) at.taxable.put(std::string(1, m.default_taxable), line);
+  put_default_account(m, line);
+}
+
+// The pole display
+// -------------------------------------------------------------------------------------------
+
+std::string from_right(const std::string& text) {
+  const std::size_t width = task_printer_block().pos.pole_width;
+  return text.size() >= width ? text.substr(text.size() - width)
+                              : std::string(width - text.size(), ' ') + text;
+}
+
+void pole_item(const nv_block& m, int line) {
+  if (m.at.description.empty(line)) return;
+  const std::string price =
+      money_text(rounded_quotient(m.at.price.number(line), m.price_decimals == 2 ? 1 : 100));
+  const std::string times = m.at.shipped.empty(line) ? "" : m.at.shipped.text(line) + " @ ";
+  show_on_pole(m.at.description.text(line).c_str(), from_right(times + price).c_str());
+}
+
+// The columns
+// ------------------------------------------------------------------------------------------------
+
+void drop_untouched_lines(const nv_block& m) {
+  for (int line = m.at.shipped.lines(); line > 0; --line)
+    if (m.at.shipped.text(line) == "1" && m.at.price.empty(line) && !m.at.item.link(line))
+      m.at.shipped.put("", line), m.at.ordered.put("", line);
+}
+
+bool may_override(field f, int line) {
+  const std::string before = current_pws()->before_text;
+  if (ask_supervisor()) return true;
+  f.put(before, line);
+  return false;
+}
+
+void discount_all_lines(nv_block& m) {
+  for (int line = last_line(m); line > 0; --line) {
+    if (!takes_discounts(m, line)) continue;
+    m.at.line_percent.put_amount(m.at.discount.number(), line);
+    amount_from_percent(m, line);
+  }
+}
+
+// False: nothing has changed after all.
+bool settle_column(nv_block& m, int line) {
+  const nv_fields& at = m.at;
+  for (const field guarded : {at.price, at.line_amount, at.line_discount, at.line_percent})
+    if (guarded.is_current() && !may_override(guarded, line)) return false;
+  if (at.price_code.is_current()) {
+    const bool busy = std::exchange(m.line_busy, true);
+    price_line(m, line);
+    m.line_busy = busy;
+  }
+  if (at.line_amount.is_current()) {
+    price_from_amount(m, line);
+  } else if (at.line_discount.is_current()) {
+    put_percent(m, line);
+    amount_from_discount(m, line);
+  } else if (at.line_percent.is_current()) {
+    amount_from_percent(m, line);
+  } else if (!at.description.is_current() && !at.taxable.is_current()) {
+    if (!at.shipped.is_current()) take_sale_discount(m, line);
+    amount_from_price(m, line);
+  }
+  return true;
+}
+
+// Enter leads on to whatever the sale needs next.
+void move_on(nv_block& m, int line) {
+  const nv_fields& at = m.at;
+  const PWS* task = current_pws();
+  if (!moves_on() || task->has(flag::jump)) return;
+  if (at.description.is_current() && at.item.empty(line) && at.description.empty(line)) {
+    drop_untouched_lines(m);
+    pole_totals(m);
+    at.tendered.go(std::max(tender_rows(at), 1));
+  } else if (at.description.is_current() && at.price.empty(line)) {
+    at.price.go(line);
+  } else if (at.price.is_current() && !at.price.number(line)) {
+    at.line_amount.go(line);
+  } else if (!at.line_amount.empty(line) && !at.description.empty(line)) {
+    at.item.go(last_line(m) + 1);
+  }
+}
+
+void line_changed(nv_block& m, int line) {
+  if (m.at.customer.empty()) enter_cash_sale(m);
+  complete_line(m, line);
+  pole_item(m, line);
+  enter_tender(m);
+}
+
+}
+
+std::string money_text(amount cents) {
+  char text[40];
+  return text_trim(
+      format_picture(sizeof text - 1, "$$###,###,###^##", text, {std::to_string(cents).c_str()}));
+}
+
+void settle_till_line(nv_block& m, int line) {
+  take_sale_discount(m, line);
+  amount_from_price(m, line);
+  line_changed(m, line);
+}
+
+void pos_line_entry(nv_block& m) {
+  const nv_fields& at = m.at;
+  PWS* const task = current_pws();
+  const int line = task->curline;
+  const bool in_lines = is_in_lines(m), scans = scanner_lead_typed();
+  if (task->reqevent == field_event::delete_line) {
+    if (!in_lines || !document_edited(m)) return;
+    at.line_amount.put("", line);
+    return enter_tender(m);
+  }
+  if (was_edited() && may_change(m)) {
+    if (in_lines) {
+      if (!refuses_line(m, line) && settle_column(m, line)) line_changed(m, line);
+    } else if (at.on_account.is_current()) {
+      charge_to_account(m);
+    } else {
+      if (at.discount.is_current() && may_override(at.discount, 1)) discount_all_lines(m);
+      enter_tender(m);
+    }
+  }
+  if (scans) {
+    m.scan_pending = true;
+    at.item.go(in_lines && !at.item.link(line) && at.description.empty(line) ? line : last_line(m) + 1);
+  } else if (in_lines) {
+    move_on(m, line);
+  }
+}
+
+void pole_totals(const nv_block& m) {
+  const auto told = [](const char* what, field f) {
+    return f.empty() ? "" : from_right(what + money_text(f.number()));
+  };
+  show_on_pole(told("Sales Tax ", m.at.tax).c_str(), told("Total ", m.at.total).c_str());
+}
+
+void pole_idle() {
+  const pos_settings& pos = task_printer_block().pos;
+  show_on_pole(pos.idle_lines[0], pos.idle_lines[1]);
+}
+
+void blank_at_till(nv_block& m) {
+  m.tendered_total = 0;
+  m.tendered_customer = 0;
+  for (const field f : {m.at.subtotal, m.at.tax, m.at.total, m.at.change_due}) f.put("000");
+  if (screen_page(0) > 1) screen_page(1);
+  pole_idle();
+}
+
+// An invoice keeps no discounts: they are what its amounts lack of price times quantity.
+void show_at_till(nv_block& m) {
+  const nv_fields& at = m.at;
+  for (int line = last_line(m); line > 0; --line) {
+    const amount discount = gross_amount(m, line) - at.line_amount.number(line);
+    if (at.price.empty(line) || !discount) continue;
+    at.line_discount.put_number(discount, line);
+    put_percent(m, line);
+  }
+  if (const record_ptr who = get::read(T_NAME, at.customer.link())) show_name_box(m, who.get());
+  at.operation.put(m.terms.flags & terms_flag::repair    ? "R"
+                   : m.terms.flags & terms_flag::layaway ? "L"
+                                                         : "S");
+  if (!tender_rows(at) && at.cash.number())
+    put_tender_row(at, 1, at.cash.number(),
+                   m.terms.flags & terms_flag::credit_card ? pay_type::card : pay_type::cash);
+  if (at.on_account.number()) at.change.put_amount(at.cash.number());
+  show_pay_types(at);
+  m.tendered_total = at.total.number();
+  m.tendered_customer = at.customer.link();
+  const amount change = tendered_in(at, 1, tender_rows(at)) + at.on_account.number() - at.total.number();
+  at.change_due.put(change > 0 ? std::to_string(change) : "000");
+}
