@@ -396,8 +396,8 @@ type 6011111111111117
 press F10
 expect NV = 1004)"),
             "");
-  const std::string shown = pole.until("Total $16.00");
-  for (const char* text : {"\fWelcome  ", "\fSteel garden rake             1 @ $20.00", "Sales Tax $"})
+  const std::string shown = pole.until("Total $21.40");
+  for (const char* text : {"\fWelcome  ", "\fSteel garden rake             1 @ $20.00", "Sales Tax $1.40        Total $21.40"})
     EXPECT_NE(shown.find(text), std::string::npos) << text << " in " << shown;
 
   std::string left = shown;

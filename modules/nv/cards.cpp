@@ -120,6 +120,7 @@ bool payment::may_begin() {
 bool payment::approved_by(void (*terminal)(card_txn*)) {
   const std::string mode = at.mode.text();
   at.mode.put("Card...");
+  if (m.at_till) pole_totals(m);
   redisplay();
   terminal(&t);
   at.mode.put(mode);
