@@ -260,6 +260,7 @@ TEST_F(invoice_entry, lines_are_inserted_into_a_kit_copied_and_deleted) {
 }
 
 TEST_F(invoice_entry, a_second_scan_counts_on_the_line_of_the_first) {
+  change(named("CASH"), {{name::text::code, "CASHMAN"}});  // the shared name is made anew
   EXPECT_EQ(on_invoice(R"(
     enter ^420000000747 | ^420000000372 | ^420000000747
     expect NM = CASH
@@ -267,7 +268,7 @@ TEST_F(invoice_entry, a_second_scan_counts_on_the_line_of_the_first) {
     expect IN:2 = SHOVEL
     expect at IN:3
     expect IN:3 empty
-    expect CA = 69.55)"),
+    expect CA = 68.90)"),
             "");
 }
 
@@ -290,6 +291,10 @@ TEST_F(invoice_entry, serial_numbers_and_lots_are_picked_onto_lines_of_their_own
     enter 1 | MOWER
     press Down Enter              # M1001 is taken, M1003 too old
     expect IN:4 = MOWER.M1004
+    go IN:4
+    press F5 Enter
+    expect IN:4 = MOWER.M1002
+    go QO:5
     enter 1 | TILLER
     press Esc
     message Auxiliary record required
@@ -331,7 +336,15 @@ TEST_F(invoice_entry, a_pallet_fills_a_line_for_each_lot) {
     expect #0:3 = PAL101
     expect IN:3 = CORN.L102
     expect QS:3 = 2
-    expect SU = 3,120.00)"),
+    expect SU = 3,120.00
+    go QO:4
+    enter 8 | CORN.L101
+    click #0:4
+    enter 0                       # PAL100, from the tag above
+    expect #0:4 = PAL100
+    expect QS:4 = 6
+    expect IN:5 = CORN.L101
+    expect QS:5 = 2)"),
             "");
 }
 
