@@ -1,5 +1,6 @@
-// How fast invoices are filed, from the key to the next invoice on a painted screen: by one station, and by
-// four at once.
+// How fast invoices are filed, from the key to the next invoice on a painted screen; and how many one station
+// gets done in a second, and four at once. The books take one invoice at a time, so stations gain by what
+// they do before that: they are measured entering each invoice at no typing time, and again with copies.
 #include <sys/wait.h>
 
 #include <chrono>
@@ -56,15 +57,21 @@ void type(const char* label, int line, const std::string& text, const char* func
   task->reqevent = task->curevent = field_event::enter;
   call_export("nv", function, "");
   task->lower(flag::changed);
+  redisplay();
 }
 
-void enter_invoice(int lines) {
+std::vector<std::string> plain_items() {
   constexpr std::int64_t special = inventory::flags::no_stock | inventory::flags::mark_required;
   const int db = current_database();
   std::vector<std::string> items;
   for (mlDMA at = mlfirst(db, global.tables[T_ITEM][db].number); at; at = mlget(db, at, 1))
     if (const record_ptr item{rcred(db, at)}; !(fixed_int(item.get(), inventory::fixed::flags) & special))
       items.push_back(text_in(item.get(), inventory::text::number));
+  return items;
+}
+
+void enter_invoice(int lines) {
+  static const std::vector<std::string> items = plain_items();
   call_export("nv", "clear", "");
   type("NM", 1, "CASH", "name");
   for (int line = 1; line <= lines; ++line) {
@@ -107,20 +114,23 @@ void time_filing(int lines, int rounds, double goal) {
   worst = std::min(worst, goal / times[rounds / 2]);
 }
 
-int be_station(const char* company, double start) {
+int be_station(const char* company, double start, bool copies) {
   open_screen(company);
   enter_invoice(20);
   if (now() > start) return 1;
   usleep(static_cast<useconds_t>((start - now()) * 1e6));
-  while (now() < start + seconds_together) file_and_copy();
+  while (now() < start + seconds_together) {
+    file_and_copy();
+    if (!copies) enter_invoice(20);
+  }
   return 0;
 }
 
-double per_second(const std::string& company, int stations) {
-  const std::string start = std::to_string(now() + 3);
+double per_second(const std::string& company, int stations, const char* work) {
+  const std::string start = std::to_string(now() + 2);
   const int before = filed();
   for (int n = 0; n < stations; ++n)
-    if (!fork()) _exit(execl("/proc/self/exe", "station", company.c_str(), start.c_str(), nullptr));
+    if (!fork()) _exit(execl("/proc/self/exe", "station", company.c_str(), start.c_str(), work, nullptr));
   for (int status; wait(&status) > 0;)
     if (status) throw std::runtime_error("a station has failed, or wasn't ready in time");
   return (filed() - before) / seconds_together;
@@ -129,16 +139,18 @@ double per_second(const std::string& company, int stations) {
 }
 
 int main(int count, char** words) {
-  if (count == 3) _exit(be_station(words[1], std::atof(words[2])));
+  if (count == 4) _exit(be_station(words[1], std::atof(words[2]), !std::strcmp(words[3], "copies")));
   const sample_company company;
   company.play("");
   setenv("XDG_CONFIG_HOME", company.folder.c_str(), 1);
   open_screen(company.file);
   time_filing(20, 51, 20);
   time_filing(500, 7, 300);
-  const double one = per_second(company.file, 1), four = per_second(company.file, 4);
-  std::printf("one station %34.0f a second\n", one);
-  std::printf("four stations %32.0f a second: %.2f times as many    goal 2\n", four, four / one);
+  const double one = per_second(company.file, 1, "entered"), four = per_second(company.file, 4, "entered");
+  std::printf("entered and filed, one station %15.0f a second\n", one);
+  std::printf("entered and filed, four stations %13.0f a second    goal %.0f\n", four, 2 * one);
+  std::printf("only copies, one station %21.0f a second\n", per_second(company.file, 1, "copies"));
+  std::printf("only copies, four stations %19.0f a second\n", per_second(company.file, 4, "copies"));
   std::printf("worst %.2f\n", std::min(worst, four / one / 2));
   PutPWS(nullptr);
 }
