@@ -111,6 +111,7 @@ void activate_next_window(const PWS* task) {
 
 void end_task(PWS* task) {
   task->raise(flag::ended);
+  wake(&task->state_flags);
   task_end_hook();
   end_task_program();
   wait_until(&task->repaint_flags, [task] {

@@ -17,7 +17,7 @@ const std::string filed = "press F10\nexpect @ = Add:\nexpect NM empty\n";
 std::string told(const std::string& text, const std::string& answer = "") {
   return "message " + text + "\nanswer " + answer + "\n";
 }
-std::string undone(const std::string& letter) { return "press F8\n" + told("elete", letter); }
+std::string undone(const std::string& letter) { return "press F8\n" + told("or delete", letter); }
 std::string recall(const std::string& number) { return "go NV\nenter " + number + "\nexpect @ = Select:\n"; }
 
 struct invoice : invoices {
@@ -237,8 +237,8 @@ TEST_F(invoice, keeps_its_credit_memo_which_only_its_own_screen_opens) {
       "");
   EXPECT_EQ(invoice_figure("1001", nv::fixed::paid), 53'50);
   EXPECT_EQ(accounts(), figures{});
-  ASSERT_EQ(company.play("open ARMEMO\npress F2 F8\n" + told("Document is paid", "Y") + told("elete", "V") +
-                         "expect @ = Add:"),
+  ASSERT_EQ(company.play("open ARMEMO\npress F2 F8\n" + told("Document is paid", "Y") +
+                         told("or delete", "V") + "expect @ = Add:"),
             "");
   EXPECT_EQ(invoice_figure("1001", nv::fixed::paid), 0);
   EXPECT_EQ(customers(), (figures{{"BAKER", 53'50}}));
@@ -323,4 +323,36 @@ TEST_F(invoice, is_found_by_what_it_holds) {
       "press Shift+F3 Down Enter\nexpect NV = 1002\npress Shift+F3 End Enter\nexpect NV = 1003\npress "
       "F2\nexpect NV = 1002";
   EXPECT_EQ(company.play(steps), "");
+}
+
+TEST_F(invoice, is_printed_after_filing_as_the_company_wants) {
+  const std::filesystem::path forms = company.folder / "forms";
+  std::filesystem::create_directory(forms);
+  put_setting(db, "PDF FOLDER", forms.c_str());
+  put_setting(db, "PIM", "89A");
+  add_order(
+      "3\xFF"
+      "4");
+  const auto printed = [&] { return std::distance(std::filesystem::directory_iterator(forms), {}); };
+  ASSERT_EQ(company.play(shovels + "press F10\nexpect screen NV\nexpect NV = 1002"), "");
+  EXPECT_EQ(printed(), 1) << "it has no order";
+  ASSERT_EQ(company.play("open NV\ngo KO\nenter 500\npress F10\nexpect screen NV\nexpect NV = 1003"), "");
+  EXPECT_EQ(printed(), 4);
+}
+
+TEST_F(invoice, goes_back_to_the_field_that_asked_for_it) {
+  EXPECT_EQ(company.play("open ARMEMO\nenter BAKER\nclick Details\ngo TO\npress F1\nexpect screen NV\n"
+                         "enter BAKER | | 2 | SHOVEL\npress F10\nexpect screen ARMEMO\nexpect TO = 1001"),
+            "");
+}
+
+TEST_F(invoice, shows_prices_with_the_decimals_that_are_set_and_stores_four) {
+  put_setting(db, "UNIT PRICE DECIMALS", "4");
+  ASSERT_EQ(
+      company.play("open NV\nenter BAKER | | 100 | GLOVES\ngo UP:1\nenter 4.1250\nexpect AM:1 = 412.50\n" +
+                   filed),
+      "");
+  EXPECT_EQ(number_in(read(T_INVOICE, "1001").get(), nv::text::unit_price), 4'1250);
+  put_setting(db, "UNIT PRICE DECIMALS", "2");
+  EXPECT_EQ(company.play("open NV\npress F2\nexpect UP:1 = 4.13\nexpect AM:1 = 412.50"), "");
 }

@@ -6,4 +6,4 @@ struct named_choice {
   char key;
 };
 // The key of the one that was chosen; 0 after Esc, and where nobody can be asked.
-char ask_which(const char* question, const std::vector<named_choice>&, int row = 0, int column = 0);
+char ask_which(const char* question, const std::vector<named_choice>&, int row = 0, int column = 0, int proposed = 0);

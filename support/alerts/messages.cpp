@@ -307,14 +307,15 @@ int ask_yes_no(std::uint32_t flags, const char* question, int row, int column) {
   return ask_yes_no2(flags & ~message::third_answer, question, row, column);
 }
 
-char ask_which(const char* question, const std::vector<named_choice>& choices, int row, int column) {
+char ask_which(const char* question, const std::vector<named_choice>& choices, int row, int column,
+               int proposed) {
   if (!may_ask(0)) return 0;
   const std::string lines = with_lines(question);
   const bool boxed = !has_answer() && can_show();
   note(0, lines, boxed ? answer_kind::choice : answer_kind::none);
   std::vector<box_button> buttons;
   for (const named_choice& c : choices) buttons.push_back({c.caption.c_str(), c.key});
-  if (boxed) return choose_in_box(current_pws(), in_box(0, lines, row, column), buttons, 0);
+  if (boxed) return choose_in_box(current_pws(), in_box(0, lines, row, column), buttons, proposed);
   for (const char typed : next_answer())
     for (const named_choice& c : choices)
       if (upper_case[typed] == upper_case[c.key]) return c.key;

@@ -38,16 +38,20 @@ void do_link_command(const char* command) {
   if (!name.empty()) screen(opened::by_name, 1, 0, name.c_str());
 }
 
-static int ask_letter(const char* question, const char* letters, char* choice) {
-  constexpr char quit = 'Q';
-  char answer[2] = {quit};
-  const bool answered = ask_text(0, question, 0, 0, answer, letters, 1) && *answer;
-  return *choice = answered ? *answer : quit;
+// Enter and Esc quit.
+static int ask_deed(const char* question, std::vector<named_choice> deeds, char* choice) {
+  deeds.push_back({"Quit", 'Q'});
+  const char chosen = ask_which(question, deeds, 0, 0, static_cast<int>(deeds.size()) - 1);
+  return *choice = chosen ? chosen : 'Q';
 }
 
-int ask_void_choice(char* choice) { return ask_letter("{V}oid, {D}elete or {Q}uit *", "VDQ", choice); }
-int ask_unvoid_choice(char* choice) { return ask_letter("{U}n-void, {D}elete or {Q}uit *", "UDQ", choice); }
-int ask_delete_choice(char* choice) { return ask_letter("{D}elete or {Q}uit *", "DQ", choice); }
+int ask_void_choice(char* choice) {
+  return ask_deed("Void or delete this document?", {{"Void", 'V'}, {"Delete", 'D'}}, choice);
+}
+int ask_unvoid_choice(char* choice) {
+  return ask_deed("Un-void or delete this document?", {{"Un-void", 'U'}, {"Delete", 'D'}}, choice);
+}
+int ask_delete_choice(char* choice) { return ask_deed("Delete this document?", {{"Delete", 'D'}}, choice); }
 
 const char* ask_choice(const char* title, int row, int column, const char* first, int width, int count,
                        const char* keys, const char* more) {
