@@ -6,6 +6,7 @@
 #include "dataset/dataset.h"
 #include "get/get.h"
 #include "global_record.h"
+#include "invoice_check.h"
 #include "platform/code_page.h"
 #include "postings/postings.h"
 #include "record/check.h"
@@ -38,6 +39,7 @@ static constexpr struct {
 } book_checks[] = {
     {check_ledger, mend_ledger},
     {check_stock, nullptr},
+    {check_invoices, nullptr},
 };
 
 // The books are read only when the file is sound.

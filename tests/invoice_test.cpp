@@ -356,3 +356,24 @@ TEST_F(invoice, shows_prices_with_the_decimals_that_are_set_and_stores_four) {
   put_setting(db, "UNIT PRICE DECIMALS", "2");
   EXPECT_EQ(company.play("open NV\npress F2\nexpect UP:1 = 4.13\nexpect AM:1 = 412.50"), "");
 }
+
+TEST_F(invoice, filed_again_keeps_the_very_goods_that_it_had) {
+  ASSERT_EQ(company.play("open NV\nenter BAKER | | 10 | HOSE\npress F11\ngo BQ\nenter X\n" + filed),
+            "");  // all at 22.00
+  ASSERT_EQ(company.play("open NV\nenter CASH | | 40 | HOSE\n" + filed), "");
+  EXPECT_EQ(accounts()["1230"], -(10 * 22'00 + 40 * 24'00));
+}
+
+TEST_F(invoice, that_lacks_its_journal_record_is_named_by_the_check) {
+  ASSERT_EQ(company.play(shovels + filed), "");
+  const mlDMA address = address_of(T_INVOICE, "1001");
+  const auto link_journal = [&](mlDMA journal) {
+    record_ptr r = lock_of(db, T_INVOICE, address);
+    const mlDMA former = occ_value(r.get(), nv::value::journal, 1);
+    occ_put_value(r.get(), nv::value::journal, 1, journal);
+    return rcwrtd(db, r), former;
+  };
+  const mlDMA journal = link_journal(0);
+  EXPECT_NE(company.check().find("Invoice 1001 has no journal record"), std::string::npos);
+  link_journal(journal);
+}

@@ -44,8 +44,9 @@ bool unpost_invoice(filing&, undo);
 
 // posting.cpp
 bool post_invoice(filing&, const invoice_amounts&);
-void give_stock_back(const filing&);
-amount unit_cost_of(amount cost, amount quantity);  // of a cost that was posted
+bool stored_version_stands(const filing&);  // what it has taken and delivered hasn't been given back
+void give_stock_back(const filing&, const std::vector<bool>& staying = {});  // but for these lines
+amount unit_cost_of(amount cost, amount quantity);                           // of a cost that was posted
 
 // delivery.cpp: the order or quotation that it delivers.
 enum class shipped_from { no_order, order, standing_order };

@@ -20,6 +20,7 @@ constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a qu
 struct movement {
   amount taken;    // from the stock
   amount ordered;  // counted as ordered and not yet delivered
+  bool operator==(const movement&) const = default;
 };
 
 // What the lines of a stored invoice do to their items: filing and taking back ask the same.
@@ -56,6 +57,23 @@ struct stock_lines {
   column ordered, shipped, prices;
   bool layaway, from_order;
 };
+
+// Lines that a refiling leaves as they were keep their goods: handed in and taken anew, those might come
+// from stock of another cost than the books have for them.
+std::vector<bool> staying_lines(const filing& f, const stock_lines& now, const column& costs, int last) {
+  std::vector<bool> staying(last + 1);
+  if (!stored_version_stands(f)) return staying;
+  const stock_lines before(f.old_record.get());
+  for (int line = 1; line <= last; ++line) {
+    const auto same = [&](int value) {
+      return occ_value(before.invoice, value, line) == occ_value(now.invoice, value, line);
+    };
+    staying[line] = costs.number(line) && before.of(line) == now.of(line) &&
+                    before.prices[line] == now.prices[line] && same(nv::value::item) &&
+                    same(nv::value::serial) && same(nv::value::lot) && same(nv::value::location);
+  }
+  return staying;
+}
 
 // The entry -------------------------------------------------------------------------------------------------
 
@@ -131,6 +149,8 @@ amount add_lines(entry& e, const column& amounts) {
   const column costs(e.f.screen.get(), m.at.cost), kits(e.f.record.get(), nv::text::kit_code);
   const int last =
       std::max({amounts.lines(), costs.lines(), occ_count_values(stock.invoice, nv::value::item)});
+  const std::vector<bool> staying = staying_lines(e.f, stock, costs, last);
+  give_stock_back(e.f, staying);
   amount sum = 0;
   for (int line = 1; line <= last; ++line) {
     if (const amount sold = amounts.number(line)) {
@@ -141,7 +161,9 @@ amount add_lines(entry& e, const column& amounts) {
     const flag_scope as_it_was(current_pws(), flag::keep_caller_cost, own_cost);
     movement moved = stock.of(line);
     if (has_memo_terms(m) && stock.shipped[line].empty()) moved.taken = -moved.taken;
-    add_cost(e, line, moved.taken, stock.move(m.posting_mode, line, moved, costs.number(line)));
+    const amount unit_cost =
+        stock.move(m.posting_mode, line, staying[line] ? movement{} : moved, costs.number(line));
+    add_cost(e, line, moved.taken, unit_cost);
   }
   return sum;
 }
@@ -262,12 +284,21 @@ amount unit_cost_of(amount cost, amount quantity) {
   return unit_cost + ((cost < 0) == (quantity < 0) ? 1 : -1);
 }
 
-void give_stock_back(const filing& f) {
+// A layaway's journal record never counts, though its goods are set aside.
+bool stored_version_stands(const filing& f) {
+  const std::int64_t flags = fixed_int(f.old_record.get(), nv::fixed::flags);
+  if (!f.journal || flags & nv::flags::voided) return false;
+  return flags & nv::flags::as_ordered || !(fixed_int(f.journal.get(), tj::fixed::flags) & tj::flags::voided);
+}
+
+void give_stock_back(const filing& f, const std::vector<bool>& staying) {
+  if (!stored_version_stands(f)) return;
   const stock_lines stock(f.old_record.get());
   const column cost_lines(stock.invoice, nv::text::cost_posting), posted(f.journal.get(), tj::text::amount);
   const flag_scope as_it_was(current_pws(), flag::keep_caller_cost),
       first(current_pws(), flag::first_entry_cost);
   for (int line = 1, last = occ_count_values(stock.invoice, nv::value::item); line <= last; ++line) {
+    if (line < std::ssize(staying) && staying[line]) continue;
     const movement moved = stock.of(line);
     const amount unit_cost =
         unit_cost_of(posted.number(static_cast<int>(cost_lines.number(line))), moved.taken);

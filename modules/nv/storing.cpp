@@ -245,20 +245,16 @@ bool store_invoice(filing& f) {
   return post_invoice(f, amounts);
 }
 
+// The stock of one that is filed again is seen to with the new version, which may want the same.
 bool unpost_invoice(filing& f, undo why) {
-  const std::int64_t flags = fixed_int(f.old_record.get(), nv::fixed::flags);
-  if (f.journal) {
-    // A layaway's journal record never counts, though its goods are set aside.
-    const bool stands = flags & nv::flags::as_ordered
-                            ? !(flags & nv::flags::voided)
-                            : !(fixed_int(f.journal.get(), tj::fixed::flags) & tj::flags::voided);
-    if (stands) give_stock_back(f), reopen_order(f);
-    if (why != undo::refile) {
-      release_job(f);
-      for (int n = occ_count_values(f.old_record.get(), nv::value::billed); n; --n)
-        release_billed(f, occ_value(f.old_record.get(), nv::value::billed, n));
-    }
+  if (stored_version_stands(f)) reopen_order(f);
+  if (f.journal && why != undo::refile) {
+    give_stock_back(f);
+    release_job(f);
+    for (int n = occ_count_values(f.old_record.get(), nv::value::billed); n; --n)
+      release_billed(f, occ_value(f.old_record.get(), nv::value::billed, n));
   }
-  flags& memo_flags ? take_credit_back(f) : release_memos(f);
+  const bool is_memo = fixed_int(f.old_record.get(), nv::fixed::flags) & memo_flags;
+  is_memo ? take_credit_back(f) : release_memos(f);
   return true;
 }
