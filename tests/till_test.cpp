@@ -121,7 +121,7 @@ struct day {
 
   void sale(int n) {
     switch (n % 10) {
-      case 1: in_drawer += scan(n), add("press F11\nexpect BY:1 = 1\npress F10"); break;
+      case 1: in_drawer += scan(n), add("press F6\nexpect BY:1 = 1\npress F10"); break;
       case 2:
       case 3: by_cards += scan(n), add("press F7"); break;
       case 4: by_cards += scan(n) - 700, in_drawer += 700, add("press F5\nenter 7.00\npress F7"); break;
@@ -227,7 +227,26 @@ expect NV = 1001
 expect DP:1 = 50.00
 expect UD:2 = 9.25
 expect TEN:1 = 76.77
-expect DN:6 = Terms: CASH)"),
+expect DN:6 = Terms: CASH
+press F11
+enter ^999999
+message No item has the code
+answer
+expect IN:1 empty
+enter BEDKIT
+go QS:1
+enter 2
+expect QS:2 = 20
+go IN:4
+enter | Sharpening | 4
+message supervisor password
+answer boss
+expect at IN:5
+go IN:1
+press Ctrl+Del
+expect UP:1 = 5.00
+expect SU = 114.00
+press F11)"),
             "");
 }
 
@@ -302,9 +321,11 @@ press Shift+F8
 expect NV = 1004
 press F9
 open NV
-enter BAKER
+enter KRAMER
 go IN:1
 enter FEED
+message Redo as CASH sale
+answer
 press Ctrl+F5
 expect NV = 1005)"),
             "");

@@ -85,6 +85,13 @@ struct request : card_txn {
 // One payment
 // ------------------------------------------------------------------------------------------------
 
+// The open rows that a card is to pay: those of its type, else the last one. `due` leaves no change.
+struct card_share {
+  std::vector<int> rows;  // the last first
+  amount due = 0;
+  bool takes_account = false;
+};
+
 // From the checks to the filing. Unless it ends filed, the screen is put back as it was.
 struct payment {
   nv_block& m = invoice_block();
@@ -96,7 +103,7 @@ struct payment {
   payment() { m.paying_by_card = m.refile_unasked = true; }
   ~payment() { m.paying_by_card = m.refile_unasked = false; }
 
-  bool may_begin();
+  bool may_begin(const card_share& = {});
   bool approved_by(void (*terminal)(card_txn*));
   void add_row(amount, const char* type);
   int add_line(const std::string& description);
@@ -105,13 +112,17 @@ struct payment {
 };
 
 // Every question and every refusal of a filing comes before the terminal hears of the card.
-bool payment::may_begin() {
+bool payment::may_begin(const card_share& share) {
   if (m.terms.flags & (terms_flag::credit_memo | terms_flag::debit_memo))
     return turn_down(say::refusal, "A debit or credit memo isn't paid by card");
   current_pws()->last_key = 0;  // after a key that browses, nothing counts as an edit
   if (!document_edited(m)) return false;
   if (last_line(m) + 2 > most_lines) return turn_down(say::remark, "Invoice can't have more than 500 lines");
-  if (!check_filing(m)) return false;
+  const amount limit = m.credit_limit;
+  if (share.takes_account) m.credit_limit = 0;  // nothing will be left on the account
+  const bool may_file = check_filing(m);
+  if (share.takes_account && at.customer.link()) m.credit_limit = limit;
+  if (!may_file) return false;
   before.reset(rctmp());
   rccpy(0, before.get());
   return true;
@@ -178,13 +189,6 @@ bool is_open(const nv_block& m, const std::string& nothing) {
   if (flags & nv::flags::voided) return turn_down(say::refusal, "Invoice is voided. " + nothing + ".");
   return true;
 }
-
-// The open rows that a card is to pay: those of its type, else the last one. `due` leaves no change.
-struct card_share {
-  std::vector<int> rows;  // the last first
-  amount due = 0;
-  bool takes_account = false;
-};
 
 card_share share_of_card(const nv_block& m, const char* type) {
   const nv_fields& at = m.at;
@@ -276,7 +280,7 @@ int credit_sale() {
   if (share.due <= 0)
     return p.m.at_till && !reserved ? turn_down(say::warning, nothing)
                                     : turn_down(say::refusal, not_above_zero);
-  if (!p.may_begin()) return 0;
+  if (!p.may_begin(share)) return 0;
 
   reserved ? p.t.ask("FORCE", share.due, at.card_reference.text()) : p.t.ask("PURCHASE", share.due);
   if (!p.approved_by(card_sale)) {
@@ -300,7 +304,7 @@ int debit_sale() {
   const card_share share = share_of_card(p.m, pay_type::debit_card);
   const amount cash_back = std::max<amount>(p.at.cash_back.number(), 0);
   if (share.due <= 0) return turn_down(say::warning, nothing);
-  if (!p.may_begin()) return 0;
+  if (!p.may_begin(share)) return 0;
 
   p.t.ask("DEBITPURCHASE", share.due);
   if (cash_back) put(p.t.cash_back, with_point(cash_back).c_str());
@@ -325,7 +329,7 @@ int credit_return() {
     return turn_down(say::refusal, "Invoice total must be less than zero for refund.");
   if (!is_open(p.m, "Nothing to refund on credit card")) return 0;
   if (share.due >= 0) return turn_down(say::warning, "Nothing to refund on credit card");
-  if (!p.may_begin()) return 0;
+  if (!p.may_begin(share)) return 0;
 
   p.t.ask("RETURN", share.due);
   if (!p.approved_by(card_return))
@@ -342,7 +346,7 @@ int credit_authorize() {
   if (!is_open(p.m, nothing)) return 0;
   const card_share share = share_of_card(p.m, pay_type::card);
   if (share.due <= 0 || unpaid_line(p.m)) return turn_down(say::warning, nothing);
-  if (!p.may_begin()) return 0;
+  if (!p.may_begin(share)) return 0;
 
   p.t.ask("PREAUTH", share.due, p.at.card_reference.text());
   if (!p.approved_by(card_preauth))

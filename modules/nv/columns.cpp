@@ -68,7 +68,6 @@ void shipped_typed(nv_block& m, int line) {
   settle_line(m, line);
 }
 
-// A price that is still the list's follows the quantity breaks; one that was typed stays.
 void ordered_typed(nv_block& m, int line) {
   const nv_fields& at = m.at;
   const amount typed_before = quantity_of(current_pws()->before_text);
@@ -76,31 +75,11 @@ void ordered_typed(nv_block& m, int line) {
   if (get::global.company_flags & company_bit::line_entry) split_line(m, line, typed_before);
   const bool was_shipped = at.ordered.text(line) == at.shipped.text(line);
   at.shipped.put(at.ordered.text(line), line);
-  if (at.item.link(line) && now != before) {
-    if (at.price.number(line) && at.price.number(line) == list_price(m, line, before))
-      put_money(m, at.price, list_price(m, line, now), line);
-    test_stock(m, line);
-  }
-  if (role_of(m, line) == kit_role::kit) scale_components(m, line, before);
+  follow_quantity(m, line, before);
   was_shipped&& now == before ? calculate_line(m, line) : shipped_typed(m, line);
 }
 
 // Prices and amounts ----------------------------------------------------------------------------------------
-
-// A gift certificate is redeemed with an amount below 0, up to what is left on it.
-void cap_gift_certificate(nv_block& m, field typed, int line) {
-  if (!is_kind(get::read(T_ITEM, m.at.item.link(line)), inventory::kind::moved_by_amount)) return;
-  put_quantities(m, quantity_one, line);
-  const record_ptr certificate = get::read(T_AUX, m.at.lot().link(line));
-  const amount balance = fixed_int(certificate.get(), inventoryaux::fixed::quantity);
-  const amount unit = typed == m.at.price ? nv_getup(m, 1) : quantity_one / money_one;
-  const amount most = in_document_currency(m, balance) / unit;
-  if (!certificate || typed.number(line) >= 0 || -typed.number(line) <= most) return;
-  put_money(m, typed, -most, line);
-  std::string shown = get::trimmed(get::pictured("###,###,###^####", balance));
-  shown = num_text_trim_zeros(shown.data());
-  show_alert(say::refusal, ("Gift Certificate has only $" + shown + " remaining").c_str());
-}
 
 void price_typed(nv_block& m, int line) {
   const nv_fields& at = m.at;
@@ -153,16 +132,6 @@ void cost_typed(nv_block& m, int line) {
 }
 
 // The screen takes the line away afterwards.
-void line_deleted(nv_block& m, int line) {
-  const nv_fields& at = m.at;
-  if (role_of(m, line) == kit_role::kit) dissolve_kit(m, line);
-  for (const field column : {at.line_amount, at.price, at.cost}) clear_money(m, column, line);
-  at.component_price.put("", line);
-  if (role_of(m, line) == kit_role::rolled_up) roll_up_from(m, line);
-  for (refusal* r : {&m.item_refused, &m.account_refused})
-    if (r->line == line && (r->where == at.item || r->where == current_pws()->curprompt)) *r = {};
-}
-
 // The foot --------------------------------------------------------------------------------------------------
 
 void cash_typed(nv_block& m, int) { keep_twin(m, m.at.cash); }
@@ -214,6 +183,43 @@ totals settle_field(nv_block& m, int line) {
   return totals::tax_as_it_stands;
 }
 
+}
+
+void line_deleted(nv_block& m, int line) {
+  const nv_fields& at = m.at;
+  if (role_of(m, line) == kit_role::kit) dissolve_kit(m, line);
+  for (const field column : {at.line_amount, at.price, at.cost}) clear_money(m, column, line);
+  at.component_price.put("", line);
+  if (role_of(m, line) == kit_role::rolled_up) roll_up_from(m, line);
+  for (refusal* r : {&m.item_refused, &m.account_refused})
+    if (r->line == line && (r->where == at.item || r->where == current_pws()->curprompt)) *r = {};
+}
+
+// A price that is still the list's follows the quantity breaks; one that was typed stays.
+void follow_quantity(nv_block& m, int line, amount before) {
+  const nv_fields& at = m.at;
+  const amount now = ordered_quantity(m, line);
+  if (at.item.link(line) && now != before) {
+    if (at.price.number(line) && at.price.number(line) == list_price(m, line, before))
+      put_money(m, at.price, list_price(m, line, now), line);
+    test_stock(m, line);
+  }
+  if (role_of(m, line) == kit_role::kit) scale_components(m, line, before);
+}
+
+// A gift certificate is redeemed with an amount below 0, up to what is left on it.
+void cap_gift_certificate(nv_block& m, field typed, int line) {
+  if (!is_kind(get::read(T_ITEM, m.at.item.link(line)), inventory::kind::moved_by_amount)) return;
+  put_quantities(m, quantity_one, line);
+  const record_ptr certificate = get::read(T_AUX, m.at.lot().link(line));
+  const amount balance = fixed_int(certificate.get(), inventoryaux::fixed::quantity);
+  const amount unit = typed == m.at.price ? nv_getup(m, 1) : quantity_one / money_one;
+  const amount most = in_document_currency(m, balance) / unit;
+  if (!certificate || typed.number(line) >= 0 || -typed.number(line) <= most) return;
+  put_money(m, typed, -most, line);
+  std::string shown = get::trimmed(get::pictured("###,###,###^####", balance));
+  shown = num_text_trim_zeros(shown.data());
+  show_alert(say::refusal, ("Gift Certificate has only $" + shown + " remaining").c_str());
 }
 
 int quantity_field() {

@@ -169,6 +169,21 @@ void take_item_off(nv_block& m, int line) {
   if (!is_blank(m, line)) put_default_account(m, line);
 }
 
+// A list of what comes close is no help at the till: the next scan would pick from it.
+bool turns_down_scan(nv_block& m, int line) {
+  const std::string code = m.at.item.text(line);
+  if (!m.at_till || !m.scan_pending || code.empty() || m.at.item.link(line) ||
+      code.find_first_not_of("0123456789") != code.npos ||
+      get::find_exact(T_ITEM, inventory::index::number, code) ||
+      get::find_exact(T_ITEM, inventory::index::part_number, code))
+    return false;
+  m.scan_pending = false;
+  m.at.item.put("", line);
+  m.at.item.go(line);
+  show_alert(say::refusal, "No item has the code that was scanned.");
+  return true;
+}
+
 void look_up_item(nv_block& m, int line) {
   PWS* task = current_pws();
   const nv_fields& at = m.at;
@@ -244,6 +259,6 @@ int inventory_field() {
     return 0;
   }
   if (!is_new || !may_change(m) || refuses_line(m, line)) return 0;
-  look_up_item(m, line);
+  if (!turns_down_scan(m, line)) look_up_item(m, line);
   return 0;
 }

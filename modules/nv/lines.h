@@ -34,6 +34,8 @@ amount ordered_quantity(const nv_block&, int line);      // that prices and stoc
 void put_quantities(const nv_block&, amount, int line);  // ordered and shipped
 void put_default_account(const nv_block&, int line);     // into a line that has no sales account
 void settle_line(nv_block&, int line);                   // its amount follows the price; then the totals
+void line_deleted(nv_block&, int line);                  // it is about to go
+void follow_quantity(nv_block&, int line, amount ordered_before);  // its price, and a kit's components
 
 // Items
 using get::marks;  // serial number, lot and location
@@ -66,6 +68,7 @@ int last_component(const nv_block&, int kit);  // the kit's own line when it has
 void roll_up_kit(const nv_block&, int kit);    // its price from those of the components
 
 // Prices
+void cap_gift_certificate(nv_block&, field typed, int line);
 amount list_price(const nv_block&, int line, amount quantity);  // for this customer, as the screen shows it
 void put_price(const nv_block&, amount stored_price, int line);
 void test_stock(nv_block&, int line);

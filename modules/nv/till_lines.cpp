@@ -122,6 +122,13 @@ bool settle_column(nv_block& m, int line) {
   const nv_fields& at = m.at;
   for (const field guarded : {at.price, at.line_amount, at.line_discount, at.line_percent})
     if (guarded.is_current() && !may_override(guarded, line)) return false;
+  if (at.price.is_current() || at.line_amount.is_current())
+    cap_gift_certificate(m, at.price.is_current() ? at.price : at.line_amount, line);
+  if (at.shipped.is_current()) {
+    const amount before = at.ordered.quantity(line) ? at.ordered.quantity(line) : quantity_one;
+    at.ordered.put(at.shipped.text(line), line);
+    follow_quantity(m, line, before);
+  }
   if (at.price_code.is_current()) {
     const bool busy = std::exchange(m.line_busy, true);
     price_line(m, line);
@@ -187,7 +194,7 @@ void pos_line_entry(nv_block& m) {
   const bool in_lines = is_in_lines(m), scans = scanner_lead_typed();
   if (task->reqevent == field_event::delete_line) {
     if (!in_lines || !document_edited(m)) return;
-    at.line_amount.put("", line);
+    line_deleted(m, line);
     return enter_tender(m);
   }
   if (was_edited() && may_change(m)) {
