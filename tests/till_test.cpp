@@ -421,7 +421,7 @@ expect NV = 1004)"),
   for (const char* text : {"\fWelcome  ", "\fSteel garden rake             1 @ $20.00", "Sales Tax $1.40        Total $21.40"})
     EXPECT_NE(shown.find(text), std::string::npos) << text << " in " << shown;
 
-  std::string left = shown;
+  std::string left;
   int kicks = 0;
   for (int job = 0; job < 6; ++job) {  // four receipts, two of them for cash
     const std::string bytes = printed();
@@ -441,6 +441,7 @@ expect NV = 1004)"),
       if (const record_ptr r{read_change(s.open(), head_of(entry)->address, version)})
         left.append(reinterpret_cast<const char*>(r->record), head_of(r.get())->length);
   });
+  left += shown;
   EXPECT_NE(left.find("*1117"), std::string::npos);
   for (const char* secret :
        {"411111111111", "555555555555", "37828224631", "601111111111", "DOE/JO^", "4912101"})

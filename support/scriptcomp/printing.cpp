@@ -115,12 +115,14 @@ static zex_value begin_report(zex_program& p, const node&) {
 static zex_value break_line(zex_program& p, const node& n) {
   std::string text = text_of(p, n.parts[1]), line(text.size() + 1, 0);
   const int width = clamped(p, n.parts[2], 1, INT16_MAX);
+  // len_text counts hundredths of a character, but ten-thousandths of an inch or a centimetre.
+  const int steps = area().state.state_flags & (report_flag::inches | report_flag::metric) ? 10000 : 100;
   const bool goes_on = *text.c_str();
   if (area().to_file || area().text_only)
     cut_line(text.data(), line.data(), width);
   else
     cut_line_fitting(text.data(), line.data(),
-                     [width](const char* part) { return len_text(part) <= width * 100; });
+                     [&](const char* part) { return len_text(part) <= width * steps; });
   line = goes_on && !compare(line.c_str(), "") ? " " : line.c_str();
   assign(p, *n.parts[3], line);
   assign(p, *n.parts[4], text.c_str());
