@@ -231,6 +231,18 @@ static int begin_selection(PWS* task, const inp_vals& in, int code, int shift) {
   return moves;
 }
 
+// A screen that has named letters for Alt gets them in its functions for keys, with alt_state raised.
+static bool serve_alt_letter(PWS* task, const queued_key& k) {
+  const int letter = k.code < 128 && std::isalpha(k.code) ? std::tolower(k.code) : 0;
+  if (!letter || k.shift & shift_state::ctrl || !(k.shift & shift_state::alt) || !std::strchr(task->alt_letters, letter))
+    return false;
+  task->last_key = static_cast<std::uint16_t>(letter);
+  task->alt_state = 1;
+  keypress_when();
+  task->alt_state = 0;
+  return true;
+}
+
 // Gives key::none when the field has nothing to do with it.
 static int key_for_field(PWS* task, inp_vals& in, const queued_key& k) {
   task->last_key = k.code;
@@ -243,6 +255,7 @@ static int key_for_field(PWS* task, inp_vals& in, const queued_key& k) {
     return key::none;
   }
   if (k.code >= key::mouse_down && k.code <= key::wheel_down) return key_of_mouse(task, in, k.code);
+  if (serve_alt_letter(task, k)) return key::none;
   if (k.code == key::f9) beep(1);
   if (task->keyin_block->calculating || k.shift & shift_state::ctrl) {
     const int left = calculate(task, in, k.code);

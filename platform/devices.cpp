@@ -4,6 +4,7 @@
 #include <poll.h>
 #include <signal.h>
 #include <sys/file.h>
+#include <sys/ioctl.h>
 #include <sys/stat.h>
 #include <termios.h>
 #include <unistd.h>
@@ -33,6 +34,15 @@ std::int64_t device_write(disk_file f, const void* from, std::size_t bytes, int 
   if (poll(&room, 1, ms) <= 0) return 0;
   const ssize_t taken = write(f, from, bytes);
   return taken < 0 && (errno == EAGAIN || errno == EINTR) ? 0 : taken;
+}
+
+int device_backlog(disk_file f) {
+  int bytes = 0;
+  return isatty(f) && !ioctl(f, TIOCOUTQ, &bytes) ? bytes : 0;
+}
+
+void device_drop(disk_file f) {
+  if (device_backlog(f)) tcflush(f, TCOFLUSH);
 }
 
 bool is_open_elsewhere(const char* name) {

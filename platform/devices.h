@@ -11,5 +11,9 @@ disk_file device_open(const char* name);
 // why.
 std::int64_t device_write(disk_file, const void* from, std::size_t bytes, int ms);
 
+// Bytes that a port has taken and not yet sent. Those that are dropped don't hold up its closing.
+int device_backlog(disk_file);
+void device_drop(disk_file);
+
 // Some program has the file open, as far as the system or an office program's mark beside it tells.
 bool is_open_elsewhere(const char* name);

@@ -201,8 +201,10 @@ bool choose_destination(report_area& area, const destination& d, bool opens) {
 }
 
 void finish_set_up(report_area& area) {
-  constexpr int plain_text_bit = 0x40, most_ports = 5;
+  constexpr int plain_text_bit = 0x40, most_ports = 5, widest_printed = 1500;
   settle_page(area);
+  if (PWS* task = current_pws(); area.line_width > widest_printed && !is_printer_selected())  // an export
+    task->print_flags = task->copies = 0;
   area.page_ready = false;
   rpt_setup_metrics(area);
   area.dest_bits = (is_printer_selected() ? 1 << std::min<int>(area.printer_no, most_ports) : 0) |
@@ -210,15 +212,11 @@ void finish_set_up(report_area& area) {
   if (!(area.state.state_flags & report_flag::no_status) && !area.to_screen) say_printer("");
 }
 
-// What the report before has printed is its whole: a program may go on to the next without ending it.
+// A program may go on to its next report without having ended the one before.
 void finish_report_before(report_area& area) {
-  if (area.run && !area.run->in_heading && !area.run->in_footer && !area.run->in_last) {
-    if (area.spooled_pages)
-      end_report(area);
-    else
-      forget_report();
-    area.state.report_end = false;
-  }
+  if (area.run && (area.spooled_pages || !area.page_blank)) rm_rprint(print_kind::job_end);
+  if (area.run || area.report_done) area.state.report_end = false;
+  forget_report();
   if (!area.abort) finish_document();
 }
 
@@ -245,6 +243,7 @@ void rpt_setup(const char* text) {
   ini_G_rptout();
   report_area& area = *make_report_area();
   const std::string told(text ? text : "", text_length(text));
+  if (area.run && area.run->in_section()) return;
   finish_report_before(area);
   area.abort = report_abort::none;
   area.report_done = false;

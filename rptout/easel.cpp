@@ -36,6 +36,18 @@ easel::~easel() {
 
 namespace {
 
+constexpr std::string_view next_statement = "{{z}}{{x";
+
+std::vector<std::string> statements_of(const std::string& line) {
+  std::vector<std::string> all;
+  for (std::size_t at = 0, end; at < line.size(); at = end) {
+    end = line.find(next_statement, at);
+    end = end == std::string::npos ? line.size() : line.find("{{x", end);
+    all.push_back(line.substr(at, end - at));
+  }
+  return all;
+}
+
 // The easel's workspace, bound to the thread and set up for one page on one context.
 struct stroke {
   stroke(easel& e, device_context* dc, const page_look& look, page_frame frame)
@@ -88,27 +100,18 @@ struct stroke {
     if (text.empty()) return 0;
     choose_pitch(text);
     inp_vals field{.prompt_desc = &letters, .colours = &black_on_white, .measuring = measuring, .dc = dc};
+    if (text.size() <= longest_line) return render_markup(&field, text.c_str(), box_of(line), marks);
     int end = 0;
-    std::size_t at = 0;
-    for (std::size_t cut; text.size() - at > longest_line; at = cut) {
-      cut = text.rfind("{{z}}{{x", at + longest_line - 5);
-      if (cut == std::string::npos || cut < at) break;
-      cut += 5;
-      end = std::max(end, render_markup(&field, text.substr(at, cut - at).c_str(), box_of(line)));
-    }
-    return std::max(end, render_markup(&field, text.c_str() + at, box_of(line), at ? nullptr : marks));
+    for (const std::string& part : statements_of(text))
+      end = std::max(end, render_markup(&field, part.c_str(), box_of(line)));
+    return end;
   }
 
   // The renderer tells where a line ends, which needn't be its farthest point: statements come in any order.
   int widest(const report_page& page) {
-    const flag_scope as_it_was(task, flag::second_pass_wanted, false);
     int most = 0;
     for (const std::string& line : page.lines)
-      for (std::size_t at = 0, end; at < line.size(); at = end) {
-        end = line.find("{{z}}{{x", at);
-        end = end == std::string::npos ? line.size() : end + 5;
-        most = std::max(most, render(line.substr(at, end - at), 0, true));
-      }
+      for (const std::string& text : statements_of(line)) most = std::max(most, render(text, 0, true));
     return most;
   }
 
@@ -136,27 +139,34 @@ struct stroke {
 
 }
 
-// Bars and lines that belong under the text ask for the page to be drawn once more, without them.
+// Statements with bars that belong under the text come first. Texts are drawn once where that can be: twice
+// they look heavy, and stand twice in a PDF file.
 void easel::draw(device_context* dc, const report_page& page, page_frame frame, const page_link& hot) {
   stroke s(*this, dc, page.look, frame);
   s.fit(page);
-  const auto all_lines = [&] {
-    for (int n = 0; n < std::ssize(page.lines); ++n) {
-      own->hot_link = static_cast<std::uint16_t>(n == hot.line ? hot.link.number : 0);
+  const int count = static_cast<int>(page.lines.size());
+  std::vector<bool> has_bars(count);
+  for (int n = 0; n < count && !(page.look.print_flags & print_flag::wide); ++n) {
+    if (!(has_bars[n] = draws_under(page.lines[n]))) continue;
+    for (const std::string& text : statements_of(page.lines[n]))
+      if (draws_under(text)) s.render(text, n, false);
+  }
+  for (int n = 0; n < count; ++n) {
+    own->hot_link = static_cast<std::uint16_t>(n == hot.line ? hot.link.number : 0);
+    if (!has_bars[n]) {
       s.render(page.lines[n], n, false);
+      continue;
     }
-  };
-  all_lines();
-  if (own->take(flag::second_pass_wanted) && !(page.look.print_flags & print_flag::wide)) {
-    const flag_scope again(own, flag::second_pass);
-    all_lines();
+    for (const std::string& text : statements_of(page.lines[n])) {
+      const flag_scope without_bars(own, flag::second_pass, draws_under(text));
+      s.render(text, n, false);
+    }
   }
 }
 
 page_link easel::link_under(device_context* dc, const report_page& page, page_frame frame, int x, int y) {
   stroke s(*this, dc, page.look, frame);
   s.fit(page);
-  const flag_scope as_it_was(own, flag::second_pass_wanted, false);
   for (int n = 0; n < std::ssize(page.lines); ++n) {
     const line_box line = s.box_of(n);
     if (y < line.y || y >= line.y + line.depth) continue;
@@ -173,7 +183,6 @@ int easel::widest_line(device_context* dc, const report_page& page) {
 box easel::place_of(device_context* dc, const report_page& page, page_frame frame, line_part part) {
   stroke s(*this, dc, page.look, frame);
   s.fit(page);
-  const flag_scope as_it_was(own, flag::second_pass_wanted, false);
   const clip_scope nothing_shows(dc);
   clip_to(dc, {});
   const std::string& text = page.lines[part.line];

@@ -195,6 +195,8 @@ void load_disk_report() {
                area && area->state.state_flags & report_flag::leave_file_closed ? "N" : "Y");
   tell_whether_there();
   print_file_quit();
+  task->last_key = 0;
+  process_altkeys();
 }
 
 // A spreadsheet's name ends as its kind wants it, so that what is told is told of the file that will be
@@ -218,8 +220,8 @@ void print_file_quit() { occ_put_text(0, field::answer, 1, "Q"); }
 
 void process_altkeys() {
   PWS* const task = current_pws();
-  task->alt_state = 0;
+  const bool with_alt = std::exchange(task->alt_state, 0);
   if (!task->last_key) text_copy_max(task->alt_letters, "cp", sizeof task->alt_letters - 1);
-  if (task->last_key == 'c') print_file_quit(), queue_key(key::f9);
-  if (task->last_key == 'p') print_file_continue(), queue_key(key::f10);
+  if (with_alt && task->last_key == 'c') print_file_quit(), queue_key(key::f9);
+  if (with_alt && task->last_key == 'p') print_file_continue(), queue_key(key::f10);
 }

@@ -6,4 +6,4 @@ void load_disk_report();    // when the screen starts: the name that the report 
 void check_dup_filename();  // completes the name, and tells whether there is such a file
 void print_file_continue();
 void print_file_quit();
-void process_altkeys();  // Alt+P goes on, Alt+C cancels
+void process_altkeys();  // Alt+P goes on, Alt+C cancels; without a key it names these letters

@@ -33,17 +33,21 @@ bool open_output(output_job& job, const char* file) {
   return job.out != no_file || fail_output(job, errno == ENXIO ? ETIMEDOUT : errno);
 }
 
-// A device that takes nothing for this long is off, or has nobody behind it.
+// Until the bytes have left. A device that takes none for this long is off, or has nobody behind it.
 static bool write_to_port(output_job& job, std::string_view bytes) {
-  constexpr std::uint32_t patience_ms = 5000, step_ms = 100;
-  for (std::uint32_t last = clock_ms(); !bytes.empty() && !job.stop;) {
-    const std::int64_t taken = device_write(job.out, bytes.data(), bytes.size(), step_ms);
+  constexpr std::uint32_t patience_ms = 5000, step_ms = 50;
+  std::uint32_t moved_at = clock_ms();
+  for (std::size_t left = bytes.size(); left && !job.stop && job.failure.empty();) {
+    const std::int64_t taken = bytes.empty() ? 0 : device_write(job.out, bytes.data(), bytes.size(), step_ms);
     if (taken < 0) return fail_output(job, errno);
-    if (taken) last = clock_ms();
-    if (clock_ms() - last > patience_ms) return fail_output(job, ETIMEDOUT);
+    if (bytes.empty()) thread_sleep(step_ms);
     bytes.remove_prefix(taken);
+    const std::size_t before = std::exchange(left, bytes.size() + device_backlog(job.out));
+    if (left < before) moved_at = clock_ms();
+    if (clock_ms() - moved_at > patience_ms) fail_output(job, ETIMEDOUT);
   }
-  return !job.stop;
+  device_drop(job.out);
+  return !job.stop && job.failure.empty();
 }
 
 bool write_output(output_job& job, std::string_view bytes) {

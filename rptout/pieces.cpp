@@ -163,14 +163,23 @@ std::string readable_text(std::string_view line, std::vector<int>* places) {
   return text;
 }
 
-bool chooses_letters(std::string_view line) {
-  for (std::size_t at = 0, end; (at = line.find("{{", at)) != npos && (end = line.find("}}", at)) != npos;
-       at = end)
+template <class Wanted>
+static bool has_command(std::string_view line, const Wanted& wanted) {
+  for (std::size_t at = 0, end; (at = line.find("{{", at)) != npos && (end = line.find("}}", at)) != npos; at = end)
     for (std::string_view block = line.substr(at + 2, end - at - 2); !block.empty();)
-      if (const command c = next_command(block);
-          !c.value.empty() && (c.name == "F" || c.name == "S" || c.name == "BC"))
-        return true;
+      if (wanted(next_command(block))) return true;
   return false;
+}
+
+bool chooses_letters(std::string_view line) {
+  return has_command(line, [](const command& c) {
+    return !c.value.empty() && (c.name == "F" || c.name == "S" || c.name == "BC");
+  });
+}
+
+bool draws_under(std::string_view line) {
+  return has_command(
+      line, [](const command& c) { return c.name == "HT" || c.name == "VT" || c.name == "BT" || c.name == "TT"; });
 }
 
 // Plain characters ------------------------------------------------------------------------------------------

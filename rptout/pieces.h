@@ -20,6 +20,7 @@ std::vector<text_piece> pieces_of(std::string_view line);
 std::string readable_text(std::string_view line, std::vector<int>* places = nullptr);
 
 bool chooses_letters(std::string_view line);  // some command names a face, a size or a barcode
+bool draws_under(std::string_view line);      // some command draws a bar or box that belongs under all texts
 
 // How positions become columns and lines of plain characters.
 struct character_grid {

@@ -8,6 +8,7 @@
 #include "preview.h"
 #include "printers/printers.h"
 #include "run.h"
+#include "runner/running.h"
 #include "screen/screen.h"
 #include "station/station.h"
 #include "textops/textops.h"
@@ -42,7 +43,7 @@ std::shared_ptr<preview_link> link_for(report_area& area) {
   link->source = &area;
   link->caption = *task->caption ? task->caption : task->first_caption;
   link->zoom = area.state.zoom;
-  link->may_rerun = *area.program_name;
+  link->may_rerun = area.program && (area.program->entry || !area.program->screen.empty());
   if (printer.paper_width && printer.paper_length) {
     link->paper_width = printer.paper_width, link->paper_length = printer.paper_length;
     link->left_margin = task->print_margins[print_margin::left];

@@ -162,7 +162,7 @@ void paint_sheet(preview& p, device_context* dc, int number, drawn_sheet& sheet)
   copy_box(dc, at, sheet.picture.get(), {0, 0, at.width, at.depth});
   if (number != p.found.page) return;
   const box match = p.painter.place_of(sheet.picture.get(), sheet.page, frame, p.found.part);
-  blend_box(dc, {at.x + match.x - 2, at.y + match.y, match.width + 4, match.depth}, marker, 110);
+  blend_box(dc, {at.x + match.x - 2, at.y + match.y, match.width + 4, match.depth}, marker, 84);
 }
 
 // The titles of the columns stay in sight while those of the page have scrolled away.
@@ -274,7 +274,8 @@ void paint_status(preview& p, const std::string& status) {
   device_context* const dc = p.task->window_dc;
   const device_size window = size_of(dc);
   const box at{0, window.depth - scaled(status_depth), window.width, scaled(status_depth)};
-  const std::string page = "Page " + std::to_string(page_at(p, p.desk.y + p.desk.depth / 2) + 1);
+  const int looked_at = !p.down.at ? 0 : p.down.at == p.down.range() ? p.desk.depth : p.desk.depth / 2;
+  const std::string page = "Page " + std::to_string(page_at(p, p.desk.y + looked_at) + 1);
   const std::string count = std::to_string(p.page_count()), zoom = std::to_string(zoom_shown(p)) + "%";
   occ_put_text2(0, find_label("@L"), 1, (status.empty() ? page : status).c_str());
   occ_put_text2(0, find_label("@P"), 1, p.link->whole ? count.c_str() : "");

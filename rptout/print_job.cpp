@@ -174,8 +174,8 @@ int get_pix_per_unit(int kind) {
   trace_scope trace(214);
   PWS* const task = current_pws();
   report_area* const area = task->report_area;
-  const bool printer = area && area->printer_no && task->printer_dc;
-  int dots = (printer ? size_of(task->printer_dc) : screen_size(task)).per_inch_x;
+  const bool printer = area && area->printer_no && task->printer_measure_dc;  // the spool thread has the other
+  int dots = (printer ? size_of(task->printer_measure_dc) : screen_size(task)).per_inch_x;
   std::uint16_t characters = 10, lines;
   if (area) {
     if (!printer && area->zoom_percent) dots = dots * area->zoom_percent / 100;

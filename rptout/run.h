@@ -16,8 +16,9 @@ struct report_run {
   std::vector<std::string> lines;  // of the page being filled
   int heading_lines = 0;
   bool in_heading = false, in_footer = false, in_last = false;
+  bool in_section() const { return in_heading || in_footer || in_last; }
   struct {
-    int line = -1, column = 0;
+ int line = -1, column = 0;
   } follows;             // where a statement has stayed: a text there continues that one
   bool stopped = false;  // a line has ended the report: nothing more is printed
 

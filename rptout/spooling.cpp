@@ -210,8 +210,13 @@ bool keeps_going(report_area& area) {
 
 report_run& begin_report(report_area& area) {
   PWS* const task = current_pws();
-  if (area.to_screen && area.state.state_flags & report_flag::not_on_screen && !area.abort) rpt_setup("D");
   if (std::exchange(area.report_done, false)) area.state.report_end = false;
+  const bool nowhere = area.to_screen ? area.state.state_flags & report_flag::not_on_screen
+                                      : !area.to_file && !is_printer_selected();
+  if (nowhere && !area.abort) {
+    rpt_setup("D");
+    area.destination_named = false;
+  }
   settle_page(area);
   area.zoom_percent = area.to_screen && area.state.zoom ? area.state.zoom : 78;
   rpt_setup_metrics(area);
@@ -266,7 +271,7 @@ void end_report(report_area& area) {
   area.report_done = area.last_page_begun = true;
   area.state.report_page = 1;
   if (area.to_screen)
-    wait_for_preview(area);
+    show_progress(area), wait_for_preview(area);
   else
     deliver(area);
   const bool any_page = area.spooled_pages, delivered = !area.abort && area.run->job;

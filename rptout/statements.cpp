@@ -11,7 +11,7 @@ static int body_of(const report_area& area) {
   return is_spreadsheet(area) || !body ? area.page_lines : std::min<int>(body, area.page_lines);
 }
 
-static bool in_section(const report_run& run) { return run.in_heading || run.in_footer || run.in_last; }
+
 
 // Sections --------------------------------------------------------------------------------------------------
 
@@ -74,7 +74,7 @@ static void footer_if_due(report_area& area) {
 // What a section ends is only its page.
 static void end_page(report_area& area) {
   begin_page(area);
-  const bool last = area.state.report_end && !in_section(*area.run);
+  const bool last = area.state.report_end && !area.run->in_section();
   if (!area.abort && !area.run->stopped) {
     footer_if_due(area);
     if (last) pt_header(section_kind::last);

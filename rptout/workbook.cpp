@@ -142,6 +142,14 @@ bool for_lines(output_job& job, sheet& s, const Use& use) {
   return true;
 }
 
+// The rows wait in a temporary file and are copied to another. The library doesn't look whether those writes
+// succeed, and would pack half a sheet.
+bool has_room(const sheet& s) {
+  constexpr int other_parts = 1 << 20;
+  std::FILE* const rows = s.cells->optimize_tmpfile;
+  return rows && !std::fflush(rows) && !std::ferror(rows) && disk_free_space(P_tmpdir) > std::ftell(rows) + other_parts;
+}
+
 void drop(sheet& s) {
   if (s.cells && s.cells->optimize_tmpfile) std::fclose(s.cells->optimize_tmpfile);
   lxw_workbook_free(s.book);
@@ -173,8 +181,6 @@ bool write_workbook(output_job& job) {
     return false;
   });
   if (!written) return drop(s), false;
-  // The rows wait in a temporary file, and nobody but us looks whether all have reached it.
-  if (std::FILE* rows = s.cells->optimize_tmpfile; rows && (std::fflush(rows) || std::ferror(rows)))
-    return drop(s), fail_output(job, ENOSPC);
+  if (!has_room(s)) return drop(s), fail_output(job, ENOSPC);
   return workbook_close(s.book) == LXW_NO_ERROR || fail_output(job, errno ? errno : EIO);
 }

@@ -138,7 +138,7 @@ TEST_F(previews, the_pages_named_go_to_a_pdf_and_to_a_text_file) {
   press("F4");
   front("PRINTTOFILE");
   EXPECT_TRUE(field("NAME").ends_with("/REPORT.TXT"));
-  enter(folder.file("two"));
+  enter(folder.file("two.TXT"));
   front("PREVIEW");
   enter("2");
   EXPECT_EQ(field("@L"), "Report Done");
@@ -152,14 +152,14 @@ TEST_F(previews, the_report_runs_again_for_a_spreadsheet) {
   show(54 * 3);
   press("F10");
   front("PRINTTOEXCEL");
-  press("F9");
+  press("Alt+C");
   front("PREVIEW");
   await([] { return front_task()->parent_pws.load()->waiting_for_child.load(); });
   press("F10");
   front("PRINTTOEXCEL");
   for (const char* key : {"Tab", "Tab", "Space"}) press(key);
   EXPECT_EQ(field("NAME"), folder.file("varnex_excel_00001.csv"));
-  press("F10");
+  press("Alt+P");
   await([] { return !handed_over.empty(); });
   const std::string csv = contents(handed_over[0]);
   EXPECT_EQ(csv.rfind("Heading"), 1u);
@@ -167,6 +167,30 @@ TEST_F(previews, the_report_runs_again_for_a_spreadsheet) {
   front("PREVIEW");
   press("End");
   EXPECT_EQ(field("@L"), "Page 3");
+}
+
+TEST_F(previews, a_file_gets_its_ending_and_the_user_hears_when_it_is_there) {
+  text_copy_max(get_global_record()->base_folder, folder.file("").c_str(), 99);
+  std::ofstream(folder.file("copy.TXT")) << "earlier";
+  show(5);
+  press("F4");
+  front("PRINTTOFILE");
+  EXPECT_EQ(field("STATUS"), "New file will be created");
+  take_shown();
+  for (const char* letter : {"c", "o", "p", "y"}) send_text(front()->task_window, letter);
+  press("Tab");
+  front();
+  EXPECT_EQ(shown_texts(), "This file exists and will be overwritten");
+  press("Return");
+  EXPECT_EQ(field("NAME"), "copy.TXT");
+  const box place = place_of(front()->task_window);
+  click(place.width / 2, 55);  // the name
+  click(place.width / 2, 80);  // the box below it: neither is Enter
+  front("PRINTTOFILE");
+  press("Esc");
+  front("PREVIEW");
+  EXPECT_EQ(contents(folder.file("copy.TXT")), "earlier");
+  *get_global_record()->base_folder = 0;
 }
 
 TEST_F(previews, a_document_may_forbid_to_be_sent) {

@@ -1,6 +1,5 @@
 // Reports from the print statement to their files, which programs of others read back.
 #include <fcntl.h>
-#include <pty.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include "key_codes.h"
@@ -219,31 +218,18 @@ TEST_F(reports, an_office_program_reads_workbook_csv_and_document) {
     });
   const std::string convert = "cd " + folder.path + " && soffice -env:UserInstallation=file://" +
                               folder.file("office") +
-                              " --headless --convert-to pdf a.xlsx b.csv c.htm >/dev/null 2>&1";
-  ASSERT_EQ(std::system(convert.c_str()), 0);
+                              " --headless --convert-to pdf >/dev/null 2>&1 ";
+  for (const char* files : {"a.xlsx c.htm", "--infilter=CSV:44,34,76 b.csv"})
+    ASSERT_EQ(std::system((convert + files).c_str()), 0);
   const auto shows = [&](const char* name, const std::string& cells) {
     const std::string text = squeezed(text_of_pdf(folder.file(name)));
-    EXPECT_NE(text.find("Heading 1|Name Date Amount|Müller \"&\" <Sons> 12/31/2024 " + cells), text.npos)
+    EXPECT_NE(text.find("Heading 1|Name Date Amount|Müller \"&\" <Sons> " + cells), text.npos)
         << text;
   };
-  shows("a.pdf", "1234.50|=1+1 -3.141590|007 7|");
-  shows("b.pdf", "1234.5|'=1+1 3.14159-|7 7|");
-  shows("c.pdf", "1,234.5|=1+1 3.14159-|007 7|");
+  shows("a.pdf", "12/31/2024 1234.50|=1+1 -3.141590|007 7|");
+  shows("b.pdf", "12/31/24 1234.5|'=1+1 -3.14159|7 7|");
+  shows("c.pdf", "12/31/2024 1,234.5|=1+1 3.14159-|007 7|");
   EXPECT_NE(contents(folder.file("b.csv")).find("\"007\",\"\",\"7\"\r\n"), std::string::npos);
-}
-
-TEST_F(reports, a_port_gets_the_bytes_as_they_are) {
-  int ours, theirs;
-  char name[100], bytes[40] = "";
-  ASSERT_EQ(openpty(&ours, &theirs, name, nullptr, nullptr), 0);
-  run([&](report_area& area) {
-    begin(area, std::string("F;") + name);
-    print("M\xFCller");
-    print("^^^^");
-  });
-  EXPECT_GT(read(ours, bytes, sizeof bytes - 1), 0);
-  EXPECT_STREQ(bytes, "M\xFCller\r\n");
-  close(ours), close(theirs);
 }
 
 // Cancelling, and failures ----------------------------------------------------------------------------------

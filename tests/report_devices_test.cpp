@@ -1,0 +1,57 @@
+// Reports that go to a real print service, and to a terminal in place of a port.
+#include <pty.h>
+#include "reports.h"
+#include "with_main_thread.h"
+
+namespace {
+
+struct on_paper : print_service, test_program {};
+
+TEST_F(on_paper, a_report_reaches_the_printer_and_tells_when_it_has_gone) {
+  run([&](report_area& area) {
+    begin(area, "P;office");
+    print_customers(70);
+    rm_rprint(print_kind::report_end);
+    EXPECT_NE(squeezed(printed_text()).find("Customer 70 12/31/2024 70.50|#"), std::string::npos);
+
+    ini_report();
+    print_customers(200);
+    ASSERT_TRUE(administer("-x office"));
+    take_shown();
+    rm_rprint(print_kind::report_end);
+    EXPECT_EQ(area.abort, report_abort::failed);
+    EXPECT_EQ(take_shown().size(), 1u);
+  });
+}
+
+struct at_port : testing::Test, test_program {};
+
+TEST_F(at_port, a_port_gets_the_bytes_as_they_are) {
+  int ours, theirs;
+  char name[100], bytes[40] = "";
+  ASSERT_EQ(openpty(&ours, &theirs, name, nullptr, nullptr), 0);
+  run([&](report_area& area) {
+    take_shown();
+    begin(area, std::string("F;") + name);
+    print("M\xFCller");
+    print("^^^^");
+  });
+  EXPECT_GT(read(ours, bytes, sizeof bytes - 1), 0);
+  EXPECT_STREQ(bytes, "M\xFCller\r\n");
+  close(ours), close(theirs);
+}
+
+TEST_F(at_port, a_port_that_stops_listening_is_given_up) {
+  int ours, theirs;
+  char name[100];
+  ASSERT_EQ(openpty(&ours, &theirs, name, nullptr, nullptr), 0);
+  run([&](report_area& area) {
+    take_shown();
+    begin(area, std::string("F;") + name);
+    print_customers(10000);
+  });
+  EXPECT_EQ(shown_texts(), "The report could not be written to " + std::string(name) + "\nNothing is listening there.");
+  close(ours), close(theirs);
+}
+
+}
