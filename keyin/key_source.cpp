@@ -234,7 +234,8 @@ static int begin_selection(PWS* task, const inp_vals& in, int code, int shift) {
 // A screen that has named letters for Alt gets them in its functions for keys, with alt_state raised.
 static bool serve_alt_letter(PWS* task, const queued_key& k) {
   const int letter = k.code < 128 && std::isalpha(k.code) ? std::tolower(k.code) : 0;
-  if (!letter || k.shift & shift_state::ctrl || !(k.shift & shift_state::alt) || !std::strchr(task->alt_letters, letter))
+  if (!letter || k.shift & shift_state::ctrl || !(k.shift & shift_state::alt) ||
+      !std::strchr(task->alt_letters, letter))
     return false;
   task->last_key = static_cast<std::uint16_t>(letter);
   task->alt_state = 1;

@@ -18,7 +18,9 @@ struct printer_row {
   bool exists = true;       // the print service knows it
 
   bool operator==(const printer_row&) const = default;
-  std::string label() const { return description.empty() ? system_name : description + ", " + system_name; }
+  std::string label() const {
+    return description.empty() || description == system_name ? system_name : description + ", " + system_name;
+  }
 };
 std::uint32_t spacing_flags(const printer_row&);  // its pitch and lines as print_flag has them
 using printer_rows = std::vector<printer_row>;

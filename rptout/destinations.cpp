@@ -125,13 +125,7 @@ bool choose_printer(report_area& area, const destination& d, bool opens) {
   text_copy_max(area.printer_label, name, sizeof area.printer_label - 1);
   take_printer_settings(area);
   if (wants_pdf && !area.to_pdf) return false;
-  if (!area.to_pdf) return true;
-  if (d.file.empty()) return name_pdf(area), release_pdf_name(area), true;
-  area.pdf_named = true;
-  text_copy_max(area.pdf_file, d.file.c_str(), sizeof area.pdf_file - 1);
-  const std::string why = why_not_writable(area.pdf_file);
-  if (!why.empty()) show_alert(16, why.c_str());
-  return why.empty();
+  return !area.to_pdf || choose_pdf_file(area, d.file);
 }
 
 // While a printer is open, a port's number means that printer.

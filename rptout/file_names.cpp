@@ -51,6 +51,20 @@ std::string numbered(const std::string& start, int number, const char* extension
   return start + digits + extension;
 }
 
+// "": it can be written.
+std::string why_not_writable(const char* file, const std::string& advice = "") {
+  if (is_device(file)) return "";
+  if (is_open_elsewhere(file))
+    return std::string(file) + "\ris open in another program. Close it there, or choose another name.";
+  const disk_file there = disk_open(file, 0);
+  const bool replaceable = there != no_file || errno == ENOENT;
+  const disk_file beside = disk_open(draft_name(file).c_str(),
+                                     file_mode::create | file_mode::must_be_new | file_mode::delete_on_close);
+  disk_close(there);
+  disk_close(beside);
+  return replaceable && beside != no_file ? "" : "File path or directory error.\r" + advice;
+}
+
 // A file of an earlier report is written anew, unless somebody still looks at it.
 std::string first_free(const char* setting, const char* stem, const char* extension) {
   constexpr int most_tries = 1001;
@@ -123,20 +137,6 @@ std::map<const report_area*, std::string> pdfs_being_made;  // their files appea
 
 }
 
-std::string why_not_writable(const char* file) {
-  if (is_device(file)) return "";
-  if (is_open_elsewhere(file))
-    return std::string(file) + "\ris open in another program. Close it there, or choose another name.";
-  const disk_file there = disk_open(file, 0);
-  const bool replaceable = there != no_file || errno == ENOENT;
-  const disk_file beside = disk_open(draft_name(file).c_str(),
-                                     file_mode::create | file_mode::must_be_new | file_mode::delete_on_close);
-  disk_close(there);
-  disk_close(beside);
-  return replaceable && beside != no_file ? ""
-                                          : "File path or directory error.\rClick [OK] to type correct path.";
-}
-
 bool choose_output_file(report_area& area, const std::string& named) {
   area.to_csv = area.to_spreadsheet && has_extension(named, ".csv");
   take_name(area, !named.empty()        ? in_working_folder(named)
@@ -145,7 +145,7 @@ bool choose_output_file(report_area& area, const std::string& named) {
                                         : proposed_text_file(area));
   for (bool asks = named.empty();; asks = true) {
     if (asks && !ask_for_file(area)) return false;
-    const std::string why = why_not_writable(area.out_file);
+    const std::string why = why_not_writable(area.out_file, "Click [OK] to type correct path.");
     if (why.empty()) return true;
     show_alert(16, why.c_str());
     if (!current_pws()->task_window) return false;  // nobody is there to type another
@@ -168,6 +168,18 @@ void name_pdf(report_area& area) {
   }
   pdfs_being_made[&area] = name;
   text_copy_max(area.pdf_file, name.c_str(), longest_name);
+}
+
+bool choose_pdf_file(report_area& area, const std::string& named) {
+  area.pdf_named = !named.empty();
+  if (area.pdf_named)
+    text_copy_max(area.pdf_file, in_working_folder(named).c_str(), longest_name);
+  else
+    name_pdf(area), release_pdf_name(area);
+  const std::string why =
+      why_not_writable(area.pdf_file, std::string("The PDF can't be written to ") + area.pdf_file);
+  if (!why.empty()) show_alert(16, why.c_str());
+  return why.empty();
 }
 
 void release_pdf_name(const report_area& area) {

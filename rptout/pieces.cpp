@@ -165,7 +165,8 @@ std::string readable_text(std::string_view line, std::vector<int>* places) {
 
 template <class Wanted>
 static bool has_command(std::string_view line, const Wanted& wanted) {
-  for (std::size_t at = 0, end; (at = line.find("{{", at)) != npos && (end = line.find("}}", at)) != npos; at = end)
+  for (std::size_t at = 0, end; (at = line.find("{{", at)) != npos && (end = line.find("}}", at)) != npos;
+       at = end)
     for (std::string_view block = line.substr(at + 2, end - at - 2); !block.empty();)
       if (wanted(next_command(block))) return true;
   return false;
@@ -178,8 +179,9 @@ bool chooses_letters(std::string_view line) {
 }
 
 bool draws_under(std::string_view line) {
-  return has_command(
-      line, [](const command& c) { return c.name == "HT" || c.name == "VT" || c.name == "BT" || c.name == "TT"; });
+  return has_command(line, [](const command& c) {
+    return c.name == "HT" || c.name == "VT" || c.name == "BT" || c.name == "TT";
+  });
 }
 
 // Plain characters ------------------------------------------------------------------------------------------

@@ -139,10 +139,10 @@ bool light(preview& p, int x, int y) {
   const int page = page_at(p, y);
   const auto sheet = p.drawn.find(page);
   page_link link;
-  if (holds(p.desk, x, y) && sheet != p.drawn.end() && sheet->second.picture) {
+  if (holds(p.desk, x, y) && sheet != p.drawn.end() && sheet->second.page.look.lines_per_inch) {
     const box at = place_of_sheet(p, page);
     const report_page& shown = sheet->second.page;
-    link = p.painter.link_under(sheet->second.picture.get(), shown, frame_of(p, shown), x - at.x, y - at.y);
+    link = p.painter.link_under(blank_sheet(p, 1).get(), shown, frame_of(p, shown), x - at.x, y - at.y);
   }
   const bool other_link = !link.is(p.lit_link) || (link.line >= 0 && page != p.lit_page);
   if (other_link) draw_anew(p);

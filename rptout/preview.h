@@ -87,6 +87,7 @@ bool holds(const box&, int x, int y);
 box place_of_sheet(const preview&, int page);  // in the window
 int page_at(const preview&, int y);
 page_frame frame_of(const preview&, const report_page&);
+context_ptr blank_sheet(const preview&, int depth);  // as wide as a sheet, at the resolution shown
 int zoom_shown(const preview&);
 int tool_at(const preview&, int x, int y);  // its key, 0 none
 

@@ -60,17 +60,17 @@ constexpr tool tools[] = {{"Print", "F3", key::f3, 64, true},
                           {"Smaller", "-", '-', 64},
                           {"Fit", "0", '0', 40},
                           {"Larger", "+", '+', 60},
-                          {"Close", "F9", key::f9, 64}};
+                          {"Quit", "F9", key::f9, 64}};
 
-// The last stands at the right edge, while there is room for it there.
+// The last stands at the right edge. In a narrow window those before it give way, and keep their keys.
 box place_of_tool(const preview& p, const tool& wanted) {
   constexpr int margin = 8, gap = 2, group_gap = 15;
+  const tool& last = std::end(tools)[-1];
+  const int last_x = size_of(p.task->window_dc).width - scaled(margin + last.width);
   int x = margin;
   for (const tool* t = tools; t != &wanted; ++t) x += t->width + (t->ends_group ? group_gap : gap);
-  x = scaled(x);
-  if (&wanted == std::end(tools) - 1)
-    x = std::max(x, size_of(p.task->window_dc).width - scaled(margin + wanted.width));
-  return {x, scaled(5), scaled(wanted.width), scaled(tools_depth - 11)};
+  if (&wanted != &last && scaled(x + wanted.width) > last_x) return {};
+  return {&wanted == &last ? last_x : scaled(x), scaled(5), scaled(wanted.width), scaled(tools_depth - 11)};
 }
 
 void paint_tools(const preview& p, device_context* dc) {
@@ -79,6 +79,7 @@ void paint_tools(const preview& p, device_context* dc) {
   fill_box(dc, {0, depth - 1, width, 1}, find_brush(edge));
   for (const tool& t : tools) {
     const box at = place_of_tool(p, t);
+    if (!at.width) continue;
     const bool usable = !t.sends || !(p.look.flags & report_flag::no_redirection), lit = t.key == p.lit_tool;
     const bool first = &t == tools && usable;
     if (first)
@@ -121,12 +122,6 @@ bool make_room(preview& p, const report_page& page) {
   p.sheet_width = std::max(p.sheet_width, width);
   p.sheet_length = std::max(p.sheet_length, length);
   return true;
-}
-
-context_ptr blank_sheet(const preview& p, int depth) {
-  context_ptr picture(create_context(pixels_of(p, p.sheet_width), depth));
-  set_resolution(picture.get(), p.per_inch);
-  return picture;
 }
 
 // Reads the pages that have come into sight. False: they need larger sheets, and all lies elsewhere.
@@ -257,6 +252,12 @@ page_frame frame_of(const preview& p, const report_page& page) {
   const int left = pixels_of(p, p.link->left_margin);
   return {left, pixels_of(p, p.link->top_margin),
           page.look.fit_to_page ? pixels_of(p, p.sheet_width) - 2 * left : 0};
+}
+
+context_ptr blank_sheet(const preview& p, int depth) {
+  context_ptr picture(create_context(pixels_of(p, p.sheet_width), depth));
+  set_resolution(picture.get(), p.per_inch);
+  return picture;
 }
 
 int zoom_shown(const preview& p) { return p.zoom ? p.zoom : p.per_inch * 100 / scaled(screen_dots); }

@@ -18,7 +18,7 @@ struct report_run {
   bool in_heading = false, in_footer = false, in_last = false;
   bool in_section() const { return in_heading || in_footer || in_last; }
   struct {
- int line = -1, column = 0;
+    int line = -1, column = 0;
   } follows;             // where a statement has stayed: a text there continues that one
   bool stopped = false;  // a line has ended the report: nothing more is printed
 
@@ -53,7 +53,7 @@ void back_to_default_printer(report_area&);
 void name_pdf(report_area&);                // the next free one
 void release_pdf_name(const report_area&);  // others may have it, unless the file stands by now
 bool choose_output_file(report_area&, const std::string& named);  // by dest_letter; false: cancelled
-std::string why_not_writable(const char* file);                   // "": it can be written
+bool choose_pdf_file(report_area&, const std::string& named);     // false after a message
 
 void hand_over_file(report_area&);  // the finished one: opens it for the user, or mails it (desktop.cpp)
 

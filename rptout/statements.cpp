@@ -11,8 +11,6 @@ static int body_of(const report_area& area) {
   return is_spreadsheet(area) || !body ? area.page_lines : std::min<int>(body, area.page_lines);
 }
 
-
-
 // Sections --------------------------------------------------------------------------------------------------
 
 static void run_part(report_area& area, std::int32_t section, bool report_run::*running) {

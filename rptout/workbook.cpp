@@ -147,7 +147,8 @@ bool for_lines(output_job& job, sheet& s, const Use& use) {
 bool has_room(const sheet& s) {
   constexpr int other_parts = 1 << 20;
   std::FILE* const rows = s.cells->optimize_tmpfile;
-  return rows && !std::fflush(rows) && !std::ferror(rows) && disk_free_space(P_tmpdir) > std::ftell(rows) + other_parts;
+  return rows && !std::fflush(rows) && !std::ferror(rows) &&
+         disk_free_space(P_tmpdir) > std::ftell(rows) + other_parts;
 }
 
 void drop(sheet& s) {

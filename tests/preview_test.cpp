@@ -81,7 +81,10 @@ struct previews : testing::Test, test_program {
       });
       returned = true;
     });
-    front("PREVIEW");
+    window* const w = front("PREVIEW")->task_window;
+    resize_window(w, 1024, 700);
+    await([w] { return place_of(w).width == 1024; });
+    press("Home");
     if (customers < INT32_MAX) await([] { return !field("@P").empty(); });
   }
 };

@@ -24,34 +24,32 @@ TEST_F(on_paper, a_report_reaches_the_printer_and_tells_when_it_has_gone) {
   });
 }
 
-struct at_port : testing::Test, test_program {};
-
-TEST_F(at_port, a_port_gets_the_bytes_as_they_are) {
-  int ours, theirs;
-  char name[100], bytes[40] = "";
-  ASSERT_EQ(openpty(&ours, &theirs, name, nullptr, nullptr), 0);
-  run([&](report_area& area) {
-    take_shown();
-    begin(area, std::string("F;") + name);
-    print("M\xFCller");
-    print("^^^^");
-  });
-  EXPECT_GT(read(ours, bytes, sizeof bytes - 1), 0);
-  EXPECT_STREQ(bytes, "M\xFCller\r\n");
-  close(ours), close(theirs);
-}
-
-TEST_F(at_port, a_port_that_stops_listening_is_given_up) {
+struct at_port : testing::Test, test_program {
   int ours, theirs;
   char name[100];
-  ASSERT_EQ(openpty(&ours, &theirs, name, nullptr, nullptr), 0);
-  run([&](report_area& area) {
-    take_shown();
-    begin(area, std::string("F;") + name);
-    print_customers(10000);
-  });
-  EXPECT_EQ(shown_texts(), "The report could not be written to " + std::string(name) + "\nNothing is listening there.");
-  close(ours), close(theirs);
+
+  void SetUp() override {
+    ASSERT_EQ(openpty(&ours, &theirs, name, nullptr, nullptr), 0);
+    begin(*make_report_area(), std::string("F;") + name);
+  }
+  void TearDown() override { close(ours), close(theirs); }
+};
+
+TEST_F(at_port, the_bytes_arrive_as_they_are) {
+  print("M\xFCller");
+  print("^^^^");
+  rm_rprint(print_kind::report_end);
+  ASSERT_EQ(shown_texts(), "");
+  char bytes[40] = "";
+  EXPECT_GT(read(ours, bytes, sizeof bytes - 1), 0);
+  EXPECT_STREQ(bytes, "M\xFCller\r\n");
+}
+
+TEST_F(at_port, one_that_stops_listening_is_given_up) {
+  print_customers(10000);
+  rm_rprint(print_kind::report_end);
+  EXPECT_EQ(shown_texts(),
+            "The report could not be written to " + std::string(name) + "\nNothing is listening there.");
 }
 
 }

@@ -47,7 +47,7 @@ struct test_program {
 
   static void print_customers(int count) {
     for (int n = 1; n <= count && !current_pws()->report_area->abort; ++n)
-      print("{{x0}}{{dd=DO,NOTHING,LINKID=" + std::to_string(n) + "}}{Customer " + std::to_string(n) +
+      print("{{x0}}{{dd=DO,LINKID=" + std::to_string(n) + "}}{Customer " + std::to_string(n) +
             "}{{x30}}12/31/2024{{r55}}" + std::to_string(n) + ".50");
   }
 };

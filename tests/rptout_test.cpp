@@ -217,14 +217,12 @@ TEST_F(reports, an_office_program_reads_workbook_csv_and_document) {
       print("007{{r55}}7");
     });
   const std::string convert = "cd " + folder.path + " && soffice -env:UserInstallation=file://" +
-                              folder.file("office") +
-                              " --headless --convert-to pdf >/dev/null 2>&1 ";
+                              folder.file("office") + " --headless --convert-to pdf >/dev/null 2>&1 ";
   for (const char* files : {"a.xlsx c.htm", "--infilter=CSV:44,34,76 b.csv"})
     ASSERT_EQ(std::system((convert + files).c_str()), 0);
   const auto shows = [&](const char* name, const std::string& cells) {
     const std::string text = squeezed(text_of_pdf(folder.file(name)));
-    EXPECT_NE(text.find("Heading 1|Name Date Amount|Müller \"&\" <Sons> " + cells), text.npos)
-        << text;
+    EXPECT_NE(text.find("Heading 1|Name Date Amount|Müller \"&\" <Sons> " + cells), text.npos) << text;
   };
   shows("a.pdf", "12/31/2024 1234.50|=1+1 -3.141590|007 7|");
   shows("b.pdf", "12/31/24 1234.5|'=1+1 -3.14159|7 7|");
