@@ -151,6 +151,7 @@ int main(int count, char** words) {
   std::printf("entered and filed, four stations %13.0f a second    goal %.0f\n", four, 2 * one);
   std::printf("only copies, one station %21.0f a second\n", per_second(company.file, 1, "copies"));
   std::printf("only copies, four stations %19.0f a second\n", per_second(company.file, 4, "copies"));
+  if (const std::string faults = company.check(); !faults.empty()) throw std::runtime_error(faults);
   std::printf("worst %.2f\n", std::min(worst, four / one / 2));
   PutPWS(nullptr);
 }

@@ -1,4 +1,4 @@
-// What the sample company's books say after invoices were filed, for tests that look at them.
+// For tests of invoices: what the sample company's books say after some were filed, and steps of scripts.
 #pragma once
 #include <gtest/gtest.h>
 
@@ -6,11 +6,13 @@
 
 #include "get/get.h"
 #include "modules/document/records.h"
+#include "rightskit/rightskit.h"
 #include "seriesdefs/seriesdefs.h"
 #include "session.h"
 #include "tables/ar.h"
 #include "tables/gl.h"
 #include "tables/inventory.h"
+#include "tables/ko.h"
 #include "tables/name.h"
 #include "tables/nv.h"
 
@@ -73,4 +75,57 @@ struct invoices : testing::Test {
     std::erase_if(now, [](auto& entry) { return !entry.second; });
     return now;
   }
+};
+
+const std::string shovels = "open NV\nenter BAKER | | 2 | SHOVEL\n";  // 50.00 and 3.50 tax
+const std::string filed = "press F10\nexpect @ = Add:\nexpect NM empty\n";
+
+inline std::string told(const std::string& text, const std::string& answer = "") {
+  return "message " + text + "\nanswer " + answer + "\n";
+}
+inline std::string undone(const std::string& letter) { return "press F8\n" + told("or delete", letter); }
+inline std::string recall(const std::string& number) {
+  return "go NV\nenter " + number + "\nexpect @ = Select:\n";
+}
+
+// With the administrator signed on here too, to set things up.
+struct invoice : invoices {
+  void SetUp() override {
+    ASSERT_TRUE(create_administrator("ANNA", "secret"));
+    ASSERT_TRUE(sign_on("ANNA", "secret"));
+  }
+  void add_clerk(std::uint32_t rights) {
+    ASSERT_TRUE(put_user({"DANA",
+                          "",
+                          {area::sales | area::inventory},
+                          {{area::sales, right_to::sales_invoices, may::open | rights}},
+                          true,
+                          address_of(T_NAME, "DANA")},
+                         "secret"));
+  }
+  mlDMA add_order(const char* ordered, int flags = 0, const char* invoices_left = "-1",
+                  const char* cycle = "") {
+    record_ptr order(rcalc(db, get_global_record()->tables[T_ORDER][db].number));
+    const std::pair<int, const char*> texts[] = {{ko::text::number, "500"},
+                                                 {ko::text::ordered, ordered},
+                                                 {ko::text::open, ordered},
+                                                 {ko::text::description, "Rake\xFFRake"},
+                                                 {ko::text::unit_price,
+                                                  "200000\xFF"
+                                                  "200000"},
+                                                 {ko::text::invoices_left, invoices_left},
+                                                 {ko::text::standing, cycle}};
+    for (const auto& [field, text] : texts) occ_put_text(order.get(), field, 0, text);
+    occ_put_value(order.get(), ko::value::customer, 1, address_of(T_NAME, "BAKER"));
+    for (int line : {1, 2}) occ_put_value(order.get(), ko::value::item, line, address_of(T_ITEM, "RAKE"));
+    put_fixed_int(order.get(), ko::fixed::flags, flags);
+    const mlDMA address = rcwrtd(db, order);
+    record_ptr rake = lock_of(db, T_ITEM, address_of(T_ITEM, "RAKE"));
+    occ_put_value(rake.get(), inventory::value::orders, 1, address);
+    rcwrtd(db, rake);
+    return address;
+  }
+  std::string order_text(int field) const { return occ_text(read(T_ORDER, "500").get(), field, 0); }
+  amount order_flags() const { return fixed_int(read(T_ORDER, "500").get(), ko::fixed::flags); }
+  mlDMA rakes_order() const { return occ_value(read(T_ITEM, "RAKE").get(), inventory::value::orders, 1); }
 };

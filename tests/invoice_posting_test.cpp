@@ -1,0 +1,182 @@
+// What an invoice does to other records: orders, memos, templates, stock, departments.
+#include "invoices.h"
+#include "tables/memorize.h"
+#include "tables/tj.h"
+
+TEST_F(invoice, delivers_an_order_and_opens_it_again) {
+  const mlDMA order = add_order(
+      "3\xFF"
+      "4");
+  ASSERT_EQ(
+      company.play("open NV\ngo KO\nenter 500\ngo QS:2\nenter 1\npress F10\n" + told("backordered items")),
+      "");
+  EXPECT_EQ(order_text(ko::text::open),
+            "0\xFF"
+            "3");
+  EXPECT_EQ(order_flags(), ko::flags::backordered);
+
+  ASSERT_EQ(company.play("open NV\ngo KO\nenter 500\ngo QO:1\nenter 5\n" + filed), "");  // more than is open
+  EXPECT_EQ(order_flags(), ko::flags::completed);
+  EXPECT_EQ(rakes_order(), 0u);
+
+  ASSERT_EQ(company.play("open NV\n" + recall("1002") + undone("V") + recall("1001") + undone("D") +
+                         "expect @ = Add:"),
+            "");
+  EXPECT_EQ(order_text(ko::text::open),
+            "3\xFF"
+            "4");
+  EXPECT_EQ(order_flags(), 0);
+  EXPECT_EQ(rakes_order(), order);
+  EXPECT_EQ(fixed_int(read(T_ITEM, "RAKE").get(), inventory::fixed::order_counter_2), 0);
+}
+
+TEST_F(invoice, counts_once_against_a_standing_order) {
+  add_order(
+      "3\xFF"
+      "4",
+      0, "2", "M");
+  ASSERT_EQ(company.play("open NV\ngo KO\nenter 500\npress F11\ngo BQ\nenter X\n" + filed), "");
+  EXPECT_EQ(order_text(ko::text::invoices_left), "1");
+  ASSERT_EQ(company.play("open NV\ngo KO\nenter 500\n" + filed), "");
+  EXPECT_EQ(order_text(ko::text::open),
+            "3\xFF"
+            "4");
+  EXPECT_EQ(order_flags(), ko::flags::completed);
+}
+
+TEST_F(invoice, completes_the_quotation_that_it_was_made_from) {
+  add_order(
+      "3\xFF"
+      "4",
+      ko::flags::quoted);
+  ASSERT_EQ(company.play("open NV\ngo KO\nenter 500\n" + filed), "");
+  EXPECT_EQ(order_flags(), ko::flags::quoted | ko::flags::completed);
+  EXPECT_EQ(occ_value(read(T_ORDER, "500").get(), ko::value::quotation, 1), address_of(T_INVOICE, "1001"));
+}
+
+TEST_F(invoice, keeps_its_credit_memo_which_only_its_own_screen_opens) {
+  ASSERT_EQ(
+      company.play(shovels + filed +
+                   "open ARMEMO\nenter BAKER | | 1 | SHOVEL\nexpect TR = NET 30,CRMEMO\n"
+                   "click Details\ngo TO\nenter 1001\n" +
+                   filed + "go NV\nenter 1001\n" + told("Can't select an invoice") +
+                   "press F9\nexpect screen NV\ngo NV\nenter 1002\n" +
+                   told("Can't select a debit/credit memo") + recall("1001") + "go BQ\nenter X\n" + filed),
+      "");
+  EXPECT_EQ(invoice_figure("1001", nv::fixed::paid), 26'75);
+  EXPECT_EQ(stock(), (figures{{"SHOVEL", -1'0000}}));
+  ASSERT_EQ(
+      company.play("open ARMEMO\npress F2\nexpect QS:1 = 1\nexpect GT = 26.75\ngo QO:1\nenter 2\n" + filed),
+      "");
+  EXPECT_EQ(invoice_figure("1001", nv::fixed::paid), 53'50);
+  EXPECT_EQ(accounts(), figures{});
+  ASSERT_EQ(company.play("open ARMEMO\npress F2 F8\n" + told("Document is paid", "Y") +
+                         told("or delete", "V") + "expect @ = Add:"),
+            "");
+  EXPECT_EQ(invoice_figure("1001", nv::fixed::paid), 0);
+  EXPECT_EQ(customers(), (figures{{"BAKER", 53'50}}));
+  EXPECT_EQ(stock(), (figures{{"SHOVEL", -2'0000}}));
+}
+
+TEST_F(invoice, for_a_layaway_is_posted_when_the_goods_are_fetched) {
+  ASSERT_EQ(company.play(shovels + "go TR\nenter LAYAWAY\ngo CA\nenter 10.00\n" + filed), "");
+  EXPECT_EQ(accounts(), (figures{{"1010", 10'00}, {"1020", -10'00}}));
+  EXPECT_EQ(stock(), figures{});
+  ASSERT_EQ(company.play("open NV\npress F2\ngo TR\nenter CASH\n" + filed), "");
+  EXPECT_EQ(accounts(),
+            (figures{{"1010", 53'50}, {"2100", -3'50}, {"4040", -50'00}, {"5040", 30'00}, {"1230", -30'00}}));
+  EXPECT_EQ(fixed_int(read(T_ITEM, "SHOVEL").get(), inventory::fixed::order_counter_2), 0);
+  EXPECT_EQ(invoice_figure("1001", nv::fixed::flags), nv::flags::refiled | nv::flags::paid_up);
+}
+
+TEST_F(invoice, is_spread_over_departments_without_changing_a_balance) {
+  put_setting(db, "MODULES", "4294967295,0");  // with area::first_centre_postings
+  ASSERT_EQ(
+      company.play(
+          shovels +
+          "enter 1 | RAKE\ngo AC:1\nenter 4040.10\ngo AC:2\nenter 4040.20\ngo BQ\ngo CA\nenter 14.98\n" +
+          filed),
+      "");
+  EXPECT_EQ(accounts(), (figures{{"1010", 14'98},
+                                 {"1100", 59'92},
+                                 {"2100", -4'90},
+                                 {"4040", -70'00},
+                                 {"5040", 42'00},
+                                 {"1230", -42'00}}));
+  const record_ptr journal =
+      read_of(db, T_TJ, occ_value(read(T_INVOICE, "1001").get(), nv::value::journal, 1));
+  figures store;
+  for (int n = occ_count(journal.get(), tj::text::amount); n; --n)
+    if (occ_value(journal.get(), tj::value::centre_1, n) == address_of(T_GL, ".10"))
+      store[text_in(read_of(db, T_GL, occ_value(journal.get(), tj::value::account, n)).get(), 1)] +=
+          number_in(journal.get(), tj::text::amount, n);
+  // A fifth of 74.90 was paid in cash.
+  EXPECT_EQ(store, (figures{{"1010", 10'70},
+                            {"1100", 42'80},
+                            {"2100", -3'50},
+                            {"4040", -50'00},
+                            {"5040", 30'00},
+                            {"1230", -30'00}}));
+}
+
+TEST_F(invoice, made_from_a_template_counts_once_while_it_stands) {
+  const auto uses = [&] {
+    return fixed_int(read_of(db, T_MEMORIZE, all(T_MEMORIZE).at(0)).get(), memorize::fixed::times_used);
+  };
+  ASSERT_EQ(
+      company.play(
+          shovels +
+          "press Ctrl+F10\nexpect screen MEMDOCSAVE\nenter Monthly\ntype 1\npress F10\nexpect screen NV\n"
+          "open MEMORIZED\npress F10\nexpect screen NV\npress F11\ngo BQ\nenter X\n" +
+          filed + "press F9\nexpect screen MEMORIZED\nexpect NA:1 empty"),
+      "");
+  EXPECT_EQ(uses(), 1);
+  ASSERT_EQ(company.play("open NV\npress F2\n" + undone("V") +
+                         "open MEMORIZED\nexpect US:1 = 0\npress F9\nexpect screen NV\npress F2\n" +
+                         undone("U") + "expect @ = Add:"),
+            "");
+  EXPECT_EQ(uses(), 1);
+}
+
+TEST_F(invoice, filed_again_keeps_the_very_goods_that_it_had) {
+  ASSERT_EQ(company.play("open NV\nenter BAKER | | 10 | HOSE\npress F11\ngo BQ\nenter X\n" + filed),
+            "");  // all at 22.00
+  ASSERT_EQ(company.play("open NV\nenter CASH | | 40 | HOSE\n" + filed), "");
+  EXPECT_EQ(accounts()["1230"], -(10 * 22'00 + 40 * 24'00));
+}
+
+TEST_F(invoice, that_lacks_its_journal_record_is_named_by_the_check) {
+  ASSERT_EQ(company.play(shovels + filed), "");
+  const mlDMA address = address_of(T_INVOICE, "1001");
+  const auto link_journal = [&](mlDMA journal) {
+    record_ptr r = lock_of(db, T_INVOICE, address);
+    const mlDMA former = occ_value(r.get(), nv::value::journal, 1);
+    occ_put_value(r.get(), nv::value::journal, 1, journal);
+    return rcwrtd(db, r), former;
+  };
+  const mlDMA journal = link_journal(0);
+  EXPECT_NE(company.check().find("Invoice 1001 has no journal record"), std::string::npos);
+  link_journal(journal);
+}
+
+TEST_F(invoice, that_was_filed_anew_since_it_was_shown_is_changed_as_it_is_now) {
+  EXPECT_EQ(
+      company.play(shovels +
+                   "press F11\nopen ARMEMO\nenter BAKER | | 1 | SHOVEL\nclick Details\ngo TO\nenter 1001\n" +
+                   filed +
+                   "press F9\nexpect screen NV\nexpect PD empty\ngo QO:1\nenter 4\nexpect PD = 26.75\nexpect "
+                   "GT = 107.00\n" +
+                   filed),
+      "");
+  EXPECT_EQ(invoice_figure("1001", nv::fixed::paid), 26'75);
+}
+
+// 3.10 at home is 4.13, which is 3.10 again; three of them are 12.39 and 9.29.
+TEST_F(invoice, in_a_foreign_currency_charges_what_its_lines_are_worth_at_home) {
+  ASSERT_EQ(
+      company.play("open NV\ngo FX\nenter CAD\ngo NM\nenter MAPLE | | 3 | CLOVER | 3 | CLOVER | 3 | CLOVER\n"
+                   "expect GT = 37.17\npress F11\nexpect FX = CAD\ngo BQ\nenter X\n" +
+                   filed + "expect FX empty"),
+      "");
+  EXPECT_EQ(accounts(), (figures{{"1100", 27'87}, {"4010", -27'87}, {"5010", 18'00}, {"1200", -18'00}}));
+}
