@@ -10,7 +10,7 @@
 namespace {
 
 std::vector<std::string> shifts() {
-  std::ifstream in(SCRIPT_FOLDER "/clerks_day.script");
+  std::ifstream in(SCRIPT_FOLDER "/sample_company/clerks_day.script");
   std::vector<std::string> all;
   for (std::string line; std::getline(in, line);) {
     if (line.starts_with("# shift")) all.emplace_back();

@@ -12,6 +12,7 @@
 #include "fixed_amount.h"
 #include "get/get.h"
 #include "pws.h"
+#include "screen/screen.h"
 #include "slotio/items.h"
 #include "textops/textops.h"
 
@@ -97,6 +98,8 @@ struct field {
   }
   void clear(int line = 1) const { put_linked("", 0, line); }
 };
+
+inline field labelled(const char* label) { return {static_cast<std::uint16_t>(find_label(label))}; }
 
 // Another place is the current one for a while, for functions that work on the current field.
 struct cursor_scope {

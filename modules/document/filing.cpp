@@ -244,7 +244,7 @@ static void run_prints(const document_block& b) {
   char letters[100];
   if (b.kind->prints.empty() || !get_setting(nullptr, -1, "PIM", letters)) return;
   for (const document_print& print : b.kind->prints) {
-    const std::string number = prompt_field(find_label(print.number)).text();
+    const std::string number = labelled(print.number).text();
     if (!text_find_char(letters, print.letter) || number.empty()) continue;
     note_filed_number(number);
     run_print(print);

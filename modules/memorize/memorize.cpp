@@ -9,7 +9,6 @@
 
 namespace {
 
-field at(const char* label) { return {static_cast<std::uint16_t>(find_label(label))}; }
 int database() { return current_pws()->task_database; }
 const table_entry& templates() { return get_global_record()->tables[T_MEMORIZE][database()]; }
 
@@ -39,30 +38,30 @@ int begin_saving() {
   const mlDMA address = task->handover.exchange(0);
   const record_ptr document(rcred(database(), address));
   if (!document) return popscreen();
-  at("DO").put_linked(title_of(document.get()), address);
-  at("DT").put_day(static_cast<std::uint16_t>(task->saved_global_handover));
+  labelled("DO").put_linked(title_of(document.get()), address);
+  labelled("DT").put_day(static_cast<std::uint16_t>(task->saved_global_handover));
   const record_ptr known = read_of(database(), T_MEMORIZE, template_of(address));
-  at("NA").put(text_in(known.get(), memorize::text::name));
-  at("LI").put_amount(fixed_int(known.get(), memorize::fixed::limit));
+  labelled("NA").put(text_in(known.get(), memorize::text::name));
+  labelled("LI").put_amount(fixed_int(known.get(), memorize::fixed::limit));
   return 0;
 }
 
 // A document has one template: memorized again, that is changed.
 int save() {
   if (ck_required()) return 0;
-  const mlDMA document = at("DO").link();
+  const mlDMA document = labelled("DO").link();
   const bool saved = all_or_nothing(database(), [&] {
     const mlDMA known = template_of(document);
     record_ptr r =
         known ? lock_of(database(), T_MEMORIZE, known) : record_ptr(rcalc(database(), templates().number));
     if (!r) return false;
-    const amount limit = at("LI").number();
+    const amount limit = labelled("LI").number();
     occ_put_value(r.get(), memorize::value::document, 1, document);
-    occ_put_text(r.get(), memorize::text::name, 0, at("NA").text().c_str());
+    occ_put_text(r.get(), memorize::text::name, 0, labelled("NA").text().c_str());
     put_fixed_int(r.get(), memorize::fixed::limit, limit);
     put_flags(r.get(), memorize::fixed::flags, memorize::flags::used_up,
               limit && fixed_int(r.get(), memorize::fixed::times_used) >= limit);
-    if (!known) put_fixed_int(r.get(), memorize::fixed::last_used, at("DT").day());
+    if (!known) put_fixed_int(r.get(), memorize::fixed::last_used, labelled("DT").day());
     return rcwrtd(database(), r) != 0;
   });
   return saved ? popscreen() : 0;
@@ -80,11 +79,11 @@ int list() {
     const record_ptr r = read_of(database(), T_MEMORIZE, address);
     const record_ptr document(rcred(database(), occ_value(r.get(), memorize::value::document, 1)));
     if (!document || fixed_int(r.get(), memorize::fixed::flags) & memorize::flags::used_up) continue;
-    at("NA").put_linked(text_in(r.get(), memorize::text::name), address, ++line);
-    at("DO").put_linked(title_of(document.get()), head_of(document.get())->address, line);
-    at("US").put_number(fixed_int(r.get(), memorize::fixed::times_used), line);
-    at("LI").put_amount(fixed_int(r.get(), memorize::fixed::limit), line);
-    put_day_in(0, at("DT"), line, day_in(r.get(), memorize::fixed::last_used));
+    labelled("NA").put_linked(text_in(r.get(), memorize::text::name), address, ++line);
+    labelled("DO").put_linked(title_of(document.get()), head_of(document.get())->address, line);
+    labelled("US").put_number(fixed_int(r.get(), memorize::fixed::times_used), line);
+    labelled("LI").put_amount(fixed_int(r.get(), memorize::fixed::limit), line);
+    put_day_in(0, labelled("DT"), line, day_in(r.get(), memorize::fixed::last_used));
   }
   return 0;
 }
@@ -92,9 +91,9 @@ int list() {
 int use() {
   PWS* task = current_pws();
   task->raise(flag::jump);
-  const record_ptr document(rcred(database(), at("DO").link(task->curline)));
+  const record_ptr document(rcred(database(), labelled("DO").link(task->curline)));
   if (!document) return 0;
-  task->handover = at("NA").link(task->curline);
+  task->handover = labelled("NA").link(task->curline);
   screen(opened::by_name, 1, 0, screen_of(document.get()).c_str());
   return 0;
 }

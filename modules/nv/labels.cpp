@@ -123,8 +123,6 @@ constexpr auto screen_labels = [] {
   return all;
 }();
 
-field labelled(const char* label) { return {static_cast<std::uint16_t>(find_label(label))}; }
-
 }
 
 const module_label* const nv_labels = screen_labels.data();

@@ -2,6 +2,10 @@
 #pragma once
 #include "modules/document/records.h"
 #include "nv.h"
+#include "tables/nv.h"
+
+constexpr std::int64_t memo_flags = nv::flags::credit_memo | nv::flags::debit_memo;
+constexpr amount per_stored_rate = 10;  // the record keeps the tax rate with 5 decimals
 
 // The description (life.cpp), and the screens that it serves.
 extern const document invoice_document;

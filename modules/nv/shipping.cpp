@@ -8,8 +8,6 @@ namespace {
 constexpr std::uint64_t for_invoice = 1;  // global_handover
 constexpr char freight_text[] = "Freight";
 
-field labelled(const char* label) { return {static_cast<std::uint16_t>(pmtlbl(label))}; }
-
 amount weight_of(const record_buffer* item) {
   return number_in(item, inventory::text::weight) +
          rounded_product(number_in(item, inventory::text::weight_part), quantity_one,

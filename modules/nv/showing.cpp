@@ -11,9 +11,6 @@
 
 namespace {
 
-constexpr std::int64_t memo_flags = nv::flags::credit_memo | nv::flags::debit_memo;
-constexpr amount per_stored_rate = 10;
-
 int posting_line(const record_buffer* invoice, int posting_field) {
   return static_cast<int>(number_in(invoice, posting_field));
 }

@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr std::int64_t memo_flags = nv::flags::credit_memo | nv::flags::debit_memo;
-
 // Amounts and lines -----------------------------------------------------------------------------------------
 
 // Converted one by one, the parts may miss their sum by a cent: what is owed or paid follows the lines.
@@ -87,7 +85,6 @@ void store_day(const filing& f, field at, fixed_place place) {
 }
 
 void store_head(const filing& f, const nv_block& m, const invoice_amounts& a) {
-  constexpr amount per_stored_rate = 10;
   record_buffer* invoice = f.record.get();
   store_links(f, m.at.salesman, nv::value::salesman);
   store_links(f, m.at.ship_to, nv::value::ship_to);

@@ -11,8 +11,6 @@
 
 namespace {
 
-field at(const char* label) { return {static_cast<std::uint16_t>(find_label(label))}; }
-
 const char* kind_of(const record_buffer* journal) {
   constexpr const char* kinds[] = {
       "", "Disbursement", "Receipt", "Paycheck", "Sales invoice", "Purchase invoice", "Journal entry"};
@@ -32,16 +30,17 @@ void show_head(int db, const record_buffer* journal) {
   const record_ptr document(rcred(db, occ_value(journal, tj::value::document, 1)));
   const mlDMA name = occ_value(journal, tj::value::name, 1);
   const std::string title = kind_of(journal) + (' ' + text_in(document.get(), 1));
-  at("DO").put(title);
-  at("DT").put_day(day_in(journal, tj::fixed::date));
-  at("NM").put_linked(text_in(read_of(db, T_NAME, name).get(), name::text::name), name);
-  at("ST").put(state_of(journal));
+  labelled("DO").put(title);
+  labelled("DT").put_day(day_in(journal, tj::fixed::date));
+  labelled("NM").put_linked(text_in(read_of(db, T_NAME, name).get(), name::text::name), name);
+  labelled("ST").put(state_of(journal));
   set_caption(("Journal of " + title).c_str());
 }
 
 void show_lines(int db, const record_buffer* journal) {
   const column amounts(journal, tj::text::amount);
-  const field account = at("AC"), title = at("AN"), debit = at("DR"), credit = at("CR");
+  const field account = labelled("AC"), title = labelled("AN"), debit = labelled("DR"),
+              credit = labelled("CR");
   amount debits = 0, credits = 0;
   for (int line = 1; line <= amounts.lines(); ++line) {
     composite_account posted;
@@ -53,8 +52,8 @@ void show_lines(int db, const record_buffer* journal) {
     (sum < 0 ? credit : debit).put_number(std::abs(sum), line);
     (sum < 0 ? credits : debits) += std::abs(sum);
   }
-  at("TD").put_number(debits);
-  at("TC").put_number(credits);
+  labelled("TD").put_number(debits);
+  labelled("TC").put_number(credits);
 }
 
 int ini() {
