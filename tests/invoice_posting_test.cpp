@@ -145,6 +145,15 @@ TEST_F(invoice, filed_again_keeps_the_very_goods_that_it_had) {
   EXPECT_EQ(accounts()["1230"], -(10 * 22'00 + 40 * 24'00));
 }
 
+TEST_F(invoice, gives_back_what_stood_on_a_line_that_is_deleted) {
+  ASSERT_EQ(
+      company.play(shovels + "enter 1 | RAKE\npress F11\ngo QO:1\npress Ctrl+Delete\nexpect GT = 21.40\n" +
+                   filed),
+      "");
+  EXPECT_EQ(stock(), (figures{{"RAKE", -1'0000}}));
+  EXPECT_EQ(customers(), (figures{{"BAKER", 21'40}}));
+}
+
 TEST_F(invoice, that_lacks_its_journal_record_is_named_by_the_check) {
   ASSERT_EQ(company.play(shovels + filed), "");
   const mlDMA address = address_of(T_INVOICE, "1001");
