@@ -248,7 +248,7 @@ int load_checks() {
   return 1;
 }
 
-int button_release() {
+void press_button(const std::string& name) {
   static const std::map<std::string, void (*)()> buttons = {
       {"SAVE", save},
       {"TEMPORARY", apply},
@@ -265,10 +265,10 @@ int button_release() {
       {"PORTRAIT", [] { show_check("LANDSCAPE", !is_checked("PORTRAIT")); }},
       {"LANDSCAPE", [] { show_check("PORTRAIT", !is_checked("LANDSCAPE")); }},
       {"SIZE", show_paper_name}};
-  if (const auto button = buttons.find(current_pws()->request_text); button != buttons.end())
-    button->second();
-  return 0;
+  if (const auto button = buttons.find(name); button != buttons.end()) button->second();
 }
+
+int button_release() { return press_button(current_pws()->request_text), 0; }
 
 int papersize_listbox() {
   if (const paper_size* size = paper_named(shown_text_of("PAPER"))) {

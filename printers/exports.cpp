@@ -60,6 +60,10 @@ constexpr module_export exports[] = {
     {16, "show_till", show_till},
     {17, "save_till", save_till},
     {18, "try_till", try_till},
+    {19, "paint_button_down", paint_button_down},
+    {20, "arrows", arrows},
+    {21, "set_x", set_x},
+    {22, "paint_button_up", [] { return prompt(prompt_op::normal, current_pws()->curprompt), 0; }},
 };
 constexpr module_table table{"printers", exports, std::size(exports)};
 

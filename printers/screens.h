@@ -18,7 +18,13 @@ bool is_system_operator();
 int ptr_enter();
 int load_checks();
 int button_release();
+void press_button(const std::string& name);
 int papersize_listbox();
+
+// selection.cpp
+int paint_button_down();
+int arrows();
+int set_x();
 
 // papers.cpp
 struct paper_size {
