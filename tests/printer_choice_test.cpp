@@ -122,7 +122,7 @@ TEST_F(station, chooses_by_description_device_type_or_default) {
                  {"type =99", 0, "Checks, office"},
                  {"INVOICES, cellar", choose::by_name, "Invoices, office"},
                  {"nothing, Office", choose::by_name, "Checks, office"},
-                 {"PDF", choose::by_name, "PDF, PDF"},
+                 {"PDF", choose::by_name, "PDF"},
                  {"", 0, "Checks, office"},
                  {"$(reboot); x", choose::by_name | choose::tell_missing, "Checks, office"}};
   for (const auto& c : choices) EXPECT_EQ(chosen(c.name, c.options), c.gives) << c.name;
