@@ -85,12 +85,12 @@ struct station : print_service {
 };
 
 TEST_F(station, has_its_own_definitions_and_the_printers_that_have_none) {
-  EXPECT_EQ(labels(), "office|PDF, PDF|");
+  EXPECT_EQ(labels(), "office|PDF|");
   save_printer(defined("Invoices", "BACK"), false);
-  EXPECT_EQ(labels(), "office|PDF, PDF|");
+  EXPECT_EQ(labels(), "office|PDF|");
   const int key = save_printer(defined("Invoices"), false);
   save_printer(defined("Labels", ""), false);
-  EXPECT_EQ(labels(), "Invoices, office|Labels, office|PDF, PDF|");
+  EXPECT_EQ(labels(), "Invoices, office|Labels, office|PDF|");
   show_all_printers(true);
   EXPECT_EQ(printer_table().size(), 4u);
   show_all_printers(false);
@@ -98,10 +98,10 @@ TEST_F(station, has_its_own_definitions_and_the_printers_that_have_none) {
   printer_row row = *printer_by_key(key);
   row.copies = 2;
   save_printer(row, true);
-  EXPECT_EQ(labels(), "PDF, PDF|");
+  EXPECT_EQ(labels(), "PDF|");
   save_printer(row, false);
   ASSERT_TRUE(delete_printer(row));
-  EXPECT_EQ(labels(), "Labels, office|PDF, PDF|");
+  EXPECT_EQ(labels(), "Labels, office|PDF|");
 
   const mlDMA newest = mlfirst(global.main_database, dadfil(0, ee::table));
   const record_ptr deleted(rcred(0, newest)), changed(rcred(0, mlget(global.main_database, newest, 1)));
