@@ -24,10 +24,10 @@ std::string joined(const record_buffer* r, int field, const char* between) {
 }
 
 // Each line with a break in front.
-std::string wrapped(std::string text, int characters, int most_lines) {
+std::string wrapped(std::string text, int most_lines,
+                    const std::function<std::string(char*, char*)>& cut_off) {
   std::string lines, line(text.size() + 1, '\0');
-  for (int n = 0; n < most_lines && text[0]; ++n)
-    lines += next_line + cut_line(text.data(), line.data(), characters);
+  for (int n = 0; n < most_lines && text[0]; ++n) lines += next_line + cut_off(text.data(), line.data());
   return lines;
 }
 
@@ -42,13 +42,15 @@ std::string marks_alone(const marks& of) {
 }
 
 std::string heading(const record_buffer* item, const marks& of) {
-  constexpr int characters = 50, most_lines = 3;
+  constexpr int pixels = 350, letter_depth = 18, most_lines = 3;
   std::string text = link_to(text_in(item, inventory::text::number), "inventory", head_of(item)->address);
   for (const mlDMA mark : of.all())
     if (mark) text += '.' + link_to(number_of(T_AUX, mark), "inventoryaux", mark);
   const std::string description =
-      wrapped(joined(item, inventory::text::description, ", "), characters, most_lines);
-  return text + " - {{c=blue,a=0}}" + description.substr(!description.empty()) + "{{c=,a=}}";
+      wrapped(joined(item, inventory::text::description, ", "), most_lines, [](char* rest, char* line) {
+        return std::string("{{c=blue,a=0}}") + cut_line_measured(rest, line, pixels, "Arial", letter_depth);
+      });
+  return text + " - " + description.substr(!description.empty()) + "{{c=,a=}}";
 }
 
 // Quantities ------------------------------------------------------------------------------------------------
@@ -187,8 +189,9 @@ std::string item_box_text(mlDMA item, const marks& of, bool price_breaks) {
   std::string text = heading(r.get(), of);
   if (!(kind & inventory::flags::no_stock)) text += quantities(r.get(), of);
   if (price_breaks) text += price_breaks_of(r.get());
-  text +=
-      wrapped(joined(r.get(), inventory::text::notes, " "), note_width, note_lines) + sharpenings(of.serial);
+  text += wrapped(joined(r.get(), inventory::text::notes, " "), note_lines,
+                  [](char* rest, char* line) { return cut_line(rest, line, note_width); });
+  text += sharpenings(of.serial);
   if (!(kind & (inventory::flags::no_stock | inventory::flags::labour))) text += last_purchase(item);
   return text;
 }

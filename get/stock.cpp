@@ -1,7 +1,8 @@
 // Movements of stock, and what they cost.
 //
 // The rule: whatever is moved, the entries of an item add up to the sum of its movements. A removal that
-// finds too little leaves a shortage; it never fails and never takes less.
+// finds too little leaves a shortage; it never fails and never takes less. And the entries lose the value
+// that the caller books, wherever the way of costing allows it.
 #include "bookkit/bookkit.h"
 #include "common.h"
 #include "dataset/dataset.h"
@@ -32,6 +33,7 @@ struct movement {
   marks of;
   mlDMA document = 0;
   bool cost_is_given = false;  // a percentage of the price, whatever the entries have cost
+  amount kept_cost = 0;        // what the caller books, whatever this movement finds
   const kit_chain* within = nullptr;
   bool inquiry = current_pws()->has(flag::cost_inquiry);
   stock entries = stock_of(item);
@@ -48,6 +50,7 @@ struct movement {
  private:
   void follow_cost_with_prices() const;
   amount average_after_removal();
+  wide take_at_kept_cost(amount& remaining);
   wide take(amount& remaining, const marks& from, bool by_standard_cost);
   void add_markup();
   void net_shortages();
@@ -96,15 +99,32 @@ void movement::add(amount added_cost) {
 
 // Removals --------------------------------------------------------------------------------------------------
 
-// What stays costs what is left of the value when the removal has gone at its own cost.
+// A sale goes at the average and leaves it as it is. What is booked at a cost of its own, a purchase that is
+// taken back or a line that is filed again, goes at that one: what stays costs what is left of the value.
 amount movement::average_after_removal() {
-  wide value = wide{cost} * quantity, total = quantity;
+  const bool own_cost = kept_cost || cost_is_given || document || rules & stock_rule::purchase;
+  wide value = 0, total = 0;
   for (const stock_entry& e : entries)
     if (e.quantity > 0) value += wide{e.cost} * e.quantity, total += e.quantity;
+  if (own_cost) value += wide{kept_cost ? kept_cost : cost} * quantity, total += quantity;
   const amount average = total ? static_cast<amount>(value / total) : 0;
   if (average > 0)
     for (stock_entry& e : entries) e.cost = average;
   return average;
+}
+
+// A line that is filed again takes what it has just given back, and a return that is undone what it brought.
+// Other entries have other costs: the stock's value would change, and the books wouldn't know.
+wide movement::take_at_kept_cost(amount& remaining) {
+  const amount wanted = remaining;
+  for (auto e = entries.rbegin(); e != entries.rend() && kept_cost && remaining < 0; ++e) {
+    if (e->cost != kept_cost || e->of != of || (document && e->document != document) || e->quantity < 0)
+      continue;
+    const amount moved = std::max(remaining, -e->quantity);
+    e->quantity += moved;
+    remaining -= moved;
+  }
+  return wide{wanted - remaining} * kept_cost;
 }
 
 // One pass over the entries with exactly these marks. Gives the value taken, with the sign of the quantity.
@@ -158,14 +178,16 @@ void movement::remove() {
   amount remaining = quantity;
   wide value = 0;
   if (!is_kit()) {
-    value = take(remaining, of, by_standard_cost);
+    value = take_at_kept_cost(remaining);
+    value += take(remaining, of, by_standard_cost);
     if (of.location) value += take(remaining, {of.serial, of.lot, 0}, by_standard_cost);
     if (of.lot) value += take(remaining, {of.serial, 0, 0}, by_standard_cost);
     if (remaining) entries.push_back({standard_cost(), remaining, of, document});
   }
   value += wide{remaining} * cost;
-  // A kit is sold at the cost that it had; one within another goes in at what its components cost now.
-  if (is_kit() && !inquiry && post_components() && within) value = wide{quantity} * cost;
+  // A kit is sold at the cost that it had. One that has none yet, and one within another, goes at what its
+  // components cost now.
+  if (is_kit() && !inquiry && post_components() && (within || !value)) value = wide{quantity} * cost;
   if (!cost_is_given) {
     if (quantity) cost = static_cast<amount>(value / quantity);
     if (cost < 0) cost = standard_cost();
@@ -332,6 +354,8 @@ mlDMA invmod(std::uint32_t flags, mlDMA* item, mlDMA* serial, mlDMA* lot, mlDMA*
   if (quantity || m.inquiry || m.cost <= 0 || task->has(flag::keep_caller_cost) ||
       fixed_int(r.get(), inventory::fixed::kind) & inventory::kind::cost_is_percentage)
     choose_start_cost(m, price);
+  if (task->has(flag::keep_caller_cost) && callers_cost > 0)
+    m.kept_cost = ratio ? scaled_product(callers_cost, quantity_one, ratio) : callers_cost;
   if (moved) move(m, ratio, added_cost, price);
   if (unit_cost) *unit_cost = task->has(flag::keep_caller_cost) && callers_cost ? callers_cost : m.cost;
   const std::string number = moved < 0 && m.cost < 0 ? text_in(r, inventory::text::number) : "";

@@ -130,6 +130,30 @@ TEST_F(search, accounts_are_those_of_the_posting_lines_and_items_those_of_any_li
   }
 }
 
+TEST_F(search, a_map_and_accounts_in_the_document_itself_can_be_tested) {
+  constexpr std::uint16_t prompts[] = {first}, fields[] = {7};
+  const seek_map map{1, prompts, fields};
+  const record_ptr sheet(rctmp());
+  occ_put_text(sheet.get(), 7, 0,
+               "Barn\xFF"
+               "Fence");
+  occ_put_value(sheet.get(), 5, 2, add_account("4000", 0, "Sales"));
+  occ_put_value(sheet.get(), 6, 2, add_account(".SHOP"));
+  seek->map = &map;
+  for (const auto& [text, matches] : {std::pair{"fen*", true}, {"gate", false}, {"<>barn", false}}) {
+    std::int16_t status;
+    store({text}, 0);
+    begin();
+    ASSERT_TRUE(keys_take(seek, seek_take::compare, first, nullptr, &status, 37, 0, sheet.get()));
+    EXPECT_EQ(!seek_status::rejects(status), matches) << text;
+  }
+  for (const auto& [text, matches] : {std::pair{"40", true}, {".SH", true}, {"50", false}}) {
+    store({text}, 0, seek_flag::account);
+    begin();
+    EXPECT_EQ(!seek_status::rejects(keys_match_value(db, seek, sheet.get(), 0, 5)), matches) << text;
+  }
+}
+
 TEST_F(search, an_empty_field_of_the_user_asks_once_for_its_key) {
   const record_ptr prepared(seek->key_record = rctmp()), invoice(rctmp());
   screen.entries[user_field - 1].flags = money;

@@ -178,6 +178,25 @@ TEST_F(lookups, the_box_of_a_name_tells_the_account_and_may_wait) {
   EXPECT_EQ(shown_texts(), "Bob    SS No.: xxx-xx-6789");
 }
 
+TEST_F(lookups, lists_keep_to_the_fourth_kind_and_to_the_users_own_employees) {
+  const mlDMA bob = add_name("BOB", "Bob", name_kind::employee),
+              bea = add_name("BEA", "Bea", name_kind::employee);
+  for (const mlDMA employee : {bob, bea}) set(employee, name::text::other_by_link, "Y");
+  set(bob, name::text::search_names,
+      "Bob\xFF"
+      "CLERK");
+  set_links(bea, name::value::other, {bob});
+  set(bea, name::fixed::flags, name::flags::employee | name::flags::other);
+  type("b/s*", first_row);
+  getnam(0, name_kind::any);
+  EXPECT_EQ(field() + " " + listed({0, 1}), "BEA BEA* BOB");
+  ASSERT_TRUE(put_user({.name = "CLERK"}, "pw") && sign_on("CLERK", "pw"));
+  global.option_flags = option_bit::own_employees_only;
+  type("*", first_row);
+  getemp();
+  EXPECT_EQ(listed(), "BOB");
+}
+
 TEST_F(lookups, selection_fields_keep_what_names_no_record) {
   add_name("SMITH", "Smith", name_kind::customer);
   add(job::table, {"J1", "Barn"});
@@ -387,6 +406,59 @@ TEST_F(items, a_line_takes_no_more_than_the_chosen_stock_holds) {
   type("hose50");
   look_up(0, &quantity);
   EXPECT_EQ(listed() + told(), "");
+}
+
+TEST_F(items, stock_that_other_lines_take_is_not_offered) {
+  record_buffer* const own = task->work_record;
+  {
+    const bare_screen invoice({"IN", "", "", "", "QS"});
+    std::strcpy(task->screen_name, "NV");
+    occ_put_value(0, 1, 2, seed);
+    occ_put_value(0, 3, 2, lot);
+    occ_put_text(0, 5, 2, "2");
+    amount quantity = 10 * one;
+    type("seed", first_row);
+    look_up(0, &quantity);
+    EXPECT_EQ(listed({1, 3}), "L75.00 L820.00");
+    EXPECT_EQ(quantity, 5 * one);
+  }
+  task->work_record = own;
+}
+
+TEST_F(items, of_labour_are_found_alone) {
+  set(add_item("HOURS", inventory::flags::no_stock | inventory::flags::labour), inventory::text::category,
+      "Labor");
+  const typing cases[] = {
+      {"hours", no_row, "HOURS"}, {"h*", first_row, "HOURS", "HOURS"}, {"hose50", no_row, "!"}};
+  for (const typing& c : cases) {
+    type(c.text, c.in_list);
+    look_up(item_look_up::labour_only);
+    EXPECT_EQ(std::tuple(field(), listed()), std::tuple(c.field, c.listed)) << c.text;
+  }
+}
+
+TEST_F(items, serial_numbers_that_are_sharpened_belong_to_their_customers) {
+  const mlDMA ours = add_mark("200", mark::serial, saw), theirs = add_mark("200", mark::serial, saw),
+              smith = add_partner("SMITH");
+  set_links(ours, inventoryaux::value::customer, {add_partner("JONES")});
+  set_links(theirs, inventoryaux::value::customer, {smith});
+  record_buffer* const own = task->work_record;
+  global.sharpening = true;
+  {
+    const bare_screen order({"IN", "", "", "", "NM"});
+    std::strcpy(task->screen_name, "KO");
+    occ_put_value(0, 5, 1, smith);
+    move_stock(saw, -2 * one, 0, 0, {theirs});
+    type("saw.200");
+    look_up();
+    EXPECT_EQ(found.serial, theirs);
+    EXPECT_TRUE(shown_texts().ends_with("200 - SAW\nTimes Sharpened = 2"));
+    type("saw.*");
+    look_up();
+    EXPECT_EQ(listed({0, 4}), "1231.00 200-2.00");
+  }
+  global.sharpening = false;
+  task->work_record = own;
 }
 
 TEST_F(items, the_box_tells_stock_orders_prices_and_the_last_purchase) {

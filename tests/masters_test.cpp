@@ -110,6 +110,10 @@ TEST_F(masters, what_would_do_harm_is_refused_and_changes_nothing) {
       {"AR", "BAKER", "NAME", {}, "enter the name"},
       {"AR", "BAKER", "SALES", {"4040.99"}, "no account 4040.99"},
       {"AR", "BAKER", "RULEPRICE", {"10000"}, "Which item"},
+      {"AR", "BAKER", "SALES", {"4000"}, "non-postable"},
+      {"AR", "BAKER", "ACCOUNT", {"1020"}, "no receivable account"},
+      {"AP", "IRONWOOD", "ACCOUNT", {"1100"}, "no payable account"},
+      {"INVENTORY", "RAKE", "COLCENTER", {"4040"}, "no profit center"},
       {"AR", "NEW", "CITY", {"Marlow"}, "enter the name"},
       {"EMP", "ELI", "SALARY", {"99999999999"}, "too large"},
       {"INVENTORY", "RAKE", "NOSTOCK", {"Y"}, "stock on hand"},
@@ -145,10 +149,27 @@ TEST_F(masters, a_name_is_one_record_whatever_it_is) {
   EXPECT_FALSE(of("NAME", "GUSP").address);
 }
 
+TEST_F(masters, a_name_that_becomes_a_customer_begins_with_what_it_owes) {
+  const posting_line lines[] = {
+      {5000, of("GL", "1100").address}, {-5000, of("GL", "4040").address}, {0, end_of_postings}};
+  const posting_block sale{
+      of("EMP", "GUS").address, 0, tj::flags::normal, 46000, tj::kind::sales_invoice, 0, lines};
+  ASSERT_TRUE(tj_create(db, dadfil(db, "tj"), &sale));
+  ASSERT_TRUE(change("AR", "GUS", {}).address && change("AP", "GUS", {}).address);
+  EXPECT_EQ(of("AR", "GUS")["BALANCE"], card_lines{"5000"});
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(masters, only_what_nothing_refers_to_is_deleted) {
+  record_ptr paycheck(rcalc(db, dadfil(db, "py")));
+  occ_put_text(paycheck.get(), 1, 1, "500");
+  occ_put_value(paycheck.get(), 2, 1,
+                occ_value(record_ptr(rcred(db, of("EMP", "GUS").address)).get(), name::value::employee, 1));
+  ASSERT_TRUE(rcwrtd(db, paycheck));
   const struct {
     const char *screen, *key, *why;
   } cases[] = {{"AR", "KRAMER", "has a balance"},
+               {"EMP", "GUS", "document 500"},
                {"NAME", "BAKER", "is a customer"},
                {"NAME", "MILLER-N", "customer MILLER"},
                {"INVENTORY", "RAKE", "stock on hand"},
@@ -278,7 +299,16 @@ enter BAKER
 press F8
 message You don't have the right
 answer
+press F6
+enter IRONWOOD
+go STREET
+enter 1 Petra's Lane
+press F10
+message change the name and address of this vendor
+answer
 press F9
+message Abandon your changes
+answer Y
 expect menu
 enter Employees
 message You don't have the right

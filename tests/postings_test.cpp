@@ -110,6 +110,8 @@ TEST_F(ledger, a_posting_that_fails_changes_nothing) {
   ASSERT_TRUE(rcdel(db, rcredl(db, gone)));
   EXPECT_EQ(post({{9, receivable}, {-9, gone}}, bert, at), 0u);
   EXPECT_EQ(shown_texts(), "An account of this document is no longer on file.");
+  EXPECT_EQ(sell(9, gone, at), 0u);
+  EXPECT_EQ(shown_texts(), "The name of this document is no longer on file.");
   EXPECT_EQ(balances(), (figures{500, -500, 500, 0}));
 }
 

@@ -60,6 +60,7 @@ TEST_F(books, the_most_precise_place_gives_the_tax_of_the_day) {
                {"Ames", "", 46010, "NEW", 0.075, tax},
                {"Boone", "", 46009, "STATE", 0.06, own_tax},
                {"Ames", "50010-1234", 46010, "ZIP", 0.08, own_tax},
+               {"Ames", "500101234", 46010, "ZIP", 0.08, own_tax},
                {nullptr, "", 46009, "", 0.01, own_tax}};
   for (const auto& c : cases) {
     const mlDMA ship_to = c.city ? add(name::table, {"TO", "", "", "", c.city, "ia", c.postal_code}) : 0;

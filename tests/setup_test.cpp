@@ -91,6 +91,12 @@ TEST_F(setup, defaults_period_and_series_are_filed) {
       enter av
       go AC:2
       enter 2100
+      go AC:1
+      enter 1020
+      press F10
+      message This is no receivable account
+      answer
+      enter 1100
       press F10
       open DEFAULTS
       expect AC:2 = 2100
@@ -171,6 +177,41 @@ TEST_F(setup, a_list_that_somebody_else_has_changed_is_not_written_over) {
       answer N
       expect TAX = XIA)"),
             "");
+}
+
+TEST_F(setup, what_was_not_changed_on_a_form_is_not_written_back) {
+  ASSERT_EQ(company.play(R"(
+      open USERS
+      enter petra
+      press End
+      type -Berg
+      open USERS
+      expect USER empty
+      enter petra
+      click ACTIVE
+      click Rights
+      click FILE:1
+      press F10
+      press F9
+      expect NAME = Petra Lindgren-Berg
+      press F10
+      press F9
+      open PERIOD
+      click LOCK
+      open PERIOD
+      expect LOCK empty
+      enter 01012028 | 01312028
+      press F10
+      expect LOCK = X
+      press F10
+      expect menu)"),
+            "");
+  company.open();
+  const user_account petra = all_users().back();
+  EXPECT_EQ(std::tie(petra.full_name, petra.may_sign_on), std::tuple("Petra Lindgren-Berg", false));
+  for (const user_right& given : petra.rights)
+    EXPECT_FALSE(given.function == right_to::sales_invoices && given.rights & may::file);
+  EXPECT_EQ(current_period(), date_text_to_day("01012028"));
 }
 
 TEST_F(setup, passwords_reach_no_file_and_no_output) {

@@ -87,6 +87,46 @@ TEST_F(stock, what_is_taken_back_returns_at_its_own_cost) {
   EXPECT_EQ(held(item), "2@2 1@2");
 }
 
+TEST_F(stock, loses_the_value_that_is_booked) {
+  const struct {
+    std::uint32_t rule;
+    const char* sold;
+  } cases[] = {{oldest_first, "4@3"}, {newest_first, "3@2 1@3"}, {average_cost, "4@2.5714"}};
+  for (const auto& c : cases) {
+    const mlDMA item = add_item("A");
+    move_stock(item, 3 * one, 2 * one);
+    move_stock(item, 4 * one, 3 * one);
+    set(item, inventory::fixed::standard_cost, 5 * one);
+    const amount cost = move_stock(item, -3 * one, 4 * one, c.rule);  // whatever the line believes
+    EXPECT_EQ(held(item), c.sold);
+    const flag_scope keeps(current_pws(), flag::keep_caller_cost);
+    move_stock(item, 3 * one, cost, c.rule);
+    move_stock(item, -3 * one, cost, c.rule);
+    EXPECT_EQ(held(item), c.sold);
+  }
+  const mlDMA item = add_item("B"), bill = add_partner("V1");
+  move_stock(item, 3 * one, 2 * one, purchase | average_cost);
+  move_stock(item, one, 6 * one, purchase | average_cost, {}, bill);
+  move_stock(item, -one, 6 * one, purchase | average_cost, {}, bill);
+  EXPECT_EQ(held(item), "3@2");
+}
+
+TEST_F(stock, additions_and_components_can_be_posted_by_themselves) {
+  mlDMA bolt = add_item("BOLT"), nut = add_item("NUT"), none = 0;
+  mlDMA kit = add_kit("KIT", {nut, bolt},
+                      "10000\xFF"
+                      "20000");
+  amount quantity = 10 * one, cost = 3 * one, freight = one;
+  edit(bolt, [&](record_buffer* r) {
+    invadd(db, 0, &quantity, &cost, &freight, r, &bolt, &none, &none, &none, 0);
+  });
+  quantity = -2 * one;
+  edit(kit, [&](record_buffer* r) {
+    EXPECT_TRUE(compose(db, &quantity, &cost, r, &kit, &none, &none, &none, 2));
+  });
+  EXPECT_EQ(std::tuple(held(bolt), held(nut), cost, quantity), std::tuple("6@4", "", 8 * one, 0));
+}
+
 TEST_F(stock, purchase_units_counters_and_margin_prices) {
   mlDMA item = add_item("A"), none = 0, location = 0;
   get_global_record()->default_location = add_mark("YARD", mark::location, 0);
@@ -166,7 +206,7 @@ TEST_F(stock, kits_post_their_components_also_within_kits) {
   set(bolt, inventory::text::cost_markup, "*100");
   move_stock(bolt, 100 * one, one, purchase);
   move_stock(wheel, 10 * one, 10 * one, purchase);
-  move_stock(cart, -2 * one);
+  EXPECT_EQ(move_stock(cart, -2 * one), 49 * one);  // though it had no cost yet
   EXPECT_EQ(held(bolt) + " " + held(wheel) + held(cart), "82@1 2@10");
   EXPECT_EQ(figure(cart, inventory::fixed::standard_cost), 49 * one);
   EXPECT_EQ(move_stock(cart, 2 * one), 49 * one);

@@ -54,6 +54,25 @@ bool has_right(const master_kind& kind, std::uint32_t right) {
   return has_right(*master_kind_named("AR"), right);
 }
 
+// Customer, vendor and employee share their name and address, to which checks are sent: these are changed
+// only by somebody who may change all that the name is.
+bool may_change_name(const card& before, const card& now) {
+  const std::vector<master_field>& fields = now.kind->fields;
+  bool changed = false;
+  for (std::size_t n = 0; n < fields.size(); ++n)
+    changed |=
+        !fields[n].in_part && fields[n].form != master_field::mark && before.fields[n] != now.fields[n];
+  if (now.kind->table != T_NAME || !now.address || !changed) return true;
+  const record_ptr name(rcred(0, now.address));
+  for (const master_kind& kind : master_kinds()) {
+    if (!kind.part_link || !occ_value(name.get(), kind.part_link, 1)) continue;
+    if (const flag_scope quiet(current_pws(), flag::quiet); has_right(kind, may::edit)) continue;
+    const std::string why = "You don't have the right to change the name and address of this ";
+    return show_alert(0x2000000, (why + kind.noun + ".").c_str()), false;
+  }
+  return true;
+}
+
 bool may_see_balances(const master_kind& kind) {
   const flag_scope quiet(current_pws(), flag::quiet);
   return !current_pws()->has(flag::hide_amounts) && (kind.table != T_GL || user_has_module(area::balances));
@@ -290,7 +309,7 @@ int file() {
   const card now = card_on(m, 0);
   card_result filed{m.address};
   if (!m.complete || before.fields != now.fields) {
-    if (!has_right(*m.kind, m.complete ? may::edit : may::file)) return 0;
+    if (!has_right(*m.kind, m.complete ? may::edit : may::file) || !may_change_name(before, now)) return 0;
     filed = file_card(current_database(), before, now);
     if (!filed.address) return refuse(filed), 0;
   }

@@ -7,6 +7,7 @@
 #include "setup.h"
 #include "station/tables.h"
 #include "tables/defaults.h"
+#include "tables/gl.h"
 
 namespace {
 
@@ -26,8 +27,11 @@ constexpr struct {
 constexpr struct {
   const char* purpose;
   int place;
+  std::uint32_t kind = 0;  // that it must be of, or the balances of customers and vendors would never move
+  const char* is_not = "";
 } default_accounts[] = {
-    {"Accounts receivable", defaults::accounts::receivable},
+    {"Accounts receivable", defaults::accounts::receivable, gl::flags::receivable,
+     "This is no receivable account."},
     {"Sales", defaults::accounts::sales},
     {"Sales tax", defaults::accounts::sales_tax},
     {"Discounts given", defaults::accounts::discounts},
@@ -38,7 +42,7 @@ constexpr struct {
     {"Inventory", defaults::accounts::inventory},
     {"Cost of goods sold", defaults::accounts::cost_of_sales},
     {"Cost variance", defaults::accounts::cost_variance},
-    {"Accounts payable", defaults::accounts::payable},
+    {"Accounts payable", defaults::accounts::payable, gl::flags::payable, "This is no payable account."},
     {"Purchases", defaults::accounts::purchases},
     {"Freight", defaults::accounts::freight},
     {"Purchases paid in cash", defaults::accounts::purchase_cash},
@@ -95,7 +99,10 @@ bool changed_accounts(std::vector<std::pair<int, composite_account>>& changed) {
     if (!typed_account(at("AC"), line, &a)) return false;
     if (a != composite_account{a.account, {a.centres[0]}})
       return refuse("A default account can have one profit center, and no job.", at("AC"), line);
-    changed.emplace_back(default_accounts[line - 1].place, a);
+    const auto& wanted = default_accounts[line - 1];
+    if (a.account && wanted.kind && !is_account_with(a.account, wanted.kind))
+      return refuse(wanted.is_not, at("AC"), line);
+    changed.emplace_back(wanted.place, a);
   }
   return true;
 }
@@ -131,7 +138,7 @@ bool file_period() {
   if (last.day() && last.day() < first.day()) return refuse("The period can't end before it begins.", last);
   const bool written = all_or_nothing(0, [&] {
     return file_switch(at("LOCK"), "LOCK PERIOD") && file_switch(at("ASK"), "PERIOD OVERRIDE") &&
-           set_period(0, first.day(), last.day());
+           (!(is_changed(first) || is_changed(last)) || set_period(0, first.day(), last.day()));
   });
   read_company_settings();
   return written;

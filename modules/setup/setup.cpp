@@ -150,10 +150,15 @@ bool refuse(const std::string& why, field where, int line) {
 bool typed_account(field f, int line, composite_account* out) {
   *out = {};
   const std::string text = trimmed_text(f, line);
-  const flag_scope quiet(current_pws(), flag::quiet);
-  if (text.empty() || defaccount(text.c_str(), out)) return true;
-  const flag_scope loud(current_pws(), flag::quiet, false);
-  return refuse("There is no account " + text + ".", f, line);
+  if (text.empty()) return true;
+  if (!defaccount(text.c_str(), out) || text_compare_nocase(account_text(*out).c_str(), text.c_str()))
+    return refuse("There is no account " + text + ".", f, line);
+  return !is_account_with(out->account, gl::flags::not_postable) ||
+         refuse("This account is non-postable", f, line);
+}
+
+bool is_account_with(mlDMA account, std::uint32_t flag) {
+  return fixed_int(record_ptr(rcred(0, account)).get(), gl::fixed::flags) & flag;
 }
 
 std::string name_of_account(mlDMA account) {

@@ -32,8 +32,9 @@ bool refuse(const std::string& why, field where, int line = 1);  // false; the c
 bool is_percentage(field, int line = 1);                         // these two refuse what isn't
 bool is_date_or_empty(field, int line = 1);
 
-// The account that a field's text names, all 0 for an empty one. False, after a message: there is none such.
+// The account that a field's text names, all 0 for an empty one. False, after a message: none to post to.
 bool typed_account(field, int line, composite_account* out);
+bool is_account_with(mlDMA account, std::uint32_t flag);  // of gl::flags
 std::string name_of_account(mlDMA account);
 
 // Options of a company or a user, in the columns KEYWORD, VALUE and MEANING: "KEYWORD=value".

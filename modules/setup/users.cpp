@@ -181,7 +181,7 @@ std::string shown_user() { return as_shown(at("USER")).text(); }
 
 // Filing him
 
-// What the screen has no box for stays as it is.
+// Only the boxes that were changed: another administrator may have taken a right away meanwhile.
 void take_rights(user_account& user) {
   for (const auto& box : area_boxes)
     if (is_changed(at(box.label)))
@@ -190,9 +190,9 @@ void take_rights(user_account& user) {
     const work* const w = work_in(line);
     if (!w) continue;
     std::uint32_t& given = rights_in(user, w->area, w->function);
-    given &= ~w->rights;
     for (const auto& column : right_columns)
-      if (is_ticked(at(column.label), line)) given |= column.rights & w->rights;
+      if (const std::uint32_t bits = column.rights & w->rights; is_changed(at(column.label), line))
+        given = is_ticked(at(column.label), line) ? given | bits : given & ~bits;
   }
   // Who writes reports may list the files of his areas.
   for (const std::uint32_t a :
@@ -211,10 +211,10 @@ bool file_user() {
   if (!options_are_sound()) return false;
   const typed_password password("PW");
   if (!is_typed_twice(password)) return false;
-  user.full_name = trimmed_text(at("NAME"));
-  user.may_sign_on = is_ticked(at("ACTIVE"));
-  user.salesman = at("SALESMAN").empty() ? 0 : at("SALESMAN").link();
-  user.settings = options_on(nullptr);
+  if (is_changed(at("NAME"))) user.full_name = trimmed_text(at("NAME"));
+  if (is_changed(at("ACTIVE"))) user.may_sign_on = is_ticked(at("ACTIVE"));
+  if (is_changed(at("SALESMAN"))) user.salesman = at("SALESMAN").empty() ? 0 : at("SALESMAN").link();
+  if (options_on(nullptr) != options_on(as_shown(at("VALUE")).copy)) user.settings = options_on(nullptr);
   take_rights(user);
   if (!put_user(user, password.text.c_str())) return false;
   const bool lacks_password = !user.has_password && password.text.empty();

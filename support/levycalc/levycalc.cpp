@@ -59,13 +59,16 @@ struct address {
   bool is_empty() const { return !*state && !*city && !*postal_code; }
 };
 
-// How precisely the place names the address, -1: it is another one. "97301" holds "97301-1234".
+// How precisely the place names the address, -1: it is another one. "97301" holds "97301-1234" and
+// "973011234".
 int precision(const tax_place& place, const address& a) {
   const auto is = [](const std::string& wanted, const char* text) {
     return wanted.empty() || !text_compare_nocase(wanted.c_str(), text);
   };
   char area[sizeof a.postal_code];
   text_get_token(a.postal_code, '-', 1, area, sizeof area - 1);
+  constexpr std::size_t short_code = 5, long_code = 9;
+  if (std::strspn(area, "0123456789") == long_code) area[short_code] = 0;
   if (!is(place.state, a.state) || !is(place.city, a.city) ||
       !(is(place.postal_code, a.postal_code) || is(place.postal_code, area)))
     return -1;

@@ -5,6 +5,7 @@
 #include "pws.h"
 #include "tables/ar.h"
 #include "tables/emp.h"
+#include "tables/gl.h"
 #include "tables/inventoryaux.h"
 #include "tables/name.h"
 #include "textops/textops.h"
@@ -86,6 +87,8 @@ card_result put_account(record_buffer* r, const master_field& f, const std::stri
   char found[130];
   dspaccount(&account, found, sizeof found);
   if (text_compare_nocase(found, text.c_str())) return refusal("There is no account " + text + ".", f.label);
+  if (fixed_int(record_ptr(rcred(0, account.account)).get(), gl::fixed::flags) & gl::flags::not_postable)
+    return refusal("This account is non-postable", f.label);
   for (int n = f.parts; n < composite_account::parts; ++n)
     if (account[n]) return refusal("This account can have one profit center, and no job.", f.label);
   for (int n = 0; n < f.parts; ++n) put_value(r, f.field, f.item + n, account[n]);
@@ -178,7 +181,7 @@ bool number_is_taken(int db, const master_kind& kind, const record_buffer* recor
 // The name and its part lead to each other, so a new name is written before its part and after it.
 mlDMA write_records(int db, const master_kind& kind, record_ptr record, record_ptr part) {
   if (!part) return rcwrtd(db, record);
-  mlDMA name = record->header->stored_position ? head_of(record.get())->address : 0;
+  mlDMA name = address_on_file(record.get());
   if (!name) {
     current_pws()->raise(flag::keep_locked);
     if (!(name = rcwrt(db, record.get()))) return 0;

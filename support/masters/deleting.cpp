@@ -33,38 +33,52 @@ std::string in_words(int db, const record_buffer* r) {
   return "document " + number;
 }
 
-// The first one found. All values are looked at, not only those that a definition calls links: better to keep
-// a record too many. The change log only tells of what has been.
-std::string who_refers(int db, const record_buffer* record) {
-  constexpr int most_tables = 128, tax_places = 21;
-  const global_record& global = *get_global_record();
-  const std::vector<mlDMA> own = own_records(db, record);
-  const mlDMA target = own[0];
-  if (target == global.default_centre || target == global.default_location) return "the settings";
-  if (holds_value(record_ptr(rcone(db, defaults::record)).get(), target)) return "the System Defaults";
-  if (holds_value(record_ptr(rcone(db, tax_places)).get(), target)) return "a tax place";
-  for (int table = dd::table + 1; table <= most_tables; ++table) {
-    if (table == table_number(db, T_AUDIT)) continue;
-    for (mlDMA at = mlfirst(db, table); at; at = mlget(db, at, 1)) {
-      if (std::find(own.begin(), own.end(), at) != own.end()) continue;
-      if (const record_ptr r{rcred(db, at)}; r && holds_value(r.get(), target)) return in_words(db, r.get());
-    }
+// Looks for a record that refers to another. All values are looked at, not only those that a definition calls
+// links: better to keep a record too many. The change log only tells of what has been.
+//
+// A second search reads only the records that were made since the first: stations go on filing during the
+// long one, and wait for the short one.
+struct reference_search {
+  static constexpr int most_tables = 128, tax_places = 21;
+  int db;
+  std::vector<mlDMA> own, targets;
+  mlDMA newest_read[most_tables + 1] = {};
+
+  bool refers(const record_buffer* r) const {
+    return r && std::ranges::any_of(targets, [r](mlDMA target) { return holds_value(r, target); });
   }
-  return "";
-}
+
+  std::string first_found() {
+    const global_record& global = *get_global_record();
+    if (own[0] == global.default_centre || own[0] == global.default_location) return "the settings";
+    if (refers(record_ptr(rcone(db, defaults::record)).get())) return "the System Defaults";
+    if (refers(record_ptr(rcone(db, tax_places)).get())) return "a tax place";
+    for (int table = dd::table + 1; table <= most_tables; ++table) {
+      if (table == table_number(db, T_AUDIT)) continue;
+      const mlDMA newest = mlfirst(db, table);
+      for (mlDMA at = newest; at && at != newest_read[table]; at = mlget(db, at, 1)) {
+        if (std::ranges::count(own, at)) continue;
+        if (const record_ptr r{rcred(db, at)}; refers(r.get())) return in_words(db, r.get());
+      }
+      newest_read[table] = newest;
+    }
+    return "";
+  }
+};
 
 card_result must_stay(const record_buffer* record, const std::string& because) {
   return refusal(text_in(record, number_field) + " can't be deleted: " + because +
                  ".\rMark it as dormant instead.");
 }
 
-// What was filed while the search took its time shows in the balance or the stock.
-card_result delete_locked(int db, const master_kind& kind, mlDMA address) {
+card_result delete_locked(int db, const master_kind& kind, mlDMA address, reference_search& search) {
   record_ptr record(rcredlf(db, address, table_number(db, kind.table)));
   if (!record) return {};
   record_ptr part(kind.part_link ? rcredl(db, occ_value(record.get(), kind.part_link, 1)) : nullptr);
   if (kind.part_link && !part) return {};
   if (const char* why = kind.in_use(record.get(), part.get())) return must_stay(record.get(), why);
+  if (const std::string who = search.first_found(); !who.empty())
+    return must_stay(record.get(), "it is used by " + who);
 
   const bool name_stays = own_records(db, record.get()).size() > 2;
   if (part && name_stays) {
@@ -83,10 +97,12 @@ card_result delete_master(int db, const master_kind& kind, mlDMA address) {
   const record_ptr part(kind.part_link ? rcred(db, occ_value(record.get(), kind.part_link, 1)) : nullptr);
   if (kind.part_link && !part) return refusal(std::string("This name is no ") + kind.noun + ".");
   if (const char* why = kind.in_use(record.get(), part.get())) return must_stay(record.get(), why);
-  if (const std::string who = who_refers(db, record.get()); !who.empty())
+  reference_search search{db, own_records(db, record.get()), {address}};
+  if (part) search.targets.push_back(head_of(part.get())->address);  // paychecks name the employee's record
+  if (const std::string who = search.first_found(); !who.empty())
     return must_stay(record.get(), "it is used by " + who);
   card_result result;
-  if (!all_or_nothing(db, [&] { return (result = delete_locked(db, kind, address)).address != 0; }))
+  if (!all_or_nothing(db, [&] { return (result = delete_locked(db, kind, address, search)).address != 0; }))
     result.address = 0;
   return result;
 }

@@ -12,6 +12,10 @@ inline index_handle table_index(int db, table_slot slot, int n) {
 constexpr int number_field = 1;
 std::vector<mlDMA> records_numbered(int db, table_slot, const std::string& number);
 
+inline mlDMA address_on_file(const record_buffer* r) {  // 0: it is new
+  return r->header->stored_position ? head_of(r)->address : 0;
+}
+
 // A name's flags say what it is, as its links do; lists go by them without reading the record.
 void mark_kinds_of_name(record_buffer* name);
 

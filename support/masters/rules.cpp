@@ -3,6 +3,7 @@
 #include <set>
 #include "get/get.h"
 #include "links.h"
+#include "postings/postings.h"
 #include "rightskit/rightskit.h"
 #include "tables/ap.h"
 #include "tables/ar.h"
@@ -27,7 +28,7 @@ bool bits_changed(const record_buffer* stored, const record_buffer* now, fixed_p
 
 // Whether the values of these fields, followed from record to record, come back to where they began.
 bool leads_to_itself(int db, const record_buffer* start, std::initializer_list<int> fields) {
-  const mlDMA self = start->header->stored_position ? head_of(start)->address : 0;
+  const mlDMA self = address_on_file(start);
   std::set<mlDMA> seen;
   std::vector<mlDMA> open;
   const auto follow = [&](const record_buffer* r) {
@@ -77,8 +78,17 @@ bool has_journal_lines(int db, mlDMA account) {
   return ixbest(db, by_account, key) && !std::memcmp(key, &account, sizeof account);
 }
 
-bool is_centre(int db, mlDMA address) {
-  return fixed_int(record_ptr(rcred(db, address)).get(), gl::fixed::flags) & gl::flags::centre;
+bool is_account_with(int db, mlDMA address, std::uint32_t flag) {
+  return fixed_int(record_ptr(rcred(db, address)).get(), gl::fixed::flags) & flag;
+}
+bool is_centre(int db, mlDMA address) { return is_account_with(db, address, gl::flags::centre); }
+
+// His balance is what has gone to accounts of this kind under his name, also before he had a record.
+card_result settle_balance(int db, const record_buffer* name, record_buffer* r, fixed_place balance,
+                           int account, std::uint32_t kind, const char* wrong_account) {
+  if (!address_on_file(r)) put_fixed_int(r, balance, posted_to_name(db, address_on_file(name), kind));
+  const mlDMA own = occ_value(r, account, 1);
+  return own && !is_account_with(db, own, kind) ? refusal(wrong_account, "ACCOUNT") : card_result{};
 }
 
 }
@@ -116,7 +126,15 @@ card_result settle_customer(int db, const record_buffer* stored, record_buffer* 
   const mlDMA centre = occ_value(r, ar::value::account, 2);
   if (centre != occ_value(r, ar::value::first_centre, 2))
     occ_put_value(r, ar::value::first_centre, 2, centre);
-  return settle_name(db, stored, name, r);
+  const card_result balance = settle_balance(db, name, r, ar::fixed::balance, ar::value::account,
+                                             gl::flags::receivable, "This is no receivable account.");
+  return balance.why.empty() ? settle_name(db, stored, name, r) : balance;
+}
+
+card_result settle_vendor(int db, const record_buffer* stored, record_buffer* name, record_buffer* r) {
+  const card_result balance = settle_balance(db, name, r, ap::fixed::balance, ap::value::account,
+                                             gl::flags::payable, "This is no payable account.");
+  return balance.why.empty() ? settle_name(db, stored, name, r) : balance;
 }
 
 card_result settle_employee(int db, const record_buffer* stored, record_buffer* name, record_buffer* r) {
@@ -158,18 +176,28 @@ card_result settle_item(int db, const record_buffer* stored, record_buffer* r, r
     if (!number_in(r, inventory::text::component_quantity, n))
       return refusal("How many of this component go into one kit?", "PARTQTY", n);
   }
+  for (int n = occ_count_values(r, inventory::value::column_account); n > 0; --n)
+    if (is_account_with(db, occ_value(r, inventory::value::column_account, n),
+                        gl::flags::centre | gl::flags::not_postable))
+      return refusal("This account is non-postable", "COLACCT", n);
+  for (int n = occ_count_values(r, inventory::value::column_centre); n > 0; --n)
+    if (const mlDMA centre = occ_value(r, inventory::value::column_centre, n);
+        centre && !is_centre(db, centre))
+      return refusal("This is no profit center.", "COLCENTER", n);
   if (leads_to_itself(db, r, {inventory::value::components}))
     return refusal("A kit can't be a part of itself.", "PART");
   return {};
 }
 
-card_result settle_mark(int, const record_buffer* stored, record_buffer* r, record_buffer*) {
+card_result settle_mark(int db, const record_buffer* stored, record_buffer* r, record_buffer*) {
   constexpr std::int64_t kinds =
       inventoryaux::flags::serial | inventoryaux::flags::lot | inventoryaux::flags::location;
   const std::int64_t kind = fixed_int(r, inventoryaux::fixed::flags) & kinds;
   if (!kind) return refusal("Is this a serial number, a lot or a location?", "KIND");
   if (kind != inventoryaux::flags::location && !occ_value(r, inventoryaux::value::items, 1))
     return refusal("Which item does it belong to?", "ITEM");
+  if (const mlDMA centre = occ_value(r, inventoryaux::value::centre, 1); centre && !is_centre(db, centre))
+    return refusal("This is no profit center.", "CENTER");
   if (!mark_in_use(r, nullptr)) return {};
   if (bits_changed(stored, r, inventoryaux::fixed::flags, kinds | inventoryaux::flags::by_amount))
     return refusal("Its kind can't change while it has stock on hand.", "KIND");

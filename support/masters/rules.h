@@ -4,6 +4,7 @@
 
 card_result settle_name(int db, const record_buffer* stored, record_buffer* name, record_buffer* part);
 card_result settle_customer(int db, const record_buffer* stored, record_buffer* name, record_buffer* part);
+card_result settle_vendor(int db, const record_buffer* stored, record_buffer* name, record_buffer* part);
 card_result settle_employee(int db, const record_buffer* stored, record_buffer* name, record_buffer* part);
 card_result settle_item(int db, const record_buffer* stored, record_buffer* item, record_buffer*);
 card_result settle_mark(int db, const record_buffer* stored, record_buffer* mark, record_buffer*);

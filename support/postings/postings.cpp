@@ -65,7 +65,7 @@ bool move_partner(int db, const partner_kind& kind, mlDMA name, amount by) {
   if (!by || !name) return true;
   const mlDMA address = occ_value(record_ptr(rcred(db, name)).get(), kind.link, 1);
   record_ptr partner(rcredl(db, address));
-  if (!partner) return true;
+  if (!partner) return !address;
   put_fixed_int(partner.get(), kind.balance, fixed_int(partner.get(), kind.balance) + by);
   return rcwrtd(db, partner);
 }
@@ -88,6 +88,12 @@ bool move_account(int db, mlDMA address, const account_change& change, mlDMA old
   return rcwrtd(db, account);
 }
 
+// It may have been deleted at another station while the document stood on the screen.
+bool name_is_on_file(int db, mlDMA name) {
+  if (!name || record_ptr(rcred(db, name))) return true;
+  return show_alert(0x2000000, "The name of this document is no longer on file."), false;
+}
+
 // THE RULE THAT KEEPS THE BOOKS RIGHT. The journal is the truth. A journal record counts unless it is marked
 // voided, and every balance is the sum of the lines that count: an account's of its own lines, a customer's
 // or vendor's of the receivable or payable lines under his name.
@@ -106,6 +112,7 @@ mlDMA settle(int db, mlDMA address, const record_buffer* now, int table) {
     if (!stored) return show_alert(0x2000000, "The journal record of this document can't be read."), false;
     const mlDMA old_name = occ_value(stored.get(), tj::value::name, 1),
                 new_name = occ_value(now, tj::value::name, 1);
+    if (new_name != old_name && !name_is_on_file(db, new_name)) return false;
     std::map<mlDMA, account_change> changes;
     if (counts(stored.get()))
       for_each_posting(stored.get(), [&](mlDMA account, amount a) { changes[account].before += a; });
@@ -165,6 +172,28 @@ bool write_with_flags(int db, record_buffer* r, std::int64_t flags) {
   return false;
 }
 
+}
+
+std::int64_t posted_to_name(int db, std::uint64_t name, std::uint32_t account_flag) {
+  const company_index by_kind(db, T_TJ, tj::table, tj::index::kind);
+  if (!by_kind.handle || !name) return 0;
+  const index_segment* const segments = index_of(by_kind.handle).segments;
+  const int compared = key_bytes(segments[0]) + key_bytes(segments[1]);
+  amount sum = 0;
+  const auto add = [&](mlDMA account, amount a) {
+    if (fixed_int(record_ptr(rcred(db, account)).get(), gl::fixed::flags) & account_flag) sum += a;
+  };
+  for (int kind = tj::kind::disbursement; kind <= tj::kind::entry; ++kind) {
+    char wanted[most_key_bytes + 8] = {};
+    put_key_number(wanted, by_kind.handle, 1, kind);
+    put_key_number(wanted, by_kind.handle, 2, name);
+    std::uint8_t key[sizeof wanted];
+    std::memcpy(key, wanted, sizeof key);
+    for (mlDMA at = ixbest(db, by_kind.handle, key); at && !std::memcmp(key, wanted, compared);
+         at = ixstep(db, by_kind.handle, key, 1))
+      if (const record_ptr r{rcred(db, at)}; counts(r.get())) for_each_posting(r.get(), add);
+  }
+  return sum;
 }
 
 std::uint64_t tj_create(int database, int tj_file, const posting_block* block) {

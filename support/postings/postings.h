@@ -52,6 +52,10 @@ bool tj_delete(int database, record_buffer* tj);               // frees the buff
 bool tj_take_back(int database, record_buffer* tj, int mode);  // it counts no longer; every mode alike
 bool tj_write(int database, record_buffer* tj);                // it counts, with the lines of the buffer
 
+// The balance with which a name begins as a customer (gl::flags::receivable) or vendor (payable): it may have
+// been posted to before it was one.
+std::int64_t posted_to_name(int database, std::uint64_t name, std::uint32_t account_flag);
+
 // For `kelmar --check` and `--mend`: balances that are out of step with the journal, and journal records
 // whose debits aren't their credits. Mending sets the balances by the journal. Both give the faults that
 // there are afterwards.
