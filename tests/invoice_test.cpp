@@ -45,6 +45,20 @@ TEST_F(invoice, that_another_station_holds_is_left_alone_and_its_holder_named) {
   EXPECT_EQ(customers(), (figures{{"BAKER", 53'50}}));
 }
 
+TEST_F(invoice, is_not_filed_with_an_item_or_a_customer_deleted_meanwhile) {
+  const auto deleted = [](const std::string& screen, const std::string& number) {
+    return "open " + screen + "\nenter " + number + "\npress F8\n" + told("Delete", "Y") +
+           "press F9\nexpect screen NV\npress F10\n";
+  };
+  EXPECT_EQ(company.play("open NV\nenter OAKS | | 1 | SHARPEN\n" + deleted("INVENTORY", "SHARPEN") +
+                         told("line 1 sells is no longer on file") + told("not been filed") +
+                         "go IN:1\nenter RAKE\n" + deleted("AR", "OAKS") +
+                         told("name of this document is no longer on file") + told("not been filed")),
+            "");
+  EXPECT_TRUE(all(T_INVOICE).empty());
+  EXPECT_EQ(stock(), figures{});
+}
+
 TEST_F(invoice, needs_the_right_for_each_step) {
   add_clerk(may::file | may::own_salesman_only);
   put_setting(db, "LSV", "Y");

@@ -75,6 +75,21 @@ std::vector<bool> staying_lines(const filing& f, const stock_lines& now, const c
   return staying;
 }
 
+// Another station may have deleted one while the invoice stood on the screen.
+bool goods_are_on_file(int db, const record_buffer* invoice) {
+  constexpr std::pair<int, table_slot> links[] = {{nv::value::item, T_ITEM},
+                                                  {nv::value::serial, T_AUX},
+                                                  {nv::value::lot, T_AUX},
+                                                  {nv::value::location, T_AUX}};
+  for (const auto& [field, table] : links)
+    for (int line = occ_count_values(invoice, field); line > 0; --line)
+      if (const mlDMA at = occ_value(invoice, field, line); at && !read_of(db, table, at)) {
+        const std::string why = "What line " + std::to_string(line) + " sells is no longer on file.";
+        return show_alert(0x2000000, why.c_str()), false;
+      }
+  return true;
+}
+
 // The entry -------------------------------------------------------------------------------------------------
 
 struct entry {
@@ -263,6 +278,7 @@ bool post_deposit(const filing& f, amount cash, std::uint16_t kind) {
 bool post_invoice(filing& f, const invoice_amounts& amounts) {
   record_buffer* invoice = f.record.get();
   entry e(f);
+  if (!goods_are_on_file(e.m.database, invoice)) return false;
   add_foot(e, amounts, add_lines(e, amounts.lines));
   e.sales_lines.put_into(invoice, nv::text::sales_posting);
   e.cost_lines.put_into(invoice, nv::text::cost_posting);
