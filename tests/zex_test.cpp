@@ -299,6 +299,14 @@ TEST_F(zex, every_loop_can_be_cancelled) {
   }
 }
 
+TEST_F(zex, a_missing_or_faulty_program_is_told) {
+  ASSERT_TRUE(store_program(db, "faulty", "", "\nendwhile"));
+  run("launch(\"nothing\", 1, 1)");
+  EXPECT_EQ(shown_texts(), "Program not found: nothing");
+  run("launch(\"faulty\", 1, 1)");
+  EXPECT_EQ(shown_texts(), "Program faulty, line 2: endwhile without while");
+}
+
 TEST_F(zex, a_program_that_starts_itself_is_stopped) {
   ASSERT_TRUE(store_program(db, "again", "", "launch(\"again\", 1, 1)"));
   run("launch(\"again\", 1, 1)");

@@ -86,7 +86,7 @@ void put_launch_title(const char* title) {
   if (const int prompt = d.labelled("TITLE")) occ_put_text2(0, prompt, 1, title);
 }
 
-// It looks like the screen's hidden sample, but for what is told.
+// It looks like the screen's sample, but for what is told.
 bool put_launch_prompt(int prompt, const std::array<std::string, launch_prompt_texts>& told) {
   const definition d;
   const int sample = d.labelled("SAMPLE");
@@ -124,6 +124,7 @@ bool put_launch_prompt(int prompt, const std::array<std::string, launch_prompt_t
 
 void finish_launch_screen(int last_prompt) {
   const definition d;
+  d.put(columns::flags, d.labelled("SAMPLE"), prompt_flag::hidden | prompt_flag::display_only);
   put_frame(d, last_prompt);
   put_fixed_int(d.record, ::screen::fixed::first_prompt, standing_prompts + 1);
   nullscreenarrays(d.record);
