@@ -42,3 +42,6 @@ void paint_background_hook(device_context*);
 // time, except while it waits for keys.
 PWS* front_task();
 bool waits_for_keys(PWS*);  // and has taken all that came
+
+int breaks_pressed();  // Ctrl+Break so far, in any window: for work that waits while another screen has the
+                       // keys

@@ -54,6 +54,8 @@ void fit_zoom(PWS* task, window* w) {
 
 // Input ----------------------------------------------------------------------------------------------------
 
+std::atomic<int> breaks{0};
+
 void note_pressed(PWS* task, const user_input& i) {
   constexpr struct {
     std::uint16_t code;
@@ -63,7 +65,7 @@ void note_pressed(PWS* task, const user_input& i) {
                {key::f4, pressed_key::f4},
                {key::f9, pressed_key::f9},
                {key::esc, pressed_key::esc}};
-  if (i.code == key::null_ctrl) task->pressed_keys |= pressed_key::ctrl_break;
+  if (i.code == key::null_ctrl) task->pressed_keys |= pressed_key::ctrl_break, ++breaks;
   if (task->has(flag::waiting_for_keys)) return;
   for (const auto& n : noted)
     if (n.code == i.code) task->pressed_keys |= n.bit;
@@ -363,6 +365,8 @@ std::vector<PWS*> tasks_with_windows() {
 }
 
 // Ends -----------------------------------------------------------------------------------------------------
+
+int breaks_pressed() { return breaks; }
 
 void task_end_hook() {
   PWS* task = current_pws();

@@ -14,7 +14,8 @@
 namespace {
 
 std::atomic<int> reached;  // by the program
-const bool bound = zex_bind("reach", +[](int n) { reached = n; });
+const bool bound = zex_bind(
+    "reach", +[](int n) { reached = n; });
 
 struct launching : testing::Test {
   static constexpr int db = company_slot;
@@ -25,8 +26,10 @@ struct launching : testing::Test {
     home = std::make_unique<own_folder>();
     setenv("CUPS_SERVER", home->file("nobody").c_str(), 1);
     setenv("XDG_CONFIG_HOME", home->path.c_str(), 1);
-    std::ofstream(configuration_folder() + "station.ini") << "SYSTEM LIBRARY=" << built("QUORVALD.LIB") << '\n';
-    ASSERT_EQ(std::system((built("kelmar") + " --new-company " + home->file("c") + " >/dev/null").c_str()), 0);
+    std::ofstream(configuration_folder() + "station.ini")
+        << "SYSTEM LIBRARY=" << built("QUORVALD.LIB") << '\n';
+    ASSERT_EQ(std::system((built("kelmar") + " --new-company " + home->file("c") + " >/dev/null").c_str()),
+              0);
     ASSERT_TRUE(start_station({.company = home->file("c/company.dat"), .headless = true}));
     ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
     const mlDMA anna = put_name(db, "ANNA", "Anna Ash"), bert = put_name(db, "BERT", "Bert Birch");
@@ -49,7 +52,8 @@ struct launching : testing::Test {
 
   static void await(const std::function<bool()>& state) {
     for (const std::uint32_t start = clock_ms(); !state(); serve_events(2))
-      if (clock_ms() - start > 20000) std::fprintf(stderr, "in vain; shown: %s\n", shown_texts().c_str()), std::abort();
+      if (clock_ms() - start > 20000)
+        std::fprintf(stderr, "in vain; shown: %s\n", shown_texts().c_str()), std::abort();
   }
   static PWS* front() {
     PWS* task = nullptr;
@@ -79,7 +83,8 @@ struct launching : testing::Test {
   static void start_with(const std::string& body, const char* options = "") {
     ASSERT_TRUE(store_program(db, "mine", "",
                               "screen(entries)\nscreen(1,1,0L,\"RG_REPORT\")\nreach(9999)\nend\n"
-                              "entries:\ngoto none\ngoto none\ngoto print\nnone:\nreturn\nprint:\n" + body));
+                              "entries:\ngoto none\ngoto none\ngoto print\nnone:\nreturn\nprint:\n" +
+                                  body));
     ASSERT_TRUE(start(std::string("Mine") + options));
   }
 
@@ -108,11 +113,15 @@ TEST_F(launching, a_built_in_program_and_one_in_zex_print_the_same) {
           current_pws()->report_area->state.heading_section = first_section;
         }
         for (int n = 1; entry == program_entry_number::print && n <= 3; ++n)
-          rm_rprint({.text = (current_pws()->filed_number[0] + std::to_string(n)).c_str(), .place = print_place::column, .column = 5});
+          rm_rprint({.text = (current_pws()->filed_number[0] + std::to_string(n)).c_str(),
+                     .place = print_place::column,
+                     .column = 5});
         reached = entry;
         return 0;
       },
-      [](int) { test_program::print("Page " + std::to_string(current_pws()->report_area->state.report_page)); });
+      [](int) {
+        test_program::print("Page " + std::to_string(current_pws()->report_area->state.report_page));
+      });
   ASSERT_TRUE(store_program(db, "twin", "", R"(
     word n
     pagelength(4): bodylength(3): pagewidth(80): header(heading): screen(entries)
@@ -159,9 +168,10 @@ TEST_F(launching, a_generated_report_makes_its_screen_and_prints_by_it) {
   std::ofstream(home->file("c/BYCUST.R$G")) << generated_report;
   ASSERT_TRUE(start("bycust"));
   EXPECT_EQ(field(33) + field(34) + field(35), "(FIRST)(LAST)12312026");
-  EXPECT_EQ(printed_by_caller(),
-            "Page 1|Number Date|1002 02/15/2026 Line 1,234.56|1|Anna Ash 1,234.56|1001 01/15/2026 Line 100.00|1|"
-            "1001 01/15/2026 Line 25.50|2|Bert Birch 125.50|All 1,360.06|");
+  EXPECT_EQ(
+      printed_by_caller(),
+      "Page 1|Number Date|1002 02/15/2026 Line 1,234.56|1|Anna Ash 1,234.56|1001 01/15/2026 Line 100.00|1|"
+      "1001 01/15/2026 Line 25.50|2|Bert Birch 125.50|All 1,360.06|");
   press("Shift+End");
   enter("2000");
   await([] { return status() == "From 2000"; });
@@ -172,8 +182,10 @@ TEST_F(launching, a_generated_report_makes_its_screen_and_prints_by_it) {
 
 TEST_F(launching, the_sample_prints_no_page_when_its_filter_lets_nothing_pass) {
   std::string text = std::string(sample_head) + sample_body;
-  text.insert(text.find("build_screen:\n") + 14,
-              R"(put_scr_pmt(-33,"225","292","99","25","Holds","225","432","99","25","~","","","","0","","X","","",""))" "\n");
+  text.insert(
+      text.find("build_screen:\n") + 14,
+      R"(put_scr_pmt(-33,"225","292","99","25","Holds","225","432","99","25","~","","","","0","","X","","",""))"
+      "\n");
   ASSERT_TRUE(store_program(db, "sample", "", text) && start("sample"));
   press("F3");
   await([] { return status() == "Nothing to print"; });
@@ -196,15 +208,26 @@ TEST_F(launching, the_preview_opens_at_once_and_runs_the_program_again_for_a_spr
 }
 
 TEST_F(launching, the_user_gets_out_of_endless_loops) {
-  for (const char* body : {"while 1: endwhile", "while 1: ??\"A line\": endwhile", "while 1: msg_window(\"Again\"): endwhile"}) {
-    reached = 0;
-    start_with(std::string("reach(1)\n") + body);
+  const struct {
+    const char* again;
+    std::vector<const char*> keys;  // more than one: each goes to what waits
+  } loops[] = {{"", {"Esc"}},
+               {"??\"A line\"", {"F9"}},
+               {"msg_window(\"Again\")", {"Esc", "Esc"}},
+               {"dadfil(0, \"NOTHING\")", {"Esc", "Esc"}},
+               {"screen(1, 1, 0L, \"SAMPLE\")", {"Ctrl+Pause", "F9"}}};
+  for (const auto& loop : loops) {
+    start_with(std::string("while 1: reach(1): ") + loop.again + ": endwhile");
     PWS* const task = front();
     press("F3");
-    await([&] { return reached == 1 && (!std::strstr(body, "msg") || waits_for_keys(task)); });
-    send_key(task->task_window, "Esc");
+    await([] { return reached == 1; });
+    for (const char* key : loop.keys) {
+      if (std::strstr(loop.again, "SAMPLE"))
+        await([] { return !std::strcmp(front()->screen_name, "SAMPLE"); });
+      send_key(loop.keys.size() > 1 ? front()->task_window.load() : task->task_window.load(), key);
+    }
     await([&] { return task->has(flag::print_done); });
-    EXPECT_EQ(files_in(folder.path).size(), 0u) << body;
+    EXPECT_EQ(files_in(folder.path).size(), 0u) << loop.again;
     press("F9");
     await([] { return reached == 9999 && !front_task(); });
   }

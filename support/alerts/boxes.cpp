@@ -260,6 +260,9 @@ void close_box(popup_record& popup) {
   popup = {};
 }
 
+static thread_local int escaped = 0;
+int boxes_escaped() { return escaped; }
+
 char choose_in_box(PWS* task, const box_text& t, const std::vector<box_button>& buttons, int marked) {
   const main_window_keys keys(task);
   open_message m = make_message(task, t, buttons);
@@ -273,7 +276,7 @@ char choose_in_box(PWS* task, const box_text& t, const std::vector<box_button>& 
       case key::refresh: make_again(m, t); break;
       case key::enter:
       case ' ': chosen = buttons[m.marked].key, open = false; break;
-      case key::esc: open = false; break;
+      case key::esc: open = false, ++escaped; break;
       case key::tab: m.marked = (m.marked + (k.shift & shift_state::shift ? count - 1 : 1)) % count; break;
       case key::right:
       case key::down: m.marked = (m.marked + 1) % count; break;

@@ -25,6 +25,7 @@ struct box_button {
   char key;
 };
 char choose_in_box(PWS*, const box_text&, const std::vector<box_button>&, int marked);
+int boxes_escaped();  // how many of those the user has closed with Esc so far, on the calling thread
 
 // Lets the user type a text under the question; false after Esc.
 struct box_field {

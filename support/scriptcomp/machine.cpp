@@ -1,6 +1,7 @@
 // Carries out a program's instructions, and sees to it that each run comes to an end.
 #include <utility>
 #include "alerts/alerts.h"
+#include "alerts/boxes.h"
 #include "dataset/dataset.h"
 #include "global_record.h"
 #include "keyin/keyin.h"
@@ -47,6 +48,9 @@ bool is_cancelled(const zex_program& p) {
   return p.cancelled || (area && area->abort);
 }
 
+// Esc goes to a message while one stands. Once it only closes that; the second time the user wants out.
+static bool escapes_messages(const zex_program& p) { return boxes_escaped() - p.escaped_before >= 2; }
+
 void look_for_cancel(zex_program& p) {
   const PWS* task = current_pws();
   const global_record& global = *get_global_record();
@@ -54,6 +58,7 @@ void look_for_cancel(zex_program& p) {
   if (task->has(flag::closed) || task->has(flag::system_closing) || global.shutdown_state == 3 ||
       global.stop_word)
     return stop(p);
+  if (escapes_messages(p)) return stop(p);
   if (!p.cancelled && ctrlc()) cancel(p);
   if (is_cancelled(p) && ++p.looks_since_cancel > looks_to_wind_up) stop(p);
 }
@@ -86,9 +91,12 @@ static void watch(zex_program& p, int line) {
 
 static int execute(zex_program& p, int at, bool is_main) {
   std::vector<int> callers;
+  const PWS* task = current_pws();
+  int asked = task->questions_asked;
   const auto jump = [&](int to) {
     at = to;
-    if (++p.jumps >= jumps_between_looks) look_for_cancel(p);
+    const bool has_waited = std::exchange(asked, task->questions_asked) != task->questions_asked;
+    if (++p.jumps >= jumps_between_looks || has_waited) look_for_cancel(p);
   };
   while (!p.halted && !p.ended && at < static_cast<int>(p.code.size())) {
     const instruction& i = p.code[at++];
@@ -135,6 +143,7 @@ static int execute(zex_program& p, int at, bool is_main) {
 static void begin_outermost(zex_program& p) {
   p.cancelled = p.halted = p.ended = false;
   p.looks_since_cancel = p.line = 0;
+  p.escaped_before = boxes_escaped();
   p.faulty_lines.clear();
   p.linked.clear();
   p.settings.reset();

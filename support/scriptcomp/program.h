@@ -137,7 +137,7 @@ struct zex_program {
   // The run
   int line = 0, runs = 0;  // within one another
   bool cancelled = false, halted = false, ended = false;
-  int jumps = 0, looks_since_cancel = 0;
+  int jumps = 0, looks_since_cancel = 0, escaped_before = 0;
   std::int64_t steps_left = INT64_MAX;
   std::vector<int> faulty_lines;  // each is told once
   std::set<std::string> missing;  // and so is each function that nobody provides

@@ -11,13 +11,13 @@
 #include "runner/runner.h"
 #include "screen/screen.h"
 #include "slotio/slotio.h"
+#include "station/station.h"
 #include "tables/name.h"
 #include "textops/textops.h"
 
 // What waits for the user ----------------------------------------------------------------------------------
 
-// The keys that cancel a program go to its message or screen while that stands, so they count there too: a
-// loop of messages ends with the first that is closed by Esc, and after a cancel none appears.
+// After a cancel nothing keeps the user any longer.
 static bool may_wait(zex_program& p) {
   look_for_cancel(p);
   return !p.halted && !p.cancelled;
@@ -25,11 +25,7 @@ static bool may_wait(zex_program& p) {
 
 static zex_value msg_window(zex_program& p, const node& n) {
   const std::string text = text_of(p, n.parts[0]).substr(0, zex_text_room);
-  if (!may_wait(p)) return 0;
-  PWS* const task = current_pws();
-  task->last_key = 0;
-  show_alert(0, text.c_str());
-  if (task->last_key == key::esc) cancel(p);
+  if (may_wait(p)) show_alert(0, text.c_str());
   return 0;
 }
 
@@ -40,26 +36,35 @@ static zex_value wait_a_while(zex_program& p, const node& n) {
   return 0;
 }
 
+// Another screen has the keys meanwhile. Ctrl+Break there is meant for the program too.
+static void hand_over(zex_program& p, const std::function<void()>& to_others) {
+  const int breaks = breaks_pressed();
+  if (may_wait(p)) to_others();
+  if (breaks_pressed() != breaks) cancel(p);
+}
+
 // screen(mode, all databases, number, name). Screens are opened by name or number, never by an address.
 static zex_value open_screen(zex_program& p, const node& n) {
   const bool by_name = whole_of(p, n.parts[0]) & opened::by_name;
   const int all = whole_of(p, n.parts[1]) != 0, number = clamped(p, n.parts[2], 0, UINT16_MAX);
   const std::string name = text_of(p, n.parts[3]);
-  if (may_wait(p)) screen_zex(by_name ? opened::by_name : opened::by_number, all, number, name.c_str());
+  hand_over(p, [&] { screen_zex(by_name ? opened::by_name : opened::by_number, all, number, name.c_str()); });
   return 0;
 }
 
 static zex_value launch_other(zex_program& p, const node& n) {
   const std::string name = text_of(p, n.parts[0]);
   const int report = whole_of(p, n.parts[1]) != 0, wait = whole_of(p, n.parts[2]) != 0;
-  if (may_wait(p)) launch(name.c_str(), report, wait);
+  hand_over(p, [&] { launch(name.c_str(), report, wait); });
   return 0;
 }
 
 static zex_value call_by_name(zex_program& p, const node& n) {
   const std::string module = text_of(p, n.parts[0]), name = text_of(p, n.parts[1]),
                     text = text_of(p, n.parts[2]);
-  return may_wait(p) ? call_export(module.c_str(), name.c_str(), text.c_str()) : 1;
+  int failed = 1;
+  hand_over(p, [&] { failed = call_export(module.c_str(), name.c_str(), text.c_str()); });
+  return failed;
 }
 
 // Prompts --------------------------------------------------------------------------------------------------

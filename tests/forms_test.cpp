@@ -1,0 +1,140 @@
+// What customers get: invoices, orders and receipts, filed on the sample company's screens and read back from
+// the PDF that they print to. FORMS_KEPT names a folder for those, to look at them.
+#include "bookkit/bookkit.h"
+#include "invoices.h"
+#include "reports.h"
+#include "tables/ko.h"
+
+namespace {
+
+const std::string filed = "press F10\nexpect NM empty\n";
+
+struct forms : invoices {
+  const std::filesystem::path printed = company.folder / "printed";
+
+  void SetUp() override {
+    setenv("CUPS_SERVER", (company.folder / "nobody").c_str(), 1);
+    std::filesystem::create_directory(printed);
+    ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
+    ASSERT_TRUE(put_setting(db, "PDF FOLDER", printed.c_str()));
+  }
+
+  // Of all that was printed since the last look, squeezed.
+  std::string pages() const {
+    std::string all;
+    for (const std::string& name : files_in(printed)) {
+      all += squeezed(text_of_pdf(printed / name));
+      static int count = 0;
+      if (const char* kept = std::getenv("FORMS_KEPT"))
+        std::filesystem::copy(printed / name, std::string(kept) + "/" + std::to_string(++count) + ".pdf");
+    }
+    std::filesystem::remove_all(printed);
+    std::filesystem::create_directory(printed);
+    return all;
+  }
+  std::string print(const std::string& fields, const std::string& user = "ANNA") const {
+    EXPECT_EQ(company.play("open PRT115\nenter " + fields + "\npress F3 F9\nexpect menu", user), "");
+    return pages();
+  }
+};
+
+// These, in this order.
+void expect_in(const std::string& text, std::initializer_list<const char*> parts) {
+  std::size_t at = 0;
+  for (const char* part : parts) ASSERT_NE(at = text.find(part, at), text.npos) << part << "\n" << text;
+}
+
+TEST_F(forms, an_invoice_prints_when_it_is_filed) {
+  ASSERT_TRUE(put_setting(db, "PIM", "8"));
+  ASSERT_EQ(company.play("open NV\nenter BAKER | PO-7 | 2 | SHOVEL | 12.5 | CLOVER | 1 | BEDKIT\n" + filed +
+                         "expect screen NV\nenter PIKE | | 1 | HOSE\n" + filed),
+            "");
+  expect_in(pages(),
+            {"Cedar Hollow Farm & Garden Invoice", "120 Depot St Invoice no. 1001", "Ruth Baker|412 Elm St",
+             "PO-7", "SHOVEL Long-handle shovel 2 2 25.00 50.00|", "12.5 12.5 3.50 43.75|", "62.00 62.00|",
+             "Canvas gloves 1 1|", "Subtotal 155.75", "Sales tax 7% 10.90", "Please pay by", "Total $166.65",
+             "page 1|#", "Invoice no. 1002", "Paid -4", "Balance due $0.00"});
+}
+
+TEST_F(forms, a_long_invoice_carries_on_and_nothing_is_cut_off) {
+  std::string lines, long_text = "Hose";
+  for (int n = 0; n < 12; ++n) long_text += " with part" + std::to_string(n);
+  for (int n = 1; n <= 34; ++n) lines += "enter 1 | DELIVERY\n";
+  ASSERT_EQ(company.play("open NV\nenter MILLER | A-very-long-order-no1\n" + lines +
+                         "go DS:2\npress Shift+End\nenter " + long_text + " {x}\n" + filed),
+            "");
+  const std::string text = print("1001");
+  expect_in(text,
+            {"A-very-long-order-no1", "Hose with part0", "part5", "part11 (x)", "Continued on the next page",
+             "page 1|#", "Invoice no. 1001", "Description", "DELIVERY", "Subtotal", "page 2|#"});
+  EXPECT_EQ(text.find("Continued"), text.rfind("Continued"));
+  int printed_lines = 0;
+  for (std::size_t at = 0; (at = text.find("DELIVERY", at + 1)) != text.npos;) ++printed_lines;
+  EXPECT_EQ(printed_lines, 34);
+}
+
+TEST_F(forms, a_range_goes_by_number_with_memos_and_void_invoices_told_as_such) {
+  const std::string rake = "go NM\nenter BAKER | | 1 | RAKE\n" + filed;
+  ASSERT_EQ(company.play("open NV\ngo NV\nenter 999\n" + rake + "go NV\nenter 10000\n" + rake +
+                         "go NV\nenter 1000\n" + rake +
+                         "go NV\nenter 1000\nexpect @ = Select:\npress F8\nmessage elete\nanswer V\nexpect "
+                         "NM empty\npress F9\n"
+                         "open ARMEMO\ngo NV\nenter 1001\n" +
+                         rake),
+            "");
+  const std::string text = print("999 | 1001");
+  expect_in(text, {"no. 999", "#", "VOID", "no. 1000", "#", "Credit Memo", "no. 1001", "1 1 20.00 20.00",
+                   "Total credit $21.40"});
+  EXPECT_EQ(text.find("10000"), text.npos);
+  const std::string others = print("999 | 999 | PA");
+  expect_in(others,
+            {"Picking List", "RAKE Steel garden rake 1 1 ea", "PICKED BY", "#", "Ruth Baker", "Invoice 999"});
+  EXPECT_EQ(others.find("20.00"), others.npos);
+}
+
+TEST_F(forms, hidden_lines_count_with_the_line_above) {
+  ASSERT_EQ(company.play("open NV\nenter MILLER | | 1 | SHOVEL | 1 | RAKE | 1 | HOSE\n" + filed), "");
+  record_ptr invoice = lock_of(db, T_INVOICE, address_of(T_INVOICE, "1001"));
+  occ_put_text(invoice.get(), nv::text::kit_mark, 0, "+\xFF-");
+  rcwrtd(db, invoice);
+  const std::string text = print("1001");
+  expect_in(text, {"shovel 1 1 41.50|HOSE", "Subtotal 78.50"});
+  expect_in(print("1001 | | I | 2"), {"SHOVEL", "RAKE", "HOSE"});
+}
+
+TEST_F(forms, rights_hold_for_printing_too) {
+  ASSERT_EQ(
+      company.play("open NV\nenter BAKER | | 1 | RAKE\n" + filed + "enter MILLER | | 1 | RAKE\n" + filed),
+      "");
+  ASSERT_TRUE(put_user({"DANA",
+                        "",
+                        {area::sales},
+                        {{area::sales, right_to::sales_invoices, may::open | may::own_salesman_only}}},
+                       "secret"));
+  ASSERT_TRUE(put_user({"MARCO", "", {area::inventory}}, "secret"));
+  const std::string text = print("1001 | 1002", "DANA");
+  expect_in(text, {"Ruth Baker"});
+  EXPECT_EQ(text.find("Miller"), text.npos);
+  EXPECT_EQ(company.play("open PRT115\nmessage privileges\nanswer\nexpect menu", "MARCO"), "");
+}
+
+TEST_F(forms, the_order_prints_with_what_is_still_to_come) {
+  record_ptr order(rcalc(db, get_global_record()->tables[T_ORDER][db].number));
+  for (const auto& [field, text] : {std::pair{ko::text::number, "500"},
+                                    {ko::text::ordered, "5"},
+                                    {ko::text::open, "5"},
+                                    {ko::text::description, "Rake"},
+                                    {ko::text::unit_price, "199950"}})
+    occ_put_text(order.get(), field, 1, text);
+  occ_put_value(order.get(), ko::value::customer, 1, address_of(T_NAME, "BAKER"));
+  occ_put_value(order.get(), ko::value::item, 1, address_of(T_ITEM, "RAKE"));
+  put_fixed_int(order.get(), ko::fixed::date, date_text_to_day("12012026"));
+  ASSERT_TRUE(rcwrtd(db, order) && put_setting(db, "PIM", "9A"));
+  ASSERT_EQ(company.play("open NV\ngo KO\nenter 500\nexpect QO:1 = 5\ngo QS:1\nenter 2\npress F10\nmessage "
+                         "backordered\nanswer\nexpect NM empty"),
+            "");
+  expect_in(pages(), {"Sales Order", "no. 500", "12/01/2026", "RAKE Rake 5 2 3 19.995 99.98",
+                      "Total before tax $99.98", "#", "Picking List", "RAKE Rake 5 2 3 ea"});
+}
+
+}
