@@ -52,8 +52,9 @@ static bool is_held(PWS* task) {
 static bool is_wanted(PWS* task) {
   if (shall_quit(task) || task->has(flag::closed)) return true;
   if (is_held(task)) return false;
-  return has_scripted_key(task) || has_key(task) || task->reqevent == field_event::asked_59 ||
-         task->refresh_pending || task->resize_pending || global.hot_request;
+  return has_scripted_key(task) || (has_key(task) && !task->has(flag::worked_by_opener)) ||
+         task->reqevent == field_event::asked_59 || task->refresh_pending || task->resize_pending ||
+         global.hot_request;
 }
 
 static void wait_for_work(PWS* task) {
@@ -161,7 +162,7 @@ static bool next_key(PWS* task, queued_key* k) {
   }
   if (is_held(task)) return wait_for_work(task), false;
   if (next_scripted(task, k)) return true;
-  if (take_key(task, k)) {
+  if (!task->has(flag::worked_by_opener) && take_key(task, k)) {
     if (!task->refresh_scheduled.exchange(false)) return true;
     const bool scripting = task->scripting_now.exchange(true);
     put_auto_spec_key(task, key::refresh);

@@ -370,7 +370,7 @@ int breaks_pressed() { return breaks; }
 
 void task_end_hook() {
   PWS* task = current_pws();
-  drop_keys(task);
+  if (!task->has(flag::worked_by_opener)) drop_keys(task);
   post_to_main(windows_changed);
 }
 

@@ -3,11 +3,13 @@
 #include "bookkit/bookkit.h"
 #include "invoices.h"
 #include "reports.h"
+#include "scriptcomp/scriptcomp.h"
 #include "tables/ko.h"
 
 namespace {
 
-const std::string filed = "press F10\nexpect NM empty\n";
+const std::string filed = "press F10\nexpect NM empty\n",
+                  filed_and_printed = "press F10\nexpect screen NV\nexpect NM empty\n";
 
 struct forms : invoices {
   const std::filesystem::path printed = company.folder / "printed";
@@ -46,9 +48,11 @@ void expect_in(const std::string& text, std::initializer_list<const char*> parts
 
 TEST_F(forms, an_invoice_prints_when_it_is_filed) {
   ASSERT_TRUE(put_setting(db, "PIM", "8"));
-  ASSERT_EQ(company.play("open NV\nenter BAKER | PO-7 | 2 | SHOVEL | 12.5 | CLOVER | 1 | BEDKIT\n" + filed +
-                         "expect screen NV\nenter PIKE | | 1 | HOSE\n" + filed),
-            "");
+  ASSERT_EQ(
+      company.play("open NV\nenter BAKER | PO-7 | 2 | SHOVEL | 12.5 | CLOVER | 1 | BEDKIT\n" +
+                   filed_and_printed + "enter PIKE\nmessage CASH sale\nanswer\ngo QO:1\nenter 1 | HOSE\n" +
+                   filed_and_printed),
+      "");
   expect_in(pages(),
             {"Cedar Hollow Farm & Garden Invoice", "120 Depot St Invoice no. 1001", "Ruth Baker|412 Elm St",
              "PO-7", "SHOVEL Long-handle shovel 2 2 25.00 50.00|", "12.5 12.5 3.50 43.75|", "62.00 62.00|",
@@ -56,21 +60,37 @@ TEST_F(forms, an_invoice_prints_when_it_is_filed) {
              "page 1|#", "Invoice no. 1002", "Paid -4", "Balance due $0.00"});
 }
 
+TEST_F(forms, what_fails_in_printing_is_told_and_the_invoice_stays_filed) {
+  ASSERT_TRUE(put_setting(db, "PIM", "8") && store_program(db, "prt115", "", R"(
+    screen(entries): screen(1, 1, 0L, "PRT115"): end
+    entries:
+    goto done
+    goto done
+    goto print
+    print:
+    msg_window("Out of paper")
+    done:)"));
+  EXPECT_EQ(company.play("open NV\nenter BAKER | | 1 | RAKE\npress F10\nmessage Out of paper\nwait "
+                         "200\nexpect screen PRT115\nanswer\n"
+                         "expect screen NV\nexpect NV = 1002"),
+            "");
+}
+
 TEST_F(forms, a_long_invoice_carries_on_and_nothing_is_cut_off) {
   std::string lines, long_text = "Hose";
   for (int n = 0; n < 12; ++n) long_text += " with part" + std::to_string(n);
-  for (int n = 1; n <= 34; ++n) lines += "enter 1 | DELIVERY\n";
+  for (int n = 1; n <= 45; ++n) lines += "enter 1 | DELIVERY\n";
   ASSERT_EQ(company.play("open NV\nenter MILLER | A-very-long-order-no1\n" + lines +
-                         "go DS:2\npress Shift+End\nenter " + long_text + " {x}\n" + filed),
+                         "go DS:45\npress Shift+End\nenter " + long_text + " {x}\n" + filed),
             "");
   const std::string text = print("1001");
   expect_in(text,
-            {"A-very-long-order-no1", "Hose with part0", "part5", "part11 (x)", "Continued on the next page",
-             "page 1|#", "Invoice no. 1001", "Description", "DELIVERY", "Subtotal", "page 2|#"});
+            {"A-VERY-LONG-ORDER-NO1", "Continued on the next page", "page 1|#", "Invoice no. 1001",
+             "Description", "DELIVERY", "Hose with part0", "part5", "part11 (x)", "Subtotal", "page 2|#"});
   EXPECT_EQ(text.find("Continued"), text.rfind("Continued"));
   int printed_lines = 0;
   for (std::size_t at = 0; (at = text.find("DELIVERY", at + 1)) != text.npos;) ++printed_lines;
-  EXPECT_EQ(printed_lines, 34);
+  EXPECT_EQ(printed_lines, 45);
 }
 
 TEST_F(forms, a_range_goes_by_number_with_memos_and_void_invoices_told_as_such) {
@@ -112,10 +132,13 @@ TEST_F(forms, rights_hold_for_printing_too) {
                         {{area::sales, right_to::sales_invoices, may::open | may::own_salesman_only}}},
                        "secret"));
   ASSERT_TRUE(put_user({"MARCO", "", {area::inventory}}, "secret"));
+  record_ptr dana = lock_of(db, T_NAME, address_of(T_NAME, "DANA"));
+  occ_insert(dana.get(), name::text::search_names, 2, "Dana");
+  rcwrtd(db, dana);
   const std::string text = print("1001 | 1002", "DANA");
   expect_in(text, {"Ruth Baker"});
   EXPECT_EQ(text.find("Miller"), text.npos);
-  EXPECT_EQ(company.play("open PRT115\nmessage privileges\nanswer\nexpect menu", "MARCO"), "");
+  EXPECT_EQ(company.play("open PRT115\nmessage right\nanswer\nexpect menu", "MARCO"), "");
 }
 
 TEST_F(forms, the_order_prints_with_what_is_still_to_come) {
@@ -131,10 +154,26 @@ TEST_F(forms, the_order_prints_with_what_is_still_to_come) {
   put_fixed_int(order.get(), ko::fixed::date, date_text_to_day("12012026"));
   ASSERT_TRUE(rcwrtd(db, order) && put_setting(db, "PIM", "9A"));
   ASSERT_EQ(company.play("open NV\ngo KO\nenter 500\nexpect QO:1 = 5\ngo QS:1\nenter 2\npress F10\nmessage "
-                         "backordered\nanswer\nexpect NM empty"),
+                         "backordered\nanswer\nexpect screen NV\nexpect NM empty"),
             "");
   expect_in(pages(), {"Sales Order", "no. 500", "12/01/2026", "RAKE Rake 5 2 3 19.995 99.98",
                       "Total before tax $99.98", "#", "Picking List", "RAKE Rake 5 2 3 ea"});
+}
+
+TEST_F(forms, the_till_prints_its_receipts) {
+  ASSERT_TRUE(put_setting(db, "PIM", "8"));
+  std::filesystem::create_directories(company.folder / "quorvald");
+  std::ofstream(company.folder / "quorvald/station.ini") << "STATION ID=T1\nPOS PREFS T1=IS=S,PP=PDF\n";
+  ASSERT_EQ(company.play("open POS\nenter CORN.L101\npress Shift+Tab\nenter 3 | GLOVES\npress F5\nenter "
+                         "300.00\npress F10\nexpect NV = 1002\n"
+                         "enter RAKE\nclick Cards\ngo CCN\nenter 4111111111111111 | 1249 | Jo Doe\npress "
+                         "F7\nexpect NV = 1003"),
+            "");
+  const std::string text = pages();
+  expect_in(text, {"Cedar Hollow Farm & Garden", "Receipt 1001", "280.00", "L101",
+                   "Canvas gloves 15.00|3 @ 5.00", "Subtotal 295.00", "Total $29", "Cash 300.00", "Change ",
+                   "Thank you|#", "Receipt 1002", "Card 21.", "Approved", "*1111", "Jo Doe"});
+  EXPECT_EQ(text.find("4111"), text.npos);
 }
 
 }

@@ -1,5 +1,6 @@
 // Programs as users and modules start them, in a station without a display: launch screens, print keys, ends.
 #include <thread>
+#include "keyin/key_queue.h"
 #include "keyin/keyin.h"
 #include "platform/main_thread.h"
 #include "reports.h"
@@ -232,6 +233,20 @@ TEST_F(launching, the_user_gets_out_of_endless_loops) {
     await([] { return reached == 9999 && !front_task(); });
   }
   take_shown();
+}
+
+TEST_F(launching, keys_typed_while_a_module_works_the_screen_are_kept_for_its_opener) {
+  ASSERT_TRUE(start("prt115"));
+  PWS* const form = front();
+  const in_use kept(form);
+  form->raise(flag::worked_by_opener);
+  send_text(form->task_window, "7");
+  await([&] { return form->key_count == 1; });
+  put_auto_spec_key(form, key::f9);
+  await([] { return !front_task(); });
+  pass_keys(form, current_pws());
+  queued_key typed;
+  EXPECT_TRUE(take_key(current_pws(), &typed) && typed.code == '7');
 }
 
 TEST_F(launching, the_stepper_shows_each_line_before_it_runs) {

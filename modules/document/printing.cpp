@@ -1,6 +1,7 @@
 // A form after filing: its print screen is opened and worked as the user would.
 #include "alerts/alerts.h"
 #include "inside.h"
+#include "keyin/key_queue.h"
 #include "keyin/keyin.h"
 #include "printers/printers.h"
 #include "runner/runner.h"
@@ -13,7 +14,7 @@ constexpr int patience = 20'000;  // ms for each step
 bool is_gone(const PWS* form) { return form->has(flag::ended) || form->has(flag::closed); }
 
 // It has taken all that was typed and waits for more, or has ended.
-bool comes_to_rest(PWS* form) {
+bool waits_or_ends(PWS* form) {
   put_auto_wait(form);
   const dc_yield painting(current_pws()->dc_lock);
   return wait_until(
@@ -22,11 +23,21 @@ bool comes_to_rest(PWS* form) {
       patience);
 }
 
+// A message, such as that the printer fails, is for the user: it stands until he has read it.
+bool comes_to_rest(PWS* form) {
+  while (waits_or_ends(form)) {
+    if (is_gone(form) || !form->has(flag::question_waits)) return true;
+    wait_until({&form->open_flags, &form->state_flags},
+               [form] { return is_gone(form) || !form->has(flag::question_waits); });
+  }
+  return false;
+}
+
 bool type_into(PWS* form, int key) {
   if (!comes_to_rest(form)) return false;
   if (is_gone(form)) return true;
   const char letter[] = {static_cast<char>(key), 0};
-  if (key < 256 && !form->has(flag::question_waits))
+  if (key < 256)
     put_auto_data(form, letter);
   else
     put_auto_spec_key(form, key);
@@ -36,8 +47,8 @@ bool type_into(PWS* form, int key) {
 bool work(PWS* form, const document_print& print) {
   for (const std::uint16_t key : print.keys)
     if (key && !type_into(form, key)) return false;
-  if (!type_into(form, key::f3) || !comes_to_rest(form)) return false;
-  if (form->has(flag::question_waits) && !type_into(form, 'Y')) return false;
+  if (!type_into(form, key::f3) || !waits_or_ends(form)) return false;
+  if (form->has(flag::question_waits)) put_auto_spec_key(form, 'Y');
   return type_into(form, key::f9) && wait_until(
                                          &form->state_flags, [form] { return is_gone(form); }, patience);
 }
@@ -53,7 +64,14 @@ bool run_print(const document_print& print) {
   PWS* form = task->child_pws;
   if (at_till || !form || text_compare_nocase(form->screen_name, print.program)) return at_till;
   const in_use kept(form);
-  if (work(form, print)) return true;
+  form->raise(flag::worked_by_opener);
+  const bool done = work(form, print);
+  if (done)
+    wait_until(
+        &form->task_window, [form] { return !form->task_window; }, patience);
+  form->lower(flag::worked_by_opener);
+  signal_event(form->key_event);
+  if (done) return pass_keys(form, task), true;
   show_alert(told::plainly,
              "The print screen doesn't answer. The document is filed; please print it from there.");
   return false;

@@ -53,15 +53,19 @@ int record_is_kind(std::uint64_t address, const record_buffer* record, const cha
 }
 
 // Those who may see an employee stand among the search names of his name.
+bool lists_user(int database, mlDMA address) {
+  const record_ptr person(rcred(database, address));
+  if (!person || !*global.user_name) return false;
+  for (const char* user = occ_text(person.get(), name::text::search_names, 1); user; user = list_next(user))
+    if (!text_compare_nocase(user, global.user_name)) return true;
+  return false;
+}
+
 int user_may_access(std::uint64_t employee) {
   const flag_scope quiet(current_pws(), flag::quiet);
   if (user_has_right(area::administrator | area::station_setup, 0, may::special)) return 1;
   const record_ptr details(rcred(0, employee));
-  const record_ptr person(rcred(0, occ_value(details.get(), emp::value::name, 1)));
-  if (!person || !*global.user_name) return 0;
-  for (const char* user = occ_text(person.get(), name::text::search_names, 1); user; user = list_next(user))
-    if (!text_compare_nocase(user, global.user_name)) return 1;
-  return 0;
+  return lists_user(0, occ_value(details.get(), emp::value::name, 1));
 }
 
 // System Defaults

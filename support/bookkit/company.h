@@ -19,6 +19,8 @@ struct company_index {
 // One-of-a-kind record n with its lock; made when it isn't there, also in a database that isn't the task's.
 record_ptr lock_company_record(int database, int n);
 
+bool lists_user(int database, mlDMA name);  // whoever is signed on stands among its search names
+
 // For checks of a whole company. A table that it hasn't used yet stays away.
 bool has_table(int db, const char* table);
 void for_each_record(int db, const char* table, const std::function<void(const record_buffer*)>& each);

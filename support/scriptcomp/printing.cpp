@@ -111,18 +111,25 @@ static zex_value begin_report(zex_program& p, const node&) {
   return 0;
 }
 
+// Whatever the report's positions count in.
+static int characters_x100(const char* text) {
+  const std::uint16_t flags = state().state_flags;
+  state().state_flags &= ~(report_flag::inches | report_flag::metric);
+  const int width = len_text(text);
+  area().report_flags = state().state_flags = flags;
+  return width;
+}
+
 // linebreakxc(device, text, width, line, rest). The report knows its device itself.
 static zex_value break_line(zex_program& p, const node& n) {
   std::string text = text_of(p, n.parts[1]), line(text.size() + 1, 0);
   const int width = clamped(p, n.parts[2], 1, INT16_MAX);
-  // len_text counts hundredths of a character, but ten-thousandths of an inch or a centimetre.
-  const int steps = area().state.state_flags & (report_flag::inches | report_flag::metric) ? 10000 : 100;
   const bool goes_on = *text.c_str();
   if (area().to_file || area().text_only)
     cut_line(text.data(), line.data(), width);
   else
     cut_line_fitting(text.data(), line.data(),
-                     [&](const char* part) { return len_text(part) <= width * steps; });
+                     [width](const char* part) { return characters_x100(part) <= width * 100; });
   line = goes_on && !compare(line.c_str(), "") ? " " : line.c_str();
   assign(p, *n.parts[3], line);
   assign(p, *n.parts[4], text.c_str());

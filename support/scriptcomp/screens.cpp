@@ -1,7 +1,7 @@
 // What programs do with screens and with the user: rights, messages, prompts, other screens.
 #include "alerts/alerts.h"
-#include "batchrun/batchrun.h"
 #include "bookkit/bookkit.h"
+#include "bookkit/company.h"
 #include "corekit/corekit.h"
 #include "keyin/keyin.h"
 #include "launch_screen.h"
@@ -12,7 +12,6 @@
 #include "screen/screen.h"
 #include "slotio/slotio.h"
 #include "station/station.h"
-#include "tables/name.h"
 #include "textops/textops.h"
 
 // What waits for the user ----------------------------------------------------------------------------------
@@ -109,11 +108,7 @@ static const char* filed_number(int which) { return current_pws()->filed_number[
 // Whoever is limited to his own documents sees those of a salesman who lists him among his search names.
 static int may_see(std::uint32_t areas, int function, mlDMA salesman) {
   const flag_scope quiet(current_pws(), flag::quiet);
-  if (!user_has_right(areas, function, may::own_salesman_only)) return 1;
-  const record_ptr r = read_record(0, salesman);
-  for (const char* user = occ_text(r.get(), name::text::search_names, 1); user; user = list_next(user))
-    if (!text_compare_nocase(user, run_info(run_fact::user))) return 1;
-  return 0;
+  return !user_has_right(areas, function, may::own_salesman_only) || lists_user(0, salesman);
 }
 
 static std::uint16_t day_due(const std::string& terms_code, std::uint16_t day) {
