@@ -183,16 +183,9 @@ struct call {
   char text[100] = "";
 };
 
-bool binds_module(const PWS* task, int module) {
-  for (const char* item = task->screen_lists.modules; item && *item; item = list_next(item))
-    if (num_text_to_short(item) == module) return true;
-  return false;
-}
-
-// The functions of a module count on its screen: elsewhere they would work on the wrong fields.
-bool find_call(const PWS* task, const char* name, call* c) {
+bool find_call(const char* name, call* c) {
   return resolve_call_name(name, &c->module, &c->function, &c->argument, &c->mask, c->text) &&
-         (c->function < 0 || is_global_function(c->module, c->function) || binds_module(task, c->module));
+         (c->function < 0 || works_here(c->module, c->function));
 }
 
 int run(PWS* task, call& c, int type) {
@@ -208,12 +201,12 @@ int run(PWS* task, call& c, int type) {
 
 enum class wish { nothing, restart, use, call };
 
-wish ask_for_wish(task_line& line, PWS* task, call* c) {
+wish ask_for_wish(task_line& line, call* c) {
   while (line.ask()) {
     if (!text_compare_nocase(line.text, "GO") || !text_compare_nocase(line.text, "LOGIN"))
       return wish::restart;
     if (!text_compare_n_nocase(line.text, "USE ", 4)) return wish::use;
-    if (find_call(task, line.text, c)) return wish::call;
+    if (find_call(line.text, c)) return wish::call;
     if (*text_last_char(line.text) == '*')
       line.text[*line.text == '*' ? 0 : std::strlen(line.text) - 1] = 0;
     else
@@ -237,7 +230,7 @@ int jmpscreen(int y, int x, int width, int type) {
   {
     task_line line(task, y, x, width);
     global.global_flags |= state_bit::task_prompt;
-    wanted = ask_for_wish(line, task, &c);
+    wanted = ask_for_wish(line, &c);
     global.global_flags &= ~state_bit::task_prompt;
     typed = line.text;
   }

@@ -1,5 +1,5 @@
 // Programs as users and modules start them, in a station without a display: launch screens, print keys, ends.
-#include <thread>
+#include <random>
 #include "keyin/key_queue.h"
 #include "keyin/keyin.h"
 #include "platform/main_thread.h"
@@ -235,6 +235,17 @@ TEST_F(launching, the_user_gets_out_of_endless_loops) {
   take_shown();
 }
 
+TEST_F(launching, a_program_that_the_menu_or_a_module_has_started_can_be_cancelled_too) {
+  ASSERT_TRUE(store_program(db, "bare", "", "while 1: reach(1): endwhile"));
+  get_global_record()->global_flags |= state_bit::menu_running;
+  const int started = start("bare");
+  get_global_record()->global_flags &= ~state_bit::menu_running;
+  ASSERT_TRUE(started);
+  await([] { return reached == 1; });
+  ASSERT_TRUE(front_task()->script_mode);  // its key was typed for it
+  send_key(front_task()->task_window, "Esc");
+}
+
 TEST_F(launching, keys_typed_while_a_module_works_the_screen_are_kept_for_its_opener) {
   ASSERT_TRUE(start("prt115"));
   PWS* const form = front();
@@ -247,6 +258,46 @@ TEST_F(launching, keys_typed_while_a_module_works_the_screen_are_kept_for_its_op
   pass_keys(form, current_pws());
   queued_key typed;
   EXPECT_TRUE(take_key(current_pws(), &typed) && typed.code == '7');
+}
+
+// ZEX_FUZZ_SCREENS asks for so many, and for others each time.
+TEST_F(launching, no_prompt_that_a_program_asks_for_breaks_its_screen) {
+  const char* const more = std::getenv("ZEX_FUZZ_SCREENS");
+  std::mt19937 dice(more ? std::random_device()() : 1);
+  const auto any_text = [&]() -> std::string {
+    const char* const texts[] = {"",
+                                 "0",
+                                 "1",
+                                 "25",
+                                 "300",
+                                 "-7",
+                                 "99999",
+                                 "~",
+                                 "##/##/####",
+                                 ">###.##",
+                                 "@",
+                                 "{{s999}}{x",
+                                 "0123456789ABCDEFGHIJKLMNOPQRSTUV"};
+    return dice() % 5 ? texts[dice() % std::size(texts)] : std::to_string(dice() & dice());
+  };
+  for (int screens = more ? std::atoi(more) : 25; screens--;) {
+    std::string text = "screen(entries)\nscreen(1,1,0L,\"RG_REPORT\")\nend\nentries:\ngoto build\nbuild:\n";
+    for (const int prompt : {33, 34 + static_cast<int>(dice() % 3), dice() % 4 ? -37 : -510}) {
+      text += "put_scr_pmt(" + std::to_string(prompt);
+      for (int n = 0; n < 19; ++n) text += ",\"" + any_text() + "\"";
+      text += ")\nfdput(0L," + std::to_string(std::abs(prompt)) + ",1,\"" + any_text() + "\")\n";
+    }
+    ASSERT_TRUE(store_program(db, "odd", "", text) && start("odd"));
+    PWS* const task = current_pws()->child_pws;
+    const in_use kept(task);
+    for (int n = 0; n < 40; ++n) {
+      await([&] { return task->has(flag::ended) || waits_for_keys(task); });
+      constexpr std::uint16_t keys[] = {'1', key::enter, key::down, 'a', key::tab, key::up, key::enter};
+      if (!task->has(flag::ended)) put_key(task, {n < std::ssize(keys) ? keys[n] : std::uint16_t{key::f9}});
+    }
+    ASSERT_TRUE(task->has(flag::ended)) << text;
+    ASSERT_EQ(shown_texts().find("fault in itself"), std::string::npos) << text;
+  }
 }
 
 TEST_F(launching, the_stepper_shows_each_line_before_it_runs) {

@@ -255,6 +255,17 @@ TEST_F(zex, sample_report) {
   EXPECT_EQ(zex_run_main(p.get()), zex_result::ended);
 }
 
+TEST_F(zex, wrapped_text_loses_nothing_in_its_field) {
+  report_desktop.open_file = [](const char*) { return true; };
+  rpt_setup(("A;" + printed_file).c_str());
+  const auto lines = [](const std::string& device, const std::string& text) {
+    return run("string line, rest\nrest = " + text + "\nwhile rest # \"\": say(linebreakxc(" + device +
+               ", rest, 6, line, rest) + \"|\"): endwhile");
+  };
+  EXPECT_EQ(lines("2", "\"ill ill WWWWWW\""), "ill| ill| WWWW| WW|");
+  EXPECT_EQ(lines("0", "\"ill ill\" + chr(13) + chr(13) + \"a\""), "ill ill|  | a|");
+}
+
 // Confinement ----------------------------------------------------------------------------------------------
 
 TEST_F(zex, secrets_and_other_files_are_out_of_reach) {
@@ -269,6 +280,10 @@ TEST_F(zex, secrets_and_other_files_are_out_of_reach) {
               {"str(dma(open_select(NV), 4711)) + $NUMBER OF NV$ + str(get_file_id(-8))", "47110"},
               {"dma(open_select(NV), find_name(\"ANNA\")) and $NUMBER OF NV$ = \"\"", "1"}},
              "say(", ")");
+
+  load_modules(built("../modules").c_str());
+  EXPECT_EQ(run("say(call_export(\"nv\", \"delet\", \"\")): say(call_export(\"runner\", \"basic\", \"5\"))"),
+            "1 0");
 
   std::ofstream(printed_file) << "say(\"a private file\")";
   std::string text;

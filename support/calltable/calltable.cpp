@@ -215,7 +215,7 @@ bool resolve(std::string text, call* c) {
 
 }
 
-bool is_global_function(int module, int function) {
+static bool is_global_function(int module, int function) {
   const auto is_it = [=](const std::string& command) {
     call c;
     return is_function(command, &c) && c.module == module && c.function == function;
@@ -223,6 +223,12 @@ bool is_global_function(int module, int function) {
   const std::vector<offer> all = offers();
   return is_it("runner,basic") || is_it("screen,launch") ||
          std::any_of(all.begin(), all.end(), [&](const offer& o) { return is_it(o.command); });
+}
+
+bool works_here(int module, int function) {
+  for (const char* item = current_pws()->screen_lists.modules; item && *item; item = list_next(item))
+    if (num_text_to_short(item) == module) return true;
+  return is_global_function(module, function);
 }
 
 std::uint16_t resolve_call_name(const char* text, std::int16_t* module, std::int16_t* function,

@@ -14,5 +14,6 @@ std::uint16_t resolve_call_name(const char* text, std::int16_t* module, std::int
                                 std::uint32_t* argument, std::uint32_t* mask, char* argument_text,
                                 int unused1 = 0, int unused2 = 0);
 
-// Whether it works on any screen: those of the menu do, and what opens screens and reports.
-bool is_global_function(int module, int function);
+// Whether it may be called from the calling task's screen. Those of the menu may, and what opens screens and
+// reports. The functions of a module count on its screen: elsewhere they would work on the wrong fields.
+bool works_here(int module, int function);

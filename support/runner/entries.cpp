@@ -8,6 +8,7 @@
 #include "rptout/rptout.h"
 #include "running.h"
 #include "screen/screen.h"
+#include "scriptcomp/launch_screen.h"
 #include "slotio/slotio.h"
 #include "textops/textops.h"
 
@@ -96,8 +97,14 @@ static void settle(running_program& p) {
   area.abort = report_abort::none;
 }
 
+static void run_through(running_program& p) {
+  if (!p.at_once || need_destination("S")) zex_run_main(p.compiled.get());
+  settle(p);
+}
+
 static int print(running_program& p, const char* destination) {
   if (p.printing) return 0;
+  if (p.is_guest) return run_through(p), popscreen();
   report_area& area = *make_report_area();
   const bool callers = area.destination_named && *destination != 'S';
   int result = 0;
@@ -139,10 +146,7 @@ void run_without_screen(program_ptr started) {
   running_program& p = *started;
   attach(std::move(started));
   if (p.entry) return void(print(p, p.at_once ? "S" : "D"));
-  reset_ctrlc();
-  if (p.at_once && !need_destination("S")) return;
-  zex_run_main(p.compiled.get());
-  settle(p);
+  run_through(p);
 }
 
 // The launch screen ----------------------------------------------------------------------------------------
@@ -155,6 +159,7 @@ static int start_screen() {
   if (!found) return faulty ? popscreen() : 0;
   running_program& p = *found;
   attach(std::move(found));
+  if (p.is_guest) return put_launch_title(p.name.c_str()), put_auto_spec_key(nullptr, key::f2), 0;
   if (p.compiled) {
     p.main_waits = zex_run_main(p.compiled.get()) == zex_result::waits_for_screen;
     if (!p.main_waits) return popscreen();

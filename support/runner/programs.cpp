@@ -5,6 +5,7 @@
 #include "corekit/corekit.h"
 #include "dataset/dataset.h"
 #include "global_record.h"
+#include "platform/main_thread.h"
 #include "record/directory.h"
 #include "running.h"
 #include "screen/screen.h"
@@ -161,6 +162,10 @@ int start_program() {
   }
   if (debug && p->compiled) zex_trace(p->compiled.get(), ask_next_step);
   p->at_once = options.find("-L") != std::string::npos;
+  // The menu's thread serves all windows: no key could cancel a program that runs there.
+  p->is_guest =
+      p->screen.empty() && p->compiled && on_main_thread() && global.global_flags & state_bit::menu_running;
+  if (p->is_guest) p->screen = "RG_REPORT";
   if (!p->screen.empty()) return open_launch_screen(std::move(p), wait);
   run_without_screen(std::move(p));
   return 1;

@@ -13,6 +13,7 @@ struct running_program {
 
   const PWS* owner = nullptr;  // screens that it opens for its report share it
   bool at_once = false;        // prints to the screen as soon as that is shown
+  bool is_guest = false;       // has no screen of its own, and runs through in one that it was lent
   bool main_waits = false;     // for the screen to end
   bool printing = false, has_destination = false;
 };

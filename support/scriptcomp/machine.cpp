@@ -4,6 +4,7 @@
 #include "alerts/boxes.h"
 #include "dataset/dataset.h"
 #include "global_record.h"
+#include "keyin/key_queue.h"
 #include "keyin/keyin.h"
 #include "program.h"
 #include "pws.h"
@@ -52,14 +53,18 @@ bool is_cancelled(const zex_program& p) {
 static bool escapes_messages(const zex_program& p) { return boxes_escaped() - p.escaped_before >= 2; }
 
 void look_for_cancel(zex_program& p) {
-  const PWS* task = current_pws();
+  PWS* const task = current_pws();
   const global_record& global = *get_global_record();
   p.jumps = 0;
   if (task->has(flag::closed) || task->has(flag::system_closing) || global.shutdown_state == 3 ||
       global.stop_word)
     return stop(p);
   if (escapes_messages(p)) return stop(p);
-  if (!p.cancelled && ctrlc()) cancel(p);
+  // ctrlc passes over all keys while a module types, but these two stop that as well.
+  if (!p.cancelled && (task->pressed_keys & (pressed_key::esc | pressed_key::ctrl_break) || ctrlc())) {
+    drop_first_key(task, key::esc);
+    cancel(p);
+  }
   if (is_cancelled(p) && ++p.looks_since_cancel > looks_to_wind_up) stop(p);
 }
 
@@ -143,6 +148,7 @@ static int execute(zex_program& p, int at, bool is_main) {
 static void begin_outermost(zex_program& p) {
   p.cancelled = p.halted = p.ended = false;
   p.looks_since_cancel = p.line = 0;
+  reset_ctrlc();
   p.escaped_before = boxes_escaped();
   p.faulty_lines.clear();
   p.linked.clear();

@@ -120,16 +120,21 @@ static int characters_x100(const char* text) {
   return width;
 }
 
-// linebreakxc(device, text, width, line, rest). The report knows its device itself.
+// linebreakxc(device, text, width, line, rest). A line has no more characters than its mask's field takes,
+// and isn't wider than that is; with device 0 only the latter counts. Which device it is, the report knows
+// itself.
 static zex_value break_line(zex_program& p, const node& n) {
+  const bool for_field = whole_of(p, n.parts[0]) != 0;
   std::string text = text_of(p, n.parts[1]), line(text.size() + 1, 0);
   const int width = clamped(p, n.parts[2], 1, INT16_MAX);
   const bool goes_on = *text.c_str();
+  const auto fits = [=](const char* part) {
+    return (!for_field || text_length(part) <= width) && characters_x100(part) <= width * 100;
+  };
   if (area().to_file || area().text_only)
     cut_line(text.data(), line.data(), width);
   else
-    cut_line_fitting(text.data(), line.data(),
-                     [width](const char* part) { return characters_x100(part) <= width * 100; });
+    cut_line_fitting(text.data(), line.data(), fits);
   line = goes_on && !compare(line.c_str(), "") ? " " : line.c_str();
   assign(p, *n.parts[3], line);
   assign(p, *n.parts[4], text.c_str());

@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
+#include "calltable/calltable.h"
 #include "corekit/corekit.h"
 #include "keyin/keyin.h"
 #include "launch_screen.h"
@@ -61,6 +62,8 @@ static zex_value launch_other(zex_program& p, const node& n) {
 static zex_value call_by_name(zex_program& p, const node& n) {
   const std::string module = text_of(p, n.parts[0]), name = text_of(p, n.parts[1]),
                     text = text_of(p, n.parts[2]);
+  const module_export* wanted = find_export(module.c_str(), name.c_str());
+  if (!wanted || !works_here(module_number(module.c_str()), wanted->number)) return 1;
   int failed = 1;
   hand_over(p, [&] { failed = call_export(module.c_str(), name.c_str(), text.c_str()); });
   return failed;
