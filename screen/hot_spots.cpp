@@ -24,7 +24,7 @@ static void drop_frame(PWS* task) {
 }
 
 static void put_frame(PWS* task, box at) {
-  const int thick = std::max(task->scale_x / 100, 1), right = at.x + at.width - thick,
+  const int thick = std::max(task->scale_y / 100, 1), right = at.x + at.width - thick,
             bottom = at.y + at.depth - thick;
   const box sides[side::count] = {{at.x, at.y, at.width, thick},
                                   {at.x, bottom, at.width, thick},

@@ -46,11 +46,6 @@ std::uint64_t next_number(std::string& text) { return std::strtoull(next_part(te
 
 // Which screen shows a record ------------------------------------------------------------------------------
 
-struct destination {
-  std::string screen;
-  mlDMA record;
-};
-
 constexpr std::uint8_t seed_family = 0x80, hay_purchases = 0x40;  // seed_mode
 
 bool is_in(const record_ptr& r, table_slot table) {
@@ -122,14 +117,6 @@ constexpr struct {
                {"VB", choose_for_purchase}, {"NV", choose_for_sale},           {"JN", choose_for_entry},
                {"IC", choose_for_entry},    {"CONTRACT", choose_for_contract}, {"BQ", choose_for_order}};
 
-destination destination_of(const std::string& kind, mlDMA address) {
-  destination to{kind, address};
-  for (const auto& c : choices)
-    if (kind == c.kind)
-      if (const record_ptr r{rcred(current_database(), address)}) c.choose(to, r);
-  return to;
-}
-
 // Following ------------------------------------------------------------------------------------------------
 
 void remember(const PWS* task, std::uint64_t link) {
@@ -158,7 +145,6 @@ void open_record(PWS* task, const std::string& kind, std::string numbers) {
   const destination to = destination_of(kind, address);
   remember(task, address);
   task->handover = to.record;
-  task->link_followed = true;
   global.global_handover = to_be_shown;
   screen(opened::by_name, 1, 0, to.screen.c_str());
   global.global_handover = task->handover = 0;
@@ -206,6 +192,14 @@ text_link link_at(const char* text, const prompt_descriptor& place, const line_b
   render_markup(&field, text, at, &marks);
   if (!marks.link) return {};
   return {marks.link, command_before(std::string(text, marks.link_begins))};
+}
+
+destination destination_of(const std::string& kind, mlDMA address) {
+  destination to{kind, address};
+  for (const auto& c : choices)
+    if (kind == c.kind)
+      if (const record_ptr r{rcred(current_database(), address)}) c.choose(to, r);
+  return to;
 }
 
 void follow_link(const std::string& leads_to) {

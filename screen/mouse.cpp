@@ -324,7 +324,7 @@ void change_tip(const pointer& at) {
   const char* tip = at.prompt() ? occ_text(task->screen_record, columns::tip, at.spot) : "";
   if (!text_length(tip) || task->buttondown || !task->task_window) return withdraw_tip();
   const std::string text(tip, text_length(tip));
-  offer_tip(task->task_window, task->mousex, task->mousey, task->scale_x, as_plain_text(text.c_str()));
+  offer_tip(task->task_window, task->mousex, task->mousey, task->scale_y, as_plain_text(text.c_str()));
 }
 
 void change_highlight(const pointer& at) {

@@ -333,7 +333,7 @@ extent shown_size(const PWS* task, const picture_entry& e, int width, int depth,
   if (width <= 0) width = static_cast<int>(std::int64_t{depth} * e.width / std::max(e.depth, 1));
   if (depth <= 0) depth = static_cast<int>(std::int64_t{width} * e.depth / std::max(e.width, 1));
   if (!paper && !unzoomed) {
-    width = zoomed(task->scale_x, natural ? e.width_percent : 100, width);
+    width = zoomed(task->scale_y, natural ? e.width_percent : 100, width);
     depth = zoomed(task->scale_y, natural ? e.depth_percent : 100, depth);
   }
   return {std::clamp(width, 1, 32767), std::clamp(depth, 1, 32767)};
@@ -411,7 +411,7 @@ int paint_bitmap(const char* name, int x, int y, int width, int depth, int optio
       task->has(flag::centre_pictures) && task->curprompt ? task->prompts[task->curprompt - 1] : nullptr;
   if (centred_in) {
     const bool given = options & 0x10;
-    const int wide = zoomed(task->scale_x, given && width ? width : e->width_percent, e->width);
+    const int wide = zoomed(task->scale_y, given && width ? width : e->width_percent, e->width);
     const int deep = zoomed(task->scale_y, given && depth ? depth : e->depth_percent, e->depth);
     const prompt_descriptor& in = centred_in->mask;
     if (painted)
@@ -475,7 +475,7 @@ void display_bitmap(int prompt, int mode) {
   picture_entry* e = p->pictures[which - 1];
   if (!e) return;
   const int pressed = mode & 0x1000 ? 1 : 0;
-  const int width = p->picture_width ? p->picture_width : zoomed(task->scale_x, e->width_percent, e->width);
+  const int width = p->picture_width ? p->picture_width : zoomed(task->scale_y, e->width_percent, e->width);
   const int depth = p->picture_depth ? p->picture_depth : zoomed(task->scale_y, e->depth_percent, e->depth);
   lock_scope hold(current_pws()->dc_lock);
   put_entry(

@@ -179,7 +179,7 @@ static void fit_to_window(const PWS* task, prompt_entry& p) {
   p.patch.frame_top += edge;
   scale_box(p.mask, across, down);
   p.wrap_width = p.wrap_width * across / 100;
-  p.picture_width = p.picture_width * across / 100;
+  p.picture_width = p.picture_width * down / 100;
   p.picture_depth = p.picture_depth * down / 100;
 
   const int scaled_gap = p.mask.y - p.patch.y - p.patch.depth;

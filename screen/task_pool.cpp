@@ -46,8 +46,7 @@ void take_place(PWS* task, const opening& o) {
   std::copy(std::begin(parent->popup_rect), std::end(parent->popup_rect), task->popup_rect);
   task->popup_rect_valid = task->popup_word = 1;
   task->window_style = parent->window_style;
-  task->scale_x = parent->scale_x;
-  task->scale_y = parent->scale_y;
+  task->scale_x = task->scale_y = parent->scale_y;
   task->raise(flag::is_popup);
   task->raise(flag::parent_scale);
 }

@@ -43,13 +43,15 @@ PWS* task_of(const window* w) {
 
 int percent(int part, std::uint32_t whole) { return whole ? static_cast<int>(part * 100ll / whole) : 100; }
 
-// The zoom at which the screen fills its window. Popups have that of the screen below them.
+// The zoom at which the screen fits into its window: scale_y, which letters and pictures follow. In a wide
+// window the fields stretch by up to a third more. Popups have the zoom of the screen below them.
 void fit_zoom(PWS* task, window* w) {
   if (task->has(flag::parent_scale)) return;
   const box place = place_of(w);
-  const int zoom =
-      std::min(percent(place.width, task->design_width), percent(place.depth, task->design_height));
-  task->scale_x = task->scale_y = static_cast<std::uint16_t>(std::max(zoom, 1));
+  const int across = std::max(percent(place.width, task->design_width), 1);
+  const int zoom = std::clamp(percent(place.depth, task->design_height), 1, across);
+  task->scale_x = static_cast<std::uint16_t>(std::min(across, zoom * 4 / 3));
+  task->scale_y = static_cast<std::uint16_t>(zoom);
 }
 
 // Input ----------------------------------------------------------------------------------------------------
@@ -98,7 +100,7 @@ void ask_to_refit(PWS* task) {
 void take_popups_along(const PWS* below, box place) {
   for (const task_view& v : views) {
     if (v.task->parent_pws != below || !v.task->has(flag::parent_scale) || !v.zoom) continue;
-    const int zoom = v.task->scale_x = v.task->scale_y = below->scale_x;
+    const int zoom = v.task->scale_x = v.task->scale_y = below->scale_y;
     const int width = v.opened.width * zoom / v.zoom, depth = v.opened.depth * zoom / v.zoom;
     const box own{place.x + (place.width - width) / 2, place.y + (place.depth - depth) / 2, width, depth};
     move_window(v.shown, own);
@@ -180,7 +182,7 @@ window* window_for(PWS* task) {
                                       .close_asked = window_close_asked,
                                       .activated = window_activated});
   lock_scope hold(views_lock);
-  views.push_back({made, task, place_of(made), task->scale_x});
+  views.push_back({made, task, place_of(made), task->scale_y});
   return made;
 }
 
@@ -354,7 +356,8 @@ PWS* front_task() {
 
 bool waits_for_keys(PWS* task) {
   lock_scope hold(task->key_lock);
-  return task->has(flag::waiting_for_keys) && !task->key_count && !task->script_mode;
+  return task->has(flag::waiting_for_keys) && !task->key_count && !task->script_mode &&
+         !task->resize_pending && !task->has(flag::resizing);
 }
 
 std::vector<PWS*> tasks_with_windows() {

@@ -4,7 +4,9 @@
 #include <filesystem>
 #include <thread>
 #include "alerts/alerts.h"
+#include "calltable/calltable.h"
 #include "dataset/dataset.h"
+#include "event_list.h"
 #include "exports.h"
 #include "global_record.h"
 #include "keyin/key_queue.h"
@@ -14,6 +16,7 @@
 #include "platform/windows.h"
 #include "prompt_entry.h"
 #include "record/record.h"
+#include "screen/links.h"
 #include "screen/screen.h"
 #include "screen/workspace.h"
 #include "slotio/slotio.h"
@@ -128,7 +131,9 @@ int clear() {
   task->raise(flag::jump);
   return 0;
 }
+int drill() { return follow_link("lists,4711,0,7,9,March, April"), 0; }
 const module_export exports[] = {{15, "pick_of_many", pick_of_many},
+                                 {16, "drill", drill},
                                  {11, "keep_work", keep_work},
                                  {12, "hide_fields", hide_fields},
                                  {13, "show_field", show_field},
@@ -147,6 +152,7 @@ const module_table module{"asking", exports, std::size(exports)};
 constexpr const char* screens[][2] = {{"host.screen", R"(screen 16001 HOST
 on F5 asking.ask
 on F6 asking.fail
+on F7 asking.drill
 on F8 asking.hang
 fields 1
   Name   NA  20  changed:asking.refuse
@@ -320,9 +326,9 @@ TEST_F(tasks, fields_fill_and_functions_run_until_F9) {
 TEST_F(tasks, keys_typed_ahead_keep_their_order) {
   PWS* task = open("SAMPLE");
   std::string keys = "<13><13>Miller<13>";
-  for (int line = 1; line <= 200; ++line) keys += std::to_string(line) + "<13>100<13>";
+  for (int line = 1; line <= 200; ++line) keys += std::to_string(line) + "7<8><13>19<8>00<13>";
   type(task, keys);
-  for (int line = 1; line <= 200; ++line)
+  for (int line = 1; line <= 200; ++line)  // more than 2,000 keys
     ASSERT_EQ(text(task, "AM", line), std::to_string(line * 10000)) << line;
   EXPECT_EQ(text(task, "TO"), "201000000");
   shot(task, "long");
@@ -419,6 +425,44 @@ TEST_F(tasks, a_popup_answers_the_function_that_opened_it) {
   ASSERT_TRUE(serve_until([=] { return is_idle(host); }));
   EXPECT_EQ(text(host, "NA"), "1234");
   close(host);
+}
+
+TEST_F(tasks, a_link_hands_its_record_and_what_follows_to_the_screen) {
+  PWS* host = open("HOST");
+  type(host, "half<317>");
+  ASSERT_TRUE(serve_until([=] { return host->child_pws && is_idle(host->child_pws); }));
+  PWS* const opened = host->child_pws;
+  EXPECT_EQ(opened->handover, 4711u);
+  EXPECT_EQ(std::pair(opened->handover_args[0], opened->handover_args[1]), std::pair(9u, 7u));
+  EXPECT_STREQ(opened->link_rest, "March, April");
+  close(opened);
+  type(host, "<305> typed<13>");
+  EXPECT_EQ(text(host, "NA"), "half typed");
+  close(host);
+}
+
+TEST_F(tasks, typed_names_stand_for_screens_and_functions) {
+  const struct {
+    const char* typed;
+    bool known;
+    int function = 0;
+    std::uint32_t argument = 0;
+  } cases[] = {{" host ", true, open_screen_function, 16001},
+               {"asking,note", true, 6},
+               {"ASKING,note/2", true, 6, 2},
+               {"when (fn9,es) asking,hang", true, 7},
+               {"when (never) asking,hang", false},
+               {"ask", false},  // a popup
+               {"asking,nothing", false},
+               {"", false}};
+  for (const auto& c : cases) {
+    std::int16_t in_module = 0, function = 0;
+    std::uint32_t argument = 0, events = 0;
+    char rest[100];
+    EXPECT_EQ(resolve_call_name(c.typed, &in_module, &function, &argument, &events, rest) != 0, c.known)
+        << c.typed;
+    EXPECT_EQ(std::pair(+function, argument), std::pair(c.function, c.argument)) << c.typed;
+  }
 }
 
 TEST_F(tasks, lists_open_under_their_fields) {

@@ -28,7 +28,7 @@ struct measures {
 };
 
 measures measures_for(const PWS* task) {
-  return {task->task_window && task->scale_x ? std::clamp<int>(task->scale_x, 80, 400) : screen_scale()};
+  return {task->task_window && task->scale_y ? std::clamp<int>(task->scale_y, 80, 400) : screen_scale()};
 }
 
 void choose_letters(device_context* dc, measures scaled, bool strong, colour c) {

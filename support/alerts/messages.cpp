@@ -139,10 +139,10 @@ static box_text in_box(std::uint32_t flags, const std::string& lines, int row = 
   t.aside = (flags & message::about_record) == message::about_record && !row && !column;
   if (!row && !column) return t;
   const PWS* task = current_pws();
-  const int zoom = task->scale_x ? task->scale_x : 100;
+  const int across = task->scale_x ? task->scale_x : 100, down = task->scale_y ? task->scale_y : 100;
   const bool pixels = row > 60 || column > 120;
-  t.x = pixels ? column : column * 8 * zoom / 100;
-  t.y = pixels ? row : row * 16 * zoom / 100;
+  t.x = pixels ? column : column * 8 * across / 100;
+  t.y = pixels ? row : row * 16 * down / 100;
   return t;
 }
 
@@ -222,6 +222,7 @@ int show_message(std::uint32_t flags, const char* text, int row, int column, con
   const std::uint32_t hash = text_hash(lines.c_str());
   if (hash == task->alerts_block->standing && (task->help_popup || !can_show())) return 1;
   if (!is_help) note(flags, lines);
+  if (can_show() && flags & (failed | message::important)) ring_bell();
   if (can_show()) open_message(in_box(is_help ? flags & ~message::about_record : flags, lines, row, column));
   task->alerts_block->standing = hash;
   return can_show();

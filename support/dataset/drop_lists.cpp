@@ -113,7 +113,7 @@ void open_list::find_place() {
   letters.frame_top = letters.frame_bottom = letters.frame_left = letters.frame_right = 0;
   letters.further[0] = letters.further[1] = 0;
   letters.scroll = 0;
-  const int margin = std::max<int>(task->scale_x * 6 / 100, 4);
+  const int margin = std::max<int>(task->scale_y * 6 / 100, 4);
   int width = field.width;
   for (const list_entry& e : entries)
     width = std::max(width, measure_text_xyz(1, e.shown.c_str(), &letters) + 4 * margin);
@@ -203,7 +203,7 @@ void open_list::paint() {
   const colour frame = plain_colour(task->colours[task_look::current_line].upper);
   outline_box(paper, {0, 0, place.width, place.depth}, find_pen(frame));
   if (rows == count()) return;
-  const int track = place.depth - 2, thick = std::max(task->scale_x * 4 / 100, 3);
+  const int track = place.depth - 2, thick = std::max(task->scale_y * 4 / 100, 3);
   const int length = std::max(track * rows / count(), 8);
   const int y = (track - length) * top / (count() - rows);
   fill_box(paper, {place.width - thick - 2, 1 + y, thick, length}, find_brush(frame));
@@ -263,7 +263,7 @@ const list_entry* open_list::choose() {
   over = add_layer(task->task_window, place);
   paper = create_layer_context(over);
   const std::uint8_t mouse = std::exchange(task->mouse_mode, 1);
-  const int zoom = task->scale_x;
+  const std::pair zoom(task->scale_x, task->scale_y);
   bool taken = false, repaint_later = false;
   for (bool open = true; open;) {
     paint();
@@ -271,7 +271,7 @@ const list_entry* open_list::choose() {
     const int code = getachar(&in);
     if (code == key::refresh) {
       repaint_later = true;
-      open = task->scale_x == zoom;
+      open = std::pair(task->scale_x, task->scale_y) == zoom;
     } else {
       open = answer(code, &taken);
     }

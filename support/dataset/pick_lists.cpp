@@ -136,7 +136,7 @@ void picker::lay_out() {
   const lock_scope hold(rows_lock);
   const box before = place;
   window_place = room_for_layers(task->task_window);
-  const int percent = std::max<int>(task->scale_x, 50), margin = 10 * percent / 100;
+  const int percent = std::max<int>(task->scale_y, 50), margin = 10 * percent / 100;
   if (std::exchange(row_depth, 22 * percent / 100) != row_depth || !over) needed.clear(), measured = 0;
   measure();
   fit_columns(percent, margin);
