@@ -235,6 +235,27 @@ static std::string number_text(const painted_prompt& q, const char* picture) {
   return text;
 }
 
+// What a code stands for, in a field of choices that has room for all their meanings; else nothing. They are
+// listed like this: "H; - {Hours}".
+static std::string meaning_of(const painted_prompt& q, std::string_view code) {
+  constexpr std::uint32_t of_choices = prompt_flag::list_button | field_flag::select_on_entry;
+  if ((q.entry.flags & of_choices) != of_choices || (code.empty() && q.is_list())) return "";
+  const prompt_descriptor& box = q.entry.mask;
+  const int room = box.width - box.frame_left - box.frame_right - box.text_x;
+  const char* const all = occ_text(q.task->screen_record, columns::default_text, q.number);
+  std::string found;
+  for (std::string_view rest(all, text_length(all)); !rest.empty();) {
+    const std::string_view choice = rest.substr(0, rest.find('\xFE'));
+    rest.remove_prefix(std::min(choice.size() + 1, rest.size()));
+    const std::size_t brace = choice.find('{');
+    if (brace == choice.npos) continue;
+    const std::string meaning(choice.substr(brace + 1, choice.size() - brace - 2));
+    if (measure_text_xyz(1, meaning.c_str(), &box) > room) return "";
+    if (choice.substr(0, choice.find(';')) == code) found = meaning;
+  }
+  return found;
+}
+
 void shown_line::put(int line, int row) {
   if (of.mode & paint::numbers) {
     if (row == 1) put_text(number_text(of, picture).c_str(), row);
@@ -242,7 +263,12 @@ void shown_line::put(int line, int row) {
   }
   PWS* const task = of.task;
   task->hot_link = task->link_prompt == of.number && task->link_line == line ? task->link_number : 0;
-  put_text(task->work_record ? occ_text(0, of.number, line) : "", row);
+  const char* const held = task->work_record ? occ_text(0, of.number, line) : "";
+  const std::string meaning = meaning_of(of, std::string_view(held, text_length(held)));
+  char free_text[] = "~";
+  if (!meaning.empty()) field.picture = free_text;
+  put_text(meaning.empty() ? held : meaning.c_str(), row);
+  field.picture = picture;
   task->hot_link = 0;
 }
 

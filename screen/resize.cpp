@@ -61,7 +61,9 @@ void resize_repaint(int mode) {
 }
 
 bool follow_resize(PWS* task) {
-  if (!task->resize_pending.exchange(false)) return false;
+  if (!task->resize_pending) return false;
+  const flag_scope busy(task, flag::waiting_for_keys, false);
+  task->resize_pending = false;
   resize_repaint(0);
   task->refresh_pending = true;
   return true;

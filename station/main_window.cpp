@@ -24,6 +24,7 @@ std::vector<user_input> kept_inputs;  // while the menu is held
 int held = 0;
 int current = -1, touched = -1;  // places on the board: the keyboard's and the mouse's
 int scrolled = 0, most_scrolled = 0;
+std::string company_name;
 std::string typed;  // of the title that the user looks for
 
 int scaled(int length) {
@@ -150,11 +151,17 @@ void paint_strip(device_context* dc, int width, int depth) {
   style.face = find_font({.height = scaled(17)});
   style.ink = entry_ink;
   const int y = (depth - scaled(17)) / 2;
-  if (*global.user_name) put_text(dc, width - margin() - width_of(dc, global.user_name), y, global.user_name);
+  const int user_at = width - margin() - width_of(dc, global.user_name);
+  put_text(dc, user_at, y, global.user_name);
   if (menu.empty()) return;
+  const auto plain = std::exchange(style.face, find_font({.height = scaled(17), .weight = 700}));
+  put_text(dc, margin(), y, company_name.c_str());
+  const int hint_at = margin() + width_of(dc, company_name.c_str()) + (company_name.empty() ? 0 : scaled(32));
+  style.face = plain;
   style.ink = typed.empty() ? faint_ink : heading_ink;
-  const std::string hint = "Type to find an entry.  Alt+Home comes back here from any screen.";
-  put_text(dc, margin(), y, (typed.empty() ? hint : "Find: " + typed).c_str());
+  std::string hint = "Type to find an entry.  Alt+Home comes back here from any screen.";
+  if (hint_at + width_of(dc, hint.c_str()) > user_at - margin()) hint.erase(hint.find('.') + 1);
+  put_text(dc, hint_at, y, (typed.empty() ? hint : "Find: " + typed).c_str());
 }
 
 void paint_main_window() {
@@ -306,7 +313,9 @@ void close_main_window() {
   board.clear();
 }
 
-void show_menu(std::vector<menu_entry> entries, std::function<void(const menu_entry&)> when_chosen) {
+void show_menu(std::vector<menu_entry> entries, std::function<void(const menu_entry&)> when_chosen,
+               const char* company) {
+  company_name = company;
   menu = std::move(entries);
   chosen = std::move(when_chosen);
   current = touched = -1;

@@ -15,6 +15,7 @@ bool open_main_window(std::function<void()> close_asked);
 void close_main_window();
 
 // `chosen` runs on the main thread.
-void show_menu(std::vector<menu_entry>, std::function<void(const menu_entry&)> chosen);
+void show_menu(std::vector<menu_entry>, std::function<void(const menu_entry&)> chosen,
+               const char* company = "");
 void hold_menu(bool held);  // what the user chooses meanwhile comes when it's let go
 void windows_changed();     // or their captions

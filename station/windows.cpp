@@ -356,8 +356,7 @@ PWS* front_task() {
 
 bool waits_for_keys(PWS* task) {
   lock_scope hold(task->key_lock);
-  return task->has(flag::waiting_for_keys) && !task->key_count && !task->script_mode &&
-         !task->resize_pending && !task->has(flag::resizing);
+  return task->has(flag::waiting_for_keys) && !task->key_count && !task->script_mode && !task->resize_pending;
 }
 
 std::vector<PWS*> tasks_with_windows() {

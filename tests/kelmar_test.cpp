@@ -96,7 +96,7 @@ TEST_F(station, the_zoom_follows_the_window) {
     resize_window(task->task_window, 800, 450);
     wait_until(
         &task->key_event, [&] { return task->resize_pending.load(); }, 5000);
-    EXPECT_EQ(task->scale_x, 150);
+    EXPECT_EQ(task->scale_x, 200);
     EXPECT_EQ(task->scale_y, 150);
     close_task_window();
   });

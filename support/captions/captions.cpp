@@ -47,5 +47,5 @@ void captions_task_start() {
   const char* company = occ_text(settings.get(), defaults::text::settings, defaults::settings::company);
   char name[100];
   set_title(global.main_window, *text_copy_max(name, company, sizeof name - 1) ? name : "Quorvald");
-  show_menu(std::move(entries), open_entry);
+  show_menu(std::move(entries), open_entry, name);
 }
