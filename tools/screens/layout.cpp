@@ -1,107 +1,20 @@
-// Gives every prompt its number and its place. Lengths are pixels of a window of the size for which screens
-// are laid out; at run time the framework scales them.
+// Gives every prompt its number and its place. At run time the framework scales them with the window.
 #include <map>
 #include <set>
 #include "alerts/alerts.h"
-#include "box_look.h"
 #include "event_list.h"
 #include "exports.h"
 #include "inp_vals.h"
 #include "key_codes.h"
-#include "platform/drawing.h"
 #include "prompt_entry.h"
 #include "pws.h"
 #include "screen_text.h"
+#include "sizes.h"
 #include "textops/textops.h"
 
 namespace {
 
-constexpr int margin = 12, block_gap = 12, caption_gap = 8, column_gap = 20;
-constexpr int row_depth = 26, field_depth = 24, heading_depth = 24, line_depth = 21, button_depth = 28;
-constexpr const char *heading_colour = "{{c=Blue}}", *mark_colour = "{{co,c=Blue,t=255}}";
-constexpr const char* twin_label = "$$";  // forex.h
-constexpr int button_gap = 8, check_size = 22, above_heading = 8;
-// Around a field is room for the ring that it has when the cursor is in it; its text keeps away from both.
-constexpr int frame = 2, padding = 4, list_button_frame = 20, bar_width = 16;
-
-using box_look::edge, box_look::plain, box_look::raised, box_look::shaded;
-constexpr std::uint64_t cell_look = edge(plain, side::left) | edge(plain, side::bottom),
-                        heading_look = shaded | cell_look | edge(plain, side::top),
-                        thumb_look = raised | shaded | box_look::twofold | box_look::no_outline;
-
-const font_metrics& letters(int size = usual_letters, int style = 0) {
-  return metrics_of(find_font({.face = "ARIAL", .height = size, .weight = style & text_bold ? 700 : 400}));
-}
-
-int width_of(const std::string& text, const font_metrics& in = letters()) {
-  int width = 0;
-  for (const unsigned char c : as_plain_text(text.c_str())) width += in.advance[c];
-  return width;
-}
-
-int own_width(const screen_prompt& p) { return width_of(p.caption, letters(p.size, p.style)); }
-int image_room(const screen_prompt& p) { return p.image_width ? p.image_width + image_gap : 0; }
-int button_width(const screen_prompt& p) { return own_width(p) + image_room(p) + 24; }
-int depth_of_line(const screen_prompt& p) { return field_depth + std::max(p.size - usual_letters, 0); }
-
-// Room for what may be typed into the field.
-int data_width(const screen_prompt& p) {
-  if (p.picture.empty()) return 0;
-  if (p.kind == prompt_kind::check_box) return check_size;
-  const font_metrics& in = letters(p.size, p.style);
-  // A short code is made of capitals.
-  int width = p.characters * (p.characters <= 4 ? in.advance['M'] : in.advance['n']);
-  for (std::size_t n = p.picture[0] == '>'; n < p.picture.size() && !p.characters; ++n) {
-    const unsigned char c = p.picture[n];
-    width += in.advance[c == '#' ? '0' : c == '@' || c == '*' ? 'W' : c];
-  }
-  const bool has_button = p.flags & prompt_flag::list_button && !(p.flags & prompt_flag::opens_list);
-  return width + 2 * padding + frame + (has_button ? list_button_frame : frame) + 2;
-}
-
-// In a grid: from where the column's fields begin, or for all else from where its captions do.
-bool stands_with_fields(const screen_prompt& p) {
-  return p.kind == prompt_kind::field || p.kind == prompt_kind::check_box;
-}
-
-int needed_width(const screen_prompt& p) {
-  switch (p.kind) {
-    case prompt_kind::field: return data_width(p);
-    case prompt_kind::check_box: return check_size + width_of(p.caption) + 3 * padding;
-    case prompt_kind::picture: return p.image_width;
-    case prompt_kind::button: return button_width(p);
-    default: return own_width(p) + 2 * padding;
-  }
-}
-
-int needed_depth(const screen_prompt& p) {
-  if (p.kind == prompt_kind::picture) return p.image_depth;
-  if (p.kind != prompt_kind::button) return (p.lines - 1) * row_depth + depth_of_line(p);
-  return std::max(depth_of_line(p) + button_depth - field_depth, p.image_depth + 2 * image_gap);
-}
-
-int rows_of(const screen_prompt& p) {
-  return p.kind == prompt_kind::picture ? std::max((p.image_depth + row_depth - 1) / row_depth, 1) : p.lines;
-}
-
-void put_button(screen_prompt& p, int x, int y, int width) {
-  p.box = {x, y, width, needed_depth(p), frame, frame, frame, frame, raised};
-  p.box.text_style = p.style | (p.image_width ? 0 : text_centred);
-  if (p.image_width) p.box.text_x = image_room(p) + image_gap;
-}
-
-void put_data(screen_prompt& p, int x, int y, int width, int depth, std::uint64_t look) {
-  const bool has_button = p.flags & prompt_flag::list_button && !(p.flags & prompt_flag::opens_list);
-  const int ring = look ? 0 : frame;  // columns of a list have lines instead
-  p.data = {
-      x,   y, width, depth, ring, look ? 1 : ring, look ? 1 : ring, has_button ? list_button_frame : ring,
-      look};
-  p.data.text_x = padding;
-  p.data.text_style = p.style;
-}
-
-// A hidden field has its place: a function may show it.
-bool has_place(const screen_prompt& p) { return !p.caption.empty() || !p.picture.empty() || p.image_width; }
+using namespace screen_sizes;
 
 std::string capitals(std::string text) {
   for (char& c : text)
@@ -355,8 +268,9 @@ void put_field(screen_prompt& p, const grid& g) {
     p.box = {left, y, p.picture.empty() ? width_of(p.caption) + 2 * padding : x - left, depth_of_line(p)};
     p.box.text_x = padding;
   }
-  if (!p.picture.empty())
-    put_data(p, x, y, p.span > 1 || g.even ? g.room(p) : data_width(p), needed_depth(p), 0);
+  // Only short fields keep their own width: a column looks better with one edge.
+  const bool fills = p.span > 1 || g.even || 2 * data_width(p) >= g.room(p);
+  if (!p.picture.empty()) put_data(p, x, y, fills ? g.room(p) : data_width(p), needed_depth(p), 0);
   if (p.lines > 1) p.data.look = box_look::no_outline;  // of single lines
 }
 

@@ -11,117 +11,11 @@
 #include "platform/code_page.h"
 #include "prompt_entry.h"
 #include "screen_text.h"
+#include "words.h"
 
 namespace {
 
-using event_mask::key;
-constexpr std::uint64_t second_word = 1ull << 32;
-
-// Words of the language ------------------------------------------------------------------------------------
-
-// What is typed into a field: its picture, and the flags that go with it.
-struct kind_word {
-  const char *name, *picture;
-  std::uint64_t flags;
-};
-constexpr kind_word kinds[] = {
-    {"date", "##/##/####", field_flag::date},
-    {"money", ">#,###,###.##", field_flag::numeric | field_flag::two_decimals},
-    {"quantity", ">###,###.####", field_flag::numeric | field_flag::four_decimals},
-    {"price", ">##,###.####", field_flag::numeric | field_flag::four_decimals},
-    {"hours", ">####.##", field_flag::numeric | field_flag::two_decimals},
-    {"number", ">########", field_flag::numeric},
-    {"yes", "@", field_flag::answer},
-};
-
-struct flag_word {
-  const char* name;
-  std::uint64_t flags;
-};
-constexpr flag_word flag_words[] = {
-    {"required", prompt_flag::required},
-    {"shown", prompt_flag::display_only},
-    {"hidden", prompt_flag::hidden},
-    {"jump", prompt_flag::only_by_jump},
-    {"list", prompt_flag::list_button},
-    {"droplist", prompt_flag::list_button | prompt_flag::opens_list},
-    {"supervisor", prompt_flag2::needs_supervisor* second_word},
-    {"guarded", prompt_flag2::guarded_amount* second_word},
-    {"upper", field_flag::upper_case},
-    {"names", field_flag::word_capitals},
-    {"sentences", field_flag::sentence_capitals},
-    {"secret", field_flag::hidden_text | field_flag::stars},
-    {"locked", field_flag::no_changes},
-    {"full", field_flag::leave_when_full},
-    {"select", field_flag::select_on_entry},
-    {"explain", field_flag::help_on_entry},
-    {"plain", prompt_flag::display_only | prompt_flag2::no_box* second_word},
-    {"report", prompt_flag2::report* second_word},
-    {"layout", prompt_flag2::page_layout* second_word},
-};
-
-constexpr struct {
-  const char* name;
-  int size, style;
-} letter_words[] = {
-    {"small", 14, 0},       {"large", 24, 0},         {"huge", 40, 0},
-    {"bold", 0, text_bold}, {"right", 0, text_right}, {"centred", 0, text_centred},
-};
-
-// What a box holds when it's ticked, and when it isn't.
-constexpr struct { const char *name, *letters; } check_words[] = {{"check", "X"}, {"yesno", "YN"}};
-
-// Lines among the fields that take no input.
-constexpr struct {
-  const char* name;
-  prompt_kind kind;
-} fixture_words[] = {
-    {"heading", prompt_kind::heading}, {"text", prompt_kind::text}, {"picture", prompt_kind::picture}};
-
-constexpr struct {
-  const char* name;
-  std::uint32_t mask;
-} event_words[] = {
-    {"enter", 1},
-    {"down", 2},
-    {"up", 4},
-    {"tab", 8},
-    {"back", 0x10},
-    {"esc", 0x20},
-    {"top", 0x40},
-    {"page-up", 0x80},
-    {"page-down", 0x100},
-    {"bottom", 0x200},
-    {"delete", 0x400},
-    {"insert", 0x800},
-    {"letter", 0x1000},
-    {"changed", event_mask::when_changed},
-    {"unchanged", event_mask::when_unchanged},
-    {"filled", event_mask::when_filled},
-    {"empty", event_mask::when_empty},
-    {"if-changed", event_mask::if_changed},
-    {"if-unchanged", event_mask::if_unchanged},
-    {"if-filled", event_mask::if_filled},
-    {"if-empty", event_mask::if_empty},
-    {"start", event_mask::screen_start},
-    {"end", event_mask::screen_end},
-    {"entry", event_mask::entry},
-    {"page", key(355)},
-    {"restart", key(356)},
-    {"idle", key(357)},
-    {"click", key(358)},
-    {"double-click", key(342)},
-    {"release", key(371)},
-    {"leave", key(372)},
-    {"asked", key(373)},
-    {"typed", key(374)},
-    {"return", key(375)},
-    {"key", key(380)},
-    {"scroll", key(382)},
-    {"list", key(383)},
-    {"pointer", key(385)},
-    {"open", key(386)},
-};
+using namespace screen_words;
 
 std::string small(std::string text) {
   for (char& c : text)
@@ -451,7 +345,7 @@ void reader::take_button(const text_line& l, std::size_t first) {
       take_word(p, l.words[n]);
       continue;
     }
-    p.functions.push_back(function_of(l.words[n].text, key(371)));
+    p.functions.push_back(function_of(l.words[n].text, event_mask::key(371)));
     if (!event) continue;
     screen.functions.push_back(p.functions.back());
     screen.functions.back().mask = event;
