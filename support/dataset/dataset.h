@@ -48,7 +48,8 @@ void listbox_hook();
 int hot_prompt_hook(button_entry* button, const colour_block* colours, const colour_block* line_colours,
                     int part);
 
-// The list of rows from which the user picks (pick_list.h), open from the first row on:
+// The list of rows from which the user picks (pick_list.h), open from the first row on. picklist_show waits
+// while there are some hundred rows beyond those in sight, so the loop reads only as far as the user goes:
 //
 //   list.texts[0] = name;                               for each record, unless picklist_has knows it
 //   list.row_value = address;                           never 0
