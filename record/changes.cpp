@@ -2,6 +2,7 @@
 #include <cerrno>
 #include <cstdarg>
 #include <exception>
+#include <optional>
 
 #include "alerts/alerts.h"
 #include "databases.h"
@@ -14,6 +15,7 @@ namespace {
 struct message {
   std::uint32_t flags;
   std::string text;
+  bool quiet;  // the task was, when it came up
 };
 thread_local std::vector<message> waiting;
 thread_local int databases_held = 0;
@@ -22,7 +24,11 @@ void show_waiting() {
   if (databases_held || waiting.empty()) return;
   std::vector<message> now;
   now.swap(waiting);
-  for (message& m : now) show_alert(m.flags, m.text.c_str());
+  for (message& m : now) {
+    std::optional<flag_scope> quiet;
+    if (m.quiet) quiet.emplace(current_pws(), flag::quiet);
+    show_alert(m.flags, m.text.c_str());
+  }
 }
 }
 
@@ -32,8 +38,9 @@ void report(std::uint32_t flags, const char* format, ...) {
   va_start(values, format);
   std::vsnprintf(text, sizeof text, format, values);
   va_end(values);
+  const PWS* task = own_trace.task;
   if (databases_held)
-    waiting.push_back({flags, text});
+    waiting.push_back({flags, text, task && task->has(flag::quiet)});
   else
     show_alert(flags, text);
 }
@@ -118,7 +125,15 @@ bool store_write(store& s, DMA at, const void* from, std::size_t bytes) {
 // Looks
 // ------------------------------------------------------------------------------------------------------
 
+// Between two calls of a body of all_or_nothing nobody points into pages: they needn't all stay in memory.
+static joint_change* back_in_body(store& s) {
+  joint_change* joint = s.depth == 1 ? change_of(s.db) : nullptr;
+  if (joint) view{.of = &s}.let_go();
+  return joint;
+}
+
 static void release_store(store& s) {
+  if (s.loaded) forget_unused_pages(s);
   s.joined.clear();
   s.depth = 0;
   --databases_held;
@@ -171,7 +186,7 @@ bool begin_peek(int db, view& v) {
 bool end_peek(view& v) {
   store* s = v.of;
   if (!s) return true;
-  if (--s->depth) return true;
+  if (--s->depth) return back_in_body(*s), true;
   const bool again = s->loaded && !s->unreadable && read_journal(*s) == news::some && !v.alone;
   if (again) waiting.resize(std::min(waiting.size(), s->reports));
   release_store(*s);
@@ -241,13 +256,15 @@ bool begin_change(int db, view& v) {
   s->depth = 1;
   ++s->turn;
   s->unreadable = false;
-  const bool ready = s->open && !refuse_change(*s) && catch_up(*s) != news::failed &&
-                     (!s->shared || s->journal || make_journal(*s)) && (!s->unsettled || settle_journal(*s));
+  const bool read = s->open && !refuse_change(*s) && catch_up(*s) != news::failed;
+  const bool still_locked = !s->shared || holds_lock_for_change(db);  // not when the file was opened anew
+  const bool ready = read && still_locked && (!s->shared || s->journal || make_journal(*s)) &&
+                     (!s->unsettled || settle_journal(*s));
   if (!ready) {
     release_store(*s);
     if (s->shared) unlock_after_change(db);
     show_waiting();
-    return false;
+    return read && !still_locked && begin_change(db, v);
   }
   s->changing = true;
   s->spoiled = false;
@@ -285,9 +302,12 @@ bool end_change(view& v, bool keep) {
     }
     s->savepoint = v.savepoint;
     if (!s->savepoint) forget_saved(*s);  // the outermost change is undone without them
+    if (joint_change* joint = back_in_body(*s); joint && !keep) joint->failed = true;
     return keep;
   }
-  keep = keep && !s->spoiled && append_change(*s);
+  // After a read error the change may have taken a record for missing that is there.
+  keep = keep && !s->spoiled && !s->failed && append_change(*s);
+  if (!keep) forget_indexes(v.db);
   forget_saved(*s);
   for (page* p : s->touched) {
     free_frame(p->changed);
@@ -301,7 +321,10 @@ bool end_change(view& v, bool keep) {
   s->changed_at = clock_ms();
   if (s->settle) start_settling(*s);
   release_store(*s);
-  if (running_change && running_change->db == v.db) release_given_back(*running_change);
+  if (joint_change* joint = change_of(v.db)) {
+    if (!keep) make_new_again(*joint);
+    release_given_back(*joint);
+  }
   if (s->shared) unlock_after_change(v.db);
   show_waiting();
   return keep;
@@ -313,7 +336,8 @@ bool all_or_nothing(int db, const std::function<bool()>& body) {
     if (outer->db != db || !body()) outer->failed = true;
     return !outer->failed;
   }
-  for (;;) {
+  PWS* const task = current_pws();
+  for (const bool keep_locked = task->has(flag::keep_locked);;) {
     joint_change joint{db};
     {
       held_alerts alerts;
@@ -325,14 +349,17 @@ bool all_or_nothing(int db, const std::function<bool()>& body) {
         if (!body()) joint.failed = true;
       } catch (...) {
         crash = std::current_exception();
+        v.of->depth = 1;  // it may have left looks and changes that never end
       }
       const bool done = end_change(v, !joint.failed && !crash);
       running_change = nullptr;
       if (crash) std::rethrow_exception(crash);
+      if (!done && !joint.failed) show_alert(0x2800000, "Can't write record");
       if (!joint.busy) return done;
       alerts.texts.clear();
     }
-    if (!rcdlok(db, joint.busy)) return false;
-    rcdunlok(db, joint.busy);
+    if (!rcdlok(joint.busy_db, joint.busy)) return false;
+    rcdunlok(joint.busy_db, joint.busy);
+    if (keep_locked) task->raise(flag::keep_locked);
   }
 }

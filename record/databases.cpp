@@ -382,6 +382,14 @@ std::uint64_t kelexpand(int slot, std::uint64_t allocated, std::uint64_t needed)
     const std::uint64_t grown = (size + growth + page_size - 1) / page_size * page_size;
     if (!disk_reserve(global.slots[slot].file, grown)) continue;
     store_grew(slot);
+    if (slot != temporary_slot && global.station_code[0]) {
+      char notice[400];
+      std::snprintf(notice, sizeof notice,
+                    "Expand database, file=%d: %s\rOrig size=%llu, Add bytes=%llu, New size=%llu", slot,
+                    database_path(slot), static_cast<unsigned long long>(size),
+                    static_cast<unsigned long long>(grown - size), static_cast<unsigned long long>(grown));
+      log_line(notice);
+    }
     return grown;
   }
   report(failure, "Error expanding %s %d, %s", kind, slot, database_path(slot));

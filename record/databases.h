@@ -33,6 +33,7 @@ void store_grew(int db);  // its file, within a change
 constexpr int table_definition = 2;  // type of a record in the data dictionary
 void load_directories(int db);
 void drop_tables(int db);
+void forget_indexes(int db);  // of table_indexes: an undone change may have made them
 
 // Whether a change of this thread failed because its file couldn't grow. The second forgets it.
 bool is_out_of_room();

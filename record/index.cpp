@@ -2,6 +2,7 @@
 #include "global_record.h"
 #include "index_tree.h"
 #include "platform/files.h"
+#include "pws.h"
 #include "record.h"
 #include "trace_frame.h"
 
@@ -51,6 +52,14 @@ static mlDMA search(int db, const mem_block* handle, std::uint8_t* key, bool onl
 
 mlDMA ixbest(int db, index_handle index, std::uint8_t* key) {
   trace_scope trace(29);
+  PWS* const task = own_trace.task;
+  if (task && (task->has(flag::first_element) || task->has(flag::last_element)) && is_valid(index)) {
+    const bool first = task->take(flag::first_element);
+    task->lower(flag::last_element);
+    note_exact(false);
+    std::memset(key, 0, index_of(index).key_length + 8);
+    return ixstep(db, index, key, first ? 1 : -1);
+  }
   return search(db, index, key, false);
 }
 

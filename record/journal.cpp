@@ -464,14 +464,14 @@ bool append_change(store& s) {
 
   journal_entry e{s.next, 0, sum_of(s.entry.data() + sizeof e, bytes), static_cast<std::uint32_t>(bytes), 0};
   if (bytes + 4 * slot > s.half_size) {
-    // Behind everything that this change uses. Allocating has seen to it that the file reaches that far.
+    // Behind everything that this change uses.
     page* first = fetch_page(s, 0);
     if (!first) return false;
     const auto* header = reinterpret_cast<const file_header*>(first->changed ? first->changed : first->bytes);
     e.place = (header->high_water + page_size - 1) / page_size * page_size;
     const std::int64_t size = disk_size(s.file);
-    if (size < 0 ||
-        (e.place + bytes > static_cast<std::uint64_t>(size) && !disk_reserve(s.file, e.place + bytes)) ||
+    const std::uint64_t end = e.place + (bytes + page_size - 1) / page_size * page_size;
+    if (size < 0 || (end > static_cast<std::uint64_t>(size) && !disk_reserve(s.file, end)) ||
         !store_write(s, e.place, s.entry.data() + sizeof e, bytes))
       return false;
   }

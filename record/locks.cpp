@@ -105,10 +105,6 @@ outcome take_whole_database(int db, int ms) {
   return outcome::taken;
 }
 
-joint_change* change_of(int db) {
-  return running_change && running_change->db == db ? running_change : nullptr;
-}
-
 bool take_again(int db, std::uint64_t key) {
   joint_change* joint = change_of(db);
   if (!joint) return false;
@@ -224,9 +220,13 @@ int rcdlok(int db, std::uint64_t key) {
 
   int count = 0;
   outcome got = take(db, key, false, 0, count);
-  if (joint_change* joint = change_of(db); joint && got != outcome::taken) {
+  if (joint_change* joint = running_change; joint && got != outcome::taken) {
     joint->failed = true;
-    if (got == outcome::held_elsewhere) return joint->busy = joint->busy ? joint->busy : key, 0;
+    if (got == outcome::held_elsewhere) {
+      // The whole database would be in the way in every run: the change itself holds a part of it.
+      if (!joint->busy && key != whole_database) joint->busy = key, joint->busy_db = db;
+      return 0;
+    }
   }
   if (got == outcome::held_elsewhere) {
     lock_wait wait(db, key);
@@ -393,27 +393,33 @@ void release_given_back(joint_change& joint) {
     unlock_range(file_of(joint.db), lock_position + key, 1);
 }
 
+// The handle on which this thread has taken it. A file that is opened anew gets another.
+static thread_local disk_file change_locked_on[database_slots];
+
+static outcome take_change_key(int db, int ms) {
+  change_locked_on[db] = file_of(db);
+  return take_range(db, range_of(change_key), ms);
+}
+
 bool lock_for_change(int db) {
   if (is_covered(db)) return true;
-  outcome got = take_range(db, range_of(change_key), 4000);
+  outcome got = take_change_key(db, 4000);
   if (got == outcome::held_elsewhere) {  // somebody has locked the whole database
     lock_wait wait(db, change_key);
-    while ((got = take_range(db, range_of(change_key), wait.pause())) == outcome::held_elsewhere)
-      wait.go_on();
+    while ((got = take_change_key(db, wait.pause())) == outcome::held_elsewhere) wait.go_on();
   }
   return got == outcome::taken;
 }
 
-bool try_lock_for_change(int db) {
-  return is_covered(db) || take_range(db, range_of(change_key), 0) == outcome::taken;
-}
+bool try_lock_for_change(int db) { return is_covered(db) || take_change_key(db, 0) == outcome::taken; }
 
-bool lock_for_look(int db) {
-  return is_covered(db) || take_range(db, range_of(change_key), 100) == outcome::taken;
-}
+bool lock_for_look(int db) { return is_covered(db) || take_change_key(db, 100) == outcome::taken; }
+
+bool holds_lock_for_change(int db) { return is_covered(db) || change_locked_on[db] == file_of(db); }
 
 void unlock_after_change(int db) {
-  if (!is_covered(db)) unlock_range(file_of(db), lock_position + change_key, 1);
+  if (!is_covered(db) && change_locked_on[db] == file_of(db))
+    unlock_range(file_of(db), lock_position + change_key, 1);
 }
 
 void forget_locks(int db) {

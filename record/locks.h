@@ -49,6 +49,7 @@ bool may_write(const record_buffer*);
 bool lock_for_change(int db);
 bool try_lock_for_change(int db);
 bool lock_for_look(int db);
+bool holds_lock_for_change(int db);  // false: it has gone with the handle on which it was taken
 void unlock_after_change(int db);
 
 // What a thread does to locks during all_or_nothing. It can't wait for one; and those that it gives back stay
@@ -57,10 +58,16 @@ struct joint_change {
   int db;
   std::vector<std::uint64_t> given_back;  // keys, in order
   std::uint64_t busy = 0;                 // the key that somebody else holds
+  int busy_db = 0;
   bool failed = false;
+  std::vector<std::pair<record_buffer*, mlDMA>> made;  // new records whose buffers weren't freed at once
 };
 extern thread_local joint_change* running_change;
+inline joint_change* change_of(int db) {
+  return running_change && running_change->db == db ? running_change : nullptr;
+}
 void release_given_back(joint_change&);
+void make_new_again(joint_change&);  // it is undone: its buffers forget the addresses that they were given
 
 bool retake_locks(int db);  // after the file was opened anew
 void forget_locks(int db);  // it is closed

@@ -49,11 +49,11 @@ bool unlink_element(view& v, mlDMA at) {
 
 mlDMA mlfirst(int db, int table) {
   if (table < 1 || table > most_tables) return 0;
-  return peek(db, [&](view& v) { return v.header() ? v.header()->table_chain[table] : 0; });
+  return peek(database_number(db), [&](view& v) { return v.header() ? v.header()->table_chain[table] : 0; });
 }
 
 mlDMA mlget(int db, mlDMA from, int steps) {
-  return peek(db, [&](view& v) {
+  return peek(database_number(db), [&](view& v) {
     mlDMA at = from;
     for (int left = std::abs(steps); left && at; --left) {
       const auto* e = v.at<master_element>(at);

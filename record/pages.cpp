@@ -18,7 +18,8 @@ void put_frame(std::uint8_t* frame) {
 // Gives up a page that wasn't used lately. Pages of the running look and change stay, even if there are more
 // than there is room for.
 void make_room(store& s) {
-  for (std::size_t tries = 0; s.kept_pages.size() >= most_pages && tries < 2 * most_pages; ++tries) {
+  const std::size_t room = most_pages + s.touched.size();
+  for (std::size_t tries = 0; s.kept_pages.size() >= room && tries < 2 * room; ++tries) {
     if (s.hand >= s.kept_pages.size()) s.hand = 0;
     page* p = s.kept_pages[s.hand];
     if (p->used == s.turn || p->changed) {
@@ -67,6 +68,15 @@ void drop_page(store& s, std::uint32_t number) {
 void forget_pages(store& s) {
   while (!s.kept_pages.empty()) drop_page(s, s.kept_pages.back()->number);
   s.joined.clear();
+}
+
+// A change larger than the journal lays its bytes there without telling anybody. A page kept from before
+// would no longer be what the file holds, and a change only names the bytes that differ from it.
+void forget_unused_pages(store& s) {
+  const page* first = s.pages.empty() ? nullptr : s.pages[0];
+  if (!first) return;
+  const DMA high_water = reinterpret_cast<const file_header*>(first->bytes)->high_water;
+  for (; s.highest && DMA{s.highest} * page_size >= high_water; --s.highest) drop_page(s, s.highest);
 }
 
 bool add_pieces(store& s, const generation& g, std::uint32_t number, std::uint8_t* page) {
@@ -127,6 +137,7 @@ page* fetch_page(store& s, std::uint32_t number) {
   p->recent = true;
   p->bytes = frame;
   s.kept_pages.push_back(p);
+  s.highest = std::max(s.highest, number);
   return s.pages[number] = p;
 }
 

@@ -56,6 +56,7 @@ struct store {
   std::vector<page*> pages;  // by number
   std::vector<page*> kept_pages;
   std::size_t hand;
+  std::uint32_t highest;                                // no page with a larger number is kept
   std::uint32_t turn;                                   // counts looks and changes
   bool loaded;                                          // the running look has read pages from the file
   std::vector<std::unique_ptr<std::uint8_t[]>> joined;  // bytes that lie across pages, for the running look
@@ -87,6 +88,7 @@ page* fetch_page(store&, std::uint32_t number);
 bool add_pieces(store&, const generation&, std::uint32_t number, std::uint8_t* page);
 bool fill_page(store&, std::uint32_t number, std::uint8_t* to, std::uint16_t& valid);
 void forget_pages(store&);
+void forget_unused_pages(store&);  // those behind the high-water mark
 void drop_page(store&, std::uint32_t number);
 std::uint8_t* take_frame();
 void free_frame(std::uint8_t*);

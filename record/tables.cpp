@@ -109,6 +109,10 @@ void drop_tables(int db) {
   }
 }
 
+void forget_indexes(int db) {
+  for (open_table& t : tables[db]) t.read = false;
+}
+
 void load_directories(int db) {
   index_descriptor directories[2]{};
   peek(db, [&](view& v) {

@@ -197,6 +197,8 @@ mlDMA write_record(int db, record_buffer* r, bool goes_on) {
   r->database = static_cast<std::int16_t>(db);
   if (locked) hold_lock(r, true);
   if (goes_on) renew_copy(task, r);
+  if (joint_change* joint = change_of(db); joint && fresh && goes_on)
+    joint->made.emplace_back(r, head_of(r)->address);
   return single ? r->header->stored_position & ~1ull : head_of(r)->address;
 }
 }
@@ -223,15 +225,14 @@ void rcwrtd_fast(int db, record_buffer* r) {
   rcwrtd(db, r);
 }
 
-bool rcdel(int db, record_buffer* r) {
-  trace_scope trace(56);
+static bool delete_record(int db, record_buffer* r) {
   if (!is_valid(r) || !r->record) return show_alert(misuse, "Uninitialized MMD"), false;
   const record_head head = *head_of(r);
   if (head.file > single_record_base) return show_alert(misuse, "Can't delete one-of-a-kind records"), false;
   if (!head.address) return show_alert(misuse, "Record doesn't reference its MLE"), false;
   if (!holds_lock(r)) show_alert(misuse, "Record is not locked");
-  if (holds_lock(r) && !may_write(r)) return note_failure(false);
-  const bool deleted = change(database_number(db), [&](view& v) {
+  if (holds_lock(r) && !may_write(r)) return false;
+  return change(database_number(db), [&](view& v) {
     const auto* found = v.at<master_element>(head.address);
     if (!found || is_released(*found)) return report(misuse, "Can't free MLE"), false;
     const master_element element = *found;
@@ -247,6 +248,24 @@ bool rcdel(int db, record_buffer* r) {
     count_records(v, table, -1);
     return v.put(head.address, released_element);
   });
+}
+
+bool rcdel(int db, record_buffer* r) {
+  trace_scope trace(56);
+  const bool deleted = note_failure(delete_record(db, r));
   if (deleted) mem_free(r);
-  return note_failure(deleted);
+  return deleted;
+}
+
+// The address goes to the next record that anybody makes, and a second write would replace that one. A buffer
+// that was freed meanwhile is told by its descriptor, which stays.
+void make_new_again(joint_change& joint) {
+  for (const auto& [r, address] : joint.made) {
+    if (r->owner != current_pws() || !is_valid(r) || !r->record || r->database != joint.db ||
+        head_of(r)->address != address)
+      continue;
+    if (holds_lock(r)) release_record_lock.load()(r);
+    hold_lock(r, false);
+    head_of(r)->address = r->header->stored_position = 0;
+  }
 }

@@ -1,0 +1,161 @@
+// What all_or_nothing leaves behind when its body is undone, runs twice, crashes or meets a failing file.
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <future>
+#include <utility>
+
+#include "company.h"
+#include "corekit/corekit.h"
+#include "pws.h"
+#include "record/check.h"
+#include "record/databases.h"
+
+// Messages are collected instead of shown.
+static std::vector<std::string> messages;
+int show_alert(std::uint32_t, const char* text) {
+  if (!current_pws()->has(flag::quiet)) messages.push_back(text);
+  return 0;
+}
+
+namespace {
+const std::string path = "/tmp/joint_changes_test." + std::to_string(getpid());
+constexpr int things = 40, others = 41;
+constexpr std::uint32_t half_of_journal = 64 << 10;
+
+struct joint_changes : testing::Test {
+  void SetUp() override {
+    messages.clear();
+    db = make_company(path.c_str(), half_of_journal);
+    ASSERT_TRUE(make_table(db, things, "THINGS", {"1:49160:20"}));
+    first = add("first");
+  }
+  // All that the station has kept in memory is gone before the file is checked.
+  void TearDown() override {
+    EXPECT_EQ(messages, std::vector<std::string>{});
+    EXPECT_FALSE(WarnPWSLockSet());
+    kelclose(db);
+    db = kelopen(path.c_str());
+    check_database(db, [](const char* fault) { ADD_FAILURE() << fault; });
+    kelclose(db);
+    disk_remove(path.c_str());
+  }
+  mlDMA add(const std::string& text, int table = things) {
+    record_buffer* r = rcalc(db, table);
+    occ_put_text(r, 1, 1, text.c_str());
+    return rcwrtd(db, r);
+  }
+  bool rewrite(mlDMA address, const std::string& text) {
+    record_ptr r(rcredl(db, address));
+    return r && (occ_put_text(r.get(), 1, 1, text.c_str()), rcwrtd(db, r));
+  }
+  std::string text_of(mlDMA address) {
+    record_ptr r(rcred(db, address));
+    return r ? occ_text(r.get(), 1, 1) : "none";
+  }
+  // A record that isn't in memory, and a moment in which it can't be read, as when the network fails.
+  mlDMA add_far() {
+    const mlDMA far = add(std::string(2 * half_of_journal, 'a'), others);
+    kelclose(db);
+    db = kelopen(path.c_str());
+    return far;
+  }
+  void fail_to_read(mlDMA far) {
+    const int own = get_hdl_number(db), sound = dup(own), useless = open("/dev/null", O_WRONLY);
+    dup2(useless, own);
+    EXPECT_EQ(text_of(far), "none");
+    dup2(sound, own);
+    close(sound), close(useless);
+  }
+  int db = 0;
+  mlDMA first = 0;
+};
+}
+
+TEST_F(joint_changes, leave_a_new_record_new_when_they_run_twice) {
+  std::promise<void> locked, met;
+  mlDMA theirs = 0;
+  auto other_task = std::async(std::launch::async, [&] {
+    const record_ptr held(rcredl(db, first));
+    locked.set_value();
+    met.get_future().wait();
+    theirs = add("ther");  // where ours lay a moment ago
+  });
+  locked.get_future().wait();
+  record_ptr ours(rcalc(db, things));
+  occ_put_text(ours.get(), 1, 1, "ours");
+  int runs = 0;
+  EXPECT_TRUE(all_or_nothing(db, [&] {
+    const bool written = rcwrt(db, ours.get()) && rewrite(first, "changed");
+    if (!runs++) met.set_value();
+    return written;
+  }));
+  other_task.wait();
+  EXPECT_EQ(runs, 2);
+  EXPECT_EQ(text_of(theirs), "ther");
+  EXPECT_EQ(text_of(head_of(ours.get())->address), "ours");
+  EXPECT_TRUE(holds_lock(ours.get()));
+}
+
+TEST_F(joint_changes, that_were_undone_spoil_no_record_behind_one_larger_than_the_journal) {
+  const std::size_t large = 2 * half_of_journal;
+  const mlDMA big = add(std::string(large, 'a'), others);
+  for (int n = 0; n < 8; ++n) add(std::string(large / 4, 'c'), others);  // fresh space lies behind them
+  const auto add_many = [&] {
+    for (int n = 0; n < 200; ++n) add("thing " + std::to_string(n) + std::string(100, ' ') + '.');
+  };
+  EXPECT_FALSE(all_or_nothing(db, [&] { return add_many(), false; }));
+  EXPECT_TRUE(all_or_nothing(db, [&] { return rewrite(big, std::string(large, 'b')); }));
+  add_many();
+}
+
+TEST_F(joint_changes, that_were_undone_leave_no_index_behind) {
+  EXPECT_FALSE(all_or_nothing(db, [&] {
+    make_table(db, others, "OTHERS", {"1:49160:20"});
+    return add("undone", others), false;
+  }));
+  add(std::string(9000, 'x'));
+  ASSERT_TRUE(make_table(db, others, "OTHERS", {"1:49160:20"}));
+  EXPECT_TRUE(add("kept", others));
+}
+
+TEST_F(joint_changes, fail_with_any_of_their_writes_and_with_a_crash) {
+  const auto with = [&](auto step) {
+    return all_or_nothing(db, [&] { return rewrite(first, "changed"), step(), true; });
+  };
+  const record_ptr never_written(rcalc(db, things)), index(ixopen(db, things, 1));
+  const std::uint8_t no_such_key[most_key_bytes + 8] = {1};
+  EXPECT_FALSE(with([&] { rcdel(db, never_written.get()); }));
+  EXPECT_FALSE(with([&] { ixeld(db, index.get(), no_such_key, things, 1); }));
+  EXPECT_FALSE(with([&] { lock_database(db, "It can't be waited for"); }));
+  EXPECT_FALSE(std::exchange(messages, {}).empty());
+  EXPECT_THROW(with([&] { peek(db, [](view&) -> int { throw std::bad_alloc(); }); }), std::bad_alloc);
+  EXPECT_EQ(text_of(first), "first");
+  EXPECT_TRUE(std::async(std::launch::async, [&] { return add("the others go on"); }).get());
+}
+
+TEST_F(joint_changes, take_a_record_that_cannot_be_read_for_a_fault_not_for_none) {
+  const mlDMA far = add_far();
+  EXPECT_FALSE(all_or_nothing(db, [&] { return rewrite(first, "changed"), fail_to_read(far), true; }));
+  EXPECT_FALSE(std::exchange(messages, {}).empty());
+  EXPECT_EQ(text_of(first), "first");
+}
+
+TEST_F(joint_changes, keep_the_others_out_after_the_file_was_opened_anew) {
+  fail_to_read(add_far());
+  messages.clear();
+  const disk_file watcher = disk_open(path.c_str(), 0);
+  EXPECT_TRUE(all_or_nothing(db, [&] {
+    EXPECT_FALSE(try_lock_range(watcher, lock_position + change_key, 1));
+    return rewrite(first, "changed");
+  }));
+  disk_close(watcher);
+}
+
+TEST_F(joint_changes, keep_quiet_what_was_meant_to_be) {
+  EXPECT_TRUE(all_or_nothing(db, [&] {
+    const flag_scope quiet(current_pws(), flag::quiet);
+    return !rcredf(db, first, others);
+  }));
+}
