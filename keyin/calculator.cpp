@@ -39,6 +39,8 @@ struct calculated_field {
     decimals = number ? decimals_of(in, picture) : 0;
   }
 
+  bool holds_number() const { return !in.text[std::strspn(in.text, "0123456789.- ")]; }
+
   // A date counts as its day until something is added to it.
   double value(bool as_day) const {
     if (date && as_day) return date_text_to_day(in.text);
@@ -52,7 +54,9 @@ struct calculated_field {
       return picture.capacity < 8 ? date_day_to_mmddyy(day, text) : date_day_to_mmddyyyy(day, text);
     }
     if (number) {
-      std::snprintf(text, sizeof text, "%.0f", std::round(v * std::pow(10.0, decimals)));
+      const double units = v * std::pow(10.0, decimals);
+      constexpr double hair = 1e-6;  // half a cent goes up, though as a binary number it may lie just below
+      std::snprintf(text, sizeof text, "%.0f", std::round(units + std::copysign(hair, units)));
     } else {
       std::snprintf(text, sizeof text, "%.6f", v);
       num_text_trim_zeros(text);
@@ -93,7 +97,7 @@ int take_sign(PWS* task, inp_vals& in, char sign) {
   keyin_block& block = *task->keyin_block;
   const calculated_field field(in);
   const double typed = field.value(!block.calculator_sign);
-  if (block.calculator_sign == '/' && typed == 0) {
+  if (!field.holds_number() || (block.calculator_sign == '/' && typed == 0)) {
     ring_bell();
     return key::none;
   }

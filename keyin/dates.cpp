@@ -7,6 +7,10 @@ static std::string text_of_day(std::uint16_t day, int places) {
   return day ? places < 7 ? date_day_to_mmddyy(day, text) : date_day_to_mmddyyyy(day, text) : "";
 }
 
+static bool is_digits(const std::string& text) {
+  return !text.empty() && text.size() <= 8 && text.find_first_not_of("0123456789") == std::string::npos;
+}
+
 static bool is_day(const std::string& text) {
   const std::uint16_t day = date_text_to_day(text.c_str());
   return day && text_of_day(day, static_cast<int>(text.size())) == text;
@@ -25,16 +29,17 @@ static bool lower_to_valid_day(std::string* text) {
 
 bool complete_date(char* text, int places, const char* reference) {
   std::string typed = text;
-  if (typed.empty() || typed.size() > 8 || typed.find_first_not_of("0123456789") != std::string::npos)
-    return true;
+  if (!is_digits(typed)) return true;
   if (!places) places = 8;
   std::string date = reference;
-  if (date.empty()) date = text_of_day(get_global_record()->today, places);
+  if (!is_digits(date)) date = text_of_day(get_global_record()->today, places);
   if (date.size() < 6) date.append(6 - date.size(), '0');
 
   const bool day_only = typed.size() == 2;
   if (typed.size() > 2 && std::stoi(typed.substr(0, 2)) > 12) typed.insert(0, 1, '0');
   if (typed.size() % 2) typed.insert(typed.size() == 1 ? 0 : 2, 1, '0');
+  if (typed.size() > std::max<std::size_t>(places, std::strlen(text)))
+    return false;  // cut, it is another day
   if (typed.size() == 6 && places >= 8) typed.insert(4, std::stoi(typed.substr(4)) < 80 ? "20" : "19");
   date.replace(day_only ? 2 : 0, typed.size(), typed);
   if (places >= 8 && date.size() == 6) date.insert(4, std::stoi(date.substr(4)) < 80 ? "20" : "19");

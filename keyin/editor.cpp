@@ -280,7 +280,11 @@ static int take_keys(editing& e) {
     switch (event) {
       case outcome::refused:
       case outcome::full:
-        if (!(in.field_flags & field_flag::no_changes)) refuse(e);
+        if (!(in.field_flags & field_flag::no_changes))
+          refuse(e);
+        else if (key_functions)  // in a field that is only looked at they may make something of the key
+          key_functions = run_key_functions(e);
+        if (e.task->has(flag::end_screen) || e.task->has(flag::closed)) return field_event::none;
         continue;
       case outcome::done: continue;
       case outcome::typed:
@@ -350,7 +354,7 @@ static void finish_text(editing& e) {
     }
     read_again(e);
     if (typed != in.text) show_edited(e);
-  } else if (!std::strncmp(in.text, ".wh", 3) || !std::strncmp(in.text, ".WH", 3)) {
+  } else if (*in.text == '.') {  // perhaps a command
     dc_yield rest(task->dc_lock);
     ststs(in.text);
   }

@@ -72,9 +72,11 @@ void select_text(editing&, int from, int to);  // of the current line
 void extend_selection(editing&);               // an open one, to the caret
 void drop_selection(PWS*);
 bool delete_selection(editing&);
-std::string selected_text(const editing&);
+std::string text_to_copy(const editing&);            // what is selected, else the whole text as a line
 std::string text_of_line(const editing&, int line);  // of the list; the current one is being edited
 void change_line(editing&, int line, const std::function<void(editing&)>& change);
+bool has_lines(const editing&);  // one text goes over the lines of the list
+void open_line_below(editing&, int line, const char* text);
 void follow_drag(PWS*, inp_vals&);  // the mouse selects
 
 // Keys. All give a field_event, or one of these.

@@ -19,7 +19,7 @@ font* fitted_face(const line_state& l) {
 }
 
 static const char* end_of_fit(const line_state& l, const char* from) {
-  for (const char* at = from; (at = find_pair(at, l.end, "{{")); at += 2)
+  for (const char* at = from; !l.plain && (at = find_pair(at, l.end, "{{")); at += 2)
     if (at + 2 < l.end && (at[2] == 'z' || at[2] == 'Z')) return at;
   return l.end;
 }
@@ -44,7 +44,13 @@ void fit_text(line_state& l, char how, int width, int height, const char* from) 
     l.fit.height = double(height) / now.depth;
     now = measured(l, from, to);
   }
-  if (width && (how != 'S' || now.width > width)) {
+  if (l.plain) {  // a barcode: its bars are whole dots and follow its height, and no gaps may come between
+                  // them
+    for (int tries = 0; width && now.width > width && tries < 20; ++tries) {
+      l.fit.height *= 0.9;
+      now = measured(l, from, to);
+    }
+  } else if (width && (how != 'S' || now.width > width)) {
     l.fit.width = std::min(double(width) / now.width, widest_letters);
     now = measured(l, from, to);
     for (int tries = 0; now.width > width && tries < 8; ++tries) {  // widths are whole pixels

@@ -33,6 +33,7 @@ int unhelp() {
     delete popup;
     std::fill(std::begin(task->help_rect), std::end(task->help_rect), 0);
     task->lower(flag::clip_help);
+    if (task->take(flag::hot_text_found)) *task->hot_text = 0;
   }
   task->help_closing = task->help_shown = false;
   task->help_prompt = 0;

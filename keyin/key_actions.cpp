@@ -30,6 +30,14 @@ bool at_point(const editing& e) {
   return decimals && is_number(e.in, e.picture) && e.caret() == e.length() - decimals;
 }
 
+// One character on. Commands and hidden parts take no room, and the caret never stands within them.
+int place_behind(const editing& e, int at) {
+  if (!e.picture.free_text) return at + 1;
+  const char* const text = e.in.text;
+  const char* next = skip_markup(text, text + at);
+  return static_cast<int>((*next ? skip_markup(text, next + 1) : next) - text);
+}
+
 int left(editing& e) {
   drop_without_shift(e);
   if (at_point(e) && e.behind_point) {
@@ -38,8 +46,8 @@ int left(editing& e) {
   }
   if (!e.caret()) return e.task->sel_start ? outcome::done : field_event::previous;
   int at = e.caret() - 1;
-  if (at && e.picture.free_text)
-    while (at && skip_markup(e.in.text, e.in.text + at) != e.in.text + at) --at;
+  if (std::strpbrk(e.in.text, "{["))  // markup can only be read from the left
+    for (int next = 0; next < e.caret(); next = place_behind(e, at)) at = next;
   e.put_caret(at);
   e.behind_point = false;
   if (at_point(e)) e.behind_point = true;
@@ -53,9 +61,7 @@ int right(editing& e) {
     return moved(e);
   }
   if (e.caret() >= e.length()) return e.task->sel_start ? outcome::done : field_event::next;
-  int at = e.caret() + 1;
-  if (e.picture.free_text) at = static_cast<int>(skip_markup(e.in.text, e.in.text + at) - e.in.text);
-  e.put_caret(at);
+  e.put_caret(place_behind(e, e.caret()));
   e.behind_point = false;
   return moved(e);
 }
@@ -125,22 +131,12 @@ int select_page_down(editing& e) { return page(e, 1); }
 
 // Lines of a text that goes over a list --------------------------------------------------------------------
 
-bool has_lines(const editing& e) {
-  const std::uint32_t flags = e.in.field_flags;
-  return flags & field_flag::column && !(flags & field_flag::no_changes) &&
-         e.in.field_flags2 & field_flag2::lines;
-}
-
-// The values beside the texts move with them.
 int enter(editing& e) {
   if (!has_lines(e)) return field_event::enter;
-  const int field = e.task->curprompt, line = line_of(e.task, e.in);
+  const int field = e.task->curprompt;
   const std::string rest = e.in.text + e.caret();
   e.in.text[e.caret()] = 0;
-  if (occ_count_values(0, field) > line) occ_insert_value_after(0, field, line, 0);
-  occ_put_text2(0, field, line, e.in.text[0] ? e.in.text : " ");  // an empty text past the end isn't stored
-  occ_insert_after(0, field, line, rest.c_str());
-  occ_put_text2(0, field, line, e.in.text);
+  open_line_below(e, line_of(e.task, e.in), rest.c_str());
   e.task->raise(flag::changed);
   prompt(0x2000, field);
   return field_event::enter;
@@ -185,6 +181,7 @@ int delete_right(editing& e) {
 int delete_to_end(editing& e) {
   if (e.block.calculating) return delete_right(e);
   if (!e.in.text[e.caret()]) return outcome::refused;
+  drop_selection(e.task);
   erase_range(e, e.caret(), e.length());
   return field_event::changed;
 }
@@ -320,13 +317,13 @@ int act_on_key(editing& e, int key) {
   PWS* const task = e.task;
   task->list_scroll = false;
   key = paired(in.key_pairs, key);
+  const bool locked = in.field_flags & field_flag::no_changes;
   if (key < 0x100 && in.exit_chars && key && std::strchr(in.exit_chars, key)) {
     if (key == '*' && (e.first_key || all_selected(e))) {
-      in.text[0] = 0;
-      e.put_caret(0);
       task->star_exit = true;
-      task->raise(flag::changed);
+      if (!locked) in.text[0] = 0, e.put_caret(0), task->raise(flag::changed);
     }
+    drop_selection(task);
     in.exit_key = static_cast<std::int16_t>(key);
     return field_event::exit_char;
   }
@@ -335,7 +332,6 @@ int act_on_key(editing& e, int key) {
     in.exit_key = static_cast<std::int16_t>(key);
     return field_event::special_key;
   }
-  const bool locked = in.field_flags & field_flag::no_changes;
   for (const key_action& a : key_actions)
     if (a.key == key) return a.changes && locked ? outcome::refused : a.act ? a.act(e) : a.event;
   return locked || key > 0xFF ? outcome::refused : type_character(e, static_cast<char>(key));

@@ -309,6 +309,7 @@ static void frame(line_state& l, wishes&, item_list& items, const char* value) {
     f.across = thickness(l, items.next_number(".05"), true);
     f.down = thickness(l, items.next_number(".05"), false);
     items.next_number("");
+    l.last_rule = {f.width, f.across};
   }
   l.frame = l.last_frame;
 }
@@ -404,8 +405,9 @@ static void choose_link(line_state& l, const char* number) {
 }
 
 static void document_link(line_state& l, wishes& w, item_list& items, const char* value) {
-  if (!std::strcmp(value, "DO")) {  // the rest of the block is a command
-    const char* id = std::strstr(items.at, "LINKID=");
+  if (!std::strncmp(value, "DO", 2) &&
+      (!value[2] || value[2] == ' ')) {  // the rest of the block is a command
+    const char* id = std::strstr(items.all, "LINKID=");
     choose_link(l, id ? id + 7 : "");
     w.over = true;
     return;
@@ -582,6 +584,7 @@ static const char* draw_barcode(line_state& l, const wishes& w, const char* from
     flag_scope natural(l.task, flag::natural_width, w.barcode == PDF417);
     flag_scope rows(l.task, flag::quarter_height, w.barcode == PDF417);
     choose_letters(code);
+    if (w.fit && !l.nested) fit_text(code, w.fit, w.fit_width, w.fit_height, bars);
     draw_stretch(code, place_text(code, w, bars));
   }
   l.x = code.x;

@@ -91,21 +91,6 @@ static void add(PWS* target, const std::vector<std::uint16_t>& keys) {
   signal_event(target->key_event);
 }
 
-// Texts may hold keys too: a byte from 249 to 253, and another one.
-static std::vector<std::uint16_t> keys_of(const char* text) {
-  std::vector<std::uint16_t> keys;
-  constexpr std::uint16_t first[] = {key::go_to_line, key::go_to_prompt, 512, 256, 0};
-  for (; *text; ++text) {
-    if (*text >= 249 && *text <= 253 && text[1]) {
-      keys.push_back(first[*text - 249] + text[1]);
-      ++text;
-    } else {
-      keys.push_back(*text);
-    }
-  }
-  return keys;
-}
-
 // The new text stands in the place of the old one.
 static void empty_field(PWS* target) {
   if (!target->work_record || !target->curprompt || !target->curline) return;
@@ -123,7 +108,7 @@ void put_auto_data(PWS* target, const char* text) {
   put_auto_wait(target);
   wait_until_it_listens(target);
   empty_field(target);
-  add(target, keys_of(text));
+  add(target, std::vector<std::uint16_t>(text, text + std::strlen(text)));
   put_auto_wait(target);
 }
 

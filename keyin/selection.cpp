@@ -58,14 +58,24 @@ static std::pair<std::size_t, std::size_t> part_of_line(const text_range& range,
   return {from, std::max(from, to)};
 }
 
-std::string selected_text(const editing& e) {
+// A number goes with its point: elsewhere nobody knows how many of its digits are decimals.
+static std::string as_shown(const editing& e, const std::string& whole, std::size_t from, std::size_t to) {
+  const std::size_t decimals = is_number(e.in, e.picture) ? decimals_of(e.in, e.picture) : 0;
+  const std::size_t sign = whole.starts_with('-'), digits = std::min(whole.size() - sign, decimals);
+  const std::size_t point = whole.size() - digits;
+  std::string part = whole.substr(from, to - from);
+  if (from <= point && to > point) part.insert(point - from, '.' + std::string(decimals - digits, '0'));
+  return part;
+}
+
+std::string text_to_copy(const editing& e) {
   text_range range;
   std::string text;
-  if (!selected_range(e.task, &range)) return text;
+  if (!selected_range(e.task, &range)) return as_shown(e, e.in.text, 0, e.length()) + "\r\n";
   for (int line = range.first_line; line <= range.last_line; ++line) {
     const std::string whole = text_of_line(e, line);
     const auto [from, to] = part_of_line(range, line, whole.size());
-    text.append(whole, from, to - from);
+    text += as_shown(e, whole, from, to);
     if (line != range.last_line) text += "\r\n";
   }
   return text;
@@ -80,6 +90,23 @@ void change_line(editing& e, int line, const std::function<void(editing&)>& chan
   editing other{e.task, in, e.block, e.picture};
   change(other);
   occ_put_text2(0, e.task->curprompt, line, text);
+}
+
+bool has_lines(const editing& e) {
+  const std::uint32_t flags = e.in.field_flags;
+  return flags & field_flag::column && !(flags & field_flag::no_changes) &&
+         e.in.field_flags2 & field_flag2::lines;
+}
+
+// The values beside the texts move with them.
+void open_line_below(editing& e, int line, const char* text) {
+  const int field = e.task->curprompt;
+  const std::string above = text_of_line(e, line);
+  if (occ_count_values(0, field) > line) occ_insert_value_after(0, field, line, 0);
+  occ_put_text2(0, field, line,
+                above.empty() ? " " : above.c_str());  // an empty text past the end isn't stored
+  occ_insert_after(0, field, line, text);
+  occ_put_text2(0, field, line, above.c_str());
 }
 
 // Lines that lose their whole text stay, empty: the other columns of the list have theirs.

@@ -57,7 +57,7 @@ struct barcodes : testing::Test {
     field.text = data.data();
     field.field_flags = field_flag::display_only;
     keyin(&field);
-    const int end = field.render_pos;
+    const int end = last_width = field.render_pos;
     const std::string file =
         testing::TempDir() + "/barcode" + std::to_string(getpid()) + "_" + std::to_string(files++) + ".png";
     picture* const shown = take_picture(dc, {0, 0, std::min(end + 40, width), depth});
@@ -70,7 +70,7 @@ struct barcodes : testing::Test {
   }
 
   PWS* const task = CreatePWS(nullptr);
-  int files = 0;
+  int files = 0, last_width = 0;
 };
 
 // What the reader finds in each picture: its kind and its text.
@@ -128,6 +128,15 @@ TEST_F(barcodes, are_read_back_from_screen_and_printer) {
   ASSERT_EQ(found.size(), files.size());
   for (std::size_t n = 0; n < files.size(); n++)
     EXPECT_EQ(found[n], cases[n / 2].read) << files[n] << (n % 2 ? " at 203 dots" : " on the screen");
+}
+
+TEST_F(barcodes, are_squeezed_into_their_room_and_still_read) {
+  const std::string data = "Item 12345-x 99";
+  picture_of("{{bc=CODE128}}" + data, 203);
+  const int room = last_width * 4 / 5;
+  const std::string file = picture_of("{{bc=CODE128,sq" + std::to_string(room) + "}}" + data, 203);
+  EXPECT_LE(last_width, room);
+  EXPECT_EQ(read_back({file}), std::vector<std::string>{"Code128 \"" + data + "\""});
 }
 
 TEST_F(barcodes, become_the_characters_of_their_fonts) {

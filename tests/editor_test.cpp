@@ -5,6 +5,7 @@
 #include "keyin/keyin.h"
 #include "platform/drawing.h"
 #include "slotio/slotio.h"
+#include "textops/textops.h"
 
 static global_record& global = *get_global_record();
 
@@ -47,6 +48,7 @@ void SetCaretPosKeyin() {}
 void ShowCaretKeyin(int) {}
 void prompt(std::uint32_t, int) {}
 int did_it_change() { return 0; }
+int show_message(std::uint32_t, const char*, int, int, const char*, const char*) { return 0; }
 
 // Enter follows the last key.
 int getachar(inp_vals*) {
@@ -159,6 +161,8 @@ TEST(editor, types_into_every_kind_of_field) {
       {"*", "", "x1", "Y", answer, 0, 1},
       {"*", "Y", "n", "N", answer},
       {"", "abc", "x<bs><del>", "abc", no_changes},
+      {"", "a{{c=red}}b", "<end><left><left>X", "Xa{{c=red}}b"},
+      {"", "{{c=red}}ab", "<right>X", "{{c=red}}aXb"},
       // Money as on paper
       {">###,###.##", "", "12.5", "1250", amount},
       {">###,###.##", "", "12", "1200", amount},
@@ -229,6 +233,7 @@ TEST(editor, leaves_the_field_as_the_keys_say) {
 }
 
 TEST(editor, completes_dates) {
+  global.today = date_text_to_day("03152026");
   static const struct {
     const char *picture, *before, *keys, *after;
   } cases[] = {
@@ -240,6 +245,8 @@ TEST(editor, completes_dates) {
       {"##/##/####", "03152026", "311", "03112026"},
       {"##/##/####", "03152026", "", "03152026"},
       {"##/##/####", "03152026", "3152027", "03152027"},
+      {"##/##/##", "031526", "130125", "130125"},  // no date, and none is made of it
+      {"##/##/##", "12--26", "0704", "070426"},    // what stood there was none: today's year
   };
   for (const auto& c : cases) {
     field f(c.picture, c.before, field_flag::date | field_flag::select_on_entry);
@@ -375,6 +382,8 @@ TEST(editor, replaces_copies_and_cuts_what_is_selected) {
       {"", "one two", 1, 5, "<ctrl+x>", "two", "one "},
       {"", "one two", 0, 0, "<ctrl+c>", "one two", "one two\r\n"},
       {"", "secret", 0, 0, "<ctrl+c>", "secret", "", hidden_text | stars},
+      {">###,###.##", "-5", 0, 0, "<ctrl+c>", "-5", "-.05\r\n", amount},
+      {">###,###.##", "123456", 1, 7, "<ctrl+x><ctrl+v>", "123456", "1234.56", amount},
       {">###,###.##", "123456", 5, 7, "<del>", "123400", "", amount},
       {">###,###.##", "123456", 2, 4, "<del>", "1456", "", amount},
       {">###,###.##", "123456", 1, 7, "x", "123456", "", amount},
@@ -390,6 +399,7 @@ TEST(editor, replaces_copies_and_cuts_what_is_selected) {
 }
 
 TEST(editor, pastes_at_the_caret_as_if_typed) {
+  constexpr std::uint32_t amount = field_flag::numeric | field_flag::two_decimals;
   static const struct {
     const char *picture, *before, *pasted, *after;
     std::uint32_t flags = 0;
@@ -397,13 +407,20 @@ TEST(editor, pastes_at_the_caret_as_if_typed) {
       {"", "12345", "ab", "12ab345"},
       {"", "12345", "ab\r\ncd\r\n", "12ab cd345"},
       {"##/##/##", "", "12/31/26", "123126"},
-      {">###,###.##", "", "$1,234.50", "123450", field_flag::numeric | field_flag::two_decimals},
+      {">###,###.##", "", "$1,234.50", "123450", amount},
+      {">###,###.##", "999", "(12.5)", "-1250", amount},
+      {">###,###.##", "999", "12", "1200", amount},
+      {">###,###.##", "999", "123456789", "999", amount},
+      {">###,###.##", "999", "1.5E3", "999", amount},
   };
-  for (const auto& c : cases) {
-    field f(c.picture, c.before, c.flags);
-    clipboard = c.pasted;
-    EXPECT_STREQ(f.type(*c.before ? "<right><right><ctrl+v>" : "<ctrl+v>"), c.after) << c.pasted;
-  }
+  for (const bool implied : {true, false})
+    for (const auto& c : cases) {
+      global.implied_decimals = implied;
+      field f(c.picture, c.before, c.flags);
+      clipboard = c.pasted;
+      EXPECT_STREQ(f.type(*c.before && !c.flags ? "<right><right><ctrl+v>" : "<ctrl+v>"), c.after)
+          << c.pasted;
+    }
 }
 
 TEST(editor, selects_and_pastes_over_the_lines_of_a_list) {
@@ -416,10 +433,11 @@ TEST(editor, selects_and_pastes_over_the_lines_of_a_list) {
   EXPECT_EQ(l.line_text(2), "");
   EXPECT_EQ(l.line_text(3), "ird");
 
-  list below({"12345", "67890"});
-  clipboard = "ab\r\ncd";
+  list below({"12345", "vwxyz", "67890"});
+  clipboard = "ab\r\n-\r\ncd";
   EXPECT_STREQ(below.type("<right><right><ctrl+v>"), "12ab");
-  EXPECT_EQ(below.line_text(2), "67cd890");
+  EXPECT_EQ(below.line_text(2), "vw-");
+  EXPECT_EQ(below.line_text(3), "67cd890");
 }
 
 TEST(editor, splits_and_joins_the_lines_of_a_text) {
@@ -439,4 +457,13 @@ TEST(editor, splits_and_joins_the_lines_of_a_text) {
   l.type("<end><del>!<tab>");
   EXPECT_STREQ(l.text, "one two!three");
   EXPECT_EQ(occ_count(0, 5), 1);
+}
+
+TEST(editor, pastes_new_lines_into_a_text_of_several) {
+  list l({"one two", "three"}, field_flag::column, field_flag2::lines);
+  clipboard = "a\r\n\r\nb";
+  EXPECT_STREQ(l.type("<home><right><right><right><ctrl+v><tab>"), "onea");
+  EXPECT_STREQ(occ_text(0, 5, 0),
+               "onea\xFF\xFF"
+               "b two\xFFthree");
 }

@@ -2,8 +2,10 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 #include <filesystem>
+#include <fstream>
 #include <thread>
 #include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
 #include "calltable/calltable.h"
 #include "dataset/dataset.h"
 #include "event_list.h"
@@ -756,9 +758,10 @@ TEST_F(tasks, fields_calculate) {
   static const struct {
     const char *keys, *price;  // those behind ^ with Ctrl
   } cases[] = {
-      {"12.50^*3^=", "3750"},   {"10^/4^=", "250"}, {"1^+2^+3^=", "600"},
-      {"1^+2^<99>", "100"},  // Ctrl+C: as it was, with the first number
-      {"2^<107>^<99>5", "200"}, {"5^-7^=", "-200"}, {"1^/0^=", "00"},  // what was typed stays
+      {"12.50^*3^=", "3750"},   {"10^/4^=", "250"},
+      {"1^+2^+3^=", "600"},     {"1^+2^<99>", "100"},  // Ctrl+C: as it was, with the first number
+      {"2^<107>^<99>5", "200"}, {"2.01^/2^=", "101"},
+      {"5^-7^=", "-200"},       {"1^/0^=", "00"},  // what was typed stays
   };
   PWS* task = open("SAMPLE");
   type(task, "<13><13>Miller<13>1<13>");
@@ -788,7 +791,7 @@ TEST_F(tasks, programs_type_into_other_screens) {
   const int first = host->curprompt;
   std::atomic<bool> done{false};
   std::thread driver([&] {
-    put_auto_data(host, "Jane");
+    put_auto_data(host, "J\xFCrgen");
     put_auto_spec_key(host, key::go_to_prompt + first + 2);
     put_auto_data(host, "late");
     put_auto_spec_key(host, key::go_to_prompt + first + 1);
@@ -800,9 +803,26 @@ TEST_F(tasks, programs_type_into_other_screens) {
   EXPECT_TRUE(serve_until([&] { return done.load(); }));
   driver.join();
   type(host, "");
-  EXPECT_EQ(text(host, "NA") + " " + text(host, "PL") + " " + text(host, "NO"), "Jane Rome late");
+  EXPECT_EQ(text(host, "NA") + " " + text(host, "PL") + " " + text(host, "NO"), "J\xFCrgen Rome late");
   EXPECT_EQ(at(host), "NO1");
   close(host);
+}
+
+TEST_F(tasks, a_key_script_types_whole_words) {
+  const std::string script = testing::TempDir() + "/keys" + std::to_string(getpid());
+  std::ofstream(script) << "Jane{Enter}";
+  put_station_setting("KEY SCRIPT", script.c_str());
+  PWS* host = open("HOST");
+  const int first = host->curprompt;
+  std::thread([&] {
+    const pws_scope as(host);
+    auto_mode_on();
+  }).join();
+  EXPECT_TRUE(serve_until([&] { return host->curprompt != first && !host->script_mode; }));
+  type(host, "");
+  EXPECT_EQ(text(host, "NA"), "Jane");
+  close(host);
+  std::filesystem::remove(script);
 }
 
 // Keys from the first quantity on, where they lead, and what the lines hold then.

@@ -36,17 +36,18 @@ int key_named(const std::string& word) {
   return 0;
 }
 
-bool goes_on(const feeder& f) { return f.task->script_mode && global.shutdown_state != 3; }
+constexpr std::uint8_t being_fed =
+    254;  // a script_mode that doesn't end whenever the task has taken all keys
+
+bool goes_on(const feeder& f) { return f.task->script_mode == being_fed && global.shutdown_state != 3; }
 
 // The user's Esc ends it: then the task isn't in scripted mode any more.
 void feed(const feeder& f) {
-  bool first = true;
-  for (std::size_t at = 0; at < f.keys.size() && (first || goes_on(f)); first = false) {
+  for (std::size_t at = 0; at < f.keys.size() && goes_on(f);) {
     const char c = f.keys[at];
     const bool named = c == '{' && f.keys[at + 1] != '{';
     if (!named) {
-      const char text[2] = {c, 0};
-      put_auto_data(f.task, text);
+      put_auto_spec_key(f.task, c);  // as a text each would replace the one before
       at += c == '{' ? 2 : 1;
     } else {
       const std::size_t end = std::min(f.keys.find('}', at), f.keys.size());
@@ -85,6 +86,7 @@ void start_feeder() {
   const int speed = task->script_mode;
   auto* f =
       keys.empty() ? nullptr : new feeder(task, std::move(keys), speed == without_pause ? 0 : speed * 10);
+  task->script_mode = being_fed;
   if (f && start_thread("key feeder", run_feeder, f)) return;
   delete f;
   task->script_mode = 0;
