@@ -34,10 +34,10 @@ void account_balance_at(std::uint64_t, std::uint64_t account, std::uint64_t, std
   const int db = database_or_current(0);
   const flag_scope quiet(current_pws(), flag::quiet);
   // In one change, so that nobody posts between the reading of the balance and that of the journal.
-  if (account)
-    all_or_nothing(db, [&] {
-      const record_ptr r(rcredf(db, account, company_table(db, T_GL, gl::table)));
-      *amount = r ? fixed_int(r.get(), gl::fixed::balance) - posted_after(db, account, day) : 0;
-      return true;
-    });
+  const auto work_out = [&] {
+    const record_ptr r(rcredf(db, account, company_table(db, T_GL, gl::table)));
+    *amount = r ? fixed_int(r.get(), gl::fixed::balance) - posted_after(db, account, day) : 0;
+    return true;
+  };
+  if (account && !all_or_nothing(db, work_out)) work_out();  // a company that can only be read
 }
