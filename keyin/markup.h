@@ -22,8 +22,11 @@
 //   bx60,14,1,1              a box; one of width 0 goes round the text behind it. ht, vt and bt lie on top
 //   b=checkmark,w.16,d.16    a picture in inches; wp16,dp16 in pixels; fw,fd as large as the prompt
 //   mi200  sq200,12  fi200,12   up to the next z: exactly so wide; smaller when too large; both exactly
-//   bc=code128               the text up to the next brace as a barcode; bc=code128:face
+//   bc=code128               the text up to the next brace as a barcode; bc=code128:face. With sq it gets
+//                            smaller until it fits
 //   dd=NV,4711  hot          the braces behind it are a link to a record, or a choice to click on
+//
+// A tab goes on to the next sixth column of average letters, CR LF begins a further line.
 //
 // A text is plain data: nobody prepares it first. Hidden parts are left out here, and blocks that follow one
 // another act as one. What can't be read as markup is shown as it stands.

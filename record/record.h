@@ -8,15 +8,17 @@
 // A record is named by its address, which never changes. Its lock belongs to the buffer that holds it: a
 // locking read or the first write of a new record takes it, freeing the buffer ends it. Whatever is written
 // is there for all stations at once, whole, or not at all. `db` is the number of an open database, 0 the
-// task's current one. A failure shows its message and gives 0.
+// task's current one; searches in an index and bytes by position need the number itself. A failure shows its
+// message, unless the task has flag::quiet, and gives 0.
 //
-// record_ptr frees its buffer at the end of the scope.
+// record_ptr (at the end) frees its buffer with the scope. format.md tells what lies in the file.
 #pragma once
 #include "keytrees/keytrees.h"
 #include "mem_block.h"
 #include "platform/files.h"
 
-// Record buffers. rcalc makes a new record, rctmp one for notes that is never written.
+// Record buffers. rcalc makes a new record, rctmp one for notes that is never written. A record_ref is a
+// buffer or a screen's data (mem_block.h); rcclr empties it.
 record_buffer* rcalc(int db, int table);
 record_buffer* rctmp();
 bool rcclr(record_ref);
@@ -35,8 +37,9 @@ record_buffer* rcredlf(int db, mlDMA, int table);
 record_buffer* rcone(int db, int n);
 record_buffer* rconel(int db, int n);
 
-// Writing gives the record's address. rcwrtd frees the buffer in every case. rcdel frees it when the record
-// is deleted.
+// Writing gives the record's address. A record that is on file must have been read with its lock. rcwrt
+// leaves buffer and lock with the caller, rcwrtd frees them in every case, rcdel when the record is deleted.
+// Those called fast do the same.
 mlDMA rcwrt(int db, record_buffer*);
 mlDMA rcwrtd(int db, record_buffer*);
 mlDMA rcwrt_fast(int db, record_buffer*);
@@ -47,26 +50,42 @@ bool rcdel(int db, record_buffer*);
 // other stations at once, whole, or not at all. Not at all when it gives false or one of its writes fails.
 // Other changes wait meanwhile, so the body neither asks nor paints; its messages are shown afterwards. Where
 // it meets a lock that somebody holds, it is undone, and runs again when that is free: it reads what it
-// writes anew each time. Inside another one it is part of that.
+// writes anew each time, and sets its results anew. Only this database is undone: not memory, not the screen,
+// not a temporary index. The addresses of records that it made mean nothing then; their buffers are new ones
+// again. Inside another one it is part of that: when either fails, both do.
 bool all_or_nothing(int db, const std::function<bool()>& body);
 
 // For the field layer: opens (or closes) a gap of `count` bytes in a record. `keep` follows what it points
 // to.
 std::uint8_t* rcxpd(std::uint32_t flags, record_buffer*, std::uint8_t* at, int count, std::uint8_t** keep);
 
-// Locks. `db` -1 is the task's current database.
+// Locks without a buffer. The key is a record's address, or chain_key of a table while a number is given out.
+// rcdlok waits, showing who is in the way, and gives how often the task holds the lock now; as many rcdunlok
+// end it. Tasks of one station keep each other out as stations do, but a screen shares the locks of the one
+// that waits for it. A station holds 100 at most.
 int rcdlok(int db, std::uint64_t key);
 bool rcdunlok(int db, std::uint64_t key);
-int lock_database(int db, const char* why);
-void unlock_database(int db);
-int TestLock(int db, mlDMA, int mode, char* holder, int size, record_buffer** rec);
-bool WeBrokeLock(int db, mlDMA);
-bool WarnPWSLockSet();
-void end_task_locks();  // when a task's screen has ended
 constexpr std::uint64_t chain_key(int table) { return 1016 + 8 * static_cast<std::uint64_t>(table); }
 
+// All others can only read meanwhile, and are told why. 0: locked; 1: the user has given up waiting.
+int lock_database(int db, const char* why);
+void unlock_database(int db);
+
+// A lock without waiting. 0: it was free; 1: somebody has it, whose name goes to `holder` (may be null). Mode
+// 1 keeps the lock, with the buffer `*rec`; 2 tells the user who has it; a null `*rec` gets the record either
+// way. Mode 3 opens a document for editing: another screen of the station that must write it takes the lock
+// over. So ask WeBrokeLock before filing: true, after a message, when that has happened.
+int TestLock(int db, mlDMA, int mode, char* holder, int size, record_buffer** rec);
+bool WeBrokeLock(int db, mlDMA);
+bool WarnPWSLockSet();  // true, after a message, when the task still holds any
+void end_task_locks();  // when a task's screen has ended
+
 // Searching an index. `key` holds a key (keytrees.h) and behind it an address, 0 before the first of the same
-// keys; it takes what is found. All give the record's address, 0 for none.
+// keys; it takes what is found. All give the record's address, 0 for none. A handle keeps no position: the
+// key is all that a walk needs, whatever the others change meanwhile.
+//
+//   std::uint8_t key[most_key_bytes + 8] = {};
+//   while (const mlDMA at = ixstep(db, by_name, key, 1)) ...
 mlDMA ixbest(int db, index_handle, std::uint8_t* key);  // the first not below it; none: the key is zeroed
 mlDMA ixexac(int db, index_handle, std::uint8_t* key);  // one with the same key; none: the key stays
 // The next (1) or previous one (-1), or the first not below it (0). From an all-zero key the first, or with
@@ -111,7 +130,8 @@ bool make_filled_database(const char* path, const std::function<bool(int db)>& f
 bool make_system_defaults(int db);  // one-of-a-kind record 10, empty, which nothing else makes
 void make_tmpidx_lib();             // the station's own, for temporary indexes
 
-// Tables by name, and their names by number. A definition that the database lacks comes from the library.
+// Tables by name: the number, the definition record with the number, the definition alone. For the first two
+// one that the database lacks comes from the library. dadname tells a table's name, or that of a record's.
 int dadfil(int db, const char* table);
 record_buffer* dadfilEX(int db, const char* table, std::uint16_t* number);
 record_buffer* deffil(int db, const char* table);
@@ -140,8 +160,8 @@ bool next_file(char* name);
 // Fields and lines of a record: the first text field that isn't there, the most items of a field, and the
 // same for values.
 int CountFields(int db, mlDMA, record_buffer*, int* fields, int* items, int* value_fields, int* values);
-int ststs(char* text);
-void ini_G_record();
+int ststs(char* text);  // 0: what was typed is the command for the credits, and they were shown
+void ini_G_record();    // makes the task's block, with its workspace
 
 struct free_record {
   void operator()(record_buffer* r) const { rcdmp(r); }
