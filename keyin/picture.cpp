@@ -110,7 +110,8 @@ static void lay_out_left(const inp_vals& in, const field_picture& p, const char*
   out->text[to] = 0;
 }
 
-// From the right. Commas show only between digits, the point only with decimals.
+// From the right. Commas show only between digits, the point only with decimals, and then behind a 0
+// at least.
 static void lay_out_right(const inp_vals& in, const field_picture& p, const char* text, int length,
                           shown_field* out) {
   int lead = 0;
@@ -128,6 +129,8 @@ static void lay_out_right(const inp_vals& in, const field_picture& p, const char
       place[next] = static_cast<std::uint16_t>(to);
     } else if (!begun || next > sign || (p.shape[n] == '.' && length - next == p.decimals && next == sign)) {
       reversed[to++] = literal_at(in, p, n);
+      const bool below_one = begun && next == sign && length > sign;
+      if (below_one && n > lead && p.places[n - 1] == wants::digit) reversed[to++] = shown_character(in, '0');
     }
   }
   while (next) {
