@@ -1,8 +1,10 @@
 // What all_or_nothing leaves behind when its body is undone, runs twice, crashes or meets a failing file.
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <future>
 #include <utility>
 
@@ -151,6 +153,37 @@ TEST_F(joint_changes, keep_the_others_out_after_the_file_was_opened_anew) {
     return rewrite(first, "changed");
   }));
   disk_close(watcher);
+}
+
+// Every third is larger than the journal.
+TEST_F(joint_changes, are_whole_or_absent_wherever_a_station_dies) {
+  const mlDMA big = add(std::string(2 * half_of_journal, 'a'), others), count = add("0");
+  ASSERT_TRUE(rewrite(first, "0"));
+  const auto letter_at = [](int n) { return static_cast<char>('a' + n / 3 % 26); };
+  const auto step = [&] {
+    const int n = std::stoi(text_of(count)) + 1;
+    return rewrite(count, std::to_string(n)) &&
+           rewrite(big, std::string(2 * half_of_journal, letter_at(n))) && add("step " + std::to_string(n)) &&
+           rewrite(first, std::to_string(n));
+  };
+  for (int deaths = 0, seen = 0; deaths < 20; ++deaths) {
+    kelclose(db);
+    const pid_t station = fork();
+    db = kelopen(path.c_str());
+    if (!station) {
+      while (all_or_nothing(db, step)) continue;
+      _exit(1);
+    }
+    while (std::stoi(text_of(count)) == seen && !waitpid(station, nullptr, WNOHANG)) thread_sleep(1);
+    usleep(deaths * 150);
+    kill(station, SIGKILL);
+    waitpid(station, nullptr, 0);
+    const int before = std::exchange(seen, std::stoi(text_of(count)));
+    ASSERT_GT(seen, before);
+    EXPECT_EQ(text_of(first), std::to_string(seen));
+    EXPECT_TRUE(text_of(big) == std::string(2 * half_of_journal, letter_at(seen)));
+    EXPECT_EQ(text_of(mlfirst(db, things)), "step " + std::to_string(seen));
+  }
 }
 
 TEST_F(joint_changes, keep_quiet_what_was_meant_to_be) {
