@@ -171,7 +171,7 @@ void movement::net_shortages() {
 
 // Stock that lies at no location, and then in no lot either, serves where the named one has too little.
 void movement::remove() {
-  if (current_pws()->has(flag::first_entry_cost)) cost = entries.empty() ? 0 : entries.front().cost;
+  if (current_pws()->has(flag::first_entry_cost) && !entries.empty()) cost = entries.front().cost;
   const bool averaged = rules & stock_rule::average_cost && average_after_removal();
   const bool by_standard_cost =
       rules & (stock_rule::standard_cost | stock_rule::standard_removals) && !averaged;
@@ -185,9 +185,8 @@ void movement::remove() {
     if (remaining) entries.push_back({standard_cost(), remaining, of, document});
   }
   value += wide{remaining} * cost;
-  // A kit is sold at the cost that it had. One that has none yet, and one within another, goes at what its
-  // components cost now.
-  if (is_kit() && !inquiry && post_components() && (within || !value)) value = wide{quantity} * cost;
+  // A kit costs what leaves the stock for it, or the books would part from the stock's value.
+  if (is_kit() && post_components()) value = wide{quantity} * cost;
   if (!cost_is_given) {
     if (quantity) cost = static_cast<amount>(value / quantity);
     if (cost < 0) cost = standard_cost();
@@ -228,7 +227,8 @@ void warn_of_cost(const std::string& item_number) {
 wide movement::post_component(int n, mlDMA component) const {
   const kit_chain chain{head_of(item)->address, within};
   if (chain.holds(component)) return 0;  // a kit that holds itself would never end
-  record_ptr r(rcredlf(db, component, global.tables[T_ITEM][db].number));
+  const int items = global.tables[T_ITEM][db].number;
+  record_ptr r(inquiry ? rcredf(db, component, items) : rcredlf(db, component, items));
   if (!r) return 0;
   const amount each = number_in(item, inventory::text::component_quantity, n);
   movement part{.db = db,
@@ -239,6 +239,7 @@ wide movement::post_component(int n, mlDMA component) const {
                 .within = &chain};
   part.cost = part.entries.empty() || !part.entries[0].cost ? part.standard_cost() : part.entries[0].cost;
   part.remove();
+  if (inquiry) return wide{part.cost} * part.quantity;
   put_stock(r.get(), part.entries);
   put_fixed_int(r.get(), inventory::fixed::component_cost, part.cost);
   if (!part.standard_cost()) part.put_standard_cost(part.cost);

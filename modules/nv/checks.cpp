@@ -112,7 +112,7 @@ bool check_invoice(document_block& b) {
     return refuse_filing(void_by_key, m.at.flags);
   if (m.needs_order_number && m.at.customers_order && m.at.customers_order.empty())
     return refuse_filing("Customer requires purchase order", m.at.customers_order);
-  if (!accounts_given(m)) return false;
+  if (!accounts_given(m) || !serials_are_single(m)) return false;
   return !(fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported) ||
          ask_yes_no(no_proposed, "Transaction has been exported - change anyway") || refuse_filing(nullptr);
 }

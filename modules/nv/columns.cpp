@@ -1,6 +1,7 @@
 // What follows when a quantity, a price or an amount is typed.
 #include "lines.h"
 #include "screen/prompt_table.h"
+#include "screen/screen.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
 
@@ -31,20 +32,23 @@ void roll_up_from(nv_block& m, int component) {
   calculate_line(m, kit);
 }
 
-// A line that was inserted among components becomes one of them.
-void join_kit(nv_block& m, int line) {
-  if (role_of(m, line) == kit_role::none && is_component(m, line + 1) && kit_above(m, line))
-    put_role(m, role_of(m, line + 1), line);
+// More of an item may come from stock of another cost. A stored invoice keeps the costs that it has.
+void follow_with_cost(const nv_block& m, int line) {
+  if (!m.doc_address && m.at.item.link(line) && role_of(m, line) != kit_role::kit && !has_typed_cost(m, line))
+    put_issue_cost(m, line);
 }
 
 // Components keep their proportion to the kit.
 void scale_components(nv_block& m, int kit, amount ordered_before) {
   const nv_fields& at = m.at;
   for (int line = kit + 1, last = last_component(m, kit); line <= last; ++line) {
+    if (at.ordered.empty(line) && at.shipped.empty(line)) continue;
     const amount ordered = at.ordered.quantity(line, at.shipped.quantity(line));
     at.ordered.put_quantity(rounded_product(ordered, ordered_quantity(m, kit), ordered_before), line);
     at.shipped.put_quantity(rounded_product(ordered, at.shipped.quantity(kit, quantity_one), ordered_before),
                             line);
+    if (at.ordered.quantity(line) > ordered) test_stock(m, line);
+    follow_with_cost(m, line);
     settle_line(m, line);
   }
 }
@@ -60,16 +64,33 @@ void split_line(nv_block& m, int line, amount before) {
   settle_line(m, line + 1);
 }
 
+// What is shown is what counts: "1-2" is 1, and a fifth decimal is none.
+void tidy_quantity(field column, int line) {
+  if (!column.empty(line)) column.put_quantity(column.quantity(line), line);
+}
+
+// Of a stored line that had no amount the account isn't known any more.
+void find_lost_account(const nv_block& m, int line) {
+  if (m.at.line_amount.empty(line) || m.at.sales_account.link(line)) return;
+  const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
+  put_line_account(m, m.at.sales_account, column_account(m, item, line), line);
+}
+
+// Beside a quantity ordered, none shipped moves no stock: so it isn't charged as one.
 void shipped_typed(nv_block& m, int line) {
-  join_kit(m, line);
+  if (m.at.shipped.empty(line) && !m.at.ordered.empty(line)) m.at.shipped.put_quantity(0, line);
+  tidy_quantity(m.at.shipped, line);
   if (role_of(m, line) == kit_role::kit && m.at.shipped.is_current())
     scale_components(m, line, ordered_quantity(m, line));
   if (role_of(m, line) == kit_role::rolled_up) roll_up_from(m, line);
   settle_line(m, line);
+  find_lost_account(m, line);
+  refuses_serial(m, line);
 }
 
 void ordered_typed(nv_block& m, int line) {
   const nv_fields& at = m.at;
+  tidy_quantity(at.ordered, line);
   const amount typed_before = quantity_of(current_pws()->before_text);
   const amount before = typed_before ? typed_before : quantity_one, now = ordered_quantity(m, line);
   if (get::global.company_flags & company_bit::line_entry) split_line(m, line, typed_before);
@@ -203,6 +224,7 @@ void follow_quantity(nv_block& m, int line, amount before) {
     if (at.price.number(line) && at.price.number(line) == list_price(m, line, before))
       put_money(m, at.price, list_price(m, line, now), line);
     test_stock(m, line);
+    follow_with_cost(m, line);
   }
   if (role_of(m, line) == kit_role::kit) scale_components(m, line, before);
 }
@@ -240,13 +262,30 @@ int quantity_field() {
   return 0;
 }
 
-// Lines that are copied or pasted get there without any field's function.
+// A text that was copied in its column alone would push those below it onto the wrong lines.
+int note_line_command() {
+  nv_block& m = invoice_block();
+  PWS* task = current_pws();
+  if (!is_in_lines(m)) return 0;
+  if (task->reqevent == field_event::copy_text) task->reqevent = field_event::copy_line;
+  if (task->reqevent == field_event::copy_line) m.copied_line = task->curline;
+  return 0;
+}
+
+// Lines that are inserted, copied or pasted get there without any field's function.
 int follow_lines() {
   nv_block& m = invoice_block();
+  const int current = current_pws()->curline, copied = std::exchange(m.copied_line, 0);
+  if (!m.changed) return 0;
+  if (is_in_lines(m) && is_blank(m, current)) join_kit(m, current);
+  if (copied && role_of(m, copied) == kit_role::kit) open_copied_kit(m, copied);
+  if (copied && role_of(m, copied) == kit_role::rolled_up) roll_up_from(m, copied);
   amount sum = 0;
   for (int line = 1, lines = m.at.line_amount.lines(); line <= lines; ++line)
     sum += m.at.line_amount.number(line);
-  if (m.changed && sum != m.at.subtotal.number()) calculate_totals(m, totals::tax_from_rate);
+  if (!copied && sum == m.at.subtotal.number()) return 0;
+  calculate_totals(m, totals::tax_from_rate);
+  if (copied) redisplay();
   return 0;
 }
 

@@ -74,11 +74,23 @@ composite_account take_tax_rate(nv_block& m) {
   return account;
 }
 
-// Lines that stand already are taxed at the new rate; a typed tax stays as long as the rate does.
-void total_again(nv_block& m, amount former_rate) {
-  if (!last_line(m)) return;
+struct taxation {
+  explicit taxation(const nv_block& m) : rate(m.tax_rate), exempt(m.default_taxable == 'N') {}
+  bool operator==(const taxation&) const = default;
+  amount rate;
+  bool exempt;
+};
+
+// Lines that stand already keep their prices, but are taxed as the new customer or place is. A typed tax
+// stays as long as that is the same.
+void total_again(nv_block& m, const taxation& former) {
+  const taxation now(m);
+  const int last = last_line(m);
+  if (!last) return;
+  for (int line = 1; line <= last && now.exempt != former.exempt; ++line)
+    if (!m.at.taxable.empty(line)) m.at.taxable.put(!now.exempt && is_taxed(m, line) ? "Y" : "N", line);
   if (m.at_till) return enter_tender(m);
-  calculate_totals(m, m.tax_rate == former_rate ? totals::tax_as_it_stands : totals::tax_from_rate);
+  calculate_totals(m, now == former ? totals::tax_as_it_stands : totals::tax_from_rate);
 }
 
 // What he brings --------------------------------------------------------------------------------------------
@@ -243,7 +255,7 @@ void customer_left(nv_block& m) {
 }
 
 void ship_to_left(nv_block& m) {
-  const amount former_rate = m.tax_rate;
+  const taxation former(m);
   if (m.at.one_time_name.is_current()) {
     if (m.at.one_time_name.empty()) return m.at.customer.empty() ? enter_cash_sale(m) : void();
     if (m.at.customer.empty() && m.cash_terms_forced != cash_terms::forced) enter_customer(m, 0);
@@ -258,7 +270,7 @@ void ship_to_left(nv_block& m) {
     if (chosen != m.at.ship_to) return;
   }
   look_up_tax(m);
-  total_again(m, former_rate);
+  total_again(m, former);
 }
 
 }
@@ -303,7 +315,8 @@ void forget_customer(nv_block& m) {
 
 bool enter_customer(nv_block& m, mlDMA address) {
   const record_ptr customers_name = get::read(T_NAME, address), customer = account_of(customers_name.get());
-  const amount former_rate = m.tax_rate;
+  const taxation former(m);
+  if (m.credit_memo_terms && address != m.at.customer.link()) m.at.credited.clear();  // another's invoice
   put_name(m.at.customer, address);
   m.name_refused = {};
   show_address(m, customers_name.get());
@@ -325,7 +338,7 @@ bool enter_customer(nv_block& m, mlDMA address) {
   look_up_tax(m);
   if (m.at_till && !m.doc_address) fill_till_discount(m, customer.get());
   if (m.at_till) show_name_box(m, customers_name.get());
-  total_again(m, former_rate);
+  total_again(m, former);
   return true;
 }
 

@@ -14,6 +14,9 @@ int on_block() {
 int quit() { return close_document(&invoice_block()), 0; }
 int view() { return keys_view(&invoice_block().seek), 0; }
 
+void calculate_current_line(nv_block& m) { calculate_line(m, current_pws()->curline); }
+void calculate_totals_as_asked(nv_block& m) { calculate_totals(m, totals{current_pws()->call_argument}); }
+
 // Walks the invoices that fit the search keys, memos too; an argument begins anew. Each is left in
 // `handover`, 0 after the last.
 int next_invoice() {
@@ -63,13 +66,14 @@ constexpr module_export exports[] = {
     {43, "serial_bar_code", serial_bar_code},
     {44, "serial_quit", serial_quit},
     {45, "serial_file", serial_file},
-    {46, "calc_line_nv", [] { return calculate_line(invoice_block(), current_pws()->curline), 0; }},
-    {47, "calc_screen_nv", [] { return calculate_totals(invoice_block(), totals{current_pws()->call_argument}), 0; }},
+    {46, "calc_line_nv", on_block<calculate_current_line>},
+    {47, "calc_screen_nv", on_block<calculate_totals_as_asked>},
     {48, "follow_lines", follow_lines},
     {49, "superedit_tj", superedit_tj},
     {50, "launch_ship", launch_ship},
     {51, "weight_ini", weight_ini},
     {52, "weight_file", weight_file},
+    {53, "note_line_command", note_line_command},
 
     // The till
     {60, "by", by_field},

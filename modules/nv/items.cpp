@@ -47,8 +47,11 @@ int open_kit(nv_block& m, const record_ptr& kit, int kit_line) {
     insert_line(m, ++line);
     at.line_codes.put(print_code, line);
     const amount in_one = number_in(kit.get(), inventory::text::component_quantity, n);
-    if (component || in_one)
-      put_quantities(m, rounded_product(in_one, ordered_quantity(m, kit_line), quantity_one), line);
+    if (component || in_one) {
+      const amount kits = ordered_quantity(m, kit_line), shipped = at.shipped.quantity(kit_line, kits);
+      at.ordered.put_quantity(rounded_product(in_one, kits, quantity_one), line);
+      at.shipped.put_quantity(rounded_product(in_one, shipped, quantity_one), line);
+    }
     put_item(m, component, {}, line);
     put_role(m, role, line);
     price_line(m, line);
@@ -111,6 +114,7 @@ bool lot_suffices(nv_block& m, const record_ptr& item, int line) {
 // Picking marks may add lines, and `last` moves down with them. False: a line was refused.
 bool settle_marks(nv_block& m, int first, int& last) {
   for (int line = first; line <= last; ++line) {
+    if (refuses_serial(m, line)) return refuse(m.item_refused, m.at.item, line), false;
     const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
     if (!has_flag(item, inventory::flags::mark_required)) continue;
     const int before = line;
@@ -120,10 +124,17 @@ bool settle_marks(nv_block& m, int first, int& last) {
   return true;
 }
 
+// A kit may leave the choice of a component to the sale: its number has a wildcard then.
+bool is_left_open(const nv_block& m, int line) {
+  return m.at.item.text(line).find_first_of("*?") != std::string::npos;
+}
+
 // To what is still to be typed. Without any, the cursor goes on from the last line that was filled.
 void place_cursor(const nv_block& m, const record_ptr& item, int line, int last) {
   const nv_fields& at = m.at;
   if (!moves_on()) return;
+  for (int component = line + 1; component <= last; ++component)
+    if (is_left_open(m, component)) return at.item.go(component);
   const bool is_charged = role_of(m, line) == kit_role::none;
   if ((is_charged && !at.price.number(line)) || has_flag(item, inventory::flags::price_required))
     at.price.go(line);
@@ -194,12 +205,13 @@ void look_up_item(nv_block& m, int line) {
   mlDMA address = 0;
   marks of;
   const bool scanned = std::exchange(m.scan_pending, false), listed = star_typed();
-  getinv(how | (scanned || m.at_till ? look_up::no_box : 0), &address, &of.serial, &of.lot, &of.location,
-         &quantity);
+  const std::string typed = get::trimmed(task->edit_text);
+  getinv(how | (m.at_till ? look_up::no_box : 0), &address, &of.serial, &of.lot, &of.location, &quantity);
   const record_ptr item = get::read(T_ITEM, address);
   if (!item && listed) return take_star_back();
   m.item_refused = {};
-  if (!item && at.item.empty(line)) return task->lower(flag::jump), take_item_off(m, line);
+  if (!item && typed.empty()) return task->lower(flag::jump), take_item_off(m, line);
+  if (!item) at.item.put(typed, line);  // to be put right
   if (!item || get::status_has(lookup_bit::nothing_chosen)) return refuse(m.item_refused, at.item, line);
   task->lower(flag::jump);
 
@@ -227,6 +239,18 @@ bool may_use_items() {
 
 }
 
+// It keeps its price, where that is its own.
+void open_copied_kit(nv_block& m, int kit) {
+  const nv_fields& at = m.at;
+  if (role_of(m, kit + 1) != kit_role::kit) return;
+  const bool has_own_price = role_of(m, kit + 2) == kit_role::included;
+  if (role_of(m, kit + 2) == kit_role::rolled_up) clear_money(m, at.price, kit);
+  int last = open_kit(m, get::read(T_ITEM, at.item.link(kit)), kit);
+  for (const field column : {at.price, at.line_amount})
+    if (has_own_price) put_money(m, column, column.number(last + 1), kit);
+  settle_marks(m, kit, last);
+}
+
 bool require_marks(nv_block& m, int& line) {
   const int first = line;
   redisplay();
@@ -245,15 +269,18 @@ int inventory_field() {
   nv_block& m = invoice_block();
   PWS* task = current_pws();
   const int line = task->curline;
-  if (!may_use_items()) return 0;
   if (task->reqevent == field_event::delete_line) return quantity_field();
+  if (!may_use_items()) {  // a number that stayed there would look like an item that is sold
+    if (was_edited()) m.at.item.put(task->before_text, line), get::set_edit_text(task, task->before_text);
+    return 0;
+  }
   if (scanner_lead_typed()) {
     m.scan_pending = true;
     m.at.item.go(m.at.item.link(line) ? last_line(m) + 1 : line);
     return 0;
   }
   const bool was_refused = m.item_refused.where && m.item_refused.line == line;
-  const bool is_new = was_edited() || was_refused || star_typed();
+  const bool is_new = was_edited() || was_refused || star_typed() || (moves_on() && is_left_open(m, line));
   if (is_abandoned()) {
     if (was_edited()) m.item_refused = {m.at.item, line};
     return 0;

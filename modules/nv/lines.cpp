@@ -233,6 +233,10 @@ void put_role(const nv_block& m, kit_role role, int line) {
   put_kit_flags(m, kept | (role == kit_role::none ? 0 : bit_of(role)), line);
 }
 
+bool has_typed_cost(const nv_block& m, int line) {
+  return kit_flags(m, line) & cost_typed && role_of(m, line) != kit_role::priced;
+}
+
 void mark_cost_typed(const nv_block& m, bool typed, int line) {
   if (role_of(m, line) == kit_role::priced) return;
   put_kit_flags(m, (kit_flags(m, line) & ~cost_typed) | (typed ? cost_typed : 0), line);
@@ -249,6 +253,12 @@ int kit_above(const nv_block& m, int line) {
 int last_component(const nv_block& m, int kit) {
   while (is_component(m, kit + 1)) ++kit;
   return kit;
+}
+
+void join_kit(const nv_block& m, int line) {
+  if (line < 2 || role_of(m, line) != kit_role::none || role_of(m, line - 1) == kit_role::none) return;
+  put_role(m, kit_role::priced, line);  // those below are known as such only through an unbroken row
+  put_kit_flags(m, is_component(m, line + 1) ? bit_of(role_of(m, line + 1)) : 0, line);
 }
 
 // Keys ------------------------------------------------------------------------------------------------------

@@ -50,6 +50,8 @@ void put_issue_cost(const nv_block&, int line);  // what a unit would cost if th
 bool pick_marks(nv_block&, int& line);           // further ones get lines below; `line` becomes the last
 bool require_marks(nv_block&, int& line);        // the same, and without any the line is refused
 
+bool refuses_serial(const nv_block&, int line);  // that the invoice sells more than once, after a message
+
 // Kits. Their components stand right below them.
 enum class kit_role : char {
   none,
@@ -61,16 +63,21 @@ enum class kit_role : char {
 };
 kit_role role_of(const nv_block&, int line);
 void put_role(const nv_block&, kit_role, int line);
+bool has_typed_cost(const nv_block&, int line);
 void mark_cost_typed(const nv_block&, bool typed, int line);
 bool is_component(const nv_block&, int line);
 int kit_above(const nv_block&, int line);      // 0: none
 int last_component(const nv_block&, int kit);  // the kit's own line when it has none
+void join_kit(const nv_block&, int line);      // one that was inserted among components becomes one of them
+void open_copied_kit(nv_block&, int kit);      // which has lost its components to the copy below it
 void roll_up_kit(const nv_block&, int kit);    // its price from those of the components
 
 // Prices
+bool is_freight(const nv_fields&, record_buffer* screen, int line);
 void cap_gift_certificate(nv_block&, field typed, int line);
 amount list_price(const nv_block&, int line, amount quantity);  // for this customer, as the screen shows it
 void put_price(const nv_block&, amount stored_price, int line);
+bool is_taxed(const nv_block&, int line);  // if the customer isn't exempt
 void test_stock(nv_block&, int line);
 amount taken_already(const nv_block&, int value,
                      mlDMA);  // by the stored version, of an item, lot or location

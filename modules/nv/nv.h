@@ -57,6 +57,8 @@ struct refusal {
 
 enum class cash_terms : std::uint8_t { free, forced, of_customer };
 
+struct scan_sheet;
+
 struct nv_block : document_block {
   nv_fields at;
   bool at_till;        // the screen is "POS"
@@ -100,7 +102,8 @@ struct nv_block : document_block {
   amount rule_discount;  // of the customer's rule that priced the last line,
   bool special_price;    // which gave it a price or a price code
 
-  int serial_line;       // for which marks were picked last
+  scan_sheet* scanning;  // while the screen "NVSERIAL" is open
+  int copied_line;       // by the last key; the copy stands below it
   bool scan_pending;     // the next item comes from the scanner
   bool line_busy;        // a line is being settled: pricing doesn't begin that again
   amount prior_payment;  // paid besides the cash amount, in the home currency
@@ -149,6 +152,7 @@ int superedit_tj();
 // items.cpp, serials.cpp, pallets.cpp
 int inventory_field();
 int nv_serial();
+bool serials_are_single(const nv_block&);  // else it tells which isn't, and the cursor goes there
 int serial_ini();
 int serial_bar_code();
 int serial_quit();
@@ -162,6 +166,7 @@ void price_line(nv_block&, int line);
 int quantity_field();
 int cost_price_cols();
 int show_cost();
+int note_line_command();
 int follow_lines();
 int line_code();
 

@@ -158,7 +158,7 @@ void add_cost(entry& e, int line, amount quantity, amount unit_cost) {
 
 // Gives their sum.
 amount add_lines(entry& e, const column& amounts) {
-  constexpr std::uint32_t keeps_its_cost = 8;  // of the kit letters
+  constexpr std::uint32_t is_opened_kit = 2, keeps_its_cost = 8;  // of the kit letters
   const nv_block& m = e.m;
   const stock_lines stock(e.f.record.get());
   const column costs(e.f.screen.get(), m.at.cost), kits(e.f.record.get(), nv::text::kit_code);
@@ -172,13 +172,15 @@ amount add_lines(entry& e, const column& amounts) {
       e.sales_lines.put_number(line, e.add(e.account(m.at.sales_account, line), -sold));
       sum += sold;
     }
-    const bool own_cost = e.f.refiling() || flags_from_text(kits[line].c_str()) & keeps_its_cost;
+    const std::uint32_t letters = flags_from_text(kits[line].c_str());
+    const bool own_cost = e.f.refiling() || letters & keeps_its_cost;
     const flag_scope as_it_was(current_pws(), flag::keep_caller_cost, own_cost);
     movement moved = stock.of(line);
     if (has_memo_terms(m) && stock.shipped[line].empty()) moved.taken = -moved.taken;
     const amount unit_cost =
         stock.move(m.posting_mode, line, staying[line] ? movement{} : moved, costs.number(line));
-    add_cost(e, line, moved.taken, unit_cost);
+    // The cost of a kit whose components are listed is on their lines.
+    if (!(letters & is_opened_kit) || costs.number(line)) add_cost(e, line, moved.taken, unit_cost);
   }
   return sum;
 }

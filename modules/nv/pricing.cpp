@@ -234,6 +234,11 @@ std::string price_code_of(const nv_block& m, const price_rule& rule, int line) {
   return column.text(line);
 }
 
+bool is_taxed(const price_table& table) {
+  return text_in(table.columns, item_text::column_taxable, table.column()) != "N" &&
+         !has_flag(table.item, inventory::flags::never_taxed);
+}
+
 void price_for(nv_block& m, const record_ptr& item, amount quantity, int line) {
   const nv_fields& at = m.at;
   const price_rule rule = rule_for(m, item);
@@ -248,9 +253,7 @@ void price_for(nv_block& m, const record_ptr& item, amount quantity, int line) {
     put_issue_cost(m, line);
   }
   if (const kit_role role = role_of(m, line); role != kit_role::included && role != kit_role::rolled_up) {
-    const bool exempt = text_in(table.columns, item_text::column_taxable, table.column()) == "N" ||
-                        has_flag(item, inventory::flags::never_taxed) || m.default_taxable == 'N';
-    at.taxable.put(exempt ? "N" : "Y", line);
+    at.taxable.put(is_taxed(table) && m.default_taxable != 'N' ? "Y" : "N", line);
     put_line_account(m, at.sales_account, sales_account(m, table, centre_of(marks_of(m, line))), line);
   }
   put_stock_account(m, at.cost_account, pair_in(item.get(), inventory::accounts::cost),
@@ -298,6 +301,14 @@ amount list_price(const nv_block& m, int line, amount quantity) {
   const exact_price price =
       price_table(m, item, m.at.price_code.text(line)).for_customer(m, rule_for(m, item), quantity);
   return in_document_currency(m, nv_putup(m, price.rounded()));
+}
+
+bool is_taxed(const nv_block& m, int line) {
+  const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
+  if (!item) return !is_freight(m.at, nullptr, line);
+  price_table table(m, item, m.at.price_code.text(line));
+  table.price(ordered_quantity(m, line));
+  return is_taxed(table);
 }
 
 composite_account column_account(const nv_block& m, const record_ptr& item, int line) {

@@ -1,4 +1,5 @@
-// The list from which a line gets its serial numbers, lots or locations.
+// The list from which a line gets its serial numbers, lots or locations, and the screen "NVSERIAL", on which
+// they are scanned instead.
 #include <map>
 #include "get/row_list.h"
 #include "keyin/keyin.h"
@@ -6,13 +7,24 @@
 #include "printers/printers.h"
 #include "screen/screen.h"
 #include "tables/inventoryaux.h"
-
-namespace {
+#include "tables/nv.h"
 
 struct offer {
   mlDMA mark;
   amount quantity;  // that it can give; 0: as much as is wanted
+  std::string number;
 };
+
+// What the screen "NVSERIAL" is opened for, and what it gives back.
+struct scan_sheet {
+  int line;
+  const std::vector<offer>& offers;
+  std::vector<offer> taken = {};
+};
+
+namespace {
+
+constexpr mlDMA scan_row = 1;  // the list's last; no record lies there
 
 // A service shop sells the work on its customers' own tools, and counts them down.
 bool is_service() { return get::global.option_flags & option_bit::serial_service; }
@@ -51,17 +63,29 @@ bool list_offers(const nv_block& m, int line, get::row_list& list, std::vector<o
     list.add(mark, {"", number, quantity ? quantity_text(quantity) : "",
                     made ? get::pictured("' /  /   '", date_day_to_mmddyyyy(made, day)) : ""});
     const bool is_serial = fixed_int(r.get(), inventoryaux::fixed::flags) & inventoryaux::flags::serial;
-    offers.push_back({mark, is_serial ? quantity_one : std::max<amount>(quantity, 0)});
+    offers.push_back({mark, is_serial ? quantity_one : std::max<amount>(quantity, 0), number});
   }
+  if (!offers.empty() && !m.at_till) list.add(scan_row, {"", "Scan or type them..."});
   return !by_number.empty();
 }
 
+std::string item_in_words(const nv_fields& at, record_buffer* invoice, int line) {
+  return (at.item.in(invoice).text(line) + " - " + at.description.in(invoice).text(line)).substr(0, 45);
+}
+
+std::vector<offer> let_scan(nv_block& m, int line, const std::vector<offer>& offers) {
+  scan_sheet sheet{line, offers};
+  m.scanning = &sheet;
+  screen(opened::by_name | opened::waits, 1, 0, "NVSERIAL");
+  m.scanning = nullptr;
+  return sheet.taken;
+}
+
 // Each mark that is set or taken away ends the list; it opens again with what is still to be chosen.
-std::vector<offer> let_choose(const nv_block& m, int line, get::row_list& list,
-                              const std::vector<offer>& offers) {
+std::vector<offer> let_choose(nv_block& m, int line, get::row_list& list, const std::vector<offer>& offers) {
   pick_list& shown = current_pws()->pick_list;
   const auto offer_of = [&](mlDMA mark) { return *std::ranges::find(offers, mark, &offer::mark); };
-  const std::string item = (m.at.item.text(line) + " - " + m.at.description.text(line)).substr(0, 45);
+  const std::string item = item_in_words(m.at, nullptr, line);
   for (std::vector<offer> marked;;) {
     amount lacking = m.at.shipped.quantity(line);
     for (const offer& o : marked) lacking -= o.quantity;
@@ -69,10 +93,11 @@ std::vector<offer> let_choose(const nv_block& m, int line, get::row_list& list,
                                 (marked.empty() ? " Items" : " More Items");
     text_copy_max(shown.heading, heading.c_str(), sizeof shown.heading - 1);
     const mlDMA chosen = list.choose();
+    if (chosen == scan_row) return let_scan(m, line, offers);
 
     const std::size_t before = std::exchange(marked, {}).size();
     for (const pick_row& row : shown.rows)
-      if (row.marked) marked.push_back(offer_of(row.value));
+      if (row.marked && row.value != scan_row) marked.push_back(offer_of(row.value));
     if (!chosen) return {};
     if (marked.size() != before) continue;
     if (!std::ranges::count(marked, chosen, &offer::mark)) marked.push_back(offer_of(chosen));
@@ -86,6 +111,7 @@ int share_out(nv_block& m, const std::vector<offer>& picks, int first) {
   const record_ptr item = get::read(T_ITEM, address);
   const marks before = marks_of(m, first);
   amount remaining = m.at.shipped.quantity(first);
+  const bool has_own_prices = get::global.sharpening && !m.at.price.number(first);
   int line = first - 1;
   for (const offer& pick : picks) {
     const record_ptr r = get::read(T_AUX, pick.mark);
@@ -97,21 +123,44 @@ int share_out(nv_block& m, const std::vector<offer>& picks, int first) {
     marks of = before;
     of.place_for(r.get()) = pick.mark;
     put_item(m, address, of, line);
+    if (has_own_prices) clear_money(m, m.at.price, line), price_line(m, line);
     describe_line(m, item, line);
     settle_line(m, line);
   }
   return line;
 }
 
-// The screen on which a serial number is scanned has the price in its first field, the number in the second.
-constexpr field shown_price{3}, scanned_number{4};
+// The screen "NVSERIAL" ------------------------------------------------------------------------------------
+
+constexpr field shown_price{3}, scanned_numbers{4};
+
+const nv_block* scanning_invoice() {
+  const PWS* parent = current_pws()->parent_pws;
+  const auto* m = parent ? static_cast<const nv_block*>(parent->module_blocks[M_NV]) : nullptr;
+  return m && m->scanning ? m : nullptr;
+}
+
+// Null, after a message: the list doesn't have it, or it stands on a line above.
+const offer* scanned_offer(const scan_sheet& sheet, int line) {
+  const auto number_on = [](int n) { return get::upper(get::trimmed(scanned_numbers.text(n))); };
+  const std::string number = number_on(line);
+  const auto found =
+      std::ranges::find(sheet.offers, number, [](const offer& o) { return get::upper(o.number); });
+  bool is_free = found != sheet.offers.end();
+  for (int above = 1; above < line; ++above) is_free = is_free && number_on(above) != number;
+  if (is_free) return &*found;
+  show_alert(say::refusal, (number + " isn't available.").c_str());
+  scanned_numbers.put("", line);
+  get::set_edit_text(current_pws(), "");
+  scanned_numbers.go(line);
+  return nullptr;
+}
 
 }
 
 bool pick_marks(nv_block& m, int& line) {
   using namespace get::shown_as;
   unhelp();
-  m.serial_line = line;
   if (!m.at.item.link(line)) return show_alert(say::remark, "You must specify an item first"), false;
   get::row_list list("", {{"", 24, mark | visible | centred},
                           {"Serial/Lot #", 250},
@@ -142,26 +191,74 @@ int nv_serial() {
   return 0;
 }
 
+// A serial number is one piece. Sold twice, the second would be taken from the stock of another.
+bool refuses_serial(const nv_block& m, int line) {
+  const mlDMA serial = m.at.serial().link(line);
+  if (!serial || get::global.sharpening || is_service()) return false;
+  amount sold = 0;
+  for (int n = last_line(m); n > 0; --n)
+    if (m.at.serial().link(n) == serial) sold += m.at.shipped.quantity(n, quantity_one);
+  const record_ptr r = get::read(T_AUX, serial);
+  const amount there =
+      fixed_int(r.get(), inventoryaux::fixed::quantity) + taken_already(m, nv::value::serial, serial);
+  if (std::abs(sold) <= std::max(there, quantity_one)) return false;
+  show_alert(
+      say::refusal,
+      ("Serial number " + text_in(r.get(), inventoryaux::text::number) + " is only one piece.").c_str());
+  return true;
+}
+
+bool serials_are_single(const nv_block& m) {
+  for (int line = last_line(m); line > 0; --line)
+    if (refuses_serial(m, line)) return refuse_filing(nullptr, m.at.item, line);
+  return true;
+}
+
 int serial_ini() {
-  const PWS* parent = current_pws()->parent_pws;
-  const auto* m = parent ? static_cast<const nv_block*>(parent->module_blocks[M_NV]) : nullptr;
-  if (m) shown_price.put(m->at.price.in(parent->work_record).text(std::max(m->serial_line, 1)));
+  const nv_block* m = scanning_invoice();
+  if (!m) return popscreen();
+  record_buffer* invoice = current_pws()->parent_pws.load()->work_record;
+  const int line = m->scanning->line;
+  const char* picture = m->price_decimals == money_decimals ? "###,###,###^##" : "###,###,###^####";
+  labelled("IN").put(item_in_words(m->at, invoice, line));
+  labelled("QS").put(m->at.shipped.in(invoice).text(line));
+  shown_price.put(get::trimmed(get::pictured(picture, m->at.price.in(invoice).number(line))));
   return 0;
 }
 
+// Enter on an empty line below the numbers ends the screen.
 int serial_bar_code() {
-  const PWS* task = current_pws();
+  PWS* task = current_pws();
+  const nv_block* m = scanning_invoice();
+  const int line = task->curline;
   const char lead = *task_printer_block().pos.scanner_lead;
-  if (lead && *task->edit_text == lead) field{task->curprompt}.put(task->edit_text + 1, task->curline);
+  if (!m || is_abandoned() || task->reqevent == field_event::delete_line) return 0;
+  if (lead && *task->edit_text == lead) {
+    scanned_numbers.put(task->edit_text + 1, line);
+    get::set_edit_text(task, scanned_numbers.text(line));
+  }
+  const bool is_empty = scanned_numbers.empty(line);
+  if ((!is_empty && !scanned_offer(*m->scanning, line)) || !moves_on()) return 0;
+  if (is_empty && line > 1 && line >= scanned_numbers.lines()) return serial_file();
+  scanned_numbers.go(is_empty ? line : line + 1);
   return 0;
 }
 
 int serial_file() {
   unhelp();
+  const nv_block* m = scanning_invoice();
+  std::vector<offer> taken;
+  for (int line = 1; m && line <= scanned_numbers.lines(); ++line) {
+    if (scanned_numbers.empty(line)) continue;
+    const offer* scanned = scanned_offer(*m->scanning, line);
+    if (!scanned) return 0;
+    taken.push_back(*scanned);
+  }
+  if (m) m->scanning->taken = std::move(taken);
   return popscreen();
 }
 
 int serial_quit() {
-  scanned_number.put("");
+  occ_put_text(0, scanned_numbers, 0, "");
   return serial_file();
 }

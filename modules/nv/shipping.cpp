@@ -17,8 +17,7 @@ amount weight_of(const record_buffer* item) {
 // 0: the invoice has none yet.
 int freight_line(const nv_fields& at, record_buffer* invoice) {
   int line = at.description.in(invoice).lines();
-  while (line && (at.item.in(invoice).link(line) || at.description.in(invoice).text(line) != freight_text))
-    --line;
+  while (line && !is_freight(at, invoice, line)) --line;
   return line;
 }
 
@@ -39,6 +38,10 @@ void charge_freight(nv_block& m, amount freight) {
   calculate_line(m, line);
 }
 
+}
+
+bool is_freight(const nv_fields& at, record_buffer* invoice, int line) {
+  return !at.item.in(invoice).link(line) && at.description.in(invoice).text(line) == freight_text;
 }
 
 // The weight screen leaves the freight in our request_text, and nothing when the user has quit it.

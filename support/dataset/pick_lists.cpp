@@ -181,6 +181,7 @@ void picker::paint() {
   const std::string state = !typed.empty()   ? "Find: " + typed
                             : still_fills()  ? "Searching..."
                             : count() > rows ? std::to_string(count()) + " rows"
+                            : marks()        ? "Space marks"
                                              : "";
   const int state_x = place.width - row_depth / 2 - width_of(paper, state.c_str());
   if (state_x > row_depth + width_of(paper, heading.c_str()))
@@ -224,7 +225,9 @@ void picker::find_typed() {
   const bool more_come = still_fills();
   if (!unmatched) searched = 0;
   unmatched = false;
-  const int column = columns.empty() ? 0 : columns[0].cell;
+  const auto worded =
+      std::ranges::find_if(columns, [&](auto& c) { return !(list->formats[c.cell] & pick_format::mark); });
+  const int column = worded == columns.end() ? 0 : worded->cell;
   for (int n = std::exchange(searched, 0); n < count(); ++n) {
     const std::string cell = as_plain_text(list->rows[n].cells[column].c_str());
     const auto same = [](char a, char b) { return upper_case[a] == upper_case[b]; };
@@ -435,9 +438,7 @@ void picker::finish(answer a) {
     const auto is_marked = [](const pick_row& r) { return r.marked; };
     const auto many = std::count_if(list->rows.begin(), list->rows.end(), is_marked);
     list->flags &= ~pick_flag::several_marked;
-    if (a == answer::taken && many > 1) list->flags |= pick_flag::several_marked;
-    if (a == answer::taken && many == 1)
-      row = &*std::find_if(list->rows.begin(), list->rows.end(), is_marked);
+    if (a == answer::taken && row && many > row->marked) list->flags |= pick_flag::several_marked;
     list->row_value = row ? row->value : 0;
     for (int n = 0; n < 3; ++n) list->more_values[n] = row ? row->more_values[n] : 0;
   }
