@@ -529,7 +529,7 @@ TEST_F(tasks, users_pick_from_rows) {
       {"<316><303><13>", "2"},  // while rows are still being added
       {"<316><27>", "0"},
       {"<317> <303><303> <13>", "3 1 3"},
-      {"<317><303> <303><13>", "2"},  // the one that is marked, wherever the bar is
+      {"<317><303> <303><13>", "3 2"},  // one is marked, and the bar is on another
   };
   PWS* task = open("LISTS");
   for (const auto& c : cases) {

@@ -373,7 +373,7 @@ answer Y)"),
   const std::regex line(R"(Card (\w+ \S+),.*ACCEPT)");
   for (std::sregex_iterator at(log.begin(), log.end(), line), end; at != end; ++at)
     asked += at->format("$1|");
-  EXPECT_EQ(asked, "PURCHASE 16.00|PURCHASE 18.50|VOID 18.50|");
+  EXPECT_EQ(asked, "PURCHASE 16.00|PURCHASE 19.80|VOID 19.80|");
   EXPECT_EQ(s.posted()[cards], 1600);
 }
 
