@@ -149,10 +149,16 @@ TEST_F(corrections, a_serial_number_is_sold_once_and_others_are_scanned) {
     enter C3003                   # the row that is found counts beside the marked one
     expect IN:3 = CHAINSAW.C3001
     expect IN:4 = CHAINSAW.C3003
+    enter 2 | TILLER
+    press End Enter
+    expect screen NVSERIAL
+    enter T2002 | T2001 |
+    expect screen NV
+    expect at QO:7
     press F10
     expect NV = 1002)"),
             "");
-  EXPECT_EQ(stock(), (figures{{"CHAINSAW", -2 * one}, {"MOWER", -2 * one}}));
+  EXPECT_EQ(stock(), (figures{{"CHAINSAW", -2 * one}, {"MOWER", -2 * one}, {"TILLER", -2 * one}}));
 }
 
 }

@@ -108,6 +108,20 @@ TEST_F(invoice_entry, a_kit_may_leave_a_component_to_be_chosen) {
             "");
 }
 
+TEST_F(invoice_entry, who_may_not_use_the_inventory_sells_by_description) {
+  ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
+  ASSERT_TRUE(
+      put_user({"PETRA", "", {area::sales}, {{area::sales, right_to::sales_invoices, may::open}}}, "secret"));
+  EXPECT_EQ(company.play(R"(open NV
+    enter BAKER | | 2 | RAKE
+    expect IN empty
+    expect at DS
+    enter Rake | 20
+    expect GT = 42.80)",
+                         "PETRA"),
+            "");
+}
+
 TEST_F(invoice_entry, the_calculations_can_be_called_by_name) {
   EXPECT_EQ(on_invoice(R"(
     enter BAKER | | 2 | RAKE

@@ -75,9 +75,12 @@ std::string item_in_words(const nv_fields& at, record_buffer* invoice, int line)
 
 std::vector<offer> let_scan(nv_block& m, int line, const std::vector<offer>& offers) {
   scan_sheet sheet{line, offers};
+  PWS* task = current_pws();
+  const std::uint16_t event = task->reqevent;  // by which the item's field is being left
   m.scanning = &sheet;
   screen(opened::by_name | opened::waits, 1, 0, "NVSERIAL");
   m.scanning = nullptr;
+  task->reqevent = event;
   return sheet.taken;
 }
 
