@@ -4,6 +4,7 @@
 #include "alerts/alerts.h"
 #include "corekit/corekit.h"
 #include "global_record.h"
+#include "kelmar/fumbling.h"
 #include "platform/code_page.h"
 #include "platform/main_thread.h"
 #include "prompt_entry.h"
@@ -371,6 +372,27 @@ void resize(const std::string& size) {
   });
 }
 
+// Where files could be written he only wants out.
+void fumble(const std::string& words) {
+  const auto parts = parted(words, " ");
+  if (parts.size() != 3) fail("fumble SCREEN TIMES SEED");
+  std::mt19937 chance(num_text_to_long(parts[2].c_str()));
+  for (long times = num_text_to_long(parts[1].c_str()); times-- > 0;) {
+    const front f = wait_for_front();
+    for (const shown_text& shown : take_shown())
+      if (shown.text.find("fault in itself") != std::string::npos) fail(shown.text);
+    if (!f.task && !global.message_pws)
+      open(parts[0]);
+    else if (!f.task || same(f.task->screen_name, "CHOOSEFILE") ||
+             !text_compare_n(f.task->screen_name, "PRINTTO", 7))
+      send_key(f.shown, "Esc");
+    else
+      fumble_in(f.shown, chance);
+  }
+  wait_for_front();
+  take_shown();
+}
+
 void screenshot(const std::string& file) {
   const front f = wait_for_front();
   picture* taken = nullptr;
@@ -414,6 +436,7 @@ constexpr struct {
              {"answer", answer, true},
              {"pass", pass},
              {"size", resize},
+             {"fumble", fumble},
              {"close", close},
              {"wait", wait, true},
              {"screenshot", screenshot, true}};

@@ -35,6 +35,7 @@ constexpr std::uint16_t digit_0 = 96, times = 106, plus = 107, minus = 109, poin
 struct window_callbacks {
   std::function<void(window*, const user_input&)> input;
   std::function<void(window*)> resized;          // the picture has its new size already
+  std::function<void(window*)> placed;           // it has another place or size, after `resized`
   std::function<void(window*)> close_asked;      // the window stays until close_window
   std::function<void(window*, bool)> activated;  // it has the input now, or has it no more
 };

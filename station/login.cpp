@@ -44,7 +44,9 @@ void forget_passwords(const login_prompts& p) {
 
 int begin() {
   const login_prompts p;
-  if (!has_users()) show_prompt(p.again);
+  if (has_users()) return 0;
+  show_prompt(p.again);
+  PutPatch(pmtlbl("NOTE"), "The first name becomes the administrator.");
   return 0;
 }
 

@@ -4,6 +4,7 @@
 #include "platform/code_page.h"
 #include "platform/main_thread.h"
 #include "platform/windows.h"
+#include "station/station.h"
 #include "task_windows.h"
 #include "textops/textops.h"
 
@@ -292,6 +293,7 @@ bool open_main_window(std::function<void()> close_asked) {
                            .depth = std::min(scaled(806), desktop.depth * 9 / 10)},
                           {.input = take_input,
                            .resized = [](window*) { paint_main_window(); },
+                           .placed = take_popups_along,
                            .close_asked = [close_asked](window*) { close_asked(); }});
   if (!w) return false;
   global.main_window = global.command_window = w;

@@ -30,6 +30,9 @@ void send_window_command(PWS*, window_command, int argument = 0);
 // What a task's window is called, from any thread. "": as when the screen was opened.
 void set_task_caption(PWS*, const char* text);
 
+// Popups stay in the middle of the window below them, and grow with its screen. On the main thread.
+void take_popups_along(window* below);
+
 void main_busy(int busy);          // not 0: a task is being started, what the user asks for waits
 void task_end_hook();              // the calling task's screen has ended, its window closes soon
 void refresh_task_dc(PWS*);        // gives the task contexts on its window where it lacks them

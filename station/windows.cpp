@@ -19,8 +19,9 @@ namespace {
 struct task_view {
   window* shown;
   PWS* task;
-  box opened;  // its size then,
-  int zoom;    // and that of a popup's screen
+  const window* below;  // of a popup
+  box opened;           // its size then,
+  int zoom;             // and that of its screen
 };
 std::atomic<bool> main_in_front{false};  // the user went back to the menu and leaves the tasks open
 
@@ -96,25 +97,12 @@ void ask_to_refit(PWS* task) {
   signal_event(task->key_event);
 }
 
-// Popups stay in the middle of the screen below them, and grow with it.
-void take_popups_along(const PWS* below, box place) {
-  for (const task_view& v : views) {
-    if (v.task->parent_pws != below || !v.task->has(flag::parent_scale) || !v.zoom) continue;
-    const int zoom = v.task->scale_x = v.task->scale_y = below->scale_y;
-    const int width = v.opened.width * zoom / v.zoom, depth = v.opened.depth * zoom / v.zoom;
-    const box own{place.x + (place.width - width) / 2, place.y + (place.depth - depth) / 2, width, depth};
-    move_window(v.shown, own);
-    take_popups_along(v.task, own);
-  }
-}
-
 void window_resized(window* w) {
   lock_scope hold(views_lock);
   PWS* task = task_of(w);
   if (!task) return;
   fit_zoom(task, w);
   ask_to_refit(task);
-  if (!task->has(flag::parent_scale)) take_popups_along(task, place_of(w));
 }
 
 window* window_waited_for(PWS* task) {
@@ -179,10 +167,11 @@ window* window_for(PWS* task) {
   wanted.title = task->first_caption;
   window* made = open_window(wanted, {.input = window_input,
                                       .resized = window_resized,
+                                      .placed = take_popups_along,
                                       .close_asked = window_close_asked,
                                       .activated = window_activated});
   lock_scope hold(views_lock);
-  views.push_back({made, task, place_of(made), task->scale_y});
+  views.push_back({made, task, wanted.owner, place_of(made), task->scale_y});
   return made;
 }
 
@@ -336,6 +325,21 @@ bool queue_for_message(const user_input& i) {
   PWS* task = global.message_pws;
   if (task) queue_input(task, i);
   return task;
+}
+
+void take_popups_along(window* below) {
+  lock_scope hold(views_lock);
+  const box place = place_of(below);
+  const PWS* const screen_below = task_of(below);
+  for (const task_view& v : views) {
+    if (v.below != below || !v.zoom) continue;
+    if (screen_below && v.task->has(flag::parent_scale))
+      v.task->scale_x = v.task->scale_y = screen_below->scale_y;
+    const int zoom = v.task->has(flag::parent_scale) ? v.task->scale_y : v.zoom;
+    const int width = v.opened.width * zoom / v.zoom, depth = v.opened.depth * zoom / v.zoom;
+    move_window(v.shown,
+                {place.x + (place.width - width) / 2, place.y + (place.depth - depth) / 2, width, depth});
+  }
 }
 
 PWS* front_task() {

@@ -144,14 +144,14 @@ bool file_period() {
   return written;
 }
 
-// 1 to 31; day numbers count on without gaps.
+// 1 to 31; day numbers count on without gaps. 0 behind the calendar's last day.
 int day_of_month(std::uint16_t day) {
   char date[12];
-  return std::stoi(std::string(date_day_to_mmddyyyy(day, date)).substr(2, 2));
+  return num_text_to_long(date_day_to_mmddyyyy(day, date)) / 10000 % 100;
 }
 
 std::uint16_t end_of_month(std::uint16_t day) {
-  while (day < UINT16_MAX && day_of_month(day + 1) != 1) ++day;
+  while (day < UINT16_MAX && day_of_month(day + 1) > 1) ++day;
   return day;
 }
 

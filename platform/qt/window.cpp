@@ -214,9 +214,11 @@ void window_view::wheel(const QWheelEvent& e) {
 void window_view::placed() {
   shell->x = position().x();
   shell->y = position().y();
-  if (shell->width == width() && shell->depth == height()) return;
-  shell->width = width();
-  shell->depth = height();
-  resize_surface(*picture.behind, width(), height());
-  if (callbacks.resized) callbacks.resized(shell);
+  if (shell->width != width() || shell->depth != height()) {
+    shell->width = width();
+    shell->depth = height();
+    resize_surface(*picture.behind, width(), height());
+    if (callbacks.resized) callbacks.resized(shell);
+  }
+  if (callbacks.placed) callbacks.placed(shell);
 }
