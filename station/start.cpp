@@ -210,7 +210,7 @@ bool tasks_have_ended() {
   const std::uint32_t start = clock_ms();
   while (global.pool_total && clock_ms() - start < patience) {
     for (event& e : global.pool_events) signal_event(e);
-    wake_all_tasks();
+    set_state(3);  // a screen whose question was broken off takes that for No, and calls the end off
     serve_events(20);
   }
   return !global.pool_total;
