@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "alerts/alerts.h"
+#include "cardpay/open_payments.h"
 #include "dataset/dataset.h"
 #include "get/get.h"
 #include "global_record.h"
@@ -40,6 +41,7 @@ static constexpr struct {
     {check_ledger, mend_ledger},
     {check_stock, nullptr},
     {check_invoices, nullptr},
+    {check_card_payments, nullptr},
 };
 
 // The books are read only when the file is sound.

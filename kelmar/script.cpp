@@ -11,7 +11,7 @@
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "screen/workspace.h"
-#include "slotio/slotio.h"
+#include "slotio/items.h"
 #include "station/start.h"
 #include "station/station.h"
 #include "tables/screen.h"
@@ -172,11 +172,13 @@ field_place find_field(const std::string& name) {
 int find_caption(const std::string& caption) {
   const record_buffer* definition = current_pws()->screen_record;
   const int count = occ_count(definition, screen::text::patch_text);
-  for (int n = 1; n <= count; ++n)
-    if (current_pws()->entry(n)->hidden != 1 &&
-        same(as_plain_text(occ_text(definition, screen::text::patch_text, n)).substr(0, 100),
-             from_utf8(caption)))
-      return n;
+  for (int n = 1; n <= count; ++n) {
+    const std::string shown = text_in(definition, screen::text::patch_text, n);
+    for (const std::string& text : {shown, shown.substr(0, shown.rfind(" {"))})  // a button without its key
+      if (current_pws()->entry(n)->hidden != 1 &&
+          same(as_plain_text(text.c_str()).substr(0, 100), from_utf8(caption)))
+        return n;
+  }
   return 0;
 }
 

@@ -88,6 +88,20 @@ int resolution_of(const destination& d) {
   return across >= 60 && across <= 1200 ? across : usual;
 }
 
+// Documents may wait for their printer. Raw bytes are wanted now or never: a cash drawer mustn't spring open
+// when the printer is back, once for each sale that it has missed.
+constexpr const char* raw_patience = "20";  // seconds
+
+bool is_stuck(const destination& d) {
+  const auto told = [&](const char* name) {
+    const char* const value = cupsGetOption(name, d.dest->num_options, d.dest->options);
+    return value ? value : "";
+  };
+  const char* const reasons = told("printer-state-reasons");
+  const int state = std::atoi(told("printer-state"));
+  return state == IPP_PSTATE_STOPPED || (state == IPP_PSTATE_PROCESSING && std::strstr(reasons, "offline"));
+}
+
 struct job_options {
   int count = 0;
   cups_option_t* list = nullptr;
@@ -174,7 +188,10 @@ bool send_document(const char* printer, const char* title, const char* format, c
   const destination d(printer);
   if (!d) return failed();
   job_options options;
-  if (std::strcmp(format, raw_format) != 0) {
+  if (!std::strcmp(format, raw_format)) {
+    if (is_stuck(d)) return note_print_failure(IPP_STATUS_ERROR_DEVICE, "The printer doesn't answer."), false;
+    options.add("job-cancel-after", raw_patience);
+  } else {
     choose_paper(d, s, options);
     if (s.copies > 1) options.add("copies", std::to_string(s.copies));
     if (s.quality == 1 || s.quality == 2) options.add("print-quality", "3");

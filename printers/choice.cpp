@@ -97,6 +97,7 @@ void set_columns(pick_list& list, bool plain) {
     std::uint16_t width;
   } columns[] = {{"", 20}, {"Printer Name", 280}, {"Description", 200}, {"Station ID", 100}};
   list.flags = pick_flag::filling;
+  text_copy_max(list.heading, "Printers", sizeof list.heading - 1);
   list.column_count = plain ? 1 : std::size(columns);
   for (int n = 0; n < list.column_count; ++n) {
     list.titles[n] = columns[n + plain].title;

@@ -96,7 +96,8 @@ printer_settings settings_of(const printers_block& block) {
           .tray = tray_of(block.paper_bin)};
 }
 
-// No margin lies where the printer can't reach.
+// A margin of 0 means as far as the printer reaches. Others hold as they are: printed forms are lined up by
+// them.
 void take_edges(PWS* task, printers_block& block) {
   const paper page = page_of(task->printer_dc);
   block.offset_top = word(page.top);
@@ -104,7 +105,7 @@ void take_edges(PWS* task, printers_block& block) {
   block.page_printer = size_of(task->printer_dc).per_inch_x >= page_printer_dots;
   const int edges[] = {page.top, page.left, page.right, page.bottom};
   for (std::size_t n = 0; n < std::size(edges); ++n)
-    task->print_margins[n] = word(std::max<int>(task->print_margins[n], edges[n]));
+    if (!task->print_margins[n]) task->print_margins[n] = word(edges[n]);
 }
 
 void tell_failure(const std::string& name) {

@@ -17,6 +17,8 @@ static global_record& global = *get_global_record();
 
 namespace {
 
+constexpr const char* usual_name = "pos";  // of the printer of receipts
+
 // Reading the preferences --------------------------------------------------------------------------------
 
 std::string item_of(const std::string& value, int n) {
@@ -72,6 +74,7 @@ void read_pole(pos_settings& pos, const preferences& prefs) {
   const auto number = [&](const char* key, int most) {
     return static_cast<std::uint16_t>(std::clamp(std::atoi(prefs[key].value_or("").c_str()), 0, most));
   };
+  pos.pole_named = !prefs["PD"].value_or("").empty();
   pos.pole_open = open_pole(prefs);
   pos.pole_lines = number("PD6", most_lines);
   pos.pole_width = number("PD7", widest_pole);
@@ -138,7 +141,8 @@ preferences station_preferences(const record_buffer* settings) {
 
 void take_devices(pos_settings& pos, const preferences& prefs) {
   pos.receipt_program = prefs["IS"].value_or("").starts_with('S');
-  text_copy_max(pos.printer, prefs["PP"].value_or("pos").c_str(), sizeof pos.printer - 1);
+  text_copy_max(pos.printer, prefs["PP"].value_or(usual_name).c_str(), sizeof pos.printer - 1);
+  text_replace_char(pos.printer, comma_in_text, ',');
   pos.drawer_kick = bytes_of(prefs["OD"].value_or(""), sizeof pos.drawer_kick.bytes - 1);
   read_pole(pos, prefs);
 }
@@ -153,9 +157,9 @@ void pos_setup(PWS* task) {
   card_start();
 }
 
-void show_on_pole(const char* first, const char* second) {
+bool show_on_pole(const char* first, const char* second) {
   const pos_settings& pos = task_printer_block().pos;
-  if (!pos.pole_open) return;
+  if (!pos.pole_open) return !pos.pole_named;
   std::string bytes;
   for (const device_bytes& control : pos.pole_controls) bytes.append(control.bytes, control.count);
   for (int n = 0; n < std::max<int>(pos.pole_lines, 2); ++n) {
@@ -167,17 +171,23 @@ void show_on_pole(const char* first, const char* second) {
     bytes.append(line, pos.pole_width);
   }
   const lock_scope hold(pole.lock);
-  if (bytes == pole.shown) return;
+  if (bytes == pole.shown) return true;
   const int size = static_cast<int>(bytes.size());
   pole.shown = serial_write(pole.port, bytes.data(), size, 0) == size ? bytes : "";
+  return pole.shown == bytes;
 }
 
-bool kick_drawer() {
+// Where the station has named its printer, no other gets the bytes: it would print them.
+std::string kick_drawer() {
   const printers_block& block = task_printer_block();
   const device_bytes& kick = block.pos.drawer_kick;
-  if (!kick.count) return false;
+  if (!kick.count) return "There is no cash drawer.";
   const printer_rows rows = printer_table();
   const printer_row* row = printer_named(rows, block.pos.printer);
-  if (!row) row = usual_printer(rows, block);
-  return row->system_name != pdf_printer && print_raw(row->system_name.c_str(), kick.bytes, kick.count);
+  if (!row && same_text(block.pos.printer, usual_name)) row = usual_printer(rows, block);
+  const bool is_device = row && row->system_name != pdf_printer;
+  if (is_device && print_raw(row->system_name.c_str(), kick.bytes, kick.count)) return "";
+  rebuild_printer_table();  // it may be back for the next sale
+  return "The cash drawer can't be opened: the printer " +
+         (is_device ? row->system_name : block.pos.printer) + " can't be reached.";
 }

@@ -11,7 +11,7 @@ struct device_bytes {
 constexpr int widest_pole = 49;
 
 struct pos_settings {
-  bool pole_open;
+  bool pole_named, pole_open;
   std::uint16_t pole_width, pole_lines;
   bool receipt_program;  // receipts are printed by "pos_40"
   char printer[40];      // of receipts; the drawer hangs on it
@@ -27,8 +27,9 @@ struct pos_settings {
 void pos_setup(PWS*);
 
 // Two lines, cut or filled to the display's width. The same lines aren't sent twice; a display that is
-// missing or doesn't listen holds nobody up.
-void show_on_pole(const char* first, const char* second);
+// missing or doesn't listen holds nobody up. False: the station has named one, and it is so.
+bool show_on_pole(const char* first, const char* second);
 
-// Sends the drawer's bytes to the printer of receipts. False: they weren't taken.
-bool kick_drawer();
+// Sends the drawer's bytes to the printer of receipts. Gives what the user has to be told, "" when they
+// were taken.
+std::string kick_drawer();

@@ -47,7 +47,7 @@ std::string preferences_on_screen() {
 int show_till() {
   const preferences prefs = stored_preferences();
   show_check("IS", prefs["IS"].value_or("").starts_with('S'));
-  for (const char* key : plain_keys) show_text(key, prefs[key].value_or(""));
+  for (const char* key : plain_keys) show_text(key, replaced(prefs[key].value_or(""), comma_in_text, ','));
   for (const char* key : list_keys) show_text(key, replaced(prefs[key].value_or(""), item_separator, ','));
   show_text("IDLE1", prefs.idle_line(1));
   show_text("IDLE2", prefs.idle_line(2));
@@ -66,17 +66,17 @@ int save_till() {
   return show_alert(0x2000000, "The settings of this workstation can't be written.");
 }
 
-// The till itself says nothing about a device that doesn't answer: here is where one finds out.
 int try_till() {
   pos_settings& pos = task_printer_block().pos;
   take_devices(pos, {preferences_on_screen()});
-  show_on_pole(pos.idle_lines[0], pos.idle_lines[1]);
+  const bool shown = show_on_pole(pos.idle_lines[0], pos.idle_lines[1]);
   const std::string port = shown_text_of("PD");
-  const std::string pole = port.empty()    ? "There is no pole display."
-                           : pos.pole_open ? "The pole display shows its two lines."
-                                           : "The pole display's port " + port + " can't be opened.";
-  const std::string drawer = !pos.drawer_kick.count ? "There is no cash drawer."
-                             : kick_drawer()        ? "The cash drawer was told to open."
-                                                    : "The cash drawer's printer can't be reached.";
-  return show_alert(0x44, (pole + "\r" + drawer).c_str());
+  const std::string pole = port.empty()      ? "There is no pole display."
+                           : !pos.pole_open  ? "The pole display's port " + port + " can't be opened."
+                           : !pos.pole_width ? "The pole display needs its number of characters."
+                           : shown           ? "The pole display was sent its two lines."
+                                             : "Nothing is listening at " + port + ".";
+  const std::string failure = kick_drawer();
+  return show_alert(
+      0x44, (pole + "\r" + (failure.empty() ? "The cash drawer was told to open." : failure)).c_str());
 }

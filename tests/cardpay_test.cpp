@@ -65,9 +65,11 @@ TEST_F(cards, stay_uncharged_when_the_terminal_dies_or_answers_too_late) {
   } terminal;
   add_card_terminal(&terminal, 1000);
   use("FAILING");
-  EXPECT_STREQ(run("PURCHASE", "1.00").result, "ERROR");
-  EXPECT_EQ(terminal.charged, 0);
-  EXPECT_STREQ(run("PURCHASE", "2.00").result, "TIMEOUT");
+  const card_txn reversed = run("PURCHASE", "1.00"), late = run("PURCHASE", "2.00");
+  EXPECT_STREQ(reversed.result, "ERROR");
+  EXPECT_FALSE(card_in_doubt(reversed));
+  EXPECT_STREQ(late.result, "TIMEOUT");
+  EXPECT_TRUE(card_in_doubt(late));
   ASSERT_TRUE(wait_event(terminal.entered, 10'000));
   signal_event(terminal.may_answer);
   ASSERT_TRUE(wait_event(terminal.voided, 10'000));

@@ -1,4 +1,4 @@
-// A pseudo-terminal in place of a pole display.
+// A pseudo-terminal in place of a pole display, or of any other device on a serial port.
 #pragma once
 #include <fcntl.h>
 #include <poll.h>

@@ -93,6 +93,11 @@ struct print_service : testing::Test {
   static bool administer(const std::string& arguments) {
     return std::system(("lpadmin " + arguments + " 2>/dev/null").c_str()) == 0;
   }
+  // A further printer, on a serial port. False: the service has nothing to drive one with.
+  static bool add_serial_printer(const std::string& name, const std::string& port) {
+    std::filesystem::permissions(port, std::filesystem::perms::all);  // the service prints as another user
+    return administer("-p " + name + " -E -m raw -v 'serial:" + port + "?baud=9600'");
+  }
   std::string printed_text() {
     std::ofstream(folder.file("printed.pdf"), std::ios::binary) << printed();
     return text_of_pdf(folder.file("printed.pdf"));

@@ -199,14 +199,20 @@ TEST_F(station, drives_the_pole_display_and_the_drawer_of_its_till) {
   for (int twice = 0; twice < 2; ++twice) show_on_pole(pos.idle_lines[0], pos.idle_lines[1]);
   show_on_pole("Rake\x1B with teeth", "end");
   EXPECT_EQ(pole.until("end             "), "\x1B@\vHi, you PD7=40          \x1B@\vRake  wiend             ");
-  for (int n = 0; n < 20'000; ++n) show_on_pole(std::to_string(n).c_str(), "");  // nobody reads: it goes on
+  int unheard = 0;
+  for (int n = 0; n < 20'000; ++n) unheard += !show_on_pole(std::to_string(n).c_str(), "");
+  EXPECT_GT(unheard, 0) << "nobody reads: that is noticed, and holds nobody up";
 
-  ASSERT_TRUE(kick_drawer());
+  ASSERT_EQ(kick_drawer(), "");
   EXPECT_EQ(printed(), std::string("\x1Bp\0\x19\xFA", 5));
+  ASSERT_EQ(std::system("cupsdisable office"), 0);
+  EXPECT_NE(kick_drawer(), "") << "it would spring open later";
+  ASSERT_TRUE(administer("-p office -E"));
 
-  put_station_setting("POS PREFS FRONT", "PD=/dev/no-such-port");
+  put_station_setting("POS PREFS FRONT", "PD=/dev/no-such-port,PP=Gone,OD=7");
   pos_setup(task);
-  EXPECT_FALSE(pos.pole_open);
+  EXPECT_FALSE(show_on_pole("Rake", ""));
+  EXPECT_EQ(kick_drawer(), "The cash drawer can't be opened: the printer Gone can't be reached.");
   EXPECT_TRUE(take_shown().empty());
 }
 

@@ -3,6 +3,7 @@
 #include <regex>
 #include <set>
 #include "bookkit/bookkit.h"
+#include "bookkit/company.h"
 #include "get/common.h"
 #include "get/get.h"
 #include "pole_display.h"
@@ -11,6 +12,7 @@
 #include "seriesdefs/seriesdefs.h"
 #include "session.h"
 #include "slotio/items.h"
+#include "tables/card_payment.h"
 #include "tables/defaults.h"
 #include "tables/ee.h"
 #include "tables/nv.h"
@@ -63,6 +65,11 @@ struct shop : sample_company {
   amount stock(const char* item) {
     open();
     return on_hand(get::read(T_ITEM, get::find_exact(T_ITEM, 1, item)).get()) / quantity_one;
+  }
+
+  void set_devices(const std::string& preferences) const {
+    std::filesystem::create_directories(folder / "quorvald");
+    std::ofstream(folder / "quorvald/station.ini") << "STATION ID=T1\nPOS PREFS T1=" << preferences << "\n";
   }
 
   std::string log() const { return contents(folder / "quorvald/kelmar.log"); }
@@ -246,8 +253,56 @@ go IN:1
 press Ctrl+Del
 expect UP:1 = 5.00
 expect SU = 114.00
-press F11)"),
+press F11
+message Abandon your changes
+answer Y)"),
             "");
+}
+
+TEST(till, files_nothing_that_the_cashier_has_not_seen) {
+  shop s;
+  ASSERT_EQ(s.play(R"(open POS
+press Shift+Tab
+enter 3 # a quantity, and nothing else
+press F10
+enter FEED
+press F11
+message Abandon your changes
+answer
+go UP:1
+type 1.00
+press F7 # the card waits until the price is settled
+message supervisor password
+answer
+go DP:1
+enter 150
+message more than 100 percent
+answer
+press F5
+type 10
+press F10
+expect at TEN:2
+type 2
+click Finish
+expect TEN:3 = 4.00
+expect NV = 1001
+click Finish
+press Shift+Tab
+enter -1 | RAKE
+press F5
+enter 30
+expect TEN:1 = -21.40
+press F10
+enter FEED
+press F7 F2 # paid by card, and taken back for cash
+go QS:1
+enter 0
+press F10
+expect NV = 1004)"),
+            "");
+  auto posted = s.posted();
+  EXPECT_EQ(posted[drawer], 1600 - 2140 - 1600);
+  EXPECT_EQ(posted[cards], 1600);
 }
 
 TEST(till, charges_only_a_customer_who_has_an_account) {
@@ -375,6 +430,54 @@ answer Y)"),
     asked += at->format("$1|");
   EXPECT_EQ(asked, "PURCHASE 16.00|PURCHASE 19.80|VOID 19.80|");
   EXPECT_EQ(s.posted()[cards], 1600);
+  EXPECT_EQ(s.check(), "");
+}
+
+TEST(till, names_the_charge_of_a_station_that_died_until_somebody_has_seen_to_it) {
+  shop s;
+  ASSERT_EQ(s.play("open POS\nenter FEED\npress F7\nexpect NV = 1002"), "");
+  const int db = s.open();
+  const std::uint64_t filing = chain_key(dadfil(db, nv::table));
+  ASSERT_TRUE(rcdlok(db, filing));
+  const std::string script = s.folder / "dies.script", program = build_folder() / "bin/kelmar";
+  std::ofstream(script) << "sign on ANNA secret\nopen POS\nenter RAKE\npress F7\nwait 60000\n";
+  setenv("XDG_CONFIG_HOME", s.folder.c_str(), 1);
+  setenv("XDG_RUNTIME_DIR", s.folder.c_str(), 1);
+  setenv("QT_QPA_PLATFORM", "offscreen", 1);
+  const pid_t station = fork();
+  if (!station) _exit(execl(program.c_str(), "kelmar", "--script", script.c_str(), s.file.c_str(), nullptr));
+  for (bool approved = false; !approved; usleep(10'000)) {
+    ASSERT_EQ(waitpid(station, nullptr, WNOHANG), 0);
+    for_each_record(db, card_payment::table, [&](const record_buffer* note) {
+      approved = !text_in(note, card_payment::text::reference).empty();
+    });
+  }
+  EXPECT_EQ(s.check(), "") << "its station is still at work";
+  kill(station, SIGKILL);
+  waitpid(station, nullptr, 0);
+  rcdunlok(db, filing);
+
+  const std::string asked = "open POS\nmessage PURCHASE $21.40, approved as TEST1\nanswer ";
+  ASSERT_EQ(s.play(asked + "N\npress F9\n" + asked + "Y\nmessage supervisor password\nanswer"), "");
+  EXPECT_NE(s.check().find("A card payment has no invoice: PURCHASE $21.40"), std::string::npos);
+  ASSERT_EQ(s.play(asked + "Y\nmessage supervisor password\nanswer boss\npress F9\nopen POS\nenter"), "");
+  EXPECT_EQ(s.check(), "");
+}
+
+TEST(till, voids_no_sale_that_two_cards_have_paid) {
+  EXPECT_EQ(shop().play(R"(open POS
+go NM
+enter BAKER | FEED
+go WG
+enter 6
+go BY:1
+enter 2
+press F7 F2
+expect WG = 6.00
+press F7 F2 Shift+F8
+message several card payments
+answer)"),
+            "");
 }
 
 // Devices, and what is left of a card
@@ -382,24 +485,43 @@ answer Y)"),
 
 using till_with_devices = print_service;
 
+TEST_F(till_with_devices, opens_a_drawer_on_a_port_and_tells_once_when_its_printer_has_gone) {
+  const pole_display port;
+  const int kept_open = open(port.port.c_str(), O_RDWR | O_NOCTTY);
+  if (!add_serial_printer("till", port.port)) GTEST_SKIP() << "the print service knows no serial ports";
+  shop s;
+  s.set_devices("PP=till,OD=ESC|112|0|25|250,PD=/dev/no-such-port");
+  ASSERT_EQ(s.play("open POS\nenter FEED\npress F7\nenter FEED\npress F10 F4\nexpect NV = 1003"), "");
+  const std::string kick("\x1Bp\0\x19\xFA", 5);
+  EXPECT_EQ(port.until(kick + kick), kick + kick);
+  close(kept_open);
+
+  ASSERT_TRUE(administer("-x till"));
+  EXPECT_EQ(s.play(R"(open POS
+enter FEED
+press F10
+message the printer till can't be reached
+answer
+enter FEED
+press F10
+expect NV = 1005)"),
+            "");
+}
+
 TEST_F(till_with_devices, shows_prints_and_opens_the_drawer_but_keeps_no_card_number) {
   const pole_display pole;
   shop s("PIM=8");
-  std::filesystem::create_directories(s.folder / "quorvald");
-  std::ofstream(s.folder / "quorvald/station.ini")
-      << "STATION ID=T1\nPOS PREFS T1=IS=S,PP=office,OD=27|112|0,PD=" << pole.port
-      << ",PD1=12,PD7=20,PDI=Welcome\n";
+  s.set_devices("IS=S,PP=office,OD=27|112|0,PD=" + pole.port + ",PD1=12,PD7=20,PDI=Welcome");
   ASSERT_EQ(s.play(R"(open POS
 enter ^420000000747
 click Cards
 go CCN
-enter 4111111111111111 | 1249 | Jo Doe | 9753
+enter 4111111111111111 | 1249 | Jo Doe
 press F7
 expect NV = 1002
 enter FEED
-click Cards
-go CCN
-enter %B5555555555554444^DOE/JO^4912101?
+enter %B5555555555554444^DOE/JO^4912101?;5555555555554444=4912101?
+expect IN:2 empty
 press F7
 expect NV = 1003
 enter FEED
@@ -418,7 +540,8 @@ press F10
 expect NV = 1004)"),
             "");
   const std::string shown = pole.until("Total $21.40");
-  for (const char* text : {"\fWelcome  ", "\fSteel garden rake             1 @ $20.00", "Sales Tax $1.40        Total $21.40"})
+  for (const char* text :
+       {"\fWelcome  ", "\fSteel garden rake             1 @ $20.00", "Sales Tax $1.40        Total $21.40"})
     EXPECT_NE(shown.find(text), std::string::npos) << text << " in " << shown;
 
   std::string left;
@@ -446,9 +569,7 @@ expect NV = 1004)"),
   for (const char* secret :
        {"411111111111", "555555555555", "37828224631", "601111111111", "DOE/JO^", "4912101"})
     EXPECT_EQ(left.find(secret), std::string::npos) << secret;
-  s.each(nv::table, [](record_buffer* r) {
-    EXPECT_FALSE(record_holds_text(r, "9753", 0) || record_holds_text(r, "1249", 0));
-  });
+  s.each(nv::table, [](record_buffer* r) { EXPECT_FALSE(record_holds_text(r, "1249", 0)); });
 }
 
 }

@@ -1,8 +1,9 @@
 // Card payments. The rule: a card is charged only for an invoice that can be filed, it is filed at once, and
-// a charge whose invoice then fails after all is taken back.
+// a charge whose invoice then fails after all is taken back. Until one or the other has happened, the company
+// holds a note of it (cardpay/open_payments.h).
 #include <string.h>
 #include "alerts/alerts.h"
-#include "cardpay/cardpay.h"
+#include "cardpay/open_payments.h"
 #include "printers/printers.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
@@ -12,6 +13,8 @@
 namespace {
 
 constexpr const char* not_paid = "!!! INVOICE NOT PAID !!!";
+constexpr const char* in_doubt =
+    "The terminal hasn't told whether the card was charged.\rLook at it before you take another payment.";
 constexpr const char* not_by_card = "This invoice wasn't paid by credit card";
 
 int turn_down(std::uint32_t flags, const std::string& why) { return show_alert(flags, why.c_str()), 0; }
@@ -97,7 +100,7 @@ struct payment {
   nv_block& m = invoice_block();
   const nv_fields& at = m.at;
   request t{at};
-  record_ptr before;
+  record_ptr before, note;
   bool filed = false;
 
   payment() { m.paying_by_card = m.refile_unasked = true; }
@@ -105,14 +108,18 @@ struct payment {
 
   bool may_begin(const card_share& = {});
   bool approved_by(void (*terminal)(card_txn*));
+  void drop_note();
+  bool take_back(amount to = 0);
+  int refused();
   void add_row(amount, const char* type);
   int add_line(const std::string& description);
   void settle();
-  bool file(const char* undo_type = "VOID", amount undo_amount = 0);
+  bool file(amount paid_before = 0);
 };
 
 // Every question and every refusal of a filing comes before the terminal hears of the card.
 bool payment::may_begin(const card_share& share) {
+  if (m.at_till && is_sent_back()) return false;
   if (m.terms.flags & (terms_flag::credit_memo | terms_flag::debit_memo))
     return turn_down(say::refusal, "A debit or credit memo isn't paid by card");
   current_pws()->last_key = 0;  // after a key that browses, nothing counts as an edit
@@ -123,12 +130,14 @@ bool payment::may_begin(const card_share& share) {
   const bool may_file = check_filing(m);
   if (share.takes_account && at.customer.link()) m.credit_limit = limit;
   if (!may_file) return false;
+  forget_card_data(at);
   before.reset(rctmp());
   rccpy(0, before.get());
   return true;
 }
 
 bool payment::approved_by(void (*terminal)(card_txn*)) {
+  if (!(note = note_card_payment(m.database, t))) return put(t.result, "ERROR"), false;
   const std::string mode = at.mode.text();
   at.mode.put("Card...");
   if (m.at_till) pole_totals(m);
@@ -136,14 +145,35 @@ bool payment::approved_by(void (*terminal)(card_txn*)) {
   terminal(&t);
   at.mode.put(mode);
   if (!card_approved(t)) {
-    at.card_number.put("");
+    if (!m.doc_address) at.card_number.put("");
+    card_in_doubt(t) ? void(turn_down(say::refusal | alert::in_log, in_doubt)) : drop_note();
     return false;
   }
+  note_card_approval(m.database, note.get(), t);
   at.card_reference.put(t.reference);
   at.card_type.put(t.card_type);
   at.card_number.put(t.card_number);
   at.card_holder.put(t.holder);
   return true;
+}
+
+void payment::drop_note() {
+  m.card_note = 0;
+  rcdel(m.database, note);
+}
+
+// Voids what was approved, or adjusts it to what it was before.
+bool payment::take_back(amount to) {
+  t.ask(to ? "ADJUSTMENT" : "VOID", to ? to : t.cents(), t.reference);
+  put(t.password, task_printer_block().pos.card_password);
+  to ? card_adjust(&t) : card_void(&t);
+  if (card_approved(t)) drop_note();
+  return card_approved(t);
+}
+
+int payment::refused() {
+  return card_in_doubt(t) ? 0
+                          : turn_down(say::refusal, "The card was not accepted: " + std::string(t.result));
 }
 
 void payment::add_row(amount paid, const char* type) {
@@ -163,21 +193,18 @@ void payment::settle() {
   calculate_totals(m, totals::tax_as_it_stands);
 }
 
-bool payment::file(const char* undo_type, amount undo_amount) {
+bool payment::file(amount paid_before) {
   settle();
-  if ((filed = file_paid_sale(m))) return true;
+  m.card_note = head_of(note.get())->address;
+  if ((filed = file_paid_sale(m))) return drop_note(), true;
   const std::string charged = std::string(t.amount) + ", reference " + t.reference;
-  t.ask(undo_type, undo_amount ? undo_amount : t.cents(), t.reference);
-  put(t.password, task_printer_block().pos.card_password);
-  undo_amount ? card_adjust(&t) : card_void(&t);
-  if (card_approved(t)) rccpy(before.get(), 0);
+  const bool undone = take_back(paid_before);
+  if (undone) rccpy(before.get(), 0);
   prompt(prompt_op::whole_screen, 0);
-  turn_down(say::refusal | alert::in_log,
-            card_approved(t)
-                ? "The invoice was not filed. The card transaction has been taken back."
-                : "The invoice was not filed, and the card transaction still stands: $" + charged +
-                      ".\rFile the invoice now, or void the transaction at the terminal.");
-  return false;
+  return turn_down(say::refusal | alert::in_log,
+                   undone ? "The invoice was not filed. The card transaction has been taken back."
+                          : "The invoice was not filed, and the card transaction still stands: $" + charged +
+                                ".\rFile the invoice now, or void the transaction at the terminal.");
 }
 
 // What is charged
@@ -213,9 +240,9 @@ void replace_rows(payment& p, const card_share& share, amount paid, const char* 
 
 // The refusal stands in a row of its own, which keeps the sale from being filed as paid by this card.
 void show_refusal(payment& p, const card_share& share, const char* type) {
+  if (!p.m.at_till) return void(p.refused());
+  tell_cashier(p.m, "Card not accepted: " + std::string(p.t.result));
   put(p.t.reference, "");
-  if (!p.m.at_till)
-    return void(turn_down(say::refusal, "The card was not accepted: " + std::string(p.t.result)));
   replace_rows(p, share, share.due, type);
   settle_tender(p.m);
   p.at.paid_by.go(tender_rows(p.at));
@@ -225,16 +252,13 @@ void show_refusal(payment& p, const card_share& share, const char* type) {
 bool approved_in_full(payment& p, amount asked) {
   if (p.t.cents() == asked) return true;
   const std::string approved = p.t.amount;
-  p.t.ask("VOID", p.t.cents(), p.t.reference);
-  put(p.t.password, task_printer_block().pos.card_password);
-  card_void(&p.t);
+  const bool undone = p.take_back();
   rccpy(p.before.get(), 0);
   return turn_down(
       say::refusal | alert::in_log,
       "The card was approved for $" + approved + " only. " +
-          (card_approved(p.t)
-               ? "That has been taken back: tender this amount by card, and the rest in another way."
-               : "Void that at the terminal."));
+          (undone ? "That has been taken back: tender this amount by card, and the rest in another way."
+                  : "Void that at the terminal."));
 }
 
 void put_amount_line(nv_block& m, int line, amount cents, const composite_account& account) {
@@ -251,6 +275,17 @@ amount paid_by_credit_card(const nv_fields& at) {
   return sum;
 }
 
+// The invoice keeps one reference, so a void or an adjustment reaches the last payment only.
+bool has_one_payment(const nv_block& m) {
+  int payments = 0;
+  for (int row = settled_rows(m.at); row > 0; --row)
+    payments += is_approved(m.at, row) && m.at.tendered.number(row);
+  for (int line = last_line(m); line > 0; --line)
+    payments -= m.at.description.text(line).starts_with("Adjust $");
+  return payments <= 1 ||
+         turn_down(say::refusal, "This invoice has several card payments. Enter a return, and refund that.");
+}
+
 }
 
 int unpaid_line(const nv_block& m) {
@@ -263,8 +298,33 @@ bool may_undo_card_sale(const nv_block& m) {
   amount charged = 0;
   for (int row = settled_rows(m.at); row > 0; --row)
     if (is_approved(m.at, row)) charged += m.at.tendered.number(row);
-  return !charged || fixed_int(m.working_record, nv::fixed::flags) & nv::flags::voided ||
+  if (fixed_int(m.working_record, nv::fixed::flags) & nv::flags::voided)
+    return charged || !settled_rows(m.at) ||
+           ask_yes_no(say::question, "The card payment of this invoice is void, and will stay so. Continue");
+  return !charged ||
          ask_yes_no(say::question, "The card payment of this invoice will NOT be taken back. Continue");
+}
+
+bool store_card_payment(const filing& f) {
+  return close_card_payment(f.notes.database, static_cast<const nv_block&>(f.notes).card_note,
+                            text_in(f.record.get(), nv::text::card_reference));
+}
+
+// A till asks about those of all stations, since the one that has died may never come back.
+int tell_stray_cards() {
+  const nv_block& m = invoice_block();
+  if (!m.screen) return 0;
+  for (const stray_payment& stray : stray_card_payments(m.database)) {
+    if (!m.at_till && stray.station != get::global.station_code) continue;
+    std::string told = stray.description;
+    told.replace(told.find(" ("), 1, "\r");
+    const std::string question = "A card payment has no invoice:\r" + told +
+                                 "\r\rIf the terminal shows it, void it there, or enter the sale as paid by "
+                                 "card\rand finish it without charging again. Has this been seen to";
+    if (ask_yes_no(message::important | say::question, question.c_str()) && ask_supervisor())
+      dismiss_card_payment(m.database, stray.note);
+  }
+  return 0;
 }
 
 int credit_sale() {
@@ -284,8 +344,7 @@ int credit_sale() {
 
   reserved ? p.t.ask("FORCE", share.due, at.card_reference.text()) : p.t.ask("PURCHASE", share.due);
   if (!p.approved_by(card_sale)) {
-    reserved ? void(turn_down(say::refusal, "The card was not accepted: " + std::string(p.t.result)))
-             : show_refusal(p, share, pay_type::card);
+    reserved ? void(p.refused()) : show_refusal(p, share, pay_type::card);
     return 0;
   }
   if (!approved_in_full(p, share.due)) return 0;
@@ -332,8 +391,7 @@ int credit_return() {
   if (!p.may_begin(share)) return 0;
 
   p.t.ask("RETURN", share.due);
-  if (!p.approved_by(card_return))
-    return turn_down(say::refusal, "The card was not accepted: " + std::string(p.t.result));
+  if (!p.approved_by(card_return)) return p.refused();
   replace_rows(p, share, share.due, pay_type::card);
   p.add_line("Refund $" + with_point(share.due) + " " + p.t.card());
   return p.file();
@@ -349,8 +407,7 @@ int credit_authorize() {
   if (!p.may_begin(share)) return 0;
 
   p.t.ask("PREAUTH", share.due, p.at.card_reference.text());
-  if (!p.approved_by(card_preauth))
-    return turn_down(say::refusal, "The card was not accepted: " + std::string(p.t.result));
+  if (!p.approved_by(card_preauth)) return p.refused();
   if (!approved_in_full(p, share.due)) return 0;
   replace_rows(p, share, 0, pay_type::card);
   p.add_line("Pre-authorize $" + with_point(share.due) + " " + p.t.card());
@@ -371,15 +428,14 @@ int credit_adjust() {
   if (!paid || at.card_reference.empty()) return turn_down(say::warning, not_by_card);
   const amount more =
       at.total.number() - (p.m.at_till ? at.on_account.number() : 0) - tendered_in(at, 1, settled);
-  if (!p.may_begin()) return 0;
+  if (!has_one_payment(p.m) || !p.may_begin()) return 0;
 
   p.t.ask("ADJUSTMENT", paid + more, at.card_reference.text());
-  if (!p.approved_by(card_adjust))
-    return turn_down(say::refusal, "The card was not accepted: " + std::string(p.t.result));
+  if (!p.approved_by(card_adjust)) return p.refused();
   while (tender_rows(at) > settled) remove_tender_row(at, tender_rows(at));
   p.add_row(more, pay_type::card);
   p.add_line("Adjust $" + with_point(paid + more) + " " + p.t.card());
-  return p.file("ADJUSTMENT", paid);
+  return p.file(paid);
 }
 
 int credit_void() {
@@ -388,15 +444,14 @@ int credit_void() {
   const int reserved = unpaid_line(p.m);
   const amount paid = reserved ? -at.line_amount.number(reserved) : paid_by_credit_card(at);
   if (!paid || at.card_reference.empty() || !p.m.working_record) return turn_down(say::warning, not_by_card);
-  if (!may_void(p.m) || !p.may_begin()) return 0;
+  if (!has_one_payment(p.m) || !may_void(p.m) || !p.may_begin()) return 0;
 
   p.t.ask("VOID", paid, at.card_reference.text());
-  if (!p.approved_by(card_void))
-    return turn_down(say::refusal, "The card was not accepted: " + std::string(p.t.result));
+  if (!p.approved_by(card_void)) return p.refused();
   p.add_row(reserved ? 0 : -paid, pay_type::card);
   p.add_line("Void $" + with_point(paid) + " " + p.t.card());
   p.m.stay_key = true;
-  if (file_checked(p.m) && void_document(p.m)) return 1;
+  if (file_checked(p.m) && void_document(p.m)) return p.drop_note(), 1;
   return turn_down(say::refusal | alert::in_log,
                    "The card payment is void, but the invoice is not. Void it with F8.");
 }

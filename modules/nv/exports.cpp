@@ -89,6 +89,10 @@ constexpr module_export exports[] = {
     {70, "cc_setup", cc_setup},
     {71, "print", print_receipt},
     {72, "finish_sale", finish_sale},
+    {73, "clear_sale", clear_sale},
+    {74, "tell_stray_cards", tell_stray_cards},
+    {75, "read_stripe", read_stripe},
+    {76, "no_stripe", no_stripe},
 };
 // clang-format on
 

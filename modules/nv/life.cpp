@@ -274,7 +274,7 @@ constexpr document invoice_document{
         },
     .linked = linked_documents,
     .unpost = unpost_invoice,
-    .store = store_invoice,
+    .store = [](filing& f) { return store_invoice(f) && store_card_payment(f); },
 };
 
 void keep_memo_terms(nv_block& m) {

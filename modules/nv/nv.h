@@ -115,6 +115,8 @@ struct nv_block : document_block {
   amount tendered_total;  // for which, and for whom, the tender rows were made
   mlDMA tendered_customer;
   bool paying_by_card;
+  mlDMA card_note;                // of a payment whose invoice is still to be filed
+  bool pole_fails, drawer_fails;  // the cashier has been told
 
   refusal name_refused, account_refused, item_refused;
 };

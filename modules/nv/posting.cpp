@@ -242,7 +242,7 @@ void move_card_share(entry& e, amount cash) {
     rows.*column = (e.m.at.*column).in(e.f.screen.get());
   const amount cards = paid_by_cards(rows);
   const composite_account drawer = e.account(e.m.at.cash_account);
-  if (!cash || !cards || cards == cash || !e.m.card_account.account ||
+  if ((!cash && !e.m.at_till) || !cards || cards == cash || !e.m.card_account.account ||
       drawer.account == e.m.card_account.account)
     return;
   e.add(e.completed(e.m.card_account), cards);

@@ -3,7 +3,8 @@
 #include "alerts/alerts.h"
 #include "cardpay/cardpay.h"
 #include "dataset/dataset.h"
-#include "printers/point_of_sale.h"
+#include "key_codes.h"
+#include "keyin/keyin_block.h"
 #include "screen/screen.h"
 #include "tables/ar.h"
 #include "tables/defaults.h"
@@ -115,8 +116,16 @@ void take_off_rows(const nv_fields& at, amount off, int kept_row) {
   }
 }
 
+// What is paid out needs no minus sign, and is never more than is owed.
+void turn_into_refund(const nv_fields& at, int row) {
+  const amount owed = std::min<amount>(at.total.number() - tendered_in(at, 1, row - 1), 0);
+  at.tendered.put_amount(std::max(-std::abs(at.tendered.number(row)), owed), row);
+  while (tender_rows(at) > row) remove_tender_row(at, tender_rows(at));
+}
+
 void tender_typed(nv_block& m, int row) {
   const nv_fields& at = m.at;
+  if (at.total.number() < 0) turn_into_refund(at, row);
   if (!at.tendered.number(row)) remove_tender_row(at, row--);
   for (int n = tender_rows(at); n > settled_rows(at); --n)  // rows that the cursor has skipped
     if (at.tendered.empty(n)) remove_tender_row(at, n), row -= n <= row;
@@ -157,26 +166,26 @@ void choose_payment(nv_block& m, const std::string& how) {
   at.tendered.go(std::max(last, 1));
 }
 
+bool leaves_to_finish() {
+  const PWS* task = current_pws();
+  return task->reqevent == field_event::special_key
+             ? task->input.exit_key == key::f10
+             : task->keyin_block->by_mouse && task->lasthot == labelled("FINISH");
+}
+
+// An amount that is too small isn't filed before the cashier has seen the row with the rest.
+void show_rest(const nv_block& m) {
+  const int last = tender_rows(m.at);
+  tell_cashier(m, money_text(m.at.tendered.number(last)) + " is still to be paid");
+  m.at.tendered.go(last);
+}
+
 void keep_row(nv_block& m, int row) {
   PWS* const task = current_pws();
   if (task->has(flag::changed))
     (m.at.tendered.is_current() ? m.at.tendered : m.at.paid_by).put(task->before_text, row);
   task->reqevent = 0;
   show_alert(say::warning, "This has been paid already. Void or adjust the card payment.");
-}
-
-void forget_card_data(const nv_fields& at) {
-  std::string number = at.card_number.text();
-  number.resize(std::max<std::size_t>(number.size(), 5));
-  at.card_number.put(mask_card_number(number.data(), 5));
-  at.card_expiry.put("");
-  at.card_code.put("");
-  PWS* const task = current_pws();
-  if (!at.card_number.is_current() && !at.card_expiry.is_current() && !at.card_code.is_current()) return;
-  for (char* text : {task->edit_text, task->before_text}) {
-    explicit_bzero(text, std::strlen(text));
-    text_copy_max(text, occ_text(0, task->curprompt, 1), 5);
-  }
 }
 
 }
@@ -306,6 +315,7 @@ int by_field() {
   if (!last_line(m) && !button.empty()) return 0;
   if (button.empty() && !removes && !adds && !task->has(flag::changed)) return 0;
   if (!document_edited(m)) return 0;
+  drop_untouched_lines(m);
   if (button.empty() && row <= settled_rows(at)) return keep_row(m, row), 0;
 
   if (!button.empty()) {
@@ -316,16 +326,32 @@ int by_field() {
     if (removes) task->reqevent = 0;  // the row goes here, before the others take up what it held
     at.tendered.put_amount(removes ? 0 : at.tendered.number(row) + (adds ? at.change.number() : 0), row);
     tender_typed(m, row);
+    if (row < tender_rows(at) && leaves_to_finish()) show_rest(m);
   }
   settle_tender(m);
   return 0;
 }
 
+void forget_card_data(const nv_fields& at) {
+  std::string number = at.card_number.text();
+  number.resize(std::max<std::size_t>(number.size(), 5));
+  at.card_number.put(mask_card_number(number.data(), 5));
+  at.card_expiry.put("");
+  at.card_code.put("");
+  PWS* const task = current_pws();
+  if (!at.card_number.is_current() && !at.card_expiry.is_current() && !at.card_code.is_current()) return;
+  for (char* text : {task->edit_text, task->before_text}) {
+    explicit_bzero(text, std::strlen(text));
+    text_copy_max(text, occ_text(0, task->curprompt, 1), 5);
+  }
+}
+
 // The rule of the till: what the journal gets as paid was handed over, and no card number reaches a record.
 bool check_payments(nv_block& m) {
   const nv_fields& at = m.at;
+  if (m.paying_by_card) return true;
   forget_card_data(at);
-  if (!m.at_till || m.paying_by_card) return true;
+  if (!m.at_till) return true;
   if (at.total.number() != m.tendered_total || at.customer.link() != m.tendered_customer) enter_tender(m);
   for (int row = tender_rows(at); row > settled_rows(at); --row)
     if (!at.payment_result.empty(row))
@@ -340,20 +366,36 @@ static bool file_at_till(nv_block& m, bool (*file)(document_block&)) {
   const nv_fields& at = m.at;
   const amount change = at.change_due.number();
   const bool needs_drawer = at.cash.number() != paid_by_cards(at) || at.cash_back.number();
-  const std::string told = change > 0 ? "change " + money_text(change) : money_text(at.total.number());
+  const amount total = at.total.number();
+  const std::string told = change > 0  ? "change " + money_text(change)
+                           : total < 0 ? "refund " + money_text(-total)
+                                       : money_text(total);
   if (!file(m)) return false;
-  if (at.last_sale)
-    PutPatch(at.last_sale, ("Sale " + std::string(current_pws()->filed_number[0]) + ": " + told).c_str());
-  if (needs_drawer) kick_drawer();
+  tell_cashier(m, "Sale " + std::string(current_pws()->filed_number[0]) + ": " + told);
+  if (needs_drawer) open_drawer_for_sale(m);
   return true;
 }
 
 bool file_paid_sale(nv_block& m) { return m.at_till ? file_at_till(m, file_checked) : file_checked(m); }
 
-int finish_sale() {
-  nv_block& m = invoice_block();
-  if (m.doc_address && !m.changed) return blank_document(m), 0;
-  return last_line(m) || m.doc_address ? file_at_till(m, file_document) : 0;
+bool is_sent_back() {
+  const PWS* task = current_pws();
+  return task->reqevent == field_event::special_key && task->has(flag::jump);
 }
 
-int open_drawer() { return kick_drawer(); }
+int finish_sale() {
+  nv_block& m = invoice_block();
+  if (is_sent_back()) return 0;
+  if (m.doc_address && !m.changed) return blank_document(m), 0;
+  drop_untouched_lines(m);
+  return (last_line(m) || m.doc_address) && file_at_till(m, file_document);
+}
+
+// Its key lies beside the one that finishes the sale.
+int clear_sale() {
+  nv_block& m = invoice_block();
+  if (m.changed && last_line(m) && !ask_yes_no(say::question, "Abandon your changes"))
+    return current_pws()->raise(flag::jump), 0;
+  tell_cashier(m, "");
+  return clear_document(m), 0;
+}

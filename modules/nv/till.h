@@ -14,9 +14,18 @@ constexpr const char *cash = "0", *check = "1", *card = "2", *debit_card = "3", 
 void settle_till_line(nv_block&, int line);  // it has been priced
 void show_at_till(nv_block&);                // what the till adds to an invoice that was loaded
 void blank_at_till(nv_block&);
+void drop_untouched_lines(const nv_block&);
+std::string money_text(amount);  // "$1,234.50"
+
+// till_devices.cpp
+void tell_cashier(const nv_block&, const std::string&);  // beside the title, until there is other news
+void pole_item(const nv_block&, int line);
 void pole_totals(const nv_block&);
 void pole_idle();
-std::string money_text(amount);  // "$1,234.50"
+void open_drawer_for_sale(nv_block&);
+int open_drawer();
+int read_stripe();
+int no_stripe();
 
 // tender.cpp
 void enter_tender(nv_block&);      // the lines have changed: totals, and the rows follow
@@ -31,16 +40,20 @@ amount paid_by_cards(const nv_fields&);  // also for a filing's copy of the fiel
 void put_tender_row(const nv_fields&, int row, amount, const std::string& type,
                     const std::string& result = "", const std::string& reference = "");
 void remove_tender_row(const nv_fields&, int row);
-bool check_payments(nv_block&);  // before every filing; false after telling why
-bool file_paid_sale(nv_block&);  // file_checked, and what follows a sale at the till
+void forget_card_data(const nv_fields&);  // but for the last digits of its number
+bool check_payments(nv_block&);           // before every filing; false after telling why
+bool file_paid_sale(nv_block&);           // file_checked, and what follows a sale at the till
 void list_pay_types(const nv_block&);
 void show_pay_types(const nv_fields&);
 int by_field();
+bool is_sent_back();  // the key that pays has first ended a field, and that needs a second look
 int finish_sale();
-int open_drawer();
+int clear_sale();
 
 // cards.cpp
 bool may_undo_card_sale(const nv_block&);  // the user is told that the card stays charged
+bool store_card_payment(const filing&);
+int tell_stray_cards();
 int credit_sale();
 int credit_return();
 int credit_void();

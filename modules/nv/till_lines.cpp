@@ -1,7 +1,5 @@
-// The lines of a sale at the till, and what the customer sees of them on the pole display.
+// The lines of a sale at the till.
 #include "picformat/picformat.h"
-#include "printers/point_of_sale.h"
-#include "printers/printers.h"
 #include "tables/inventory.h"
 #include "till.h"
 
@@ -76,36 +74,16 @@ void complete_line(const nv_block& m, int line) {
   put_default_account(m, line);
 }
 
-// The pole display
-// -------------------------------------------------------------------------------------------
-
-std::string from_right(const std::string& text) {
-  const std::size_t width = task_printer_block().pos.pole_width;
-  return text.size() >= width ? text.substr(text.size() - width)
-                              : std::string(width - text.size(), ' ') + text;
-}
-
-void pole_item(const nv_block& m, int line) {
-  if (m.at.description.empty(line)) return;
-  const std::string price =
-      money_text(rounded_quotient(m.at.price.number(line), m.price_decimals == 2 ? 1 : 100));
-  const std::string times = m.at.shipped.empty(line) ? "" : m.at.shipped.text(line) + " @ ";
-  show_on_pole(m.at.description.text(line).c_str(), from_right(times + price).c_str());
-}
-
 // The columns
 // ------------------------------------------------------------------------------------------------
 
-void drop_untouched_lines(const nv_block& m) {
-  for (int line = m.at.shipped.lines(); line > 0; --line)
-    if (m.at.shipped.text(line) == "1" && m.at.price.empty(line) && !m.at.item.link(line))
-      m.at.shipped.put("", line), m.at.ordered.put("", line);
-}
-
-bool may_override(field f, int line) {
+bool may_override(const nv_block& m, field f, int line) {
   const std::string before = current_pws()->before_text;
-  if (ask_supervisor()) return true;
+  const bool too_much = (f == m.at.line_percent || f == m.at.discount) && f.number(line) > whole_percent;
+  if (too_much) show_alert(say::refusal, "A discount can't be more than 100 percent.");
+  if (!too_much && ask_supervisor()) return true;
   f.put(before, line);
+  f.go(line);
   return false;
 }
 
@@ -121,7 +99,7 @@ void discount_all_lines(nv_block& m) {
 bool settle_column(nv_block& m, int line) {
   const nv_fields& at = m.at;
   for (const field guarded : {at.price, at.line_amount, at.line_discount, at.line_percent})
-    if (guarded.is_current() && !may_override(guarded, line)) return false;
+    if (guarded.is_current() && !may_override(m, guarded, line)) return false;
   if (at.price.is_current() || at.line_amount.is_current())
     cap_gift_certificate(m, at.price.is_current() ? at.price : at.line_amount, line);
   if (at.shipped.is_current()) {
@@ -133,6 +111,8 @@ bool settle_column(nv_block& m, int line) {
     const bool busy = std::exchange(m.line_busy, true);
     price_line(m, line);
     m.line_busy = busy;
+    if (has_flag(get::read(T_ITEM, at.item.link(line)), inventory::flags::price_required) && moves_on())
+      at.price.go(line);
   }
   if (at.line_amount.is_current()) {
     price_from_amount(m, line);
@@ -181,6 +161,14 @@ std::string money_text(amount cents) {
       format_picture(sizeof text - 1, "$$###,###,###^##", text, {std::to_string(cents).c_str()}));
 }
 
+// A quantity alone sells nothing.
+void drop_untouched_lines(const nv_block& m) {
+  const nv_fields& at = m.at;
+  for (int line = at.shipped.lines(); line > 0; --line)
+    if (at.item.empty(line) && at.description.empty(line) && at.price.empty(line))
+      at.shipped.put("", line), at.ordered.put("", line);
+}
+
 void settle_till_line(nv_block& m, int line) {
   take_sale_discount(m, line);
   amount_from_price(m, line);
@@ -203,7 +191,7 @@ void pos_line_entry(nv_block& m) {
     } else if (at.on_account.is_current()) {
       charge_to_account(m);
     } else {
-      if (at.discount.is_current() && may_override(at.discount, 1)) discount_all_lines(m);
+      if (at.discount.is_current() && may_override(m, at.discount, 1)) discount_all_lines(m);
       enter_tender(m);
     }
   }
@@ -213,18 +201,6 @@ void pos_line_entry(nv_block& m) {
   } else if (in_lines) {
     move_on(m, line);
   }
-}
-
-void pole_totals(const nv_block& m) {
-  const auto told = [](const char* what, field f) {
-    return f.empty() ? "" : from_right(what + money_text(f.number()));
-  };
-  show_on_pole(told("Sales Tax ", m.at.tax).c_str(), told("Total ", m.at.total).c_str());
-}
-
-void pole_idle() {
-  const pos_settings& pos = task_printer_block().pos;
-  show_on_pole(pos.idle_lines[0], pos.idle_lines[1]);
 }
 
 void blank_at_till(nv_block& m) {

@@ -12,6 +12,8 @@ void put(char (&to)[size], const char* text) {
   text_copy_max(to, text, size - 1);
 }
 
+constexpr const char* unknown = "UNKNOWN";  // in place of a reference
+
 bool is(const char* text, const char* what) { return !text_compare_nocase(text, what); }
 
 struct test_terminal : card_terminal {
@@ -61,6 +63,7 @@ void run_on(card_terminal* terminal, card_txn& t) {
   try {
     if (is(t.result, "ERROR") || is(t.result, "TIMEOUT")) terminal->reverse(t);
   } catch (...) {
+    put(t.reference, unknown);
     note(t, ", and it couldn't be reversed");
   }
 }
@@ -110,7 +113,7 @@ void ask_terminal(const driver& d, card_txn& t) {
   wait_until(
       &e->state, [&] { return e->state == exchange::answered; }, d.patience_ms);
   if (e->settle(exchange::given_up))
-    put(t.result, "TIMEOUT");
+    put(t.result, "TIMEOUT"), put(t.reference, unknown);
   else
     t = e->t;
 }
@@ -156,6 +159,7 @@ void card_setup(card_txn*) {
 }
 
 bool card_approved(const card_txn& t) { return is(t.result, "ACCEPT"); }
+bool card_in_doubt(const card_txn& t) { return !card_approved(t) && is(t.reference, unknown); }
 
 // On a stripe the number ends at '^' or '='; what follows is no part of it.
 char* mask_card_number(char* text, int max) {

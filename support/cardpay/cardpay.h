@@ -52,6 +52,7 @@ void card_adjust(card_txn*);   // "ADJUSTMENT"
 void card_debit(card_txn*);    // "DEBITPURCHASE"
 void card_setup(card_txn*);    // "SETUP": tells which terminal is in use
 bool card_approved(const card_txn&);
+bool card_in_doubt(const card_txn&);  // not approved, but the terminal is still at it, or couldn't reverse it
 
 // "*" and the last four digits of a card's number, also out of what a stripe reader has typed.
 char* mask_card_number(char* text, int max);
@@ -62,7 +63,8 @@ struct card_terminal {
   virtual ~card_terminal() = default;
   virtual const char* name() const = 0;
   virtual void run(card_txn&) = 0;
-  // After "ERROR" or "TIMEOUT" nobody knows whether the card was charged: sees to it that it wasn't.
+  // After "ERROR" or "TIMEOUT" nobody knows whether the card was charged: sees to it that it wasn't, or
+  // throws.
   virtual void reverse(const card_txn&) {}
 };
 constexpr int card_patience_ms = 120'000;
