@@ -238,11 +238,9 @@ bool may_set_up_printers() {
 int ptr_enter() { return may_set_up_printers() ? 0 : popscreen(); }
 
 int load_checks() {
-  for (const paper_size& size : paper_sizes) {
-    char entry[80];
-    std::snprintf(entry, sizeof entry, "%s; - {%g x %g}", size.name, size.width / 100.0, size.length / 100.0);
-    droplist_add(&size == paper_sizes.data() ? drop_list::first : drop_list::entry, entry, pmtlbl("PAPER"));
-  }
+  for (const paper_size& size : paper_sizes)
+    droplist_add(&size == paper_sizes.data() ? drop_list::first : drop_list::entry, size.name,
+                 pmtlbl("PAPER"));
   list_faces("FACE");
   show_printer(global.current_printer);
   return 1;

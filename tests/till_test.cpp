@@ -294,6 +294,10 @@ enter 30
 expect TEN:1 = -21.40
 press F10
 enter FEED
+press Up Ctrl+G # the line is copied
+expect TEN:1 = 32.00
+press Ctrl+Del F5 Ctrl+G
+expect TEN:2 empty
 press F7 F2 # paid by card, and taken back for cash
 go QS:1
 enter 0

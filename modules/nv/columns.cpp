@@ -4,6 +4,7 @@
 #include "screen/screen.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
+#include "till.h"
 
 namespace {
 
@@ -284,7 +285,7 @@ int follow_lines() {
   for (int line = 1, lines = m.at.line_amount.lines(); line <= lines; ++line)
     sum += m.at.line_amount.number(line);
   if (!copied && sum == m.at.subtotal.number()) return 0;
-  calculate_totals(m, totals::tax_from_rate);
+  m.at_till ? enter_tender(m) : calculate_totals(m, totals::tax_from_rate);
   if (copied) redisplay();
   return 0;
 }

@@ -97,7 +97,6 @@ constexpr known_label known_labels[] = {
     {"DP",  &f::line_percent,       optional},
     {"TEN", &f::tendered,           optional},
     {"BY",  &f::paid_by,            optional},
-    {"HOW", &f::paid_by_name,       optional},
     {"LAST", &f::last_sale,         optional},
     {"AN",  &f::payment_result,     optional},
     {"BN",  &f::payment_reference,  optional},

@@ -39,8 +39,8 @@ struct nv_fields {
   field receivable_account, tax_account, cash_account;
 
   // Till
-  field name_box, operation, discount, line_discount, line_percent, tendered, paid_by, paid_by_name,
-      payment_result, payment_reference, change, change_due, last_sale;
+  field name_box, operation, discount, line_discount, line_percent, tendered, paid_by, payment_result,
+      payment_reference, change, change_due, last_sale;
   field card_type, card_number, card_holder, card_expiry, card_code, card_postal_code, card_address,
       card_reference, cash_back;
 

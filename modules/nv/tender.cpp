@@ -166,6 +166,12 @@ void choose_payment(nv_block& m, const std::string& how) {
   at.tendered.go(std::max(last, 1));
 }
 
+// Rows are made by what is still to be paid, never by hand.
+bool makes_row(int event) {
+  return event == field_event::insert_line || event == field_event::copy_line ||
+         event == field_event::copy_text || event == field_event::join_lines;
+}
+
 bool leaves_to_finish() {
   const PWS* task = current_pws();
   return task->reqevent == field_event::special_key
@@ -228,7 +234,7 @@ void put_tender_row(const nv_fields& at, int row, amount paid, const std::string
 }
 
 void remove_tender_row(const nv_fields& at, int row) {
-  for (const field f : {at.tendered, at.paid_by, at.paid_by_name, at.payment_result, at.payment_reference})
+  for (const field f : {at.tendered, at.paid_by, at.payment_result, at.payment_reference})
     if (f) occ_delete(0, f, row);
 }
 
@@ -236,14 +242,6 @@ void list_pay_types(const nv_block& m) {
   for (const auto& t : pay_types)
     droplist_add(&t == pay_types ? drop_list::first : drop_list::entry,
                  (std::string(t.type) + "; - {" + t.name + "}").c_str(), m.at.paid_by);
-}
-
-void show_pay_types(const nv_fields& at) {
-  for (int row = tender_rows(at); row > 0; --row) {
-    const auto known =
-        std::ranges::find_if(pay_types, [&](auto& t) { return at.paid_by.text(row) == t.type; });
-    at.paid_by_name.put(known == std::end(pay_types) ? "" : known->name, row);
-  }
 }
 
 void settle_tender(nv_block& m) {
@@ -255,7 +253,6 @@ void settle_tender(nv_block& m) {
   m.tendered_customer = at.customer.link();
   show_terms(m);
   show_accounts(m);
-  show_pay_types(at);
   calculate_totals(m, totals::tax_as_it_stands);
 }
 
@@ -310,6 +307,7 @@ int by_field() {
   const bool removes = task->reqevent == field_event::delete_line;
   const bool adds = task->reqevent == field_event::exit_char &&
                     (task->input.exit_key == '+' || task->input.exit_key == '-');
+  if (makes_row(task->reqevent)) task->reqevent = 0;
   pole_totals(m);
   if (scanner_lead_typed()) return start_scan(m), 0;
   if (!last_line(m) && !button.empty()) return 0;

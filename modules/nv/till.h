@@ -44,7 +44,6 @@ void forget_card_data(const nv_fields&);  // but for the last digits of its numb
 bool check_payments(nv_block&);           // before every filing; false after telling why
 bool file_paid_sale(nv_block&);           // file_checked, and what follows a sale at the till
 void list_pay_types(const nv_block&);
-void show_pay_types(const nv_fields&);
 int by_field();
 bool is_sent_back();  // the key that pays has first ended a field, and that needs a second look
 int finish_sale();

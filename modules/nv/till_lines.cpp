@@ -214,6 +214,7 @@ void blank_at_till(nv_block& m) {
 // An invoice keeps no discounts: they are what its amounts lack of price times quantity.
 void show_at_till(nv_block& m) {
   const nv_fields& at = m.at;
+  tell_cashier(m, "");
   for (int line = last_line(m); line > 0; --line) {
     const amount discount = gross_amount(m, line) - at.line_amount.number(line);
     if (at.price.empty(line) || !discount) continue;
@@ -228,7 +229,6 @@ void show_at_till(nv_block& m) {
     put_tender_row(at, 1, at.cash.number(),
                    m.terms.flags & terms_flag::credit_card ? pay_type::card : pay_type::cash);
   if (at.on_account.number()) at.change.put_amount(at.cash.number());
-  show_pay_types(at);
   m.tendered_total = at.total.number();
   m.tendered_customer = at.customer.link();
   const amount change = tendered_in(at, 1, tender_rows(at)) + at.on_account.number() - at.total.number();
