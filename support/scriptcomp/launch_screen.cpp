@@ -45,6 +45,15 @@ struct definition {
 // Whatever a program asks for stays within what a window can be.
 int pixels(const std::string& text) { return std::clamp(num_text_to_short(text.c_str()), 0, 2000); }
 
+// The designer has codes for the lower 30 bits. Where nothing can be typed the cursor doesn't go, and a list
+// opens when it's asked for.
+std::uint32_t flags_of(const std::string& told, bool has_field) {
+  constexpr std::uint32_t designers = (1u << 30) - 1;
+  std::uint32_t flags = num_text_to_long(told.c_str()) & designers;
+  if (flags & prompt_flag::list_button) flags &= ~prompt_flag::opens_list;
+  return has_field ? flags : flags | prompt_flag::display_only;
+}
+
 // Each prompt calls its own entry of the program when it's left.
 void bind_entry(const definition& d, int prompt) {
   constexpr int entries_before = 2, leaving = 0x1F;  // events 1 to 5
@@ -115,7 +124,7 @@ bool put_launch_prompt(int prompt, const std::array<std::string, launch_prompt_t
   d.put(columns::picture, prompt, picture.substr(0, longest));
   d.put(columns::choices, prompt, allowed.substr(0, longest));
   d.put(columns::default_text, prompt, default_text.substr(0, longest));
-  d.put(columns::flags, prompt, static_cast<std::uint32_t>(num_text_to_long(flags.c_str())));
+  d.put(columns::flags, prompt, flags_of(flags, !picture.empty() && pixels(width) && pixels(depth)));
   if (!label_look.empty()) d.put(columns::patch_look, prompt, flags_from_text(label_look.c_str()));
   if (!look.empty()) d.put(columns::mask_look, prompt, flags_from_text(look.c_str()));
   bind_entry(d, prompt);
@@ -124,8 +133,14 @@ bool put_launch_prompt(int prompt, const std::array<std::string, launch_prompt_t
 
 void finish_launch_screen(int last_prompt) {
   const definition d;
-  d.put(columns::flags, d.labelled("SAMPLE"), prompt_flag::hidden | prompt_flag::display_only);
+  constexpr std::uint32_t no_cursor =
+      prompt_flag::display_only | prompt_flag::hidden | prompt_flag::hot_spot | prompt_flag::only_by_jump;
+  int first = standing_prompts + 1;
+  while (first <= last_prompt && num_text_to_long(d.text(columns::flags, first).c_str()) & no_cursor) ++first;
+  if (first <= last_prompt) {  // else the cursor needs the sample
+    d.put(columns::flags, d.labelled("SAMPLE"), prompt_flag::hidden | prompt_flag::display_only);
+    put_fixed_int(d.record, ::screen::fixed::first_prompt, first);
+  }
   put_frame(d, last_prompt);
-  put_fixed_int(d.record, ::screen::fixed::first_prompt, standing_prompts + 1);
   nullscreenarrays(d.record);
 }
