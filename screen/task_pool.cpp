@@ -162,12 +162,12 @@ void run_thread(void* argument) {
     if (const std::shared_ptr<hand_over> work = work_of(slot)) {
       run_task(*work);
       PutPWS(nullptr);
+      CleanupPWS();  // before it counts as idle: it may have something to tell, and wait for the user
       lock_scope hold(pool_lock);
       global.pool_idle_flags[slot] = 1;
       ++global.pool_free_count;
       continue;
     }
-    CleanupPWS();
     wait_until({&woken, &global.shutdown_state},
                [&] { return woken.signalled.exchange(0) || global.shutdown_state == 3; });
   }

@@ -1,14 +1,11 @@
 // Programs as users and modules start them, in a station without a display: launch screens, print keys, ends.
 #include <random>
+#include "in_station.h"
 #include "keyin/key_queue.h"
 #include "keyin/keyin.h"
-#include "platform/main_thread.h"
-#include "reports.h"
 #include "screen/screen.h"
 #include "screen/workspace.h"
 #include "scriptcomp/scriptcomp.h"
-#include "station/start.h"
-#include "station/station.h"
 #include "stepper/stepper.h"
 #include "zex_programs.h"
 
@@ -18,29 +15,17 @@ std::atomic<int> reached;  // by the program
 const bool bound = zex_bind(
     "reach", +[](int n) { reached = n; });
 
-struct launching : testing::Test {
+struct launching : in_station {
   static constexpr int db = company_slot;
-  static inline std::unique_ptr<own_folder> home;
   own_folder folder;
 
   static void SetUpTestSuite() {
-    home = std::make_unique<own_folder>();
-    setenv("CUPS_SERVER", home->file("nobody").c_str(), 1);
-    setenv("XDG_CONFIG_HOME", home->path.c_str(), 1);
-    std::ofstream(configuration_folder() + "station.ini")
-        << "SYSTEM LIBRARY=" << built("QUORVALD.LIB") << '\n';
-    ASSERT_EQ(std::system((built("kelmar") + " --new-company " + home->file("c") + " >/dev/null").c_str()),
-              0);
-    ASSERT_TRUE(start_station({.company = home->file("c/company.dat"), .headless = true}));
+    in_station::SetUpTestSuite();
     ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
     const mlDMA anna = put_name(db, "ANNA", "Anna Ash"), bert = put_name(db, "BERT", "Bert Birch");
     put_invoice(db, "1001", bert, date_text_to_day("01152026"), {10000, 2550});
     put_invoice(db, "1002", anna, date_text_to_day("02152026"), {123456});
     put_invoice(db, "1003", anna, date_text_to_day("01012027"), {1});
-  }
-  static void TearDownTestSuite() {
-    end_station();
-    home.reset();
   }
   void SetUp() override {
     ASSERT_TRUE(put_setting(db, "PDF FOLDER", folder.path.c_str()));
@@ -51,21 +36,6 @@ struct launching : testing::Test {
     EXPECT_EQ(shown_texts(), "");
   }
 
-  static void await(const std::function<bool()>& state) {
-    for (const std::uint32_t start = clock_ms(); !state(); serve_events(2))
-      if (clock_ms() - start > 20000)
-        std::fprintf(stderr, "in vain; shown: %s\n", shown_texts().c_str()), std::abort();
-  }
-  static PWS* front() {
-    PWS* task = nullptr;
-    await([&] { return (task = front_task()) && waits_for_keys(task); });
-    return task;
-  }
-  static void press(const char* key) { send_key(front()->task_window, key); }
-  static void enter(const std::string& text) {
-    for (const char c : text) send_text(front()->task_window, std::string(1, c).c_str());
-    press("Return");
-  }
   static std::string field(int prompt) {
     const pws_scope as(front());
     return text_in(0, prompt);
@@ -196,15 +166,15 @@ TEST_F(launching, the_sample_prints_no_page_when_its_filter_lets_nothing_pass) {
 
 TEST_F(launching, the_preview_opens_at_once_and_runs_the_program_again_for_a_spreadsheet) {
   start_with("word runs\nruns = runs + 1: ??\"A line\"\n_DONE = 1: formfeed(1): reach(runs)", "\xFE-L");
-  await([] { return !std::strcmp(front()->screen_name, "PREVIEW"); });
+  front("PREVIEW");
   ASSERT_TRUE(put_setting(db, "EXCEL FOLDER", folder.path.c_str()));
   press("F10");
-  await([] { return !std::strcmp(front()->screen_name, "PRINTTOEXCEL"); });
+  front("PRINTTOEXCEL");
   press("F10");
   await([] { return reached == 2 && !std::strcmp(front()->screen_name, "PREVIEW"); });
   EXPECT_EQ(files_in(folder.path).size(), 1u);
   press("F9");
-  await([] { return !std::strcmp(front()->screen_name, "RG_REPORT"); });
+  front("RG_REPORT");
   press("F9");
 }
 
@@ -223,8 +193,7 @@ TEST_F(launching, the_user_gets_out_of_endless_loops) {
     press("F3");
     await([] { return reached == 1; });
     for (const char* key : loop.keys) {
-      if (std::strstr(loop.again, "SAMPLE"))
-        await([] { return !std::strcmp(front()->screen_name, "SAMPLE"); });
+      if (std::strstr(loop.again, "SAMPLE")) front("SAMPLE");
       send_key(loop.keys.size() > 1 ? front()->task_window.load() : task->task_window.load(), key);
     }
     await([&] { return task->has(flag::print_done); });

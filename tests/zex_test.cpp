@@ -344,7 +344,7 @@ TEST_F(zex, large_texts_are_refused_or_work) {
 }
 
 // Programs with words dropped, doubled and exchanged, with numbers at their limits and with stray bytes. What
-// compiles is run, and prints. ZEX_FUZZ_SECONDS lets it go on for longer, each time with other programs.
+// compiles is run, and prints. TEST_SECONDS lets it go on for longer, each time with other programs.
 struct mutator {
   std::mt19937 dice;
   std::vector<std::vector<std::string>> seeds;
@@ -445,7 +445,7 @@ void run_as_report(zex_program* p, const std::string& destination) {
 TEST_F(zex, no_text_crashes_compiler_or_run_time) {
   report_desktop.open_file = [](const char*) { return true; };
   ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
-  const char* const longer = std::getenv("ZEX_FUZZ_SECONDS");
+  const char* const longer = std::getenv("TEST_SECONDS");
   mutator make{std::mt19937(longer ? std::random_device()() : 1)};
   std::string form;
   ASSERT_TRUE(read_stored_program(library_slot, "prt115", &form));
@@ -460,7 +460,7 @@ TEST_F(zex, no_text_crashes_compiler_or_run_time) {
   int tried = 0, ran = 0;
   for (; longer ? clock_ms() - began < 1000u * std::atoi(longer) : tried < 1500; ++tried) {
     const std::string text = make.next();
-    if (longer) std::ofstream(temporary_folder() + "last_fuzzed.zex") << text;
+    if (longer) std::ofstream(file + ".zex") << text;  // stays when it crashes
     std::string error;
     const program p = compiled(text, &error);
     ASSERT_TRUE(p || error.starts_with("line ")) << text;
@@ -470,6 +470,7 @@ TEST_F(zex, no_text_crashes_compiler_or_run_time) {
     run_as_report(p.get(), (make.below(8) ? "F;" : "A;") + printed_file);
     ASSERT_EQ(shown_texts().find("fault in itself"), std::string::npos) << text;
   }
+  disk_remove((file + ".zex").c_str());
   EXPECT_GT(ran, tried / 5);
   std::printf("%d programs, %d of them ran\n", tried, ran);
 }

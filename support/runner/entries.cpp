@@ -130,6 +130,7 @@ static int print_again(running_program& p) {
   const int result = run_entry(p, entry_number::print);
   end_report(area);
   p.has_destination = had_destination, p.printing = printed;
+  settle(p);
   return result;
 }
 
