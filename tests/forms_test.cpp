@@ -62,7 +62,7 @@ TEST_F(forms, an_invoice_prints_when_it_is_filed) {
 
 TEST_F(forms, what_fails_in_printing_is_told_and_the_invoice_stays_filed) {
   ASSERT_TRUE(put_setting(db, "PIM", "8") && store_program(db, "prt115", "", R"(
-    screen(entries): screen(1, 1, 0L, "PRT115"): end
+    msg_window("At the start"): screen(entries): screen(1, 1, 0L, "PRT115"): end
     entries:
     goto done
     goto done
@@ -70,9 +70,9 @@ TEST_F(forms, what_fails_in_printing_is_told_and_the_invoice_stays_filed) {
     print:
     msg_window("Out of paper")
     done:)"));
-  EXPECT_EQ(company.play("open NV\nenter BAKER | | 1 | RAKE\npress F10\nmessage Out of paper\nwait "
-                         "200\nexpect screen PRT115\nanswer\n"
-                         "expect screen NV\nexpect NV = 1002"),
+  const std::string stands = "\nwait 100\nexpect screen PRT115\nanswer\n";
+  EXPECT_EQ(company.play("open NV\nenter BAKER | | 1 | RAKE\npress F10\nmessage At the start" + stands +
+                         "message Out of paper" + stands + "expect screen NV\nexpect NV = 1002"),
             "");
 }
 

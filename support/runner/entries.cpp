@@ -7,6 +7,7 @@
 #include "platform/heaps.h"
 #include "rptout/rptout.h"
 #include "running.h"
+#include "screen/interpreter.h"
 #include "screen/screen.h"
 #include "scriptcomp/launch_screen.h"
 #include "slotio/slotio.h"
@@ -156,6 +157,8 @@ static int start_screen() {
   PWS* const task = current_pws();
   bool faulty = false;
   program_ptr found = take_offered_program();
+  // What the program tells at its start would stand on the main window, behind that of its opener.
+  if (const PWS* opener = task->parent_pws; opener && opener->task_window) open_task_window(task);
   if (!found) found = find_program(task->screen_name, &faulty);
   if (!found) return faulty ? popscreen() : 0;
   running_program& p = *found;
