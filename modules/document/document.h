@@ -73,6 +73,7 @@ struct filing {
   record_ptr record;       // the new version: locked, with its address and the texts of `fields`
   bool unvoiding = false;  // old_record is voided: it has nothing to take back
   std::string number;
+  record_ptr typed;  // the screen before it was converted, if it was
 
   bool refiling() const { return notes.doc_address != 0; }
 };
@@ -164,6 +165,7 @@ struct document {
   void (*copied)(document_block&);                              // it has become a new one
   bool (*may_undo)(document_block&);                            // before the question: void or delete?
   void (*closing)(document_block&);
+  void (*shown)(document_block&);  // a stored one stands on the screen, converted
   // Other documents that filing or undoing it will write. Whoever edits one is named beforehand.
   std::vector<mlDMA> (*linked)(const document_block&);
 

@@ -84,8 +84,8 @@ filing begin_filing(document_block& b) {
   filing f{b, copy_of_screen(), current_pws()->has(flag::foreign_currency)};
   if (f.foreign) {  // the user keeps the amounts as he has typed them
     fx_to_home();
-    const record_ptr typed = std::exchange(f.screen, copy_of_screen());
-    rccpy(typed.get(), 0);
+    f.typed = std::exchange(f.screen, copy_of_screen());
+    rccpy(f.typed.get(), 0);
   }
   f.address = b.doc_address;
   f.number = prompt_field(b.common.number).text();

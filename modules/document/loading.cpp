@@ -77,6 +77,7 @@ void put_on_screen(document_block& b) {
   }
   fx_to_document();
   show_mode(b, b.stored_loaded ? "Change:" : "Select:");
+  if (b.kind->shown) b.kind->shown(b);
   note_filed_number(prompt_field(b.common.number).text());
   set_caption(caption.c_str());
   task->raise(flag::loaded);

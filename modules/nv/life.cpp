@@ -124,7 +124,7 @@ void blanked(document_block& b) {
   m.ar_account = m.default_ar_account;
   forget_customer(m);
   forget_payments(m);
-  m.credit_warned = m.order_repeats = false;
+  m.credit_warned = m.order_repeats = m.in_stored_currency = false;
   m.at.order_date.put(m.today_text);
   m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
   m.at.terms.put(text_upper(read_terms(m, company_text(m, defaults::settings::sales_terms)).data()));
@@ -272,6 +272,7 @@ constexpr document invoice_document{
         [](document_block& b) {
           if (invoice_of(b).at_till) pole_idle();
         },
+    .shown = show_currency,
     .linked = linked_documents,
     .unpost = unpost_invoice,
     .store = [](filing& f) { return store_invoice(f) && store_card_payment(f); },

@@ -46,6 +46,10 @@ struct invoice_amounts {
 bool store_invoice(filing&);
 bool unpost_invoice(filing&, undo);
 
+// currency.cpp: an invoice keeps the currency that it was made in, and its figures in that.
+void store_currency(const filing&);
+void show_currency(document_block&);
+
 // posting.cpp
 bool post_invoice(filing&, const invoice_amounts&);
 bool stored_version_stands(const filing&);  // what it has taken and delivered hasn't been given back

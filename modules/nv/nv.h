@@ -109,6 +109,7 @@ struct nv_block : document_block {
   amount prior_payment;  // paid besides the cash amount, in the home currency
   bool paid_typed;       // it is all that was paid
   bool credit_warned;
+  bool in_stored_currency;  // the screen's currency came with the invoice, and goes with it
   bool order_repeats;  // the order's quantities aren't counted as ordered
 
   // The till

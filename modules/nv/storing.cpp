@@ -229,6 +229,7 @@ bool store_invoice(filing& f) {
   const invoice_amounts amounts = amounts_of(f, m);
   const bool short_lines = has_backorder(invoice);
   store_lines(f, m);
+  store_currency(f);
   if (has_memo_terms(m)) turn_quantities(invoice);
   store_head(f, m, amounts);
 

@@ -35,6 +35,7 @@ const node* compiler::kept_call(const std::string& name) {
   node& n = name == "OLD" ? make(old_value, value->type, parts) : make(has_changed, zex_type::word, parts);
   n.size = value->size;
   n.number = kept_numbers.emplace(words, kept_numbers.size()).first->second;
+  if (kept_numbers.size() > most_kept_values) fail("OLD and CHANGED have too many values to keep");
   program.kept.resize(kept_numbers.size());
   return &n;
 }

@@ -93,9 +93,11 @@ const node* compiler::compared(int when, const node* left, const node* right) {
     return a->type == zex_type::day && b->type == zex_type::text;
   };
   const bool of_dates = date_and_text(left, right) || date_and_text(right, left);
+  const auto is_character = [](const node* n) { return n->constant.text == "CHR" && !n->parts.empty(); };
+  const evaluator plain = is_character(left) && is_character(right) ? character_comparison : comparison;
   node& n = key_slice(left) && right->type != zex_type::buffer
                 ? make(key_comparison, zex_type::word, {key_slice(left), without_conversion(right)})
-                : make(of_dates ? date_comparison : comparison, zex_type::word, {left, right});
+                : make(of_dates ? date_comparison : plain, zex_type::word, {left, right});
   n.number = when;
   return &n;
 }

@@ -80,9 +80,13 @@ static zex_value hold_changed(zex_program& p, const node&) {
 
 // Texts and dates ------------------------------------------------------------------------------------------
 
+// chr(column) = chr(0) asks whether the lines have ended. A figure counts as its digits there: as a code,
+// 256.00 would be the end.
 static zex_value chr(zex_program& p, const node& n) {
   const zex_value v = value_of(p, n.parts[0]);
   if (v.kind == zex_value::is_text) return v.text.substr(0, 1);
+  if (!n.parts[0]->path.empty() && n.parts[0]->type != zex_type::byte)
+    return is_true(past_last_occurrence(p, n)) ? "" : v.as_text().substr(0, 1);
   const char code = static_cast<char>(v.as_whole());
   return std::string(code != 0, code);
 }

@@ -1,7 +1,8 @@
 // An invoice leaves its date, its customer and its amounts to the journal record that it was posted with.
 // Programs ask for them as columns of the invoice all the same.
+#include "fixed_amount.h"
 #include "program.h"
-#include "slotio/slotio.h"
+#include "slotio/items.h"
 #include "tables/nv.h"
 #include "tables/tj.h"
 #include "textops/textops.h"
@@ -22,7 +23,7 @@ static zex_value date(zex_program& p, const record_buffer* r, int) {
 static zex_value customer(zex_program& p, const record_buffer* r, int) {
   return occ_value(journal_of(p, r), tj::value::name, 1);
 }
-static zex_value amount(zex_program& p, const record_buffer* r, int line) {
+static zex_value line_amount(zex_program& p, const record_buffer* r, int line) {
   return -posted(p, r, nv::text::sales_posting, line);
 }
 static zex_value tax(zex_program& p, const record_buffer* r, int) {
@@ -38,6 +39,43 @@ static zex_value total(zex_program& p, const record_buffer* r, int) {
   return sum(charged(p, r, 1), cash(p, r, 1));
 }
 
+// On the face of it: in the currency that it was made in, with the same signs -------------------------------
+
+static bool is_foreign(const record_buffer* r) { return text_length(occ_text(r, nv::text::currency, 1)); }
+
+static std::int64_t foreign(const record_buffer* r, int field, int line = 1) {
+  const std::int64_t as_shown = number_in(r, field, line);
+  return fixed_int(r, nv::fixed::flags) & nv::flags::credit_memo ? -as_shown : as_shown;
+}
+
+static zex_value face_price(zex_program&, const record_buffer* r, int line) {
+  return number_in(r, is_foreign(r) ? nv::text::foreign_price : nv::text::unit_price, line);
+}
+static zex_value face_amount(zex_program& p, const record_buffer* r, int line) {
+  return is_foreign(r) ? foreign(r, nv::text::foreign_amount, line) : line_amount(p, r, line);
+}
+static zex_value face_tax(zex_program& p, const record_buffer* r, int) {
+  return is_foreign(r) ? foreign(r, nv::text::foreign_tax) : tax(p, r, 1);
+}
+static zex_value face_cash(zex_program& p, const record_buffer* r, int) {
+  return is_foreign(r) ? foreign(r, nv::text::foreign_cash) : cash(p, r, 1);
+}
+static zex_value face_total(zex_program& p, const record_buffer* r, int) {
+  if (!is_foreign(r)) return total(p, r, 1);
+  zex_value all = face_tax(p, r, 1);
+  for (int line = occ_count(r, nv::text::foreign_amount); line; --line)
+    all = sum(all, face_amount(p, r, line));
+  return all;
+}
+
+// Later payments are booked in the home currency, and count at the invoice's rate.
+static zex_value face_paid(zex_program& p, const record_buffer* r, int) {
+  const std::int64_t paid = fixed_int(r, nv::fixed::paid), rate = number_in(r, nv::text::exchange_rate);
+  if (!is_foreign(r) || !paid || rate <= 0) return paid;
+  if (paid == total(p, r, 1).whole) return face_total(p, r, 1);
+  return sum(face_cash(p, r, 1), rounded_product(paid - cash(p, r, 1).whole, rate_one, rate));
+}
+
 std::optional<column> find_invoice_column(const std::string& name) {
   static constexpr struct {
     const char* name;
@@ -46,11 +84,17 @@ std::optional<column> find_invoice_column(const std::string& name) {
     int lines_of = nv::text::number;
   } columns[] = {{"DATE", zex_type::day, date},
                  {"CUSTOMER", zex_type::link, customer},
-                 {"AMOUNT", zex_type::doubleint, amount, nv::text::sales_posting},
+                 {"AMOUNT", zex_type::doubleint, line_amount, nv::text::sales_posting},
                  {"TAX", zex_type::doubleint, tax},
                  {"CHARGED", zex_type::doubleint, charged},
                  {"CASH", zex_type::doubleint, cash},
-                 {"TOTAL", zex_type::doubleint, total}};
+                 {"TOTAL", zex_type::doubleint, total},
+                 {"FACE_PRICE", zex_type::doubleint, face_price, nv::text::unit_price},
+                 {"FACE_AMOUNT", zex_type::doubleint, face_amount, nv::text::sales_posting},
+                 {"FACE_TAX", zex_type::doubleint, face_tax},
+                 {"FACE_CASH", zex_type::doubleint, face_cash},
+                 {"FACE_TOTAL", zex_type::doubleint, face_total},
+                 {"FACE_PAID", zex_type::doubleint, face_paid}};
   for (const auto& c : columns)
     if (name == c.name) return column{column::derived, c.lines_of, 0, c.type, true, c.derive};
   return {};

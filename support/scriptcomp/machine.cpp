@@ -6,6 +6,7 @@
 #include "global_record.h"
 #include "keyin/key_queue.h"
 #include "keyin/keyin.h"
+#include "platform/threads.h"
 #include "program.h"
 #include "pws.h"
 #include "report_area.h"
@@ -14,6 +15,8 @@
 constexpr std::size_t deepest_call = 128;
 constexpr int deepest_run = 12;  // sections, entries and other programs within one another
 constexpr int jumps_between_looks = 1000;
+constexpr std::uint32_t ms_between_looks = 20;  // statements may be slow, and many between two jumps
+constexpr int steps_between_clocks = 8;
 constexpr int looks_to_wind_up = 100;  // a cancelled program may still finish what it's at
 
 // Faults and cancelling ------------------------------------------------------------------------------------
@@ -56,6 +59,7 @@ void look_for_cancel(zex_program& p) {
   PWS* const task = current_pws();
   const global_record& global = *get_global_record();
   p.jumps = 0;
+  p.looked_at = clock_ms();
   if (task->has(flag::closed) || task->has(flag::system_closing) || global.shutdown_state == 3 ||
       global.stop_word)
     return stop(p);
@@ -108,6 +112,8 @@ static int execute(zex_program& p, int at, bool is_main) {
     if (p.watcher && i.line != p.line) watch(p, i.line);
     p.line = i.line;
     if (--p.steps_left < 0) stop(p);
+    if (p.steps_left % steps_between_clocks == 0 && clock_ms() - p.looked_at >= ms_between_looks)
+      look_for_cancel(p);
     if (p.halted) break;
     switch (i.what) {
       case op::evaluate: value_of(p, i.value); break;
@@ -148,6 +154,7 @@ static int execute(zex_program& p, int at, bool is_main) {
 static void begin_outermost(zex_program& p) {
   p.cancelled = p.halted = p.ended = false;
   p.looks_since_cancel = p.line = 0;
+  p.looked_at = clock_ms();
   reset_ctrlc();
   p.escaped_before = boxes_escaped();
   p.faulty_lines.clear();

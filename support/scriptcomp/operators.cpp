@@ -90,6 +90,12 @@ zex_value comparison(zex_program& p, const node& n) {
   return answer(n, compare(left, value_of(p, n.parts[1])));
 }
 
+// Between two characters a blank is one like any other.
+zex_value character_comparison(zex_program& p, const node& n) {
+  const std::string left = text_of(p, n.parts[0]);
+  return answer(n, left.compare(text_of(p, n.parts[1])));
+}
+
 zex_value date_comparison(zex_program& p, const node& n) {
   const int left = day_of(value_of(p, n.parts[0]));
   return answer(n, left - day_of(value_of(p, n.parts[1])));

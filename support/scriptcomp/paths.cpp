@@ -9,6 +9,7 @@ int compiler::use_table(const std::string& name) {
   const auto known =
       std::find_if(tables.begin(), tables.end(), [&](const used_table& t) { return t.name == name; });
   if (known != tables.end()) return static_cast<int>(known - tables.begin());
+  if (tables.size() == most_tables) fail("too many files are named");
   tables.push_back({name});
   return static_cast<int>(tables.size()) - 1;
 }

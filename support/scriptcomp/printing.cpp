@@ -32,7 +32,12 @@ static std::string text_for(std::string_view field, const zex_value& v) {
 static std::string filled(zex_program& p, const std::string& mask, const node& n, std::size_t first,
                           std::size_t end) {
   std::vector<zex_value> values;
-  for (std::size_t k = first; k < end; ++k) values.push_back(value_of(p, n.parts[k]));
+  std::size_t room = longest_text;  // more doesn't go into the result
+  for (std::size_t k = first; k < end; ++k) {
+    zex_value& v = values.emplace_back(value_of(p, n.parts[k]));
+    if (v.text.size() > room) v = v.text.substr(0, room);
+    room -= v.text.size();
+  }
   std::size_t next = 0;
   return fill_mask(mask.c_str(), longest_text, [&](std::string_view field) {
     return next < values.size() ? text_for(field, values[next++]) : "";

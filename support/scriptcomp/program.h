@@ -11,7 +11,9 @@
 #include "record/record.h"
 #include "scriptcomp.h"
 
-constexpr std::size_t longest_text = 32000;
+// With these, and those of variables and sorting, no program can fill the station's memory.
+constexpr std::size_t longest_text = 32000, longest_program = 1 << 20;
+constexpr std::size_t most_kept_values = 1000, most_tables = 200;
 
 struct node;
 using evaluator = zex_value (*)(zex_program&, const node&);
@@ -138,6 +140,7 @@ struct zex_program {
   int line = 0, runs = 0;  // within one another
   bool cancelled = false, halted = false, ended = false;
   int jumps = 0, looks_since_cancel = 0, escaped_before = 0;
+  std::uint32_t looked_at = 0;  // for a cancel, by clock_ms
   std::int64_t steps_left = INT64_MAX;
   std::vector<int> faulty_lines;  // each is told once
   std::set<std::string> missing;  // and so is each function that nobody provides
@@ -192,6 +195,7 @@ zex_value logical_and(zex_program&, const node&);
 zex_value logical_or(zex_program&, const node&);
 zex_value joined(zex_program&, const node&);
 zex_value comparison(zex_program&, const node&);
+zex_value character_comparison(zex_program&, const node&);
 zex_value date_comparison(zex_program&, const node&);
 zex_value key_comparison(zex_program&, const node&);  // first part: the slice of _KEY
 zex_value substring(zex_program&, const node&);       // number 1: the third part is a length

@@ -1,6 +1,8 @@
 // Reading what a reference names, from the current records and those that they link to.
 #include <bit>
+#include "inp_vals.h"
 #include "program.h"
+#include "prompt_entry.h"
 #include "pws.h"
 #include "slotio/slotio.h"
 #include "tables/defaults.h"
@@ -91,6 +93,13 @@ const record_buffer* first_record(zex_program& p, const reference_step& step) {
   return step.table == reference_step::settings ? settings(p) : p.tables[step.table].current.get();
 }
 
+// A program may run in any screen's task, where a password or a card's number may have been typed.
+bool is_secret(int prompt) {
+  const PWS* task = current_pws();
+  const prompt_entry* entry = is_valid(task->screen_record) ? task->entry(prompt) : nullptr;
+  return entry && entry->flags & field_flag::hidden_text;
+}
+
 // Subscripts come first: they may select other records.
 place follow(zex_program& p, const node& n) {
   constexpr std::size_t most_linked = 64;
@@ -101,6 +110,7 @@ place follow(zex_program& p, const node& n) {
   }
   place at{nullptr, n.path[0].what, occurrences[0]};
   if (n.path[0].prompt) at.what.field = clamped(p, n.path[0].prompt, 0, most_prompts + 1);
+  if (n.path[0].prompt && is_secret(at.what.field)) at.what.field = 0;
   if (p.linked.size() > most_linked) p.linked.clear();
   if (at.what.field) at.record = first_record(p, n.path[0]);
   for (std::size_t k = 1; k < n.path.size(); ++k) {

@@ -80,10 +80,21 @@ static void repaint(int number) {
   if (prompt_here(number) && current_pws()->output_dc) prompt(prompt_op::all_data, number);
 }
 
+// Only on screens that are made for programs. A module's screen has its own rules of who may change what.
+static const prompt_entry* own_prompt(int number) {
+  for (const char* item = current_pws()->screen_lists.modules; item && *item; item = list_next(item))
+    if (num_text_to_short(item) == module_number("runner")) return prompt_here(number);
+  return nullptr;
+}
+
+static void put_prompt(int number, const char* text) {
+  if (own_prompt(number)) show_progress(number, text);
+}
+
 // A date prompt takes a day number too.
 static void fdput(std::int64_t, int number, int occurrence, const std::string& text) {
   constexpr int most_lines = 1000;
-  const prompt_entry* entry = prompt_here(number);
+  const prompt_entry* entry = own_prompt(number);
   if (!entry || occurrence < 0 || occurrence > most_lines) return;
   const auto day = entry->flags & prompt_flag::date ? day_number_in(text) : std::nullopt;
   char date[20];
@@ -92,7 +103,7 @@ static void fdput(std::int64_t, int number, int occurrence, const std::string& t
 
 template <void (*change)(int)>
 static void change_line(int line) {
-  if (prompt_here(current_pws()->curprompt) && line > 0 && line <= INT16_MAX) change(line);
+  if (own_prompt(current_pws()->curprompt) && line > 0 && line <= INT16_MAX) change(line);
 }
 
 static zex_value put_scr_pmt(zex_program& p, const node& n) {
@@ -128,7 +139,7 @@ static std::uint16_t day_due(const std::string& terms_code, std::uint16_t day) {
     zex_bind("unhelp", unhelp),
     zex_bind("repaint", repaint),
     zex_bind("fdput", fdput),
-    zex_bind("put_prompt", show_progress),
+    zex_bind("put_prompt", put_prompt),
     zex_bind("put_scr_title", put_launch_title),
     zex_bind("pop_ovl_screen", pop_ovl_screen),
     zex_bind("CreateCoupledZEX", change_line<CreateCoupledZEX>),

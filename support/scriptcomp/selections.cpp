@@ -6,6 +6,7 @@
 #include "corekit/corekit.h"
 #include "dataset/dataset.h"
 #include "global_record.h"
+#include "platform/files.h"
 #include "program.h"
 #include "pws.h"
 #include "slotio/slotio.h"
@@ -81,7 +82,7 @@ static std::string first_segment_of(const temporary_index& t, const zex_value& v
 }
 
 static void add_entry(zex_program& p, const node& n) {
-  constexpr std::size_t most_bytes = 1 << 30;
+  constexpr std::size_t most_bytes = 1 << 29;
   temporary_index& t = p.sorted;
   sort_entry entry{{}, 0, 1, static_cast<std::uint16_t>(p.database)};
   const std::size_t address_at = (n.parts.size() - 2) / 2;
@@ -146,13 +147,26 @@ static std::string company_file(int own_database, std::string name) {
   const std::size_t folder = path.find_last_of("\\/") + 1, dot = path.rfind('.');
   const std::string extension = dot != std::string::npos && dot >= folder ? path.substr(dot) : "";
   if (!in_capitals(name).ends_with(in_capitals(extension))) name += extension;
-  return name.find_first_of("\\/") == std::string::npos ? path.substr(0, folder) + name : name;
+  return name.find_first_of("\\/") == 0 || name.find(':') == 1 ? name : path.substr(0, folder) + name;
+}
+
+// The record manager would take an empty file for a new database and write into it, and would cut the ending
+// off too long a name.
+static bool is_no_company(const std::string& path) {
+  constexpr std::size_t longest_path_name = 259;
+  if (path.size() > longest_path_name) return true;
+  const disk_file file = open_file(path.c_str(), open_mode::read_only);
+  if (file == no_file) return false;
+  const bool empty = disk_size(file) <= 0;
+  close_handle(file);
+  return empty;
 }
 
 static zex_value open_company(zex_program& p, const node& n) {
   const std::string file = company_file(p.own_database, text_of(p, n.parts[0]).substr(0, 200).c_str());
   if (is_cancelled(p)) return 0;
   int database = find_database(file.c_str());
+  if (!database && is_no_company(file)) return fault(p, file + " is no company"), 0;
   if (database != p.own_database) database = open_database(file.c_str());
   if (!database) return 0;
   if (database != p.own_database && !std::count(p.other_databases.begin(), p.other_databases.end(), database))

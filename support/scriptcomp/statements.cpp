@@ -259,6 +259,7 @@ void compile_statement(compiler& c) {
 zex_program* zex_compile(const char* text, char* error, int error_max) {
   auto program = std::make_unique<zex_program>();
   try {
+    if (std::strlen(text) > longest_program) throw compile_error{1, "the program is too long"};
     scope names;
     compiler c{*program, names, read_tokens(text)};
     compile_program(c);

@@ -1,5 +1,6 @@
 #include "tokens.h"
 
+#include <span>
 #include "scriptcomp.h"
 #include "textops/textops.h"
 
@@ -105,6 +106,12 @@ struct token_reader {
     std::rotate(from + 1, from + 2, from + 8);
   }
 
+  // For the journal's index by account they also count two places to a line. It has one.
+  void drop_halved_line(std::size_t first) {
+    constexpr std::string_view halving[] = {"_SUBFIELD", "=", "(", "_SUBFIELD", "+", "1", ")", "/", "2"};
+    if (std::ranges::equal(std::span(tokens).subspan(first), halving, {}, &token::word)) tokens.resize(first);
+  }
+
   void read() {
     std::size_t first = 0;
     while (next_line()) {
@@ -114,6 +121,7 @@ struct token_reader {
         tokens.pop_back();
       } else if (tokens.size() > first) {
         mend_kept_link(first);
+        drop_halved_line(first);
         add(token::line_end, "");
         first = tokens.size();
       }
