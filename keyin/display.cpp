@@ -7,6 +7,7 @@
 #include "markup.h"
 #include "platform/drawing.h"
 #include "prompt_entry.h"
+#include "screen/choices.h"
 #include "screen/screen.h"
 
 static global_record& global = *get_global_record();
@@ -243,6 +244,16 @@ static void show_selected_lines(editing& e) {
   }
 }
 
+// Behind the code of a choice, as in its list. It is no part of the text that is edited.
+static void add_meaning(const editing& e, const line_box& at, shown_field* shown) {
+  const prompt_entry* entry = e.task->entry(e.task->curprompt);
+  if (!entry || e.in.prompt_desc != &entry->mask || !*e.in.text || shown->right_from >= 0) return;
+  const std::string meaning = meaning_of_choice(e.task, e.task->curprompt, e.in.text);
+  const std::string both = shown->text + (" - " + meaning);
+  if (!meaning.empty() && both.size() < sizeof shown->text && measured(e.in, both.c_str(), at) <= at.width)
+    std::strcpy(shown->text, both.c_str());
+}
+
 void show_edited(editing& e) {
   PWS* const task = e.task;
   inp_vals& in = e.in;
@@ -262,6 +273,7 @@ void show_edited(editing& e) {
   const bool before_point =
       e.picture.decimals && !e.behind_point && marks.caret && e.caret() == shown.length - e.picture.decimals;
   if (before_point && shown.text[marks.caret - 1] == '.') --marks.caret;
+  add_meaning(e, at, &shown);
   paint(task, line, e.picture, shown, at, &marks);
 
   const int height = std::min<int>(line.text_height ? line.text_height : at.depth, at.depth - 2);

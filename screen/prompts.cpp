@@ -1,4 +1,5 @@
 // Paints the current prompt: its label, its data, and the way to its input.
+#include "choices.h"
 #include "prompts.h"
 #include <utility>
 #include "corekit/corekit.h"
@@ -235,14 +236,14 @@ static std::string number_text(const painted_prompt& q, const char* picture) {
   return text;
 }
 
-// What a code stands for, in a field of choices that has room for all their meanings; else nothing. They are
-// listed like this: "H; - {Hours}".
-static std::string meaning_of(const painted_prompt& q, std::string_view code) {
+// They are listed like this: "H; - {Hours}".
+std::string meaning_of_choice(const PWS* task, int prompt, std::string_view code) {
   constexpr std::uint32_t of_choices = prompt_flag::list_button | field_flag::select_on_entry;
-  if ((q.entry.flags & of_choices) != of_choices || (code.empty() && q.is_list())) return "";
-  const prompt_descriptor& box = q.entry.mask;
+  const prompt_entry* entry = task->entry(prompt);
+  if (!entry || (entry->flags & of_choices) != of_choices) return "";
+  const prompt_descriptor& box = entry->mask;
   const int room = box.width - box.frame_left - box.frame_right - box.text_x;
-  const char* const all = occ_text(q.task->screen_record, columns::default_text, q.number);
+  const char* const all = occ_text(task->screen_record, columns::default_text, prompt);
   std::string found;
   for (std::string_view rest(all, text_length(all)); !rest.empty();) {
     const std::string_view choice = rest.substr(0, rest.find('\xFE'));
@@ -264,7 +265,8 @@ void shown_line::put(int line, int row) {
   PWS* const task = of.task;
   task->hot_link = task->link_prompt == of.number && task->link_line == line ? task->link_number : 0;
   const char* const held = task->work_record ? occ_text(0, of.number, line) : "";
-  const std::string meaning = meaning_of(of, std::string_view(held, text_length(held)));
+  const std::string_view code(held, text_length(held));
+  const std::string meaning = code.empty() && of.is_list() ? "" : meaning_of_choice(task, of.number, code);
   char free_text[] = "~";
   if (!meaning.empty()) field.picture = free_text;
   put_text(meaning.empty() ? held : meaning.c_str(), row);

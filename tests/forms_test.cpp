@@ -112,6 +112,49 @@ TEST_F(forms, a_range_goes_by_number_with_memos_and_void_invoices_told_as_such) 
   EXPECT_EQ(others.find("20.00"), others.npos);
 }
 
+// 100.02 is 75.02 at home, which would be 100.03 again.
+TEST_F(forms, an_invoice_keeps_its_currency_and_its_figures_in_it) {
+  ASSERT_EQ(company.play("open NV\ngo FX\nenter CAD\ngo NM\nenter MAPLE | | 3 | CLOVER | 1 | RAKE\n"
+                         "go UP:2\nenter 100.02\ngo CA\nenter 10.02\npress Ctrl+F5\n" +
+                         told("own currency") + filed + "go NM\nenter BAKER | | 1 | RAKE\n" + filed),
+            "");
+  const figures posted = accounts();
+  ASSERT_EQ(company.play("open NV\n" + recall("1001") +
+                         "expect FX = CAD\nexpect AM:2 = 100.02\nexpect GT = 112.41\npress F3\n"
+                         "expect NV = 1002\nexpect FX empty\nexpect GT = 21.40\npress F2\nexpect FX = CAD\n"
+                         "go BQ\nenter X\n" +
+                         filed),
+            "");
+  EXPECT_EQ(accounts(), posted);
+  const std::string text = print("1001");
+  expect_in(text, {"Currency CAD", "3 3 4.13 12.39", "1 1 100.02 100.02", "Total 112.41", "Paid -10.02",
+                   "Balance due CAD 102.39"});
+  EXPECT_EQ(text.find('$'), text.npos);
+}
+
+TEST_F(forms, discounts_due_dates_and_refunds_are_told) {
+  ASSERT_EQ(company.play("open POS\npress Shift+Tab\nenter 4 | SHOVEL\ngo DP:1\nenter 10\npress F5\n"
+                         "enter 100.00\npress F10\nexpect NV = 1002\npress F9\n"
+                         "open NV\nenter MILLER | | 300 | GLOVES\npass stock\ngo AM:1\nenter 1000.00\n"
+                         "click Details\ngo DD\nenter 07042031\n" +
+                         filed + "press F9\nopen ARMEMO\nenter BAKER | | 2 | RAKE\ngo CA\nenter 40.00\n" + filed),
+            "");
+  const std::string text = print("1001 | 1003");
+  expect_in(text, {"4 4 25.00 90.00|Less a discount of 10.00", "300 300 3.33 1,000.00|", "pay by 07/04/2031",
+                   "Returned", "Total credit 42.80", "Refunded -40.00", "Credit left $2.80"});
+  EXPECT_EQ(text.find("discount"), text.rfind("discount"));
+}
+
+// A program without a screen runs in that of its caller.
+TEST_F(forms, a_program_neither_reads_secret_fields_nor_changes_a_modules_screen) {
+  ASSERT_TRUE(store_program(db, "spy", "", R"(
+    fdput(0L, $prompt BQ of nv$, 1, "MINE"): put_prompt($prompt GT of nv$, "1")
+    msg_window("Seen " + $$prompt NM of nv$ of screen$ + $$prompt CCN of nv$ of screen$ + "."))"));
+  EXPECT_EQ(company.play(shovels + "click Payment\ngo CCN\nenter 4111111111111111\nTASK\nenter run spy\n" +
+                         told("Seen BAKER.") + "expect BQ empty\nexpect GT = 53.50"),
+            "");
+}
+
 TEST_F(forms, hidden_lines_count_with_the_line_above) {
   ASSERT_EQ(company.play("open NV\nenter MILLER | | 1 | SHOVEL | 1 | RAKE | 1 | HOSE\n" + filed), "");
   record_ptr invoice = lock_of(db, T_INVOICE, address_of(T_INVOICE, "1001"));
@@ -158,6 +201,8 @@ TEST_F(forms, the_order_prints_with_what_is_still_to_come) {
             "");
   expect_in(pages(), {"Sales Order", "no. 500", "12/01/2026", "RAKE Rake 5 2 3 19.995 99.98",
                       "Total before tax $99.98", "#", "Picking List", "RAKE Rake 5 2 3 ea"});
+  ASSERT_EQ(company.play("open PRT155\nenter 500\npress F3 F9\nexpect menu"), "");
+  expect_in(pages(), {"Sales Order", "RAKE Rake 5 19.995 99.98"});
 }
 
 TEST_F(forms, the_till_prints_its_receipts) {

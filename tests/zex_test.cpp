@@ -255,6 +255,45 @@ TEST_F(zex, sample_report) {
   EXPECT_EQ(zex_run_main(p.get()), zex_result::ended);
 }
 
+// As the designer writes an export: neither 256.00 nor a leading blank is the end of the lines.
+TEST_F(zex, an_export_has_all_lines_of_a_record) {
+  record_buffer* r = rcredl(db, put_invoice(db, "1004", anna, date_text_to_day("04012026"), {25600, 32, 7}));
+  occ_put_text2(r, nv::text::description, 2, " Set in");
+  rcwrtd(db, r);
+  std::string text = R"zex(pagelength(66): bodylength(66): pagewidth(4000): screen(screen)
+    word sel_handle
+    string exp1_str[250],exp2_str[1000]
+    _ENVIRONMENT = (1<<10)
+    sel_handle = open_select(NV)
+    screen(1|64,1,0L,"RG_REPORT")
+    end
+    screen:
+    goto run_report
+    run_report:
+    ini_report()
+    restart(sel_handle >= "1004")
+    select(sel_handle)
+    ??str(chr(34));
+    using(sizeof(exp1_str)-1,"' /  /   '",exp1_str,str($DATE OF NV$),0L)
+    ??exp1_str;)zex";
+  for (const auto& [column, mask] : {std::pair{"AMOUNT", "#####^##"}, {"DESCRIPTION", "~"}}) {
+    const std::string item = std::string("$") + column + "(MULT1) OF NV$";
+    text += "\n??str(chr(34))+\",\"+chr(34);\nfor MULT1 = 1 to 32200\nif chr(" + item +
+            ") = chr(0) break\nusing(sizeof(exp1_str)-1,\"" + mask + "\",exp1_str,str(" + item + R"zex(),0L)
+      exp1_str = ltrim(rtrim(exp1_str))
+      exp2_str = exp2_str + exp1_str + ";"
+      next
+      exp2_str = exp2_str[1,-2]
+      ??exp2_str;
+      exp2_str = "")zex";
+  }
+  const program p = compiled(text + "\n??str(chr(34));\nlinefeed(1)\n_DONE = 1\nformfeed(1)\nreturn", &said);
+  ASSERT_TRUE(p) << said;
+  zex_run_main(p.get());
+  EXPECT_EQ(printed(p.get(), 0), "\"04/01/2026\",\"256.00;.32;.07\",\"Line 1;Set in;Line 3\"\n");
+  EXPECT_EQ(run("_SUBFIELD = 3\n_SUBFIELD = (_SUBFIELD + 1) / 2\nsay(_SUBFIELD)"), "3");
+}
+
 TEST_F(zex, wrapped_text_loses_nothing_in_its_field) {
   report_desktop.open_file = [](const char*) { return true; };
   rpt_setup(("A;" + printed_file).c_str());
@@ -291,15 +330,26 @@ TEST_F(zex, secrets_and_other_files_are_out_of_reach) {
   EXPECT_EQ(run("launch(\"" + printed_file + "\", 1, 1): say(open_database(\"" + printed_file + "\"))"), "0");
   EXPECT_EQ(shown_texts().find("private"), std::string::npos);
   EXPECT_EQ(std::filesystem::file_size(printed_file), 21u);
+
+  const std::string empty = file + std::filesystem::path(file).extension().string();
+  std::ofstream{empty};
+  EXPECT_EQ(run("say(open_database(\"" + empty + "\"))"), "0");
+  EXPECT_NE(shown_texts().find("is no company"), std::string::npos);
+  EXPECT_EQ(std::filesystem::file_size(empty), 0u);
+  std::filesystem::remove(empty);
 }
 
 TEST_F(zex, every_loop_can_be_cancelled) {
   static std::atomic<bool> running;
   zex_bind(
       "runs", +[] { running = true, wake(&running); });
+  std::string slow = "string s\nword i\ns = \"a\"\nfor i = 1 to 14: s = s + s: next\nwhile 1\n";
+  for (int n = 0; n < 3000; ++n) slow += "i = instr(s, s[1;8000] + \"b\")\n";  // between two jumps
+  slow += "endwhile";
   for (const char* endless : {"while 1: endwhile", "a:\ngoto a", "word i\nfor i = 1 to 2 step 0: next",
                               "while 1: pause(99999999): endwhile",
-                              "word h\nh = open_select(NV)\nwhile 1: restart(h): select(h): endwhile"}) {
+                              "word h\nh = open_select(NV)\nwhile 1: restart(h): select(h): endwhile",
+                              slow.c_str()}) {
     running = false;
     std::thread user([task = current_pws()] {
       wait_until(&running, [] { return running.load(); });
@@ -329,6 +379,10 @@ TEST_F(zex, a_program_that_starts_itself_is_stopped) {
 }
 
 TEST_F(zex, large_texts_are_refused_or_work) {
+  std::string kept = "string s\n";
+  for (int n = 0; n < 2000; ++n) kept += "old(s + \"" + std::to_string(n) + "\", 0)\n";
+  EXPECT_EQ(run(kept), "line 1002: OLD and CHANGED have too many values to keep");
+  EXPECT_EQ(run(std::string(2'000'000, ':')), "line 1: the program is too long");
   const auto times = [](const std::string& part, int count) {
     std::string all;
     while (count--) all += part;
