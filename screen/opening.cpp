@@ -187,7 +187,8 @@ void run_by_task(PWS* task, record_ptr definition, int mode, const std::string& 
   o.mode = mode;
   o.name = name;
   o.popup = header & ::screen::header::popup;
-  o.parent_waits = mode & opened::waits || (o.popup && mode & opened::by_name && !on_main_thread());
+  const bool is_question = o.popup && mode & opened::by_name && !(mode & opened::beside);
+  o.parent_waits = mode & opened::waits || (is_question && !on_main_thread());
   if (o.popup) place_popup(task, definition.get());
   o.handover = task->handover.exchange(0);
   o.special_right = task->has(flag::special_right);

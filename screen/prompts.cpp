@@ -1,7 +1,7 @@
 // Paints the current prompt: its label, its data, and the way to its input.
-#include "choices.h"
 #include "prompts.h"
 #include <utility>
+#include "choices.h"
 #include "corekit/corekit.h"
 #include "global_record.h"
 #include "kelhue/kelhue.h"

@@ -133,12 +133,13 @@ TEST_F(forms, an_invoice_keeps_its_currency_and_its_figures_in_it) {
 }
 
 TEST_F(forms, discounts_due_dates_and_refunds_are_told) {
-  ASSERT_EQ(company.play("open POS\npress Shift+Tab\nenter 4 | SHOVEL\ngo DP:1\nenter 10\npress F5\n"
-                         "enter 100.00\npress F10\nexpect NV = 1002\npress F9\n"
-                         "open NV\nenter MILLER | | 300 | GLOVES\npass stock\ngo AM:1\nenter 1000.00\n"
-                         "click Details\ngo DD\nenter 07042031\n" +
-                         filed + "press F9\nopen ARMEMO\nenter BAKER | | 2 | RAKE\ngo CA\nenter 40.00\n" + filed),
-            "");
+  ASSERT_EQ(
+      company.play("open POS\npress Shift+Tab\nenter 4 | SHOVEL\ngo DP:1\nenter 10\npress F5\n"
+                   "enter 100.00\npress F10\nexpect NV = 1002\npress F9\n"
+                   "open NV\nenter MILLER | | 300 | GLOVES\npass stock\ngo AM:1\nenter 1000.00\n"
+                   "click Details\ngo DD\nenter 07042031\n" +
+                   filed + "press F9\nopen ARMEMO\nenter BAKER | | 2 | RAKE\ngo CA\nenter 40.00\n" + filed),
+      "");
   const std::string text = print("1001 | 1003");
   expect_in(text, {"4 4 25.00 90.00|Less a discount of 10.00", "300 300 3.33 1,000.00|", "pay by 07/04/2031",
                    "Returned", "Total credit 42.80", "Refunded -40.00", "Credit left $2.80"});
@@ -150,7 +151,8 @@ TEST_F(forms, a_program_neither_reads_secret_fields_nor_changes_a_modules_screen
   ASSERT_TRUE(store_program(db, "spy", "", R"(
     fdput(0L, $prompt BQ of nv$, 1, "MINE"): put_prompt($prompt GT of nv$, "1")
     msg_window("Seen " + $$prompt NM of nv$ of screen$ + $$prompt CCN of nv$ of screen$ + "."))"));
-  EXPECT_EQ(company.play(shovels + "click Payment\ngo CCN\nenter 4111111111111111\nTASK\nenter run spy\n" +
+  EXPECT_EQ(company.play(shovels +
+                         "click Payment\ngo CCN\nenter 4111111111111111\npress Shift+F1\nenter run spy\n" +
                          told("Seen BAKER.") + "expect BQ empty\nexpect GT = 53.50"),
             "");
 }

@@ -290,7 +290,7 @@ TEST_F(zex, an_export_has_all_lines_of_a_record) {
   const program p = compiled(text + "\n??str(chr(34));\nlinefeed(1)\n_DONE = 1\nformfeed(1)\nreturn", &said);
   ASSERT_TRUE(p) << said;
   zex_run_main(p.get());
-  EXPECT_EQ(printed(p.get(), 0), "\"04/01/2026\",\"256.00;.32;.07\",\"Line 1;Set in;Line 3\"\n");
+  EXPECT_EQ(printed(p.get(), 0), "\"04/01/2026\",\"256.00;0.32;0.07\",\"Line 1;Set in;Line 3\"\n");
   EXPECT_EQ(run("_SUBFIELD = 3\n_SUBFIELD = (_SUBFIELD + 1) / 2\nsay(_SUBFIELD)"), "3");
 }
 
@@ -346,10 +346,10 @@ TEST_F(zex, every_loop_can_be_cancelled) {
   std::string slow = "string s\nword i\ns = \"a\"\nfor i = 1 to 14: s = s + s: next\nwhile 1\n";
   for (int n = 0; n < 3000; ++n) slow += "i = instr(s, s[1;8000] + \"b\")\n";  // between two jumps
   slow += "endwhile";
-  for (const char* endless : {"while 1: endwhile", "a:\ngoto a", "word i\nfor i = 1 to 2 step 0: next",
-                              "while 1: pause(99999999): endwhile",
-                              "word h\nh = open_select(NV)\nwhile 1: restart(h): select(h): endwhile",
-                              slow.c_str()}) {
+  for (const char* endless :
+       {"while 1: endwhile", "a:\ngoto a", "word i\nfor i = 1 to 2 step 0: next",
+        "while 1: pause(99999999): endwhile",
+        "word h\nh = open_select(NV)\nwhile 1: restart(h): select(h): endwhile", slow.c_str()}) {
     running = false;
     std::thread user([task = current_pws()] {
       wait_until(&running, [] { return running.load(); });

@@ -123,7 +123,8 @@ bool payment::may_begin(const card_share& share) {
   if (m.terms.flags & (terms_flag::credit_memo | terms_flag::debit_memo))
     return turn_down(say::refusal, "A debit or credit memo isn't paid by card");
   if (current_pws()->has(flag::foreign_currency))  // the terminal would take the figure for the home currency
-    return turn_down(say::refusal, "A card is charged in the company's own currency.\rEmpty the field Currency first.");
+    return turn_down(say::refusal,
+                     "A card is charged in the company's own currency.\rEmpty the field Currency first.");
   current_pws()->last_key = 0;  // after a key that browses, nothing counts as an edit
   if (!document_edited(m)) return false;
   if (last_line(m) + 2 > most_lines) return turn_down(say::remark, "Invoice can't have more than 500 lines");

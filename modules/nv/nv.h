@@ -110,7 +110,7 @@ struct nv_block : document_block {
   bool paid_typed;       // it is all that was paid
   bool credit_warned;
   bool in_stored_currency;  // the screen's currency came with the invoice, and goes with it
-  bool order_repeats;  // the order's quantities aren't counted as ordered
+  bool order_repeats;       // the order's quantities aren't counted as ordered
 
   // The till
   amount tendered_total;  // for which, and for whom, the tender rows were made

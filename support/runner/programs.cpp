@@ -8,6 +8,7 @@
 #include "platform/main_thread.h"
 #include "record/directory.h"
 #include "running.h"
+#include "screen/interpreter.h"
 #include "screen/screen.h"
 #include "slotio/slotio.h"
 #include "stepper/stepper.h"
@@ -128,7 +129,7 @@ static bool open_launch_screen(program_ptr p, bool wait) {
     return !mine->program;
   };
   const PWS* const last_child = task->child_pws;
-  screen(opened::by_name | (wait ? opened::waits : 0), 1, 0, name.c_str());
+  screen(opened::by_name | (wait ? opened::waits : opened::beside), 1, 0, name.c_str());
   const bool opened = task->child_pws != last_child;
   const bool started = wait_until(&*mine, taken, opened && !wait ? longest_start_ms : 0);
   const lock_scope hold(offers_lock);
