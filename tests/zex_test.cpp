@@ -378,6 +378,12 @@ TEST_F(zex, a_program_that_starts_itself_is_stopped) {
   EXPECT_NE(shown_texts().find("programs lie too deep"), std::string::npos);
 }
 
+TEST_F(zex, a_program_cannot_open_screens_without_end) {
+  ASSERT_TRUE(store_program(db, "other", "", "say(1)"));
+  EXPECT_EQ(run("while 1: launch(\"other\", 1, 0): endwhile"), "1 1 1 1 1 1 1 1 1 1");
+  EXPECT_NE(shown_texts().find("too many screens"), std::string::npos);
+}
+
 TEST_F(zex, large_texts_are_refused_or_work) {
   std::string kept = "string s\n";
   for (int n = 0; n < 2000; ++n) kept += "old(s + \"" + std::to_string(n) + "\", 0)\n";

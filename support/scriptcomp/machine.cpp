@@ -153,7 +153,7 @@ static int execute(zex_program& p, int at, bool is_main) {
 // Others may have changed records since the last run.
 static void begin_outermost(zex_program& p) {
   p.cancelled = p.halted = p.ended = false;
-  p.looks_since_cancel = p.line = 0;
+  p.looks_since_cancel = p.screens_left_open = p.line = 0;
   p.looked_at = clock_ms();
   reset_ctrlc();
   p.escaped_before = boxes_escaped();

@@ -139,7 +139,7 @@ struct zex_program {
   // The run
   int line = 0, runs = 0;  // within one another
   bool cancelled = false, halted = false, ended = false;
-  int jumps = 0, looks_since_cancel = 0, escaped_before = 0;
+  int jumps = 0, looks_since_cancel = 0, escaped_before = 0, screens_left_open = 0;
   std::uint32_t looked_at = 0;  // for a cancel, by clock_ms
   std::int64_t steps_left = INT64_MAX;
   std::vector<int> faulty_lines;  // each is told once

@@ -52,9 +52,17 @@ static zex_value open_screen(zex_program& p, const node& n) {
   return 0;
 }
 
+// Screens that it doesn't wait for take the keys, and with them the means to cancel it.
+static bool may_leave_open(zex_program& p) {
+  constexpr int most_screens = 10;
+  if (++p.screens_left_open > most_screens) halt(p, "too many screens are opened");
+  return !p.halted;
+}
+
 static zex_value launch_other(zex_program& p, const node& n) {
   const std::string name = text_of(p, n.parts[0]);
   const int report = whole_of(p, n.parts[1]) != 0, wait = whole_of(p, n.parts[2]) != 0;
+  if (!wait && !may_leave_open(p)) return 0;
   hand_over(p, [&] { launch(name.c_str(), report, wait); });
   return 0;
 }
@@ -64,6 +72,8 @@ static zex_value call_by_name(zex_program& p, const node& n) {
                     text = text_of(p, n.parts[2]);
   const module_export* wanted = find_export(module.c_str(), name.c_str());
   if (!wanted || !works_here(module_number(module.c_str()), wanted->number)) return 1;
+  if (!text_compare_nocase(wanted->name, "launch") || !text_compare_nocase(wanted->name, "basic"))
+    if (!may_leave_open(p)) return 1;
   int failed = 1;
   hand_over(p, [&] { failed = call_export(module.c_str(), name.c_str(), text.c_str()); });
   return failed;
