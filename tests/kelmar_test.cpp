@@ -202,7 +202,8 @@ TEST(sessions, go_as_their_scripts_say) {
     ++played;
     std::filesystem::remove_all(room);
     std::filesystem::create_directories(room);
-    const std::string start = "cd '" + room.string() + "' && XDG_CONFIG_HOME=. timeout 120 '" + kelmar + "' ";
+    const std::string start =
+        "cd '" + room.string() + "' && HOME=\"$PWD\" XDG_CONFIG_HOME=\"$PWD\" timeout 120 '" + kelmar + "' ";
     ASSERT_EQ(std::system((start + "--new-company . >log 2>&1 || (cat log; exit 1)").c_str()), 0);
     EXPECT_EQ(std::system((start + "--script '" + script.path().string() + "' \"$PWD/company.dat\"").c_str()),
               0);

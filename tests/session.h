@@ -19,7 +19,7 @@ inline std::filesystem::path build_folder() {
 }
 
 struct sample_company {
-  std::filesystem::path folder = new_folder();  // also holds station.ini, the log, and screenshots
+  std::filesystem::path folder = new_folder();  // also holds station.ini, the log, Documents, screenshots
   std::string file = folder / "company.dat";
 
   sample_company() {
@@ -33,10 +33,10 @@ struct sample_company {
 
   // "": it has ended well. Else what it has printed.
   std::string run(const std::string& arguments) const {
-    const std::string command =
-        "cd '" + folder.string() +
-        "' && XDG_CONFIG_HOME=\"$PWD\" XDG_RUNTIME_DIR=\"$PWD\" QT_QPA_PLATFORM=offscreen timeout 250 '" +
-        (build_folder() / "bin/kelmar").string() + "' " + arguments + " 2>&1";
+    const std::string command = "cd '" + folder.string() +
+                                "' && HOME=\"$PWD\" XDG_CONFIG_HOME=\"$PWD\" XDG_RUNTIME_DIR=\"$PWD\" "
+                                "QT_QPA_PLATFORM=offscreen timeout 250 '" +
+                                (build_folder() / "bin/kelmar").string() + "' " + arguments + " 2>&1";
     std::string said;
     FILE* out = popen(command.c_str(), "r");
     for (int c; (c = std::fgetc(out)) != EOF;) said += static_cast<char>(c);
