@@ -48,7 +48,8 @@ void report(std::uint32_t flags, const char* format, ...) {
 // The open databases
 // -----------------------------------------------------------------------------------------
 
-static store stores[database_slots];
+// Never destroyed: a database may stay open until the process ends.
+static store* const stores = new store[database_slots]{};
 
 store* store_of(int db) {
   if (db < 1 || db >= database_slots || !stores[db].open) return nullptr;

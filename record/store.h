@@ -115,6 +115,7 @@ struct view {
   const std::uint8_t* bytes(DMA at, int count);
   template <class T>
   const T* at(DMA position) {
+    if (position % alignof(T)) return nullptr;  // a made-up or damaged address
     return reinterpret_cast<const T*>(bytes(position, sizeof(T)));
   }
   const file_header* header() { return at<file_header>(0); }

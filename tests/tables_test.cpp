@@ -144,7 +144,7 @@ TEST_F(a_new_company, takes_every_table_from_the_library_and_finds_its_records_b
       EXPECT_EQ(ixexac(db, index, key), address) << name << ", index " << index_of(index).index;
       mem_free(index);
     }
-    EXPECT_FALSE(indexes.empty()) << name;
+    EXPECT_EQ(indexes.empty(), name == "CARD_PAYMENT") << name;  // its few records are read one by one
   }
   EXPECT_GT(tables, 30);
 }
