@@ -174,6 +174,9 @@ function(suite_tests_in folder)
     suite_compile(${name} precompiled_tests)
     target_compile_options(${name} PRIVATE ${quick_to_compile})
     add_test(NAME ${name} COMMAND ${name})
-    set_tests_properties(${name} PROPERTIES TIMEOUT 300 ENVIRONMENT "QT_QPA_PLATFORM=offscreen;XDG_CONFIG_HOME=${CMAKE_BINARY_DIR}/configuration")
+    set(home ${CMAKE_BINARY_DIR}/homes/${name})  # no test sees the user's settings, or another test's
+    file(MAKE_DIRECTORY ${home})
+    set_tests_properties(${name} PROPERTIES TIMEOUT 300
+                         ENVIRONMENT "QT_QPA_PLATFORM=offscreen;HOME=${home};XDG_CONFIG_HOME=${home}/.config")
   endforeach()
 endfunction()

@@ -99,6 +99,7 @@ void set_pagesize(std::int32_t length, std::int32_t width) {
   constexpr int in_lines_below = 100, in_inches_above = 30000, in_characters_to = 1500;
   report_area* const area = current_pws()->report_area;
   if (!area) return;
+  length = std::max(length, 0), width = std::max(width, 0);        // 0: the usual
   const int paper_length = length > in_inches_above ? length : 0;  // 1/10,000 inch
   length = length < in_lines_below ? length * 100
            : paper_length          ? static_cast<int>(length * 6ll / 100)
