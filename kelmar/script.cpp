@@ -355,6 +355,7 @@ void sign_on_as(const std::string& words) {
 }
 
 void open(const std::string& name) {
+  wait_for_front();  // what the last key began, a filing perhaps, is done first
   post_to_main([name = from_utf8(name)] { call_export("screen", "launch", name.c_str()); });
   wait_until_seen([&](const front& f) -> std::string {
     const bool refused = !f.task && global.message_pws;

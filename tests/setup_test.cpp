@@ -134,14 +134,13 @@ TEST_F(setup, defaults_period_and_series_are_filed) {
 }
 
 TEST_F(setup, rates_and_tax_places_are_checked_and_filed) {
-  ASSERT_EQ(company.play(R"(
-      open RATES
-      go CODE:3
-      enter cad | 01012026 | 0.712345
+  char day[12];  // the sample company's rate is of this New Year's Day
+  const std::string year = date_day_to_mmddyyyy(today(), day) + 4;
+  ASSERT_EQ(company.play("open RATES\ngo CODE:3\nenter cad | 0101" + year + R"( | 0.712345
       press F10
       message CAD has two rates for this day
       answer
-      enter 01012027
+      enter 01012070
       press F10
       open TAXES
       go TAX:4
@@ -151,7 +150,7 @@ TEST_F(setup, rates_and_tax_places_are_checked_and_filed) {
             "");
   const int db = company.open();
   std::int64_t cents = 1000000;
-  fx_convert(db, date_text_to_day("01012027"), "CAD", &cents, 0, fx::to_home);
+  fx_convert(db, date_text_to_day("01012070"), "CAD", &cents, 0, fx::to_home);
   EXPECT_EQ(cents, 712345);
   const std::vector<tax_place> places = tax_places(db);
   ASSERT_EQ(places.size(), 4u);
