@@ -127,7 +127,7 @@ TEST_F(invoice, made_from_a_template_counts_once_while_it_stands) {
       company.play(
           shovels +
           "press Ctrl+F10\nexpect screen MEMDOCSAVE\nenter Monthly\ntype 1\npress F10\nexpect screen NV\n"
-          "open MEMORIZED\npress F10\nexpect screen NV\npress F11\ngo BQ\nenter X\n" +
+          "open MEMORIZED\npress F10\nexpect screen NV\nexpect QO:1 = 2\npress F11\ngo BQ\nenter X\n" +
           filed + "press F9\nexpect screen MEMORIZED\nexpect NA:1 empty"),
       "");
   EXPECT_EQ(uses(), 1);
