@@ -17,8 +17,6 @@ static global_record& global = *get_global_record();
 
 namespace {
 
-constexpr const char* usual_name = "pos";  // of the printer of receipts
-
 // Reading the preferences --------------------------------------------------------------------------------
 
 std::string item_of(const std::string& value, int n) {
@@ -141,7 +139,8 @@ preferences station_preferences(const record_buffer* settings) {
 
 void take_devices(pos_settings& pos, const preferences& prefs) {
   pos.receipt_program = prefs["IS"].value_or("").starts_with('S');
-  text_copy_max(pos.printer, prefs["PP"].value_or(usual_name).c_str(), sizeof pos.printer - 1);
+  text_copy_max(pos.printer, prefs["PP"].value_or("pos").c_str(), sizeof pos.printer - 1);
+  pos.printer_named = prefs["PP"].has_value();
   text_replace_char(pos.printer, comma_in_text, ',');
   pos.drawer_kick = bytes_of(prefs["OD"].value_or(""), sizeof pos.drawer_kick.bytes - 1);
   read_pole(pos, prefs);
@@ -184,7 +183,7 @@ std::string kick_drawer() {
   if (!kick.count) return "There is no cash drawer.";
   const printer_rows rows = printer_table();
   const printer_row* row = printer_named(rows, block.pos.printer);
-  if (!row && same_text(block.pos.printer, usual_name)) row = usual_printer(rows, block);
+  if (!row && !block.pos.printer_named) row = usual_printer(rows, block);
   const bool is_device = row && row->system_name != pdf_printer;
   if (is_device && print_raw(row->system_name.c_str(), kick.bytes, kick.count)) return "";
   rebuild_printer_table();  // it may be back for the next sale

@@ -512,6 +512,16 @@ expect NV = 1005)"),
             "");
 }
 
+TEST_F(till_with_devices, files_the_sale_whose_receipt_has_no_printer) {
+  shop s("PIM=8");
+  s.set_devices("IS=S,PP=office");
+  setenv("HOME", s.folder.c_str(), 1);  // it becomes a file instead
+  ASSERT_TRUE(administer("-x office"));
+  EXPECT_EQ(s.play("open POS\nenter FEED\npress F10\nmessage office\nanswer\nexpect NV = 1002\nenter RAKE"),
+            "");
+  EXPECT_EQ(s.posted()[drawer], 1600);
+}
+
 TEST_F(till_with_devices, shows_prints_and_opens_the_drawer_but_keeps_no_card_number) {
   const pole_display pole;
   shop s("PIM=8");

@@ -178,8 +178,12 @@ static void page_and_font(std::string& out) {
 }
 
 static int print_on_receipt_printer() {
-  const std::string name = task_printer_block().pos.printer;
-  return need_destination(name.empty() ? "D" : ("P;" + name).c_str());
+  const pos_settings& pos = task_printer_block().pos;
+  const auto options = area().printer_options;
+  if (pos.printer_named) area().printer_options |= choose::tell_missing;
+  const bool found = need_destination(*pos.printer ? ("P;" + std::string(pos.printer)).c_str() : "D");
+  area().printer_options = options;
+  return found;
 }
 
 [[maybe_unused]] static const bool bound[] = {
