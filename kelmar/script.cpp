@@ -137,20 +137,20 @@ void answer(const std::string& text) {
     });
 }
 
-// What comes or not, as other stations work.
-std::vector<std::string> passed;
-void pass(const std::string& text) { passed.push_back(from_utf8(text)); }
+// What comes or not, as other stations work: "TEXT", or "QUESTION | LETTER".
+std::vector<std::vector<std::string>> passed;
+void pass(const std::string& text) { passed.push_back(parted(text, "|")); }
 
 void close_passed_messages() {
-  const auto is_passed = [](const shown_text& s) {
-    return std::ranges::any_of(passed,
-                               [&](auto& text) { return text_find_nocase(s.text.c_str(), text.c_str()); });
-  };
   while (!passed.empty()) {
     const front f = wait_for_front();
     messages();
-    if (!std::erase_if(shown, is_passed)) return;
-    send_key(f.shown, "Return");
+    const auto come = std::ranges::find_if(passed, [](const std::vector<std::string>& p) {
+      const std::string text = from_utf8(p[0]);
+      return std::erase_if(shown, [&](auto& s) { return text_find_nocase(s.text.c_str(), text.c_str()); });
+    });
+    if (come == passed.end()) return;
+    come->size() > 1 ? send_text(f.shown, come->back().c_str()) : send_key(f.shown, "Return");
   }
 }
 
