@@ -86,6 +86,9 @@ constexpr std::uint32_t oldest_first = 1, newest_first = 2;
 constexpr std::uint32_t purchase = 4;  // in the item's purchase units; an addition sets the standard cost
 constexpr std::uint32_t kit = 0x10, standard_cost = 0x20, average_cost = 0x40, standard_removals = 0x80,
                         markup = 0x8000;
+// With flag::keep_caller_cost: where the stock holds too little at that cost, what the movement has really
+// cost is told after all.
+constexpr std::uint32_t books_follow = 0x10000;
 }
 mlDMA invmod(std::uint32_t flags, mlDMA* item, mlDMA* serial, mlDMA* lot, mlDMA* location, amount* quantity,
              amount* counter1, amount* counter2, amount* unit_cost, amount* added_cost, amount* price,

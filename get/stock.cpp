@@ -311,6 +311,13 @@ void choose_start_cost(movement& m, const amount* price) {
     m.cost = m.standard_cost();
 }
 
+// An average makes up for any cost by itself, and a service or a marked-up cost has no entries to agree with.
+bool books_follow(const movement& m) {
+  return m.rules & stock_rule::books_follow && m.quantity &&
+         !(m.rules & (stock_rule::average_cost | stock_rule::markup)) &&
+         (!m.is_kit() || occ_value(m.item, inventory::value::components, 1));
+}
+
 // `ratio`: stock units in one of the caller's, 0 none.
 void move(movement& m, amount ratio, amount* added_cost, const amount* price) {
   if (ratio) {
@@ -358,7 +365,8 @@ mlDMA invmod(std::uint32_t flags, mlDMA* item, mlDMA* serial, mlDMA* lot, mlDMA*
   if (task->has(flag::keep_caller_cost) && callers_cost > 0)
     m.kept_cost = ratio ? scaled_product(callers_cost, quantity_one, ratio) : callers_cost;
   if (moved) move(m, ratio, added_cost, price);
-  if (unit_cost) *unit_cost = task->has(flag::keep_caller_cost) && callers_cost ? callers_cost : m.cost;
+  const bool cost_stays = task->has(flag::keep_caller_cost) && callers_cost && !books_follow(m);
+  if (unit_cost) *unit_cost = cost_stays ? callers_cost : m.cost;
   const std::string number = moved < 0 && m.cost < 0 ? text_in(r, inventory::text::number) : "";
 
   mlDMA written = 0;

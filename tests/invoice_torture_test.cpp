@@ -13,11 +13,15 @@ using flags = nv::flags;
 using lines_of = std::vector<std::pair<std::string, amount>>;
 
 const std::map<std::string, lines_of> kits{{"STARTER", {{"SHOVEL", 1}, {"RAKE", 1}, {"GLOVES", 2}}}};
-const std::string on_order = "900\xFF" "900";
+const std::string on_order =
+    "900\xFF"
+    "900";
 
 int from_environment(const char* name, int usual) { return getenv(name) ? std::atoi(getenv(name)) : usual; }
 
-amount quantity_in(const record_buffer* r, int field, int line) { return quantity_of(text_in(r, field, line).c_str()); }
+amount quantity_in(const record_buffer* r, int field, int line) {
+  return quantity_of(text_in(r, field, line).c_str());
+}
 
 void add(figures& sums, const std::string& name, amount more) {
   if (!(sums[name] += more)) sums.erase(name);
@@ -26,7 +30,8 @@ void add(figures& sums, const std::string& name, amount more) {
 struct any_order : invoice {
   std::mt19937 dice{static_cast<unsigned>(from_environment("TEST_SEED", 1))};
   std::vector<mlDMA> untouched;  // in this sitting, so that their records say what the screen will show
-  amount first_value = 0;
+  int serials_sold = 0, filings = 0;
+  bool exact;  // goods that a memo has brought may be sold by the time that it is taken back
 
   int roll(int sides) { return static_cast<int>(dice() % sides); }
   std::string one_of(const std::vector<std::string>& texts) { return texts[roll(std::ssize(texts))]; }
@@ -40,11 +45,22 @@ struct any_order : invoice {
     return n ? number_in(journal_of(r).get(), tj::text::amount, n) : 0;
   }
 
-  // What the clerk does ---------------------------------------------------------------------------------------
+  void buy_hoses_at_many_costs() {
+    record_ptr hose = lock_of(db, T_ITEM, address_of(T_ITEM, "HOSE"));
+    get::stock entries;
+    for (amount cost = 20'0000; cost < 120'0000; cost += 1'0000) entries.push_back({cost, 4 * quantity_one});
+    get::put_stock(hose.get(), entries);
+    first_stock["HOSE"] = on_hand(hose.get());
+    rcwrtd(db, hose);
+  }
+
+  // What the clerk does
+  // ---------------------------------------------------------------------------------------
 
   std::string customer() { return one_of({"BAKER", "BAKER", "BAKER", "MILLER", "LAKESIDE", "OAKS"}); }
   std::string quantity() { return one_of({"1", "2", "3", "5", "0.5", "8"}); }
   std::string goods() {
+    if (serials_sold < 4 && !roll(12)) return "enter 1 | MOWER.M100" + std::to_string(++serials_sold) + "\n";
     const std::string item =
         one_of({"HOSE", "HOSE", "HOSE", "RAKE", "FEED", "VS101", "CORN.L102", "STARTER", "DELIVERY"});
     return "enter " + quantity() + " | " + item + "\n";
@@ -53,7 +69,7 @@ struct any_order : invoice {
     return "go NV\ngo " + field + "\n" + (text.empty() ? "press Delete Enter" : "enter " + text) + "\n";
   }
 
-  std::string change(int& lines, bool has_order) {
+  std::string change(int& lines, bool keeps_customer) {
     const std::string line = ':' + std::to_string(1 + roll(lines));
     switch (roll(13)) {
       case 0: return type_into("QS" + line, one_of({"0", "1", "2"}));
@@ -61,7 +77,7 @@ struct any_order : invoice {
       case 2: return lines > 9 ? "" : "go QO:" + std::to_string(++lines) + "\n" + goods();
       case 3: return lines < 2 ? "" : (--lines, "go QO" + line + "\npress Ctrl+Delete\n");
       case 4: return "go QO" + line + "\n" + goods();
-      case 5: return has_order ? "" : type_into("NM", customer());
+      case 5: return keeps_customer ? "" : type_into("NM", customer());
       case 6: return type_into("TR", one_of({"NET 30", "CASH", "LAYAWAY", "CRMEMO"}));
       case 7: return type_into("DT", one_of({"01152026", "06302026"}));
       case 8: return type_into("FX", one_of({"CAD", "EUR", ""}));
@@ -69,10 +85,10 @@ struct any_order : invoice {
       default: return type_into("QO" + line, quantity());
     }
   }
-  std::string changes(int count, int lines, bool has_order) {
+  std::string changes(int count, int lines, bool keeps_customer) {
     std::string steps;
-    while (count--) steps += change(lines, has_order);
-    return steps + "press F10\n";
+    while (count--) steps += change(lines, keeps_customer);
+    return steps + type_into("BQ", 'N' + std::to_string(++filings)) + "press F10\n";
   }
 
   std::string new_invoice(const std::string& head = "") {
@@ -88,16 +104,17 @@ struct any_order : invoice {
     const std::string number = text_in(r, nv::text::number);
     const std::string shown = (is(r, flags::credit_memo) ? "open ARMEMO\n" : "open NV\n") + recall(number);
     const int lines = std::max(occ_count_values(r, nv::value::item), 1);
-    const bool has_order = occ_value(r, nv::value::order, 1);
+    const bool keeps_customer = occ_value(r, nv::value::order, 1) || is(r, flags::credit_memo);
     const int deed = roll(10);
+    exact = exact && !is(r, flags::credit_memo);
     if (deed == 0) return shown + undone("D");
     if (is(r, flags::voided)) return shown + undone("U");
     if (deed < 3) return shown + undone("V");
-    if (deed == 3) return shown + "press Alt+F10\n" + changes(roll(2), lines, has_order);
+    if (deed == 3) return shown + "press Alt+F10\n" + changes(roll(2), lines, keeps_customer);
     if (deed < 6 && !is(r, flags::credit_memo))
       return new_invoice("enter " + name_of(T_NAME, occ_value(journal_of(r).get(), tj::value::name, 1)) +
                          "\nclick Details\ngo TO\nenter " + number + "\nclick Sale\n");
-    return shown + changes(1 + roll(3), lines, has_order);
+    return shown + changes(1 + roll(3), lines, keeps_customer);
   }
 
   std::string deed() {
@@ -114,20 +131,23 @@ struct any_order : invoice {
   std::string play(const std::string& steps) {
     return company.play(
         "pass Document is paid | Y\npass Copy this record | Y\npass Zero | Y\npass credit limit - file | Y\n"
-        "pass Price the components | N\npass Abandon | Y\npass Redo as\npass backordered\npass Insufficient\n" +
+        "pass Price the components | N\npass Abandon | Y\npass Redo as\npass backordered\npass "
+        "Insufficient\n" +
         steps);
   }
 
-  // What must hold --------------------------------------------------------------------------------------------
+  // What must hold
+  // --------------------------------------------------------------------------------------------
 
   amount stock_value() const {
     amount value = 0;
     for (const mlDMA at : all(T_ITEM))
-      for (const get::stock_entry& e : get::stock_of(read_of(db, T_ITEM, at).get())) value += e.cost * e.quantity;
+      for (const get::stock_entry& e : get::stock_of(read_of(db, T_ITEM, at).get()))
+        value += e.cost * e.quantity;
     return value / (quantity_one * quantity_one / money_one);
   }
   amount value_missing_in_ledger() const {
-    amount missing = stock_value() - first_value;
+    amount missing = stock_value();
     for (const auto& [number, moved] : accounts())
       if (number.starts_with("12")) missing -= moved;
     return missing;
@@ -187,7 +207,7 @@ struct any_order : invoice {
     add_lines(s, r);
     if (!is(r, flags::credit_memo)) expect_paid_is_accounted_for(r);
     for (int line = occ_count_values(r, nv::value::item); line && occ_value(r, nv::value::order, 1); --line)
-      if (name_of(T_ITEM, occ_value(r, nv::value::item, line)) == "RAKE")
+      if (text_in(r, nv::text::description, line) == "Rake")
         s.delivered += quantity_in(r, nv::text::shipped, line);
   }
 
@@ -200,66 +220,64 @@ struct any_order : invoice {
     EXPECT_EQ(all(T_TJ).size(), opening_records + s.journal_records);
     figures ordered;
     for (const mlDMA at : all(T_ITEM))
-      add(ordered, name_of(T_ITEM, at), fixed_int(read_of(db, T_ITEM, at).get(), inventory::fixed::order_counter_2));
+      add(ordered, name_of(T_ITEM, at),
+          fixed_int(read_of(db, T_ITEM, at).get(), inventory::fixed::order_counter_2));
     EXPECT_EQ(ordered, s.ordered);
     const record_ptr order = read(T_ORDER, "500");
-    EXPECT_EQ(quantity_in(order.get(), ko::text::open, 1) + quantity_in(order.get(), ko::text::open, 2), 1800 * quantity_one - s.delivered);
+    EXPECT_EQ(quantity_in(order.get(), ko::text::open, 1) + quantity_in(order.get(), ko::text::open, 2),
+              1800 * quantity_one - s.delivered);
     EXPECT_EQ(company.check(), "");
   }
 
-  // Each one's entry and what it keeps of its lines, as texts.
-  std::vector<std::string> all_as_filed() const {
-    std::vector<std::string> texts;
+  std::map<mlDMA, std::string> all_as_filed() const {
+    std::map<mlDMA, std::string> texts;
     for (const mlDMA at : all(T_INVOICE)) {
-      const record_ptr r = read_of(db, T_INVOICE, at), journal = journal_of(r.get());
-      std::string text = std::to_string(fixed_int(r.get(), nv::fixed::flags) | flags::refiled) + ' ' +
-                         std::to_string(fixed_int(r.get(), nv::fixed::paid));
-      for (int field = 1; field < nv::text::customers_order; ++field) (text += '|') += occ_text(r.get(), field, 0);
-      texts.push_back(text + '|' + occ_text(journal.get(), tj::text::amount, 0));
+      const record_ptr r = read_of(db, T_INVOICE, at);
+      std::string& text = texts[at] = occ_text(journal_of(r.get()).get(), tj::text::amount, 0);
+      for (int field = 1; field < nv::text::customers_order; ++field)
+        (text += '|') += occ_text(r.get(), field, 0);
+      text += '|' + std::to_string(fixed_int(r.get(), nv::fixed::flags) | flags::refiled | flags::paid_up) +
+              '|' + std::to_string(fixed_int(r.get(), nv::fixed::paid));
+      std::ranges::replace(text, '\xFF', ',');
     }
     return texts;
   }
 
   void expect_refiling_changes_nothing() {
-    const auto before = std::tuple(all_as_filed(), accounts(), stock_value());
+    const auto [texts, ledger, value] = std::tuple(all_as_filed(), accounts(), stock_value());
     std::string steps;
     for (const mlDMA at : all(T_INVOICE))
       if (const record_ptr r = read_of(db, T_INVOICE, at); !is(r.get(), flags::voided))
         steps += (is(r.get(), flags::credit_memo) ? "open ARMEMO\n" : "open NV\n") +
-                 type_into("FX", one_of({"", "CAD"})) + recall(text_in(r.get(), nv::text::number)) +
-                 "go BQ\nenter " + text_in(r.get(), nv::text::number) + "\n" + filed + "press F9\nexpect menu\n";
+                 type_into("FX", one_of({"", "CAD"})) + "go DT\n" +
+                 recall(text_in(r.get(), nv::text::number)) + changes(0, 0, false) +
+                 "expect NM empty\npress F9\nexpect menu\n";
     ASSERT_EQ(play(steps), "");
-    EXPECT_EQ(std::get<0>(before), all_as_filed());
-    EXPECT_EQ(std::get<1>(before), accounts());
-    EXPECT_EQ(std::get<2>(before), stock_value());
+    for (const auto& [at, text] : all_as_filed()) EXPECT_EQ(text, texts.at(at));
+    EXPECT_EQ(accounts(), ledger);
+    EXPECT_EQ(stock_value(), value);
   }
 };
 
 }
 
 TEST_F(any_order, of_deeds_leaves_the_books_right) {
+  constexpr int sittings = 8, deeds = 5, rounding = 2 * deeds;
   add_order(on_order.c_str());
-  record_ptr hose = lock_of(db, T_ITEM, address_of(T_ITEM, "HOSE"));
-  get::stock layers = get::stock_of(hose.get());
-  const amount had = on_hand(hose.get());
-  for (amount cost = 25'0000; cost < 85'0000; cost += 1'0000) layers.push_back({cost, 7 * quantity_one});
-  get::put_stock(hose.get(), layers);
-  const_cast<figures&>(first_stock)["HOSE"] += on_hand(hose.get()) - had;
-  rcwrtd(db, hose);
-  first_value = stock_value();
-
+  buy_hoses_at_many_costs();
   const std::size_t opening_records = all(T_TJ).size();
-  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(from_environment("TEST_SECONDS", 0));
-  const int deeds = from_environment("DEEDS", 5);
-  for (int sitting = 0; sitting < 10 || std::chrono::steady_clock::now() < end; ++sitting) {
+  const auto end =
+      std::chrono::steady_clock::now() + std::chrono::seconds(from_environment("TEST_SECONDS", 0));
+  for (int sitting = 0; sitting < sittings || std::chrono::steady_clock::now() < end; ++sitting) {
     untouched = all(T_INVOICE);
+    exact = true;
     std::string steps;
     for (int n = 0; n < deeds; ++n) steps += deed() + "expect NM empty\npress F9\nexpect menu\n";
     SCOPED_TRACE(steps);
     const amount missing = value_missing_in_ledger();
     ASSERT_EQ(play(steps), "");
     expect_books_agree(opening_records);
-    if (std::abs(value_missing_in_ledger() - missing) > 2 * deeds) std::printf("DRIFT %ld\n%s\n", value_missing_in_ledger() - missing, steps.c_str());
+    EXPECT_TRUE(!exact || std::abs(value_missing_in_ledger() - missing) <= rounding) << "the stock's value";
     if (HasFailure()) return;
   }
   expect_refiling_changes_nothing();

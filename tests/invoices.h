@@ -21,7 +21,7 @@ using figures = std::map<std::string, amount>;
 struct invoices : testing::Test {
   sample_company company;
   const int db = company.open();
-  const figures first_accounts = all_accounts(), first_customers = all_customers(), first_stock = all_stock();
+  figures first_accounts = all_accounts(), first_customers = all_customers(), first_stock = all_stock();
 
   void TearDown() override { EXPECT_EQ(company.check(), ""); }
 

@@ -50,6 +50,7 @@ int compare_name(document_block& b, mlDMA address) {
 
 int compare_linked(document_block& b, mlDMA address) {
   if (names_a_record(b.seek)) return compare_address(b.seek, address);
+  constexpr int number_text = 1;  // of all documents that others link to
   const record_ptr other(rcred(b.database, address));
   return compare_text(b.seek, occ_text(other.get(), number_text, 1), one_item);
 }
@@ -101,8 +102,7 @@ int compare_field(document_block& b, const document_field& f, int prompt, record
     case found_by::posted_credit: return compare_posted(seek, column(r, source), journal().get(), -1);
     case found_by::posted_account: return keys_match_value(b.database, &seek, r, journal_links, source);
     case found_by::name: return compare_name(b, occ_value(r, source, 1));
-    case found_by::order:
-    case found_by::invoice: return compare_linked(b, occ_value(r, source, 1));
+    case found_by::document: return compare_linked(b, occ_value(r, source, 1));
     case found_by::item: return keys_match_lines(b.database, &seek, r, source, f.second);
     default: return b.kind->compare(b, prompt, r);
   }
@@ -241,7 +241,7 @@ key_flags flags_of(document_block& b, int prompt, found_by search) {
   }
 }
 
-// The number of an order or an invoice stands for the first such record that isn't below it.
+// The number of a document stands for the first such record that isn't below it.
 void resolve_key(document_block& b, table_slot table) {
   const index_handle index = get_global_record()->tables[table][b.database].index[number_index];
   *b.seek.current_width = 0;
@@ -279,8 +279,8 @@ void set_key(document_block& b) {
   keys_store(&b.seek, text.c_str(), flags.low, flags.high);
   char stored[longest_seek_text + 1];
   for (int next = 0; keys_next(&b.seek, at, next, stored, flags.low, flags.high); next = 1) {
-    if (search == found_by::order || search == found_by::invoice)
-      resolve_key(b, search == found_by::order ? T_ORDER : T_INVOICE);
+    if (search == found_by::document)
+      resolve_key(b, static_cast<table_slot>(known->second));
     else if (!known && !take_own_column(b, seek_take::prepare, at, status))
       *b.seek.current_width = 0;
   }

@@ -50,6 +50,7 @@ struct document_block {
   struct {
     int mode, bang, begun_day, begun_time, page, message, stamp, currency, number, date, flags;
   } common;
+  int number_text;  // the record's field
   int new_count;
   int edited_prompt;  // the only one so far; 0 none, -1 several
   std::uint32_t number_refresh_time;
@@ -89,6 +90,7 @@ struct document_screen {
   std::uint32_t modules, area;
   int opening, function;  // whose rights count: to open it, for all else
   const char* caption;    // of a blank document
+  const char* series[3];  // modules in seriesdefs: the first that has a next number numbers its documents
 };
 
 // What a search key on a prompt is compared with. `source` is a field of the record.
@@ -107,8 +109,7 @@ enum class found_by : std::uint8_t {
   posted_credit,  // ... or a credit, as the screen shows it
   posted_account,
   name,      // the source's value leads to a name,
-  order,     // an order,
-  invoice,   // an invoice,
+  document,  // a document of the table in `second`,
   item,      // items, with their marks in `second`
   function,  // the module's `compare`
 };
@@ -141,8 +142,8 @@ struct document {
   const char *code, *version;  // "NV": also the table's name, and the kind in the change log
   std::span<const document_screen> screens;
   table_slot table;
-  const char *series, *series_key;
-  const char *number, *date, *flag_letters;  // labels; the number is the key of index 1
+  const char* series_key;
+  const char *number, *date, *flag_letters;  // labels; the number is among `fields`, and the key of index 1
   std::span<const document_field> fields;
   int first_own_column;  // the field of "#0"
   fixed_place flags;     // bit 0: voided
@@ -161,7 +162,7 @@ struct document {
   // Why this screen, or this user, doesn't get a stored one; null: they do.
   const char* (*refuses)(const document_block&, const record_buffer*, bool browsing);
   int (*compare)(document_block&, int prompt, record_buffer*);  // a seek_status
-  void (*totals)(document_block&);                              // before it is filed
+  void (*totals)(document_block&);                              // before it is filed, and after converting it
   void (*copied)(document_block&);                              // it has become a new one
   bool (*may_undo)(document_block&);                            // before the question: void or delete?
   void (*closing)(document_block&);

@@ -112,7 +112,7 @@ struct table_lock {
 // apart.
 static std::string unique_number(const document_block& b, const std::string& typed) {
   const index_handle index = table_of(b).index[number_index];
-  if (!index || (b.working_record && typed == text_in(b.working_record, number_text))) return typed;
+  if (!index || (b.working_record && typed == text_in(b.working_record, b.number_text))) return typed;
   const int length = key_bytes(index_of(index).segments[0]);
   char number[most_key_bytes + 1];
   text_copy_max(number, typed.c_str(), length);
@@ -140,9 +140,9 @@ bool reserve_document(filing& f) {
           ("Document number " + typed + " has been used.\rAssigning " + f.number + " instead.").c_str());
     if (f.refiling()) return true;
     record_ptr first(rcalc(b.database, table_of(b).number));
-    occ_put_text(first.get(), number_text, 1, f.number.c_str());
+    occ_put_text(first.get(), b.number_text, 1, f.number.c_str());
     f.address = rcwrtd(b.database, first);
-    series_filed(b.database, b.kind->series, b.kind->series_key, 0, global.station_code, f.number.c_str());
+    series_filed(b.database, series_of(b), b.kind->series_key, 0, global.station_code, f.number.c_str());
     return f.address != 0;
   });
 }
@@ -203,7 +203,7 @@ static void copy_into_record(const filing& f) {
         b.prompts[n] ? occ_text(f.screen.get(), b.prompts[n], 0) : occ_text(f.old_record.get(), to, 0);
     if (*text) occ_put_text(f.record.get(), to, 0, text);
   }
-  occ_put_text(f.record.get(), number_text, 0, f.number.c_str());
+  occ_put_text(f.record.get(), b.number_text, 0, f.number.c_str());
   if (b.kind->memorized) occ_put_value(f.record.get(), b.kind->memorized, 1, b.memorized_source);
 }
 

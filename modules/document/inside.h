@@ -11,7 +11,7 @@ constexpr std::uint32_t yes_proposed = 0x100400, no_proposed = 0x420;
 
 constexpr int voided_flag = 1;    // in every kind's flags
 constexpr int journal_links = 1;  // the field whose values are a document's journal records
-constexpr int number_index = 1, number_text = 1;
+constexpr int number_index = 1;
 
 inline field prompt_field(int prompt) { return {static_cast<std::uint16_t>(prompt)}; }
 inline const table_entry& table_of(const document_block& b) {
@@ -24,6 +24,7 @@ inline bool is_scripted() { return current_pws()->script_mode != 0; }
 
 // life.cpp
 bool has_right(const document_block&, std::uint32_t right);
+const char* series_of(const document_block&);
 void show_mode(const document_block&, const char* text);
 void forget_stored(document_block&);  // with its lock; the screen stays
 bool may_abandon(const document_block&);

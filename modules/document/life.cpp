@@ -44,11 +44,20 @@ void note_filed_number(const std::string& number) {
 
 // The blank document ----------------------------------------------------------------------------------------
 
-static std::string next_number(const document_block& b) {
+static std::string next_number_of(const document_block& b, const char* series) {
   char number[100];
-  get_module_setting(b.database, b.kind->series, b.kind->series_key, 0, global.station_code, number);
+  get_module_setting(b.database, series, b.kind->series_key, 0, global.station_code, number);
   return number;
 }
+
+const char* series_of(const document_block& b) {
+  const auto& all = b.screen->series;
+  if (!all[1]) return all[0];
+  const auto used = std::ranges::find_if(all, [&](auto* s) { return s && !next_number_of(b, s).empty(); });
+  return used == std::end(all) ? all[0] : *used;
+}
+
+static std::string next_number(const document_block& b) { return next_number_of(b, series_of(b)); }
 
 void to_first_lines() {
   const PWS* task = current_pws();
@@ -141,6 +150,8 @@ static void find_prompts(document_block& b) {
               .number = find_label(b.kind->number),
               .date = find_label(b.kind->date),
               .flags = find_label(b.kind->flag_letters)};
+  for (std::size_t n = 0; n < b.kind->fields.size(); ++n)
+    if (b.prompts[n] == b.common.number) b.number_text = b.kind->fields[n].text;
   current_pws()->date_prompt = static_cast<std::uint16_t>(b.common.date);
 }
 

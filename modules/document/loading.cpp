@@ -76,6 +76,8 @@ void put_on_screen(document_block& b) {
     caption = b.kind->show(b);
   }
   fx_to_document();
+  // Converted one by one, lines and totals would disagree, as if a line had been changed.
+  if (task->has(flag::foreign_currency) && b.kind->totals) b.kind->totals(b);
   show_mode(b, b.stored_loaded ? "Change:" : "Select:");
   if (b.kind->shown) b.kind->shown(b);
   note_filed_number(prompt_field(b.common.number).text());

@@ -15,6 +15,7 @@ namespace {
 
 constexpr std::uint32_t plainly = 0x2000000, refused = 0x44, notice = 0x800, no_proposed = 0x420;
 constexpr char void_by_key[] = "You must use F8 to void a document";
+constexpr char not_his_invoice[] = "Invoice doesn't belong to customer";
 
 std::int64_t stored_flags(const nv_block& m) { return fixed_int(m.working_record, nv::fixed::flags); }
 
@@ -82,6 +83,13 @@ bool order_is_his(const nv_block& m) {
          refuse_filing("Sales order doesn't belong to customer", m.at.order);
 }
 
+// The customer may have been changed after the invoice was named.
+bool credited_is_his(const nv_block& m) {
+  const record_ptr invoice = read_of(m.database, T_INVOICE, has_memo_terms(m) ? m.at.credited.link() : 0);
+  return !invoice || is_memo(invoice.get()) || customer_of(invoice.get()) == m.at.customer.link() ||
+         refuse_filing(not_his_invoice, m.at.credited);
+}
+
 mlDMA invoice_numbered(const nv_block& m, const char* typed) {
   const index_handle index = get_global_record()->tables[T_INVOICE][m.database].index[nv::index::number];
   std::uint8_t key[most_key_bytes + 8] = {};
@@ -107,7 +115,7 @@ bool check_invoice(document_block& b) {
   keep_memo_terms(m);
   if (!check_payments(m) || !fields_accepted(m)) return false;
   if (stored_flags(m) & nv::flags::voided) return refuse_filing("Can't alter voided document");
-  if (!within_credit_limit(m) || !order_is_his(m)) return false;
+  if (!within_credit_limit(m) || !order_is_his(m) || !credited_is_his(m)) return false;
   if (flags_from_text(m.at.flags.text().c_str()) & nv::flags::voided)
     return refuse_filing(void_by_key, m.at.flags);
   if (m.needs_order_number && m.at.customers_order && m.at.customers_order.empty())
@@ -142,9 +150,9 @@ int credit_invoice() {
   const mlDMA address = invoice_numbered(m, task->edit_text);
   const record_ptr credited = read_of(m.database, T_INVOICE, address);
   if (!credited) return show_alert(refused, "Invoice not found");
-  const record_ptr journal = read_of(m.database, T_TJ, occ_value(credited.get(), nv::value::journal, 1));
+  const record_ptr journal = journal_of(credited.get());
   if (!journal || occ_value(journal.get(), tj::value::name, 1) != m.at.customer.link())
-    return show_alert(notice, "Invoice doesn't belong to customer");
+    return show_alert(notice, not_his_invoice);
   if (!(fixed_int(credited.get(), nv::fixed::flags) & nv::flags::credit_memo)) make_credit_memo(m);
   m.at.credited.put_link(address);
   return 0;

@@ -82,8 +82,8 @@ void raise_open_quantities(delivery& d, const column& on_order) {
     amount left = d.shipped.quantity(line);
     for (const int n : lines) {
       const amount open = d.open.quantity(n);
-      const amount back =
-          on_order[n].empty() ? left : std::min(left, std::max<amount>(on_order.quantity(n) - open, 0));
+      const amount room = on_order[n].empty() ? left : std::max<amount>(on_order.quantity(n) - open, 0);
+      const amount back = std::max(std::min(left, room), std::min<amount>(-open, 0));  // a memo's is below 0
       left -= back;
       if (back) d.open.put(n, quantity_text(open + back));
     }

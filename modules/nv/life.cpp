@@ -143,6 +143,9 @@ void copied(document_block& b) {
   nv_block& m = invoice_of(b);
   forget_payments(m);
   m.tax_rate_override = 0;
+  if (has_memo_terms(m) || !m.at.credited) return;
+  occ_put_text(0, m.at.credited, 0, "");  // the memos are the original's
+  occ_put_value(0, m.at.credited, 0, 0);
 }
 
 void add_up(document_block& b) { calculate_totals(invoice_of(b), totals::tax_as_it_stands); }
@@ -151,9 +154,9 @@ void add_up(document_block& b) { calculate_totals(invoice_of(b), totals::tax_as_
 
 // clang-format off
 constexpr document_screen screens[] = {
-    {"NV",     invoice_screen::invoices, area::sales, area::sales, right_to::sales_invoices, right_to::sales_invoices, "Sales Invoice"},
-    {"POS",    invoice_screen::till,     area::sales, area::sales, right_to::point_of_sale,  right_to::sales_invoices, "Sales Invoice"},
-    {"ARMEMO", invoice_screen::memos,    area::sales, area::sales, right_to::sales_invoices, right_to::sales_invoices, "Credit Memo"},
+    {"NV",     invoice_screen::invoices, area::sales, area::sales, right_to::sales_invoices, right_to::sales_invoices, "Sales Invoice", {"nv"}},
+    {"POS",    invoice_screen::till,     area::sales, area::sales, right_to::point_of_sale,  right_to::sales_invoices, "Sales Invoice", {"nv"}},
+    {"ARMEMO", invoice_screen::memos,    area::sales, area::sales, right_to::sales_invoices, right_to::sales_invoices, "Credit Memo",   {"nv"}},
 };
 
 using text = nv::text;
@@ -198,8 +201,8 @@ constexpr document_field fields[] = {
     {"NM",  0, by::journal_name},
     {"SM",  0, by::name, value::salesman},
     {"ST",  0, by::name, value::ship_to},
-    {"KO",  0, by::order,          value::order},
-    {"TO",  0, by::invoice,        value::credited},
+    {"KO",  0, by::document,       value::order,    T_ORDER},
+    {"TO",  0, by::document,       value::credited, T_INVOICE},
     {"IN",  0, by::item,           value::item, value::serial, marks},
     {"AM",  0, by::posted_credit,  text::sales_posting},
     {"TA",  0, by::posted_credit,  text::tax_posting},
@@ -217,7 +220,8 @@ constexpr document_field fields[] = {
     {.label = "SD", .search = by::date,         .source = nv::fixed::ship_date.field,  .not_copied = true},
     {.label = "PD", .search = by::fixed_amount, .source = nv::fixed::paid.field,       .not_copied = true},
     {.label = "FL", .search = by::flags,                                               .not_copied = true},
-    {.label = "CR",                                                                .not_copied = true},
+    {.label = "DD",                                                                    .not_copied = true},
+    {.label = "CR",                                                                    .not_copied = true},
 };
 static_assert(std::size(fields) <= most_document_fields);
 
@@ -244,7 +248,6 @@ constexpr document invoice_document{
     .version = "14.2(D)",
     .screens = screens,
     .table = T_INVOICE,
-    .series = "nv",
     .series_key = "nv",
     .number = "NV",
     .date = "DT",

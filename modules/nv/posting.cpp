@@ -1,7 +1,8 @@
 // An invoice in the books: its journal record and the stock that it moves.
 //
 // The rule: sales and tax are credited with what the lines say; what is charged is debited to the customer,
-// and cash takes whatever is left, so that the entry balances. Each cost is debited and credited alike.
+// and cash takes whatever is left, so that the entry balances. Each cost is debited and credited alike, and
+// is what leaves the stock, unless it was typed. Goods that an invoice has had before keep their cost.
 #include <map>
 
 #include "alerts/alerts.h"
@@ -140,6 +141,14 @@ struct entry {
   column sales_lines, cost_lines, stock_lines;  // for each of the invoice's, its lines here
 };
 
+// A line that was shipped without posting a cost doesn't get one by being filed again.
+bool was_shipped_before(const filing& f, int line) {
+  const record_buffer* before = f.old_record.get();
+  return before && !(fixed_int(before, nv::fixed::flags) & nv::flags::as_ordered) &&
+         occ_value(before, nv::value::item, line) == occ_value(f.record.get(), nv::value::item, line) &&
+         quantity_of(text_in(before, nv::text::shipped, line).c_str());
+}
+
 void add_cost(entry& e, int line, amount quantity, amount unit_cost) {
   constexpr mlDMA no_cost_posting = 10;
   constexpr std::uint32_t warning = 48;
@@ -147,7 +156,8 @@ void add_cost(entry& e, int line, amount quantity, amount unit_cost) {
   composite_account cost_account = e.account(m.at.cost_account, line),
                     stock = e.account(m.at.stock_account, line);
   if (!quantity || !unit_cost || cost_account.account == no_cost_posting) return;
-  if (!cost_account.account && !e.f.refiling()) cost_account = e.completed(m.default_cogs_account);
+  if (!cost_account.account && !was_shipped_before(e.f, line))
+    cost_account = e.completed(m.default_cogs_account);
   if (!cost_account.account) return;
   if (!stock.account) stock = e.completed(m.default_inventory_account);
   if (unit_cost < 0) show_alert(warning, "?Negative cost encountered (NV)");
@@ -173,12 +183,12 @@ amount add_lines(entry& e, const column& amounts) {
       sum += sold;
     }
     const std::uint32_t letters = flags_from_text(kits[line].c_str());
-    const bool own_cost = e.f.refiling() || letters & keeps_its_cost;
-    const flag_scope as_it_was(current_pws(), flag::keep_caller_cost, own_cost);
+    const bool typed_cost = letters & keeps_its_cost;
+    const flag_scope as_it_was(current_pws(), flag::keep_caller_cost, typed_cost || e.f.refiling());
+    const std::uint32_t rule = m.posting_mode | (typed_cost ? 0 : stock_rule::books_follow);
     movement moved = stock.of(line);
     if (has_memo_terms(m) && stock.shipped[line].empty()) moved.taken = -moved.taken;
-    const amount unit_cost =
-        stock.move(m.posting_mode, line, staying[line] ? movement{} : moved, costs.number(line));
+    const amount unit_cost = stock.move(rule, line, staying[line] ? movement{} : moved, costs.number(line));
     // The cost of a kit whose components are listed is on their lines.
     if (!(letters & is_opened_kit) || costs.number(line)) add_cost(e, line, moved.taken, unit_cost);
   }

@@ -88,8 +88,8 @@ composite_account item_account(const record_buffer* item, int place) {
           {occ_value(item, inventory::value::accounts, place + 1)}};
 }
 
-// A layaway isn't sold yet: it will be, to the account that its item has then.
-composite_account layaway_account(const nv_block& m, int line) {
+// A layaway or a line on backorder isn't sold yet: it will be, to the account that its item has then.
+composite_account future_account(const nv_block& m, int line) {
   const record_ptr item = read_of(m.database, T_ITEM, occ_value(m.working_record, nv::value::item, line));
   const column codes(item.get(), inventory::text::price_code);
   const char code = *m.at.price_code.text(line).c_str();
@@ -118,13 +118,15 @@ void show_postings(const nv_block& m, account_texts& accounts) {
   const record_buffer* invoice = m.working_record;
   const column posted(m.stored_tj, tj::text::amount), shipped(invoice, nv::text::shipped),
       sales(invoice, nv::text::sales_posting), costs(invoice, nv::text::cost_posting),
-      stock(invoice, nv::text::stock_posting);
+      stock(invoice, nv::text::stock_posting), prices(invoice, nv::text::unit_price);
   const bool layaway = fixed_int(invoice, nv::fixed::flags) & nv::flags::as_ordered;
   column amounts, unit_costs;
-  for (int line = 1; line <= std::max(sales.lines(), costs.lines()); ++line) {
+  for (int line = 1; line <= std::max({sales.lines(), costs.lines(), prices.lines()}); ++line) {
     if (const auto n = static_cast<int>(sales.number(line))) {
       amounts.put_number(line, -posted.number(n) * sign_of(m));
-      accounts.put(m.at.sales_account, layaway ? layaway_account(m, line) : posted_account(m, n), line);
+      accounts.put(m.at.sales_account, layaway ? future_account(m, line) : posted_account(m, n), line);
+    } else if (!prices[line].empty()) {
+      accounts.put(m.at.sales_account, future_account(m, line), line);
     }
     if (const auto n = static_cast<int>(costs.number(line))) {
       unit_costs.put_number(
@@ -214,7 +216,8 @@ void show_foot(nv_block& m) {
       cash = posting_line(invoice, nv::text::cash_posting);
   if (!m.stored_tj) charge = cash = 0;
   // Older cash sales name their payment as the charge.
-  if (!cash && m.terms.flags & (terms_flag::cash | terms_flag::credit_card) && !m.at_till)
+  if (!cash && m.terms.flags & (terms_flag::cash | terms_flag::credit_card) && !m.at_till &&
+      posted_amount(invoice, m.stored_tj, nv::text::account_posting))
     std::swap(charge, cash);
   show_posted(m, posting_line(invoice, nv::text::tax_posting), m.at.tax, m.at.tax_account, m.tax_account,
               -sign);
@@ -236,9 +239,17 @@ bool is_own_salesmans(const nv_block& m, const record_buffer* invoice) {
 
 }
 
+record_ptr journal_of(const record_buffer* invoice) {
+  return invoice ? read_of(invoice->database, T_TJ, occ_value(invoice, nv::value::journal, 1)) : nullptr;
+}
+
 amount posted_amount(const record_buffer* invoice, const record_buffer* journal, int posting_field) {
   const int posting = posting_line(invoice, posting_field);
   return posting ? number_in(journal, tj::text::amount, posting) : 0;
+}
+
+mlDMA customer_of(const record_buffer* invoice) {
+  return occ_value(journal_of(invoice).get(), tj::value::name, 1);
 }
 
 amount posted_total(const record_buffer* invoice, const record_buffer* journal) {
@@ -263,7 +274,7 @@ std::string show_invoice(document_block& b) {
 
 const char* refuses_invoice(const document_block& b, const record_buffer* invoice, bool browsing) {
   const nv_block& m = invoice_of(b);
-  const bool memo = fixed_int(invoice, nv::fixed::flags) & memo_flags;
+  const bool memo = is_memo(invoice);
   if (m.screen->mode == invoice_screen::memos && !memo) return "Can't select an invoice with this screen";
   if (m.screen->mode != invoice_screen::memos && memo && (browsing || !m.at_till))
     return "Can't select a debit/credit memo with this screen";
@@ -275,7 +286,7 @@ const char* refuses_invoice(const document_block& b, const record_buffer* invoic
 std::vector<std::string> invoice_row(const document_block& b, record_buffer* invoice) {
   char day[12], date[12] = "", total[24] = "";
   std::string customer;
-  if (const record_ptr journal = read_of(b.database, T_TJ, occ_value(invoice, nv::value::journal, 1))) {
+  if (const record_ptr journal = journal_of(invoice)) {
     const record_ptr who = read_of(b.database, T_NAME, occ_value(journal.get(), tj::value::name, 1));
     customer = who ? text_in(who.get(), name::text::name) : text_in(invoice, nv::text::one_time_name);
     format_picture(11, "' /  / '", date, {date_day_to_mmddyy(day_in(journal.get(), tj::fixed::date), day)});
@@ -295,7 +306,7 @@ int compare_invoice(document_block& b, int prompt, record_buffer* invoice) {
         static_cast<std::uint32_t>(fixed_int(invoice, nv::fixed::tax_rate) * per_stored_rate);
     return keys_compare(&b.seek, seek_mode::number);
   }
-  const record_ptr journal = read_of(b.database, T_TJ, occ_value(invoice, nv::value::journal, 1));
+  const record_ptr journal = journal_of(invoice);
   if (prompt == m.at.total) return compare_amounts(b.seek, {posted_total(invoice, journal.get())});
   const column posted(journal.get(), tj::text::amount), costs(invoice, nv::text::cost_posting),
       shipped(invoice, nv::text::shipped);

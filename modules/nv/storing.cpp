@@ -1,4 +1,4 @@
-// From the copy of the screen to the invoice's record, with what that does to other invoices; and back.
+// From the copy of the screen to the invoice's record, and back.
 #include "bookkit/bookkit.h"
 #include "cardpay/cardpay.h"
 #include "life.h"
@@ -14,11 +14,11 @@ namespace {
 // Amounts and lines -----------------------------------------------------------------------------------------
 
 // Converted one by one, the parts may miss their sum by a cent: what is owed or paid follows the lines.
-void settle_rounding(invoice_amounts& a) {
+void settle_rounding(const nv_block& m, invoice_amounts& a) {
   amount missing = a.tax - a.on_account - a.cash;
   for (int line = 1; line <= a.lines.lines(); ++line) missing += a.lines.number(line);
-  if (!a.on_account && a.paid == a.cash) a.paid += missing;
   (a.on_account ? a.on_account : a.cash) += missing;
+  a.paid = m.prior_payment + (m.paid_typed ? 0 : a.cash);
 }
 
 invoice_amounts amounts_of(const filing& f, const nv_block& m) {
@@ -26,7 +26,7 @@ invoice_amounts amounts_of(const filing& f, const nv_block& m) {
   invoice_amounts a{column(screen, m.at.line_amount), m.at.tax.in(screen).number(),
                     m.at.on_account.in(screen).number(), m.at.cash.in(screen).number(),
                     m.at.paid.in(screen).number()};
-  if (f.foreign) settle_rounding(a);
+  if (f.foreign) settle_rounding(m, a);
   if (!has_memo_terms(m)) return a;
   for (int line = 1; line <= a.lines.lines(); ++line)
     if (const amount entered = a.lines.number(line)) a.lines.put_number(line, -entered);
@@ -127,71 +127,12 @@ std::uint32_t flags_of(const filing& f, const nv_block& m, const invoice_amounts
   const bool was_paid = fixed_int(f.old_record.get(), nv::fixed::flags) & nv::flags::paid_up;
   const bool same_figures = total == posted_total(f.old_record.get(), f.journal.get()) &&
                             a.paid == fixed_int(f.old_record.get(), nv::fixed::paid);
-  if (total && a.paid == total)
+  const bool has_memos = !flags_by_terms(m.terms) && occ_value(f.record.get(), nv::value::credited, 1);
+  if ((total && a.paid == total) || (has_memos && a.paid > total))
     flags |= nv::flags::paid_up;
   else if (was_paid && !same_figures && std::abs(a.paid) < std::abs(total))
     flags &= ~nv::flags::paid_up;
   return flags | (f.refiling() ? nv::flags::refiled : 0) | flags_by_terms(m.terms);
-}
-
-// Credit memos and their invoices name each other -----------------------------------------------------------
-
-void apply_credit(const filing& f, mlDMA credited, amount credit) {
-  const int db = f.notes.database;
-  record_ptr invoice = lock_of(db, T_INVOICE, credited);
-  if (!invoice) return;
-  add_link(invoice.get(), nv::value::credited, f.address, true);
-  const amount paid = fixed_int(invoice.get(), nv::fixed::paid) + credit;
-  put_fixed_int(invoice.get(), nv::fixed::paid, paid);
-  const record_ptr journal = read_of(db, T_TJ, occ_value(invoice.get(), nv::value::journal, 1));
-  if (journal && paid > posted_total(invoice.get(), journal.get()))
-    put_flags(invoice.get(), nv::fixed::flags, nv::flags::paid_up, true);
-  rcwrtd(db, invoice);
-}
-
-// An invoice that is filed again keeps its memos: their amounts are still part of what it shows as paid.
-void keep_memos(const filing& f) {
-  const int db = f.notes.database;
-  if (fixed_int(f.old_record.get(), nv::fixed::flags) & memo_flags) return;
-  for (int n = 1; const mlDMA address = occ_value(f.old_record.get(), nv::value::credited, n); ++n) {
-    record_ptr memo = lock_of(db, T_INVOICE, address);
-    const std::int64_t flags = fixed_int(memo.get(), nv::fixed::flags);
-    if (!(flags & memo_flags) || flags & nv::flags::voided) continue;
-    const mlDMA its_invoice = occ_value(memo.get(), nv::value::credited, 1);
-    if (its_invoice && its_invoice != f.address) continue;
-    add_link(f.record.get(), nv::value::credited, address);
-    if (add_link(memo.get(), nv::value::credited, f.address)) rcwrtd(db, memo);
-  }
-}
-
-void store_credit_links(const filing& f, const nv_block& m, const invoice_amounts& a, std::uint32_t flags) {
-  const mlDMA credited = m.at.credited ? m.at.credited.in(f.screen.get()).link()
-                                       : occ_value(f.old_record.get(), nv::value::credited, 1);
-  if (credited && credited != f.address) {
-    occ_put_value(f.record.get(), nv::value::credited, 1, credited);
-    if (flags & nv::flags::credit_memo) apply_credit(f, credited, -(a.cash + a.on_account));
-  }
-  if (!(flags & memo_flags)) keep_memos(f);
-}
-
-void take_credit_back(const filing& f) {
-  const record_buffer* memo = f.old_record.get();
-  record_ptr invoice = lock_of(f.notes.database, T_INVOICE, occ_value(memo, nv::value::credited, 1));
-  if (!invoice || !remove_link(invoice.get(), nv::value::credited, f.address)) return;
-  const amount paid = fixed_int(invoice.get(), nv::fixed::paid) + posted_total(memo, f.journal.get());
-  put_fixed_int(invoice.get(), nv::fixed::paid, paid);
-  const record_ptr journal = read_of(f.notes.database, T_TJ, occ_value(invoice.get(), nv::value::journal, 1));
-  if (!paid || paid < posted_total(invoice.get(), journal.get()))
-    put_flags(invoice.get(), nv::fixed::flags, nv::flags::paid_up, false);
-  rcwrtd(f.notes.database, invoice);
-}
-
-void release_memos(const filing& f) {
-  for (int n = occ_count_values(f.old_record.get(), nv::value::credited); n; --n) {
-    record_ptr memo =
-        lock_of(f.notes.database, T_INVOICE, occ_value(f.old_record.get(), nv::value::credited, n));
-    if (memo && remove_link(memo.get(), nv::value::credited, f.address)) rcwrtd(f.notes.database, memo);
-  }
 }
 
 // What a job has billed with it is to be billed again -------------------------------------------------------
@@ -226,11 +167,12 @@ void release_billed(const filing& f, mlDMA address) {
 bool store_invoice(filing& f) {
   const nv_block& m = invoice_of(f.notes);
   record_buffer* invoice = f.record.get();
-  const invoice_amounts amounts = amounts_of(f, m);
+  invoice_amounts amounts = amounts_of(f, m);
   const bool short_lines = has_backorder(invoice);
   store_lines(f, m);
   store_currency(f);
   if (has_memo_terms(m)) turn_quantities(invoice);
+  store_credits(f, amounts);
   store_head(f, m, amounts);
 
   const shipped_from source = ship_order(f, m.at.order ? m.at.order.in(f.screen.get()).link()
@@ -239,7 +181,6 @@ bool store_invoice(filing& f) {
     put_fixed_int(invoice, nv::fixed::order_date, m.today_day);
   const std::uint32_t flags = flags_of(f, m, amounts, short_lines && source == shipped_from::no_order);
   put_fixed_int(invoice, nv::fixed::flags, flags);
-  store_credit_links(f, m, amounts, flags);
   return post_invoice(f, amounts);
 }
 
@@ -252,7 +193,6 @@ bool unpost_invoice(filing& f, undo why) {
     for (int n = occ_count_values(f.old_record.get(), nv::value::billed); n; --n)
       release_billed(f, occ_value(f.old_record.get(), nv::value::billed, n));
   }
-  const bool is_memo = fixed_int(f.old_record.get(), nv::fixed::flags) & memo_flags;
-  is_memo ? take_credit_back(f) : release_memos(f);
+  take_credits_back(f, why);
   return true;
 }
