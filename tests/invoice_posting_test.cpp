@@ -1,6 +1,8 @@
 // What an invoice does to other records: orders, memos, templates, stock, departments.
 #include "invoices.h"
+#include "tables/job.h"
 #include "tables/memorize.h"
+#include "tables/timeticket.h"
 #include "tables/tj.h"
 
 TEST_F(invoice, delivers_an_order_and_opens_it_again) {
@@ -145,6 +147,69 @@ TEST_F(invoice, filed_again_keeps_the_very_goods_that_it_had) {
   EXPECT_EQ(accounts()["1230"], -(10 * 22'00 + 40 * 24'00));
 }
 
+// Ten cost 22.00, all others 24.00.
+TEST_F(invoice, books_what_further_goods_cost_when_it_is_changed_or_unvoided) {
+  ASSERT_EQ(company.play("open NV\nenter BAKER | | 5 | HOSE\npress F11\ngo QO:1\nenter 20\n" + filed), "");
+  EXPECT_EQ(accounts()["1230"], -(10 * 22'00 + 10 * 24'00));
+  ASSERT_EQ(company.play("open NV\npress F2\n" + undone("V") + "enter CASH | | 40 | HOSE\n" + filed +
+                         recall("1001") + undone("U") + "expect @ = Add:"),
+            "");
+  EXPECT_EQ(accounts()["1230"], -(10 * 22'00 + 50 * 24'00)) << "all there were, and ten that are short";
+}
+
+TEST_F(invoice, ships_later_what_was_on_backorder_or_laid_away_with_all_its_accounts) {
+  record_ptr rake = lock_of(db, T_ITEM, address_of(T_ITEM, "RAKE"));
+  for (const int own : {inventory::accounts::cost, inventory::accounts::inventory})
+    occ_put_value(rake.get(), inventory::value::accounts, own, 0);
+  rcwrtd(db, rake);
+  ASSERT_EQ(
+      company.play(
+          "open NV\nenter MILLER | | 1 | RAKE\ngo QS:1\nenter 0\npress F11\ngo QS:1\nenter 1\n" + filed +
+          "enter MILLER | | 1 | RAKE\ngo TR\nenter LAYAWAY\npress F11\ngo TR\nenter NET 30\n" + filed),
+      "");
+  amount costs = 0;
+  for (const auto& [number, moved] : accounts()) costs += number.starts_with('5') ? moved : 0;
+  EXPECT_EQ(accounts()["4040"], -2 * 18'50);
+  EXPECT_EQ(costs, 2 * 12'00);
+}
+
+TEST_F(invoice, unvoided_gets_back_only_the_memos_that_still_stand) {
+  const std::string memo = "enter BAKER | | 1 | GLOVES\nclick Details\ngo TO\nenter 1001\nclick Sale\n";
+  const std::string back = "press F9\nexpect screen NV\n" + recall("1001");
+  ASSERT_EQ(company.play(shovels + filed + "open ARMEMO\n" + memo + filed + memo +
+                         "go NM\nenter OAKS\npress F10\n" + told("doesn't belong to customer") +
+                         "go NM\nenter BAKER\n" + filed + back + "expect PD = 10.70\n" + undone("V") +
+                         "open ARMEMO\npress F2 F8\n" + told("Document is paid", "Y") +
+                         told("or delete", "D") + back + "expect PD empty\n" + undone("U") + recall("1001") +
+                         "expect PD = 5.35\nexpect TO = 1002\npress Alt+F10\n" + told("Copy this", "Y") +
+                         "expect TO empty"),
+            "");
+  EXPECT_EQ(occ_value(read(T_INVOICE, "1002").get(), nv::value::credited, 1), address_of(T_INVOICE, "1001"));
+}
+
+TEST_F(invoice, voided_is_to_be_billed_again_by_its_job) {
+  ASSERT_EQ(company.play(shovels + filed), "");
+  const mlDMA address = address_of(T_INVOICE, "1001");
+  const auto add = [&](table_slot table, int invoices) {
+    record_ptr r(rcalc(db, get_global_record()->tables[table][db].number));
+    occ_put_value(r.get(), invoices, 2, address);
+    occ_put_text2(r.get(), timeticket::text::job_billing, 2, "01152026");
+    return rcwrtd(db, r);
+  };
+  const mlDMA ticket = add(T_TICKET, timeticket::value::billing_invoice),
+              its_job = add(T_JOB, job::value::invoices);
+  record_ptr r = lock_of(db, T_INVOICE, address),
+             journal = lock_of(db, T_TJ, occ_value(r.get(), nv::value::journal, 1));
+  occ_put_value(r.get(), nv::value::billed, 1, ticket);
+  occ_put_value(journal.get(), tj::value::job, 1, its_job);
+  rcwrtd(db, r), rcwrtd(db, journal);
+
+  ASSERT_EQ(company.play("open NV\npress F2\n" + undone("V") + "expect @ = Add:"), "");
+  EXPECT_EQ(occ_value(read_of(db, T_TICKET, ticket).get(), timeticket::value::billing_invoice, 2), 0u);
+  EXPECT_EQ(text_in(read_of(db, T_TICKET, ticket).get(), timeticket::text::job_billing, 2), "");
+  EXPECT_EQ(occ_locate_value(read_of(db, T_JOB, its_job).get(), job::value::invoices, address), 0);
+}
+
 TEST_F(invoice, gives_back_what_stood_on_a_line_that_is_deleted) {
   ASSERT_EQ(
       company.play(shovels + "enter 1 | RAKE\npress F11\ngo QO:1\npress Ctrl+Delete\nexpect GT = 21.40\n" +
@@ -188,4 +253,18 @@ TEST_F(invoice, in_a_foreign_currency_charges_what_its_lines_are_worth_at_home) 
                    filed + "expect FX empty"),
       "");
   EXPECT_EQ(accounts(), (figures{{"1100", 27'87}, {"4010", -27'87}, {"5010", 18'00}, {"1200", -18'00}}));
+}
+
+TEST_F(invoice, keeps_its_cents_when_it_is_filed_again_in_another_currency) {
+  ASSERT_EQ(company.play("open NV\nenter LAKESIDE | | 8 | HOSE | 5 | STARTER | 5 | VS101 | 3 | DELIVERY\ngo "
+                         "TA\nenter 39.71\n"
+                         "go PD\nenter 361.15\n" +
+                         filed),
+            "");
+  const figures first = accounts();
+  ASSERT_EQ(company.play("open NV\ngo FX\nenter CAD\npress F2\n" + told("Abandon", "Y") + "go BQ\nenter X\n" +
+                         filed),
+            "");
+  EXPECT_EQ(accounts(), first);
+  EXPECT_EQ(invoice_figure("1001", nv::fixed::paid), 361'15);
 }

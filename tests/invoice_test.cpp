@@ -4,6 +4,7 @@
 #include "bookkit/bookkit.h"
 #include "invoices.h"
 #include "tables/ee.h"
+#include "tables/tj.h"
 
 TEST_F(invoice, is_refused_with_the_cursor_on_what_is_wrong) {
   EXPECT_EQ(
@@ -57,6 +58,45 @@ TEST_F(invoice, is_not_filed_with_an_item_or_a_customer_deleted_meanwhile) {
             "");
   EXPECT_TRUE(all(T_INVOICE).empty());
   EXPECT_EQ(stock(), figures{});
+}
+
+TEST_F(invoice, is_not_filed_while_its_order_is_being_changed) {
+  add_clerk(may::file);
+  record_buffer* editing = nullptr;
+  ASSERT_EQ(TestLock(db,
+                     add_order("3\xFF"
+                               "4"),
+                     3, nullptr, 0, &editing),
+            0);
+  EXPECT_EQ(company.play("open NV\ngo KO\nenter 500\npress F10\n" + told("User ANNA has this record locked") +
+                             "expect KO = 500",
+                         "DANA"),
+            "");
+  rcdmp(editing);
+  EXPECT_TRUE(all(T_INVOICE).empty());
+}
+
+TEST_F(invoice, can_be_looked_at_one_after_another_without_the_right_to_edit) {
+  add_clerk(0);
+  ASSERT_EQ(company.play(shovels + filed + "enter OAKS | | 1 | RAKE\n" + filed), "");
+  EXPECT_EQ(
+      company.play("open NV\n" + recall("1001") + "go DT\n" + recall("1002") + "expect NM = OAKS", "DANA"),
+      "");
+}
+
+TEST_F(invoice, of_older_days_shows_its_packed_terms_and_asks_when_it_was_exported) {
+  ASSERT_EQ(company.play("open NV\nenter CASH | | 2 | SHOVEL\n" + filed), "");
+  record_ptr r = lock_of(db, T_INVOICE, address_of(T_INVOICE, "1001")),
+             journal = lock_of(db, T_TJ, occ_value(r.get(), nv::value::journal, 1));
+  occ_put_text(r.get(), nv::text::terms, 0, "");
+  put_fixed_int(r.get(), nv::fixed::terms_number, 'C' | 'A' << 8 | 'S' << 16 | 'H' << 24);
+  put_flags(journal.get(), tj::fixed::flags, tj::flags::exported, true);
+  rcwrtd(db, r), rcwrtd(db, journal);
+  EXPECT_EQ(company.play("open NV\npress F2\nexpect TR = CASH\ngo QO:1\nenter 3\npress F10\n" +
+                         told("has been exported", "N") + "expect @ = Change:\npress F10\n" +
+                         told("has been exported", "Y") + "expect NM empty"),
+            "");
+  EXPECT_EQ(accounts()["1010"], 80'25);
 }
 
 TEST_F(invoice, needs_the_right_for_each_step) {
@@ -155,7 +195,9 @@ TEST_F(invoice, is_printed_after_filing_as_the_company_wants) {
       "3\xFF"
       "4");
   const auto printed = [&] { return std::distance(std::filesystem::directory_iterator(forms), {}); };
-  ASSERT_EQ(company.play(shovels + "press F10\nexpect screen NV\nexpect NV = 1002"), "");
+  ASSERT_EQ(company.play(shovels + "press Shift+F10\n" + told("File the invoice first") +
+                         "press F10\nexpect screen NV\nexpect NV = 1002"),
+            "");
   EXPECT_EQ(printed(), 1) << "it has no order";
   ASSERT_EQ(company.play("open NV\ngo KO\nenter 500\npress F10\nexpect screen NV\nexpect NV = 1003"), "");
   EXPECT_EQ(printed(), 4);

@@ -475,4 +475,10 @@ int cc_setup() {
   return 0;
 }
 
-int print_receipt() { return run_print({0, "prt115", "NV", {}, "pos_40"}); }
+// Of the invoice that is shown, or else of the last one. At the till the next sale may have begun.
+int print_receipt() {
+  const nv_block& m = invoice_block();
+  if (!m.at_till && (m.changed || !current_pws()->filed_state))
+    return show_alert(say::remark, "File the invoice first");
+  return run_print({0, "prt115", "NV", {}, "pos_40"});
+}

@@ -17,11 +17,12 @@ int view() { return keys_view(&invoice_block().seek), 0; }
 void calculate_current_line(nv_block& m) { calculate_line(m, current_pws()->curline); }
 void calculate_totals_as_asked(nv_block& m) { calculate_totals(m, totals{current_pws()->call_argument}); }
 
-// Walks the invoices that fit the search keys, memos too; an argument begins anew. Each is left in
+// Walks the invoices that fit the search keys, memos too; the argument 1 begins anew. Each is left in
 // `handover`, 0 after the last.
 int next_invoice() {
   PWS* task = current_pws();
-  const record_ptr found(next_match(invoice_block(), task->call_argument || *task->request_text));
+  const record_ptr found(
+      next_match(invoice_block(), task->call_argument || text_to_int64(task->request_text)));
   task->handover = found ? head_of(found.get())->address : 0;
   return found != nullptr;
 }
