@@ -208,17 +208,23 @@ bool open_document(document_block& b, const document& kind) {
   return true;
 }
 
-// The user is asked even when the whole station is being closed, and his No calls that off.
+// The user is asked even when the whole station is being closed, and his No calls that off; but nobody
+// answers when it ends without questions.
 static bool may_close(const document_block& b) {
+  constexpr std::uint16_t asked_to_end = 1, tasks_end = 3;
   PWS* task = current_pws();
-  const flag_scope asking(task, flag::asking), not_yet(task, flag::system_closing, false);
-  unhelp();
-  return may_abandon(b);
+  {
+    const flag_scope asking(task, flag::asking), not_yet(task, flag::system_closing, false);
+    unhelp();
+    if (global.shutdown_state == tasks_end || may_abandon(b)) return true;
+  }
+  std::uint16_t state = asked_to_end;
+  global.shutdown_state.compare_exchange_strong(state, 0);
+  return state == tasks_end;
 }
 
 static void stay_open() {
   PWS* task = current_pws();
-  global.shutdown_state = 0;
   task->lower(flag::system_closing);
   task->reqevent = field_event::enter;  // Esc would end the screen by itself
   task->raise(flag::jump);

@@ -20,7 +20,8 @@ std::string screen_of(const record_buffer* document) {
 }
 
 std::string title_of(const record_buffer* document) {
-  return screen_of(document) + ' ' + text_in(document, 1);
+  const std::string kind = screen_of(document);
+  return (kind == "NV" ? "Invoice" : kind == "ARMEMO" ? "Credit memo" : kind) + ' ' + text_in(document, 1);
 }
 
 mlDMA template_of(mlDMA document) {
