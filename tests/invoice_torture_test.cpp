@@ -60,7 +60,6 @@ struct any_order : invoice {
   std::string customer() { return one_of({"BAKER", "BAKER", "BAKER", "MILLER", "LAKESIDE", "OAKS"}); }
   std::string quantity() { return one_of({"1", "2", "3", "5", "0.5", "8"}); }
   std::string goods() {
-    if (serials_sold < 4 && !roll(12)) return "enter 1 | MOWER.M100" + std::to_string(++serials_sold) + "\n";
     const std::string item =
         one_of({"HOSE", "HOSE", "HOSE", "RAKE", "FEED", "VS101", "CORN.L102", "STARTER", "DELIVERY"});
     return "enter " + quantity() + " | " + item + "\n";
@@ -69,9 +68,10 @@ struct any_order : invoice {
     return "go NV\ngo " + field + "\n" + (text.empty() ? "press Delete Enter" : "enter " + text) + "\n";
   }
 
+  // Without `lines` only to the head.
   std::string change(int& lines, bool keeps_customer) {
-    const std::string line = ':' + std::to_string(1 + roll(lines));
-    switch (roll(13)) {
+    const std::string line = ':' + std::to_string(lines ? 1 + roll(lines) : 0);
+    switch (lines ? roll(14) : 5 + roll(5)) {
       case 0: return type_into("QS" + line, one_of({"0", "1", "2"}));
       case 1: return type_into("UP" + line, one_of({"9.99", "0.35", "41.00"}));
       case 2: return lines > 9 ? "" : "go QO:" + std::to_string(++lines) + "\n" + goods();
@@ -103,14 +103,15 @@ struct any_order : invoice {
   std::string deed_to(const record_buffer* r) {
     const std::string number = text_in(r, nv::text::number);
     const std::string shown = (is(r, flags::credit_memo) ? "open ARMEMO\n" : "open NV\n") + recall(number);
-    const int lines = std::max(occ_count_values(r, nv::value::item), 1);
+    const int lines = occ_value(r, nv::value::serial, 1) ? 0 : occ_count_values(r, nv::value::item);
     const bool keeps_customer = occ_value(r, nv::value::order, 1) || is(r, flags::credit_memo);
     const int deed = roll(10);
-    exact = exact && !is(r, flags::credit_memo);
+    exact = exact &&
+            !(is(r, flags::credit_memo) && occ_locate_value(r, nv::value::item, address_of(T_ITEM, "HOSE")));
     if (deed == 0) return shown + undone("D");
     if (is(r, flags::voided)) return shown + undone("U");
     if (deed < 3) return shown + undone("V");
-    if (deed == 3) return shown + "press Alt+F10\n" + changes(roll(2), lines, keeps_customer);
+    if (deed == 3 && lines) return shown + "press Alt+F10\n" + changes(roll(2), lines, keeps_customer);
     if (deed < 6 && !is(r, flags::credit_memo))
       return new_invoice("enter " + name_of(T_NAME, occ_value(journal_of(r).get(), tj::value::name, 1)) +
                          "\nclick Details\ngo TO\nenter " + number + "\nclick Sale\n");
@@ -121,6 +122,9 @@ struct any_order : invoice {
     if (!roll(10))
       return "open NV\ngo KO\nenter 500\n" + type_into("QO:1", "2") + type_into("QO:2", "1") +
              changes(roll(2), 2, true);
+    if (serials_sold < 4 && !roll(15))
+      return "open NV\nenter BAKER | | 1 | MOWER.M100" + std::to_string(++serials_sold) + "\n" +
+             changes(1, 0, false);
     if (untouched.empty() || !roll(4)) return new_invoice();
     std::swap(untouched[roll(std::ssize(untouched))], untouched.back());
     const record_ptr r = read_of(db, T_INVOICE, untouched.back());
@@ -262,7 +266,7 @@ struct any_order : invoice {
 }
 
 TEST_F(any_order, of_deeds_leaves_the_books_right) {
-  constexpr int sittings = 8, deeds = 5, rounding = 2 * deeds;
+  constexpr int sittings = 12, deeds = 5, rounding = 2 * deeds;
   add_order(on_order.c_str());
   buy_hoses_at_many_costs();
   const std::size_t opening_records = all(T_TJ).size();
