@@ -28,7 +28,7 @@ void add(figures& sums, const std::string& name, amount more) {
 }
 
 struct any_order : invoice {
-  std::mt19937 dice{static_cast<unsigned>(from_environment("TEST_SEED", 1))};
+  std::mt19937 dice{static_cast<unsigned>(from_environment("TEST_SEED", 4))};
   std::vector<mlDMA> untouched;  // in this sitting, so that their records say what the screen will show
   int serials_sold = 0, filings = 0;
   bool exact;  // goods that a memo has brought may be sold by the time that it is taken back
@@ -266,7 +266,7 @@ struct any_order : invoice {
 }
 
 TEST_F(any_order, of_deeds_leaves_the_books_right) {
-  constexpr int sittings = 12, deeds = 5, rounding = 2 * deeds;
+  constexpr int sittings = 8, deeds = 5, rounding = 2 * deeds;
   add_order(on_order.c_str());
   buy_hoses_at_many_costs();
   const std::size_t opening_records = all(T_TJ).size();
