@@ -27,10 +27,11 @@ struct print_state {
 namespace report_flag {
 constexpr std::uint16_t keep_blanks = 1,  // at the ends of lines
     no_status = 2, no_redirection = 4, not_on_screen = 8, other_question = 0x10, no_cancel_button = 0x20,
-                        inches = 0x80, metric = 0x100,  // what positions count in, instead of characters
-    units_down = 0x200,                                 // also downwards
-    plain_text = 0x400, bare_first_column = 0x800,      // no position before a text at column 0
-    lines_overlap = 0x1000,                             // all lines of a page count from its top
+                        inches = 0x80,
+                        metric = 0x100,             // positions count these, or millimetres, not characters
+    units_down = 0x200,                             // also downwards
+    plain_text = 0x400, bare_first_column = 0x800,  // no position before a text at column 0
+    lines_overlap = 0x1000,                         // all lines of a page count from its top
     caret_is_blank = 0x2000, leave_file_closed = 0x8000;
 }
 
@@ -82,6 +83,7 @@ struct report_area {
   bool report_started, report_done, page_ready, page_blank, page_heading_done, page_footer_done;
   bool last_page_begun, long_line_warned, keep_status;
   bool reprint_mode;  // pages of a preview are being sent
+  bool to_summary;    // lines begun from now on go to the second sheet of a workbook
   bool rerun;         // the report runs once more, for a spreadsheet
   std::uint16_t cancel_button, preview_prompt;
   std::int32_t page_no, spooled_pages, total_lines;

@@ -1,7 +1,9 @@
 #include "programs.h"
 
 #include <errno.h>
+#include <poll.h>
 #include <spawn.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -17,7 +19,7 @@ static int exit_code_of(pid_t process) {
   return WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status);
 }
 
-int start_program_file(const char* program, const std::vector<std::string>& arguments, bool wait) {
+static pid_t spawn(const char* program, const std::vector<std::string>& arguments, bool wait) {
   std::string path = std::strpbrk(program, "/\\:") ? host_path(program) : program;
   std::vector<char*> words{path.data()};
   for (auto& a : arguments) words.push_back(const_cast<char*>(a.c_str()));
@@ -29,13 +31,29 @@ int start_program_file(const char* program, const std::vector<std::string>& argu
   pid_t process;
   int error = posix_spawnp(&process, path.c_str(), nullptr, &how, words.data(), environ);
   posix_spawnattr_destroy(&how);
-  if (error) return errno = error, -1;
-  if (wait) return exit_code_of(process);
-  // The system keeps an ended program until somebody has asked how it ended.
+  return error ? (errno = error, -1) : process;
+}
+
+// The system keeps an ended program until somebody has asked how it ended.
+static void leave_running(pid_t process) {
   start_thread(
       "program", [](void* p) { exit_code_of(static_cast<pid_t>(reinterpret_cast<std::intptr_t>(p))); },
       reinterpret_cast<void*>(static_cast<std::intptr_t>(process)));
-  return 0;
+}
+
+int start_program_file(const char* program, const std::vector<std::string>& arguments, bool wait) {
+  const pid_t process = spawn(program, arguments, wait);
+  if (process < 0) return -1;
+  return wait ? exit_code_of(process) : (leave_running(process), 0);
+}
+
+bool start_for_user(const char* program, const std::vector<std::string>& arguments, int moment_ms) {
+  const pid_t process = spawn(program, arguments, false);
+  if (process < 0) return false;
+  pollfd end{static_cast<int>(syscall(SYS_pidfd_open, process, 0)), POLLIN, 0};
+  const bool ended = end.fd >= 0 && poll(&end, 1, moment_ms) > 0;
+  if (end.fd >= 0) close(end.fd);
+  return ended ? exit_code_of(process) == 0 : (leave_running(process), true);
 }
 
 // A single letter before the colon is a drive.

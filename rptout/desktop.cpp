@@ -40,22 +40,18 @@ std::string as_argument(const char* file) {
   return path.starts_with('-') ? "./" + path : path;
 }
 
-bool start(const char* program, const std::vector<std::string>& arguments) {
-  return start_program_file(program, arguments, false) == 0;
-}
-
 // The desktop would show a web page in a browser, so the office suite is asked first.
 bool open_on_desktop(const char* file) {
   if (!has_desktop()) return true;
   const report_area* area = current_pws()->report_area;
-  if (area && area->to_word && start("soffice", {"--writer", as_argument(file)})) return true;
-  if (area && area->to_spreadsheet && start("soffice", {"--calc", as_argument(file)})) return true;
-  return open_with_desktop(file);
+  if (area && area->to_word && start_for_user("soffice", {"--writer", as_argument(file)})) return true;
+  if (area && area->to_spreadsheet && start_for_user("soffice", {"--calc", as_argument(file)})) return true;
+  return start_for_user("xdg-open", {as_argument(file)});
 }
 
 bool mail_on_desktop(const char* file, const char* subject, const char* text) {
-  return !has_desktop() || start("xdg-email", {"--utf8", "--subject", to_utf8(subject), "--body",
-                                               to_utf8(text), "--attach", as_argument(file)});
+  return !has_desktop() || start_for_user("xdg-email", {"--utf8", "--subject", to_utf8(subject), "--body",
+                                                        to_utf8(text), "--attach", as_argument(file)});
 }
 
 // The program that the station names, or else the user. One that can't be started is forgotten.
@@ -65,7 +61,7 @@ bool open_with_named(const office_program& kind, const char* file) {
       current_database())
     get_setting(nullptr, 0, kind.setting, program, sizeof program - 1);
   if (!*program || !has_desktop()) return false;
-  const bool started = start(program, {as_argument(file)});
+  const bool started = start_for_user(program, {as_argument(file)});
   put_station_setting(kind.setting, started ? program : "");
   return started;
 }

@@ -57,13 +57,11 @@ destination read_destination(std::string text) {
 
 // The letter ------------------------------------------------------------------------------------------------
 
-// Enter takes the first.
-char ask_destination(std::string offered, char preset) {
-  std::ranges::stable_partition(offered, [preset](char letter) { return letter == preset; });
+char ask_destination(const std::string& offered, char preset) {
   std::vector<named_choice> choices;
   for (const char letter : offered)
     choices.push_back({letter == 'F' ? "File" : letter == 'P' ? "Printer" : "Screen", letter});
-  return ask_which(" Send Report To:", choices);
+  return ask_which(" Send Report To:", choices, 0, 0, static_cast<int>(offered.find(preset)));
 }
 
 // 0: the user wants no report after all. A report that may not be shown goes to the printer instead.
@@ -214,10 +212,15 @@ void finish_report_before(report_area& area) {
   if (!area.abort) finish_document();
 }
 
+}
+
+// A screen that a module works with keys has nobody in front of it.
 void show_cancel_button(report_area& area) {
   constexpr int width = 200, depth = 30;
   PWS* const task = current_pws();
-  if (!task->task_window) return;
+  if (!task->task_window || task->script_mode || task->has(flag::driven) ||
+      area.state.state_flags & report_flag::no_cancel_button)
+    return;
   if (area.cancel_button) kill_button(area.cancel_button);
   const int zoom = task->scale_x ? task->scale_x : 100;
   button_request cancel{.x = size_of(task->window_dc).width * 100 / zoom - width - 5,
@@ -229,8 +232,6 @@ void show_cancel_button(report_area& area) {
                         .hot_key = 'C'};
   area.cancel_button = static_cast<std::uint16_t>(button(&cancel));
   if (area.cancel_button) task->raise(flag::cancel_button);
-}
-
 }
 
 void rpt_setup(const char* text) {
@@ -263,8 +264,7 @@ void rpt_setup_pf() {
   report_area& area = *make_report_area();
   const std::string told = task->request_text;
   rpt_setup(told.c_str());
-  if (told.starts_with('D') && !area.abort && !(area.state.state_flags & report_flag::no_cancel_button))
-    show_cancel_button(area);
+  if (told.starts_with('D') && !area.abort) show_cancel_button(area);
   *task->request_text = 0;
 }
 

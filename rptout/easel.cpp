@@ -11,7 +11,7 @@
 
 void set_report_scales(PWS* task, std::uint16_t flags, int per_inch, int chars_per_inch, int lines_per_inch) {
   const bool units = flags & (report_flag::inches | report_flag::metric);
-  const int unit = flags & report_flag::inches ? per_inch * 100 : std::max(per_inch * 10 / 254, 2);
+  const int unit = flags & report_flag::inches ? per_inch * 100 : (per_inch * 1000 + 127) / 254;
   task->printer_x_scale = units ? unit : per_inch * 100 / chars_per_inch;
   task->printer_y_scale = units && flags & report_flag::units_down ? unit : per_inch * 100 / lines_per_inch;
   units ? task->raise(flag::report_units) : task->lower(flag::report_units);

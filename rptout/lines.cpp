@@ -69,7 +69,7 @@ int centred_start(report_area& area, const std::string& text) {
   const print_state& state = area.state;
   const int width = printed_width(area, text.c_str());
   const int units_x100 = state.state_flags & report_flag::inches   ? 100
-                         : state.state_flags & report_flag::metric ? 254000
+                         : state.state_flags & report_flag::metric ? 2540
                                                                    : area.chars_per_inch * 100;
   return (state.centre_col + state.margin) * 100 -
          static_cast<int>(std::int64_t{width} * units_x100 / measuring_dots / 2);
@@ -91,9 +91,11 @@ void tell_too_long(report_area& area) {
 void lay_in_file(report_area& area, const std::string& text, int line, int column) {
   const character_grid grid =
       grid_of(area.state.state_flags, area.state.font_size, area.chars_per_inch, area.lines_per_inch);
-  for (const placed_text& piece : place_pieces(pieces_of(text), grid, column, line))
+  for (placed_text& piece : place_pieces(pieces_of(text), grid, column, line)) {
+    piece.column += area.state.margin;
     if (std::string* target = line_at(area, piece.line))
-      put_plain(*target, piece.column + area.state.margin, piece.text, area.line_width);
+      put_plain(*target, piece, area.line_width, area.state.state_flags & report_flag::keep_blanks);
+  }
 }
 
 // Plain text goes over what is there.
@@ -110,6 +112,7 @@ void lay_marked(report_area& area, std::string text, std::string& line) {
   if (resets && !text.empty() && !text.ends_with("{{x0}}")) text += "{{z}}";
   if (line.size() + text.size() > longest_marked) return tell_too_long(area);
   line.resize(without_trailing_blanks(line).size());
+  if (line.empty() && area.to_summary && area.to_spreadsheet) line = summary_mark;
   line += text;
 }
 

@@ -163,6 +163,20 @@ std::string readable_text(std::string_view line, std::vector<int>* places) {
   return text;
 }
 
+std::vector<std::string_view> stretches_of(std::string_view line) {
+  std::vector<std::string_view> all;
+  read_line(
+      line, [](const text_piece&) {},
+      [&](char, std::size_t at) {
+        if (all.empty() || all.back().data() + all.back().size() != &line[at])
+          all.push_back(line.substr(at, 0));
+        all.back() = {all.back().data(), all.back().size() + 1};
+      });
+  for (std::string_view& stretch : all) stretch = trimmed(stretch);
+  std::erase(all, "");
+  return all;
+}
+
 template <class Wanted>
 static bool has_command(std::string_view line, const Wanted& wanted) {
   for (std::size_t at = 0, end; (at = line.find("{{", at)) != npos && (end = line.find("}}", at)) != npos;
@@ -208,26 +222,27 @@ std::vector<placed_text> place_pieces(std::vector<text_piece> pieces, const char
     if (piece.limit && static_cast<int>(piece.text.size()) > piece.limit)
       piece.text.resize(std::strlen(first_line(piece.text.data(), piece.limit, 1)));
     const bool as_it_stands = placed.empty() && piece.how == placing::begins && !piece.at;
-    const int position = static_cast<int>(std::int64_t{piece.at} * grid.columns / (grid.per * 100));
+    const int position = grid.column_at(piece.at);
     if (!as_it_stands) column = start_of(piece, position, column, &piece != &pieces.back());
-    if (piece.line >= 0) line = piece.line * grid.lines / 100;
+    if (piece.line >= 0) line = piece.line * grid.lines / (grid.per_down * 100);
     placed.push_back({std::move(piece.text), column, line, piece.how});
     column += static_cast<int>(placed.back().text.size());
   }
   return placed;
 }
 
-void put_plain(std::string& line, int column, std::string_view text, std::size_t width) {
+void put_plain(std::string& line, const placed_text& piece, std::size_t width, bool fixed_length) {
+  std::string_view text = piece.text;
+  int column = piece.column;
   for (; column < 0 && text.starts_with(' '); ++column) text.remove_prefix(1);
   std::size_t at = std::max(column, 0);
   text = without_trailing_blanks(text);
   if (text.empty() || at >= width) return;
-  const std::size_t first = text.find_first_not_of(' ');
-  if (line.find_first_not_of(' ', at + first) < at + text.size())
-    at = without_trailing_blanks(line).size() + 1;
-  else
-    at += first;
-  text.remove_prefix(first);
+  at += text.find_first_not_of(' ');
+  text = trimmed(text);
+  const bool figure = !fixed_length && (piece.how == placing::ends || piece.how == placing::point);
+  if (figure && at && at <= line.size() && line[at - 1] != ' ') ++at;
+  if (line.find_first_not_of(' ', at) < at + text.size()) at = without_trailing_blanks(line).size() + 1;
   if (at >= width) return;
   text = text.substr(0, width - at);
   if (line.size() < at + text.size()) line.resize(at + text.size(), ' ');

@@ -19,13 +19,18 @@ std::vector<text_piece> pieces_of(std::string_view line);
 // What can be read of a line, its pieces parted by a blank. `places` gets where each character stands in it.
 std::string readable_text(std::string_view line, std::vector<int>* places = nullptr);
 
+// The stretches of a line that are read as they stand, without the blanks around them.
+std::vector<std::string_view> stretches_of(std::string_view line);
+
 bool chooses_letters(std::string_view line);  // some command names a face, a size or a barcode
 bool draws_under(std::string_view line);      // some command draws a bar or box that belongs under all texts
 
 // How positions become columns and lines of plain characters.
 struct character_grid {
-  int columns = 12, per = 12;  // so many columns for `per` units across
-  int lines = 1;               // for each unit down
+  int columns = 12, per = 12;   // so many columns for `per` units across
+  int lines = 1, per_down = 1;  // and lines for units down
+  bool of_characters = true;    // else of inches or millimetres
+  int column_at(int hundredths) const { return static_cast<int>(1ll * hundredths * columns / (per * 100)); }
 };
 
 // A piece with the column at which it begins, from 0, and its line.
@@ -36,9 +41,10 @@ struct placed_text {
 };
 std::vector<placed_text> place_pieces(std::vector<text_piece>, const character_grid&, int column, int line);
 
-// Writes a text into a line of plain characters. Where something stands already it goes behind all else, so
-// that neither is lost and two numbers don't become one. The line ends at `width`.
-void put_plain(std::string& line, int column, std::string_view text, std::size_t width);
+// Writes a text into a line of plain characters, which ends at `width`. Where something stands already it
+// goes behind all else, so that neither is lost. A figure that would touch its neighbour gives way by a
+// blank, so that two don't read as one; only records of fixed length keep every column.
+void put_plain(std::string& line, const placed_text&, std::size_t width, bool fixed_length);
 
 std::string_view without_trailing_blanks(std::string_view);
 std::string_view trimmed(std::string_view);

@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr int wheel_lines = 3, tab_tenths = 8, shift_f10 = key::shift_f1 + 9, ctrl_f10 = key::ctrl_f1 + 9;
+constexpr int tab_tenths = 8, shift_f10 = key::shift_f1 + 9, ctrl_f10 = key::ctrl_f1 + 9;
 
 // Moving ----------------------------------------------------------------------------------------------------
 
@@ -26,11 +26,9 @@ void step_zoom(preview& p, int direction) {
   if (next >= steps && next < std::end(steps)) p.zoom = *next;
 }
 
-// A window's worth keeps two lines in sight, which the titles may have covered.
-int window_step(preview& p) {
-  const std::lock_guard hold(p.link->lock);
-  const int kept = 2 + static_cast<int>(p.link->titles.size());
-  return std::max(p.desk.depth / p.line_height() - kept, 1) * p.line_height();
+// The lines that were in sight: the titles may cover some.
+int window_step(const preview& p) {
+  return std::max((p.desk.depth - titles_depth(p)) / p.line_height(), 1) * p.line_height();
 }
 
 bool move(preview& p, int code) {
@@ -56,7 +54,7 @@ bool move(preview& p, int code) {
       if (held & shift_state::ctrl)
         step_zoom(p, -direction);
       else
-        by(held & shift_state::shift ? p.across : p.down, direction * wheel_lines * p.line_height());
+        by(held & shift_state::shift ? p.across : p.down, direction * p.line_height());
       break;
     }
     case '+':
@@ -81,6 +79,14 @@ void show_tabs(preview& p) {
   draw_anew(p);
 }
 
+// The sheets are those of the printer that the user leaves it with.
+void choose_printer(preview& p) {
+  rpt_setup("D");
+  ptr_setup();
+  take_paper(*p.link);
+  take_sheet_size(p);
+}
+
 // False: the preview ends.
 bool obey(preview& p, int code) {
   p.status.clear();
@@ -96,15 +102,15 @@ bool obey(preview& p, int code) {
     case key::f12:
     case key::f13: send_pages(p, p.last_destination); break;
     case key::f10: rerun_for_spreadsheet(p); break;
-    case key::f5:
-      rpt_setup("D");
-      ptr_setup();
-      break;
+    case key::f5: choose_printer(p); break;
     case key::f6: ask_and_find(p); break;
     case key::f7:
     case key::f8: find_again(p, code == key::f8); break;
+    case key::insert: correct_match(p); break;
     case key::ctrl_insert: show_tabs(p); break;
     case key::shift_f1: return jmpscreen(0, 0, 0, 0);
+    default:
+      if (code >= key::f1 && code < key::shift_left) pass_to_screen(p, code);
   }
   return true;
 }
@@ -115,14 +121,19 @@ int along(const scroll_axis& axis, int x, int y) {
   return axis.track.width > axis.track.depth ? x - axis.track.x : y - axis.track.y;
 }
 
-// On the thumb it takes hold of it; beside it, it goes a window's worth.
+// On the thumb it takes hold of it; beside it, it goes a window's worth, again and again while the button is
+// held.
 void press_bar(preview& p, scroll_axis& axis, int x, int y) {
   const box thumb = axis.thumb();
   p.grip = along(axis, x, y) - along(axis, thumb.x, thumb.y);
   if (holds(thumb, x, y)) {
     p.dragged = &axis;
+    p.task->repeat_key = 0;
     return;
   }
+  p.paged_at = clock_ms();
+  if (!p.task->buttondown.exchange(1)) p.task->press_time = p.paged_at;
+  p.task->repeat_key = key::mouse_down;
   const int step = &axis == &p.down ? window_step(p) : axis.room / 2;
   axis.go_to(axis.at + (p.grip < 0 ? -step : step));
 }
@@ -151,25 +162,38 @@ bool light(preview& p, int x, int y) {
   return std::exchange(p.lit_tool, tool) != tool || other_link;
 }
 
+void press_bars(preview& p, int x, int y) {
+  for (scroll_axis* axis : {&p.down, &p.across})
+    if (axis->range() && holds(axis->track, x, y)) press_bar(p, *axis, x, y);
+}
+
+void press(preview& p, int x, int y, bool twice) {
+  p.pressed_tool = p.lit_tool;
+  press_bars(p, x, y);
+  p.pressed_twice = twice && p.lit_link.line < 0;
+  if (twice || p.lit_link.line < 0) return;
+  follow_link(std::exchange(p.lit_link, {}).link.leads_to);
+  draw_anew(p);
+}
+
 // Gives the key of a tool that was clicked, key::refresh when there is only something to show, else
 // key::none.
 int use_mouse(preview& p, int code) {
+  constexpr std::uint32_t repeat_ms = 150;
   const int x = p.task->mousex, y = p.task->mousey;
   if (code == key::mouse_move && p.dragged) return drag_bar(p, x, y), key::refresh;
+  if (code == key::mouse_down && p.task->repeat_key)
+    return clock_ms() - p.paged_at < repeat_ms ? key::none : (press_bars(p, x, y), key::refresh);
   const bool changed = light(p, x, y);
   if (code == key::mouse_up) {
     p.dragged = nullptr;
+    p.task->buttondown = p.task->repeat_key = 0;
+    if (std::exchange(p.pressed_twice, false)) correct_text_at(p, x, y);
     const int tool = std::exchange(p.pressed_tool, 0);
     return tool && tool == p.lit_tool ? tool : key::refresh;
   }
   if (code != key::mouse_down && code != key::mouse_double) return changed ? key::refresh : key::none;
-  p.pressed_tool = p.lit_tool;
-  for (scroll_axis* axis : {&p.down, &p.across})
-    if (axis->range() && holds(axis->track, x, y)) press_bar(p, *axis, x, y);
-  if (code == key::mouse_down && p.lit_link.line >= 0) {
-    follow_link(std::exchange(p.lit_link, {}).link.leads_to);
-    draw_anew(p);
-  }
+  press(p, x, y, code == key::mouse_double);
   return key::refresh;
 }
 
@@ -195,6 +219,7 @@ void run(preview& p) {
     if (stale && !task->key_count) paint(p), stale = false;
     const int code = next_key(p);
     stale |= code != key::none;
+    if (p.link->rerun_done.exchange(false)) p.status = "Report Done";
     if (code == key::none || code == key::refresh) continue;
     arrange(p);
     if (!obey(p, code)) break;
@@ -217,13 +242,11 @@ void show_report() {
   if (!link || !task->window_dc || !link->pages->read(0, first)) return;
 
   const flag_scope own_painting(task, flag::resizing), shows_report(task, flag::report_view);
-  const bool turned = first.look.landscape;
   preview p{.task = task,
             .link = link,
             .look = first.look,
-            .zoom = link->zoom ? std::clamp(link->zoom, 25, 300) : 0,
-            .sheet_width = turned ? link->paper_length : link->paper_width,
-            .sheet_length = turned ? link->paper_width : link->paper_length};
+            .zoom = link->zoom ? std::clamp(link->zoom, 25, 300) : 0};
+  take_sheet_size(p);
   p.painter.links = make_report_area();
   run(p);
   print_end_hook();

@@ -17,9 +17,11 @@ struct preview_link {
   int left_margin = 25, top_margin = 25;
   bool may_rerun = false;
 
-  std::atomic<bool> whole{false};                        // the last page is there
-  std::atomic<bool> withdrawn{false};                    // the report is gone: the preview closes
-  std::atomic<bool> closed{false}, rerun_wanted{false};  // by the preview; woken
+  std::atomic<bool> whole{false};      // the last page is there
+  std::atomic<bool> withdrawn{false};  // the report is gone: the preview closes
+  std::atomic<bool> closed{false};     // by the preview; woken
+  std::atomic<int> asked_key{0};  // for the printing task: F10 runs the report again, others are its screen's
+  std::atomic<bool> rerun_done{false};  // the preview has still to tell so
 
   std::mutex lock;  // of the rest
   PWS* viewer = nullptr;
@@ -27,6 +29,7 @@ struct preview_link {
   std::vector<std::string> titles;
   int told_pages = 0;
 };
+void take_paper(preview_link&);                // of the calling task's printer, when it has chosen one
 std::shared_ptr<preview_link> shown_report();  // of the calling task; null: it was opened without one
 void leave_report(preview_link&);
 
@@ -62,6 +65,7 @@ struct preview {
   int sheet_width, sheet_length;     // 1/100 inch
   int per_inch = 0, stride = 0;      // pixels; from one sheet to the next
   std::map<int, drawn_sheet> drawn;  // those in sight, by their number from 0
+  int scale = 100;                   // percent, of what stands around the sheets
   box desk{};
   scroll_axis across, down;
 
@@ -71,8 +75,10 @@ struct preview {
   int lit_page = -1;  // what the mouse is on: a link, or a tool by its key
   page_link lit_link;
   int lit_tool = 0, pressed_tool = 0;
+  bool pressed_twice = false;
   scroll_axis* dragged = nullptr;
   int grip = 0;
+  std::uint32_t paged_at = 0;  // clock_ms, while the button is held beside a thumb
   std::string last_destination = "D";
 
   int line_height() const { return per_inch / look.lines_per_inch; }
@@ -88,6 +94,8 @@ box place_of_sheet(const preview&, int page);  // in the window
 int page_at(const preview&, int y);
 page_frame frame_of(const preview&, const report_page&);
 context_ptr blank_sheet(const preview&, int depth);  // as wide as a sheet, at the resolution shown
+void take_sheet_size(preview&);                      // from the paper of the link
+int titles_depth(const preview&);                    // that they cover of the desk
 int zoom_shown(const preview&);
 int tool_at(const preview&, int x, int y);  // its key, 0 none
 
@@ -96,6 +104,9 @@ void ask_and_find(preview&);
 void find_again(preview&, bool backwards);
 void send_pages(preview&, const std::string& destination);
 void rerun_for_spreadsheet(preview&);
+void pass_to_screen(preview&, int key);  // the one that prints
+void correct_match(preview&);
+void correct_text_at(preview&, int x, int y);
 
 std::vector<int> pages_named(std::string_view list, int page_count);  // "3-5,9"; from 1
 found_text find_in_report(const spool&, std::string_view text, int page, int line, bool backwards,

@@ -1,6 +1,7 @@
-// Searching the report in the preview, and sending its pages elsewhere.
+// Searching the report in the preview, correcting it, and sending its pages elsewhere.
 #include <charconv>
 #include "alerts/alerts.h"
+#include "global_record.h"
 #include "keyin/keyin.h"
 #include "pieces.h"
 #include "platform/code_page.h"
@@ -115,6 +116,59 @@ void ask_and_find(preview& p) {
   find_again(p, false);
 }
 
+// Correcting ------------------------------------------------------------------------------------------------
+
+// Only the pages change, for what is sent from here: the books know nothing of it. A text keeps its place and
+// its letters.
+static void correct(preview& p, int number, line_part part) {
+  constexpr int least_room = 56;
+  report_page page;
+  if (!p.link->pages->read(number, page)) return;
+  std::string& line = page.lines[part.line];
+  const std::size_t length = part.to - part.from, room = std::max<std::size_t>(length, least_room);
+  std::string text = line.substr(part.from, length);
+  text.resize(room + 1);
+  p.found = {number, part};
+  paint(p);
+  if (!ask_text(proposal_selected, "Correct this text for the printout: ~", 0, 0, text.data(), nullptr, room))
+    return;
+  text.resize(std::strlen(text.c_str()));
+  line.replace(part.from, length, text);
+  p.found.part.to = part.from + static_cast<int>(text.size());
+  p.link->pages->correct(number, std::move(page));
+  p.drawn.erase(number);
+}
+
+static std::vector<line_part> texts_of(const report_page& page, int n) {
+  std::vector<line_part> all;
+  for (const std::string_view text : stretches_of(page.lines[n])) {
+    const int from = static_cast<int>(text.data() - page.lines[n].data());
+    all.push_back({n, from, from + static_cast<int>(text.size())});
+  }
+  return all;
+}
+
+void correct_match(preview& p) {
+  if (report_page page; in_sight(p, p.found) && p.link->pages->read(p.found.page, page))
+    for (const line_part& text : texts_of(page, p.found.part.line))
+      if (text.to > p.found.part.from) return correct(p, p.found.page, text);
+  p.status = "Double-click the text to correct, or find it first.";
+}
+
+void correct_text_at(preview& p, int x, int y) {
+  const int number = page_at(p, y);
+  const box sheet = place_of_sheet(p, number);
+  report_page page;
+  if (!holds(p.desk, x, y) || !p.link->pages->read(number, page)) return;
+  const context_ptr ruler = blank_sheet(p, 1);
+  for (int n = 0; n < std::ssize(page.lines); ++n)
+    for (const line_part& text : texts_of(page, n)) {
+      const box place = p.painter.place_of(ruler.get(), page, frame_of(p, page), text);
+      if (holds(place, x - sheet.x, y - sheet.y)) return correct(p, number, text);
+      if (!holds(place, place.x, y - sheet.y)) break;
+    }
+}
+
 // Sending ---------------------------------------------------------------------------------------------------
 
 std::vector<int> pages_named(std::string_view list, int page_count) {
@@ -172,14 +226,14 @@ void send_pages(preview& p, const std::string& destination) {
   area.state.state_flags = p.look.flags;
   area.reprint_mode = true;
   set_page_shape(p.look.page_lines, p.look.page_lines, p.look.line_width);
-  text_copy_max(p.task->request_text, destination.c_str(), sizeof p.task->request_text - 1);
-  rpt_setup_pf();
+  rpt_setup(destination.c_str());
   const std::vector<int> numbers = area.abort ? std::vector<int>() : ask_for_pages(p);
   if (!numbers.empty()) {
     if (p.look.landscape && is_printer_selected()) set_landscape();
     ini_report();
+    if (destination == "D") show_cancel_button(area);
     begin_report(area).shows_status = [&](const std::string& status) {
-      paint_status(p, "Sending " + status);
+      paint_status(p, "Sending " + status + ". Esc gives up.");
     };
     for (const int number : numbers) {
       report_page page;
@@ -195,10 +249,19 @@ void send_pages(preview& p, const std::string& destination) {
   area.reprint_mode = false;
 }
 
+// What the printing task does ------------------------------------------------------------------------------
+
+// It does one thing at a time.
+static void ask_printing_task(preview_link& link, int key) {
+  if (int none = 0; link.asked_key.compare_exchange_strong(none, key)) wake(&link.asked_key);
+}
+
 // A program may print otherwise for a spreadsheet; pages without one behind them go as they are.
 void rerun_for_spreadsheet(preview& p) {
   if (!p.link->may_rerun) return send_pages(p, "X");
-  if (!may_send(p)) return;
-  p.link->rerun_wanted = true;
-  wake(&p.link->rerun_wanted);
+  if (may_send(p)) ask_printing_task(*p.link, key::f10);
+}
+
+void pass_to_screen(preview& p, int key) {
+  if (get_global_record()->preview_keys && p.link->whole) ask_printing_task(*p.link, key);
 }

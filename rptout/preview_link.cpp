@@ -37,26 +37,21 @@ void nudge(preview_link& link) {
 
 std::shared_ptr<preview_link> link_for(report_area& area) {
   const PWS* task = area.run->task;
-  const printers_block& printer = task_printer_block();
   auto link = std::make_shared<preview_link>();
   link->pages = area.run->pages;
   link->source = &area;
   link->caption = *task->caption ? task->caption : task->first_caption;
   link->zoom = area.state.zoom;
   link->may_rerun = area.program && (area.program->entry || !area.program->screen.empty());
-  if (printer.paper_width && printer.paper_length) {
-    link->paper_width = printer.paper_width, link->paper_length = printer.paper_length;
-    link->left_margin = task->print_margins[print_margin::left];
-    link->top_margin = task->print_margins[print_margin::top];
-  }
+  take_paper(*link);
   return link;
 }
 
 // The program runs once more from its start, inside the statement that has ended it; afterwards all is as
 // that statement left it.
-void rerun(report_area& area) {
+bool rerun(report_area& area) {
   const print_state state = area.state;
-  const std::string program = area.program_name, label = area.printer_label;
+  const std::string program = area.program_name;
   const bool named = area.destination_named;
   const std::int32_t pages = area.spooled_pages, lines = area.total_lines;
   report_run* const run = std::exchange(area.run, nullptr);
@@ -66,6 +61,7 @@ void rerun(report_area& area) {
     ini_report();
     call_export("runner", "basic", program.c_str());
   }
+  const bool done = area.report_status == report_ended;
   forget_report();
   area.state = state;
   rpt_setup("S");
@@ -75,8 +71,28 @@ void rerun(report_area& area) {
   area.report_done = true;
   area.destination_named = named;
   area.spooled_pages = pages, area.total_lines = lines;
+  return done;
 }
 
+// Its window comes to the front meanwhile.
+void run_screen_key(PWS* task, int code) {
+  if (!task->screen_record) return;
+  post_window_command(task, window_command::activate);
+  const std::uint16_t key = std::exchange(task->input.exit_key, code),
+                      event = std::exchange(task->curevent, field_event::special_key);
+  task->last_key = static_cast<std::uint16_t>(code);
+  scr_exec(field_event::special_key);
+  task->input.exit_key = key, task->curevent = event;
+}
+
+}
+
+void take_paper(preview_link& link) {
+  const printers_block& printer = task_printer_block();
+  if (!printer.paper_width || !printer.paper_length) return;
+  link.paper_width = printer.paper_width, link.paper_length = printer.paper_length;
+  link.left_margin = current_pws()->print_margins[print_margin::left];
+  link.top_margin = current_pws()->print_margins[print_margin::top];
 }
 
 void open_preview(report_area& area) {
@@ -153,18 +169,22 @@ void wait_for_preview(report_area& area) {
 
   const dc_yield rest(task->dc_lock);
   const auto must_end = [&] {
-    return link->closed || task->quit_requested || task->pressed_keys & pressed_key::f9 ||
-           global.shutdown_state == 3;
+    return link->closed || task->quit_requested || task->has(flag::end_screen) ||
+           task->pressed_keys & pressed_key::f9 || global.shutdown_state == 3;
   };
   task->pressed_keys = 0;
   for (;;) {
     task->waiting_for_child = 1;  // whoever comes to this window is led to the preview's
-    wait_until({&link->closed, &link->rerun_wanted, &task->key_event, &global.shutdown_state},
-               [&] { return must_end() || link->rerun_wanted; });
+    wait_until({&link->closed, &link->asked_key, &task->key_event, &global.shutdown_state},
+               [&] { return must_end() || link->asked_key; });
     task->waiting_for_child = 0;
     if (must_end()) break;
-    rerun(area);
-    link->rerun_wanted = false;
+    if (link->asked_key == key::f10)
+      link->rerun_done = rerun(area);
+    else
+      run_screen_key(task, link->asked_key);
+    link->asked_key = 0;
+    nudge(*link);
     const std::lock_guard hold(link->lock);
     if (!link->viewer) continue;
     task->child_pws = link->viewer;

@@ -16,17 +16,27 @@ constexpr colour white = rgb(255, 255, 255), strip = rgb(251, 252, 253), edge = 
                  thumb_ground = rgb(166, 177, 191), marker = rgb(255, 208, 40);
 
 // Pixels at 100 percent.
-constexpr int tools_depth = 52, status_depth = 26, bar_width = 14, sheet_gap = 18, least_thumb = 36;
+constexpr int tools_depth = 52, status_depth = 26, bar_width = 14, sheet_gap = 18, least_thumb = 36,
+              title_air = 4;
 constexpr int screen_dots = 96, largest_own_zoom = 115;
 
-int scaled(int pixels) { return pixels * screen_scale() / 100; }
+int scaled(const preview& p, int pixels) { return pixels * p.scale / 100; }
+int true_size() { return screen_dots * screen_scale() / 100; }  // pixels of an inch
+
+// In a larger window things grow, but only half as much as it does: it is to show more of the report too.
+int scale_for(const device_size& window) {
+  constexpr int usual_width = 1024, usual_depth = 700;
+  const int zoom = std::min(window.width * 100 / usual_width, window.depth * 100 / usual_depth);
+  return std::max(screen_scale(), (screen_scale() + zoom) / 2);
+}
+
 int pixels_of(const preview& p, int hundredths) { return hundredths * p.per_inch / 100; }
-int stride_of(const preview& p) { return pixels_of(p, p.sheet_length) + scaled(sheet_gap); }
+int stride_of(const preview& p) { return pixels_of(p, p.sheet_length) + scaled(p, sheet_gap); }
 
 // Texts -----------------------------------------------------------------------------------------------------
 
-void choose(device_context* dc, int height, colour c, bool bold = false) {
-  style_of(dc) = {.face = find_font({.height = scaled(height), .weight = bold ? 700 : 400}), .ink = c};
+void choose(const preview& p, device_context* dc, int height, colour c, bool bold = false) {
+  style_of(dc) = {.face = find_font({.height = scaled(p, height), .weight = bold ? 700 : 400}), .ink = c};
 }
 
 void put_centred(device_context* dc, const box& in, int y, const std::string& text) {
@@ -50,31 +60,33 @@ struct tool {
 constexpr tool tools[] = {{"Print", "F3", key::f3, 64, true},
                           {"Printer...", "F5", key::f5, 72, false, true},
                           {"PDF", "F11", key::f11, 52, true},
-                          {"Spreadsheet", "F10", key::f10, 96, true},
+                          {"Spreadsheet", "F10", key::f10, 94, true},
                           {"Document", "Shift+F10", key::shift_f1 + 9, 82, true},
                           {"Text", "F4", key::f4, 50, true},
                           {"E-mail", "Ctrl+F10", key::ctrl_f1 + 9, 64, true, true},
                           {"Find", "F6", key::f6, 50},
                           {"Next", "F7", key::f7, 50},
-                          {"Previous", "F8", key::f8, 72, false, true},
+                          {"Previous", "F8", key::f8, 70},
+                          {"Correct", "Insert", key::insert, 62, false, true},
                           {"Smaller", "-", '-', 64},
                           {"Fit", "0", '0', 40},
                           {"Larger", "+", '+', 60},
-                          {"Quit", "F9", key::f9, 64}};
+                          {"Quit", "F9", key::f9, 56}};
 
 // The last stands at the right edge. In a narrow window those before it give way, and keep their keys.
 box place_of_tool(const preview& p, const tool& wanted) {
   constexpr int margin = 8, gap = 2, group_gap = 15;
   const tool& last = std::end(tools)[-1];
-  const int last_x = size_of(p.task->window_dc).width - scaled(margin + last.width);
+  const int last_x = size_of(p.task->window_dc).width - scaled(p, margin + last.width);
   int x = margin;
   for (const tool* t = tools; t != &wanted; ++t) x += t->width + (t->ends_group ? group_gap : gap);
-  if (&wanted != &last && scaled(x + wanted.width) > last_x) return {};
-  return {&wanted == &last ? last_x : scaled(x), scaled(5), scaled(wanted.width), scaled(tools_depth - 11)};
+  if (&wanted != &last && scaled(p, x + wanted.width) > last_x) return {};
+  return {&wanted == &last ? last_x : scaled(p, x), scaled(p, 5), scaled(p, wanted.width),
+          scaled(p, tools_depth - 11)};
 }
 
 void paint_tools(const preview& p, device_context* dc) {
-  const int width = size_of(dc).width, depth = scaled(tools_depth);
+  const int width = size_of(dc).width, depth = scaled(p, tools_depth);
   fill_box(dc, {0, 0, width, depth}, find_brush(strip));
   fill_box(dc, {0, depth - 1, width, 1}, find_brush(edge));
   for (const tool& t : tools) {
@@ -86,25 +98,24 @@ void paint_tools(const preview& p, device_context* dc) {
       fill_soft(dc, at, lit ? rgb_adjust(accent, -15) : accent);
     else if (lit && usable)
       fill_soft(dc, at, t.key == p.pressed_tool ? pressed_ground : lit_ground);
-    choose(dc, 16, first ? white : usable ? ink : unusable_ink, first);
-    put_centred(dc, at, at.y + scaled(5), t.caption);
-    choose(dc, 13, first ? pressed_ground : usable ? faint_ink : unusable_ink);
-    put_centred(dc, at, at.y + scaled(23), t.keys);
+    choose(p, dc, 16, first ? white : usable ? ink : unusable_ink, first);
+    put_centred(dc, at, at.y + scaled(p, 5), t.caption);
+    choose(p, dc, 13, first ? pressed_ground : usable ? faint_ink : unusable_ink);
+    put_centred(dc, at, at.y + scaled(p, 23), t.keys);
     if (t.ends_group)
-      fill_box(dc, {at.x + at.width + scaled(7), at.y + scaled(6), 1, at.depth - scaled(12)},
+      fill_box(dc, {at.x + at.width + scaled(p, 7), at.y + scaled(p, 6), 1, at.depth - scaled(p, 12)},
                find_brush(edge));
   }
 }
 
 // Sheets ----------------------------------------------------------------------------------------------------
 
-// Lines and rules meet where each is a whole number of pixels, and so are millimetres.
+// Lines and rules meet where each is a whole number of pixels.
 int resolution_for(const preview& p) {
-  const int fitting = (p.desk.width - 2 * scaled(sheet_gap)) * 100 / p.sheet_width;
+  const int fitting = (p.desk.width - 2 * scaled(p, sheet_gap)) * 100 / p.sheet_width;
   const int wanted =
-      p.zoom ? scaled(screen_dots) * p.zoom / 100
-             : std::clamp(fitting, scaled(screen_dots) / 2, scaled(screen_dots) * largest_own_zoom / 100);
-  if (p.look.flags & report_flag::metric) return (std::max(wanted * 10 / 254, 2) * 254 + 9) / 10;
+      p.zoom ? true_size() * p.zoom / 100
+             : std::clamp(fitting, true_size() / 2, scaled(p, screen_dots) * largest_own_zoom / 100);
   return std::max(wanted / p.look.lines_per_inch, 2) * p.look.lines_per_inch;
 }
 
@@ -153,7 +164,7 @@ void paint_sheet(preview& p, device_context* dc, int number, drawn_sheet& sheet)
     sheet.picture = blank_sheet(p, at.depth);
     p.painter.draw(sheet.picture.get(), sheet.page, frame, number == p.lit_page ? p.lit_link : page_link{});
   }
-  paint_shadow(dc, at, scaled(4));
+  paint_shadow(dc, at, scaled(p, 4));
   copy_box(dc, at, sheet.picture.get(), {0, 0, at.width, at.depth});
   if (number != p.found.page) return;
   const box match = p.painter.place_of(sheet.picture.get(), sheet.page, frame, p.found.part);
@@ -170,8 +181,7 @@ void paint_titles(preview& p, device_context* dc) {
     titles.lines = p.link->titles;
   }
   const box sheet = place_of_sheet(p, number);
-  const int rows = static_cast<int>(titles.lines.size()), air = scaled(4),
-            depth = rows * p.line_height() + 2 * air;
+  const int rows = static_cast<int>(titles.lines.size()), air = scaled(p, title_air), depth = titles_depth(p);
   const page_frame frame = frame_of(p, below);
   const int own_bottom = sheet.y + frame.top + below.look.heading_lines * p.line_height();
   if (!rows || !below.look.lines_per_inch || sheet.y >= p.desk.y || own_bottom >= p.desk.y + depth - air ||
@@ -180,13 +190,13 @@ void paint_titles(preview& p, device_context* dc) {
   const context_ptr picture = blank_sheet(p, depth);
   p.painter.draw(picture.get(), titles, {frame.left, air, frame.width});
   copy_box(dc, {sheet.x, p.desk.y, sheet.width, depth}, picture.get(), {0, 0, sheet.width, depth});
-  for (int n = 0; n < scaled(4); ++n)
+  for (int n = 0; n < scaled(p, 4); ++n)
     blend_box(dc, {sheet.x, p.desk.y + depth + n, sheet.width, 1}, shadow, 56 >> n);
 }
 
 void paint_bar(const preview& p, device_context* dc, const scroll_axis& axis) {
   const box thumb = axis.thumb();
-  const int inset = scaled(3);
+  const int inset = scaled(p, 3);
   fill_box(dc, axis.track, find_brush(desk_ground));
   if (thumb.width)
     fill_soft(dc, {thumb.x + inset, thumb.y + inset, thumb.width - 2 * inset, thumb.depth - 2 * inset},
@@ -205,8 +215,9 @@ box scroll_axis::thumb() const {
   if (!range()) return {};
   const bool level = track.width > track.depth;
   const int whole = level ? track.width : track.depth;
-  const int length =
-      std::min(std::max(static_cast<int>(whole * std::int64_t{room} / extent), scaled(least_thumb)), whole);
+  const int length = std::min(std::max(static_cast<int>(whole * std::int64_t{room} / extent),
+                                       least_thumb * std::min(track.width, track.depth) / bar_width),
+                              whole);
   const int start = static_cast<int>((whole - length) * at / range());
   return level ? box{track.x + start, track.y, length, track.depth}
                : box{track.x, track.y + start, track.width, length};
@@ -214,9 +225,10 @@ box scroll_axis::thumb() const {
 
 void arrange(preview& p) {
   const device_size window = size_of(p.task->window_dc);
-  const int bar = scaled(bar_width), gap = scaled(sheet_gap);
-  p.desk = {0, scaled(tools_depth), std::max(window.width - bar, 1),
-            std::max(window.depth - scaled(tools_depth) - scaled(status_depth), 1)};
+  p.scale = scale_for(window);
+  const int bar = scaled(p, bar_width), gap = scaled(p, sheet_gap);
+  p.desk = {0, scaled(p, tools_depth), std::max(window.width - bar, 1),
+            std::max(window.depth - scaled(p, tools_depth) - scaled(p, status_depth), 1)};
   const double pages_above = p.down.extent ? static_cast<double>(p.down.at) / p.stride : 0;
   const int width_before = static_cast<int>(p.across.extent), stride_before = p.stride;
   p.per_inch = resolution_for(p);
@@ -237,14 +249,14 @@ void arrange(preview& p) {
 }
 
 box place_of_sheet(const preview& p, int page) {
-  const int width = pixels_of(p, p.sheet_width), gap = scaled(sheet_gap);
+  const int width = pixels_of(p, p.sheet_width), gap = scaled(p, sheet_gap);
   return {p.across.range() ? gap - static_cast<int>(p.across.at) : (p.desk.width - width) / 2,
           p.desk.y + gap + static_cast<int>(std::int64_t{p.stride} * page - p.down.at), width,
           pixels_of(p, p.sheet_length)};
 }
 
 int page_at(const preview& p, int y) {
-  const std::int64_t from_top = p.down.at + y - p.desk.y - scaled(sheet_gap) / 2;
+  const std::int64_t from_top = p.down.at + y - p.desk.y - scaled(p, sheet_gap) / 2;
   return static_cast<int>(std::clamp<std::int64_t>(from_top / p.stride, 0, p.page_count() - 1));
 }
 
@@ -260,7 +272,19 @@ context_ptr blank_sheet(const preview& p, int depth) {
   return picture;
 }
 
-int zoom_shown(const preview& p) { return p.zoom ? p.zoom : p.per_inch * 100 / scaled(screen_dots); }
+void take_sheet_size(preview& p) {
+  p.sheet_width = p.link->paper_width, p.sheet_length = p.link->paper_length;
+  if (p.look.landscape) std::swap(p.sheet_width, p.sheet_length);
+  p.drawn.clear();
+}
+
+int titles_depth(const preview& p) {
+  const std::lock_guard hold(p.link->lock);
+  const int rows = static_cast<int>(p.link->titles.size());
+  return rows ? rows * p.line_height() + 2 * scaled(p, title_air) : 0;
+}
+
+int zoom_shown(const preview& p) { return p.zoom ? p.zoom : p.per_inch * 100 / true_size(); }
 
 int tool_at(const preview& p, int x, int y) {
   for (const tool& t : tools)
@@ -274,9 +298,10 @@ int tool_at(const preview& p, int x, int y) {
 void paint_status(preview& p, const std::string& status) {
   device_context* const dc = p.task->window_dc;
   const device_size window = size_of(dc);
-  const box at{0, window.depth - scaled(status_depth), window.width, scaled(status_depth)};
-  const int looked_at = !p.down.at ? 0 : p.down.at == p.down.range() ? p.desk.depth : p.desk.depth / 2;
-  const std::string page = "Page " + std::to_string(page_at(p, p.desk.y + looked_at) + 1);
+  const box at{0, window.depth - scaled(p, status_depth), window.width, scaled(p, status_depth)};
+  const int margins =
+      scaled(p, sheet_gap) / 2 + frame_of(p, {}).top + p.line_height();  // to a page's first line
+  const std::string page = "Page " + std::to_string(page_at(p, p.desk.y + p.desk.depth - margins) + 1);
   const std::string count = std::to_string(p.page_count()), zoom = std::to_string(zoom_shown(p)) + "%";
   occ_put_text2(0, find_label("@L"), 1, (status.empty() ? page : status).c_str());
   occ_put_text2(0, find_label("@P"), 1, p.link->whole ? count.c_str() : "");
@@ -285,11 +310,11 @@ void paint_status(preview& p, const std::string& status) {
   const paint_scope together(dc);
   fill_box(dc, at, find_brush(strip));
   fill_box(dc, {0, at.y, at.width, 1}, find_brush(edge));
-  const int y = at.y + scaled(6), margin = scaled(14);
-  choose(dc, 15, ink);
+  const int y = at.y + scaled(p, 6), margin = scaled(p, 14);
+  choose(p, dc, 15, ink);
   put_text(dc, margin, y, (page + " of " + count + (p.link->whole ? "" : "   Spooling")).c_str());
   put_text(dc, at.width - margin - width_of(dc, zoom.c_str()), y, zoom.c_str());
-  choose(dc, 15, accent, true);
+  choose(p, dc, 15, accent, true);
   put_centred(dc, at, y, status);
 }
 

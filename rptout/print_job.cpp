@@ -121,8 +121,8 @@ void end_print() {
 void kill_print() {
   PWS* const task = current_pws();
   report_area* const area = task->report_area;
-  if (!area || !area->printer_no) return;
-  if (area->abort == report_abort::failed || area->abort == report_abort::cancelled) {
+  if (!area) return;
+  if (area->printer_no && (area->abort == report_abort::failed || area->abort == report_abort::cancelled)) {
     {
       const lock_scope hold(area->print_lock);
       if (area->doc_started.exchange(false)) abort_document(task->printer_dc);
@@ -145,6 +145,7 @@ void ini_report() {
   area->last_page_begun = true;
   area->total_lines = area->locked_rows = 0;
   area->page_footer_done = area->page_heading_done = area->report_done = area->keep_status = false;
+  area->to_summary = false;
   area->state.report_end = false;
   area->state.column = area->state.line = 0;
   area->state.report_page = 1;
@@ -174,7 +175,8 @@ int get_pix_per_unit(int kind) {
   trace_scope trace(214);
   PWS* const task = current_pws();
   report_area* const area = task->report_area;
-  const bool printer = area && area->printer_no && task->printer_measure_dc;  // the spool thread has the other
+  const bool printer =
+      area && area->printer_no && task->printer_measure_dc;  // the spool thread has the other
   int dots = (printer ? size_of(task->printer_measure_dc) : screen_size(task)).per_inch_x;
   std::uint16_t characters = 10, lines;
   if (area) {

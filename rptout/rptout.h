@@ -33,7 +33,8 @@ void ini_G_rptout();
 // keeps the destination and settles the page's size. Afterwards `abort` tells whether the report may run.
 void rpt_setup(const char* destination);
 void rpt_setup_pf();  // the same from the task's request_text; "D" shows a button that cancels
-int reset_printer();  // chooses the task's printer again
+void show_cancel_button(report_area&);  // until the report ends; a click on it or C cancels
+int reset_printer();                    // chooses the task's printer again
 int is_printer_selected();
 void say_printer(const char* label);  // in the prompt "!P"; empty: the destination's own
 void noerrormsg_on();

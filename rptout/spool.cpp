@@ -40,6 +40,7 @@ bool spool::add(const report_page& page) {
 bool spool::read(int number, report_page& page) const {
   if (number < 0 || number >= pages) return false;
   std::unique_lock hold(lock);
+  if (const auto found = corrected.find(number); found != corrected.end()) return page = found->second, true;
   const std::uint64_t from = number ? ends[number - 1] : 0;
   std::string bytes(ends[number] - from, 0);
   hold.unlock();
@@ -49,4 +50,9 @@ bool spool::read(int number, report_page& page) const {
   for (std::size_t at = sizeof page.look; at < bytes.size(); at += page.lines.back().size() + 1)
     page.lines.emplace_back(bytes.c_str() + at);
   return true;
+}
+
+void spool::correct(int number, report_page page) {
+  const std::lock_guard hold(lock);
+  corrected[number] = std::move(page);
 }

@@ -4,6 +4,7 @@
 // made, so that nothing stays behind whatever becomes of the process.
 #pragma once
 #include <deque>
+#include <map>
 #include <mutex>
 
 #include "platform/files.h"
@@ -31,6 +32,7 @@ struct spool {
   bool create();                              // false: no folder takes the file
   bool add(const report_page&);               // false: the disk is full
   bool read(int number, report_page&) const;  // from 0
+  void correct(int number, report_page);      // it is read like this from now on
 
   std::atomic<bool> beyond_ascii{false};  // some line holds such a character
   std::atomic<int> pages{0};              // woken with each one
@@ -39,4 +41,5 @@ struct spool {
   disk_file file = no_file;
   mutable std::mutex lock;
   std::deque<std::uint64_t> ends;  // of each page in the file
+  std::map<int, report_page> corrected;
 };

@@ -4,8 +4,8 @@
 #include "textops/textops.h"
 
 character_grid grid_of(std::uint16_t flags, int font_size, int chars_per_inch, int lines_per_inch) {
-  if (flags & report_flag::inches) return {chars_per_inch, 1, lines_per_inch};
-  if (flags & report_flag::metric) return {chars_per_inch, 2540, 0};
+  if (flags & report_flag::inches) return {chars_per_inch, 1, lines_per_inch, 1, false};
+  if (flags & report_flag::metric) return {chars_per_inch * 10, 254, lines_per_inch * 10, 254, false};
   return {std::max(font_size, 12), 12, 1};
 }
 
@@ -34,7 +34,7 @@ std::string as_text(const report_page& page) {
     if (line.find('{') != std::string::npos) {
       const auto pieces = place_pieces(pieces_of(line), grid_of(page.look), 0, 0);
       line.clear();
-      for (const placed_text& piece : pieces) put_plain(line, piece.column, piece.text, INT16_MAX);
+      for (const placed_text& piece : pieces) put_plain(line, piece, INT16_MAX, fixed_length);
     }
     if (fixed_length && line.size() < page.look.line_width) line.resize(page.look.line_width, ' ');
     all += line + "\r\n";

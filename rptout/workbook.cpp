@@ -19,12 +19,25 @@ struct column {
   int place = 0;  // on the sheet
 };
 
-struct sheet {
-  lxw_workbook* book = nullptr;
-  lxw_worksheet* cells = nullptr;
+struct cell_formats {
   lxw_format *texts[kinds] = {}, *dates[kinds] = {}, *numbers[4] = {};
+};
+
+struct sheet {
+  const char* name;
+  const cell_formats& formats;
+  lxw_worksheet* cells = nullptr;
   std::vector<column> columns;
   character_grid grid;
+  int title_rows = 0;
+  lxw_row_t row = 0;  // the next one
+};
+
+// The second sheet is there only when the report has lines for it.
+struct workbook {
+  lxw_workbook* book = nullptr;
+  cell_formats formats;
+  sheet sheets[2] = {{"Main Report", formats}, {"Totals & Summary", formats}};
 };
 
 bool is_date(std::string_view text) {
@@ -41,7 +54,8 @@ void for_cells(sheet& s, const std::string& line, const Use& use) {
                            : piece.how == placing::ends || piece.how == placing::point ? right
                                                                                        : left;
     const bool relative = piece.how == placing::follows || piece.how == placing::further;
-    const int position = (relative ? behind : 0) + piece.at / (s.grid.per == 12 ? 100 : s.grid.per * 10);
+    const int position =
+        (relative ? behind : 0) + (s.grid.of_characters ? piece.at / 100 : s.grid.column_at(piece.at));
     behind = position + (kind == left ? static_cast<int>(piece.text.size()) : 0);
     const std::string_view text = kind == left ? without_trailing_blanks(piece.text) : trimmed(piece.text);
     if (text.empty()) continue;
@@ -60,33 +74,35 @@ void widen(column& c, const std::string& text, int limit) {
   c.width = std::max({c.width, needed, std::min(limit, widest_told)});
 }
 
-lxw_format* add_format(sheet& s, cell_kind kind, const char* number) {
+void add_formats(workbook& w) {
   static constexpr std::uint8_t sides[kinds] = {LXW_ALIGN_LEFT, LXW_ALIGN_CENTER, LXW_ALIGN_RIGHT};
-  lxw_format* const format = workbook_add_format(s.book);
-  format_set_align(format, sides[kind]);
-  if (number) format_set_num_format(format, number);
-  return format;
+  static constexpr const char* decimals[] = {"0", "0.00", "0.0000", "0.000000"};
+  const auto add = [&](cell_kind kind, const char* number) {
+    lxw_format* const format = workbook_add_format(w.book);
+    format_set_align(format, sides[kind]);
+    if (number) format_set_num_format(format, number);
+    return format;
+  };
+  for (const cell_kind kind : {left, centred, right}) {
+    w.formats.texts[kind] = add(kind, nullptr);
+    w.formats.dates[kind] = add(kind, "mm/dd/yyyy");
+  }
+  for (int n = 0; n < 4; ++n) w.formats.numbers[n] = add(right, decimals[n]);
 }
 
-void lay_out_sheet(sheet& s, int title_rows) {
-  static constexpr const char* decimals[] = {"0", "0.00", "0.0000", "0.000000"};
-  s.cells = workbook_add_worksheet(s.book, "Main Report");
-  if (!s.cells) return;
-  for (const cell_kind kind : {left, centred, right}) {
-    s.texts[kind] = add_format(s, kind, nullptr);
-    s.dates[kind] = add_format(s, kind, "mm/dd/yyyy");
-  }
-  for (int n = 0; n < 4; ++n) s.numbers[n] = add_format(s, right, decimals[n]);
-
+bool lay_out_sheet(workbook& w, sheet& s) {
+  s.cells = workbook_add_worksheet(w.book, s.name);
+  if (!s.cells) return false;
   std::vector<int> order(s.columns.size());
   std::iota(order.begin(), order.end(), 0);
   std::ranges::stable_sort(order, {}, [&](int n) { return s.columns[n].position; });
   for (lxw_col_t place = 0; place < order.size(); ++place) {
     column& c = s.columns[order[place]];
     c.place = place;
-    worksheet_set_column(s.cells, place, place, c.width, s.texts[c.kind]);
+    worksheet_set_column(s.cells, place, place, c.width, s.formats.texts[c.kind]);
   }
-  if (title_rows) worksheet_freeze_panes(s.cells, title_rows, 0);
+  if (s.title_rows) worksheet_freeze_panes(s.cells, s.title_rows, 0);
+  return true;
 }
 
 // More digits than a spreadsheet keeps stay a text.
@@ -99,7 +115,7 @@ bool is_amount(const std::string& text) {
 lxw_error write_cell(sheet& s, lxw_row_t row, lxw_col_t place, cell_kind kind, std::string text) {
   if (const std::string date(trimmed(text)); is_date(date)) {
     if (const int day = date_text_to_day(date.c_str()))
-      return worksheet_write_number(s.cells, row, place, day, s.dates[kind]);
+      return worksheet_write_number(s.cells, row, place, day, s.formats.dates[kind]);
     if (date.find_first_not_of(" /0") == std::string::npos) return LXW_NO_ERROR;
   }
   std::string number = text;
@@ -109,35 +125,37 @@ lxw_error write_cell(sheet& s, lxw_row_t row, lxw_col_t place, cell_kind kind, s
     const std::size_t digits =
         point == std::string::npos ? 0 : std::strspn(number.c_str() + point + 1, "0123456789");
     return worksheet_write_number(s.cells, row, place, num_text_to_double(number.c_str()),
-                                  s.numbers[std::min<std::size_t>((digits + 1) / 2, 3)]);
+                                  s.formats.numbers[std::min<std::size_t>((digits + 1) / 2, 3)]);
   }
   std::ranges::replace(text, '\xFE', ',');
   return worksheet_write_string(s.cells, row, place, to_utf8(text).c_str(),
-                                kind == right ? s.texts[right] : nullptr);
+                                kind == right ? s.formats.texts[right] : nullptr);
 }
 
 // A line gives a row. A text whose cell is taken goes to the row below, so that none is lost.
-bool write_line(sheet& s, const std::string& line, lxw_row_t& row) {
+bool write_line(sheet& s, const std::string& line) {
   std::vector<int> taken;
   bool written = true;
   for_cells(s, line, [&](const column& c, const std::string& text, int) {
-    if (std::ranges::count(taken, c.place)) ++row, taken.clear();
+    if (std::ranges::count(taken, c.place)) ++s.row, taken.clear();
     taken.push_back(c.place);
-    written &= write_cell(s, row, static_cast<lxw_col_t>(c.place), c.kind, text) == LXW_NO_ERROR;
+    written &= write_cell(s, s.row, static_cast<lxw_col_t>(c.place), c.kind, text) == LXW_NO_ERROR;
   });
-  row += !taken.empty();
+  s.row += !taken.empty();
   return written;
 }
 
 template <class Use>
-bool for_lines(output_job& job, sheet& s, const Use& use) {
+bool for_lines(output_job& job, workbook& w, const Use& use) {
   report_page page;
   for (int number = 0; number < job.pages->pages; ++number) {
     if (job.stop) return false;
     if (!job.pages->read(number, page)) return fail_output(job, errno);
-    s.grid = grid_of(page.look);
-    for (int n = 0; n < std::ssize(page.lines); ++n)
-      if (!use(page.lines[n], !number && n < page.look.heading_lines)) return false;
+    for (int n = 0; n < std::ssize(page.lines); ++n) {
+      sheet& s = w.sheets[page.lines[n].starts_with(summary_mark)];
+      s.grid = grid_of(page.look);
+      if (!use(s, page.lines[n], !number && n < page.look.heading_lines)) return false;
+    }
   }
   return true;
 }
@@ -146,42 +164,46 @@ bool for_lines(output_job& job, sheet& s, const Use& use) {
 // succeed, and would pack half a sheet.
 bool has_room(const sheet& s) {
   constexpr int other_parts = 1 << 20;
+  if (!s.cells) return true;
   std::FILE* const rows = s.cells->optimize_tmpfile;
   return rows && !std::fflush(rows) && !std::ferror(rows) &&
          disk_free_space(P_tmpdir) > std::ftell(rows) + other_parts;
 }
 
-void drop(sheet& s) {
-  if (s.cells && s.cells->optimize_tmpfile) std::fclose(s.cells->optimize_tmpfile);
-  lxw_workbook_free(s.book);
+void drop(workbook& w) {
+  for (const sheet& s : w.sheets)
+    if (s.cells && s.cells->optimize_tmpfile) std::fclose(s.cells->optimize_tmpfile);
+  lxw_workbook_free(w.book);
+}
+
+bool measure_line(sheet& s, const std::string& line, bool in_heading) {
+  bool any = false;
+  for_cells(s, line,
+            [&](column& c, const std::string& text, int limit) { widen(c, text, limit), any = true; });
+  s.title_rows += any && in_heading;
+  return true;
+}
+
+bool fill(output_job& job, workbook& w) {
+  add_formats(w);
+  for (sheet& s : w.sheets)
+    if ((&s == w.sheets || !s.columns.empty()) && !lay_out_sheet(w, s)) return fail_output(job, errno);
+  const bool written = for_lines(job, w, [&](sheet& s, const std::string& line, bool) {
+    if (write_line(s, line)) return true;
+    job.failure = "The report has more lines than a spreadsheet takes.\rSend it to a csv file instead.";
+    return false;
+  });
+  return written && (std::ranges::all_of(w.sheets, has_room) || fail_output(job, ENOSPC));
 }
 
 }
 
 bool write_workbook(output_job& job) {
-  sheet s;
-  int title_rows = 0;
-  const bool measured = for_lines(job, s, [&](const std::string& line, bool in_heading) {
-    bool any = false;
-    for_cells(s, line,
-              [&](column& c, const std::string& text, int limit) { widen(c, text, limit), any = true; });
-    title_rows += any && in_heading;
-    return true;
-  });
-  if (!measured) return false;
-
+  workbook w;
+  if (!for_lines(job, w, measure_line)) return false;
   lxw_workbook_options options{.constant_memory = LXW_TRUE};
-  s.book = workbook_new_opt(host_path(job.draft.c_str()).c_str(), &options);
-  if (!s.book) return fail_output(job, ENOMEM);
-  lay_out_sheet(s, title_rows);
-  if (!s.cells) return drop(s), fail_output(job, errno);
-  lxw_row_t row = 0;
-  const bool written = for_lines(job, s, [&](const std::string& line, bool) {
-    if (write_line(s, line, row)) return true;
-    job.failure = "The report has more lines than a spreadsheet takes.\rSend it to a csv file instead.";
-    return false;
-  });
-  if (!written) return drop(s), false;
-  if (!has_room(s)) return drop(s), fail_output(job, ENOSPC);
-  return workbook_close(s.book) == LXW_NO_ERROR || fail_output(job, errno ? errno : EIO);
+  w.book = workbook_new_opt(host_path(job.draft.c_str()).c_str(), &options);
+  if (!w.book) return fail_output(job, ENOMEM);
+  if (!fill(job, w)) return drop(w), false;
+  return workbook_close(w.book) == LXW_NO_ERROR || fail_output(job, errno ? errno : EIO);
 }

@@ -1,6 +1,10 @@
 // The preview in a station without a display, used through its window.
 #include <thread>
+#include "button_entry.h"
+#include "corekit/corekit.h"
 #include "in_station.h"
+#include "platform/main_thread.h"
+#include "printers/printers.h"
 #include "screen/screen.h"
 #include "screen/workspace.h"
 
@@ -10,15 +14,16 @@ struct previews : in_station, test_program {
   own_folder folder;
   std::thread printing;
   std::atomic<bool> returned{false};
+  bool wide = false;
 
   void SetUp() override {
     for (const char* setting : {"PDF FOLDER", "EXCEL FOLDER"})
       ASSERT_TRUE(put_setting(company_slot, setting, folder.path.c_str()));
   }
   void TearDown() override {
-    if (!returned) press("Esc");
-    await([&] { return returned && !front_task(); });
-    printing.join();
+    if (printing.joinable() && !returned) press("Esc");
+    await([&] { return (returned || !printing.joinable()) && !front_task(); });
+    if (printing.joinable()) printing.join();
   }
 
   static std::string field(const char* label) {
@@ -39,6 +44,7 @@ struct previews : in_station, test_program {
         area.state.heading_section = heading;
         area.state.state_flags = flags;
         if (!area.rerun) begin(area, "S");
+        if (wide) set_landscape();
         print_customers(customers);
         rm_rprint(print_kind::report_end);
         if (then) then(area);
@@ -50,6 +56,15 @@ struct previews : in_station, test_program {
     await([w] { return place_of(w).width == 1024; });
     press("Home");
     if (customers < INT32_MAX) await([] { return !field("@P").empty(); });
+  }
+
+  // The launch screen of the invoices, with a list of customers behind it.
+  static PWS* launch(int customers) {
+    static int count;
+    count = customers;
+    runner_register("PRT115", [](int entry) { return entry == 2 ? print_customers(count), 0 : 0; });
+    post_to_main([] { call_export("screen", "launch", "PRT115"); });
+    return front("PRT115");
   }
 };
 
@@ -69,6 +84,9 @@ TEST_F(previews, keys_and_the_bar_move_through_the_pages) {
   send_mouse(w, key::mouse_move, bar, 5000);
   send_mouse(w, key::mouse_up, bar, 5000);
   EXPECT_EQ(field("@L"), "Page 40");
+  send_mouse(w, key::mouse_down, bar, 560);  // held above the thumb
+  await([] { return field("@L") <= "Page 38"; });
+  send_mouse(w, key::mouse_up, bar, 560);
 }
 
 TEST_F(previews, a_text_is_found_forwards_and_backwards_in_any_case) {
@@ -115,6 +133,26 @@ TEST_F(previews, the_pages_named_go_to_a_pdf_and_to_a_text_file) {
       << contents(folder.file("two.TXT")).substr(0, 200);
 }
 
+TEST_F(previews, a_corrected_text_is_sent_as_it_is_shown_and_a_wide_page_stays_wide) {
+  wide = true;
+  show(3);
+  press("F6");
+  enter("2.5");
+  press("Insert");
+  enter("paid");
+  window* const w = front()->task_window;
+  for (const std::uint16_t code : {key::mouse_down, key::mouse_up, key::mouse_down, key::mouse_up})
+    send_mouse(w, code, 70, 98);
+  enter("Copy");
+  press("F11");
+  enter("");
+  EXPECT_EQ(field("@L"), "Report Done");
+  EXPECT_EQ(squeezed(text_of_pdf(handed_over.at(0))),
+            "Copy|Name Date Amount|Customer 1 12/31/2024 1.50|Customer 2 12/31/2024 paid|Customer 3 "
+            "12/31/2024 3.50|#");
+  EXPECT_NE(contents(handed_over[0]).find("/MediaBox [0 0 792"), std::string::npos);
+}
+
 TEST_F(previews, the_report_runs_again_for_a_spreadsheet) {
   show(54 * 3);
   press("F10");
@@ -132,6 +170,7 @@ TEST_F(previews, the_report_runs_again_for_a_spreadsheet) {
   EXPECT_EQ(csv.rfind("Heading"), 1u);
   EXPECT_NE(csv.find("\"Customer 162\",\"12/31/2024\",\"162.50\"\r\n"), std::string::npos);
   front("PREVIEW");
+  await([] { return field("@L") == "Report Done"; });
   press("End");
   EXPECT_EQ(field("@L"), "Page 3");
 }
@@ -188,6 +227,40 @@ TEST_F(previews, it_shows_a_report_that_goes_on_and_stops_it) {
   press("F9");
   await([&] { return returned.load(); });
   EXPECT_EQ(why, report_abort::left);
+}
+
+TEST_F(previews, a_launch_screen_shows_progress_and_its_button_cancels) {
+  PWS* const task = launch(INT32_MAX);
+  for (const bool by_mouse : {true, false}) {
+    task->report_area->page_no = 0;
+    press("F3");
+    await([&] { return task->report_area->page_no > 1; });
+    const prompt_descriptor at = task->buttons[task->report_area->cancel_button - first_button]->box;
+    if (by_mouse)
+      for (const std::uint16_t code : {key::mouse_down, key::mouse_up})
+        send_mouse(task->task_window, code, at.x + 9, at.y + 9);
+    else
+      send_text(task->task_window, "c");
+    EXPECT_EQ(field("@L"), "Report Terminated");
+    EXPECT_FALSE(task->report_area->cancel_button);
+    EXPECT_TRUE(files_in(folder.path).empty());
+  }
+  press("F9");
+}
+
+TEST_F(previews, other_function_keys_are_those_of_the_launch_screen) {
+  char* const masks = launch(5)->screen_lists.masks;
+  const std::string quit = std::to_string(event_mask::key(key::f9)),
+                    other = std::to_string(event_mask::key(key::f1 + 13));
+  ASSERT_TRUE(std::strstr(masks, quit.c_str())) << masks;
+  other.copy(std::strstr(masks, quit.c_str()), quit.size());  // F14 quits it now
+  press("F2");
+  front("PREVIEW");
+  await([] { return field("@P") == "1"; });
+  get_global_record()->preview_keys = 1;
+  press("F14");
+  await([] { return !front_task(); });
+  get_global_record()->preview_keys = 0;
 }
 
 }

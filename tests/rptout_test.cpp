@@ -2,7 +2,9 @@
 #include <fcntl.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include "bookkit/bookkit.h"
 #include "key_codes.h"
+#include "platform/programs.h"
 #include "printers/printers.h"
 #include "reports.h"
 #include "rptout/preview.h"
@@ -87,6 +89,7 @@ TEST_F(reports, markup_becomes_columns_in_a_text_file) {
       {"{{x1,l6}}one two three", " one"},
       {"{{hl40,2,3}}{{dd=NV,4711}}{1001} Anna[[77]]", "1001 Anna"},
       {"Widget 12{{x7}}5", "Widget 12 5"},
+      {"{{r4}}1.50{{r8}}22.75", "1.50 22.75"},
       {"{<1}M\xFCller", "Müller"}};
   for (const auto& [marked, plain] : cases) EXPECT_EQ(first_line_of({.text = marked}), plain) << marked;
   EXPECT_EQ(first_line_of({.text = " {four} ", .place = print_place::centred}), "        four");
@@ -187,6 +190,26 @@ TEST_F(reports, a_page_that_is_too_wide_is_fitted_wherever_its_widest_line_stand
   EXPECT_NE(squeezed(text_of_pdf(handed_over.at(0))).find("left far right"), std::string::npos);
 }
 
+TEST_F(reports, positions_may_count_inches_or_millimetres) {
+  const std::pair<std::uint16_t, const char*> cases[] = {{report_flag::inches, "{{x0}}A{{x5}}B"},
+                                                         {report_flag::metric, "{{x0}}A{{x127}}B"}};
+  for (const auto& [unit, line] : cases) {
+    for (const std::string& to : {"A;" + folder.file("a.pdf"), "F;" + folder.file("a.txt")})
+      run([&](report_area& area) {
+        area.state.state_flags = unit;
+        begin(area, to);
+        print(line);
+      });
+    EXPECT_EQ(contents(folder.file("a.txt")).find('B'), 50u);
+    ASSERT_EQ(std::system(("pdftotext -bbox " + folder.file("a.pdf")).c_str()), 0);
+    const std::string words = contents(folder.file("a.html"));
+    const auto points = [&](const char* word) {
+      return std::stod(words.substr(words.rfind("xMin=", words.find(word)) + 6));
+    };
+    EXPECT_NEAR(points(">B<") - points(">A<"), 5 * 72, 0.3) << line;
+  }
+}
+
 TEST_F(reports, a_pdf_takes_the_first_name_that_is_old_and_goes_into_a_mail) {
   for (const auto& [name, minutes] : {std::pair{"varnex_pdf_00001.pdf", 3}, {"varnex_pdf_00002.pdf", 10}}) {
     std::ofstream(folder.file(name)) << "earlier";
@@ -215,6 +238,8 @@ TEST_F(reports, an_office_program_reads_workbook_csv_and_document) {
       if (*file == 'X') rm_rprint(print_kind::page_end);
       print("=1+1{{r55}}3.14159-");
       print("007{{r55}}7");
+      area.to_summary = true;
+      if (area.to_spreadsheet && !area.to_csv) print("{{x20}}Sum{{r30}}1238.36");
     });
   const std::string convert = "cd " + folder.path + " && soffice -env:UserInstallation=file://" +
                               folder.file("office") + " --headless --convert-to pdf >/dev/null 2>&1 ";
@@ -224,10 +249,79 @@ TEST_F(reports, an_office_program_reads_workbook_csv_and_document) {
     const std::string text = squeezed(text_of_pdf(folder.file(name)));
     EXPECT_NE(text.find("Heading 1|Name Date Amount|Müller \"&\" <Sons> " + cells), text.npos) << text;
   };
-  shows("a.pdf", "12/31/2024 1234.50|=1+1 -3.141590|007 7|");
+  shows("a.pdf", "12/31/2024 1234.50|=1+1 -3.141590|007 7|#Sum 1238.36|");
   shows("b.pdf", "12/31/24 1234.5|'=1+1 -3.14159|7 7|");
   shows("c.pdf", "12/31/2024 1,234.5|=1+1 3.14159-|007 7|");
   EXPECT_NE(contents(folder.file("b.csv")).find("\"007\",\"\",\"7\"\r\n"), std::string::npos);
+}
+
+// Programs of the desktop -----------------------------------------------------------------------------------
+
+// The only programs on the path note their arguments, and end as they are told.
+struct on_desktop : reports {
+  static inline const desktop_programs real = report_desktop;
+  own_folder programs;
+  const std::string path = std::getenv("PATH");
+
+  void SetUp() override {
+    reports::SetUp();
+    run([](report_area& area) { begin(area, "A"), print("The window system is up from here on"); });
+    setenv("PATH", programs.path.c_str(), 1), setenv("DISPLAY", ":nobody", 1), unsetenv("QT_QPA_PLATFORM");
+  }
+  void TearDown() override {
+    setenv("PATH", path.c_str(), 1), unsetenv("DISPLAY"), setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    reports::TearDown();
+  }
+  void install(const char* name, int status = 0) {
+    std::ofstream(programs.file(name)) << "#!/bin/sh\nprintf '%s|' " << name << " \"$@\" >"
+                                       << programs.file("started") << "\nexit " << status << '\n';
+    chmod(programs.file(name).c_str(), 0700);
+  }
+  void send(const std::string& destination) {
+    std::ofstream(programs.file("started"));
+    run([&](report_area& area) {
+      report_desktop = real;
+      begin(area, destination);
+      print("text");
+    });
+  }
+  std::string started_by(const std::string& destination) {
+    send(destination);
+    for (int tries = 0; tries < 1000 && contents(programs.file("started")).empty(); ++tries) thread_sleep(10);
+    return contents(programs.file("started"));
+  }
+};
+
+TEST_F(on_desktop, a_file_goes_to_its_program_as_one_argument) {
+  for (const char* name : {"soffice", "xdg-open", "xdg-email", "own"}) install(name);
+  const std::string odd = folder.file("a $(b) `c`; 'd' & \"e\""), simple = folder.file("a b");
+  EXPECT_EQ(started_by("X;" + simple), "soffice|--calc|" + simple + ".xlsx|");
+  EXPECT_EQ(started_by("W;" + odd), "soffice|--writer|" + odd + ".HTM|");
+  EXPECT_EQ(started_by("A;" + odd), "xdg-open|" + odd + "|");
+  EXPECT_EQ(started_by("E"),
+            "xdg-email|--utf8|--subject|Varnex Report|--body|Quorvald Varnex Report: |--attach|" +
+                folder.file("varnex_pdf_00002.pdf|"));
+  ASSERT_TRUE(put_setting(db, "EXCEL PATH", programs.file("own").c_str()));
+  EXPECT_EQ(started_by("X;" + simple), "own|" + simple + ".xlsx|");
+  put_station_setting("EXCEL PATH", "");
+  EXPECT_EQ(shown_texts(), "");
+}
+
+TEST_F(on_desktop, a_program_that_lacks_is_told_and_the_file_stays) {
+  const std::pair<std::string, const char*> cases[] = {{"X;" + folder.file("a"), "EXCEL must be installed"},
+                                                       {"W;" + folder.file("a"), "WORD must be installed"},
+                                                       {"A;" + folder.file("a.pdf"), "Reader must"},
+                                                       {"E", "No mail program"}};
+  for (const auto& [to, told] : cases) {
+    send(to);
+    const auto shown = take_shown();
+    ASSERT_EQ(shown.size(), 1u) << to;
+    EXPECT_NE(shown[0].text.find(told), std::string::npos) << shown[0].text;
+  }
+  EXPECT_EQ(files_in(folder.path).size(), 5u);
+
+  install("gives-up", 3);
+  EXPECT_FALSE(start_for_user("gives-up", {}, 20000));
 }
 
 // Cancelling, and failures ----------------------------------------------------------------------------------

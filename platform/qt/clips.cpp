@@ -8,6 +8,7 @@ void destroy_region(region* r) { delete r; }
 // A device keeps its own copy of the clip.
 static void clip_changed(device_context* dc) {
   if (!dc->painter || !dc->painter->isActive()) return;
+  put_down_letters(dc);
   if (dc->clipped) {
     dc->painter->setClipRegion(dc->clip);
   } else {

@@ -6,10 +6,22 @@
 #include "platform/drawing.h"
 #include "surface.h"
 
+// Texts for a device wait while more come in the same letters and colour: painted together they cost half.
+// Whatever else is painted, a new clip and the end of a page put them down first.
+struct waiting_letters {
+  const font* face = nullptr;
+  QRgb ink = 0;
+  QPoint corner;  // of the first text
+  QList<quint32> numbers;
+  QList<QPointF> places;
+};
+void put_down_letters(device_context*);
+
 struct device_context {
   std::shared_ptr<surface> behind;  // null: a device
   QPaintDevice* device = nullptr;
   std::unique_ptr<QPainter> painter;
+  waiting_letters waiting;
   device_size size{};
   text_style style;
   bool clipped = false;

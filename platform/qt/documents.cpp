@@ -165,6 +165,7 @@ bool start_page(device_context* dc) {
 
 bool end_page(device_context* dc) {
   document_device* const d = device_of(dc);
+  if (d) put_down_letters(dc);
   return d && std::exchange(d->page_open, false);
 }
 

@@ -136,10 +136,12 @@ QPainter* painter_of(device_context* dc) {
     dc->painter->setRenderHint(QPainter::SmoothPixmapTransform);
     if (dc->clipped) dc->painter->setClipRegion(dc->clip);
   }
+  put_down_letters(dc);
   return dc->painter.get();
 }
 
 void end_painting(device_context* dc) {
+  put_down_letters(dc);
   if (dc->painter) dc->painter->end();
 }
 

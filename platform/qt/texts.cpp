@@ -2,6 +2,7 @@
 #include <QGlyphRun>
 #include <QRawFont>
 #include <cmath>
+#include <utility>
 
 #include "bars.h"
 #include "glyphs.h"
@@ -126,39 +127,58 @@ static QRawFont letters_of(const font& f) {
   return letters;
 }
 
-// Printers and PDF files get real text: letters of the font, each where our widths put it.
-static void paint_on_paper(device_context* dc, int x, int y, const char* text, int n) {
-  QPainter* painter = painter_of(dc);
-  if (!painter) return;
-  const font& f = font_of(dc->style);
-  QList<quint32> numbers;
-  QList<QPointF> places;
-  pacing step(dc->style);
-  int at = 0;
-  for (int i = 0; i < n; i++) {
-    const unsigned char c = text[i];
-    if (const unsigned number = glyph_number(f, c)) {
-      numbers.append(number);
-      places.append(QPointF(at / f.stretch, 0));
-    }
-    at += step(c);
-  }
+static void move_to_corner(QPainter& painter, QPoint corner, const font& f) {
+  painter.translate(corner);
+  painter.rotate(-f.escapement / 10.0);
+}
+
+void put_down_letters(device_context* dc) {
+  if (dc->waiting.numbers.isEmpty()) return;
+  const waiting_letters all = std::exchange(dc->waiting, {});
+  const font& f = *all.face;
   QGlyphRun run;
   run.setRawFont(letters_of(f));
-  run.setGlyphIndexes(numbers);
-  run.setPositions(places);
+  run.setGlyphIndexes(all.numbers);
+  run.setPositions(all.places);
 
-  painter->save();
-  painter->translate(x, y);
-  painter->rotate(-f.escapement / 10.0);
-  const QColor ink(pixel_of(dc->style.ink));
-  if (dc->style.opaque) painter->fillRect(QRect(0, 0, at, f.height), QColor(pixel_of(dc->style.paper)));
-  if (f.underline) painter->fillRect(QRect(0, f.underline_top, at, f.underline_depth), ink);
-  painter->setPen(ink);
-  painter->translate(0, f.metrics.ascent);
-  painter->scale(f.stretch, 1);
-  painter->drawGlyphRun(QPointF(0, 0), run);
-  painter->restore();
+  QPainter& painter = *dc->painter;
+  painter.save();
+  move_to_corner(painter, all.corner, f);
+  painter.setPen(QColor(all.ink));
+  painter.translate(0, f.metrics.ascent);
+  painter.scale(f.stretch, 1);
+  painter.drawGlyphRun(QPointF(0, 0), run);
+  painter.restore();
+}
+
+static void paint_under_text(device_context* dc, QPoint corner, int width) {
+  QPainter& painter = *dc->painter;
+  const font& f = font_of(dc->style);
+  painter.save();
+  move_to_corner(painter, corner, f);
+  if (dc->style.opaque) painter.fillRect(QRect(0, 0, width, f.height), QColor(pixel_of(dc->style.paper)));
+  if (f.underline)
+    painter.fillRect(QRect(0, f.underline_top, width, f.underline_depth), QColor(pixel_of(dc->style.ink)));
+  painter.restore();
+}
+
+// Printers and PDF files get real text: letters of the font, each where our widths put it.
+static void paint_on_paper(device_context* dc, int x, int y, const char* text, int n) {
+  const font& f = font_of(dc->style);
+  const QRgb ink = pixel_of(dc->style.ink);
+  const bool more_than_letters = dc->style.opaque || f.underline;
+  waiting_letters& all = dc->waiting;
+  if (all.numbers.isEmpty() || all.face != &f || all.ink != ink || f.escapement || more_than_letters) {
+    if (!painter_of(dc)) return;
+    if (more_than_letters) paint_under_text(dc, {x, y}, width_of(dc, text, n));
+    all = {&f, ink, {x, y}};
+  }
+  pacing step(dc->style);
+  for (int i = 0, at = x - all.corner.x(); i < n; at += step(text[i++]))
+    if (const unsigned number = glyph_number(f, text[i])) {
+      all.numbers.append(number);
+      all.places.append(QPointF(at / f.stretch, y - all.corner.y()));
+    }
 }
 
 void put_text(device_context* dc, int x, int y, const char* text, int length) {

@@ -112,8 +112,10 @@ static int print(running_program& p, const char* destination) {
   p.printing = true;
   reset_ctrlc();
   if (set_up(area, destination)) {
+    if (is_printer_selected() && !p.screen.empty()) show_cancel_button(area);
     result = run_entry(p, entry_number::print);
     end_report(area);
+    if (area.cancel_button) kill_print();
   }
   p.printing = p.has_destination = false;
   area.abort = report_abort::none;
