@@ -9,7 +9,7 @@ int start_program_file(const char* program, const std::vector<std::string>& argu
 
 // The same for a program that the user goes on with. False also when it gives up within its first moment, as
 // the desktop's helpers do that find nothing to hand a file or a mail to.
-bool start_for_user(const char* program, const std::vector<std::string>& arguments, int moment_ms = 1000);
+bool start_for_user(const char* program, const std::vector<std::string>& arguments, int moment_ms = 500);
 
 // Opens a file or an address ("https://...", "mailto:...") with the desktop's program for it.
 bool open_with_desktop(const char* name);

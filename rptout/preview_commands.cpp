@@ -129,6 +129,7 @@ static void correct(preview& p, int number, line_part part) {
   std::string text = line.substr(part.from, length);
   text.resize(room + 1);
   p.found = {number, part};
+  p.status.clear();
   paint(p);
   if (!ask_text(proposal_selected, "Correct this text for the printout: ~", 0, 0, text.data(), nullptr, room))
     return;

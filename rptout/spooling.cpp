@@ -5,6 +5,7 @@
 #include "batchrun/batchrun.h"
 #include "button_entry.h"
 #include "global_record.h"
+#include "keyin/key_queue.h"
 #include "keyin/keyin.h"
 #include "outputs.h"
 #include "printers/printers.h"
@@ -20,14 +21,23 @@ bool shows_status(const report_area& area) { return !(area.state.state_flags & r
 
 // Cancelling and progress -----------------------------------------------------------------------------------
 
+// Other keys stay for the screen.
 bool cancel_button_used(PWS* task, int handle) {
   const button_entry* b = get_button_xyz(handle);
-  while (b && task->key_count > 0 && !task->script_mode) {
-    const int key = check_for_key(), x = task->mousex - b->box.x, y = task->mousey - b->box.y;
-    const bool clicked = key == key::mouse_up && x >= 0 && x < b->box.width && y >= 0 && y < b->box.depth;
-    if (clicked || key == 'C' || key == 'c') return true;
+  if (!b || task->script_mode) return false;
+  const lock_scope hold(task->key_lock);
+  std::vector<queued_key> typed;
+  bool used = false;
+  for (queued_key k; take_key(task, &k);) {
+    const int x = k.x - b->box.x, y = k.y - b->box.y;
+    const bool on_button = x >= 0 && x < b->box.width && y >= 0 && y < b->box.depth;
+    if (k.code == 'C' || k.code == 'c' || (k.code == key::mouse_up && on_button))
+      used = true;
+    else if (k.code < key::mouse_down || k.code > key::wheel_down)
+      typed.push_back(k);
   }
-  return false;
+  for (const queued_key& k : typed) put_key(task, k);
+  return used;
 }
 
 bool user_cancels(const report_area& area) {

@@ -199,6 +199,21 @@ TEST_F(previews, a_file_gets_its_ending_and_the_user_hears_when_it_is_there) {
   *get_global_record()->base_folder = 0;
 }
 
+TEST_F(previews, a_document_that_nothing_opens_may_be_saved_elsewhere) {
+  ASSERT_TRUE(put_setting(company_slot, "EXCEL TO FILE", "Y"));
+  show(5);
+  report_desktop.open_file = [](const char*) { return false; };
+  press("Shift+F10");
+  front("PRINTTOWORD");
+  enter(folder.file("first.htm"));
+  front("PREVIEW");
+  enter("");
+  front("CHOOSEFILE");
+  enter(folder.file("moved.HTM"));
+  front("PREVIEW");
+  EXPECT_EQ(files_in(folder.path), std::vector<std::string>{"moved.HTM"});
+}
+
 TEST_F(previews, a_document_may_forbid_to_be_sent) {
   show(5, report_flag::no_redirection);
   take_shown();

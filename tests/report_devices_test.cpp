@@ -1,5 +1,9 @@
 // Reports that go to a real print service, and to a terminal in place of a port.
 #include <pty.h>
+#include <sched.h>
+#include <sys/mount.h>
+#include <thread>
+#include "pole_display.h"
 #include "reports.h"
 #include "with_main_thread.h"
 
@@ -43,6 +47,29 @@ TEST_F(at_port, the_bytes_arrive_as_they_are) {
   char bytes[40] = "";
   EXPECT_GT(read(ours, bytes, sizeof bytes - 1), 0);
   EXPECT_STREQ(bytes, "M\xFCller\r\n");
+}
+
+// The terminal takes the ports' places in a folder of devices that only this thread sees.
+TEST_F(at_port, a_digit_names_a_port_of_the_machine) {
+  const pole_display terminal;
+  const int device = open(terminal.port.c_str(), O_RDWR | O_NOCTTY);
+  std::thread([&] {
+    if (unshare(CLONE_NEWNS) || mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) ||
+        mount("none", "/dev", "tmpfs", 0, nullptr))
+      GTEST_SKIP() << "that isn't allowed here";
+    char digit = '1';
+    make_report_area()->port_output = true;
+    for (const char* port : {"/dev/lp0", "/dev/lp1", "/dev/lp2", "/dev/ttyS0", "/dev/ttyS1"}) {
+      std::filesystem::create_symlink("/proc/self/fd/" + std::to_string(device), port);
+      begin(*make_report_area(), {digit++});
+      print(port), print("^^^^");
+      rm_rprint(print_kind::report_end);
+      EXPECT_EQ(terminal.until("\n"), std::string(port) + "\r\n");
+      std::filesystem::remove(port);
+    }
+    EXPECT_EQ(shown_texts(), "");
+  }).join();
+  close(device);
 }
 
 TEST_F(at_port, one_that_stops_listening_is_given_up) {
