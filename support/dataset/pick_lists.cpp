@@ -386,7 +386,8 @@ picker::answer picker::ask() {
     }
     paint();
     const auto has_key = [&] {
-      if (!held) return take_scripted_key(task, &k.code) || take_key(task, &k);
+      // What a program types means the same rows, however slowly they come.
+      if (!held) return (size_is_known() && take_scripted_key(task, &k.code)) || take_key(task, &k);
       if (!drop_first_key(task, key::esc)) return false;
       k.code = key::esc;
       return true;
