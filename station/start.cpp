@@ -191,10 +191,10 @@ void begin_leaving(bool urgent) {
   if (urgent) end_without_questions();
 }
 
-// A lost database ends the system by itself.
+// A lost database ends the system by itself. Between two users the state is still that of the sign-off.
 void each_second() {
   tell_time();
-  if (global.shutdown_state && !leaving && global.shutdown_state != 3) begin_leaving(true);
+  if (global.shutdown_state && !leaving && !next_user && global.shutdown_state != 3) begin_leaving(true);
 }
 
 void listen_for_outside_callers() {
