@@ -256,6 +256,17 @@ TEST_F(invoice, in_a_foreign_currency_charges_what_its_lines_are_worth_at_home) 
   EXPECT_EQ(accounts(), (figures{{"1100", 27'87}, {"4010", -27'87}, {"5010", 18'00}, {"1200", -18'00}}));
 }
 
+TEST_F(invoice, stays_foreign_when_it_is_filed_again_as_the_books_have_it) {
+  const std::string recall = "go NV\nenter 1001\nexpect NM = MAPLE\n";
+  const std::string refile = "go BQ\nenter X\n";
+  EXPECT_EQ(company.play("open NV\ngo FX\nenter CAD\ngo NM\nenter MAPLE | | 3 | CLOVER\n" + filed +
+                         "open POS\n" + recall + "expect GT = 9.29\nclick Details\n" + refile +
+                         "pass refile anyway | Y\npress F10\nexpect NM empty\n"
+                         "open NV\n" +
+                         recall + "expect BQ = X\nexpect FX = CAD\nexpect GT = 12.39"),
+            "");
+}
+
 TEST_F(invoice, keeps_its_cents_when_it_is_filed_again_in_another_currency) {
   ASSERT_EQ(company.play("open NV\nenter LAKESIDE | | 8 | HOSE | 5 | STARTER | 5 | VS101 | 3 | DELIVERY\ngo "
                          "TA\nenter 39.71\n"

@@ -15,9 +15,22 @@ static amount rate_of(int database, std::uint16_t day, const std::string& curren
   return fx_convert(database, day, currency.c_str(), &rate, 0, fx::to_home) ? rate : 0;
 }
 
-void store_currency(const filing& f) {
+// Shown as the books have it (at the till, or after its day's rate was altered) and filed with the same
+// figures, it is still what the customer was told.
+static void keep_currency(const filing& f) {
+  const auto same = [&](int field) {
+    return column(f.record.get(), field).texts == column(f.old_record.get(), field).texts;
+  };
+  if (!same(nv::text::shipped) || !same(nv::text::unit_price)) return;
+  for (const int field : {nv::text::currency, nv::text::exchange_rate, nv::text::foreign_price,
+                          nv::text::foreign_amount, nv::text::foreign_tax, nv::text::foreign_cash})
+    occ_put_text(f.record.get(), field, 0, occ_text(f.old_record.get(), field, 0));
+}
+
+void store_currency(const filing& f, bool same_totals) {
   const nv_block& m = invoice_of(f.notes);
   record_buffer *typed = f.typed.get(), *invoice = f.record.get();
+  if (!typed && same_totals && !m.in_stored_currency) keep_currency(f);
   if (!typed) return;
   const std::string currency = currency_field(m).in(typed).text();
   occ_put_text(invoice, nv::text::currency, 0, currency.c_str());

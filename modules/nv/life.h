@@ -50,7 +50,7 @@ bool store_invoice(filing&);
 bool unpost_invoice(filing&, undo);
 
 // currency.cpp: an invoice keeps the currency that it was made in, and its figures in that.
-void store_currency(const filing&);
+void store_currency(const filing&, bool same_totals);
 void show_currency(document_block&);
 
 // credits.cpp: credit memos and the invoices that they credit.

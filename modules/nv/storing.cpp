@@ -117,6 +117,11 @@ std::uint32_t flags_by_terms(const terms_block& terms) {
          (terms.flags & terms_flag::layaway ? nv::flags::as_ordered : 0);
 }
 
+bool has_stored_totals(const filing& f, const invoice_amounts& a) {
+  return a.cash + a.on_account == posted_total(f.old_record.get(), f.journal.get()) &&
+         a.paid == fixed_int(f.old_record.get(), nv::fixed::paid);
+}
+
 std::uint32_t flags_of(const filing& f, const nv_block& m, const invoice_amounts& a, bool backordered) {
   const auto letters = [&](field at) { return flags_from_text(at.in(f.screen.get()).text().c_str()); };
   std::uint32_t flags = letters(m.at.flags) & ~(memo_flags | nv::flags::as_ordered);
@@ -125,12 +130,10 @@ std::uint32_t flags_of(const filing& f, const nv_block& m, const invoice_amounts
 
   const amount total = a.cash + a.on_account;
   const bool was_paid = fixed_int(f.old_record.get(), nv::fixed::flags) & nv::flags::paid_up;
-  const bool same_figures = total == posted_total(f.old_record.get(), f.journal.get()) &&
-                            a.paid == fixed_int(f.old_record.get(), nv::fixed::paid);
   const bool has_memos = !flags_by_terms(m.terms) && occ_value(f.record.get(), nv::value::credited, 1);
   if ((total && a.paid == total) || (has_memos && a.paid > total))
     flags |= nv::flags::paid_up;
-  else if (was_paid && !same_figures && std::abs(a.paid) < std::abs(total))
+  else if (was_paid && !has_stored_totals(f, a) && std::abs(a.paid) < std::abs(total))
     flags &= ~nv::flags::paid_up;
   return flags | (f.refiling() ? nv::flags::refiled : 0) | flags_by_terms(m.terms);
 }
@@ -170,9 +173,9 @@ bool store_invoice(filing& f) {
   invoice_amounts amounts = amounts_of(f, m);
   const bool short_lines = has_backorder(invoice);
   store_lines(f, m);
-  store_currency(f);
   if (has_memo_terms(m)) turn_quantities(invoice);
   store_credits(f, amounts);
+  store_currency(f, has_stored_totals(f, amounts));
   store_head(f, m, amounts);
 
   const shipped_from source = ship_order(f, m.at.order ? m.at.order.in(f.screen.get()).link()
