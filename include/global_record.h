@@ -1,6 +1,11 @@
-// What all tasks of a station share. One record for the process, zeroed before the first library is loaded;
-// the main program fills it. Members that several threads use at once are atomic or guarded by the lock named
-// beside them; members marked "thread" answer for the calling thread only.
+// What all tasks of a station share: who works with which company, its options, and its tables.
+//
+//   global_record& global = *get_global_record();
+//   const table_entry& names = global.tables[T_NAME][current_pws()->task_database];
+//   if (global.company_flags & company_bit::check_stock) ...
+//
+// The main program fills it and modules read it; they write only what stands under "Between screens". What
+// belongs to one screen is in its workspace (pws.h).
 #pragma once
 #include "colours.h"
 #include "mem_block.h"
@@ -117,9 +122,63 @@ struct wallpaper {
 };
 
 struct global_record {
+  // User, station and day. Passwords are never kept here ---------------------------------------------------
+
+  char user_name[31], station_code[40];
+  std::atomic<std::uint16_t> today;  // day number; it changes at midnight
+  char time_text[20];                // written every second: read it through time_text() of bookkit.h
+  std::uint8_t seed_mode;            // 0x80: the seed family is installed
+  char base_folder[100], base_subfolder[130];  // joined: where the company's files lie
+  char alternative_folder[130], data_drive[100];
+  // 0 running; 1 the user wants to end, and each screen gets F9: one whose user says No writes 0; 3 all tasks
+  // end, and nobody is asked.
+  std::atomic<std::uint16_t> shutdown_state;
+
+  // The company. Its settings are read anew before a screen opens, when any station has changed them
+  // ---------
+
+  table_entry tables[TABLE_COUNT][database_slots];                       // by task_database
+  std::uint16_t main_database, default_database, first_lookup_database;  // all three are company_slot
+  std::uint32_t company_flags, option_flags;                             // company_bit, option_bit
+  double sales_tax_rate;                            // the usual one; 0: levycalc hasn't read it yet
+  std::uint64_t default_centre, default_location;   // records for new documents; 0 none
+  std::uint32_t sharpening;                         // not 0: serial numbers count sharpenings
+  std::uint16_t tax_regime;                         // 2: value-added tax
+  std::uint16_t quantity_display;                   // 1: four decimals
+  bool plain_typing, quiet_keys, implied_decimals;  // no capitals by themselves; no bell; 125 is 1.25
+  char picture_folder[260], pdf_folder[260];        // with their last slash; empty: none is set
+  char pdf_reader[260];                             // a program; empty: the desktop's
+
+  // Between screens and modules ----------------------------------------------------------------------------
+
+  // Set right before `screen`: what it is opened for, such as 2 to add a record, 4 to show the one handed
+  // over. The new task keeps it in saved_global_handover.
+  std::atomic<std::uint64_t> global_handover;
+  std::atomic<std::uint64_t> last_filed;        // the record being filed, or filed last
+  std::atomic<std::uint64_t> lot_popup_item;    // the variety whose lots are listed
+  std::atomic<std::uint16_t> quotation_mode;    // 1: the seed order screen opens for quotations
+  std::atomic<std::uint16_t> contract_request;  // a contract look-up is wanted
+  char version_tag[10];                         // a module's `version_info` writes "NONE" or its firm here,
+  std::uint16_t version_bits;                   // and 1 here; 2 as well when it is a firm's own build
+  std::uint16_t print_words[2];                 // read by print screens
+  char label_code[10], build_reference[20];     // of the nursery's labels
+  std::uint16_t report_words[2];                // of the report designer, as the next two
+  std::uint64_t run_word;
+  std::atomic<std::uint16_t> directory_refresh;
+
+  // Each answers for the calling thread, right after its own call.
+  std::uint64_t& lookup_status();  // how the last look-up or index search ended (lookup_bit)
+  bool& library_lookup();
+  char* shared_text();  // 500 bytes: last path opened, table name found, colour name
+  void*& file_search();
+  std::uint64_t& ttf_slot();  // of the payroll's tax formulas
+  std::uint32_t& ttf_result();
+
+  // All that follows is the framework's own. What several threads use is atomic, or has its lock beside it
+  // ---
+
   // Threads and workspaces
   heap* shared_heap;
-  std::atomic<std::uint16_t> shutdown_state;    // 0 running, 1 asked to end, 3 task threads end
   std::atomic<std::uint16_t> stop_word;         // not 0: every interpreter ends at its next turn
   std::atomic<std::uint64_t> tick, last_sweep;  // seconds
   PWS* workspace_list;
@@ -130,17 +189,16 @@ struct global_record {
   void* instances[LIB_COUNT];
 
   // Tasks, windows and the interpreter
+  std::atomic<std::uint32_t> global_flags;  // state_bit
+  std::atomic<bool> background_running;
+  void* conduit_handle;
   std::atomic<std::uint16_t> pool_total, pool_free_count;
   event pool_events[100];
   std::atomic<std::uint16_t> pool_idle_flags[100];
   window *main_window, *command_window, *side_window;
   std::atomic<window*> program_windows[7];
   std::uint32_t base_width, base_height, popup_window_style;
-  std::uint32_t task_stamp[2];
-  std::uint16_t open_reset_word, task_start_word, display_word, cycle_word;
-  std::uint32_t task_end_word;
-  char version_tag[10];
-  std::uint16_t version_bits;
+  // The functions of the screen GLOBAL, which run on all screens
   char global_modules[90], global_functions[140], global_arguments[220], global_argument_texts[100],
       global_masks[500];
   std::uint16_t run_screen_number, run_screen_flag;
@@ -152,13 +210,13 @@ struct global_record {
   char caption_text[61];
   record_buffer* menu_record;  // field 8 titles, 23 commands
   std::uint16_t no_paint_word;
-  std::atomic<PWS*> message_pws;  // its message takes the keys of the main window, null: none
-  std::atomic<std::int16_t> hot_request, key_seen_state;
+  std::atomic<PWS*> message_pws;          // its message takes the keys of the main window, null: none
+  std::atomic<std::int16_t> hot_request;  // menu_request, for the first task that waits for keys
+  std::atomic<std::int16_t> key_seen_state;
   std::uint32_t main_thread_id;
   std::atomic<PWS*> caret_request_pws;
   std::atomic<std::int16_t> caret_request_show, caret_request_pending, caret_shown;
   owner_lock clipboard_lock, paint_lock;
-  bool plain_typing, quiet_keys, implied_decimals;
   std::atomic<bool> keypress_off, no_markup;
 
   // Drawing
@@ -183,36 +241,11 @@ struct global_record {
   // Databases and record manager
   database_slot slots[database_slots];
   record_buffer* database_names;  // field 1, occurrence n: path of slot n
-  std::uint16_t main_database, default_database, first_lookup_database;
   std::uint16_t system_library, old_library;
   char system_library_path[260], old_library_path[260], old_library_text[10];
   std::uint16_t library_editing, retry_off;
   std::uint32_t client_number;
   std::uint16_t block_cache;
-  table_entry tables[TABLE_COUNT][database_slots];
-
-  // Values that pass between screens and modules
-  std::atomic<std::uint64_t> global_handover;  // what the screen opened next is opened for
-  std::atomic<std::uint64_t> last_filed, lot_popup_item;
-  std::atomic<std::uint16_t> quotation_mode, contract_request;
-  std::uint16_t print_words[2];
-  char label_code[10], build_reference[20];
-  std::uint16_t report_words[2];
-  std::uint64_t run_word;
-  std::atomic<std::uint16_t> directory_refresh;
-  void* conduit_handle;
-
-  // User, station and company. Passwords are never kept here.
-  std::atomic<std::uint16_t> today;  // day number
-  char time_text[20];
-  char user_name[31], station_code[40];
-  std::uint8_t seed_mode;  // 0x80: the seed family is installed
-  double sales_tax_rate;   // 0: not read yet
-  std::uint64_t default_centre, default_location;
-  std::uint32_t sharpening;
-  std::uint16_t tax_regime, quantity_display;
-  char base_folder[100], base_subfolder[130], alternative_folder[130], data_drive[100];
-  char picture_folder[260], pdf_folder[260], pdf_reader[260];
 
   // Printers
   record_buffer* printer_table;
@@ -223,22 +256,13 @@ struct global_record {
   event printer_rebuild_event;
   char printer_text[100];
   std::uint16_t printer_record_at_start, preview_keys, release_parent_dc;
-
-  std::atomic<std::uint32_t> global_flags;  // state_bit
-  std::atomic<bool> background_running;
-  std::uint32_t company_flags, option_flags;  // company_bit, option_bit
-
-  // Thread: each answers for the calling thread, right after its own call.
-  std::uint64_t& lookup_status();  // how the last look-up or index search ended (lookup_bit)
-  bool& library_lookup();
-  char* shared_text();  // 500 bytes: last path opened, table name found, colour name
-  void*& file_search();
-  std::uint64_t& ttf_slot();
-  std::uint32_t& ttf_result();
 };
 
-global_record* get_global_record();
+global_record* get_global_record();  // always the same, never null
 
+namespace menu_request {
+enum : std::int16_t { printers = 1, fonts, home, defaults, preferences, colours };
+}
 namespace state_bit {
 constexpr std::uint32_t menu_running = 1, drill_down = 4, menu_ready = 8, menu_ends = 0x10,
                         trial_screen = 0x800, task_prompt = 0x10000, pictures = 0x40000,

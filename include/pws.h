@@ -1,9 +1,20 @@
-// The workspace of a task: one thread, one open screen. It holds the screen's prompts and record, the cursor,
-// the keys, the drawing state, the task's flags and the blocks that libraries and modules keep for the task.
+// The workspace of a task: one thread, one open screen. A module's functions take no arguments: they find all
+// that they need here, and leave here what shall happen next.
 //
-// current_pws() gives the calling thread's own and never fails. Members that another thread reads or writes
-// at any time are atomic; the others it may touch only while the task waits (flag::waiting_for_keys, or for
-// its child).
+//   int quantity() {                               bound to a field in the screen's text
+//     PWS* task = current_pws();
+//     if (*task->edit_text == '-') {               what was typed, in curprompt and curline
+//       show_alert(4, "Nothing is taken back here.");
+//       task->raise(flag::jump);                   refused: the cursor stays
+//       return stop_funcs();
+//     }
+//     occ_put_text2(0, pmtlbl("AM"), task->curline, "100");      shows when the function has returned
+//     return 0;
+//   }
+//
+// The struct begins with what modules use; the flags are in task_flags.h. Members that another thread reads
+// or writes at any time are atomic. The others it may touch only while the task waits, for keys or for its
+// child, and under a pws_scope (screen/workspace.h), which also keeps the workspace from going away.
 #pragma once
 #include "colours.h"
 #include "event_list.h"
@@ -29,13 +40,13 @@ struct popup_record;
 PWS* CreatePWS(PWS* parent);  // bound to the calling thread; a child task starts with its parent's settings
 void PutPWS(PWS*);            // binds the calling thread; null: it works for nobody until it asks again
 PWS* find_pws();
-inline PWS* current_pws() {
+inline PWS* current_pws() {  // the calling thread's own; never null
   PWS* task = own_trace.current.load(std::memory_order_relaxed);
   return task ? task : find_pws();
 }
 
-// The module blocks. A module's `ini` makes its own, zeroed, on the private heap; a child task starts
-// without.
+// What a module keeps for each of its open screens: see module_block in task_blocks.h. A new module adds its
+// name here.
 enum module_slot {
   M_FSTMT1,
   M_JN,
@@ -64,6 +75,7 @@ enum module_slot {
 struct task_flag {
   std::atomic<std::uint32_t> PWS::*word;
   std::uint32_t bits;
+  bool awaited = false;  // other threads sleep until it changes
 };
 
 // A font as it was asked for, so that the same can be had again, or its face in another size.
@@ -80,39 +92,94 @@ constexpr int most_prompts = 510;
 constexpr int key_room = 250;  // typed ahead; a scanner sends whole lines at once
 
 struct PWS {
-  // Task
+  // Where the user is, and what he did ---------------------------------------------------------------------
+
+  // The field, by its prompt's number, and its line; both from 1. To move the cursor a function sets both and
+  // raises flag::jump.
+  std::uint16_t curprompt = 0;
+  std::int16_t curline = 0;
+  char edit_text[2050] = {};   // the field's text as typed; amounts and dates are digits only
+  char before_text[520] = {};  // the same when the cursor entered
+  inp_vals input;              // of the field editor; its exit_key has ended the input
+  // Why the function runs: a field_event (inp_vals.h). The screen acts on it afterwards, so a function that
+  // writes another has the cursor move as for that one. `screen` leaves 0 here.
+  std::uint16_t& reqevent = input.action_code;
+  std::uint16_t curevent = 0;                      // the event by which functions are being chosen
+  std::uint16_t last_key = 0, last_key_shift = 0;  // key_codes.h
+  std::uint16_t call_argument = 0;                 // from the screen's text: the 2 of nv.browse(2),
+  char request_text[100] = {};  // the A of nv.print(A). Also a name for start_program, or for flag::reopen
+  std::uint16_t last_prompt = 0, last_line = 0;  // where the last input was
+  std::uint16_t prev_prompt = 0, prev_line = 0;  // the field that the cursor came from
+  std::uint16_t goto_prompt = 0, goto_line = 0;  // where a click or a script wants it next; 0: nowhere
+  std::uint16_t hot_prompt = 0, hot_line = 0, hot_area = 0;  // of the last mouse event; area 3: a heading
+
+  // The screen ---------------------------------------------------------------------------------------------
+
   char screen_name[80] = {};
-  std::atomic<PWS*> next_pws{}, parent_pws{}, child_pws{}, reference_pws{};
-  std::atomic<std::int16_t> use_count{0};  // above 0: the workspace stays
+  record_buffer* work_record = nullptr;    // what it holds: record 0 of slotio.h. Field = prompt, item = line
+  record_buffer* screen_record = nullptr;  // its definition, the task's own copy; see pokescreenarrays
+  std::uint64_t screen_mlDMA = 0;          // where that is stored
+  std::uint16_t screen_mode = 0;           // how it was opened: `opened` in screen.h
+  std::uint16_t maxprompt = 0;             // the last prompt; entry(n) gives each
+  std::uint8_t page_byte = 0, highest_page = 0;  // the page shown, which screen_page changes; the last one
+  std::atomic<window*> task_window{};            // null before the first paint, when closed, and when driven
+  std::atomic<bool> starting{false};             // until its `start` and `open` functions have run
+  std::atomic<bool> at_main_menu{false};         // the task of the main window, while a user is signed on
+  std::uint16_t task_database = 0;               // changed by select_database
+
+  // What a module sets, mostly in its `ini` ----------------------------------------------------------------
+
+  void* module_blocks[MODULE_COUNT] = {};  // a child task starts without
+  heap* private_heap = nullptr;            // what is allocated here goes with the task
+  const char* module_code = nullptr;       // of the module that drives the screen; a text that stays
+  std::uint16_t date_prompt = 0;           // of the document's date, for look-ups and rates
+  std::uint16_t list_bar = 0;              // the scroll bar of its list
+  char fx_code[4] = {};                    // currency of the document, empty for the home currency
+  char message_text[400] = {};             // every new document gets it in "#M"
+  char filed_number[2][100] = {};  // the document shown or filed last: "from" and "to" of print screens,
+  std::uint16_t filed_state = 0;   // 1 when they are set
+  std::uint16_t supervisor = 0;    // not 0: the supervisor's password was given in this task
+  std::uint16_t popup_word = 0;    // before start_program: 1 doesn't wait for its end
+  struct pick_list pick_list;
+  // Runs on a thread of its own, bound to the task, each time that the task begins to wait for a key; until
+  // it clears this.
+  std::atomic<void (*)()> background_work{};
+  std::atomic<std::uint8_t> script_mode{0};  // not 0: a program types (put_auto_data), not the user
+
+  // Between a screen and those opened from it --------------------------------------------------------------
+
+  // The opener, and the screen opened last from here. Either may have ended (flag::ended), or be null.
+  std::atomic<PWS*> parent_pws{}, child_pws{};
+  // A record's address; whoever takes it clears it: handover.exchange(0). `screen` moves the opener's into
+  // the new task, where `ini` finds it. An answer is written into parent_pws->handover, for an opener that
+  // waits.
+  std::atomic<std::uint64_t> handover{0};
+  std::uint64_t saved_global_handover = 0;  // what the screen was opened for: global_handover at that moment
+  std::uint32_t handover_args[2] = {};      // of the link that opened it: its further numbers,
+  char link_rest[100] = {};                 // and what it told behind them
+  // The own field that waits for a record, 0 none. The screen opened for it fills it when it files, if the
+  // cursor is still there, and clears both when it quits.
+  std::atomic<std::uint16_t> return_prompt{0}, return_line{0};
+
+  // All that follows is the framework's own ----------------------------------------------------------------
+
+  // Task
+  std::atomic<PWS*> next_pws{}, reference_pws{};  // the former: in workspace_list
+  std::atomic<std::int16_t> use_count{0};         // above 0: the workspace stays
   std::int16_t sweep_grace = 0;
-  std::uint32_t own_thread = 0;     // where its functions run
-  std::uint16_t task_database = 0;  // changed by select_database
-  heap* private_heap = nullptr;     // goes with the task, and all module blocks with it
-  std::atomic<window*> task_window{}, window_copy{};
+  std::uint32_t own_thread = 0;           // where its functions run
   std::atomic<window*> message_window{};  // of a message that is too large for task_window, and waits
   std::uint32_t window_style = 0, design_width = 0, design_height = 0;
   std::int32_t popup_rect[4] = {};                 // left, top, right, bottom in the main window
   char caption[200] = {}, first_caption[61] = {};  // of the window; the second from when it was made
-  std::uint16_t popup_rect_valid = 0;
-  std::uint16_t screen_mode = 0, inherit_word = 0, end_word = 0, chain_word = 0, screen_started = 0;
-  std::int16_t screen_depth = 0;
+  std::uint16_t popup_rect_valid = 0, inherit_word = 0, screen_started = 0;
   std::atomic<std::uint16_t> waiting_for_child{0}, release_parent_wait{0};
-  std::atomic<void (*)()> background_work{};  // runs while the task waits for keys
-  const char* module_code = nullptr;
-  std::uint32_t start_time_ms = 0, stamp_words[2] = {};
-  char fx_code[4] = {};  // currency of the document on the screen, empty for the home currency
-  std::uint64_t saved_global_handover = 0;
-  std::atomic<bool> starting{false}, at_main_menu{false};
-  std::uint16_t supervisor = 0;  // the supervisor password was given in this task
 
   // Screen and prompts
-  record_buffer* screen_record = nullptr;  // the definition
-  record_buffer* work_record = nullptr;    // the data: field = prompt, occurrence = line
-  std::uint64_t screen_mlDMA = 0;
   prompt_entry* prompts[most_prompts + 3] = {};  // prompt 1 first, one zeroed entry behind the last
-  std::uint16_t maxprompt = 0, has_required = 0;
+  std::uint16_t has_required = 0;
   std::uint8_t patch_font_default = 0, mask_font_default = 0;
-  std::uint8_t page_byte = 0, page_count = 0, highest_page = 0;
+  std::uint8_t page_count = 0;
   struct {
     std::uint16_t prompt, line;
   } page_memory[10] = {};
@@ -126,7 +193,6 @@ struct PWS {
   prompt_descriptor big_saved[2] = {};
   std::uint16_t shown_group = 0, same_group = 0, window_start = 0;
   std::uint16_t bar_prompt = 0, bar_line = 0, bar_state = 0, bar_busy = 0;
-  std::uint16_t list_bar = 0;
   std::uint16_t lit_column = 0;  // of the list that the cursor is in
   std::uint16_t remembered_column = 0, remembered_line = 0;
   std::atomic<std::uint16_t> paint_done{0};
@@ -136,29 +202,19 @@ struct PWS {
   char face_table[64][32] = {};
 
   // Cursor and events
-  std::uint16_t curprompt = 0;
-  std::int16_t curline = 0;
-  std::uint16_t goto_prompt = 0, goto_line = 0;
-  std::uint16_t last_prompt = 0, last_line = 0, prev_prompt = 0, prev_line = 0;
   std::uint16_t input_prompt = 0, input_line = 0, saved_curprompt = 0, saved_curline = 0;
-  std::uint16_t curevent = 0;  // the event being dispatched; `reqevent` below is the one asked for
   std::uint16_t stop_word = 0, skip_input = 0;
   std::uint8_t single_prompt = 0, keep_lists = 0, carry_byte = 0, saved_state[2] = {};
-  std::uint16_t dispatch_type = 0, call_module = 0, call_function = 0, call_argument = 0;
-  char request_text[100] = {};  // argument text of the running entry; a name that a task asks for or leaves
-  std::uint16_t popup_word = 0;
+  std::uint16_t dispatch_type = 0, call_module = 0, call_function = 0;
   std::atomic<std::uint16_t> dispatch_busy{0};
   std::uint8_t idle_pending[2] = {}, key_pending[2] = {};  // prompt and screen level
   bool idle_goes_on = false;                               // an idle function has more to do at once
   std::uint16_t help_prompt = 0, auto_list_prompt = 0, auto_list_line = 0;
 
   // Edit and keys
-  inp_vals input, paint_input;  // of the current prompt; of the screen painter and the "Task:" prompt
-  std::uint16_t& reqevent = input.action_code;
+  inp_vals paint_input;  // of the screen painter and the "Task:" prompt
   char field_picture[600] = {}, field_choices[80] = {}, field_exits[80] = {},
        field_pairs[80] = {};  // of `input`
-  char edit_text[2050] = {};
-  char before_text[520] = {};  // edit_text when the cursor entered
   std::uint16_t caret_column = 0, text_length = 0, edit_state = 0;
   std::uint8_t typed = 0, fill_char = 0;
   char date_reference[10] = {};
@@ -167,12 +223,11 @@ struct PWS {
   std::int16_t key_x_queue[key_room] = {}, key_y_queue[key_room] = {};  // where the mouse was
   std::int16_t key_count = 0;
   event key_event;
-  std::uint16_t last_key = 0, last_key_shift = 0, typed_char = 0;
+  std::uint16_t typed_char = 0;
   std::uint8_t modifier_state[3] = {};        // Alt, Ctrl, Shift
   std::atomic<std::uint8_t> pressed_keys{0};  // pressed_key: since the last look, while the task worked
   std::atomic<bool> calculator_key{false};    // the next key is for the calculator of the field
   std::atomic<std::uint32_t> key_owner{0}, second_key_owner{0};
-  std::atomic<std::uint8_t> script_mode{0};
   std::vector<std::uint16_t> script_buffer;  // keys that programs type, before those of the user; key_lock
   std::uint8_t alt_state = 0;
   char alt_letters[40] = {};
@@ -187,8 +242,6 @@ struct PWS {
   std::uint16_t mousekey = 0;
   std::int16_t mousex = 0, mousey = 0;
   std::uint8_t mouse_mode = 0, hot_state = 0;
-  std::uint16_t hot_prompt = 0, hot_line = 0,
-                hot_area = 0;  // place of the last mouse event; area 3: a heading
   std::uint16_t lasthot = 0, presshot = 0, rclickhot = 0, rclickline = 0, hotbitmap = 0, button_part = 0,
                 second_hot = 0;
   saved_area* hotbitmap_area = nullptr;
@@ -211,7 +264,6 @@ struct PWS {
   std::int16_t hot_text_x = 0, hot_text_y = 0;
   std::uint16_t hot_link = 0;  // which text in braces of the line printed next lies under the mouse, 0 none
   std::uint16_t link_prompt = 0, link_line = 0, link_number = 0;  // the link that is lit under the mouse
-  char link_rest[100] = {};  // what the link followed last told behind its numbers
   colour link_colour = 0;
   owner_lock text_painting;
   std::uint8_t shown_mouse = 0;  // mouse_shape
@@ -259,22 +311,14 @@ struct PWS {
   std::uint16_t box_dismiss = 0;                  // set for the call that removes them
   char print_job_text[20] = {};
 
-  // What documents share
-  std::atomic<std::uint64_t> handover{0};  // a record for the screen opened next; whoever takes it clears it
-  std::uint32_t handover_args[2] = {};
-  std::atomic<std::uint16_t> return_prompt{0}, return_line{0};  // own field that waits for a record; 0 none
-  char filed_number[2][100] = {};
-  std::uint16_t filed_state = 0;
-  char message_text[400] = {};
-  std::uint16_t date_prompt = 0;
+  // Look-ups
   std::atomic<std::uint64_t> prepay_customer{0};
   event directory_event;
   void* directory_caller = nullptr;
   char directory_kind[60] = {};
-  struct pick_list pick_list;
   std::uint32_t report_words[2] = {};
 
-  // Blocks of the libraries (task_blocks.h) and of the modules
+  // Blocks of the libraries (task_blocks.h)
   struct dataset_block* dataset_block = nullptr;
   struct get_block* get_block = nullptr;
   struct keyin_block* keyin_block = nullptr;
@@ -290,7 +334,6 @@ struct PWS {
   struct report_area* report_area = nullptr;
   struct tax_block* tax_block = nullptr;
   struct statement_block* statement_block = nullptr;
-  void* module_blocks[MODULE_COUNT] = {};
 
   // Flags: tested and set through the constants of `flag`
   std::atomic<std::uint32_t> task_flags{0}, screen_flags{0}, paint_flags{0}, paint_flags2{0}, look_flags{0},
@@ -312,9 +355,24 @@ struct PWS {
   }
 
   bool has(task_flag f) const { return (this->*f.word).load() & f.bits; }
-  void raise(task_flag f) { (this->*f.word).fetch_or(f.bits); }
-  void lower(task_flag f) { (this->*f.word).fetch_and(~f.bits); }
-  bool take(task_flag f) { return (this->*f.word).fetch_and(~f.bits) & f.bits; }  // for one-shot flags
+  void raise(task_flag f) {
+    if (~(this->*f.word).fetch_or(f.bits) & f.bits) tell_of(f);
+  }
+  void lower(task_flag f) { take(f); }
+  bool take(task_flag f) {  // lowers it, and tells whether it was up
+    const bool was_up = (this->*f.word).fetch_and(~f.bits) & f.bits;
+    if (was_up) tell_of(f);
+    return was_up;
+  }
+  // Sleeps until an awaited flag is so. False when the time is up first, or the screen has ended.
+  bool await(task_flag, bool up = true, int ms = forever);
+
+ private:
+  void tell_of(task_flag f) {
+    if (!f.awaited) return;
+    wake(&(this->*f.word));
+    wake(&key_event);  // the task itself may sleep there
+  }
 };
 
 // A flag raised (or lowered) for a scope, then as it was. Other bits of its word are left alone.
@@ -324,8 +382,8 @@ struct flag_scope {
     up ? task->raise(f) : task->lower(f);
   }
   ~flag_scope() {
-    task->lower({f.word, f.bits & ~before});
-    task->raise({f.word, before});
+    task->lower({f.word, f.bits & ~before, f.awaited});
+    task->raise({f.word, before, f.awaited});
   }
   flag_scope(const flag_scope&) = delete;
   flag_scope& operator=(const flag_scope&) = delete;

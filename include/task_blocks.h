@@ -1,13 +1,32 @@
-// The blocks that each library keeps for every task.
+// What modules and libraries keep for each task. Nothing that belongs to one open screen may be a static
+// variable: the same module runs in several tasks at once.
 //
-// A library enters its block once, when it is loaded; CreatePWS walks the table in the order below. A root
-// workspace gets its blocks from `start`, a child copies of its parent's.
-//
-//   static const bool entered = enter_task_block<&PWS::alerts_block>(task_block_order::alerts, ini_G_alerts);
+//   voucher_block& m = module_block<voucher_block>(M_SAMPLE);
 #pragma once
+#include <new>
 #include "platform/heaps.h"
 #include "pws.h"
 
+// A module's block for the calling task: made, zeroed, at the first call; it goes with the task. So do the
+// records and memory blocks that it points to. A screen opened from this one has its own, and finds this one
+// in parent_pws->module_blocks.
+template <class block>
+block& module_block(module_slot slot) {
+  static_assert(std::is_trivially_destructible_v<block>, "no destructor runs");
+  PWS* const task = current_pws();
+  void*& kept = task->module_blocks[slot];
+  if (!kept) {
+    void* const room = heap_alloc(task->private_heap, sizeof(block));
+    if (!room) throw std::bad_alloc();
+    kept = new (room) block{};
+  }
+  return *static_cast<block*>(kept);
+}
+
+// The rest is for libraries. Each enters its block once, when it is loaded; CreatePWS walks the table in the
+// order below. A root workspace gets its blocks from `start`, a child copies of its parent's.
+//
+//   static const bool entered = enter_task_block<&PWS::alerts_block>(task_block_order::alerts, ini_G_alerts);
 enum class task_block_order {
   dataset,
   get,

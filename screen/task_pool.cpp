@@ -66,7 +66,6 @@ void take_settings(PWS* task, const opening& o) {
   std::copy_n(parent->handover_args, std::size(task->handover_args), task->handover_args);
   text_copy_max(task->link_rest, parent->link_rest, sizeof task->link_rest - 1);
   task->saved_global_handover = o.purpose;
-  task->start_time_ms = clock_ms();
 }
 
 // Its end

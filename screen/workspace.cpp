@@ -77,6 +77,15 @@ in_use::~in_use() {
   --task->use_count;
 }
 
+bool PWS::await(task_flag f, bool up, int ms) {
+  const in_use kept(this);
+  const dc_yield rest(current_pws()->dc_lock);
+  wait_until(
+      {&(this->*f.word), &state_flags, &global.shutdown_state},
+      [&] { return has(f) == up || has(flag::ended) || global.shutdown_state == 3; }, ms);
+  return has(f) == up;
+}
+
 int lock_DC(PWS* task) {
   if (holds_lock(task->dc_lock)) return -1;
   if (try_lock(task->dc_lock) == taken::now) return 0;
