@@ -168,6 +168,10 @@ constexpr task_flag library_write{&PWS::paint_flags, 0x10};  // once: a system l
 constexpr task_flag library_write_on{&PWS::event_flags, 0x1000000};  // the same until it is lowered
 constexpr task_flag header_write{&PWS::state_flags, 0x100};  // once: a database's header may be written
 constexpr task_flag database_lock{&PWS::look_flags, 0x2};  // the task holds its database's lock
+constexpr task_flag lock_test_only{&PWS::look_flags, 0x8000000};  // rcdlok and locking reads don't wait
+constexpr task_flag lock_test_failed{&PWS::look_flags, 0x10000000};  // the last of them found the lock held
+// locking a document that another screen of the station is editing leaves that screen its lock
+constexpr task_flag same_record_ok{&PWS::font_shape_flags, 0x800};
 
 // Notes that modules leave for themselves and each other ----------------------------------------------------
 

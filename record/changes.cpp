@@ -359,7 +359,7 @@ bool all_or_nothing(int db, const std::function<bool()>& body) {
       if (!joint.busy) return done;
       alerts.texts.clear();
     }
-    if (!rcdlok(joint.busy_db, joint.busy)) return false;
+    if (!is_granted(rcdlok(joint.busy_db, joint.busy))) return false;
     rcdunlok(joint.busy_db, joint.busy);
     if (keep_locked) task->raise(flag::keep_locked);
   }

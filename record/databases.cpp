@@ -187,8 +187,8 @@ static void convert(int slot) {
   load_directories(slot);
 
   mem_block* by_number = global.slots[slot].dd_index[2];
-  std::uint8_t key[most_key_bytes + 8] = {};
-  put_key_number(reinterpret_cast<char*>(key), by_number, 1, table_definition);
+  index_key key = {};
+  put_key_number(key, by_number, 1, table_definition);
   for (mlDMA at = ixbest(slot, by_number, key); at; at = ixstep(slot, by_number, key, 1)) {
     std::uint16_t type, number;
     std::memcpy(&type, key, 2);

@@ -5,16 +5,13 @@
 #include "pws.h"
 #include "record.h"
 #include "store.h"
+#include "upkeep.h"
 
 struct record_block {
   record_buffer* reused;  // of the next read that finds flag::reuse_buffer raised
 };
 
-// The master list by itself
-DMA mlpdma(int db, mlDMA);  // where the record's data lies, 0: it has none
-mlDMA dmamlp(int db, DMA);  // whose data lies, or last lay, there
-bool test_freechains(int db);
-bool same_size(int db);  // is the file as long as its header says
+inline bool is_granted(int by_rcdlok) { return by_rcdlok && by_rcdlok != lock_is_held; }
 
 int database_number(int db);        // 0: the task's current one
 const char* database_path(int db);  // for messages; "" when closed
@@ -39,5 +36,4 @@ void forget_indexes(int db);  // of table_indexes: an undone change may have mad
 bool is_out_of_room();
 bool take_out_of_room();
 
-disk_file get_hdl_number(int db);
 std::uint64_t kelexpand(int db, std::uint64_t allocated, std::uint64_t needed);

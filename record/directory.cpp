@@ -13,8 +13,8 @@ record_ptr find_in_directory(int db, const char* name, int type) {
   text_upper(text_trim(text_copy_max(sought, name, sizeof sought - 1)));
   if (!names || !*sought) return nullptr;
   std::uint8_t wanted[most_key_bytes + 8] = {}, key[sizeof wanted];
-  put_key_text(reinterpret_cast<char*>(wanted), names, 1, sought);
-  put_key_number(reinterpret_cast<char*>(wanted), names, 2, type);
+  put_key_text(wanted, names, 1, sought);
+  put_key_number(wanted, names, 2, type);
   const index_data& index = index_of(names);
   const int compared = key_bytes(index.segments[0]) + key_bytes(index.segments[1]);
   std::memcpy(key, wanted, sizeof key);

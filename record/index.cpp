@@ -1,13 +1,11 @@
 // Searching an index, and elements put into it one by one.
-#include "global_record.h"
-#include "index_tree.h"
-#include "platform/files.h"
-#include "pws.h"
-#include "record.h"
+#include "databases.h"
 #include "trace_frame.h"
 
+// 0 stays 0 where there is no handle either: that is how callers ask a library that isn't open.
 static int database_of(int db, const mem_block* index) {
-  return is_valid(index) && index_of(index).flags & index_flag::temporary ? temporary_slot : db;
+  if (!is_valid(index)) return db;
+  return index_of(index).flags & index_flag::temporary ? temporary_slot : database_number(db);
 }
 
 namespace {
@@ -50,26 +48,27 @@ static mlDMA search(int db, const mem_block* handle, std::uint8_t* key, bool onl
   return address_in(index, key);
 }
 
-mlDMA ixbest(int db, index_handle index, std::uint8_t* key) {
+mlDMA ixbest(int db, index_handle index, key_ref key) {
   trace_scope trace(29);
   PWS* const task = own_trace.task;
   if (task && (task->has(flag::first_element) || task->has(flag::last_element)) && is_valid(index)) {
     const bool first = task->take(flag::first_element);
     task->lower(flag::last_element);
     note_exact(false);
-    std::memset(key, 0, index_of(index).key_length + 8);
+    std::memset(key.bytes, 0, index_of(index).key_length + 8);
     return ixstep(db, index, key, first ? 1 : -1);
   }
-  return search(db, index, key, false);
+  return search(db, index, key.bytes, false);
 }
 
-mlDMA ixexac(int db, index_handle index, std::uint8_t* key) {
+mlDMA ixexac(int db, index_handle index, key_ref key) {
   trace_scope trace(15);
-  return search(db, index, key, true);
+  return search(db, index, key.bytes, true);
 }
 
-mlDMA ixstep(int db, index_handle handle, std::uint8_t* key, int direction) {
+mlDMA ixstep(int db, index_handle handle, key_ref from, int direction) {
   trace_scope trace(16);
+  std::uint8_t* const key = from.bytes;
   db = database_of(db, handle);
   if (!db || !usable(db, handle)) return 0;
   const index_data& index = index_of(handle);
@@ -140,8 +139,8 @@ int index_sig(index_handle index) {
   return is_valid(index) ? index_of(index).significant : 0;
 }
 
-// Where the sub-number stands in a key, 0: there is none.
-static int is_subnum(const mem_block* index) {
+int is_subnum(index_handle index) {
+  if (!is_valid(index)) return 0;
   int at = 0;
   for (const index_segment& s : index_of(index).segments) {
     if (!s.length) break;
@@ -153,7 +152,7 @@ static int is_subnum(const mem_block* index) {
 
 int index_sub(index_handle index, const std::uint8_t* key) {
   trace_scope trace(460);
-  const int at = is_valid(index) ? is_subnum(index) : 0;
+  const int at = is_subnum(index);
   std::uint16_t line = 0;
   if (at) std::memcpy(&line, key + at, sizeof line);
   return line;

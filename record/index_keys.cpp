@@ -113,7 +113,7 @@ struct key_maker {
 }
 
 // 1: a key was built; 2: none from this line, but a later one may give one; 0: no more.
-int bldkey(const record_buffer* record, std::uint8_t* element, const mem_block* handle, key_walk& walk) {
+int bldkey(const record_buffer* record, std::uint8_t* element, const mem_block* handle, key_progress& walk) {
   const index_data& index = index_of(handle);
   std::memset(element, 0, index.key_length + 8);
   key_maker maker{record, handle, reinterpret_cast<char*>(element), walk.line};
@@ -151,7 +151,7 @@ int bldkey(const record_buffer* record, std::uint8_t* element, const mem_block* 
 }
 
 void keys_of(const record_buffer* record, const mem_block* index, std::vector<std::uint8_t>& elements) {
-  key_walk walk;
+  key_progress walk;
   std::uint8_t element[most_key_bytes + 8];
   while (const int built = bldkey(record, element, index, walk)) {
     if (built == 1) elements.insert(elements.end(), element, element + index_of(index).key_length + 8);

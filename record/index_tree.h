@@ -76,14 +76,14 @@ tree_survey survey_tree(view&, const mem_block* index,
 // The keys of a record, and bringing an index up to date when a record changes: the keys that only the old
 // one has are deleted, those that only the new one has are inserted. `old` is null for a new record, `now`
 // for a deleted one.
-struct key_walk {
+struct key_progress {
   int line = 1;          // that the next key is built from
   bool by_line = false;  // the index takes a key for each line of a field ...
   bool by_word = false;  // ... or for each word
   const char* word = nullptr;
   char words[10000];  // each ends with 0xFF, the last with a NUL
 };
-int bldkey(const record_buffer*, std::uint8_t* element, const mem_block* index, key_walk&);
+int bldkey(const record_buffer*, std::uint8_t* element, const mem_block* index, key_progress&);
 void keys_of(const record_buffer*, const mem_block* index, std::vector<std::uint8_t>& elements);  // adds them
 bool update_index(view&, const mem_block* index, const record_buffer* old, const record_buffer* now);
 

@@ -129,8 +129,10 @@ outcome take(int db, std::uint64_t key, bool testing, int ms, int& count) {
     }
     if (others && free) {
       if (!enter(db, key)) return outcome::full;
-      for (held_lock& h : locks)
-        if (h.db == db && h.key == key && h.editing && !waits_for_us(h.owner, h.thread)) h.taken_over = true;
+      if (!current_pws()->has(flag::same_record_ok))
+        for (held_lock& h : locks)
+          if (h.db == db && h.key == key && h.editing && !waits_for_us(h.owner, h.thread))
+            h.taken_over = true;
       return count = 1, outcome::taken;
     }
     if (locks.used == static_cast<int>(std::size(locks.held))) return outcome::full;
@@ -216,10 +218,14 @@ int rcdlok(int db, std::uint64_t key) {
   if (!key) return show_alert(failure, "DMA size is invalid"), 0;
   if (db < 1 || db >= database_slots || file_of(db) == no_file)
     return show_alert(failure, "Invalid file handle"), 0;
+  PWS* const task = current_pws();
+  if (task->has(flag::lock_test_failed)) task->lower(flag::lock_test_failed);
   if (key != whole_database && is_covered(db)) return 1;
 
   int count = 0;
   outcome got = take(db, key, false, 0, count);
+  if (got == outcome::held_elsewhere && task->has(flag::lock_test_only))
+    return task->raise(flag::lock_test_failed), lock_is_held;
   if (joint_change* joint = running_change; joint && got != outcome::taken) {
     joint->failed = true;
     if (got == outcome::held_elsewhere) {
@@ -282,7 +288,7 @@ bool WarnPWSLockSet() {
 
 int TestLock(int db, mlDMA address, int mode, char* holder, int size, record_buffer** rec) {
   trace_scope trace(465);
-  constexpr int keep = 1, tell = 2;
+  using namespace lock_mode;
   if (!address) return 0;
   db = database_number(db);
   const bool reads = rec && !*rec && address >= first_position, given = rec && is_valid(*rec);
@@ -362,7 +368,7 @@ static void name_holder(int db, const char* user, const char* why) {
 int lock_database(int db, const char* why) {
   trace_scope trace(457);
   db = database_number(db);
-  if (!rcdlok(db, whole_database)) return 1;
+  if (!is_granted(rcdlok(db, whole_database))) return 1;
   current_pws()->raise(flag::database_lock);
   name_holder(db, global.user_name, why);
   return 0;

@@ -220,7 +220,7 @@ record_buffer* read_record(request q) {
   q.db = database_number(q.db);
   const bool with_cache = task->take(flag::want_cache), reuse = task->take(flag::reuse_buffer);
   const std::uint64_t key = q.single ? 100 + 2 * q.key : q.key;
-  if (q.locked && !rcdlok(q.db, key)) return nullptr;
+  if (q.locked && !is_granted(rcdlok(q.db, key))) return nullptr;
 
   record_buffer* r = reuse && task->record_block ? task->record_block->reused : nullptr;
   if (r && !is_valid(r)) r = nullptr;

@@ -1,18 +1,28 @@
 // The record manager: databases that several stations read and change at once.
 //
-//   int invoices = dadfil(db, "nv");                     // a table by its name
-//   record_buffer* r = rcredlf(db, address, invoices);   // read and locked for this task
-//   occ_put_text(r, ship_via, 1, "UPS");                 // fields: slotio/slotio.h
-//   rcwrtd(db, r);                                       // written with all its keys, unlocked, freed
+//   #include "tables/land.h"                      // the constants of library/tables/land.table
+//
+//   record_ptr r(rcalc(0, dadfil(0, land::table)));            // a new record
+//   occ_put_text2(r.get(), land::text::code, 1, "PT");         // its fields: slotio/slotio.h
+//   const mlDMA address = rcwrtd(0, r);                        // written with all its keys, and freed
+//
+//   index_cursor by_code(0, land::table, land::index::code);
+//   r.reset(rcredl(0, by_code.is("pt").first()));              // found, read and locked; null: there's none
+//   if (r) rcdel(0, r);                                        // or changed, and rcwrtd
+//
+//   for (mlDMA at = by_code.all().first(); at; at = by_code.next()) {
+//     const record_ptr each(rcred(0, at));                     // only to look at
+//   }
 //
 // A record is named by its address, which never changes. Its lock belongs to the buffer that holds it: a
 // locking read or the first write of a new record takes it, freeing the buffer ends it. Whatever is written
 // is there for all stations at once, whole, or not at all. `db` is the number of an open database, 0 the
-// task's current one; searches in an index and bytes by position need the number itself. A failure shows its
-// message, unless the task has flag::quiet, and gives 0.
+// task's current one. A failure shows its message, unless the task has flag::quiet, and gives 0.
 //
-// record_ptr (at the end) frees its buffer with the scope. format.md tells what lies in the file.
+// format.md tells what lies in the file; upkeep.h has what only tools need.
 #pragma once
+#include <concepts>
+
 #include "keytrees/keytrees.h"
 #include "mem_block.h"
 #include "platform/files.h"
@@ -26,6 +36,11 @@ void rccpy(record_ref from, record_ref to);  // `to` keeps its table, address an
 int rcsize(record_ref);
 int rccmp(const record_buffer*, const record_buffer*);  // 0: equal
 void rcdmp(record_buffer*);                             // frees it, as mem_free does
+
+struct free_record {
+  void operator()(record_buffer* r) const { rcdmp(r); }
+};
+using record_ptr = std::unique_ptr<record_buffer, free_record>;  // frees its buffer with the scope
 
 // Reading. Null: there is no such record; for address 0 without a message, since empty links are read all the
 // time. With f the record must belong to the table, with l it is locked, after a wait if need be.
@@ -45,6 +60,12 @@ mlDMA rcwrtd(int db, record_buffer*);
 mlDMA rcwrt_fast(int db, record_buffer*);
 void rcwrtd_fast(int db, record_buffer*);
 bool rcdel(int db, record_buffer*);
+inline mlDMA rcwrtd(int db, record_ptr& r) { return rcwrtd(db, r.release()); }
+inline bool rcdel(int db, record_ptr& r) {
+  const bool deleted = rcdel(db, r.get());
+  if (deleted) static_cast<void>(r.release());
+  return deleted;
+}
 
 // Several records that belong together, a document and all that it posts: what `body` writes is there for the
 // other stations at once, whole, or not at all. Not at all when it gives false or one of its writes fails.
@@ -62,8 +83,10 @@ std::uint8_t* rcxpd(std::uint32_t flags, record_buffer*, std::uint8_t* at, int c
 // Locks without a buffer. The key is a record's address, or chain_key of a table while a number is given out.
 // rcdlok waits, showing who is in the way, and gives how often the task holds the lock now; as many rcdunlok
 // end it. Tasks of one station keep each other out as stations do, but a screen shares the locks of the one
-// that waits for it. A station holds 100 at most.
+// that waits for it. A station holds 100 at most. With flag::lock_test_only nobody waits: rcdlok gives
+// lock_is_held, a locking read null, and flag::lock_test_failed is raised.
 int rcdlok(int db, std::uint64_t key);
+constexpr int lock_is_held = 0xFFFF;
 bool rcdunlok(int db, std::uint64_t key);
 constexpr std::uint64_t chain_key(int table) { return 1016 + 8 * static_cast<std::uint64_t>(table); }
 
@@ -71,26 +94,67 @@ constexpr std::uint64_t chain_key(int table) { return 1016 + 8 * static_cast<std
 int lock_database(int db, const char* why);
 void unlock_database(int db);
 
-// A lock without waiting. 0: it was free; 1: somebody has it, whose name goes to `holder` (may be null). Mode
-// 1 keeps the lock, with the buffer `*rec`; 2 tells the user who has it; a null `*rec` gets the record either
-// way. Mode 3 opens a document for editing: another screen of the station that must write it takes the lock
-// over. So ask WeBrokeLock before filing: true, after a message, when that has happened.
+// A lock without waiting. 0: it was free; 1: somebody has it, whose name goes to `holder` (may be null). A
+// null `*rec` gets the record either way. Mode `edit` opens a document for editing: another screen of the
+// station that must write it takes the lock over. So ask WeBrokeLock before filing: true, after a message,
+// when that has happened.
+namespace lock_mode {
+constexpr int keep = 1;  // the lock stays, with the buffer `*rec`
+constexpr int tell = 2;  // the user is told who has it
+constexpr int edit = keep | tell;
+}
 int TestLock(int db, mlDMA, int mode, char* holder, int size, record_buffer** rec);
 bool WeBrokeLock(int db, mlDMA);
 bool WarnPWSLockSet();  // true, after a message, when the task still holds any
 void end_task_locks();  // when a task's screen has ended
 
-// Searching an index. `key` holds a key (keytrees.h) and behind it an address, 0 before the first of the same
-// keys; it takes what is found. All give the record's address, 0 for none. A handle keeps no position: the
-// key is all that a walk needs, whatever the others change meanwhile.
+// Finding records by an index. `is` gives what the next segment of the key must hold, from the first on;
+// first or last then go to the records that have it, and next or previous go on among them. All give the
+// record's address, 0 when there is none (more), whatever others change meanwhile.
 //
-//   std::uint8_t key[most_key_bytes + 8] = {};
+//   for (mlDMA at = by_customer.is(customer).is(day).last(); at; at = by_customer.previous()) ...
+struct index_cursor {
+  index_cursor(int db, const char* table, int index);
+  index_cursor(int db, index_handle);  // which stays the caller's
+
+  // Each of them begins a new question when the last one was answered.
+  index_cursor& is(const char* text);  // compared as the index keeps it: cut at the segment's length
+  index_cursor& is(std::integral auto number) { return is_number(static_cast<std::uint64_t>(number)); }
+  index_cursor& begins(const char* text);  // the last of a question
+  index_cursor& all();
+
+  mlDMA first();
+  mlDMA last();
+  mlDMA next();      // where none was found yet: first
+  mlDMA previous();  // ... last
+
+  index_key key = {};  // of the record found
+
+ private:
+  index_cursor& is_number(std::uint64_t);
+  int next_segment();
+  mlDMA from_end(int direction);
+  mlDMA step(int direction);
+
+  int db;
+  record_ptr own;
+  index_handle index;
+  index_key wanted = {};
+  int segments = 0, compared = 0;  // given whole; bytes
+  bool answered = false, placed = false;
+};
+
+// The same with a key of one's own (keytrees.h): behind it stands an address, 0 before the first of the same
+// keys. It takes what is found. A handle keeps no position: the key is all that a walk needs.
+//
+//   index_key key = {};
 //   while (const mlDMA at = ixstep(db, by_name, key, 1)) ...
-mlDMA ixbest(int db, index_handle, std::uint8_t* key);  // the first not below it; none: the key is zeroed
-mlDMA ixexac(int db, index_handle, std::uint8_t* key);  // one with the same key; none: the key stays
+mlDMA ixbest(int db, index_handle, key_ref key);  // the first not below it; none: the key is zeroed
+mlDMA ixexac(int db, index_handle, key_ref key);  // one with the same key; none: the key stays
 // The next (1) or previous one (-1), or the first not below it (0). From an all-zero key the first, or with
 // -1 the last. At the end only the address becomes 0.
-mlDMA ixstep(int db, index_handle, std::uint8_t* key, int direction);
+mlDMA ixstep(int db, index_handle, key_ref key, int direction);
+int is_subnum(index_handle);                           // where in a key the line stands, 0: nowhere
 int index_sig(index_handle);                           // bytes of a key that mean something
 int index_sub(index_handle, const std::uint8_t* key);  // which line of the record the key is of, 0: not told
 
@@ -105,7 +169,7 @@ struct wildcard_search {
   std::int16_t direction = 1;
   bool started = false;  // false begins anew
   bool done = false;
-  std::uint8_t key[256];  // found last
+  index_key key;  // found last
 };
 mlDMA idxwld(int db, wildcard_search*);  // the next record, 0 at the end and after Esc or F9
 
@@ -137,7 +201,8 @@ record_buffer* dadfilEX(int db, const char* table, std::uint16_t* number);
 record_buffer* deffil(int db, const char* table);
 const char* dadname(int db, std::uint64_t table_or_record, bool by_record);  // good until the next look-up
 
-// Bytes by position. Below 4096 kelout needs flag::header_write, in a system library flag::library_write.
+// Bytes by position, of a database named by its own number. Below 4096 kelout needs flag::header_write, in a
+// system library flag::library_write.
 void* kelin(int db, std::uint64_t at, int count, void* out);  // null: can't be read, `out` is blank
 bool kelout(int db, std::uint64_t at, int count, const void* in);
 
@@ -163,13 +228,6 @@ int CountFields(int db, mlDMA, record_buffer*, int* fields, int* items, int* val
 int ststs(char* text);  // 0: what was typed is the command for the credits, and they were shown
 void ini_G_record();    // makes the task's block, with its workspace
 
-struct free_record {
-  void operator()(record_buffer* r) const { rcdmp(r); }
-};
-using record_ptr = std::unique_ptr<record_buffer, free_record>;
-inline mlDMA rcwrtd(int db, record_ptr& r) { return rcwrtd(db, r.release()); }
-inline bool rcdel(int db, record_ptr& r) {
-  const bool deleted = rcdel(db, r.get());
-  if (deleted) static_cast<void>(r.release());
-  return deleted;
-}
+// They do nothing: all_or_nothing makes one of several writes.
+void start_delayed_write();
+void end_delayed_write();

@@ -52,7 +52,7 @@ mlDMA find_definition(int db, int table) {
   mem_block* by_number = directory(db, 2);
   if (!by_number || !index_of(by_number).root || !table) return 0;
   for (std::uint64_t qualifier : {0, 1}) {
-    std::uint8_t key[most_key_bytes + 8] = {};
+    index_key key = {};
     char* text = reinterpret_cast<char*>(key);
     put_key_number(text, by_number, 1, table_definition);
     put_key_number(text, by_number, 2, qualifier);
@@ -70,8 +70,8 @@ mlDMA find_definition(int db, const char* name, std::uint16_t& table) {
   char trimmed[100];
   text_upper(text_trim(text_copy_max(trimmed, name, 99)));
   std::uint8_t key[most_key_bytes + 8] = {}, sought[name_bytes + 2];
-  put_key_text(reinterpret_cast<char*>(key), by_name, 1, trimmed);
-  put_key_number(reinterpret_cast<char*>(key), by_name, 2, table_definition);
+  put_key_text(key, by_name, 1, trimmed);
+  put_key_number(key, by_name, 2, table_definition);
   std::memcpy(sought, key, sizeof sought);
   const mlDMA found = *trimmed ? ixbest(db, by_name, key) : 0;
   if (!found || std::memcmp(key, sought, sizeof sought)) return 0;

@@ -46,7 +46,7 @@ struct pattern {
       if (!segment.length) break;
       if (search.asked >> n & 1) {
         std::uint8_t number[256] = {};
-        put_key_number(reinterpret_cast<char*>(number), search.index, n, search.numbers[n]);
+        put_key_number(number, search.index, n, search.numbers[n]);
         if (std::memcmp(number + at, key + at, key_bytes(segment))) return false;
       }
       at += key_bytes(segment);

@@ -7,6 +7,7 @@
 #include <set>
 
 #include "corekit/corekit.h"
+#include "dataset/dataset.h"
 #include "global_record.h"
 #include "record/databases.h"
 #include "record/index_tree.h"
@@ -269,6 +270,47 @@ TEST_F(a_table, keeps_its_indexes_up_to_date) {
   EXPECT_EQ(found(by_word, "*"), (list{"BRASS", "SCREW"}));
   EXPECT_EQ(messages, list{});
   for (mem_block* index : {by_code, by_word, by_line}) mem_free(index);
+}
+
+TEST_F(a_table, is_gone_through_by_a_cursor) {
+  define({segment(1, text | upper_case, 6) + ';' + segment(2, long_word, 4)});
+  const mlDMA before = add("A", "9"), owed = add("b 1", "-5"), nothing = add("B1", "0"),
+              paid = add("B1", "7"), longer = add("B12", "1"), behind = add("C", "-1");
+  const int was = select_database(db);
+  index_cursor c(0, "things", 1);
+  using list = std::vector<mlDMA>;
+  const auto both_ways = [](index_cursor& asked) {
+    list forth, back;
+    for (mlDMA at = asked.first(); at; at = asked.next()) forth.push_back(at);
+    for (mlDMA at = asked.last(); at; at = asked.previous()) back.insert(back.begin(), at);
+    EXPECT_EQ(forth, back);
+    return forth;
+  };
+  EXPECT_EQ(both_ways(c), (list{before, owed, nothing, paid, longer, behind}));
+  EXPECT_EQ(both_ways(c.is("b1")), (list{owed, nothing, paid}));
+  EXPECT_EQ(both_ways(c.is("b1").is(0)), list{nothing});
+  EXPECT_EQ(both_ways(c.is("b1").is(-5)), list{owed});
+  EXPECT_EQ(both_ways(c.is("B")), list{});
+  EXPECT_EQ(both_ways(c.is("D")), list{});
+  EXPECT_EQ(both_ways(c.begins("b")), (list{owed, nothing, paid, longer}));
+
+  // At the end it stays, and goes on from a record that is gone.
+  EXPECT_EQ(c.is("B1").previous(), paid);
+  EXPECT_EQ(c.next(), 0u);
+  EXPECT_TRUE(rcdel(0, rcredl(0, paid)));
+  EXPECT_EQ(c.previous(), nothing);
+
+  const record_ptr handle(ixopen(0, dadfil(0, "things"), 1));
+  index_key key = {};
+  EXPECT_EQ(put_key_text(key, handle.get(), 1, "c"), 1);
+  put_key_number(key, handle.get(), 2, -1);
+  EXPECT_EQ(ixexac(0, handle.get(), key), behind);
+  EXPECT_TRUE(messages.empty());
+
+  EXPECT_EQ(index_cursor(0, "things", 2).is("B1").is(1).first(), 0u);
+  ASSERT_EQ(messages.size(), 1u);
+  EXPECT_TRUE(messages[0].starts_with("Index not open"));
+  select_database(was);
 }
 
 TEST_F(a_table, is_searched_with_patterns) {

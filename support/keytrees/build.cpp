@@ -71,6 +71,7 @@ bool is_root(view& v, const index_data& index) {
 // In one change: stations go on searching the old index until the new one stands, and a failure leaves the
 // old. The root stays where it is, since open handles know it.
 mem_block* ixbuild(int database, int table, record_buffer* definition, int number, const char* name) {
+  database = database_number(database);
   const bool directory = table == 1;
   mem_block* handle = directory ? ixopen(database, 1, number) : ixopen_def(database, definition, number);
   if (!handle) return nullptr;

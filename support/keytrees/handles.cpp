@@ -4,7 +4,7 @@
 #include "alerts/alerts.h"
 #include "corekit/corekit.h"
 #include "keytrees.h"
-#include "record/store.h"
+#include "record/databases.h"
 #include "slotio/slotio.h"
 #include "textops/textops.h"
 
@@ -62,6 +62,7 @@ mem_block* ixopen_def(int, const record_buffer* definition, int index) {
 
 // A copy of the record manager's own.
 mem_block* ixopen(int database, int table, int index) {
+  database = database_number(database);
   if (database < 1 || database >= database_slots || index < 1 || index > most_indexes) return nullptr;
   index_data kept;
   const bool there = peek(database, [&](view& v) {

@@ -4,7 +4,9 @@
 
 namespace {
 // Null when the index has no such segment.
-char* place_of(char* key, const mem_block* index, int segment) {
+char* place_of(key_ref whole, const mem_block* index, int segment) {
+  if (!is_valid(index)) return nullptr;
+  char* key = reinterpret_cast<char*>(whole.bytes);
   const index_data& of = index_of(index);
   if (segment < 1 || segment > static_cast<int>(std::size(of.segments)) || !of.segments[segment - 1].length)
     return nullptr;
@@ -13,7 +15,7 @@ char* place_of(char* key, const mem_block* index, int segment) {
 }
 }
 
-int put_key_text(char* key, const mem_block* index, int segment, const char* text) {
+int put_key_text(key_ref key, const mem_block* index, int segment, const char* text) {
   char* at = place_of(key, index, segment);
   if (!at) return 0;
   const index_segment& s = index_of(index).segments[segment - 1];
@@ -34,7 +36,7 @@ int put_key_text(char* key, const mem_block* index, int segment, const char* tex
   return n;
 }
 
-void put_key_number(char* key, const mem_block* index, int segment, std::uint64_t value) {
+void put_key_number(key_ref key, const mem_block* index, int segment, std::uint64_t value) {
   char* at = place_of(key, index, segment);
   if (!at) return;
   const index_segment& s = index_of(index).segments[segment - 1];

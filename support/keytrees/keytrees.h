@@ -1,12 +1,15 @@
 // Indexes: their handles, the keys to search them with, building them, and temporary ones.
 //
-// An index finds the records of a table by keys: some of their fields, one behind the other. How a field lies
-// in a key is decided here and nowhere else: a name, say, in capitals and without blanks. So a text never
-// goes into a key by itself:
+// An index finds the records of a table by keys: some of their fields, one behind the other, its segments.
+// index_cursor (record/record.h) is the short way to search one. This is what it stands on.
 //
-//   char key[64] = {};                                        // key length + 8 bytes, zeroed
-//   int n = put_key_text(key, names_by_name, 1, "Smith, J");  // "SMITH,J"; n = 7
-//   mlDMA found = ixbest(database, names_by_name, key);       // record/record.h
+// How a field lies in a key is decided here and nowhere else: a name, say, in capitals and without blanks. So
+// a text never goes into a key by itself:
+//
+//   const record_ptr by_id(ixopen(0, dadfil(0, name::table), 1));  // 0: the task's database
+//   index_key key = {};
+//   int n = put_key_text(key, by_id.get(), 1, "Smith, J");         // "SMITH,J"; n = 7
+//   mlDMA found = ixbest(0, by_id.get(), key);                     // record/record.h
 //
 // `key` then holds the element found: its key, and behind it the record's address. It begins with what was
 // typed when the first n bytes are the same, and equals it when the whole segment is.
@@ -50,15 +53,25 @@ constexpr int key_bytes(const index_segment& s) {
   return kind >= segment_type::bit_of_16 && kind <= segment_type::bit_of_64 ? 1 : s.length;
 }
 
-// Handles. Null when there's no such table or index. The caller frees a handle with mem_free; one that shall
-// outlive the task gets no owner. Indexes are numbered from 1 to 12, not always without gaps.
+// Handles. Null, without a message, when there's no such table or index; the first search then says "Index
+// not open". Database 0 is the task's. The caller frees a handle with mem_free, or keeps it in a record_ptr;
+// one that shall outlive the task gets no owner. Indexes are numbered from 1 to 12, not always without gaps.
 mem_block* ixopen(int database, int table, int index);
 mem_block* ixopen_def(int database, const record_buffer* definition, int index);
 
-// Segment `segment` (from 1) of a key, exactly as it is stored. put_key_text gives the number of characters
-// written; '*' and '?' pass, for patterns.
-int put_key_text(char* key, const mem_block* index, int segment, const char* text);
-void put_key_number(char* key, const mem_block* index, int segment, std::uint64_t value);
+// Room for the key of any index and the address behind it. Zero it before the segments go in.
+using index_key = std::uint8_t[most_key_bytes + 8];
+struct key_ref {  // a key, kept as bytes or as characters
+  key_ref(std::uint8_t* key) : bytes(key) {}
+  key_ref(char* key) : bytes(reinterpret_cast<std::uint8_t*>(key)) {}
+  std::uint8_t* bytes;
+};
+
+// Segment `segment` (from 1) of a key, exactly as it is stored; nothing for a null handle or a segment that
+// isn't there. put_key_text gives the number of characters written; '*' and '?' pass, for patterns. Numbers
+// are amounts, day numbers, record addresses, lines, and 0 or 1 for a flag.
+int put_key_text(key_ref key, const mem_block* index, int segment, const char* text);
+void put_key_number(key_ref key, const mem_block* index, int segment, std::uint64_t value);
 
 // Builds an index anew from the table's records; stations that have it open go on with the new one. Where the
 // index had no place yet, its new one goes into `definition`, which the caller writes. `definition` is null
