@@ -82,13 +82,14 @@ enum : std::uint16_t {
   alt_backspace,
 
   null_shift = 475,
-  null_ctrl = 476,
-  null_plain = 477,
-  redisplay = 480,
-  refresh = 481,
+  null_ctrl = 476,   // Ctrl+Break
+  null_plain = 477,  // no key: something else has ended the wait
+  redisplay = 480,   // the field is painted again
+  refresh = 481,     // the screen has to be: it has another size, or a screen opened from it has ended
 
   mouse_down = 501,
-  mouse_done = 502,  // the mouse has done something; the field's action_code tells what
+  mouse_go =
+      502,  // to what the mouse was over last. No device gives it, nor the others up to 531 without name
   mouse_right = 503,
   mouse_up = 504,
   mouse_double = 507,
@@ -96,17 +97,18 @@ enum : std::uint16_t {
   wheel_up = 530,
   wheel_down = 531,
 
-  go_to_prompt = 1024,  // + number, only in scripts
-  go_to_line = 2048,    // + number, only in scripts
+  go_to_prompt =
+      1024,           // + number, for put_auto_spec_key; from one column of a list to another the line stays
+  go_to_line = 2048,  // + number, likewise
 };
 }
 
-// The word that travels with each key.
+// What was held down with a key: PWS::last_key_shift. `special_key` marks the codes from F1 to 438.
 namespace shift_state {
 constexpr std::uint16_t ctrl = 1, shift = 2, alt = 4, special_key = 0x20;
 }
 
-// Keys that stop a long work or steer it, in a word of the task.
+// Keys that stop a long work or steer it, in PWS::pressed_keys. Modules ask ctrlc and F2F3F4.
 namespace pressed_key {
 constexpr std::uint8_t f2 = 1, f3 = 2, f4 = 4, f9 = 8, esc = 0x10, ctrl_break = 0x20;
 }

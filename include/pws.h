@@ -226,9 +226,13 @@ struct PWS {
   std::uint16_t typed_char = 0;
   std::uint8_t modifier_state[3] = {};        // Alt, Ctrl, Shift
   std::atomic<std::uint8_t> pressed_keys{0};  // pressed_key: since the last look, while the task worked
-  std::atomic<bool> calculator_key{false};    // the next key is for the calculator of the field
+  std::atomic<bool> calculator_key{false};    // the next key counts as with Ctrl, and closes the calculation
   std::atomic<std::uint32_t> key_owner{0}, second_key_owner{0};
   std::vector<std::uint16_t> script_buffer;  // keys that programs type, before those of the user; key_lock
+  std::uint32_t script_stamp = 0;            // clock_ms a quarter of a second after the last of them
+  // What a module may ask of the field editor, beside those under "Flags" (keyin/keyin.h tells of all)
+  std::atomic<bool> any_date{false}, auto_advance{false}, defer_paste{false}, pass_esc{false},
+      leave_after_key{false}, deaf_while_pressed{false};
   std::uint8_t alt_state = 0;
   char alt_letters[40] = {};
   double calc_value = 0;

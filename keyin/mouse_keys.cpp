@@ -70,5 +70,5 @@ int key_of_mouse(PWS* task, inp_vals& in, int code) {
   block.by_mouse = true;
   if (result != mouse_result::run_event) return code;
   in.action_code = task->reqevent;
-  return key::mouse_done;
+  return key::null_plain;
 }
