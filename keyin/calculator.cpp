@@ -1,12 +1,10 @@
 // Calculating in a field. What stands in it is the first number, each sign takes the next one along.
 #include <cmath>
-#include "corekit/corekit.h"
+#include <optional>
 #include "field.h"
 #include "key_codes.h"
 #include "key_source.h"
 #include "platform/windows.h"
-#include "screen/screen.h"
-#include "slotio/slotio.h"
 #include "textops/textops.h"
 
 namespace {
@@ -39,29 +37,41 @@ struct calculated_field {
     decimals = number ? decimals_of(in, picture) : 0;
   }
 
-  bool holds_number() const { return !in.text[std::strspn(in.text, "0123456789.- ")]; }
-
-  // A date counts as its day until something is added to it.
-  double value(bool as_day) const {
-    if (date && as_day) return date_text_to_day(in.text);
-    return std::strtod(in.text, nullptr) / std::pow(10.0, decimals);
+  // A date counts as its day until something is added to it. Nothing: the field holds no number, or no day.
+  std::optional<double> value(bool as_day) const {
+    if (date && as_day) {
+      char text[longest_text + 2];
+      text_copy_max(text, in.text, longest_text);
+      const bool whole = complete_date(text, picture.capacity, current_pws()->date_reference);
+      const std::uint16_t day = whole ? date_text_to_day(text) : 0;
+      return day ? std::optional<double>(day) : std::nullopt;
+    }
+    char* rest;
+    const double typed = std::strtod(in.text, &rest);
+    if (in.text[std::strspn(in.text, "0123456789.- ")] || rest[std::strspn(rest, " ")]) return {};
+    return typed / std::pow(10.0, decimals);
   }
 
+  // Empty: it has no room in the field, and cut off it would be another number.
   std::string text_of(double v) const {
+    constexpr double exact = 1e15;  // digits beyond are made up
+    const double units = v * std::pow(10.0, decimals);
+    if (!(std::abs(units) < exact) || (date && (v < 1 || v > UINT16_MAX))) return "";
     char text[40];
     if (date) {
-      const auto day = static_cast<std::uint16_t>(std::clamp(std::round(v), 0.0, 65535.0));
-      return picture.capacity < 8 ? date_day_to_mmddyy(day, text) : date_day_to_mmddyyyy(day, text);
+      const auto day = static_cast<std::uint16_t>(std::round(v));
+      picture.capacity < 8 ? date_day_to_mmddyy(day, text) : date_day_to_mmddyyyy(day, text);
+      return date_text_to_day(text) == day ? text : "";
     }
     if (number) {
-      const double units = v * std::pow(10.0, decimals);
       constexpr double hair = 1e-6;  // half a cent goes up, though as a binary number it may lie just below
       std::snprintf(text, sizeof text, "%.0f", std::round(units + std::copysign(hair, units)));
     } else {
       std::snprintf(text, sizeof text, "%.6f", v);
       num_text_trim_zeros(text);
     }
-    return text[0] == '-' && std::strspn(text + 1, "0.") == std::strlen(text + 1) ? text + 1 : text;
+    const std::string shown = text + (text[0] == '-' && !text[1 + std::strspn(text + 1, "0.")]);
+    return static_cast<int>(shown.size()) <= picture.capacity ? shown : "";
   }
 };
 
@@ -88,25 +98,19 @@ double combined(double a, char sign, double b) {
     case '+': return a + b;
     case '-': return a - b;
     case '*': return a * b;
-    case '/': return b ? a / b : 0;
+    case '/': return a / b;
     default: return b;
   }
 }
 
 int take_sign(PWS* task, inp_vals& in, char sign) {
   keyin_block& block = *task->keyin_block;
+  if (sign == '=' && !block.calculator_sign) return end_calculation(task), key::none;  // nothing to work out
   const calculated_field field(in);
-  const double typed = field.value(!block.calculator_sign);
-  if (!field.holds_number() || (block.calculator_sign == '/' && typed == 0)) {
-    ring_bell();
-    return key::none;
-  }
-  const double result = combined(task->calc_value, block.calculator_sign, typed);
+  const std::optional<double> typed = field.value(!block.calculator_sign);
+  const double result = typed ? combined(task->calc_value, block.calculator_sign, *typed) : NAN;
   const std::string text = field.text_of(result);
-  if (!std::isfinite(result) || static_cast<int>(text.size()) > field.picture.capacity) {
-    ring_bell();  // a number that is cut off would be another one
-    return key::none;
-  }
+  if (text.empty()) return ring_bell(), key::none;
   task->calc_value = result;
   block.calculator_sign = sign;
   show_result(task, in, text);
@@ -122,25 +126,24 @@ void end_calculation(PWS* task) {
 }
 
 int calculate(PWS* task, inp_vals& in, int code) {
-  const bool held = task->last_key_shift & shift_state::ctrl;
+  const bool last = task->calculator_key.exchange(false);
+  const bool held = last || task->last_key_shift & shift_state::ctrl;
   const bool locked = in.field_flags & (field_flag::no_changes | field_flag::display_only);
-  if (!held || !in.text || locked) {
-    const bool types = (code > ' ' && code < 0x100) || code == key::backspace || code == key::del ||
-                       (code >= key::left && code <= key::right);
-    if (!types) end_calculation(task);
-    return code;
-  }
+  if (!held || !in.text || locked) return code;
   constexpr int ctrl_c = 'C' - '@';
   if (code == ctrl_c && task->keyin_block->calculating) {
     text_copy_max(in.text, task->keyin_block->before_calculation, 1000);
     in.caret = static_cast<std::uint16_t>(std::strlen(in.text) + 1);
     drop_selection(task);
     end_calculation(task);
-    return key::redisplay;
+    return code;
   }
   const int sign = plain_sign(code);
   if (sign < ' ' || sign > 0xFF || !std::strchr("0123456789.+-*/=", sign)) return code;
   if (!task->keyin_block->calculating) begin(task, in);
   task->last_key_shift = 0;
-  return std::strchr("+-*/=", sign) ? take_sign(task, in, static_cast<char>(sign)) : sign;
+  if (!std::strchr("+-*/=", sign)) return sign;
+  const int left = take_sign(task, in, static_cast<char>(sign));
+  if (last) end_calculation(task);
+  return left;
 }

@@ -1,4 +1,5 @@
-// The caret and the mouse pointer of the task's window.
+// The caret and the mouse pointer of the task's window, and two ways to say something in it.
+#include "alerts/alerts.h"
 #include "corekit/corekit.h"
 #include "global_record.h"
 #include "keyin.h"
@@ -25,6 +26,8 @@ void ShowCaretKeyin(int show) {
 void SetCursorKeyin(int cursor) {
   if (window* w = current_pws()->task_window) set_mouse_shape(w, static_cast<mouse_shape>(cursor));
 }
+
+int put_message(std::uint32_t flags, const char* text) { return show_alert(flags, text); }
 
 void outcolor(int column, int row, const char* text, colour ink, colour paper, int width) {
   colour(&colours)[2] = get_global_record()->text_colour;

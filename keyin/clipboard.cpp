@@ -1,8 +1,9 @@
 // Texts between fields and other programs, line by line over a list.
+//
+// What is pasted arrives whole or not at all: with a digit left out it would be another figure.
 #include "field.h"
 #include "keyin.h"
 #include "platform/windows.h"
-#include "prompt_entry.h"
 #include "screen/screen.h"
 #include "slotio/slotio.h"
 
@@ -14,8 +15,7 @@ static std::string text_on_clipboard(PWS* task) {
 
 // Hidden texts stay where they are.
 int copy(editing& e) {
-  constexpr std::uint32_t secret = field_flag::hidden_text | field_flag::stars;
-  if ((e.in.field_flags & secret) == secret) return outcome::refused;
+  if (e.in.field_flags & field_flag::hidden_text) return outcome::refused;
   const std::string text = text_to_copy(e);
   dc_yield rest(e.task->dc_lock);
   put_clipboard(text.c_str());
@@ -27,139 +27,172 @@ static std::vector<std::string> lines_of(const std::string& text) {
   for (const char c : text) {
     if (c == '\n')
       lines.emplace_back();
-    else if (c != '\r' && c < 0xFD)
+    else if ((c >= ' ' || c == '\t') && c != 0x7F && c < 0xFD)
       lines.back() += c;
   }
   if (lines.size() > 1 && lines.back().empty()) lines.pop_back();
   return lines;
 }
 
-// "$1,234.5" takes the place of the field's number and keeps its value, however the company types them.
-// Further decimals are cut, as when they are typed. False: it is no number, or has too many digits.
-static bool put_number(editing& e, const std::string& piece) {
-  std::string digits;
-  std::copy_if(piece.begin(), piece.end(), std::back_inserter(digits),
-               [](char c) { return !std::strchr(" \t,$%()+-\x80\xA3", c); });
-  const std::size_t point = std::min(digits.find('.'), digits.size());
-  digits.erase(point, 1);
-  if (digits.find_first_not_of("0123456789") != std::string::npos) return false;
-  const std::size_t decimals = decimals_of(e.in, e.picture);
-  if (!digits.empty()) digits.resize(point + decimals, '0');
-  while (digits.size() > std::max<std::size_t>(decimals, 1) && digits[0] == '0') digits.erase(0, 1);
-  if (!digits.empty() && piece.find_first_of("-(") != std::string::npos) digits.insert(0, 1, '-');
-  if (static_cast<int>(digits.size()) > e.picture.capacity) return false;
-  std::memcpy(e.in.text, digits.c_str(), digits.size() + 1);
+// Pieces ---------------------------------------------------------------------------------------------------
+
+// A number or a date takes the place of the field's, wherever the caret stands.
+static bool takes_whole(const editing& e) {
+  return e.in.field_flags & field_flag::date || is_number(e.in, e.picture);
+}
+
+static bool put_whole(editing& e, const std::string& piece) {
+  std::string text;
+  if (!(e.in.field_flags & field_flag::date ? read_written_date(piece, e.picture.capacity, &text)
+                                            : read_written_number(e, piece, &text)))
+    return false;
+  std::strcpy(e.in.text, text.c_str());
   e.put_caret(e.length());
+  e.behind_point = false;
   return true;
 }
 
-static bool takes_numbers(const editing& e) {
-  return is_number(e.in, e.picture) && !(e.in.field_flags2 & field_flag2::time);
+static bool takes_anything(const editing& e) {
+  return e.picture.free_text && !e.picture.length && !(e.in.allowed_chars && *e.in.allowed_chars) &&
+         !(e.in.field_flags & (field_flag::answer | field_flag::upper_case)) &&
+         !(e.in.field_flags2 & field_flag2::time);
+}
+
+// "(555) 123-4567" brings along what its picture shows anyway.
+static bool is_stroke(const editing& e, char c) {
+  const field_picture& p = e.picture;
+  if (p.free_text || std::isalnum(c) || (c == ':' && e.in.field_flags2 & field_flag2::time)) return false;
+  if (c == ' ') return std::find(p.places, p.places + p.length, wants::any) == p.places + p.length;
+  for (int n = 0; n < p.length; ++n)
+    if (p.places[n] <= wants::fill && p.shape[n] == c) return true;
+  return false;
 }
 
 // What goes into a picture goes there as if it were typed.
-static void put_piece(editing& e, const std::string& piece) {
-  if (takes_numbers(e)) {
-    if (!put_number(e, piece)) ring_bell();
-    return;
+static bool put_piece(editing& e, const std::string& piece) {
+  if (takes_whole(e)) return put_whole(e, piece);
+  if (takes_anything(e)) {
+    std::string text = e.in.text;
+    if (text.size() + piece.size() > longest_text) return false;
+    std::strcpy(e.in.text, text.insert(e.caret(), piece).c_str());
+    e.put_caret(e.caret() + static_cast<int>(piece.size()));
+    return true;
   }
-  const bool plain = e.picture.free_text && !(e.in.field_flags2 & ~field_flag2::lines) &&
-                     !(e.in.allowed_chars && *e.in.allowed_chars) &&
-                     !(e.in.field_flags & (field_flag::answer | field_flag::upper_case));
-  if (!plain) {
-    for (const char c : piece) {
-      type_character(e, c);
-      e.first_key = false;
-    }
-    return;
-  }
-  std::string text = e.in.text;
-  const std::size_t room = longest_text - std::min<std::size_t>(text.size(), longest_text);
-  text.insert(e.caret(), piece, 0, room);
-  std::memcpy(e.in.text, text.c_str(), text.size() + 1);
-  e.put_caret(e.caret() + static_cast<int>(std::min(piece.size(), room)));
+  return std::all_of(piece.begin(), piece.end(), [&](char c) {
+    if (c == '\t') c = ' ';
+    const int result = is_stroke(e, c) ? outcome::done : type_at_caret(e, c);
+    return result != outcome::refused && result != outcome::full;
+  });
 }
 
-static int most_lines(const editing& e) {
-  const prompt_entry* entry = e.task->entry(e.task->curprompt);
-  return entry && entry->line_limit > 0 ? entry->line_limit : 0x7FFF;
-}
+// Lines ----------------------------------------------------------------------------------------------------
 
-// Further lines go into the lines below, from the same column on. Only the last one keeps what stood there.
-static void paste_below(editing& e, const std::vector<std::string>& lines, int column, bool keep_rest) {
-  const int first = line_of(e.task, e.in), count = static_cast<int>(lines.size());
-  for (int n = 1; n < count && first + n <= most_lines(e); ++n)
-    change_line(e, first + n, [&](editing& below) {
-      below.put_caret(std::min(column, below.length()));
-      if (!takes_numbers(e) && (!keep_rest || n + 1 < count)) below.in.text[below.caret()] = 0;
-      put_piece(below, lines[n]);
+// From `first` down, each from the same column on. Only the last one may keep what stood there.
+static bool put_over(line_draft& draft, const std::vector<std::string>& lines, int first, int column,
+                     bool keep_rest) {
+  const int count = static_cast<int>(lines.size());
+  if (count > 1 && first + count - 1 > most_lines(draft.e)) return false;
+  for (int n = 0; n < count; ++n) {
+    const bool put = draft.change(first + n, [&](editing& line) {
+      line.put_caret(std::min(column, line.length()));
+      if (!keep_rest || n + 1 < count) line.in.text[line.caret()] = 0;
+      return put_piece(line, lines[n]);
     });
+    if (!put) return false;
+  }
+  draft.make();
+  return true;
 }
 
-// In a text that goes over a list they are new lines, and `rest` goes on behind the last.
-static void insert_below(editing& e, const std::vector<std::string>& lines, const std::string& rest) {
+// In a text that goes over a list they are new lines, and what stood behind the caret goes on behind the
+// last.
+static bool put_between(line_draft& draft, std::vector<std::string> lines, bool keep_rest) {
+  editing& e = draft.e;
   const int first = line_of(e.task, e.in), count = static_cast<int>(lines.size());
+  if (std::max(occ_count(0, e.task->curprompt), first) + count - 1 > most_lines(e)) return false;
+  const bool put = draft.change(first, [&](editing& line) {
+    if (keep_rest) lines.back() += line.in.text + line.caret();
+    line.in.text[line.caret()] = 0;
+    return put_piece(line, lines[0]);
+  });
+  if (!put) return false;
   for (int n = 1; n < count; ++n) {
-    open_line_below(e, first + n - 1, "");
-    change_line(e, first + n, [&](editing& below) {
-      below.put_caret(0);
-      put_piece(below, n + 1 < count ? lines[n] : lines[n] + rest);
-    });
+    line_draft trial(e);
+    if (!trial.change(first + 1, [&](editing& line) { return *line.in.text = 0, put_piece(line, lines[n]); }))
+      return false;
+    lines[n] = trial.lines[first + 1];
   }
+  draft.make();
+  for (int n = 1; n < count; ++n) open_line_below(e, first + n - 1, lines[n].c_str());
+  did_it_change();
+  return true;
 }
 
-// Mode 2 replaces the rest of each line.
+static void join_all(std::vector<std::string>* lines) {
+  while (lines->size() > 1 && lines->back().empty()) lines->pop_back();
+  for (std::size_t n = 1; n < lines->size(); ++n) (*lines)[0] += ' ' + (*lines)[n];
+  lines->resize(1);
+}
+
 int paste(editing& e, int mode) {
   const std::string text = text_on_clipboard(e.task);
   if (text.empty()) return outcome::done;
   std::vector<std::string> lines = lines_of(text);
-  const bool list = e.in.rows > 1 || e.in.field_flags & field_flag::column;
-  if (!list && lines.size() > 1) {
-    for (std::size_t n = 1; n < lines.size(); ++n) lines[0] += ' ' + lines[n];
-    lines.resize(1);
-  }
-  const int added = static_cast<int>(lines.size()) - 1;
-  if (has_lines(e) && added && occ_count(0, e.task->curprompt) + added > most_lines(e)) return outcome::full;
-  if (takes_numbers(e))
-    drop_selection(e.task);
+  if (e.in.rows < 2 && !(e.in.field_flags & field_flag::column)) join_all(&lines);
+  const int current = line_of(e.task, e.in);
+  line_draft draft(e);
+  text_range range{current, current, e.caret(), e.caret()};
+  if (selected_range(e.task, &range))
+    draft.erase(range);
   else
-    delete_selection(e);
-  const int column = e.caret();
-  const std::string rest = mode == 2 ? "" : e.in.text + column;
-  if (!takes_numbers(e) && (mode == 2 || added)) e.in.text[column] = 0;
-  put_piece(e, lines[0]);
-  if (added) {
-    did_it_change();
-    occ_put_text2(0, e.task->curprompt, line_of(e.task, e.in), e.in.text);
-    if (has_lines(e))
-      insert_below(e, lines, rest);
-    else
-      paste_below(e, lines, column, mode != 2);
-    prompt(0x2004, e.task->curprompt);
+    range = {current, current, e.caret(), e.caret()};
+
+  bool keep_rest = mode != clipboard_mode::replace_rest, put;
+  if (has_lines(e) && lines.size() > 1) {
+    put = put_between(draft, lines, keep_rest);
+  } else {
+    const bool whole_cells = !range.from && range.to >= e.length() && range.first_line == range.last_line;
+    put = put_over(draft, lines, range.first_line, range.from, keep_rest && !whole_cells);
   }
+  if (!put) return outcome::refused;
+  if (lines.size() > 1 && !e.block.walking) prompt(0x2004, e.task->curprompt);
   return field_event::changed;
 }
 
-// For programs: the same in a context of theirs, or in the field that the user is in.
-static editing edit_of(inp_vals* in) {
+// For programs ---------------------------------------------------------------------------------------------
+
+// In the field that is being edited, or, from a function of the screen, in the one that has just been left.
+static void change_field(inp_vals* in, const std::function<bool(editing&)>& change) {
   PWS* const task = current_pws();
+  if (!in->text) return;
   if (!task->keyin_block) ini_G_keyin();
+  const lock_scope hold(task->dc_lock);
+  editing* const running = running_edit();
+  if (running && &running->in == in) {
+    if (change(*running)) task->raise(flag::changed), show_edited(*running);
+    return;
+  }
   editing e{task, *in, *task->keyin_block, {}};
   read_picture(*in, &e.picture);
-  e.put_caret(std::clamp(in->caret - 1, 0, static_cast<int>(std::strlen(in->text))));
-  return e;
+  e.put_caret(std::clamp(in->caret - 1, 0, e.length()));
+  if (!change(e) || in != &task->input || !task->work_record) return;
+  occ_put_text2(0, task->curprompt, line_of(task, *in), in->text);
+  task->caret_column = in->caret;
+  task->raise(flag::changed);
+  prompt(0x2004, task->curprompt);
 }
 
 void copy_to_clipboard(inp_vals* in, int mode) {
-  if (!in->text) return;
-  editing e = edit_of(in);
-  if (mode < 2) copy(e);
-  if (mode) delete_selection(e);
+  change_field(in, [mode](editing& e) {
+    if (mode != clipboard_mode::erase && copy(e) == outcome::refused) return false;
+    return mode != clipboard_mode::copy && delete_selection(e);
+  });
 }
 
 void copy_from_clipboard(int mode) {
-  inp_vals& in = current_pws()->input;
-  if (!in.text) return;
-  editing e = edit_of(&in);
-  paste(e, mode);
+  change_field(running_edit() ? &running_edit()->in : &current_pws()->input, [mode](editing& e) {
+    const int result = paste(e, mode);
+    if (result == outcome::refused) ring_bell();
+    return result == field_event::changed;
+  });
 }

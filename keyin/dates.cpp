@@ -1,3 +1,4 @@
+// What is typed or pasted of a date becomes a day.
 #include "field.h"
 #include "global_record.h"
 #include "textops/textops.h"
@@ -37,14 +38,41 @@ bool complete_date(char* text, int places, const char* reference) {
 
   const bool day_only = typed.size() == 2;
   if (typed.size() > 2 && std::stoi(typed.substr(0, 2)) > 12) typed.insert(0, 1, '0');
-  if (typed.size() % 2) typed.insert(typed.size() == 1 ? 0 : 2, 1, '0');
+  if (typed.size() % 2 && typed.size() < 7) typed.insert(typed.size() == 1 ? 0 : 2, 1, '0');
   if (typed.size() > std::max<std::size_t>(places, std::strlen(text)))
     return false;  // cut, it is another day
   if (typed.size() == 6 && places >= 8) typed.insert(4, std::stoi(typed.substr(4)) < 80 ? "20" : "19");
   date.replace(day_only ? 2 : 0, typed.size(), typed);
   if (places >= 8 && date.size() == 6) date.insert(4, std::stoi(date.substr(4)) < 80 ? "20" : "19");
-  const bool valid = is_day(date) || lower_to_valid_day(&date);
+  const bool valid =
+      (date.size() == 8 && current_pws()->any_date) || is_day(date) || lower_to_valid_day(&date);
   if (places <= 6 && date.size() == 8) date.erase(4, 2);
   std::memcpy(text, date.c_str(), date.size() + 1);
   return valid;
+}
+
+// Month first, or a year of four digits. Digits alone are taken as they are typed.
+bool read_written_date(std::string_view written, int places, std::string* text) {
+  std::vector<std::string> parts(1);
+  for (const char c : written) {
+    if (std::strchr("/-.", c))
+      parts.emplace_back();
+    else if (is_digit(c))
+      parts.back() += c;
+    else if (c != ' ' && c != '\t')
+      return false;
+  }
+  *text = parts[0];
+  if (parts.size() == 1) return static_cast<int>(text->size()) <= places;
+  if (parts.size() != 3) return false;
+  if (parts[0].size() == 4) std::rotate(parts.begin(), parts.begin() + 1, parts.end());
+  for (int n = 0; n < 2; ++n)
+    if (parts[n].size() == 1) parts[n].insert(0, 1, '0');
+  *text = parts[0] + parts[1] + parts[2];
+  if (parts[0].size() != 2 || parts[1].size() != 2 || !is_digits(*text)) return false;
+  if (text->size() == 8 && places >= 8 && current_pws()->any_date) return true;
+  if (!is_day(*text)) return false;
+  const std::uint16_t day = date_text_to_day(text->c_str());
+  *text = text_of_day(day, places);
+  return date_text_to_day(text->c_str()) == day;  // two digits don't tell every year
 }

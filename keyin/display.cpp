@@ -72,19 +72,38 @@ int measured(const inp_vals& in, const char* text, const line_box& box) {
   return render_markup(&line, text, box);
 }
 
-// A number never loses a digit at the edge: first its commas go, then stars stand for it.
+void drop_commas(shown_field* shown) {
+  for (int n = shown->length - 1; n > 0; --n) {
+    char* const before = shown->text + shown->place[n] - 1;
+    if (*before != ',') continue;
+    std::memmove(before, before + 1, std::strlen(before));
+    for (int later = n; later <= shown->length; ++later) --shown->place[later];
+  }
+}
+
+// A number or a date never loses a digit at the edge: first its commas go, then stars stand for it.
 void fit_number(const inp_vals& in, const field_picture& picture, const line_box& box, shown_field* shown) {
+  constexpr int most_digits = 40;  // more are a pattern that shows how much room there is
+  if (!picture.digits_only || !shown->length || shown->length > most_digits || box.width <= 0) return;
   char* const number = shown->text + std::max(shown->right_from, 0);
-  if (!picture.right_aligned || !picture.digits_only) return;
-  if (measured(in, number, box) <= box.width + overhang) return;
-  const char* from = number;
-  char* to = number;
-  for (; *from; ++from)
-    if (*from != ',') *to++ = *from;
-  *to = 0;
-  if (measured(in, number, box) <= box.width + overhang) return;
-  for (to = number; *to; ++to) *to = '*';
-  while (to > number + 1 && measured(in, number, box) > box.width + overhang) *--to = 0;
+  const auto fits = [&] {
+    const int digits_end = shown->place[shown->length - 1] + 1;
+    const std::string head = picture.right_aligned ? number : std::string(shown->text, digits_end);
+    return measured(in, head.c_str(), box) <= box.width + overhang;
+  };
+  if (fits() || (drop_commas(shown), fits())) return;
+  char* const stars = number + (skip_markup(shown->text, number) - number);
+  int count = static_cast<int>(std::strlen(stars));
+  std::memset(stars, '*', count);
+  while (count > 1 && measured(in, number, box) > box.width + overhang) stars[--count] = 0;
+  std::fill_n(shown->place + 1, shown->length, static_cast<std::uint16_t>(stars + count - shown->text));
+  shown->place[0] = static_cast<std::uint16_t>(stars - shown->text);
+}
+
+// Of a free text. Its box may be wider.
+int width_for_text(const inp_vals& in, const field_picture& picture, const line_box& at) {
+  if (!picture.free_text || !in.max_width) return at.width;
+  return std::min<int>(at.width, in.max_width + 2 * in.prompt_desc->text_x + caret_room);
 }
 
 // Ground ---------------------------------------------------------------------------------------------------
@@ -144,6 +163,8 @@ int paint(const PWS* task, inp_vals& in, const field_picture& picture, const sho
   clip_field(task, in, picture, at);
   paint_ground(task, in, at);
   if (in.field_flags2 & field_flag2::check_box) return paint_tick(in, at), 0;
+  if (const int width = width_for_text(in, picture, at); width < at.width)
+    clip_to(in.dc, {at.x, at.y, width, at.depth});
   return draw(in, shown, at, marks, false);
 }
 
@@ -176,7 +197,7 @@ void show_field(PWS* task, inp_vals& in) {
   }
   if (!in.dc) return;
   // Strokes and dashes of a picture help to type; without a text they tell nothing.
-  if (picture.capacity && in.text && !*in.text && !in.fill_char && !in.lit)
+  if (picture.capacity && in.text && !*in.text && !in.fill_char && !in.lit && !in.show_template)
     *shown.text = 0, shown.right_from = -1;
   fit_number(line, picture, at, &shown);
   line_marks marks = selection_marks(task, in, shown);
@@ -191,10 +212,13 @@ static void scroll_to_caret(editing& e, const line_box& at) {
   inp_vals& in = e.in;
   if (!in.first_visible) in.first_visible = 1;
   if (!e.picture.free_text) return;
-  const int room = at.width - caret_room - (e.picture.length ? measured(in, e.picture.shape, at) : 0),
+  const int room = width_for_text(in, e.picture, at) - caret_room -
+                   (e.picture.length ? measured(in, e.picture.shape, at) : 0),
             length = static_cast<int>(std::strlen(in.text)), caret = e.caret();
   const auto width = [&](int from, int to) {
-    const std::string piece(in.text + from, to - from);
+    std::string piece(in.text + from, to - from);
+    if (in.field_flags & field_flag::hidden_text)
+      piece.assign(piece.size(), in.field_flags & field_flag::stars ? '*' : ' ');
     return measured(in, piece.c_str(), at);
   };
   const auto first_that_fits = [&](int to) {  // smallest start from which [start, to) has room
@@ -268,6 +292,7 @@ void show_edited(editing& e) {
 
   shown_field shown;
   lay_out(line, e.picture, &shown);
+  fit_number(line, e.picture, at, &shown);
   line_marks marks = selection_marks(task, in, shown);
   marks.caret = shown.place[e.caret()];
   const bool before_point =
@@ -293,6 +318,7 @@ void place_caret_near(editing& e, int x) {
   colour_block plain{};
   inp_vals line = e.in;
   line.colours = &colours_of(e.in, &plain);
+  fit_number(line, e.picture, box_of(e.in), &shown);
   clip_scope nothing_shows(line.dc);
   clip_to(line.dc, {0, 0, 0, 0});
   draw(line, shown, box_of(e.in), &marks, false);

@@ -1,8 +1,10 @@
 // The life of an edit: a field is entered, takes keys until one leads out of it, and is left.
+#include <utility>
 #include "alerts/alerts.h"
 #include "corekit/corekit.h"
 #include "field.h"
 #include "global_record.h"
+#include "key_source.h"
 #include "keyin.h"
 #include "platform/drawing.h"
 #include "platform/windows.h"
@@ -17,8 +19,16 @@ static global_record& global = *get_global_record();
 void ini_G_keyin() {
   if (make_task_block<&PWS::keyin_block>()) register_version("14.3(B)", "KEYIN");
 }
+
+// A screen doesn't go on with the edit in which it was opened.
+static void begin_anew(void* copy) {
+  keyin_block& block = *static_cast<keyin_block*>(copy);
+  block.goes_on = block.pressed = block.walking = block.calculating = block.key_for_screen = false;
+  block.vertical_prompt = block.marked_prompt = 0;
+  block.toggle = {};
+}
 [[maybe_unused]] static const bool entered =
-    enter_task_block<&PWS::keyin_block>(task_block_order::keyin, ini_G_keyin);
+    enter_task_block<&PWS::keyin_block>(task_block_order::keyin, ini_G_keyin, {.disown = begin_anew});
 
 extern "C" [[gnu::visibility("hidden")]] void* __dso_handle;
 [[maybe_unused]] static const bool attached = (global.instances[LIB_KEYIN] = &__dso_handle, true);
@@ -87,6 +97,8 @@ static void go_on(editing& e) {
   const keyin_block& block = e.block;
   e.first_key = block.first_key;
   e.behind_point = block.behind_point;
+  if (block.box_width > 0)  // the window may have another size
+    e.in.max_width = static_cast<std::uint16_t>(e.in.max_width * e.in.prompt_desc->width / block.box_width);
   if (!e.task->sel_start && block.kept_from != block.kept_to) select_text(e, block.kept_from, block.kept_to);
 }
 
@@ -106,10 +118,14 @@ static void enter_field(editing& e) {
                        (elsewhere && e.block.pressed && under_pointer(e));
   in.edit_state &= ~(edit_bit::clicked | edit_bit::at_pointer | edit_bit::replace);
   const bool anew = elsewhere || !e.block.goes_on;
-  if (!anew) go_on(e);
+  if (anew) {
+    end_calculation(task);
+    e.block.help_presses = 0;
+  } else {
+    go_on(e);
+  }
   if (anew || clicked) place_caret(e, elsewhere, clicked);
   if (anew && in.field_flags & field_flag::date) text_copy_max(task->date_reference, in.text, 9);
-  if (in.field_flags2 & field_flag2::report_moves) e.block.report_moves = true;
 }
 
 static void show_help_on_entry(editing& e) {
@@ -160,17 +176,6 @@ static bool moves(int key) {
          in_arrows(key::alt_left) || key == 478 || key == 479;
 }
 
-static int next_key(editing& e) {
-  int key;
-  {
-    dc_yield rest(e.task->dc_lock);
-    key = getachar(&e.in);
-  }
-  e.task = current_pws();
-  e.task->mousekey = static_cast<std::uint16_t>(key);
-  return key;
-}
-
 static void refuse(const editing& e) {
   if (!global.quiet_keys && !e.block.calculating) ring_bell();
 }
@@ -202,22 +207,45 @@ static void show(editing& e) {
   if (e.in.first_visible > 1 && grow(e)) show_edited(e);
 }
 
-// Functions that a screen has bound to key presses; they may change the text under the caret.
-static bool run_key_functions(editing& e) {
-  PWS* const task = e.task;
-  if (task->script_mode || global.keypress_off || task->has(flag::no_functions)) return true;
+static thread_local editing* running = nullptr;
+editing* running_edit() { return running; }
+
+// Others have their turn: the calculator, a program that types, functions for idle time and for keys. They
+// may change the text under the caret.
+static int let_run(editing& e, const std::function<int()>& others) {
   const std::string before = e.in.text;
-  bool again;
+  editing* const outer = std::exchange(running, &e);
+  struct restore {
+    editing* outer;
+    ~restore() { running = outer; }
+  } at_end{outer};
+  int result;
   {
-    dc_yield rest(task->dc_lock);
-    again = keypress_when();
+    dc_yield rest(e.task->dc_lock);
+    result = others();
   }
   e.task = current_pws();
   if (before != e.in.text) {
+    e.behind_point = false;
     read_again(e);
     show(e);
   }
-  return again;
+  return result;
+}
+
+static int next_key(editing& e) {
+  e.block.by_mouse = false;
+  const int key = let_run(e, [&] { return getachar(&e.in); });
+  e.task->mousekey = static_cast<std::uint16_t>(key);
+  if (key < key::redisplay && key != key::esc && e.task->take(flag::close_box_on_move)) unhelp();
+  return key;
+}
+
+// False: there are none any more for this edit.
+static bool run_key_functions(editing& e) {
+  const PWS* task = e.task;
+  if (task->script_mode || global.keypress_off || task->has(flag::no_functions)) return true;
+  return let_run(e, keypress_when);
 }
 
 static bool binds_f1(const PWS* task) {
@@ -230,76 +258,76 @@ static bool binds_f1(const PWS* task) {
 
 // A field with a function for F1, such as a drill-down, takes the key itself. In others F1 shows the help
 // of the field; pressed once more it's an event for the screen. 0: the edit goes on.
-static int ask_for_help(editing& e, int* presses) {
+static int ask_for_help(editing& e) {
   PWS* const task = e.task;
   e.in.exit_key = key::f1;
   if (task->pass_f1 || (&e.in == &task->input && binds_f1(task))) return field_event::special_key;
-  if (++*presses > 1) return field_event::double_click;
+  if (++e.block.help_presses > 1) return field_event::double_click;
   dc_yield rest(task->dc_lock);
   help();
   return 0;
 }
 
-// Esc first closes the help.
-static bool close_help(editing& e, int event) {
+// False: none stands, or it is pinned.
+static bool close_help(editing& e) {
   PWS* const task = e.task;
-  if (!task->help_popup || e.block.by_mouse) return false;
-  {
-    dc_yield rest(task->dc_lock);
-    unhelp();
-  }
-  if (event != field_event::esc) return false;
+  if (!task->help_popup) return false;
+  dc_yield rest(task->dc_lock);
+  unhelp();
+  return !task->help_popup;
+}
+
+// The first Esc only closes the help.
+static bool escapes_help(editing& e) {
+  if (!close_help(e) || e.task->pass_esc) return false;
   e.in.edit_state |= edit_bit::help_escaped;
-  task->help_escaped = true;
+  e.task->help_escaped = true;
   return true;
 }
 
-static bool is_full(const editing& e) {
-  if (!(e.in.field_flags & field_flag::leave_when_full)) return false;
-  return e.picture.free_text ? e.in.first_visible > 1 : e.length() >= e.picture.capacity;
+// With its last place: not before the decimals of a number are typed, nor in the middle of a date.
+static int event_when_full(const editing& e) {
+  const bool asked = e.in.field_flags & field_flag::leave_when_full;
+  if (e.picture.free_text)
+    return (asked || e.task->auto_advance) && e.in.first_visible > 1 ? field_event::next : 0;
+  return asked && e.caret() >= e.picture.capacity ? field_event::enter : 0;
+}
+
+static int event_of_key(editing& e, int key) {
+  if (key == key::null_plain && e.task->reqevent == field_event::asked_59) return field_event::asked_59;
+  if (e.task->leaves_on_moves && moves(key)) return field_event::move;
+  int event = act_on_key(e, key);
+  if (key == key::tab && event == field_event::next && e.in.field_flags & field_flag::types_tab &&
+      !(e.in.field_flags & field_flag::no_changes))
+    for (int n = 0; n < 4; ++n) event = type_character(e, ' ');
+  if (event == field_event::help && !(event = ask_for_help(e))) return outcome::done;
+  return event == field_event::esc && key == key::esc && escapes_help(e) ? outcome::done : event;
 }
 
 // Gives the event that leads out of the field.
 static int take_keys(editing& e) {
-  inp_vals& in = e.in;
-  bool key_functions = true;
-  int help_presses = 0;
-  for (;;) {
-    e.block.by_mouse = false;
+  for (bool key_functions = true;;) {
+    if (const int event = walk_on(e)) return e.block.by_mouse = false, event;
     const int key = next_key(e);
-    if (key < key::redisplay && key != key::esc && e.task->take(flag::close_box_on_move)) unhelp();
-    if (e.task->reqevent == field_event::asked_59) return field_event::asked_59;
-    if (e.task->leaves_on_moves && moves(key)) return field_event::move;
-    int event = e.block.by_mouse ? mouse_event(e, key) : act_on_key(e, key);
-    if (e.block.by_mouse) return event;
-
-    if (event == field_event::next && key == key::tab && in.field_flags & field_flag::types_tab) {
-      for (int n = 0; n < 4; ++n) event = type_character(e, ' ');
-    }
-    if (event == field_event::help && !(event = ask_for_help(e, &help_presses))) continue;
+    if (e.block.by_mouse) return mouse_event(e, key);
+    const int event = event_of_key(e, key);
     switch (event) {
+      case outcome::done: continue;
       case outcome::refused:
       case outcome::full:
-        if (!(in.field_flags & field_flag::no_changes))
+        if (!(e.in.field_flags & field_flag::no_changes))
           refuse(e);
         else if (key_functions)  // in a field that is only looked at they may make something of the key
           key_functions = run_key_functions(e);
-        if (e.task->has(flag::end_screen) || e.task->has(flag::closed)) return field_event::none;
-        continue;
-      case outcome::done: continue;
+        break;
       case outcome::typed:
       case field_event::changed: e.task->raise(flag::changed); [[fallthrough]];
       case field_event::caret_moved:
         e.first_key = false;
         show(e);
-        if (event == outcome::typed && is_full(e))
-          return e.picture.free_text ? field_event::next : field_event::enter;
+        if (const int full = event == outcome::typed ? event_when_full(e) : 0) return full;
         if (key_functions) key_functions = run_key_functions(e);
-        if (e.task->has(flag::end_screen) || e.task->has(flag::closed)) return field_event::none;
-        continue;
-      case field_event::esc:
-        if (close_help(e, event)) continue;
-        return event;
+        break;
       case field_event::delete_line:
       case field_event::insert_line:
       case field_event::join_lines:
@@ -307,6 +335,8 @@ static int take_keys(editing& e) {
       case field_event::copy_text: e.task->raise(flag::changed); return event;
       default: return event;
     }
+    if (e.task->has(flag::end_screen) || e.task->has(flag::closed)) return field_event::none;
+    if (e.task->leave_after_key.exchange(false)) return field_event::changed;
   }
 }
 
@@ -320,6 +350,7 @@ static void keep_edit(editing& e, int event) {
                                      event == field_event::double_click);
   block.first_key = e.first_key;
   block.behind_point = e.behind_point;
+  block.box_width = e.in.prompt_desc->width;
   text_range range;
   block.kept_from = block.kept_to = 0;
   if (event == field_event::press || !selected_range(e.task, &range) || range.first_line != range.last_line)
@@ -333,6 +364,11 @@ static bool leaves(const editing& e, int event) {
   if (!e.block.by_mouse) return event != field_event::refresh && event != field_event::asked_59;
   return event == field_event::wheel_up || event == field_event::wheel_down ||
          (event == field_event::press && !(e.in.edit_state & edit_bit::clicked));
+}
+
+static bool is_on_help(const PWS* task) {
+  const auto [x, y, width, depth] = task->help_rect;
+  return task->mousex >= x && task->mousex < x + width && task->mousey >= y && task->mousey < y + depth;
 }
 
 // Up and down through a list keep to the column in which they began.
@@ -354,6 +390,8 @@ static void finish_text(editing& e) {
     }
     read_again(e);
     if (typed != in.text) show_edited(e);
+  } else if (is_number(in, e.picture) && *in.text == '-') {
+    tidy_number(e);
   } else if (*in.text == '.') {  // perhaps a command
     dc_yield rest(task->dc_lock);
     ststs(in.text);
@@ -366,14 +404,14 @@ static void leave_field(editing& e, int event) {
   remember_column(e, event);
   keep_edit(e, event);
   if (!e.block.goes_on) {
-    close_help(e, field_event::none);
+    close_help(e);
     if (!(task->last_key_shift & shift_state::shift)) drop_selection(task);
     in.edit_state &= ~(edit_bit::help_escaped | clicks);
   }
+  if (leaves(e, event) && e.block.by_mouse && task->help_prompt && !is_on_help(task)) close_help(e);
   if (leaves(e, event)) finish_text(e);
   if (event != field_event::pointer_move) ShowCaretKeyin(0);
 
-  if (in.field_flags2 & field_flag2::report_moves) e.block.report_moves = false;
   in.edit_state &= ~(edit_bit::right_aligned | edit_bit::after_end | edit_bit::free_text);
   if (e.picture.right_aligned) in.edit_state |= edit_bit::right_aligned;
   if (e.picture.free_text) in.edit_state |= edit_bit::free_text;
@@ -390,7 +428,9 @@ static void edit_field(PWS* task, inp_vals& in) {
   show_help_on_entry(e);
   show(e);
   if (!(in.field_flags & field_flag::no_caret)) ShowCaretKeyin(1);
+  const bool reports = in.field_flags2 & field_flag2::report_moves && !task->report_moves.exchange(true);
   leave_field(e, take_keys(e));
+  if (reports) task->report_moves = false;
 }
 
 // The call -------------------------------------------------------------------------------------------------
@@ -431,13 +471,13 @@ static thread_local struct {
 } aside;
 
 void push_inp_vals() {
-  const inp_vals& in = current_pws()->input;
-  aside = {in, in.picture ? in.picture : "", in.text ? in.text : ""};
+  const PWS* task = current_pws();
+  aside = {task->input, task->field_picture, task->input.text ? task->input.text : ""};
 }
 
 void pop_inp_vals() {
-  inp_vals& in = current_pws()->input;
-  in = aside.context;
-  if (in.picture) in.picture = aside.picture.c_str();
-  if (in.text) std::memcpy(in.text, aside.text.c_str(), aside.text.size() + 1);
+  PWS* const task = current_pws();
+  task->input = aside.context;
+  std::strcpy(task->field_picture, aside.picture.c_str());
+  if (task->input.text) std::strcpy(task->input.text, aside.text.c_str());
 }

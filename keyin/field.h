@@ -2,19 +2,14 @@
 //
 // Positions in a text count its characters from 0; those of inp_vals and of the selection from 1.
 #pragma once
+#include <map>
 #include "inp_vals.h"
 #include "keyin_block.h"
 #include "pws.h"
 
 constexpr int longest_text = 2048;
 
-// A picture says what can be typed where:
-//
-//   ##/##/##         '#' a digit; what has no meaning of its own stands between the characters of the text
-//   @@-***           '@' a letter, '*' any character
-//   >###,###.##      filled from the right, its decimals implied: "123456" is 1,234.56
-//   Name: ~          free text to the end of the field; so is an empty picture
-//   \#  |x           the next character as it stands; a place for the fill character
+// The places of a picture (inp_vals.h).
 enum class wants : std::uint8_t { literal, fill, any, digit, letter };
 
 struct field_picture {
@@ -40,6 +35,8 @@ void lay_out(const inp_vals&, const field_picture&, shown_field*);
 // A number of a fixed count of decimals is typed like one on paper: "12.5" is 1250. Decimals of the field.
 int decimals_of(const inp_vals&, const field_picture&);
 bool is_number(const inp_vals&, const field_picture&);
+inline bool is_digit(char c) { return c >= '0' && c <= '9'; }
+inline bool has_sign(const char* number) { return *number && !is_digit(*number); }  // '-', or another mark
 
 // What the editor knows of the field it works on.
 struct editing {
@@ -74,25 +71,48 @@ void drop_selection(PWS*);
 bool delete_selection(editing&);
 std::string text_to_copy(const editing&);            // what is selected, else the whole text as a line
 std::string text_of_line(const editing&, int line);  // of the list; the current one is being edited
-void change_line(editing&, int line, const std::function<void(editing&)>& change);
-bool has_lines(const editing&);  // one text goes over the lines of the list
+bool has_lines(const editing&);                      // one text goes over the lines of the list
+int most_lines(const editing&);
 void open_line_below(editing&, int line, const char* text);
 void follow_drag(PWS*, inp_vals&);  // the mouse selects
+
+// Changes of several lines are drafted first, and made only when all of them can be (line_changes.cpp).
+struct line_draft {
+  explicit line_draft(editing& e) : e(e), caret(e.caret()), behind_point(e.behind_point) {}
+  bool change(int line, const std::function<bool(editing&)>& how);  // gives what `how` gives
+  void erase(const text_range&);
+  void make();
+
+  editing& e;
+  std::map<int, std::string> lines;
+  int caret;  // in the current line
+  bool behind_point;
+};
+int walk_on(editing&);  // in a list the cursor visits each of them. Not 0: the field_event that leads on
 
 // Keys. All give a field_event, or one of these.
 namespace outcome {
 constexpr int refused = 0, done = -1, full = -2, typed = 31;
 }
-int type_character(editing&, char c);
+int type_character(editing&, char c);  // in place of the selection
+int type_at_caret(editing&, char c);
 int type_digit(editing&, char c);        // of a number; also its sign and point
 int erase(editing&, bool before_caret);  // the selection, or a character
 int erase_digit(editing&, bool before_caret);
 void erase_range(editing&, int from, int to);
 void erase_digits(editing&, int from, int to);
+void tidy_number(editing&);  // no sign stands before nothing
 int act_on_key(editing&, int key);
 int copy(editing&);
 int paste(editing&, int mode);
+editing*
+running_edit();  // of the calling thread, while it waits for a key or runs a key's functions; or null
 
 // What was typed of a date takes the rest from `reference`, the date that stood there before: "7" changes the
 // month, "07" the day, "1231" both. False: there is no such day.
 bool complete_date(char* text, int places, const char* reference);
+
+// What other programs write, as the text of a field: "$1,234.5", "(12.50)", "1/15/2026", "2026-01-15". False:
+// it is none, or the field can't hold it as it is.
+bool read_written_number(const editing&, std::string_view written, std::string* text);
+bool read_written_date(std::string_view written, int places, std::string* text);

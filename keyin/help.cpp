@@ -27,11 +27,8 @@ int help() {
 int unhelp() {
   PWS* const task = current_pws();
   if (task->help_pinned) return 0;
-  if (popup_record* const popup = std::exchange(task->help_popup, nullptr)) {
-    if (popup->paper) destroy_context(popup->paper);
-    if (popup->over) remove_layer(popup->over);
-    delete popup;
-    std::fill(std::begin(task->help_rect), std::end(task->help_rect), 0);
+  if (task->help_popup) {
+    close_message(task);
     task->lower(flag::clip_help);
     if (task->take(flag::hot_text_found)) *task->hot_text = 0;
   }
@@ -59,7 +56,7 @@ void mousehelp() {
   if (task->has(flag::no_mouse_help) || !(is_hot_spot(nullptr) & 0xFFFF)) return;
   const std::uint16_t current = std::exchange(task->curprompt, 1);
   if (help()) {
-    const std::uint8_t mode = std::exchange(task->mouse_mode, 1);
+    const std::uint8_t mode = std::exchange(task->mouse_mode, mouse_use::nothing);
     wait_for_key();
     task->mouse_mode = mode;
     unhelp();

@@ -13,7 +13,7 @@ namespace {
 
 int moved(editing& e) {
   extend_selection(e);
-  if (e.block.report_moves) {
+  if (e.task->report_moves) {
     e.task->caret_moved = true;
     e.task->caret_column = e.in.caret;
   }
@@ -132,8 +132,9 @@ int select_page_down(editing& e) { return page(e, 1); }
 // Lines of a text that goes over a list --------------------------------------------------------------------
 
 int enter(editing& e) {
-  if (!has_lines(e)) return field_event::enter;
   const int field = e.task->curprompt;
+  if (!has_lines(e) || std::max(occ_count(0, field), line_of(e.task, e.in)) >= most_lines(e))
+    return field_event::enter;
   const std::string rest = e.in.text + e.caret();
   e.in.text[e.caret()] = 0;
   open_line_below(e, line_of(e.task, e.in), rest.c_str());
@@ -194,12 +195,18 @@ int cut(editing& e) {
   return delete_selection(e) ? field_event::changed : outcome::done;
 }
 
-int insert_clipboard(editing& e) { return paste(e, 0); }
+// Put off, it goes to the field that has the cursor when this one has been left.
+int insert_clipboard(editing& e) {
+  if (!e.task->defer_paste.exchange(false)) return paste(e, clipboard_mode::insert);
+  put_auto_spec_key(e.task, 'V' - '@');
+  return field_event::esc;
+}
 
 int change_mode(editing& e) {
   e.task->overwrite = !e.task->overwrite;
   beep(1);
-  return outcome::done;
+  drop_selection(e.task);
+  return field_event::caret_moved;
 }
 
 int find(editing& e) {
@@ -208,7 +215,7 @@ int find(editing& e) {
 }
 
 int report_moves(editing& e) {
-  e.block.report_moves = !e.block.report_moves;
+  e.task->report_moves = !e.task->report_moves;
   return outcome::done;
 }
 

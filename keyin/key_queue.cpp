@@ -55,9 +55,17 @@ bool take_key(PWS* task, queued_key* k) {
 
 bool drop_first_key(PWS* task, int code) {
   lock_scope hold(task->key_lock);
-  if (!task->key_count || task->key_queue[0] != code) return false;
-  remove_at(task, 0);
+  const int first = task->key_queue[0] == key::mouse_move && code != key::mouse_move;
+  if (first >= task->key_count || task->key_queue[first] != code) return false;
+  remove_at(task, first);
   return true;
+}
+
+void drop_keys_up_to(PWS* task, int code) {
+  lock_scope hold(task->key_lock);
+  const auto place = std::find(task->key_queue, task->key_queue + task->key_count, code) - task->key_queue;
+  if (place == task->key_count) return;
+  for (int n = 0; n <= place; ++n) remove_at(task, 0);
 }
 
 void drop_keys(PWS* task) {

@@ -1,6 +1,4 @@
 // The queue between the windows of the main thread and a task that takes its keys.
-//
-// Whoever tests for a key at the head may take it by setting its code to 0; take_key passes over such places.
 #pragma once
 #include "pws.h"
 
@@ -11,7 +9,8 @@ struct queued_key {
 
 bool put_key(PWS*, const queued_key&);  // at the end, and wakes the task. False: there's no room
 bool take_key(PWS*, queued_key*);       // the first one; sets mousex and mousey. False: there's none
-bool drop_first_key(PWS*, int code);    // if it's this one
+bool drop_first_key(PWS*, int code);    // if it's this one; moves of the mouse don't count
+void drop_keys_up_to(PWS*, int code);   // and this one with them; none, if it isn't there
 void drop_keys(PWS*);                   // all of them
 
 // While its opener works a screen with scripted keys, what the user types is meant for the opener: only boxes

@@ -5,12 +5,14 @@
 #include <utility>
 #include "alerts/alerts.h"
 #include "corekit/corekit.h"
+#include "field.h"
 #include "global_record.h"
 #include "key_codes.h"
 #include "keyin.h"
 #include "keyin_block.h"
 #include "platform/windows.h"
 #include "printers/printers.h"
+#include "prompt_entry.h"
 #include "screen/mouse.h"
 #include "screen/screen.h"
 #include "screen/workspace.h"
@@ -19,6 +21,7 @@ static global_record& global = *get_global_record();
 
 constexpr int repeat_ms = 20;         // between two events of a mouse button that stays down
 constexpr int first_repeat_ms = 350;  // a click is shorter
+constexpr int step_ms = 100;          // from one start of a task's background work to the next
 
 // What wants the task ---------------------------------------------------------------------------------------
 
@@ -39,31 +42,29 @@ static bool owned_elsewhere(const PWS* task) {
 
 static bool repeats(const PWS* task) { return task->repeat_key && task->buttondown; }
 
-static int time_to_wait(const PWS* task) {
-  if (!repeats(task)) return forever;
-  return std::max(first_repeat_ms - static_cast<int>(clock_ms() - task->press_time), repeat_ms);
-}
-
 // Whoever lets go of the input signals key_event.
 static bool is_held(PWS* task) {
   return owned_elsewhere(task) || (task->script_hold && has_scripted_key(task));
 }
 
+static bool hears_user(const PWS* task) { return !is_scripted(task) && !task->has(flag::worked_by_opener); }
+
+static bool user_stops_script(const PWS* task) {
+  return task->script_mode && task->pressed_keys & pressed_key::esc;
+}
+
+// Not in the middle of a script or a function, and not where nobody would see it.
+static bool serves_menu(const PWS* task) {
+  return global.hot_request && task->task_window && hears_user(task) && !task->dispatch_busy;
+}
+
 static bool is_wanted(PWS* task) {
   if (shall_quit(task) || task->has(flag::closed)) return true;
   if (is_held(task)) return false;
-  return has_scripted_key(task) || (has_key(task) && !task->has(flag::worked_by_opener)) ||
-         task->reqevent == field_event::asked_59 || task->refresh_pending || task->resize_pending ||
-         global.hot_request;
-}
-
-static void wait_for_work(PWS* task) {
-  task->raise(flag::waiting_for_keys);
-  wake(&task->open_flags);
-  wait_until(
-      {&task->key_event, &global.shutdown_state, &global.hot_request}, [task] { return is_wanted(task); },
-      time_to_wait(task));
-  task->lower(flag::waiting_for_keys);
+  const bool script_over = task->script_mode == script::typing && !task->background_work;
+  return has_scripted_key(task) || script_over || user_stops_script(task) ||
+         (has_key(task) && hears_user(task)) || task->reqevent == field_event::asked_59 ||
+         task->refresh_pending || task->resize_pending || serves_menu(task);
 }
 
 // Work beside the typing ------------------------------------------------------------------------------------
@@ -72,16 +73,25 @@ static void wait_for_work(PWS* task) {
 static void run_background_work(void* argument) {
   {
     const pws_scope as(static_cast<PWS*>(argument));
+    trace_scope trace(690);
     void (*const work)() = as.task ? as.task->background_work.load() : nullptr;
-    if (work) run_guarded(work);
+    if (work && !run_guarded(work)) as.task->background_work = nullptr;
   }
   global.background_running = false;
   wake(&global.background_running);
 }
 
-// A function that shall not run again clears background_work; otherwise it runs once for each key waited for.
+// `forever`: there is none, or some is running, whose end wakes the task.
+static int time_to_next_step(PWS* task) {
+  if (!task->background_work || global.background_running || is_held(task)) return forever;
+  const std::uint32_t since = clock_ms() - task->keyin_block->step_began;
+  return since < step_ms ? step_ms - static_cast<int>(since) : 0;
+}
+
+// It runs again and again, until it clears background_work.
 static void start_background_work(PWS* task) {
-  if (!task->background_work || global.background_running.exchange(true)) return;
+  if (time_to_next_step(task) || global.background_running.exchange(true)) return;
+  task->keyin_block->step_began = clock_ms();
   if (!start_thread("background", run_background_work, task)) global.background_running = false;
 }
 
@@ -92,18 +102,35 @@ static void take_over_background_work(PWS* task) {
 }
 
 // What the menus of the main window ask for; the first task that has time does it.
-static bool serve_menu(PWS* task) {
-  constexpr const char* screens[] = {nullptr, nullptr, "fonts", nullptr, "DEFAULTS", "SETTINGS", "COLORS"};
-  const int asked = global.hot_request.exchange(0);
-  if (asked == 3) {
-    put_key(task, {.code = key::home});
-    put_key(task, {.code = key::home});
-  } else if (asked == 1) {
-    ptr_setup();
-  } else if (asked > 0 && asked < static_cast<int>(std::size(screens))) {
-    screen(1, 0, 0, screens[asked]);
+static void serve_menu(PWS* task) {
+  const auto open = [](const char* name) { screen(opened::by_name, 0, 0, name); };
+  switch (global.hot_request.exchange(0)) {
+    case menu_request::printers: ptr_setup(); break;
+    case menu_request::fonts: open("fonts"); break;
+    case menu_request::defaults: open("DEFAULTS"); break;
+    case menu_request::preferences: open("PREFERENCES"); break;
+    case menu_request::colours: open("COLORS"); break;
+    case menu_request::home: put_key(task, {.code = key::home}), put_key(task, {.code = key::home}); break;
   }
-  return asked;
+}
+
+// Waiting ---------------------------------------------------------------------------------------------------
+
+// False: `most` ms have gone by, and nothing has happened.
+static bool wait_for_work(PWS* task, int most = forever) {
+  const bool had_work = task->background_work, was_running = global.background_running;
+  const int step = time_to_next_step(task);
+  const bool step_first = step != forever && (most == forever || step < most);
+  task->raise(flag::waiting_for_keys);
+  const bool woken = wait_until(
+      {&task->key_event, &global.shutdown_state, &global.hot_request, &global.background_running},
+      [=] {
+        return is_wanted(task) ||
+               (task->background_work && (!had_work || global.background_running != was_running));
+      },
+      step_first ? step : most);
+  task->lower(flag::waiting_for_keys);
+  return woken || step_first;
 }
 
 // The next key ----------------------------------------------------------------------------------------------
@@ -111,14 +138,18 @@ static bool serve_menu(PWS* task) {
 static bool is_special(int code) { return code >= key::f1 && code < key::shift_left; }
 
 // Programs name a place of the screen: the field is left as by Enter, and the cursor goes there.
+static void ask_for_place(PWS* task, int code) {
+  const bool line = code >= key::go_to_line;
+  task->goto_prompt = static_cast<std::uint16_t>(line ? task->curprompt : code - key::go_to_prompt);
+  const prompt_entry* there = task->entry(task->goto_prompt);
+  const int same_line = there && (there->group_head || there->lines_shown > 1) ? task->curline : 1;
+  task->goto_line = static_cast<std::uint16_t>(line ? code - key::go_to_line : same_line);
+  task->raise(flag::scripted_jump);
+}
+
 static queued_key scripted(PWS* task, std::uint16_t code) {
-  if (code >= key::go_to_prompt) {
-    const bool line = code >= key::go_to_line;
-    task->goto_prompt = line ? task->curprompt : code - key::go_to_prompt;
-    task->goto_line = line ? code - key::go_to_line : 1;
-    task->raise(flag::scripted_jump);
-    return {.code = key::enter};
-  }
+  if (code >= key::go_to_prompt) return ask_for_place(task, code), queued_key{.code = key::enter};
+  if (code == key::mouse_down) task->buttondown = 1;
   const auto within = [code](int first, int count) { return code >= first && code < first + count; };
   std::uint16_t shift = 0;
   if (within(key::shift_f1, 16) || within(key::shift_left, 12)) shift = shift_state::shift;
@@ -127,19 +158,48 @@ static queued_key scripted(PWS* task, std::uint16_t code) {
   return {code, shift, task->mousex, task->mousey};
 }
 
-static bool next_scripted(PWS* task, queued_key* k) {
-  if (task->script_mode && task->pressed_keys & pressed_key::esc) {
-    task->pressed_keys &= ~pressed_key::esc;  // the user stops the script, and means nothing else by it
-    task->background_work = nullptr;
-    end_script(task);
-    queued_key stop;
-    while (take_key(task, &stop) && stop.code != key::esc) {
-    }
-    return false;
+// For the text that a program types in its place.
+static void empty_field(PWS* task, inp_vals& in) {
+  const bool locked = in.field_flags & (field_flag::no_changes | field_flag::display_only) &&
+                      !(in.field_flags2 & field_flag2::check_box);
+  if (!in.text || !*in.text || locked) return;
+  *in.text = 0;
+  in.caret = 1;
+  drop_selection(task);
+  task->raise(flag::changed);
+}
+
+// The user means nothing else by this Esc, nor by what was typed to no avail before it.
+static void stop_script(PWS* task) {
+  task->pressed_keys &= ~pressed_key::esc;
+  task->background_work = nullptr;
+  end_script(task);
+  drop_keys_up_to(task, key::esc);
+}
+
+static bool next_scripted(PWS* task, inp_vals& in, queued_key* k) {
+  if (user_stops_script(task)) {
+    stop_script(task);
+    *k = {task->last_key, task->last_key_shift};
+    return task->esc_delivers;
   }
   std::uint16_t code;
-  if (!take_scripted_key(task, &code)) return false;
-  *k = scripted(task, code);
+  bool replaces;
+  if (!take_scripted_key(task, &code, &replaces)) return false;
+  if (replaces) empty_field(task, in);
+  *k = scripted(task, code ? code : +key::redisplay);
+  return true;
+}
+
+static bool next_typed(PWS* task, queued_key* k) {
+  if (!hears_user(task) || !take_key(task, k)) return false;
+  if (task->refresh_scheduled.exchange(false)) {
+    const bool scripting = task->scripting_now.exchange(true);
+    put_auto_spec_key(task, key::refresh);
+    task->scripting_now = scripting;
+  }
+  std::int16_t unseen = 0;
+  global.key_seen_state.compare_exchange_strong(unseen, 1);
   return true;
 }
 
@@ -154,35 +214,28 @@ static queued_key repeated(PWS* task) {
 }
 
 // False: something else has been done, and it's time to look again.
-static bool next_key(PWS* task, queued_key* k) {
+static bool next_key(PWS* task, inp_vals& in, queued_key* k) {
   if (shall_quit(task)) {
     task->quit_requested = false;
     *k = {.code = key::f9};
     return true;
   }
   if (is_held(task)) return wait_for_work(task), false;
-  if (next_scripted(task, k)) return true;
-  if (!task->has(flag::worked_by_opener) && take_key(task, k)) {
-    if (!task->refresh_scheduled.exchange(false)) return true;
-    const bool scripting = task->scripting_now.exchange(true);
-    put_auto_spec_key(task, key::refresh);
-    task->scripting_now = scripting;
-    return true;
-  }
-  if (task->reqevent == field_event::asked_59) {
-    *k = {};
-    return true;
-  }
+  if (next_scripted(task, in, k)) return true;
+  start_background_work(task);
+  if (next_typed(task, k))
+    return k->code >= key::mouse_down || !task->buttondown || !task->deaf_while_pressed;
+  *k = {};
+  if (task->reqevent == field_event::asked_59) return true;
   follow_resize(task);
-  if (task->refresh_pending.exchange(false)) {
-    *k = {.code = key::refresh};
-    return true;
-  }
-  if (global.hot_request && serve_menu(task)) return false;
+  if (task->refresh_pending.exchange(false)) return k->code = key::refresh, true;
+  if (serves_menu(task)) return serve_menu(task), false;
   if (idlefunc()) return false;
-  const bool repeating = repeats(task);
-  wait_for_work(task);
-  if (!repeating || is_wanted(task)) return false;
+  std::int16_t seen = 1;
+  global.key_seen_state.compare_exchange_strong(seen, 0);
+  if (!repeats(task)) return wait_for_work(task), false;
+  const int held_for = static_cast<int>(clock_ms() - task->press_time);
+  if (wait_for_work(task, std::max(first_repeat_ms - held_for, repeat_ms))) return false;
   *k = repeated(task);
   return true;
 }
@@ -259,10 +312,7 @@ static int key_for_field(PWS* task, inp_vals& in, const queued_key& k) {
   if (k.code >= key::mouse_down && k.code <= key::wheel_down) return key_of_mouse(task, in, k.code);
   if (serve_alt_letter(task, k)) return key::none;
   if (k.code == key::f9) beep(1);
-  if (task->keyin_block->calculating || k.shift & shift_state::ctrl) {
-    const int left = calculate(task, in, k.code);
-    if (left != k.code) return left;
-  }
+  if (const int left = calculate(task, in, k.code); left != k.code) return left;
   return begin_selection(task, in, with_modifiers(k.code, k.shift), k.shift);
 }
 
@@ -274,11 +324,10 @@ int getachar(inp_vals* in) {
   if (!task->keyin_block) ini_G_keyin();
   task->keyin_block->by_mouse = false;
   take_over_background_work(task);
-  start_background_work(task);
   for (;;) {
     queued_key k;
     if (task->has(flag::closed) && !task->quit_requested) return task->last_key = key::null_plain;
-    if (!next_key(task, &k)) continue;
+    if (!next_key(task, *in, &k)) continue;
     note_modifiers(task, k);
     const int key = key_for_field(task, *in, k);
     if (key) return task->last_key = static_cast<std::uint16_t>(key);
@@ -290,7 +339,8 @@ int getachar(inp_vals* in) {
 
 int wait_for_key() {
   PWS* const task = current_pws();
-  if (task->script_mode) return 0;
+  constexpr int still_waits = 4;
+  if (task->script_mode && task->script_mode != still_waits) return 0;
   int key;
   do {
     inp_vals in;
@@ -329,8 +379,7 @@ int jiggle_mouse() {
   return standard_mouse(&spot, &line);
 }
 
-// Keys that stop a long work or steer it: noted when they are pressed while the task works.
-// ------------------
+// Keys that stop a long work or steer it: noted when they are pressed while the task works ------------------
 
 static int pressed(PWS* task, std::uint8_t bit, int code) {
   if (!(task->pressed_keys & bit)) return 0;
@@ -344,7 +393,8 @@ int ctrlc() {
     task->pressed_keys &= ~pressed_key::ctrl_break;
     return 0;
   }
-  if (const int f9 = pressed(task, pressed_key::f9, key::f9)) return f9;
+  constexpr int f9_is_no_stop = 2;
+  if (global.key_seen_state != f9_is_no_stop && pressed(task, pressed_key::f9, key::f9)) return key::f9;
   if (const int esc = pressed(task, pressed_key::esc, key::esc)) {
     task->reqevent = 0;
     return esc;

@@ -5,9 +5,15 @@
 
 struct inp_vals;
 
-// Keys that programs type (scripts.cpp). They come before those of the user.
+// Keys that programs type (scripts.cpp). They come before those of the user. Whoever has a field passes
+// `replaces`: it tells that a text begins, which takes the place of the field's. An empty one has key::none.
+namespace script {
+constexpr std::uint8_t typing = 10;  // PWS::script_mode: from this on the user's keys wait
+constexpr std::uint8_t fed = 254;    // it doesn't end when all keys are taken: the key script has more
+}
+inline bool is_scripted(const PWS* task) { return task->script_mode >= script::typing; }
 bool has_scripted_key(PWS*);
-bool take_scripted_key(PWS*, std::uint16_t* code);
+bool take_scripted_key(PWS*, std::uint16_t* code, bool* replaces = nullptr);
 void end_script(PWS*);  // whoever waits for its end goes on
 
 // What the mouse does in a field of its own, as a question has one: buttons stand for keys. Gives the key
@@ -15,6 +21,7 @@ void end_script(PWS*);  // whoever waits for its end goes on
 int key_of_mouse(PWS*, inp_vals&, int code);
 
 // Calculating in a field, with Ctrl held down: 12.50 Ctrl+* 3 Ctrl+= gives 37.50. Ctrl+C puts the text back
-// as it was. Gives the key that goes on to the field, key::none when it's used up. (calculator.cpp)
+// as it was; it ends with the edit of its field. Gives the key that goes on to the field, key::none when it's
+// used up. (calculator.cpp)
 int calculate(PWS*, inp_vals&, int code);
 void end_calculation(PWS*);

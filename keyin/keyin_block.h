@@ -33,6 +33,7 @@ struct keyin_block {
   bool calculating;      // the calculator of a field is open, with these:
   char calculator_sign;  // that waits for the next number
   char before_calculation[1004];
+  std::uint32_t step_began;  // clock_ms when the task's background work was started last
 
   // For screens that ask for it
   bool key_for_screen;  // the next key goes to the screen's functions for event 55, in exit_key, and no
@@ -49,7 +50,9 @@ struct keyin_block {
   bool first_key, behind_point;      // (field.h)
   std::uint16_t kept_from, kept_to;  // the selection
   bool pressed;                      // the mouse led out of the field
-  bool report_moves;                 // Left and Right tell the task where the caret stands
+  std::uint8_t help_presses;         // of F1
+  std::int16_t box_width;            // for which the context's max_width holds
+  bool walking;                      // through the lines of a list, for a paste (line_changes.cpp)
   std::uint16_t pressed_at;          // where the mouse was pressed: a selection begins there; 0: used up
   std::uint16_t vertical_prompt;     // the list through which Up and Down go, 0: none
   std::int16_t vertical_x;           // and where the caret was when they began

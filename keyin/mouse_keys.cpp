@@ -1,9 +1,10 @@
-// The mouse in fields that don't belong to the screen: those of questions and messages.
+// The mouse for whoever waits for keys beside the screen: a module with a field or a view of its own.
 #include <utility>
 #include "corekit/corekit.h"
 #include "inp_vals.h"
 #include "key_codes.h"
 #include "key_source.h"
+#include "keyin.h"
 #include "keyin_block.h"
 #include "prompt_entry.h"
 #include "screen/mouse.h"
@@ -21,9 +22,32 @@ static int key_of_button(PWS* task, inp_vals& in, int value) {
   return key::enter;
 }
 
-// Prompts of the screen behind the question may have functions for the mouse.
-static void release_on_prompt(int prompt, int line) {
-  pmt_exec(prompt, line ? line : 1, prompt_flag::hot_spot);
+// The screen's own hot spots run their functions, and the click is used up.
+static int release_on_prompt(PWS* task, int prompt, int line) {
+  const bool used = pmt_exec(prompt, line ? line : 1, prompt_flag::hot_spot);
+  if (task->reqevent == field_event::refresh) return key::none;
+  task->keyin_block->by_mouse = true;
+  return used ? key::null_plain : key::mouse_up;
+}
+
+static bool over_button() {
+  constexpr int popup_spot = 10000;
+  const int spot = is_hot_spot(nullptr) & 0xFFFF;
+  return spot >= first_button && spot < popup_spot;
+}
+
+// Those that the caller looks at itself.
+static bool passes(PWS* task, int code) {
+  if (task->mouse_mode != mouse_use::buttons) return task->mouse_mode == mouse_use::nothing;
+  if (code == key::mouse_move) return jiggle_mouse(), !over_button();
+  const bool click = code == key::mouse_down || code == key::mouse_double || code == key::mouse_up;
+  return !click || !over_button();
+}
+
+static void go_to_last_spot(PWS* task, int code) {
+  if (code != key::mouse_go && code != 505 && code != 506) return;
+  task->goto_prompt = task->lasthot;
+  beep(1);
 }
 
 static void drag_toggle(PWS* task) {
@@ -46,12 +70,15 @@ int key_of_mouse(PWS* task, inp_vals& in, int code) {
     task->buttondown = 0;
     return key_of_button(task, in, block.toggle.on ? 'Y' : 'N');
   }
-  constexpr int left_to_screen = 1;  // it looks at the events itself
-  if (task->mouse_mode == left_to_screen) {
+  if (passes(task, code)) {
+    if (task->mouse_mode == mouse_use::buttons && code != key::mouse_move)
+      task->buttondown = code == key::mouse_down || code == key::mouse_double;
     block.by_mouse = true;
     return code;
   }
 
+  if (task->dragging && (code == 508 || code == 509)) code = code == 508 ? key::mouse_go : key::mouse_right;
+  go_to_last_spot(task, code);
   task->mousekey = static_cast<std::uint16_t>(code);
   const std::uint16_t prompt = task->curprompt;
   const std::int16_t at_line = task->curline;
@@ -63,8 +90,7 @@ int key_of_mouse(PWS* task, inp_vals& in, int code) {
   if (result == mouse_result::go_there) {
     if (code != key::mouse_up) return key::none;
     if (spot >= first_button) return key_of_button(task, in, line);
-    if (spot > 0) release_on_prompt(spot, line);
-    return key::none;
+    return spot > 0 ? release_on_prompt(task, spot, line) : key::none;
   }
   if (!result) return key::none;
   block.by_mouse = true;

@@ -10,11 +10,12 @@
 namespace {
 
 struct number {
-  bool negative = false;
+  std::string sign;  // "-", or another mark that the field allows
   std::string whole, decimals;
   bool behind_point = false;
   int at = 0;  // the caret, in the digits on its side of the point
 
+  int signs() const { return static_cast<int>(sign.size()); }
   std::string& side() { return behind_point ? decimals : whole; }
   bool is_zero() const { return (whole + decimals).find_first_not_of('0') == std::string::npos; }
 };
@@ -32,9 +33,9 @@ void drop_leading_zeros(number* n) {
 number read_number(const editing& e) {
   const std::size_t decimals = decimals_of(e.in, e.picture);
   number n;
-  n.negative = e.in.text[0] == '-';
-  n.whole = e.in.text + n.negative;
-  n.at = std::max(e.caret() - n.negative, 0);
+  n.sign.assign(e.in.text, has_sign(e.in.text));
+  n.whole = e.in.text + n.signs();
+  n.at = std::max(e.caret() - n.signs(), 0);
   if (n.whole.empty() && by_point(e)) {
     n.decimals.assign(decimals, '0');
     return n;
@@ -54,10 +55,10 @@ number read_number(const editing& e) {
 }
 
 bool write_number(editing& e, const number& n) {
-  const std::string text = (n.negative ? "-" : "") + n.whole + n.decimals;
+  const std::string text = n.sign + n.whole + n.decimals;
   if (static_cast<int>(text.size()) > e.picture.capacity) return false;
   std::memcpy(e.in.text, text.c_str(), text.size() + 1);
-  e.put_caret(n.negative + n.at + (n.behind_point ? static_cast<int>(n.whole.size()) : 0));
+  e.put_caret(n.signs() + n.at + (n.behind_point ? static_cast<int>(n.whole.size()) : 0));
   e.behind_point = n.behind_point;
   return true;
 }
@@ -72,27 +73,46 @@ void even_out(const editing& e, number* n) {
   while (static_cast<int>(n->whole.size()) < least) n->whole.insert(0, 1, '0'), ++n->at;
 }
 
+// Beside the minus: what the field names among its characters, or has a first place for.
+bool is_sign(const editing& e, char c) {
+  if (is_digit(c) || c == '.' || c == ' ') return false;
+  if (c == '-' || (e.in.allowed_chars && *e.in.allowed_chars)) return true;
+  const wants* const end = e.picture.places + e.picture.length;
+  const wants* first = std::find_if(e.picture.places, end, [](wants w) { return w > wants::fill; });
+  return first != end && (*first == wants::any || (*first == wants::letter && std::isalpha(c)));
+}
+
+// "12.5" must not become 125 where there are no decimals: behind its point only zeros can be typed.
+int type_behind_whole_number(editing& e, char c) {
+  if (e.behind_point) return c == '0' ? outcome::done : outcome::full;
+  if (e.caret() < e.length()) return outcome::refused;
+  e.behind_point = true;
+  return outcome::typed;
+}
+
 }
 
 int type_digit(editing& e, char c) {
+  if (!decimals_of(e.in, e.picture) && (c == '.' || (e.behind_point && is_digit(c))))
+    return type_behind_whole_number(e, c);
   number n = read_number(e);
-  if (e.first_key && n.is_zero() && c != '-') {
+  if (e.first_key && n.is_zero() && !is_sign(e, c)) {
     n.behind_point = false;
     n.at = static_cast<int>(n.whole.size());
   }
-  if (c == '-') {
-    n.negative = !n.negative;
+  if (is_sign(e, c)) {
+    n.sign.assign(n.sign[0] != c, c);
   } else if (c == '.') {
     if (!by_point(e) || n.behind_point) return outcome::refused;
     n.behind_point = true;
     n.at = 0;
-  } else if (c < '0' || c > '9') {
+  } else if (!is_digit(c)) {
     return outcome::refused;
   } else if (n.behind_point) {
     if (n.at >= static_cast<int>(n.decimals.size())) return outcome::full;
     n.decimals[n.at++] = c;
   } else {
-    n.whole.insert(n.at++, 1, c);
+    n.whole.replace(n.at++, e.task->overwrite, 1, c);
     if (by_point(e))
       drop_leading_zeros(&n);
     else
@@ -112,11 +132,13 @@ int erase_digit(editing& e, bool before_caret) {
     write_number(e, n);
     return field_event::caret_moved;
   }
-  if (!before_caret && !n.behind_point && !n.decimals.empty() && n.at == static_cast<int>(n.whole.size()))
+  const bool at_sign = n.signs() && (at_start || (!before_caret && !e.caret()));
+  if (!before_caret && !at_sign && !n.behind_point && !n.decimals.empty() &&
+      n.at == static_cast<int>(n.whole.size()))
     n.behind_point = true, n.at = 0;
   const int at = n.at - before_caret;
-  if (at_start && n.negative) {
-    n.negative = false;
+  if (at_sign) {
+    n.sign.clear();
   } else if (at_start || at >= static_cast<int>(n.side().size())) {
     if (!at_start || !n.is_zero()) return outcome::refused;
   } else if (n.behind_point) {
@@ -137,7 +159,7 @@ void erase_digits(editing& e, int from, int to) {
   number n = read_number(e);
   const int length = e.length(), whole = static_cast<int>(n.whole.size());
   const int shift = whole + static_cast<int>(n.decimals.size()) - length;  // zeros at the left come and go
-  if (from < n.negative) n.negative = false;
+  if (from < n.signs()) n.sign.clear();
   from = std::max(from + shift, 0);
   to = std::max(to + shift, 0);
   for (int at = std::max(from, whole); at < to; ++at) n.decimals[at - whole] = '0';
@@ -147,4 +169,53 @@ void erase_digits(editing& e, int from, int to) {
   if (!by_point(e)) even_out(e, &n);
   if (n.is_zero()) n = {};
   write_number(e, n);
+}
+
+void tidy_number(editing& e) {
+  char* const text = e.in.text;
+  if (*text != '-' || text[1 + std::strspn(text + 1, "0")]) return;
+  std::memmove(text, text + 1, std::strlen(text));
+  e.put_caret(std::max(e.caret() - 1, 0));
+}
+
+// Written by others ----------------------------------------------------------------------------------------
+
+// "1,234": a comma anywhere else is somebody's decimal point.
+static bool drop_commas(std::string* whole) {
+  if (whole->find(',') == std::string::npos) return true;
+  const std::size_t size = whole->size();
+  if (size % 4 == 0 || whole->starts_with('0')) return false;
+  for (std::size_t n = 0; n < size; ++n)
+    if (((*whole)[n] == ',') != ((size - n) % 4 == 0)) return false;
+  std::erase(*whole, ',');
+  return true;
+}
+
+bool read_written_number(const editing& e, std::string_view written, std::string* text) {
+  constexpr const char* of_digits = "0123456789.,";
+  const std::size_t from = std::min(written.find_first_of(of_digits), written.size());
+  const std::size_t to = std::min(written.find_first_not_of(of_digits, from), written.size());
+  std::string around = std::string(written.substr(0, from)).append(written.substr(to));
+  std::erase_if(around, [](char c) { return std::strchr(" \t\xA0$%\x80\xA3\xA5", c); });
+  const bool negative = around == "-" || around == "()";
+  if (!negative && !around.empty() && around != "+") return false;
+  text->clear();
+  if (from == to) return true;  // spreadsheets show a dash for nothing
+
+  const std::string_view digits = written.substr(from, to - from);
+  const std::size_t point = std::min(digits.find('.'), digits.size()),
+                    decimals = decimals_of(e.in, e.picture);
+  std::string whole(digits.substr(0, point)), part(digits.substr(std::min(point + 1, digits.size())));
+  if (!drop_commas(&whole) || part.find_first_of(".,") != std::string::npos || digits == ".") return false;
+  if (part.find_first_not_of('0', decimals) != std::string::npos) return false;
+  part.resize(decimals, '0');
+  whole.erase(0, whole.find_first_not_of('0'));
+  *text = whole + part;
+  if (text->find_first_not_of('0') == std::string::npos)
+    text->assign(std::max<std::size_t>(decimals, 1), '0');
+  else if (negative)
+    text->insert(0, 1, '-');
+  const char* const allowed = e.in.allowed_chars;
+  return static_cast<int>(text->size()) <= e.picture.capacity &&
+         (!allowed || !*allowed || text->find_first_not_of(allowed) == std::string::npos);
 }

@@ -68,6 +68,7 @@ int decimals_of(const inp_vals& in, const field_picture& p) {
 }
 
 bool is_number(const inp_vals& in, const field_picture& p) {
+  if (in.field_flags2 & field_flag2::time) return false;
   return in.field_flags & field_flag::numeric || (p.right_aligned && p.digits_only);
 }
 
@@ -99,7 +100,7 @@ static void lay_out_left(const inp_vals& in, const field_picture& p, const char*
       put_next();
     } else {
       if (!placed_end) out->place[length] = static_cast<std::uint16_t>(to), placed_end = true;
-      out->text[to++] = ' ';
+      out->text[to++] = in.show_template ? p.shape[n] : ' ';
     }
   }
   if (p.free_text)
@@ -110,13 +111,18 @@ static void lay_out_left(const inp_vals& in, const field_picture& p, const char*
   out->text[to] = 0;
 }
 
+// The sign of a number, or the mark that stands in its place.
+static int sign_of(const field_picture& p, const char* text, int length) {
+  return length && (*text == '-' || ((p.decimals || p.digits_only) && has_sign(text)));
+}
+
 // From the right. Commas show only between digits, the point only with decimals, and then behind a 0
 // at least.
 static void lay_out_right(const inp_vals& in, const field_picture& p, const char* text, int length,
                           shown_field* out) {
   int lead = 0;
   while (lead < p.length && p.places[lead] <= wants::fill) ++lead;
-  const int sign = *text == '-';
+  const int sign = sign_of(p, text, length);
   char reversed[2 * longest_text + 4];
   std::uint16_t place[longest_text + 2] = {};
   int to = 0, next = length;
@@ -124,9 +130,12 @@ static void lay_out_right(const inp_vals& in, const field_picture& p, const char
   for (int n = p.length - 1; n >= lead; --n) {
     if (p.places[n] > wants::fill) {
       if (!begun) place[length] = static_cast<std::uint16_t>(to), begun = true;
+      if (!next && in.show_template) reversed[to++] = p.shape[n];
       if (!next) continue;
       reversed[to++] = shown_character(in, text[--next]);
       place[next] = static_cast<std::uint16_t>(to);
+    } else if (in.show_template) {
+      reversed[to++] = literal_at(in, p, n);
     } else if (!begun || next > sign || (p.shape[n] == '.' && length - next == p.decimals && next == sign)) {
       reversed[to++] = literal_at(in, p, n);
       const bool below_one = begun && next == sign && length > sign;
@@ -160,7 +169,7 @@ void lay_out(const inp_vals& in, const field_picture& p, shown_field* out) {
   out->right_from = -1;
   if (!p.right_aligned) return lay_out_left(in, p, text, length, out);
 
-  const int sign = *text == '-', zeros = length > sign ? p.decimals - (length - sign) : 0;
+  const int sign = sign_of(p, text, length), zeros = length > sign ? p.decimals - (length - sign) : 0;
   if (zeros <= 0) return lay_out_right(in, p, text, length, out);
   std::memcpy(padded, text, sign);
   std::memset(padded + sign, '0', zeros);

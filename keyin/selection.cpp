@@ -1,7 +1,9 @@
+// What is selected: from one place to another of the same prompt, over the lines of a list.
 #include <utility>
 
 #include "corekit/corekit.h"
 #include "field.h"
+#include "prompt_entry.h"
 #include "screen/screen.h"
 #include "slotio/slotio.h"
 #include "textops/textops.h"
@@ -61,7 +63,7 @@ static std::pair<std::size_t, std::size_t> part_of_line(const text_range& range,
 // A number goes with its point: elsewhere nobody knows how many of its digits are decimals.
 static std::string as_shown(const editing& e, const std::string& whole, std::size_t from, std::size_t to) {
   const std::size_t decimals = is_number(e.in, e.picture) ? decimals_of(e.in, e.picture) : 0;
-  const std::size_t sign = whole.starts_with('-'), digits = std::min(whole.size() - sign, decimals);
+  const std::size_t sign = has_sign(whole.c_str()), digits = std::min(whole.size() - sign, decimals);
   const std::size_t point = whole.size() - digits;
   std::string part = whole.substr(from, to - from);
   if (from <= point && to > point) part.insert(point - from, '.' + std::string(decimals - digits, '0'));
@@ -76,26 +78,20 @@ std::string text_to_copy(const editing& e) {
     const std::string whole = text_of_line(e, line);
     const auto [from, to] = part_of_line(range, line, whole.size());
     text += as_shown(e, whole, from, to);
-    if (line != range.last_line) text += "\r\n";
+    if (line != range.last_line || (to > from && to == whole.size())) text += "\r\n";
   }
   return text;
-}
-
-void change_line(editing& e, int line, const std::function<void(editing&)>& change) {
-  if (line == line_of(e.task, e.in)) return change(e);
-  char text[longest_text + 2];
-  text_copy_max(text, text_of_line(e, line).c_str(), longest_text);
-  inp_vals in = e.in;
-  in.text = text;
-  editing other{e.task, in, e.block, e.picture};
-  change(other);
-  occ_put_text2(0, e.task->curprompt, line, text);
 }
 
 bool has_lines(const editing& e) {
   const std::uint32_t flags = e.in.field_flags;
   return flags & field_flag::column && !(flags & field_flag::no_changes) &&
          e.in.field_flags2 & field_flag2::lines;
+}
+
+int most_lines(const editing& e) {
+  const prompt_entry* entry = e.task->entry(e.task->curprompt);
+  return entry && entry->line_limit > 0 ? entry->line_limit : INT16_MAX;
 }
 
 // The values beside the texts move with them.
@@ -110,16 +106,21 @@ void open_line_below(editing& e, int line, const char* text) {
 }
 
 // Lines that lose their whole text stay, empty: the other columns of the list have theirs.
+void line_draft::erase(const text_range& range) {
+  for (int line = range.first_line; line <= range.last_line; ++line)
+    change(line, [&](editing& changed) {
+      const auto [from, to] = part_of_line(range, line, changed.length());
+      erase_range(changed, static_cast<int>(from), static_cast<int>(to));
+      return true;
+    });
+}
+
 bool delete_selection(editing& e) {
   text_range range;
   if (!selected_range(e.task, &range)) return false;
-  if (range.first_line != range.last_line) did_it_change();
-  for (int line = range.first_line; line <= range.last_line; ++line)
-    change_line(e, line, [&](editing& changed) {
-      const auto [from, to] = part_of_line(range, line, changed.length());
-      erase_range(changed, static_cast<int>(from), static_cast<int>(to));
-    });
-  drop_selection(e.task);
+  line_draft draft(e);
+  draft.erase(range);
+  draft.make();
   return true;
 }
 

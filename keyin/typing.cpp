@@ -19,8 +19,6 @@ void remove_at(editing& e, int at, int count = 1) {
   std::memmove(text + at, text + at + count, std::strlen(text + at + count) + 1);
 }
 
-bool is_digit(char c) { return c >= '0' && c <= '9'; }
-
 // Windows-1252 has letters from 0xC0 on, and a few before them.
 bool is_letter(char c) {
   if ((c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z')) return true;
@@ -44,7 +42,8 @@ bool begins_sentence(const editing& e) {
 
 char with_capitals(const editing& e, char c) {
   const std::uint32_t flags = e.in.field_flags;
-  if (flags & field_flag::upper_case || flags & field_flag::answer) return upper_case[c];
+  if (flags & field_flag::answer) return upper_case[c == '1' ? 'Y' : c == '0' ? 'N' : c];
+  if (flags & field_flag::upper_case) return upper_case[c];
   if (global.plain_typing || !is_letter(c)) return c;
   const bool shift = e.task->last_key_shift & shift_state::shift;
   if (flags & field_flag::word_capitals && begins_word(e)) return shift ? in_small(c) : upper_case[c];
@@ -52,7 +51,21 @@ char with_capitals(const editing& e, char c) {
   return c;
 }
 
-// Times and accounts ---------------------------------------------------------------------------------------
+// Dates, times and accounts
+// -----------------------------------------------------------------------------------
+
+// Whoever types 1/2/26 doesn't mean the 26th of December: a stroke closes the month or the day.
+bool closes_part_of_date(const editing& e, char c) {
+  const int length = e.length();
+  return std::strchr("/-.", c) && length && length <= 4 && e.caret() == length &&
+         std::all_of(e.in.text, e.in.text + length, is_digit);
+}
+
+int close_part_of_date(editing& e) {
+  if (e.length() % 2) insert_at(e, e.length() - 1, "0", 1);
+  e.put_caret(e.length());
+  return field_event::changed;
+}
 
 // "P1230": the half of the day goes before the digits, and away when it's typed again.
 int type_half_of_day(editing& e, char half) {
@@ -69,6 +82,7 @@ int type_half_of_day(editing& e, char half) {
     else
       insert_at(e, 0, &half, 1), e.put_caret(e.caret() + 1);
   }
+  e.task->raise(flag::changed);
   return std::strpbrk(text, "0123456789") ? field_event::enter : outcome::typed;
 }
 
@@ -128,11 +142,12 @@ static int put_character(editing& e, char c) {
 static int type_into(editing& e, char c) {
   const inp_vals& in = e.in;
   if (in.field_flags & field_flag::answer) {
-    c = upper_case[c == '1' ? 'Y' : c == '0' ? 'N' : c];
+    c = with_capitals(e, c);
     if (!std::strchr("YNQA", c)) return outcome::refused;
     if (in.text[0]) in.text[0] = 0, e.put_caret(0);
     return put_character(e, c);
   }
+  if (in.field_flags & field_flag::date && closes_part_of_date(e, c)) return close_part_of_date(e);
   if (in.field_flags2 & field_flag2::time) {
     if (upper_case[c] == 'A' || upper_case[c] == 'P') return type_half_of_day(e, upper_case[c]);
     if (c == ':' || c == ';' || c == '.') return type_colon(e);
@@ -153,31 +168,23 @@ void erase_range(editing& e, int from, int to) {
   e.behind_point = false;
 }
 
-// A selection gives way to the character, unless that is refused.
-int type_character(editing& e, char c) {
+int type_at_caret(editing& e, char c) {
   if (c < ' ' || c == 0x7F || c >= 0xFD) return outcome::refused;  // they would separate items
   const char* const allowed = e.in.allowed_chars;
   if (allowed && *allowed && !std::strchr(allowed, c) && !std::strchr(allowed, with_capitals(e, c)))
     return outcome::refused;
+  return type_into(e, c);
+}
 
+// A selection gives way to the character, unless that is refused.
+int type_character(editing& e, char c) {
   text_range range;
-  if (!selected_range(e.task, &range)) return type_into(e, c);
-  if (range.first_line != range.last_line) {
-    delete_selection(e);
-    return type_into(e, c);
-  }
-  const std::string text = e.in.text;
-  const int caret = e.caret();
-  const bool behind_point = e.behind_point;
-  erase_range(e, range.from, range.to);
-  const int result = type_into(e, c);
-  if (result == outcome::refused || result == outcome::full) {
-    std::memcpy(e.in.text, text.c_str(), text.size() + 1);
-    e.put_caret(caret);
-    e.behind_point = behind_point;
-  } else {
-    drop_selection(e.task);
-  }
+  if (!selected_range(e.task, &range)) return type_at_caret(e, c);
+  line_draft draft(e);
+  draft.erase(range);
+  int result = outcome::refused;
+  draft.change(line_of(e.task, e.in), [&](editing& line) { return result = type_at_caret(line, c); });
+  if (result != outcome::refused && result != outcome::full) draft.make();
   return result;
 }
 

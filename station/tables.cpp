@@ -107,6 +107,9 @@ void read_company_settings() {
   for (const auto& o : options) on |= is_on(o.keyword) ? o.bit : 0;
   global.option_flags = on;
   global.sharpening = is_on("SHARPENING");
+  global.plain_typing = is_on("PLAIN TYPING");
+  global.quiet_keys = is_on("QUIET KEYS");
+  global.implied_decimals = is_on("IMPLIED DECIMALS");
   global.quantity_display = is_on("FOUR DECIMALS");
   global.default_centre = named_record(settings.get(), "DEFAULT CENTRE", T_GL);
   global.default_location = named_record(settings.get(), "DEFAULT LOCATION", T_AUX);

@@ -69,7 +69,7 @@ void note_pressed(PWS* task, const user_input& i) {
                {key::f9, pressed_key::f9},
                {key::esc, pressed_key::esc}};
   if (i.code == key::null_ctrl) task->pressed_keys |= pressed_key::ctrl_break, ++breaks;
-  if (task->has(flag::waiting_for_keys)) return;
+  if (task->has(flag::waiting_for_keys) && !(task->script_mode && i.code == key::esc)) return;
   for (const auto& n : noted)
     if (n.code == i.code) task->pressed_keys |= n.bit;
 }
@@ -77,7 +77,6 @@ void note_pressed(PWS* task, const user_input& i) {
 void queue_input(PWS* task, const user_input& i) {
   note_pressed(task, i);
   if (i.code >= ' ' && i.code < 128) task->typed_char = i.code;
-  if (i.numeric_pad && i.shift & shift_state::ctrl) task->calculator_key = true;
   const queued_key k{i.code, i.shift, static_cast<std::int16_t>(i.x), static_cast<std::int16_t>(i.y)};
   if (!put_key(task, k) && i.code != key::mouse_move) ring_bell();
 }

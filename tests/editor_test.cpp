@@ -182,6 +182,17 @@ TEST(editor, types_into_every_kind_of_field) {
       {">###,###.##", "1250", "<home><del>", "250", amount},
       {">####", "", "0120", "120", numeric},
       {"######", "", "0120", "0120"},
+      {">####", "", "12.5", "12", numeric, 0, 1},
+      {">####", "", "12.00", "12", numeric},
+      {">###,###.##", "", "-", "00", amount},
+      {">###,###.##", "-1250", "<home><del>", "1250", amount},
+      {">###,###.##", "1250", "<ctrl+q><home>9", "9250", amount, 0, 1},
+      {">*###.##", "", "12.5%", "%1250", amount},
+      {">*###.##", "%1250", "%", "1250", amount},
+      {">###.##", "", "123.45", "12345", amount | leave_when_full},
+      {"####", "1234", "<ctrl+q>98", "9834", leave_when_full, 0, 1},
+      {"", "", "a<tab>b", "a    b", types_tab},
+      {">###:##", "", "9:30p", "P930", 0, field_flag2::time},
       {"####", "", "9:30p", "P930", 0, field_flag2::time},
       {"####", "", "9:5", "950", 0, field_flag2::time},
       {"", "4000+12.7", "<right>+9", "4000+912.7", 0, field_flag2::accounts},
@@ -244,6 +255,8 @@ TEST(editor, completes_dates) {
       {"##/##/####", "03152026", "123199", "12311999"},
       {"##/##/####", "03152026", "311", "03112026"},
       {"##/##/####", "03152026", "", "03152026"},
+      {"##/##/####", "03152026", "1/2/27", "01022027"},
+      {"##/##/####", "03152026", "1-15-2027", "01152027"},
       {"##/##/####", "03152026", "3152027", "03152027"},
       {"##/##/##", "031526", "130125", "130125"},  // no date, and none is made of it
       {"##/##/##", "12--26", "0704", "070426"},    // what stood there was none: today's year
@@ -252,6 +265,38 @@ TEST(editor, completes_dates) {
     field f(c.picture, c.before, field_flag::date | field_flag::select_on_entry);
     EXPECT_STREQ(f.type(c.keys), c.after) << c.keys;
   }
+}
+
+TEST(editor, does_as_its_task_asks) {
+  static const struct {
+    std::atomic<bool> PWS::*asked;
+    const char *keys, *after;
+    int event;
+    std::uint32_t flags = field_flag::date;
+  } cases[] = {{&PWS::any_date, "02302150", "02302150", field_event::enter},
+               {&PWS::leaves_on_moves, "1<left>", "1", field_event::move, 0},
+               {&PWS::home_is_top, "1<end>", "1", field_event::bottom, 0},
+               {&PWS::leave_after_key, "12", "1", field_event::changed, 0}};
+  PWS* const task = current_pws();
+  for (const auto& c : cases) {
+    field f("##/##/####", "", c.flags);
+    task->*c.asked = true;
+    EXPECT_STREQ(f.type(c.keys), c.after);
+    EXPECT_EQ(f.in.action_code, c.event) << c.keys;
+    task->*c.asked = false;
+  }
+
+  field reporting("", "abc", 0, field_flag2::report_moves);
+  reporting.type("<right><right>");
+  EXPECT_TRUE(task->caret_moved && !task->report_moves);
+  EXPECT_EQ(task->caret_column, 3);
+
+  field time("####", "930", 0, field_flag2::time), answer("@", "", field_flag::answer);
+  task->lower(flag::changed);
+  EXPECT_STREQ(time.type("p"), "P930");
+  EXPECT_TRUE(task->has(flag::changed));
+  answer.in.allowed_chars = "YN";
+  EXPECT_STREQ(answer.type("1q"), "Y");
 }
 
 // The picture of a window with one field, and what of it has been painted.
@@ -284,6 +329,44 @@ TEST(editor, paints_its_own_box_and_keeps_the_caret_in_it) {
     const PWS* const task = current_pws();
     EXPECT_GE(task->caret_x, f.place.x);
     EXPECT_LT(task->caret_x, f.place.x + f.place.width);
+  }
+}
+
+TEST(editor, keeps_a_text_within_its_width) {
+  PWS* const task = current_pws();
+  painted_field f("~");
+  f.in.max_width = 60;
+  task->auto_advance = true;
+  f.paint(std::string(40, 'W').c_str());
+  task->auto_advance = false;
+  EXPECT_EQ(f.in.action_code, field_event::next);
+  EXPECT_LT(std::strlen(f.text), 10u);
+  EXPECT_EQ(f.count({80, 10, 130, 20}, f.ground), 130 * 20);
+}
+
+// Two that differ only where the box ends would look alike if they were cut: both show as stars.
+TEST(editor, never_shows_a_part_of_a_figure) {
+  for (const char* picture : {">###,###.##", "##/##/####"}) {
+    const auto ink = [&](const char* text) {
+      painted_field f(picture, text, field_flag::no_changes);
+      f.place.width = 24;
+      f.paint("");
+      return 24 * 20 - f.count({10, 10, 24, 20}, f.ground);
+    };
+    EXPECT_GT(ink("11111111"), 0);
+    EXPECT_EQ(ink("11111111"), ink("88888888")) << picture;
+  }
+}
+
+TEST(editor, shows_its_template) {
+  char text[] = "12";
+  for (const auto& [picture, expected] : {std::pair{"##-#*", "12-0X"}, {">#,###", "0,012"}}) {
+    const inp_vals in{.picture = picture, .text = text, .show_template = true};
+    field_picture places;
+    shown_field shown;
+    read_picture(in, &places);
+    lay_out(in, places, &shown);
+    EXPECT_STREQ(shown.text, expected);
   }
 }
 
@@ -381,9 +464,9 @@ TEST(editor, replaces_copies_and_cuts_what_is_selected) {
       {"", "one two", 1, 4, "<ctrl+c>", "one two", "one"},
       {"", "one two", 1, 5, "<ctrl+x>", "two", "one "},
       {"", "one two", 0, 0, "<ctrl+c>", "one two", "one two\r\n"},
-      {"", "secret", 0, 0, "<ctrl+c>", "secret", "", hidden_text | stars},
+      {"", "secret", 0, 0, "<ctrl+c>", "secret", "", hidden_text},
       {">###,###.##", "-5", 0, 0, "<ctrl+c>", "-5", "-.05\r\n", amount},
-      {">###,###.##", "123456", 1, 7, "<ctrl+x><ctrl+v>", "123456", "1234.56", amount},
+      {">###,###.##", "123456", 1, 7, "<ctrl+x><ctrl+v>", "123456", "1234.56\r\n", amount},
       {">###,###.##", "123456", 5, 7, "<del>", "123400", "", amount},
       {">###,###.##", "123456", 2, 4, "<del>", "1456", "", amount},
       {">###,###.##", "123456", 1, 7, "x", "123456", "", amount},
@@ -411,7 +494,21 @@ TEST(editor, pastes_at_the_caret_as_if_typed) {
       {">###,###.##", "999", "(12.5)", "-1250", amount},
       {">###,###.##", "999", "12", "1200", amount},
       {">###,###.##", "999", "123456789", "999", amount},
+      {">###,###.##", "999", "-$0.050 ", "-05", amount},
       {">###,###.##", "999", "1.5E3", "999", amount},
+      {">###,###.##", "999", "1.234", "999", amount},
+      {">###,###.##", "999", "12,5", "999", amount},
+      {">###,###.##", "999", "1.234,50", "999", amount},
+      {">###,###.##", "999", "0,125", "999", amount},
+      {">###,###.##", "999", "12\t34", "999", amount},
+      {">###,###.##", "999", "12\r\n34\r\n", "999", amount},
+      {">###,###.##", "999", "555-1234", "999", amount},
+      {"##/##/####", "03152026", "1/5/2027\r\n", "01052027", field_flag::date},
+      {"##/##/####", "03152026", "2027-01-05", "01052027", field_flag::date},
+      {"##/##/####", "03152026", "31/12/2026", "03152026", field_flag::date},
+      {"##/##/##", "031526", "1/5/1950", "031526", field_flag::date},
+      {"(###) ###-####", "", "(555) 123-4567", "5551234567"},
+      {"####", "", "123456", ""},
   };
   for (const bool implied : {true, false})
     for (const auto& c : cases) {
@@ -438,6 +535,13 @@ TEST(editor, selects_and_pastes_over_the_lines_of_a_list) {
   EXPECT_STREQ(below.type("<right><right><ctrl+v>"), "12ab");
   EXPECT_EQ(below.line_text(2), "vw-");
   EXPECT_EQ(below.line_text(3), "67cd890");
+
+  below.go_to(1);
+  below.in.picture = ">###.##";
+  clipboard = "1\r\ntwo\r\n3";
+  EXPECT_STREQ(below.type("<ctrl+v>"), "12ab");
+  EXPECT_EQ(below.line_text(3), "67cd890");
+  EXPECT_EQ(bells, 1);
 }
 
 TEST(editor, splits_and_joins_the_lines_of_a_text) {

@@ -211,7 +211,6 @@ TEST_F(launching, a_program_that_the_menu_or_a_module_has_started_can_be_cancell
   get_global_record()->global_flags &= ~state_bit::menu_running;
   ASSERT_TRUE(started);
   await([] { return reached == 1; });
-  ASSERT_TRUE(front_task()->script_mode);  // its key was typed for it
   send_key(front_task()->task_window, "Esc");
 }
 

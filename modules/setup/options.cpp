@@ -1,4 +1,4 @@
-// The screen SETTINGS, and the list of named options that it shares with USERS.
+// The screens SETTINGS and PREFERENCES, and the list of named options that the first shares with USERS.
 #include <string.h>
 #include "record/record.h"
 #include "rightskit/rightskit.h"
@@ -112,9 +112,29 @@ bool file_settings() {
   return written;
 }
 
+// How fields take what is typed. Each is a check box.
+constexpr struct {
+  const char *label, *keyword;
+} preferences[] = {{"PLAIN", "PLAIN TYPING"}, {"QUIET", "QUIET KEYS"}, {"IMPLIED", "IMPLIED DECIMALS"}};
+
+void show_preferences() {
+  for (const auto& p : preferences) at(p.label).put(setting_is_on(p.keyword, -1) ? "X" : "");
+}
+
+bool file_preferences() {
+  const bool written = all_or_nothing(0, [] {
+    for (const auto& p : preferences)
+      if (is_changed(at(p.label)) && !put_setting(0, p.keyword, at(p.label).empty() ? "" : "Y")) return false;
+    return true;
+  });
+  read_company_settings();
+  return written;
+}
+
 }
 
 const form settings_form{"SETTINGS", is_administrator, show_settings, file_settings};
+const form preferences_form{"PREFERENCES", is_administrator, show_preferences, file_preferences};
 
 void show_options(const std::vector<std::string>& set, bool with_all_known) {
   int line = 0;

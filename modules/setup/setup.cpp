@@ -20,7 +20,7 @@ setup_block& block() { return *static_cast<setup_block*>(current_pws()->module_b
 int ini() {
   PWS* const task = current_pws();
   for (const form* f : {&users_form, &password_form, &defaults_form, &settings_form, &period_form,
-                        &series_form, &rates_form, &taxes_form, &station_form}) {
+                        &series_form, &rates_form, &taxes_form, &station_form, &preferences_form}) {
     if (text_compare_nocase(f->screen, task->screen_name) || !f->allowed()) continue;
     task->module_blocks[M_SETUP] = heap_alloc(task->private_heap, sizeof(setup_block));
     block() = {f, rctmp()};

@@ -5,6 +5,7 @@
 #include "bookkit/bookkit.h"
 #include "global_record.h"
 #include "key_codes.h"
+#include "keyin/key_source.h"
 #include "keyin/keyin.h"
 #include "platform/code_page.h"
 #include "platform/files.h"
@@ -36,10 +37,16 @@ int key_named(const std::string& word) {
   return 0;
 }
 
-constexpr std::uint8_t being_fed =
-    254;  // a script_mode that doesn't end whenever the task has taken all keys
+bool goes_on(const feeder& f) {
+  return f.task->script_mode == script::fed && !f.task->has(flag::ended) && global.shutdown_state != 3;
+}
 
-bool goes_on(const feeder& f) { return f.task->script_mode == being_fed && global.shutdown_state != 3; }
+void pause(const feeder& f, int ms) {
+  if (ms <= 0) return;
+  wait_until(
+      {&f.task->script_buffer, &f.task->task_window, &global.shutdown_state}, [&] { return !goes_on(f); },
+      ms);
+}
 
 // The user's Esc ends it: then the task isn't in scripted mode any more.
 void feed(const feeder& f) {
@@ -54,18 +61,20 @@ void feed(const feeder& f) {
       const std::string word = f.keys.substr(at + 1, end - at - 1);
       at = end + 1;
       if (word.starts_with("wait "))
-        thread_sleep(static_cast<std::uint32_t>(std::atoi(word.c_str() + 5)));
+        pause(f, std::atoi(word.c_str() + 5));
       else if (const int k = key_named(word))
         put_auto_spec_key(f.task, k);
     }
-    if (f.pause) thread_sleep(static_cast<std::uint32_t>(f.pause));
+    pause(f, f.pause);
   }
 }
 
 void run_feeder(void* argument) {
   const std::unique_ptr<feeder> f(static_cast<feeder*>(argument));
   run_guarded([&] { feed(*f); });
-  f->task->script_mode = 0;
+  std::uint8_t own = script::fed;  // after Esc another script may have begun
+  f->task->script_mode.compare_exchange_strong(own, script::typing);
+  signal_event(f->task->key_event);
 }
 
 std::string prepared_keys() {
@@ -80,13 +89,12 @@ std::string prepared_keys() {
 }
 
 void start_feeder() {
-  constexpr int without_pause = 10;
   PWS* task = current_pws();
   std::string keys = prepared_keys();
   const int speed = task->script_mode;
   auto* f =
-      keys.empty() ? nullptr : new feeder(task, std::move(keys), speed == without_pause ? 0 : speed * 10);
-  task->script_mode = being_fed;
+      keys.empty() ? nullptr : new feeder(task, std::move(keys), speed == script::typing ? 0 : speed * 10);
+  task->script_mode = script::fed;
   if (f && start_thread("key feeder", run_feeder, f)) return;
   delete f;
   task->script_mode = 0;

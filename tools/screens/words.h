@@ -23,6 +23,7 @@ constexpr kind_word kinds[] = {
     {"hours", ">####.##", field_flag::numeric | field_flag::two_decimals},
     {"number", ">########", field_flag::numeric},
     {"yes", "@", field_flag::answer},
+    {"time", ">###:##", field_flag2::time* second_word},
 };
 
 struct flag_word {
@@ -45,6 +46,8 @@ constexpr flag_word flag_words[] = {
     {"locked", field_flag::no_changes},
     {"full", field_flag::leave_when_full},
     {"select", field_flag::select_on_entry},
+    {"tabs", field_flag::types_tab},
+    {"parts", field_flag2::accounts* second_word},
     {"explain", field_flag::help_on_entry},
     {"plain", prompt_flag::display_only | prompt_flag2::no_box* second_word},
     {"report", prompt_flag2::report* second_word},

@@ -1,0 +1,90 @@
+// A paste or a deletion that goes over several lines.
+//
+// No cell of a list changes behind the back of its functions: a quantity that is pasted gets its amount, an
+// item code its item, and what would be refused when typed is refused. So the cursor visits each line, puts
+// the new text there and leaves it as by Enter; at last it comes back.
+#include "field.h"
+#include "platform/windows.h"
+#include "prompt_entry.h"
+#include "screen/screen.h"
+#include "slotio/slotio.h"
+#include "textops/textops.h"
+
+// Of the task whose keyin_block says `walking`.
+static thread_local struct {
+  std::map<int, std::string> lines;  // still to be visited
+  int prompt, home_line, home_caret;
+  int left_line;  // where the cursor was sent away from; 0: from another prompt
+  int tries;      // to reach the next one
+} walk;
+
+bool line_draft::change(int line, const std::function<bool(editing&)>& how) {
+  const bool current = line == line_of(e.task, e.in);
+  const auto drafted = lines.find(line);
+  char text[longest_text + 2];
+  text_copy_max(text, (drafted != lines.end() ? drafted->second : text_of_line(e, line)).c_str(),
+                longest_text);
+  inp_vals in = e.in;
+  in.text = text;
+  editing other{e.task, in, e.block, e.picture, e.first_key, current && behind_point};
+  other.put_caret(current ? caret : 0);
+  const bool done = how(other);
+  lines[line] = text;
+  if (current) caret = other.caret(), behind_point = other.behind_point;
+  return done;
+}
+
+void line_draft::make() {
+  PWS* const task = e.task;
+  const int current = line_of(task, e.in);
+  if (const auto own = lines.extract(current)) std::strcpy(e.in.text, own.mapped().c_str());
+  e.put_caret(caret);
+  e.behind_point = behind_point;
+  drop_selection(task);
+  std::erase_if(lines, [&](const auto& line) { return line.second == text_of_line(e, line.first); });
+  if (lines.empty()) return;
+
+  const prompt_entry* entry = task->entry(task->curprompt);
+  if (entry && entry->group_head && &e.in == &task->input) {
+    walk = {std::move(lines), task->curprompt, current, caret, 0, 0};
+    e.block.walking = true;
+    return;
+  }
+  occ_put_text2(0, task->curprompt, current, e.in.text);
+  for (const auto& [line, text] : lines) occ_put_text2(0, task->curprompt, line, text.c_str());
+  did_it_change();
+}
+
+static bool stands_in(const PWS* task, int line) {
+  return task->curprompt == walk.prompt && task->curline == line;
+}
+
+static int next_stop() { return walk.lines.empty() ? walk.home_line : walk.lines.begin()->first; }
+
+// A function that keeps the cursor has refused the text, and the walk ends there. One that sends it to
+// another field only costs a second try.
+int walk_on(editing& e) {
+  PWS* const task = e.task;
+  if (!e.block.walking || &e.in != &task->input || task->has(flag::one_prompt)) return 0;
+  const bool arrived = stands_in(task, next_stop());
+  if (arrived ? walk.lines.empty() : stands_in(task, walk.left_line) || walk.tries == 2) {
+    e.block.walking = false;
+    if (!arrived) return ring_bell(), 0;
+    drop_selection(task);
+    e.put_caret(std::min(walk.home_caret, e.length()));
+    show_edited(e);
+    return 0;
+  }
+  if (arrived) {
+    std::strcpy(e.in.text, walk.lines.extract(walk.lines.begin()).mapped().c_str());
+    e.put_caret(0);
+    task->raise(flag::changed);
+    walk.tries = 0;
+  }
+  ++walk.tries;
+  walk.left_line = task->curprompt == walk.prompt ? task->curline : 0;
+  task->last_key_shift = 0;
+  task->goto_prompt = static_cast<std::uint16_t>(walk.prompt);
+  task->goto_line = static_cast<std::uint16_t>(next_stop());
+  return field_event::enter;
+}
