@@ -58,11 +58,15 @@ bool key_walk::key_is(const std::string& text) const {
 }
 
 std::uint64_t key_walk::key_number(int segment) const {
-  const index_segment* segments = index_of(search.index).segments;
+  return number_in_key(search.index, search.key, segment);
+}
+
+std::uint64_t number_in_key(index_handle index, const std::uint8_t* key, int segment) {
+  const index_segment* segments = index_of(index).segments;
   int at = 0;
   for (int n = 0; n < segment - 1; ++n) at += key_bytes(segments[n]);
   std::uint64_t value = 0;
-  std::memcpy(&value, search.key + at, std::min<int>(key_bytes(segments[segment - 1]), sizeof value));
+  std::memcpy(&value, key + at, std::min<int>(key_bytes(segments[segment - 1]), sizeof value));
   return value;
 }
 

@@ -30,6 +30,7 @@ struct key_walk {
   int db;
   wildcard_search search;
 };
+std::uint64_t number_in_key(index_handle, const std::uint8_t* key, int segment);
 
 // Texts
 constexpr char line_break[] = "\xFE";

@@ -23,12 +23,11 @@ word_search::word_search(const std::string& request) : main_needed(!request.star
 }
 
 // Keys have no blanks.
-bool word_search::fits_key(const key_walk& walk) const {
-  const char* bytes = reinterpret_cast<const char*>(walk.search.key);
-  const std::string_view key(bytes, key_bytes(index_of(walk.search.index).segments[0]));
+bool word_search::fits_key(index_handle index, const std::uint8_t* bytes) const {
+  const std::string_view key(reinterpret_cast<const char*>(bytes), key_bytes(index_of(index).segments[0]));
   const auto is_in_key = [&](const std::string& text) {
     char wanted[most_key_bytes + 8];
-    const int length = put_key_text(wanted, walk.search.index, 1, text.c_str());
+    const int length = put_key_text(wanted, index, 1, text.c_str());
     return key.find(wanted, 0, length) != std::string_view::npos;
   };
   return main.empty() ? std::ranges::any_of(terms, is_in_key, &term::text) : is_in_key(main);

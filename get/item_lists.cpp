@@ -67,7 +67,7 @@ const columns of_items{{"Invent#", 140},
                        {"On Hand", 80, figure},
                        {"Available", 80, figure}};
 
-std::string description_of(const record_ptr& r, bool dormant) {
+std::string description_of(const record_buffer* r, bool dormant) {
   return (dormant ? "[DORMANT] " : "") + text_in(r, inventory::text::description);
 }
 
@@ -110,11 +110,12 @@ mlDMA pick_mark(const PWS* task, mlDMA item, const std::string& pattern) {
       continue;
     const std::string own_item = number_of(T_ITEM, occ_value(r.get(), inventoryaux::value::items, 1));
     const record_ptr location = read(T_AUX, occ_value(r.get(), inventoryaux::value::location, 1));
-    list.add(at, {text_in(r, inventoryaux::text::number),
-                  description_of(r, kind & is::dormant) + (own_item.empty() ? "" : " (" + own_item + ")"),
-                  text_in(r, inventoryaux::text::second_number),
-                  text_in(location, inventoryaux::text::description),
-                  quantity_cell(fixed_int(r.get(), inventoryaux::fixed::quantity))});
+    list.add(
+        at,
+        {text_in(r, inventoryaux::text::number),
+         description_of(r.get(), kind & is::dormant) + (own_item.empty() ? "" : " (" + own_item + ")"),
+         text_in(r, inventoryaux::text::second_number), text_in(location, inventoryaux::text::description),
+         quantity_cell(fixed_int(r.get(), inventoryaux::fixed::quantity))});
   }
   return list.choose();
 }
@@ -123,7 +124,7 @@ mlDMA pick_mark(const PWS* task, mlDMA item, const std::string& pattern) {
 
 struct item_list {
   item_list(PWS*, std::uint32_t flags);
-  void add_matches(const std::string& text);
+  mlDMA choose_match(const std::string& text);
   void add_reply(const std::string& text);
 
   PWS* task;
@@ -133,11 +134,11 @@ struct item_list {
 
  private:
   bool fits_category(const std::string&) const;
-  bool is_listed(const record_ptr&) const;
-  void add_row(mlDMA item, const marks&, const std::string& number, const record_ptr& shown, amount on_hand,
-               std::optional<amount> available);
-  void add_item(mlDMA, const record_ptr&);
-  void add_marks(mlDMA item);
+  bool is_listed(const record_buffer*) const;
+  pick_row row_of(mlDMA item, const marks&, const std::string& number, const record_buffer* shown,
+                  amount on_hand, std::optional<amount> available) const;
+  void add_item(const record_buffer*, std::vector<pick_row>&) const;
+  void add_marks(mlDMA item, std::vector<pick_row>&) const;
 
   std::string category = category_filter();
   bool hide_empty = false;
@@ -163,39 +164,39 @@ bool item_list::fits_category(const std::string& own) const {
   return (holds(own, named) || holds(named, own)) != all_but;
 }
 
-bool item_list::is_listed(const record_ptr& r) const {
+bool item_list::is_listed(const record_buffer* r) const {
   const std::int64_t left_out = (task->has(flag::dormant_ok) ? 0 : inventory::flags::dormant) |
                                 (flags & item_look_up::no_unlisted_1 ? inventory::flags::unlisted_1 : 0) |
                                 (flags & item_look_up::no_unlisted_2 ? inventory::flags::unlisted_2 : 0);
-  return !(fixed_int(r.get(), inventory::fixed::flags) & left_out) &&
+  return !(fixed_int(r, inventory::fixed::flags) & left_out) &&
          fits_category(text_in(r, inventory::text::category)) &&
-         (!(flags & item_look_up::labour_only) || is_labour(r.get())) && (!hide_empty || on_hand(r.get()));
+         (!(flags & item_look_up::labour_only) || is_labour(r)) && (!hide_empty || on_hand(r));
 }
 
 // `shown` is the item; null for the row of a mark.
-void item_list::add_row(mlDMA item, const marks& of, const std::string& number, const record_ptr& shown,
-                        amount on_hand, std::optional<amount> available) {
+pick_row item_list::row_of(mlDMA item, const marks& of, const std::string& number, const record_buffer* shown,
+                           amount on_hand, std::optional<amount> available) const {
   const std::string description =
-      description_of(shown, fixed_int(shown.get(), inventory::fixed::flags) & inventory::flags::dormant);
+      description_of(shown, fixed_int(shown, inventory::fixed::flags) & inventory::flags::dormant);
+  pick_row row{item, {of.serial, of.lot, of.location}};
   if (flowers && !locations)
-    return list.add(item,
-                    {number, text_in(shown, inventory::text::category), description,
-                     quantity_cell(available.value_or(on_hand))},
-                    of);
-  std::vector<std::string> cells{number, description, text_in(shown, inventory::text::part_numbers),
-                                 quantity_cell(on_hand), available ? quantity_cell(*available) : ""};
-  if (locations) cells.insert(cells.begin(), global.station_code);
-  list.add(item, std::move(cells), of);
+    row.cells = {number, text_in(shown, inventory::text::category), description,
+                 quantity_cell(available.value_or(on_hand))};
+  else
+    row.cells = {number, description, text_in(shown, inventory::text::part_numbers), quantity_cell(on_hand),
+                 available ? quantity_cell(*available) : ""};
+  if (locations) row.cells.insert(row.cells.begin(), global.station_code);
+  return row;
 }
 
-void item_list::add_marks(mlDMA item) {
+void item_list::add_marks(mlDMA item, std::vector<pick_row>& to) const {
   const index_handle by_item = index_in(T_AUX, inventoryaux::index::item);
   if (!by_item) return;
   const int db = current_database();
   std::vector<std::tuple<std::string, marks, amount>> rows;
   std::uint8_t key[most_key_bytes + 8] = {};
   put_key_number(reinterpret_cast<char*>(key), by_item, 1, item);
-  for (mlDMA at = ixbest(db, by_item, key); at && !std::memcmp(key, &item, sizeof item) && !list.stopped();
+  for (mlDMA at = ixbest(db, by_item, key); at && !std::memcmp(key, &item, sizeof item);
        at = ixstep(db, by_item, key, 1)) {
     const record_ptr r = read(T_AUX, at);
     const std::int64_t kind = fixed_int(r.get(), inventoryaux::fixed::flags);
@@ -207,29 +208,36 @@ void item_list::add_marks(mlDMA item) {
                       fixed_int(r.get(), inventoryaux::fixed::quantity));
   }
   std::ranges::sort(rows, {}, [](const auto& row) -> const std::string& { return std::get<0>(row); });
-  for (const auto& [number, of, count] : rows) add_row(item, of, number, nullptr, count, {});
+  for (const auto& [number, of, count] : rows) to.push_back(row_of(item, of, number, nullptr, count, {}));
 }
 
-void item_list::add_item(mlDMA at, const record_ptr& r) {
-  const amount held = on_hand(r.get());
+void item_list::add_item(const record_buffer* r, std::vector<pick_row>& to) const {
+  const mlDMA at = head_of(r)->address;
+  const amount held = on_hand(r);
   amount available = held;
-  for (const stock_entry& line : committed_stock(r.get())) available -= line.quantity;
-  add_row(at, {}, text_in(r, inventory::text::number), r, held, available);
-  if (!(flags & item_look_up::no_mark_rows)) add_marks(at);
+  for (const stock_entry& line : committed_stock(r)) available -= line.quantity;
+  to.push_back(row_of(at, {}, text_in(r, inventory::text::number), r, held, available));
+  if (!(flags & item_look_up::no_mark_rows)) add_marks(at, to);
 }
 
-void item_list::add_matches(const std::string& text) {
+mlDMA item_list::choose_match(const std::string& text) {
   std::optional<word_search> words;
-  if (task->has(flag::directory_mode) && words.emplace(text).is_empty()) return;
+  if (task->has(flag::directory_mode) && words.emplace(text).is_empty()) return list.choose();
+  pick_source from{.database = current_database()};
+  from.rows = [this](record_buffer* r, std::vector<pick_row>& to) { add_item(r, to); };
+  for (const int index : {inventory::index::number, inventory::index::word, inventory::index::part_number})
+    from.finds_by.push_back(index_in(T_ITEM, index));
   const bool labour = flags & item_look_up::labour_only;
   const int first = labour ? inventory::index::labour : inventory::index::number;
   const int last = !labour && !words && text.size() <= 1 ? first : inventory::index::labour;
-  for (int index = first; index <= last; ++index)
-    for (key_walk walk(T_ITEM, index, words ? "*" : with_star(text)); const mlDMA at = list.next(walk);) {
-      if (words && !words->fits_key(walk)) continue;
-      const record_ptr r = read(T_ITEM, at);
-      if (r && is_listed(r) && (!words || words->fits(r.get()))) add_item(at, r);
-    }
+  for (int number = first; number <= last; ++number) {
+    pick_run run{index_in(T_ITEM, number), words ? "*" : with_star(text)};
+    if (words)
+      run.takes_key = [&, index = run.index](const std::uint8_t* key) { return words->fits_key(index, key); };
+    run.takes = [&](record_buffer* r) { return is_listed(r) && (!words || words->fits(r)); };
+    from.runs.push_back(std::move(run));
+  }
+  return list.choose(from);
 }
 
 // The rows are another party's: none of them is an item of this company.
@@ -255,8 +263,8 @@ mlDMA item_pick_list(const item_request& asked, const std::string& text, mlDMA* 
   if (asked.of_marks) return pick_mark(task, asked.item, with_star(text));
   item_list items(task, asked.flags);
   const bool replied = task->take(flag::directory_reply) && !outside;
-  replied ? items.add_reply(text) : items.add_matches(text);
-  const mlDMA chosen = items.list.choose();
+  if (replied) items.add_reply(text);
+  const mlDMA chosen = replied ? items.list.choose() : items.choose_match(text);
   const marks of = items.list.further_values();
   if (mark) *mark = chosen ? of.serial | of.lot | of.location : 0;
   return replied ? 0 : chosen;

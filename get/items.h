@@ -23,7 +23,7 @@ class word_search {
  public:
   explicit word_search(const std::string& request);
   bool is_empty() const { return main.empty() && terms.empty(); }
-  bool fits_key(const key_walk&) const;
+  bool fits_key(index_handle, const std::uint8_t* key) const;
   bool fits(record_buffer*) const;
 
  private:

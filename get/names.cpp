@@ -1,7 +1,9 @@
 // The look-up of customers, vendors, employees and other names.
+#include <span>
 #include "bookkit/bookkit.h"
 #include "boxes.h"
 #include "corekit/corekit.h"
+#include "dataset/dataset.h"
 #include "keyin/keyin.h"
 #include "row_list.h"
 #include "tables/name.h"
@@ -27,7 +29,7 @@ constexpr struct {
 };
 
 // The links to a name's customer, vendor and employee records are its values 1, 2 and 3.
-bool is_of_kind(const record_ptr& r, int kind) { return occ_value(r.get(), kind, 1); }
+bool is_of_kind(const record_buffer* r, int kind) { return occ_value(r, kind, 1); }
 
 enum class listing { all, own_kind, other_kinds };
 
@@ -47,9 +49,10 @@ struct name_search {
 
  private:
   int count_matches(int index, const std::string& key, mlDMA& remembered) const;
-  bool key_is_wanted(const key_walk&, listing) const;
-  bool is_listed(const record_ptr&, listing, bool& marked) const;
-  void list_rows(row_list&, const std::string& key, listing) const;
+  bool key_is_wanted(index_handle by_name, const std::uint8_t* key, listing) const;
+  bool is_marked(const record_buffer*) const;
+  bool is_listed(const record_buffer*, listing) const;
+  void add_runs(pick_source&, const std::string& key, listing) const;
   void show_box() const;
 };
 
@@ -81,7 +84,7 @@ int name_search::count_matches(int index, const std::string& key, mlDMA& remembe
   for (mlDMA at; count < 2 && (at = walk.next());) {
     const record_ptr r = read(T_NAME, at);
     if (!r) break;
-    if (index != name::index::code && kind && state.kind_filter_on && !is_of_kind(r, kind)) continue;
+    if (index != name::index::code && kind && state.kind_filter_on && !is_of_kind(r.get(), kind)) continue;
     remembered = at;
     ++count;
     if (index == name::index::search_name && numeric && key != text_in(r, name::text::code)) count = 0;
@@ -119,48 +122,56 @@ mlDMA name_search::search() {
 // The list --------------------------------------------------------------------------------------------------
 
 // Keys of the index by name carry the name's flags: most that aren't wanted needn't be read.
-bool name_search::key_is_wanted(const key_walk& walk, listing pass) const {
+bool name_search::key_is_wanted(index_handle by_name, const std::uint8_t* key, listing pass) const {
   constexpr int flags_segment = 3;
-  const std::uint64_t bits = walk.key_number(flags_segment);
+  if (!kind) return true;
+  const std::uint64_t bits = number_in_key(by_name, key, flags_segment);
   if (!state.dormant_names_ok && bits & kinds[kind].dormant_bit) return false;
   return pass == listing::all || (pass == listing::own_kind) == ((bits & kinds[kind].kind_bit) != 0);
 }
 
-bool name_search::is_listed(const record_ptr& r, listing pass, bool& marked) const {
-  if (!state.dormant_names_ok && (fixed_int(r.get(), name::fixed::flags) & kinds[kind].dormant_bit ||
+bool is_other_by_itself(const record_buffer* r, int kind) {
+  return kind == name_kind::other && !text_in(r, name::text::other_by_link).starts_with('Y');
+}
+
+bool name_search::is_marked(const record_buffer* r) const {
+  return kind && (is_other_by_itself(r, kind) || is_of_kind(r, kind));
+}
+
+bool name_search::is_listed(const record_buffer* r, listing pass) const {
+  if (!state.dormant_names_ok && (fixed_int(r, name::fixed::flags) & kinds[kind].dormant_bit ||
                                   same_text(text_in(r, name::text::status), "INACTIVE")))
     return false;
   if (flags & name_look_up::no_customers && is_of_kind(r, name_kind::customer)) return false;
   if (!kind) return true;
-  marked = kind == name_kind::other && !text_in(r, name::text::other_by_link).starts_with('Y');
-  if (!marked) {
-    marked = is_of_kind(r, kind);
-    if (pass == (marked ? listing::other_kinds : listing::own_kind)) return false;
-  }
-  const mlDMA employee = occ_value(r.get(), name::value::employee, 1);
+  const bool marked = is_marked(r);
+  if (!is_other_by_itself(r, kind) && pass == (marked ? listing::other_kinds : listing::own_kind))
+    return false;
+  const mlDMA employee = occ_value(r, name::value::employee, 1);
   return !marked || !employee || !(global.option_flags & option_bit::own_employees_only) ||
          user_may_access(employee);
 }
 
-void name_search::list_rows(row_list& list, const std::string& key, listing pass) const {
-  const bool all_names = key.starts_with('*');  // each once, in the order of their names
-  for (const int index : {name::index::search_name, name::index::code, name::index::word}) {
-    for (key_walk walk(T_NAME, index, key); const mlDMA at = list.next(walk);) {
-      if (all_names && index_sub(walk.search.index, walk.search.key) > 1) continue;
-      if (kind && index == name::index::search_name && !key_is_wanted(walk, pass)) continue;
-      const record_ptr r = read(T_NAME, at);
-      bool marked = false;
-      if (!r) break;
-      if (!is_listed(r, pass, marked)) continue;
-      list.add(at,
-               {text_in(r, name::text::code), marked ? "{{s=24,v5,c=red}}*{{s=,v-5,c=}}" : "",
-                text_in(r, name::text::name), text_in(r, name::text::address), text_in(r, name::text::city),
-                text_in(r, name::text::state), text_in(r, name::text::postal_code)});
-    }
-    if (all_names) break;
-  }
+// All names come each once, in the order of their names.
+void name_search::add_runs(pick_source& from, const std::string& key, listing pass) const {
+  const bool all_names = key.starts_with('*');
+  const index_handle by_name = index_in(T_NAME, name::index::search_name);
+  const auto takes_key = [=, this](const std::uint8_t* element) {
+    return (!all_names || index_sub(by_name, element) <= 1) && key_is_wanted(by_name, element, pass);
+  };
+  const auto takes = [=, this](record_buffer* r) { return is_listed(r, pass); };
+  from.runs.push_back({by_name, key, takes_key, takes});
+  if (all_names) return;
+  for (const int index : {name::index::code, name::index::word})
+    from.runs.push_back({index_in(T_NAME, index), key, {}, takes});
 }
 
+bool widen(std::string& key) {
+  if (key[0] == '*' || is_widest(key) || key.size() <= 3) return false;
+  return shorten(key), true;
+}
+
+// The names of the kind come first, then the others. Each search is widened until it finds one.
 mlDMA name_search::pick(const std::string& text) const {
   if (escapes(task)) return 0;
   row_list list("Names", "name",
@@ -171,18 +182,35 @@ mlDMA name_search::pick(const std::string& text) const {
                  {"City", 100},
                  {"St", 25},
                  {"Zip", 65}});
-  std::string key = with_star(cut(text, 39));
-  const auto add_pass = [&](listing pass) {
-    for (const int before = list.count();; shorten(key)) {
-      list_rows(list, key, pass);
-      if (list.count() > before || list.stopped() || key[0] == '*' || is_widest(key) || key.size() <= 3)
-        break;
-    }
+  pick_source from{.database = current_database()};
+  for (const int index : {name::index::code, name::index::search_name, name::index::word})
+    from.finds_by.push_back(index_in(T_NAME, index));
+  from.rows = [this](record_buffer* r, std::vector<pick_row>& rows) {
+    rows.push_back(
+        {.value = head_of(r)->address,
+         .cells = {text_in(r, name::text::code), is_marked(r) ? "{{s=24,v5,c=red}}*{{s=,v-5,c=}}" : "",
+                   text_in(r, name::text::name), text_in(r, name::text::address),
+                   text_in(r, name::text::city), text_in(r, name::text::state),
+                   text_in(r, name::text::postal_code)}});
   };
+  std::string key = with_star(cut(text, 39));
   const bool own_first = state.kind_filter_on && kind;
-  add_pass(own_first ? listing::own_kind : listing::all);
-  if (own_first && !setting_begins("CVE ONLY", 'Y')) add_pass(listing::other_kinds);
-  return list.choose();
+  do {
+    from.runs.clear();
+    add_runs(from, key, own_first ? listing::own_kind : listing::all);
+    if (has_rows(from)) break;
+    from.runs.clear();
+  } while (!ctrlc() && widen(key));
+  if (own_first && !setting_begins("CVE ONLY", 'Y')) {
+    const int first = static_cast<int>(from.runs.size());
+    add_runs(from, key, listing::other_kinds);
+    while (widen(key)) {
+      const int narrower = static_cast<int>(from.runs.size());
+      add_runs(from, key, listing::other_kinds);
+      for (pick_run& wider : std::span(from.runs).subspan(narrower)) wider.instead_of = {first, narrower};
+    }
+  }
+  return list.choose(from);
 }
 
 // After the search ------------------------------------------------------------------------------------------
@@ -230,7 +258,7 @@ mlDMA name_search::show(mlDMA at) {
 void name_search::check_kind() const {
   constexpr std::uint32_t warning = 0x4004;
   if (!found || !kind) return;
-  if (!is_of_kind(found, kind)) set_status(lookup_bit::other_kind | lookup_bit::nothing_chosen);
+  if (!is_of_kind(found.get(), kind)) set_status(lookup_bit::other_kind | lookup_bit::nothing_chosen);
   if (!state.dormant_names_ok && kinds[kind].is_dormant &&
       fixed_int(found.get(), name::fixed::flags) & kinds[kind].dormant_bit)
     show_alert(warning, kinds[kind].is_dormant);

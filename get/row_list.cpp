@@ -71,12 +71,21 @@ std::uint64_t row_list::choose() {
   if (rows) show_held();
   list.flags |= pick_flag::complete;
   list.row_value = 0;
-  if (rows && !task->has(flag::directory_mode)) {
-    if (!(list.state & pick_state::stopped)) picklist_show(&list);
-    list.state |= pick_state::no_more_rows;
-    wake(&list.state);
-    wait_until(&list.state, [&] { return (list.state & pick_state::closed) != 0; });
+  if (rows && !task->has(flag::directory_mode)) picklist_choose(&list);
+  return chosen();
+}
+
+std::uint64_t row_list::choose(const pick_source& from) {
+  if (task->has(flag::directory_mode)) {
+    list.rows = all_rows(from);
+  } else {
+    unhelp();
+    picklist_walk(&list, from);
   }
+  return chosen();
+}
+
+std::uint64_t row_list::chosen() {
   list.state = 0;
   *task->directory_kind = 0;
   global.lookup_status() &= ~lookup_bit::one_record;

@@ -1,11 +1,18 @@
-// The list that a look-up offers. It opens with its first rows, while the rest is still being searched for:
+// The list that a look-up offers. One over a table of any size is told by its indexes
+// (dataset/pick_source.h):
 //
 //   row_list list("Names", "name", {{"ID No.", 100}, {"Name", 250}});
-//   for (key_walk walk(T_NAME, 1, "SM*"); const mlDMA at = list.next(walk);) list.add(at, {id, name});
+//   return list.choose({.database = db, .runs = {{by_name, "SM*"}}, .rows = add_name, .finds_by =
+//   {by_code}});
+//
+// Another is filled row by row. It opens with its first rows, while the rest is still being searched for:
+//
+//   for (key_walk walk(T_JOB, 1, "SM*"); const mlDMA at = list.next(walk);) list.add(at, {id, name});
 //   return list.choose();
 #pragma once
 #include <unordered_set>
 #include "common.h"
+#include "dataset/pick_source.h"
 #include "stock_entries.h"
 
 namespace get {
@@ -34,11 +41,13 @@ class row_list {
 
   // Waits for the user; 0: he has chosen nothing, or there was nothing to choose from. Sets one_record.
   std::uint64_t choose();
+  std::uint64_t choose(const pick_source&);
   marks further_values() const { return {list.more_values[0], list.more_values[1], list.more_values[2]}; }
 
  private:
   bool is_time_to_show() const;
   void show_held();
+  std::uint64_t chosen();
   PWS* const task;
   pick_list& list;
   std::vector<pick_row> held;  // not yet handed to the list

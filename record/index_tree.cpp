@@ -160,6 +160,53 @@ void step_place(view& v, const mem_block* handle, tree_path& path, int direction
   path.element = nullptr;
 }
 
+// Estimates ------------------------------------------------------------------------------------------------
+
+// The elements under each one of the root. Its children are counted, since the last may be all but empty;
+// further down every block is taken to be as full as the first.
+static std::vector<double> sizes_under_root(view& v, const mem_block* handle) {
+  const index_data& index = index_of(handle);
+  const tree_path first = first_place(v, handle);
+  if (!first.depth) return {};
+  const index_block* const root = first.levels[0].block;
+  std::vector<double> sizes(count_of(index, root), 1);
+  double further_down = 1;
+  for (int level = 2; level < first.depth; level++)
+    further_down *= count_of(index, first.levels[level].block);
+  for (int n = 0; first.depth > 1 && n < std::ssize(sizes); n++)
+    if (const index_block* child = block_at(v, child_of(index, element_of(index, root, n))))
+      sizes[n] = std::max(count_of(index, child), 1) * further_down;
+  return sizes;
+}
+
+double rank_of(view& v, const mem_block* handle, const std::uint8_t* element) {
+  const std::vector<double> sizes = sizes_under_root(v, handle);
+  const tree_path path = find_place(v, handle, element);
+  if (!path.depth) return 0;
+  double within = 0, rank = 0;
+  for (int level = path.depth - 1; level > 0; level--)
+    within = (path.levels[level].place + within) / count_of(index_of(handle), path.levels[level].block);
+  for (int n = 0; n <= path.levels[0].place && n < std::ssize(sizes); n++)
+    rank += n < path.levels[0].place ? sizes[n] : within * sizes[n];
+  return rank;
+}
+
+tree_path place_at_rank(view& v, const mem_block* handle, double rank) {
+  const std::vector<double> sizes = sizes_under_root(v, handle);
+  if (sizes.empty()) return {};
+  int child = 0;
+  for (; child + 1 < std::ssize(sizes) && rank >= sizes[child]; child++) rank -= sizes[child];
+  double within = std::clamp(rank / sizes[child], 0.0, 1.0);
+  tree_path path;
+  descend(v, handle, path, -1, [&](const index_block*, int count) {
+    if (!path.depth) return std::min(child, count);
+    const int place = std::min(static_cast<int>(within * count), count - 1);
+    within = within * count - place;
+    return place;
+  });
+  return path;
+}
+
 // The whole tree -------------------------------------------------------------------------------------------
 
 namespace {

@@ -55,6 +55,10 @@ tree_path first_place(view&, const mem_block* index);
 tree_path last_place(view&, const mem_block* index);
 void step_place(view&, const mem_block* index, tree_path&, int direction);
 
+// About how many elements lie before this one, and the reverse. Both read only the top of the tree.
+double rank_of(view&, const mem_block* index, const std::uint8_t* element);
+tree_path place_at_rank(view&, const mem_block* index, double rank);
+
 // Changing. False after a message: the caller lets its change fail, and nothing is written to a damaged
 // block.
 bool insert_element(view&, const mem_block* index, const std::uint8_t* element);

@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
+#include "dataset/pick_source.h"
 #include "inside.h"
 #include "keyin/keyin.h"
 #include "records.h"
@@ -134,19 +135,21 @@ bool fits_keys(document_block& b, record_buffer* r) {
 
 void forget_position(document_block& b) { std::ranges::fill(b.seek.browse_key, 0); }
 
+bool is_found(document_block& b, record_buffer* r, bool browsing) {
+  return !(browsing && b.kind->refuses && b.kind->refuses(b, r, true)) && fits_keys(b, r);
+}
+
 // Null at the end, and when the user has had enough.
 record_ptr step_to_match(document_block& b, bool back, bool browsing) {
   const index_handle index = table_of(b).index[number_index];
-  const pick_list& list = current_pws()->pick_list;
   auto* key = reinterpret_cast<std::uint8_t*>(b.seek.browse_key);
   while (index) {
     mlDMA position;
     std::memcpy(&position, key + index_of(index).key_length, sizeof position);
     const mlDMA address = ixstep(b.database, index, key, back ? -1 : position != 0);
-    if (!address || ctrlc() || (browsing && list.state & pick_state::stopped)) break;
+    if (!address || ctrlc()) break;
     record_ptr r = read_of(b.database, b.kind->table, address);
-    if (!r || (browsing && b.kind->refuses && b.kind->refuses(b, r.get(), true))) continue;
-    if (fits_keys(b, r.get())) return r;
+    if (r && is_found(b, r.get(), browsing)) return r;
   }
   return nullptr;
 }
@@ -164,7 +167,7 @@ void set_up_list(const document_block& b, pick_list& list) {
   constexpr int rows_shown = 22;
   std::destroy_at(&list);
   std::construct_at(&list);
-  list.flags = pick_flag::filling | pick_flag::still_valid;
+  list.flags = pick_flag::filling;
   list.height = rows_shown;
   for (const document_column& c : b.kind->columns) {
     list.titles[list.column_count] = c.title;
@@ -173,36 +176,31 @@ void set_up_list(const document_block& b, pick_list& list) {
   }
 }
 
-bool fill_list(document_block& b, pick_list& list) {
+// Those behind the one that was found last. Typing finds a document's number.
+void pick_from_index(document_block& b, pick_list& list) {
+  const index_handle index = table_of(b).index[number_index];
+  key_range::element found_last;
+  std::memcpy(found_last.data(), b.seek.browse_key, found_last.size());
+  const auto takes = [&](record_buffer* r) { return is_found(b, r, true); };
+  const auto add_row = [&](record_buffer* r, std::vector<pick_row>& rows) {
+    rows.push_back({.value = head_of(r)->address, .cells = b.kind->row(b, r)});
+  };
   set_up_list(b, list);
-  bool any = false;
-  while (const record_ptr r = step_to_match(b, false, true)) {
-    const std::vector<std::string> cells = b.kind->row(b, r.get());
-    for (std::size_t n = 0; n < cells.size(); ++n) list.texts[n] = cells[n].c_str();
-    list.row_value = head_of(r.get())->address;
-    picklist_show(&list);
-    any = true;
-  }
-  if (!any || list.state & pick_state::stopped || ctrlc()) list.flags &= ~pick_flag::still_valid;
-  return any;
+  picklist_walk(&list,
+                {b.database, {{.index = index, .takes = takes, .behind = &found_last}}, add_row, {index}});
+  if (list.flags & pick_flag::complete) list.flags |= pick_flag::still_valid;
 }
 
-// Until the keys change, or something is filed here, the same list comes again at once.
+// Until the keys change, or something is filed here, a list that was read whole comes again without a search.
 mlDMA pick_from_list(document_block& b) {
   pick_list& list = current_pws()->pick_list;
-  if (list.flags & pick_flag::still_valid)
+  if (list.flags & pick_flag::still_valid) {
     list.flags |= pick_flag::shown_again;
-  else if (!fill_list(b, list))
-    return 0;
-  if (!(list.state & pick_state::stopped)) {
-    list.flags |= pick_flag::complete;
-    list.row_value = 0;
-    picklist_show(&list);
+    picklist_choose(&list);
+  } else {
+    pick_from_index(b, list);
   }
   forget_position(b);
-  list.state |= pick_state::no_more_rows;
-  wait_until(&list.state, [&] { return (list.state & pick_state::closed) != 0; });
-  list.state = 0;
   return list.row_value;
 }
 

@@ -48,21 +48,21 @@ void listbox_hook();
 int hot_prompt_hook(button_entry* button, const colour_block* colours, const colour_block* line_colours,
                     int part);
 
-// The list of rows from which the user picks (pick_list.h), open from the first row on. picklist_show waits
-// while there are some hundred rows beyond those in sight, so the loop reads only as far as the user goes:
+// The list of rows from which the user picks (pick_list.h). One over a table that may be large is told by its
+// indexes: see pick_source.h. Another is filled row by row, and is open from the first row on. picklist_show
+// waits while there are some hundred rows beyond those in sight, so the loop reads only as far as he goes:
 //
 //   list.texts[0] = name;                               for each record, unless picklist_has knows it
 //   list.row_value = address;                           never 0
-//   picklist_show(&list);
+//   picklist_show(&list);                               the texts are copied
 //   if (list.state & pick_state::stopped) break;        the user has picked already
 //   ...
-//   list.flags |= pick_flag::complete;
-//   list.row_value = 0;
-//   picklist_show(&list);
-//   list.state |= pick_state::no_more_rows;
-//   wait_until(&list.state, [&] { return (list.state & pick_state::closed) != 0; });
-//   if (list.row_value) ...                             0: none
+//   if (const std::uint64_t chosen = picklist_choose(&list)) ...
 void picklist_begin(pick_list*);  // not needed: opens it before there is a row
 void picklist_show(pick_list*);
 int picklist_has(pick_list*, std::uint64_t value);
+
+// Completes the list, or shows a complete one again, and waits: the row's value, 0 none. Where rows may be
+// marked each new mark ends it too, with `mark_changed` set, so that the caller can count and show it again.
+std::uint64_t picklist_choose(pick_list*, bool* mark_changed = nullptr);
 void print_end_hook();  // closes what the task has left open; it has picked nothing

@@ -2,6 +2,7 @@
 
 #include "alerts/alerts.h"
 #include "alerts/box_lines.h"
+#include "platform/code_page.h"
 
 namespace {
 
@@ -33,18 +34,45 @@ void paint_check(device_context* dc, box in, colour ink) {
 
 }
 
+std::string cell_text(const std::string& cell) {
+  std::string text = as_plain_text(cell.c_str());
+  for (std::size_t at = 0; (at = text.find("\\#", at)) != std::string::npos;) text.erase(at, 1);
+  return text;
+}
+
 int cell_width(device_context* dc, const std::string& cell, std::uint32_t format) {
-  const std::string text = as_plain_text(cell.c_str());
+  const std::string text = cell_text(cell);
   return width_of(dc, text.c_str()) + room_behind(dc, text, format);
 }
 
 void paint_cell(device_context* dc, box in, const std::string& cell, std::uint32_t format, colour ink) {
   if (is_checked(cell)) return paint_check(dc, in, ink);
-  std::string text = as_plain_text(cell.c_str());
+  std::string text = cell_text(cell);
   if (width_of(dc, text.c_str()) > in.width)
     text = text.substr(0, how_many_fit(dc, text.c_str(), in.width - width_of(dc, ellipsis))) + ellipsis;
   const int free = std::max(in.width - width_of(dc, text.c_str()) - room_behind(dc, text, format), 0);
   const int x = in.x + (is_figure(format) ? free : format & pick_format::centred ? free / 2 : 0);
   style_of(dc).ink = ink_named(told(cell, "c="), ink);
   put_text(dc, x, in.y + (in.depth - metrics_of(style_of(dc).face).height) / 2, text.c_str());
+}
+
+std::pair<double, std::string> order_of(const std::string& cell, std::uint32_t format) {
+  std::string plain = cell_text(cell);
+  if (format & pick_format::date) {
+    std::erase_if(plain, [](char c) { return c < '0' || c > '9'; });
+    if (plain.size() < 6) return {0, ""};
+    std::string year = plain.substr(4);
+    if (year.size() == 2) year.insert(0, year < "50" ? "20" : "19");
+    return {0, year + plain.substr(0, 4)};
+  }
+  for (char& c : plain) c = static_cast<char>(upper_case[c]);
+  const bool lettered = std::ranges::any_of(plain, [](char c) { return c >= 'A' && c <= 'Z'; });
+  if (format & (pick_format::number | pick_format::money) && !lettered) {
+    std::ranges::replace(plain, '<', '-');
+    std::erase_if(plain, [](char c) { return (c < '0' || c > '9') && c != '.' && c != '-'; });
+    const bool behind = !plain.empty() && plain.back() == '-';
+    const double value = std::strtod(plain.c_str(), nullptr);
+    return {behind ? -value : value, ""};
+  }
+  return {0, plain};
 }

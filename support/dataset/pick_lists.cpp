@@ -1,6 +1,9 @@
-// The list of rows from which the user picks. It lies over the task's window and has a thread of its own that
-// takes the task's keys: the task goes on adding rows meanwhile, but no further than a few hundred ahead of
-// the user. So a list over any table opens at once, and reads only what he comes to see.
+// The list of rows from which the user picks: its keys, and where its rows come from.
+//
+// One that the task fills row by row has a thread of its own that takes the task's keys: the task goes on
+// adding rows meanwhile, but no further than a few hundred ahead of the user. One over indexes runs on the
+// task's thread, and reads for a few milliseconds at a time between looks at the keyboard.
+#include <deque>
 #include <unordered_set>
 #include <utility>
 #include "alerts/alerts.h"
@@ -8,11 +11,11 @@
 #include "dataset.h"
 #include "global_record.h"
 #include "hovertext/hovertext.h"
-#include "kelhue/kelhue.h"
+#include "index_rows.h"
 #include "keyin/key_source.h"
 #include "list_cells.h"
+#include "list_view.h"
 #include "platform/code_page.h"
-#include "platform/windows.h"
 #include "screen/mouse.h"
 #include "screen/workspace.h"
 
@@ -20,18 +23,16 @@ static global_record& global = *get_global_record();
 
 namespace {
 
-constexpr int rows_ahead = 500, rows_at_a_time = 10000;  // while a typed text is looked for
-
-struct shown_column {
-  int cell, x, width;
-};
+constexpr int rows_ahead = 500, rows_at_a_time = 10000;  // of a task that fills; while a text is looked for
+constexpr int rows_around = 50, first_rows = 200;        // of indexes; a list so short is read whole
+constexpr int slice_ms = 3;                              // of reading, and of waiting for a list's size
+constexpr int rows_together_ms = 30;                     // those that come fast appear together
 
 // One for each task that has ever shown a list; it stays for the next one.
-struct picker {
-  explicit picker(PWS* t) : task(t) {}
-  PWS* const task;
-  pick_list* list = nullptr;
-  owner_lock rows_lock;  // the rows and all that is shown of them
+struct picker : list_view {
+  using list_view::list_view;
+  index_rows* walk = nullptr;  // null: the task fills it
+  owner_lock rows_lock;        // the rows and all that is shown of them
   std::unordered_set<std::uint64_t> values;
   std::atomic<bool> complete{false};
   std::atomic<std::uint32_t> changes{0};
@@ -40,49 +41,50 @@ struct picker {
   std::atomic<bool> filler_rests{false};
   std::atomic<bool> finishing{false};  // the task has its answer, the thread is about to end
 
-  // Only the list's thread
-  std::vector<shown_column> columns;
-  int marked = 0, top = 0, rows = 0, row_depth = 0, sorted_by = -1;
-  bool pressed = false;  // the mouse, since the list stands
+  // Only the thread that takes the keys. What the user has asked for may need rows that aren't there yet.
+  enum class aim { none, first_row, last_row, thumb, typed, order } goal = aim::none;
+  std::deque<int> held;  // keys that mean those rows
   std::string typed;
-  bool unmatched = false;  // no row begins so yet,
-  int searched = 0;        // of the first so many
-  box place{}, window_place{};
-  layer* over = nullptr;
-  device_context* paper = nullptr;
-  std::vector<int> needed;  // width of each cell in the rows measured so far
-  int measured = 0;
+  int searched = 0;  // so many rows don't begin with it
+  int sort_column = 0, sorted_by = -1;
+  bool pressed = false, dragged = false;  // the mouse, since the list stands; the thumb
+  double dragged_to = 0;
   bool tip_stands = false;
 
-  int count() const { return static_cast<int>(list->rows.size()); }
-  bool marks() const { return list->options[1] & pick_flag::rows_may_be_marked; }
-  int first_row_y() const { return 1 + 2 * row_depth; }  // under heading and titles
-  void forget();
-  font* letters(bool strong) const {
-    return find_font({.height = row_depth * 8 / 10, .weight = strong ? 700 : 400});
-  }
-  void measure();
-  void fit_columns(int percent, int margin);
-  void lay_out();
-  void show_tip();
-  void close_tip();
-  void close();
-  void paint();
-  void paint_cells(int y, const std::function<std::string(int)>& text, colour ink, bool strong);
-  void move_to(int row);
-  void sort_by(int column);
-  void find_typed();
-  int column_at_mouse() const;
-  int row_at_mouse() const;
   enum class answer { goes_on, taken, mark, none };
-  answer answer_click();
-  answer answer_key(int code);
-  bool still_fills() const { return !complete && !(list->state & pick_state::no_more_rows); }
-  bool waits_for_rows(int code);
-  void want(int count);
-  bool may_repaint_screen() const { return task->resize_pending && (filler_rests || !still_fills()); }
+  void forget();
+  void begin(pick_list*, index_rows* = nullptr);
   answer ask();
   void finish(answer);
+
+  bool marks() const { return !walk && list->options[1] & pick_flag::rows_may_be_marked; }
+  bool task_fills() const { return !walk && !complete && !(list->state & pick_state::no_more_rows); }
+  bool has_more(int way) const { return walk ? walk->has_more(way) : way > 0 && task_fills(); }
+  bool is_whole() const { return !has_more(1) && !has_more(-1); }
+
+ private:
+  void want(int count);
+  int lacking(int way) const;
+  void read_around();
+  void aim_at(aim);
+  void find_typed();
+  void miss_typed();
+  void sort();
+  void travel();
+  void work();
+
+  void show_tip();
+  void close_tip();
+  answer mark_row();
+  answer answer_mouse(const queued_key&);
+  answer answer_key(const queued_key&);
+  answer answer_held();
+  bool size_is_known();
+  bool take(queued_key*);
+  bool must_end() const;
+  bool may_repaint_screen() const { return task->resize_pending && (filler_rests || !task_fills()); }
+  void show();
+  answer take_keys();
 };
 
 void picker::forget() {
@@ -93,127 +95,16 @@ void picker::forget() {
   sorted_by = -1;
 }
 
-// Place and looks -------------------------------------------------------------------------------------------
-
-// The first rows tell how wide the columns should be; later ones would only make them jump.
-void picker::measure() {
-  constexpr int enough_rows = 200;
-  device_context* dc = create_context(0, 0);
-  style_of(dc).face = letters(false);
-  const int cells = std::min<int>(list->column_count, std::size(list->widths));
-  needed.resize(cells);
-  for (int n = 0; n < cells; ++n)
-    needed[n] = std::max(needed[n], cell_width(dc, list->titles[n] ? list->titles[n] : "", list->formats[n]));
-  for (; measured < std::min(count(), enough_rows); ++measured)
-    for (int n = 0; n < cells; ++n)
-      needed[n] = std::max(needed[n], cell_width(dc, list->rows[measured].cells[n], list->formats[n]));
-  destroy_context(dc);
+void picker::begin(pick_list* shown, index_rows* from) {
+  list = shown;
+  walk = from;
+  finishing = end_asked = pressed = dragged = false;
+  goal = aim::none;
+  held.clear();
+  typed.clear();
 }
 
-// Each is as wide as it was asked for or as its texts need. In a narrow window they first give up what they
-// don't need, then the widest text does: a figure is never cut.
-void picker::fit_columns(int percent, int margin) {
-  columns.clear();
-  for (int n = 0; n < static_cast<int>(needed.size()); ++n)
-    if (!(list->formats[n] & pick_format::hidden) && list->widths[n])
-      columns.push_back({n, 0, std::max(list->widths[n] * percent / 100, needed[n])});
-  int too_much = margin * (static_cast<int>(columns.size()) + 2) - window_place.width;
-  for (const shown_column& c : columns) too_much += c.width;
-  const auto can_spare = [&](const shown_column& c) {
-    return std::pair(c.width - std::min(needed[c.cell], c.width),
-                     is_figure(list->formats[c.cell]) ? 0 : c.width);
-  };
-  for (; too_much > 0 && !columns.empty(); --too_much)
-    --std::ranges::max_element(columns, {}, can_spare)->width;
-  for (int x = margin; shown_column & c : columns) {
-    c.x = x;
-    x += c.width + margin;
-  }
-}
-
-// Anew whenever rows have come or the window has changed. A complete list is no longer than its rows.
-void picker::lay_out() {
-  const lock_scope hold(rows_lock);
-  const box before = place;
-  window_place = room_for_layers(task->task_window);
-  const int percent = std::max<int>(task->scale_y, 50), margin = 10 * percent / 100;
-  if (std::exchange(row_depth, 22 * percent / 100) != row_depth || !over) needed.clear(), measured = 0;
-  measure();
-  fit_columns(percent, margin);
-  const int room = window_place.depth / row_depth - 3;
-  const int most = std::clamp<int>(list->height ? list->height : 16, 1, std::max(room, 1));
-  rows = still_fills() ? most : std::clamp(count(), std::min(most, 3), most);
-  const int right = columns.empty() ? 0 : columns.back().x + columns.back().width;
-  place.width = std::min(std::max(right + 2 * margin, 220 * percent / 100), window_place.width);
-  place.depth = first_row_y() + rows * row_depth + 1;
-  place.x = window_place.x + (window_place.width - place.width) / 2;
-  place.y = window_place.y + std::max((window_place.depth - place.depth) * 2 / 5, 0);
-  if (over && !std::memcmp(&before, &place, sizeof place)) return;
-  close();
-  over = add_layer(task->task_window, place);
-  paper = create_layer_context(over);
-}
-
-void picker::close() {
-  if (!over) return;
-  destroy_context(paper);
-  remove_layer(std::exchange(over, nullptr));
-}
-
-void picker::paint_cells(int y, const std::function<std::string(int)>& text, colour ink, bool strong) {
-  style_of(paper).face = letters(strong);
-  for (const shown_column& c : columns)
-    paint_cell(paper, {c.x, y, c.width, row_depth}, text(c.cell), list->formats[c.cell], ink);
-}
-
-void picker::paint() {
-  const lock_scope hold(rows_lock);
-  const paint_scope together(paper);
-  const colour_block &plain = task->colours[task_look::line],
-                     &current = task->colours[task_look::current_line];
-  const colour frame = plain_colour(current.upper), ink = plain_colour(plain.text);
-  fill_box(paper, {0, 0, place.width, place.depth}, find_brush(plain_colour(plain.lower)));
-  fill_box(paper, {0, 0, place.width, row_depth}, find_brush(frame));
-  style_of(paper).face = find_font({.height = row_depth * 8 / 10});
-  style_of(paper).ink = plain_colour(plain.lower);
-  const std::string heading = as_plain_text(*list->heading ? list->heading : task->first_caption);
-  put_text(paper, columns.empty() ? 8 : columns[0].x, row_depth / 10, heading.c_str());
-  const std::string state = !typed.empty()   ? "Find: " + typed
-                            : still_fills()  ? "Searching..."
-                            : count() > rows ? std::to_string(count()) + " rows"
-                            : marks()        ? "Space marks"
-                                             : "";
-  const int state_x = place.width - row_depth / 2 - width_of(paper, state.c_str());
-  if (state_x > row_depth + width_of(paper, heading.c_str()))
-    put_text(paper, state_x, row_depth / 10, state.c_str());
-  blend_box(paper, {0, row_depth, place.width, row_depth}, frame, 28);
-  const auto title = [&](int n) { return as_plain_text(list->titles[n] ? list->titles[n] : ""); };
-  paint_cells(row_depth, title, ink, false);
-  for (int n = top; n < std::min(top + rows, count()); ++n) {
-    const pick_row& row = list->rows[n];
-    const int y = first_row_y() + (n - top) * row_depth;
-    if (n == marked)
-      fill_box(paper, {1, y, place.width - 2, row_depth}, find_brush(plain_colour(current.fill)));
-    const auto cell = [&](int c) {
-      if (list->formats[c] & pick_format::mark) return std::string(row.marked ? "\x95" : "");
-      return row.cells[c];
-    };
-    paint_cells(y, cell, n == marked ? plain_colour(current.text) : ink, row.marked);
-  }
-  outline_box(paper, {0, 0, place.width, place.depth}, find_pen(frame));
-  if (count() <= rows) return;
-  const int track = rows * row_depth, length = std::max(track * rows / count(), 8);
-  const int y =
-      first_row_y() + static_cast<int>(static_cast<long long>(track - length) * top / (count() - rows));
-  fill_box(paper, {place.width - 6, y, 4, length}, find_brush(frame));
-}
-
-// Moving, searching, sorting --------------------------------------------------------------------------------
-
-void picker::move_to(int row) {
-  marked = std::clamp(row, 0, std::max(count() - 1, 0));
-  top = std::clamp(top, std::max(marked - rows + 1, 0), marked);
-}
+// Getting rows ----------------------------------------------------------------------------------------------
 
 void picker::want(int count) {
   if (count <= wanted) return;
@@ -221,52 +112,65 @@ void picker::want(int count) {
   wake(&wanted);
 }
 
-void picker::find_typed() {
-  const bool more_come = still_fills();
-  if (!unmatched) searched = 0;
-  unmatched = false;
-  const auto worded =
-      std::ranges::find_if(columns, [&](auto& c) { return !(list->formats[c.cell] & pick_format::mark); });
-  const int column = worded == columns.end() ? 0 : worded->cell;
-  for (int n = std::exchange(searched, 0); n < count(); ++n) {
-    const std::string cell = as_plain_text(list->rows[n].cells[column].c_str());
-    const auto same = [](char a, char b) { return upper_case[a] == upper_case[b]; };
-    if (cell.size() >= typed.size() && std::equal(typed.begin(), typed.end(), cell.begin(), same))
-      return move_to(n);
-  }
-  if (more_come) {
-    unmatched = true;
-    searched = count();
-    return want(count() + rows_at_a_time);
-  }
-  typed.pop_back();
+// Rows that should be at hand on that side, and aren't.
+int picker::lacking(int way) const {
+  if (!has_more(way)) return 0;
+  if (goal == aim::order) return INT32_MAX;
+  if (way < 0) return std::max(rows + rows_around - std::min(top, marked), 0);
+  const int around = std::max(top, marked) + rows + rows_around;
+  return std::max((has_more(-1) || !rows ? around : std::max(around, first_rows)) - count(), 0);
+}
+
+// Each side has its time, so that one on which nothing is found doesn't starve the other.
+void picker::read_around() {
+  walk->read(1, lacking(1), clock_ms() + slice_ms);
+  const int earlier = walk->read(-1, lacking(-1), clock_ms() + slice_ms);
+  marked += earlier;
+  top += earlier;
+}
+
+// Moving, searching, sorting --------------------------------------------------------------------------------
+
+// What was on the way counts no longer.
+void picker::aim_at(aim a) {
+  goal = a;
+  held.clear();
+  searched = 0;
+  if (a == aim::first_row && !has_more(-1)) return goal = aim::none, move_to(0);
+  if (a == aim::last_row && !has_more(1)) return goal = aim::none, move_to(count() - 1);
+  if (!walk || is_whole()) return;
+  if (a == aim::typed) walk->leave_for(typed);
+  if (a == aim::thumb) walk->leave_for(dragged_to);
+  if (a == aim::first_row || a == aim::last_row) walk->leave_for(a == aim::first_row ? 0.0 : 1.0);
+}
+
+// The last character is refused.
+void picker::miss_typed() {
   ring_bell();
-  if (!typed.empty()) find_typed();
+  typed.pop_back();
+  std::deque<int> waiting = std::move(held);
+  aim_at(typed.empty() ? aim::none : aim::typed);
+  held = std::move(waiting);
 }
 
-// What rows are ordered by: numbers by their value, dates (month, day, year) from the year on.
-std::pair<double, std::string> order_of(const std::string& cell, std::uint32_t format) {
-  std::string plain = as_plain_text(cell.c_str());
-  if (format & pick_format::date) {
-    std::erase_if(plain, [](char c) { return c < '0' || c > '9'; });
-    if (plain.size() < 6) return {0, ""};
-    std::string year = plain.substr(4);
-    if (year.size() == 2) year.insert(0, year < "50" ? "20" : "19");
-    return {0, year + plain.substr(0, 4)};
+// In the first column; the others count when no row begins so there.
+void picker::find_typed() {
+  const bool more_come = !is_whole();
+  for (const int column : searched_columns()) {
+    for (int n = std::exchange(searched, 0); n < count(); ++n) {
+      const std::string cell = cell_text(list->rows[n].cells[column]);
+      const auto same = [](char a, char b) { return upper_case[a] == upper_case[b]; };
+      if (cell.size() < typed.size() || !std::equal(typed.begin(), typed.end(), cell.begin(), same)) continue;
+      goal = aim::none;
+      return move_to(n);
+    }
+    if (more_come) return searched = count(), want(count() + rows_at_a_time);
   }
-  for (char& c : plain) c = static_cast<char>(upper_case[c]);
-  const bool lettered = std::ranges::any_of(plain, [](char c) { return c >= 'A' && c <= 'Z'; });
-  if (format & (pick_format::number | pick_format::money) && !lettered) {
-    std::ranges::replace(plain, '<', '-');
-    std::erase_if(plain, [](char c) { return (c < '0' || c > '9') && c != '.' && c != '-'; });
-    const bool behind = !plain.empty() && plain.back() == '-';
-    const double value = std::strtod(plain.c_str(), nullptr);
-    return {behind ? -value : value, ""};
-  }
-  return {0, plain};
+  miss_typed();
 }
 
-void picker::sort_by(int column) {
+void picker::sort() {
+  const int column = sort_column;
   const std::uint64_t here = count() ? list->rows[marked].value : 0;
   const bool back = sorted_by == column;
   sorted_by = back ? -1 : column;
@@ -280,39 +184,47 @@ void picker::sort_by(int column) {
     if (list->rows[n].value == here) return move_to(n);
 }
 
+// A row that was found by typing gets some of those before it above it.
+void picker::travel() {
+  int row = 0;
+  const index_rows::journey went = walk->travel(clock_ms() + slice_ms, &row);
+  if (went == index_rows::journey::goes_on) return;
+  if (went == index_rows::journey::in_vain && goal == aim::typed) return miss_typed();
+  if (went == index_rows::journey::arrived) {
+    marked = row;
+    top = goal == aim::typed ? row - rows / 3 : row;
+  }
+  goal = aim::none;
+}
+
+// One short step towards the goal, and towards the rows around those in sight.
+void picker::work() {
+  const lock_scope hold(rows_lock);
+  if (walk && !is_whole()) {
+    if (goal != aim::none && goal != aim::order) travel();
+    if (goal == aim::none || goal == aim::order) read_around();
+    return;
+  }
+  want(std::max(top, marked) + rows_ahead);
+  if (goal == aim::typed) return find_typed();
+  if ((goal == aim::last_row || goal == aim::order) && !is_whole()) return want(INT32_MAX);
+  if (goal == aim::last_row) move_to(count() - 1);
+  if (goal == aim::order) sort();
+  if (goal == aim::thumb) {
+    scroll_to(static_cast<int>(dragged_to * last_top() + 0.5));
+    move_to(std::clamp(marked, top, top + rows - 1));
+  }
+  goal = aim::none;
+}
+
 // Keys ------------------------------------------------------------------------------------------------------
-
-int picker::column_at_mouse() const {
-  const int x = task->mousex - place.x;
-  for (const shown_column& c : columns)
-    if (x >= c.x && x < c.x + c.width) return c.cell;
-  return -1;
-}
-
-int picker::row_at_mouse() const {
-  const int x = task->mousex - place.x, y = task->mousey - place.y - first_row_y();
-  if (x < 0 || x >= place.width || y < 0 || y >= rows * row_depth) return -1;
-  const int row = top + y / row_depth;
-  return row < count() ? row : -1;
-}
-
-picker::answer picker::answer_click() {
-  const int column = column_at_mouse(), y = task->mousey - place.y;
-  if (column >= 0 && y >= row_depth && y < first_row_y()) return sort_by(column), answer::goes_on;
-  const int row = row_at_mouse();
-  if (row < 0) return answer::goes_on;
-  marked = row;
-  return marks() && column >= 0 && list->formats[column] & pick_format::mark ? answer::mark : answer::taken;
-}
 
 // The task lends itself to this once it only waits for the choice.
 void picker::show_tip() {
-  const int row = row_at_mouse();
-  if (row < 0 || still_fills() || !*task->directory_kind) return;
-  marked = row;
+  if (task_fills() || !*task->directory_kind) return;
   const pws_scope as(task);
   ini_G_hovertext();
-  task->hover_block->record = list->rows[row].value;
+  task->hover_block->record = list->rows[marked].value;
   tip_stands =
       !call_export("hovertext", ("get_" + std::string(task->directory_kind) + "_tooltip").c_str(), "");
 }
@@ -321,108 +233,175 @@ void picker::close_tip() {
   if (std::exchange(tip_stands, false)) close_message(task);
 }
 
-picker::answer picker::answer_key(int code) {
+// A task that still fills would take the news of it for the end.
+picker::answer picker::mark_row() {
+  if (!count()) return answer::goes_on;
+  if (!task_fills()) return answer::mark;
+  list->rows[marked].marked = !list->rows[marked].marked;
+  return answer::goes_on;
+}
+
+// A click means the row that is seen, whatever is on the way.
+picker::answer picker::answer_mouse(const queued_key& k) {
+  const bool down = k.code == key::mouse_down || k.code == key::mouse_double;
+  if (down) pressed = true, dragged = is_on_track(k.x, k.y);
+  if (down && dragged) grip_thumb(k.y);
+  const bool clicked = k.code == key::mouse_up && std::exchange(pressed, false);
+  if (dragged) {
+    const double before = std::exchange(dragged_to, share_at(k.y));
+    if (down || dragged_to != before) aim_at(aim::thumb);
+    dragged = pressed;
+    return answer::goes_on;
+  }
+  const int row = row_at(k.x, k.y), column = column_at(k.x);
+  if (clicked && column >= 0 && is_on_titles(k.y)) sort_column = column, aim_at(aim::order);
+  if (row < 0 || !(clicked || k.code == key::mouse_right)) return answer::goes_on;
+  aim_at(aim::none);
+  marked = row;
+  if (!clicked) return show_tip(), answer::goes_on;
+  return marks() && column >= 0 && list->formats[column] & pick_format::mark ? mark_row() : answer::taken;
+}
+
+// Keys that mean the same wherever the bar is act at once; the others go in their order.
+picker::answer picker::answer_key(const queued_key& k) {
   const lock_scope hold(rows_lock);
-  const bool had_tip = tip_stands;
-  if (code != key::mouse_move && code != key::mouse_up) close_tip();
+  const int code = k.code;
+  const bool had_tip = tip_stands, passing = code == key::mouse_move || code == key::mouse_up;
+  if (!passing) close_tip();
   if (had_tip && (code == key::esc || code == key::mouse_down)) return answer::goes_on;
-  if (code == ' ' && marks() && typed.empty()) return count() ? answer::mark : answer::goes_on;
-  if (code >= ' ' && code < 0xFF) return typed += static_cast<char>(code), find_typed(), answer::goes_on;
-  if (code != key::mouse_move) typed.clear(), unmatched = false;
+  const bool letter = code >= ' ' && code < 0xFF && !(code == ' ' && marks() && typed.empty());
+  if (letter || (code == key::backspace && !typed.empty())) {
+    letter ? typed.push_back(static_cast<char>(code)) : typed.pop_back();
+    return aim_at(typed.empty() ? aim::none : aim::typed), answer::goes_on;
+  }
   switch (code) {
-    case key::enter: return count() ? answer::taken : answer::none;
     case key::esc:
     case key::f9: return answer::none;
-    case key::up: move_to(marked - 1); break;
-    case key::down: move_to(marked + 1); break;
-    case key::page_up: move_to(marked - rows); break;
-    case key::page_down: move_to(marked + rows); break;
-    case key::home: move_to(0); break;
-    case key::end: move_to(count() - 1); break;
-    case key::wheel_up: top = std::max(top - 3, 0); break;
-    case key::wheel_down: top = std::clamp(top + 3, 0, std::max(count() - rows, 0)); break;
-    case key::mouse_right: show_tip(); break;
-    case key::mouse_down:
-    case key::mouse_double: pressed = true; break;
-    case key::mouse_up: return std::exchange(pressed, false) ? answer_click() : answer::goes_on;
-    default: break;
+    case key::home:
+    case key::ctrl_home: aim_at(aim::first_row); break;
+    case key::end:
+    case key::ctrl_end: aim_at(aim::last_row); break;
+    case key::wheel_up: scroll_to(top - 3); break;
+    case key::wheel_down: scroll_to(top + 3); break;
+    case key::enter:
+    case key::up:
+    case key::down:
+    case key::page_up:
+    case key::page_down:
+    case ' ': held.push_back(code); return answer::goes_on;
+    default:
+      if (code < key::mouse_down || code > key::wheel_down) break;
+      if (const answer a = answer_mouse(k); a != answer::goes_on) return a;
   }
+  if (!passing && goal != aim::typed) typed.clear();
   return answer::goes_on;
 }
 
 // Keys that were quicker than the rows mean the rows to come.
-bool picker::waits_for_rows(int code) {
+picker::answer picker::answer_held() {
   const lock_scope hold(rows_lock);
-  if (unmatched) find_typed();
-  if (!still_fills()) return unmatched;  // the last rows came just now
-  const int y = task->mousey - place.y;
-  const bool sorts =
-      code == key::mouse_up && pressed && column_at_mouse() >= 0 && y >= row_depth && y < first_row_y();
-  if (code == key::end || sorts) return want(INT32_MAX), true;
-  return (code == key::down && marked + 1 >= count()) || (code == key::enter && (unmatched || !count()));
+  for (; !held.empty() && goal == aim::none; held.pop_front()) {
+    const int code = held.front();
+    const int to = marked + (code == key::up          ? -1
+                             : code == key::down      ? 1
+                             : code == key::page_up   ? -rows
+                             : code == key::page_down ? rows
+                                                      : 0);
+    if ((to >= count() && has_more(1)) || (to < 0 && has_more(-1))) break;
+    typed.clear();
+    if (code == key::enter) return count() ? answer::taken : answer::none;
+    if (code == ' ' && mark_row() == answer::mark) return answer::mark;
+    if (code == key::page_up || code == key::page_down) top += to - marked;
+    move_to(to);
+  }
+  return answer::goes_on;
 }
 
-picker::answer picker::ask() {
-  constexpr int rows_together_ms = 30;  // those that come fast appear together
-  queued_key k;
-  bool held = false;             // k waits for rows; only Esc comes before it
-  constexpr int at_once_ms = 3;  // a list that is complete by then opens in its own size
-  const auto size_is_known = [this] {
-    const lock_scope hold(rows_lock);
-    return !still_fills() || count() > list->height || end_asked;
-  };
-  wait_until({&changes, &list->state}, size_is_known, at_once_ms);
-  for (;;) {
-    const std::uint32_t seen = changes;
-    if (may_repaint_screen()) {
-      const pws_scope as(task);
-      follow_resize(task);
-    }
-    want(std::max(top, marked) + rows_ahead);
-    lay_out();
-    if (unmatched) {
-      const lock_scope hold(rows_lock);
-      find_typed();
-    }
-    paint();
-    const auto has_key = [&] {
-      // What a program types means the same rows, however slowly they come.
-      if (!held) return (size_is_known() && take_scripted_key(task, &k.code)) || take_key(task, &k);
-      if (!drop_first_key(task, key::esc)) return false;
-      k.code = key::esc;
-      return true;
-    };
-    const auto ends = [&] {
-      return global.shutdown_state == 3 || task->quit_requested || end_asked || task->has(flag::closed) ||
-             !task->task_window;
-    };
-    bool taken = false;
-    const auto look = [&] { return (taken = taken || has_key()) || ends(); };
-    task->raise(flag::waiting_for_keys);
-    wake(&task->open_flags);
-    if (!wait_until({&task->key_event, &global.shutdown_state}, look, rows_together_ms) && !held)
-      wait_until({&task->key_event, &global.shutdown_state, &changes},
-                 [&] { return look() || changes != seen || may_repaint_screen(); });
-    task->lower(flag::waiting_for_keys);
-    if (ends()) return answer::none;
-    if (!taken && !held) continue;
-    held = waits_for_rows(k.code);
-    if (held) continue;
-    const answer a = answer_key(k.code);
-    if (a == answer::mark && still_fills()) {  // the task would take it for the end
-      const lock_scope hold(rows_lock);
-      list->rows[marked].marked = !list->rows[marked].marked;
-    } else if (a != answer::goes_on) {
-      return a;
-    }
+bool picker::size_is_known() {
+  const lock_scope hold(rows_lock);
+  return !has_more(1) || has_more(-1) || count() > list->height || end_asked;
+}
+
+// What stands behind a key that may end the list is meant for the screen; only Esc comes before it. What a
+// program types means the same rows, however slowly they come.
+bool picker::take(queued_key* k) {
+  *k = {};
+  if (!held.empty() && (held.back() == key::enter || held.back() == ' '))
+    return drop_first_key(task, k->code = key::esc);
+  return (held.empty() && size_is_known() && take_scripted_key(task, &k->code)) || take_key(task, k);
+}
+
+bool picker::must_end() const {
+  return global.shutdown_state == 3 || task->quit_requested || end_asked || task->has(flag::closed) ||
+         !task->task_window;
+}
+
+void picker::show() {
+  if (may_repaint_screen()) {
+    const pws_scope as(task);
+    follow_resize(task);
   }
+  const lock_scope hold(rows_lock);
+  const bool whole = is_whole();
+  lay_out(whole);
+  const bool searching = goal != aim::none || !held.empty() || (!whole && count() < rows);
+  const std::string state = !typed.empty()            ? "Find: " + typed
+                            : searching               ? "Searching..."
+                            : whole && count() > rows ? std::to_string(count()) + " rows"
+                            : marks()                 ? "Space marks"
+                                                      : "";
+  thumb t{last_top() ? 1.0 * top / last_top() : 0, 1.0 * rows / std::max(count(), 1)};
+  if (walk && !whole && (count() > rows || has_more(-1)))
+    t = {top == last_top() && !has_more(1) ? 1 : top || has_more(-1) ? walk->share_of(top) : 0, 0};
+  if (dragged) t.share = dragged_to;
+  paint(state, t);
+}
+
+picker::answer picker::take_keys() {
+  std::uint32_t shown_at = clock_ms();
+  queued_key k;
+  for (bool taken = false, new_to_see = true; !must_end();) {
+    const std::uint32_t seen = changes;
+    if (const answer a = taken ? answer_key(k) : answer::goes_on; a != answer::goes_on) return a;
+    new_to_see |= taken || goal != aim::none || !held.empty();
+    if (const answer a = answer_held(); a != answer::goes_on) return a;
+    work();
+    if (const answer a = answer_held(); a != answer::goes_on) return a;
+    const bool answered = goal == aim::none && held.empty();
+    const bool reads_on = (walk && (!answered || lacking(1) || lacking(-1))) || (!answered && is_whole());
+    if (!reads_on || (new_to_see && answered) || clock_ms() - shown_at >= rows_together_ms)
+      show(), shown_at = clock_ms(), new_to_see = false;
+    if (answered) task->raise(flag::waiting_for_keys), wake(&task->open_flags);
+    taken = false;
+    const auto look = [&] { return (taken = taken || take(&k)) || must_end(); };
+    const auto has_news = [&] { return look() || changes != seen || may_repaint_screen(); };
+    const bool gathers = task_fills() && !filler_rests;
+    if (!look() && !reads_on && !(gathers && wait_until(&task->key_event, look, rows_together_ms)))
+      wait_until({&task->key_event, &global.shutdown_state, &changes}, has_news);
+    if (taken || !reads_on) task->lower(flag::waiting_for_keys);
+  }
+  return answer::none;
+}
+
+// A list that is whole within a moment opens in its own size.
+picker::answer picker::ask() {
+  if (walk) walk->read(1, first_rows, clock_ms() + slice_ms);
+  if (!walk)
+    wait_until(
+        {&changes, &list->state}, [this] { return size_is_known(); }, slice_ms);
+  if (!must_end()) show();
+  const answer a = take_keys();
+  task->lower(flag::waiting_for_keys);
+  close_tip();
+  close();
+  return a;
 }
 
 // The choice ------------------------------------------------------------------------------------------------
 
 // The task takes the choice when it has stopped adding rows: until then it uses the list itself.
 void picker::finish(answer a) {
-  const auto task_waits = [this] { return !still_fills() || end_asked || global.shutdown_state == 3; };
+  const auto task_waits = [this] { return !task_fills() || end_asked || global.shutdown_state == 3; };
   if (!task_waits()) list->state |= pick_state::stopped;
   want(INT32_MAX);
   constexpr int look_ms = 10;  // not every task wakes those who wait for its last word
@@ -451,10 +430,7 @@ void picker::finish(answer a) {
 void run_picker(void* argument) {
   picker& p = *static_cast<picker*>(argument);
   const in_use busy(p.task);
-  const picker::answer a = p.ask();
-  p.close_tip();
-  p.close();
-  p.finish(a);
+  p.finish(p.ask());
   p.running = false;
   wake(&p.running);
 }
@@ -487,10 +463,7 @@ void end_open_list(picker& p) {
 
 // Where nobody can choose, nothing is chosen.
 void start(picker& p, pick_list* list) {
-  p.list = list;
-  p.finishing = p.end_asked = p.pressed = false;
-  p.typed.clear();
-  p.unmatched = false;
+  p.begin(list);
   p.running = true;
   if (p.task->task_window && start_thread("pick list", run_picker, &p)) return;
   p.running = false;
@@ -538,6 +511,38 @@ void picklist_show(pick_list* list) {
   tell(p);
   wait_until({&p.wanted, &p.running}, [&] { return p.count() < p.wanted || !p.running; });
   p.filler_rests = false;
+}
+
+std::uint64_t picklist_choose(pick_list* list, bool* mark_changed) {
+  list->flags |= pick_flag::complete;
+  list->row_value = 0;
+  picklist_show(list);
+  list->state |= pick_state::no_more_rows;
+  wake(&list->state);
+  const dc_yield rest(current_pws()->dc_lock);
+  wait_until(&list->state, [&] { return (list->state & pick_state::closed) != 0; });
+  const std::uint16_t state = list->state.exchange(0);
+  if (mark_changed) *mark_changed = state & pick_state::mark_changed;
+  return list->row_value;
+}
+
+bool picklist_walk(pick_list* list, const pick_source& source) {
+  PWS* const task = current_pws();
+  picker& p = *picker_of(task, true);
+  end_open_list(p);
+  list->row_value = 0;
+  index_rows walk(source, list->rows);
+  if (!find_first(walk)) return false;
+  if (!task->task_window) return true;
+  const dc_yield rest(task->dc_lock);
+  p.forget();
+  p.begin(list, &walk);
+  p.finish(p.ask());
+  if (p.is_whole()) list->flags |= pick_flag::complete;
+  list->state = 0;
+  p.walk = nullptr;
+  task->pressed_keys &= ~(pressed_key::esc | pressed_key::f9);  // they were meant for the list
+  return true;
 }
 
 int picklist_has(pick_list* list, std::uint64_t value) {
