@@ -402,7 +402,9 @@ void scrnexec() {
     run_turn(task, true);
     return;
   }
-  if (start(task))
+  const bool started = start(task);
+  task->starting = false;
+  if (started)
     while (!cut_off(task) && !shall_end(task) && run_turn(task, false) != turn::ends) {
     }
   end(task);

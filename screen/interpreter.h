@@ -3,11 +3,6 @@
 #include "prompt_entry.h"
 #include "pws.h"
 
-// A mode of screen(): the opener goes on even when the screen is a popup, to work it with keys.
-namespace opened {
-constexpr int beside = 0x200;
-}
-
 // Moves curprompt and curline as the last event asks for: to the next field or line, or where a function or
 // the mouse wants the cursor. Ends the screen when no prompt takes it.
 void move_cursor(PWS*);

@@ -1,12 +1,10 @@
 // What a company has changed in the prompts of a stored screen. The changes lie beside the screen under its
 // name and are done to the definition each time that it has been loaded.
 #include "corekit/corekit.h"
-#include "global_record.h"
-#include "keytrees/keytrees.h"
 #include "prompt_entry.h"
-#include "record/record.h"
+#include "record/directory.h"
 #include "screen.h"
-#include "slotio/slotio.h"
+#include "slotio/items.h"
 #include "tables/dd.h"
 #include "tables/screen.h"
 #include "textops/textops.h"
@@ -50,10 +48,7 @@ struct changed_prompt {
   record_buffer *definition, *changes;
   int prompt, line;
 
-  std::string wanted(int field) const {
-    const char* text = occ_text(changes, field, line);
-    return {text, static_cast<std::size_t>(text_length(text))};
-  }
+  std::string wanted(int field) const { return text_in(changes, field, line); }
   int number(int column) const { return num_text_to_short(occ_text(definition, column, prompt)); }
   void put(int column, const std::string& text) const {
     occ_put_text2(definition, column, prompt, text.c_str());
@@ -64,7 +59,7 @@ struct changed_prompt {
 // The button of a list takes its room from the field's right edge.
 static void make_room_for_button(const changed_prompt& p) {
   const int edge = columns::mask_frame + 3;
-  const int before = *occ_text(p.definition, edge, p.prompt) ? p.number(edge) : 4;
+  const int before = text_in(p.definition, edge, p.prompt).empty() ? 4 : p.number(edge);
   const int after = before == 4 ? 14 : before < 4 ? before + 12 : std::max(before, 14);
   p.put(edge, after);
   const int wrap = p.number(columns::wrap_width);
@@ -118,25 +113,10 @@ static void change_places(const changed_prompt& p) {
   }
 }
 
-static record_ptr changes_of(const PWS* task, const char* name) {
-  const index_handle names = get_global_record()->slots[task->task_database].dd_index[dd::index::name];
-  if (!names || !*name) return nullptr;
-  char key[most_key_bytes + 8] = {};
-  put_key_text(key, names, 1, name);
-  put_key_number(key, names, 2, dd::type::modification);
-  char found[sizeof key];
-  std::memcpy(found, key, sizeof key);
-  const mlDMA address = ixbest(task->task_database, names, reinterpret_cast<std::uint8_t*>(found));
-  const index_data& index = index_of(names);
-  const int compared = key_bytes(index.segments[0]) + key_bytes(index.segments[1]);
-  if (!address || std::memcmp(key, found, compared)) return nullptr;
-  return record_ptr(rcred(task->task_database, address));
-}
-
 void load_screen_mods(const char* name) {
   trace_scope trace(567);
   PWS* task = current_pws();
-  const record_ptr changes = changes_of(task, name);
+  const record_ptr changes = find_in_directory(task->task_database, name, dd::type::modification);
   if (!changes) return;
   const flag_scope quiet(task, flag::quiet);
   const int lines = occ_count(changes.get(), label_field);

@@ -17,7 +17,9 @@
 #include "record/directory.h"
 #include "runner/runner.h"
 #include "screen.h"
-#include "slotio/slotio.h"
+#include "slotio/items.h"
+#include "station/station.h"
+#include "station/task_windows.h"
 #include "tables/dd.h"
 #include "tables/screen.h"
 #include "task_pool.h"
@@ -29,47 +31,69 @@ static global_record& global = *get_global_record();
 
 namespace {
 
-// Finding
-// -----------------------------------------------------------------------------------------------------
+constexpr char too_many[] = "Maximum number of screens already open";
 
-bool is_named(const record_buffer* r, const std::string& name) {
-  char text[160];
-  text_trim(text_copy_max(text, occ_text(r, columns::name, 1), sizeof text - 1));
-  return !text_compare_nocase(text, name.c_str());
-}
+// What a caller asks for.
+struct request {
+  int mode;
+  bool all_databases;
+  std::uint32_t number;
+  std::string name;
+};
 
-record_ptr find_by_name(int db, const std::string& name) {
-  return find_in_directory(db, name.c_str(), dd::type::screen);
-}
+// Finding --------------------------------------------------------------------------------------------------
 
-record_ptr find_by_number(int db, std::uint16_t number) {
+mlDMA address_by_number(int db, std::uint16_t number) {
   const index_handle numbers = global.slots[db].dd_index[dd::index::number];
-  if (!numbers) return nullptr;
+  if (!numbers) return 0;
   std::uint8_t wanted[most_key_bytes + 8] = {}, key[sizeof wanted];
   put_key_number(reinterpret_cast<char*>(wanted), numbers, 1, dd::type::screen);
   put_key_number(reinterpret_cast<char*>(wanted), numbers, 3, number);
   std::memcpy(key, wanted, sizeof key);
   const mlDMA at = ixbest(db, numbers, key);
-  if (!at || std::memcmp(key, wanted, index_of(numbers).key_length)) return nullptr;
-  return record_ptr(rcred(db, at));
+  return std::memcmp(key, wanted, index_of(numbers).key_length) ? 0 : at;
 }
 
-record_ptr find_in(int db, int mode, std::uint32_t number, const std::string& name) {
-  if (mode & opened::by_name) return find_by_name(db, name);
-  if (mode & opened::by_number) return find_by_number(db, static_cast<std::uint16_t>(number));
-  return record_ptr(rcred(db, number));
-}
-
-record_ptr find_screen(const PWS* task, int mode, bool all, std::uint32_t number, const std::string& name) {
-  int from = all ? 1 : std::max<int>(global.first_lookup_database, 1);
-  while (const int db = next_database(nullptr, from, 0)) {
-    if (record_ptr r = find_in(db, mode, number, name)) return r;
-    from = db + 1;
-  }
-  if (task->has(flag::quiet_open)) return nullptr;
-  const std::string what = mode & opened::by_name ? name : std::to_string(number);
-  show_alert(0x30, ("?Can't find screen " + what).c_str());
+record_ptr refuse(const PWS* task, const std::string& why) {
+  if (!task->has(flag::quiet_open)) show_alert(0x30, why.c_str());
   return nullptr;
+}
+
+record_ptr read_screen(const PWS* task, int db, mlDMA address, const request& r) {
+  record_ptr found(rcred(db, address));
+  const bool is_screen = found && head_of(found.get())->file == dd::table &&
+                         fixed_int(found.get(), dd::fixed::type) == dd::type::screen;
+  return is_screen ? std::move(found) : refuse(task, "?Can't read screen " + r.name);
+}
+
+// A company's own screen comes before that of the system library.
+record_ptr find_screen(const PWS* task, const request& r) {
+  int last = 0;
+  for (int db = r.all_databases ? 1 : global.first_lookup_database; (db = next_database(nullptr, db, 0));
+       last = db++) {
+    if (r.mode & opened::by_name) {
+      if (record_ptr found = find_in_directory(db, r.name.c_str(), dd::type::screen)) return found;
+    } else if (!(r.mode & opened::by_number)) {
+      return read_screen(task, db, r.number, r);
+    } else if (const mlDMA address = address_by_number(db, static_cast<std::uint16_t>(r.number))) {
+      return read_screen(task, db, address, r);
+    }
+  }
+  const std::string numbered = std::to_string(r.number) + " in db " + std::to_string(last);
+  return refuse(task, "?Can't find screen " + (r.mode & opened::by_name ? r.name : numbered));
+}
+
+// Functions change the flags of prompts while a screen runs. Should the definition be stored so, it opens
+// with those that it had at first.
+void restore_flags(record_buffer* definition) {
+  const std::string kept = occ_text(definition, columns::saved_flags, 0);
+  if (kept.empty()) {
+    occ_put_text(definition, columns::saved_flags, 0,
+                 std::string(occ_text(definition, columns::flags, 0)).c_str());
+    return;
+  }
+  occ_put_text(definition, columns::flags, 0, kept.c_str());
+  occ_put_text(definition, columns::hidden, 0, "");
 }
 
 // Some companies have modules of their own. The screen opens all the same.
@@ -80,7 +104,7 @@ void check_own_modules(const record_buffer* definition) {
   std::string missing;
   for (const char* at = list + 5; *at;) {
     at += std::strspn(at, " \t,");
-    const std::string module(at, std::strcspn(at, ","));
+    const std::string module(at, std::strcspn(at, " \t,"));
     at += module.size();
     global.version_bits = 0;
     if (!module.empty() && (call_export(module.c_str(), "version_info", "") || !(global.version_bits & 2)))
@@ -96,8 +120,7 @@ void check_own_modules(const record_buffer* definition) {
                        .c_str());
 }
 
-// Kinds of screens
-// --------------------------------------------------------------------------------------------
+// Kinds of screens -----------------------------------------------------------------------------------------
 
 int header_of(const record_buffer* definition) {
   return static_cast<int>(fixed_int(definition, ::screen::fixed::header));
@@ -127,52 +150,65 @@ void place_popup(PWS* task, const record_buffer* definition) {
   task->popup_rect_valid = 1;
 }
 
-// A company adds entries of its own to the main menu.
-void add_own_entries(record_buffer* menu) {
-  const record_ptr own = [] {
-    int db = 0;
-    while ((db = next_database(nullptr, db + 1, 0)))
-      if (record_ptr r = find_by_name(db, "CUSTOM MENU")) return r;
-    return record_ptr();
-  }();
-  if (!own || num_text_to_short(occ_text(own.get(), 39, 2)) != 1) return;
-  const int entries = occ_count(own.get(), columns::patch_text);
-  for (int field = 1; field <= 98; ++field)
-    for (int n = 2; n <= entries; ++n) {
-      const char* text = occ_text(own.get(), field, n);
-      occ_insert(menu, field, n, *text == 0xFF ? "" : text);
-    }
+// A company adds entries of its own at the head of the main menu.
+void add_own_entries(PWS* task, record_buffer* menu) {
+  constexpr int first_entry = 2, last_column = 98;
+  const flag_scope quiet(task, flag::quiet_open);
+  const record_ptr own = find_screen(task, {opened::by_name, true, 0, "custom menu"});
+  if (!own || number_in(own.get(), columns::page, first_entry) != 1) return;
+  const int last_entry = occ_count(own.get(), columns::patch_text);
+  for (int column = 1; column <= last_column; ++column)
+    for (int n = first_entry; n <= last_entry; ++n)
+      occ_insert(menu, column, n, text_in(own.get(), column, n).substr(0, 39).c_str());
 }
 
-bool is_menu(const record_buffer* definition, const char* name) {
-  if (!text_compare_nocase(name, "CUSTOMMENU")) return false;
-  return !text_compare_nocase(name, "ACCOUNTINGMENU") || !text_compare_nocase(name, "VARMENU") ||
-         header_of(definition) & ::screen::header::menu;
+bool is_named(const std::string& name, const char* wanted) {
+  return !text_compare_nocase(name.c_str(), wanted);
 }
 
-// The main menu belongs to the thread that opens it, until the system ends.
-void run_menu(PWS* task, record_ptr definition) {
-  if (is_named(definition.get(), "ACCOUNTINGMENU")) add_own_entries(definition.get());
-  task->screen_record = definition.release();
-  text_copy_list(task->screen_name, occ_text(task->screen_record, columns::name, 1), 59);
+// What the definition says about the way in which it runs.
+int kind_of(const record_buffer* definition, const std::string& name, int mode) {
+  const int header = header_of(definition);
+  const bool menu = is_named(name, "ACCOUNTINGMENU") || is_named(name, "VARMENU") ||
+                    (header & ::screen::header::menu && !is_named(name, "CUSTOMMENU"));
+  if (!(header & ::screen::header::popup)) return menu ? opened::as_menu : 0;
+  const bool offers = header & ::screen::header::menu_popup && !(mode & opened::plain_popup);
+  return opened::as_popup | (menu || offers ? opened::as_menu : 0);
+}
+
+// Ways of running ------------------------------------------------------------------------------------------
+
+// The caller calls the functions himself.
+void load_into(PWS* task, const opening& o) {
+  rcdmp(std::exchange(task->screen_record, o.definition));
+  task->screen_mlDMA = head_of(o.definition)->address;
+  task->screen_mode = static_cast<std::uint16_t>(o.mode);
+  task->handover = o.handover;
+  task->saved_global_handover = o.purpose;
+  text_copy_max(task->screen_name, o.name.c_str(), sizeof task->screen_name - 1);
+  task->has(flag::load_only) ? nullscreenarrays(o.definition) : loadscrfuncs(o.definition);
+}
+
+// The main menu belongs to the thread that opens it, until the user signs off.
+void run_menu(PWS* task, const opening& o) {
+  if (is_named(o.name, "ACCOUNTINGMENU")) add_own_entries(task, o.definition);
   const flag_scope menu(task, flag::menu_or_start);
-  loadscrfuncs(task->screen_record);
+  global.menu_record = nullptr;  // that of the last user goes now
+  load_into(task, o);
   captions_task_start();
+  task->at_main_menu = true;
   global.global_flags |= state_bit::menu_running;
   while (!(global.global_flags & state_bit::menu_ends)) serve_events(60000);
   global.global_flags &= ~(state_bit::menu_running | state_bit::menu_ends);
+  task->at_main_menu = false;
 }
-
-// Handing over
-// ------------------------------------------------------------------------------------------------
 
 // The opener needs nothing of its own meanwhile, not even its drawing lock.
 void wait_for_child(PWS* task) {
   const auto closed = [task] { return !task->waiting_for_child || global.shutdown_state == 3; };
-  const dc_yield rest(task->dc_lock);
   while (!closed()) {
     if (on_main_thread())
-      serve_events(20);
+      serve_events(1000);
     else
       wait_until({&task->waiting_for_child, &global.shutdown_state, &task->key_event},
                  [&] { return closed() || task->resize_pending; });
@@ -180,54 +216,53 @@ void wait_for_child(PWS* task) {
   }
 }
 
-void run_by_task(PWS* task, record_ptr definition, int mode, const std::string& name) {
-  const int header = header_of(definition.get());
-  opening o;
-  o.parent = task;
-  o.mode = mode;
-  o.name = name;
-  o.popup = header & ::screen::header::popup;
-  const bool is_question = o.popup && mode & opened::by_name && !(mode & opened::beside);
-  o.parent_waits = mode & opened::waits || (is_question && !on_main_thread());
-  if (o.popup) place_popup(task, definition.get());
-  o.handover = task->handover.exchange(0);
-  o.special_right = task->has(flag::special_right);
-  o.purpose = global.global_handover;
-  o.definition = definition.release();
-  o.definition->flags |= block_flag::screen_definition;
-  task->waiting_for_child = o.parent_waits;
-  bool started;
-  {
-    const dc_yield rest(task->dc_lock);
-    started = start_task(o);
-  }
-  if (!started) {
-    rcdmp(o.definition);
+// `works_it`: the caller goes on in the new screen's fields, so that has to be at rest first.
+void run_by_task(PWS* task, const opening& o, bool works_it) {
+  if (o.mode & opened::as_popup) place_popup(task, o.definition);
+  const bool is_question = o.mode & opened::as_popup && o.mode & opened::by_name &&
+                           !(o.mode & opened::beside) && !works_it && !on_main_thread();
+  task->waiting_for_child = o.mode & opened::waits || is_question;
+  const dc_yield rest(task->dc_lock);
+  PWS* const child = start_task(o);
+  if (!child) {
     task->waiting_for_child = 0;
-    show_alert(0x30, "Maximum number of screens already open");
+    if (global.shutdown_state == 3) return;
+    rcdmp(o.definition);
+    show_alert(0x30, too_many);
     return;
   }
-  if (o.parent_waits) wait_for_child(task);
+  if ((works_it || is_question) && !on_main_thread()) child->await(flag::waiting_for_keys);
+  if (is_question && !child->has(flag::ended)) reset_ctrlc();  // an Esc or F9 typed ahead was meant for it
+  wait_for_child(task);
+  task->await(flag::opener_waits, false);
 }
 
-// The screen of the task gives way to the next one.
-void run_in_place(PWS* task, record_ptr definition, int mode, const std::string& name) {
+// What one screen leaves in a task, and the next must not find.
+void forget_screen(PWS* task) {
+  const flag_scope in_use_further_up(task, flag::keep_prompts);
   end_task_databases();
+  release_prompt_tools();
   close_task_window(task);
-  rcdmp(std::exchange(task->screen_record, definition.release()));
-  rcclr(0);
-  text_copy_max(task->screen_name, name.c_str(), sizeof task->screen_name - 1);
-  task->screen_mode = static_cast<std::uint16_t>(mode);
-  task->lower(flag::end_screen);
-  task->lower(flag::painted);
-  run_guarded([&] {
-    char mods[160] = {};
-    load_screen_mods(text_copy_max(mods, name.c_str(), 79));
-    scrnexec();
-  });
-  end_task_databases();
-  close_task_window(task);
-  task->raise(flag::end_screen);  // nothing is left of the one that ran before
+  for (const task_flag f : {flag::end_screen, flag::painted, flag::painted_once, flag::jump, flag::changed,
+                            flag::special_right, flag::is_popup, flag::parent_scale})
+    task->lower(f);
+  *task->caption = 0;
+  task->highest_page = task->page_count = 0;
+  task->fitted_zoom = task->stop_word = 0;
+  std::memset(task->page_memory, 0, sizeof task->page_memory);
+}
+
+// The screen of the task gives way to the next one. Who has waited for the former goes on.
+void run_in_place(PWS* task, const opening& o) {
+  if (o.mode & opened::as_popup) place_popup(task, o.definition);
+  forget_screen(task);
+  let_parent_go_on(task);
+  if (o.mode & opened::as_popup) task->raise(flag::is_popup), task->raise(flag::parent_scale);
+  take_screen(task, o);
+  const std::uint16_t busy = task->dispatch_busy.exchange(0);
+  run_screen(task);
+  task->dispatch_busy = busy;
+  forget_screen(task);
 }
 
 // Words are parted by blanks, or stand in quotes. No shell reads them.
@@ -238,88 +273,95 @@ void start_command_line(const char* line) {
   if (!words.empty()) start_program_file(words[0].c_str(), {words.begin() + 1, words.end()}, false);
 }
 
-int depth_of(const PWS* task) {
-  int depth = 0;
-  for (; task; task = task->parent_pws) ++depth;
-  return depth;
+int screens_above(const PWS* task) {
+  const lock_scope hold(global.use_count_lock);
+  int count = 0;
+  for (; task; task = task->parent_pws) count += !task->has(flag::ended);
+  return count;
 }
 
-void open_one(PWS* task, int mode, bool all, std::uint32_t number, const std::string& name) {
-  record_ptr definition = find_screen(task, mode, all, number, name);
-  if (!definition) return;
-  char stored[60];
-  text_trim(text_copy_max(stored, occ_text(definition.get(), columns::name, 1), 59));
-  if (const char* kept = occ_text(definition.get(), columns::saved_flags, 0); *kept)
-    occ_put_text(definition.get(), columns::flags, 0, std::string(kept).c_str());
+// True: it has run in the place of the task's own.
+bool open_one(PWS* task, request r) {
+  if (task->take(flag::wait_for_next)) r.mode |= opened::waits;
+  const bool works_it = r.mode & opened::functions_only, in_place = task->take(flag::run_in_place);
+  // A screen that the user sees asks for one hidden screen at a time.
+  const bool driven = task->task_window ? task->take(flag::driven) : task->has(flag::driven);
+  if (driven) r.mode |= opened::functions_only;
+  opening o{.parent = task, .handover = task->handover.exchange(0), .purpose = global.global_handover};
+  o.definition = find_screen(task, r).release();
+  if (!o.definition) return false;
+  char name[60];
+  o.name = text_trim(text_copy_max(name, occ_text(o.definition, columns::name, 1), sizeof name - 1));
+  o.mode = r.mode | kind_of(o.definition, o.name, r.mode);
+  restore_flags(o.definition);
 
-  const bool only_loaded = task->has(flag::load_only);
-  const bool opens_hidden = task->has(flag::driven) && !(task->screen_mode & opened::functions_only);
-  if (only_loaded || (mode & opened::functions_only && !opens_hidden)) {
-    task->screen_mode |= opened::functions_only;
-    rcdmp(std::exchange(task->screen_record, definition.release()));
-    text_copy_max(task->screen_name, stored, 59);
-    only_loaded ? nullscreenarrays(task->screen_record) : loadscrfuncs(task->screen_record);
+  if (task->has(flag::load_only) || (works_it && !driven && !task->task_window)) {
+    load_into(task, o);
     task->raise(flag::driven);
-    return;
+    return false;
   }
-  if (is_menu(definition.get(), stored) && !(global.global_flags & state_bit::menu_running))
-    return run_menu(task, std::move(definition));
-  note_screen_use(0, stored);
-  check_own_modules(definition.get());
+  if (o.mode & opened::as_menu && !(o.mode & opened::as_popup)) {
+    if (!(global.global_flags & state_bit::menu_running)) return run_menu(task, o), false;
+    if (is_named(o.name, text_in(global.menu_record, columns::name).c_str())) {
+      rcdmp(o.definition);
+      return post_to_main(activate_main_window), false;
+    }
+  }
+  note_screen_use(0, name);
+  check_own_modules(o.definition);
   if (task->help_popup) unhelp();
-  if (task->take(flag::run_in_place))
-    run_in_place(task, std::move(definition), mode, stored);
-  else
-    run_by_task(task, std::move(definition), mode, stored);
+  if (task->hotbitmap) zap_bitmap();
+  if (in_place && !on_main_thread()) return run_in_place(task, o), true;
+  run_by_task(task, o, works_it);
+  return false;
+}
+
+// The key or click that has opened a screen is used up.
+void forget_input(PWS* task) {
+  task->pressed_keys = 0;
+  task->reqevent = 0;
+  task->input.exit_key = 0;
+  task->dragprompt = task->lasthot = task->presshot = task->goto_prompt = 0;
 }
 
 }
 
 void screen(int mode, int all_databases, std::uint32_t number, const char* name) {
+  constexpr int deepest = 50;
   trace_scope trace(566);
   PWS* const task = current_pws();
   const in_use busy(task);
   if (!task->screen_started) ini_G_screen();
   if (!task->task_database) task->task_database = global.default_database ? global.default_database : 1;
-  if (depth_of(task) >= 50) {
-    show_alert(0x30, "Maximum number of screens already open");
-    return;
-  }
-  constexpr int finds = opened::by_name | opened::by_number | opened::by_address;
-  if (!(mode & finds)) {
+  if (screens_above(task) >= deepest) return void(show_alert(0x30, too_many));
+  if (!(mode & (opened::by_name | opened::by_number | opened::by_address))) {
     if (mode & opened::program && name) start_command_line(name);
     return;
   }
   char wanted[160];
-  text_upper(text_trim(text_copy_max(wanted, name ? name : "", sizeof wanted - 1)));
-  bool all = all_databases;
+  request r{mode, all_databases != 0, number, text_copy_max(wanted, name ? name : "", sizeof wanted - 1)};
   const std::uint16_t prompt = task->curprompt;
   const std::int16_t line = task->curline;
+  const std::uint8_t page = task->page_byte;
+  const bool has_own_screen = task->task_window || task->work_record;
+  bool replaced = false;
   for (;;) {
-    if (task->take(flag::wait_for_next)) mode |= opened::waits;
-    open_one(task, mode, all, number, wanted);
+    replaced |= open_one(task, r);
     PutPWS(task);
-    task->pressed_keys = 0;
-    task->reqevent = 0;
-    task->input.exit_key = 0;
-    task->dragprompt = task->lasthot = task->presshot = task->goto_prompt = 0;
+    forget_input(task);
     if (task->has(flag::closed) || !task->take(flag::reopen)) break;
-    text_upper(text_copy_list(wanted, task->request_text, 99));
-    mode = opened::by_name;
-    all = true;
-    number = 0;
+    r = {opened::by_name, false, 0, text_copy_max(wanted, task->request_text, sizeof wanted - 1)};
     task->curprompt = prompt;
     task->curline = line;
+    task->page_byte = page;
     global.global_handover = task->saved_global_handover;
   }
+  if (replaced && has_own_screen) task->raise(flag::closed);  // nothing is left of it to end
   if (task->take(flag::to_main_database)) select_database(global.main_database);
   CleanupPWS();
 }
 
-// The screen works on the caller's report.
 void screen_zex(int mode, int all_databases, std::uint32_t number, const char* name) {
-  PWS* const task = current_pws();
-  task->raise(flag::share_report);
   screen(mode | opened::waits | opened::same_report, all_databases, number, name);
 }
 
@@ -336,6 +378,8 @@ int do_task() {
   jmpscreen(1, 1, 600, 0);
   return popscreen();
 }
+
+void force_display(PWS* task) { post_window_command(task, window_command::show); }
 
 int ini_G_screen() {
   PWS* const task = current_pws();

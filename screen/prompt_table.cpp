@@ -101,10 +101,11 @@ static char style_of(const char* text) {
   return text_to_byte(text + 1);
 }
 
-static void read_prompt(const PWS* task, const definition_rows& row, prompt_entry& p) {
+static void read_prompt(PWS* task, const definition_rows& row, prompt_entry& p) {
   const std::uint64_t flags = row.long_number(columns::flags);
   p.flags = static_cast<std::uint32_t>(flags);
   p.flags2 = flags >> 32;
+  if (p.flags & prompt_flag::required) task->has_required = 1;
   p.group_head = row.number(columns::group_head);
   read_box(row, patch_columns, global.default_font_size, task->patch_font_default, p.patch);
   read_box(row, mask_columns, global.second_font_size, task->mask_font_default, p.mask);
@@ -259,7 +260,6 @@ static void build_table(PWS* task, record_buffer* definition) {
     prompt_entry& p = *task->entry(n);
     read_prompt(task, row, p);
     p.level = task->overlay_top;
-    if (p.flags & prompt_flag::required) task->has_required = 1;
   }
   const auto header = fixed_int(definition, ::screen::fixed::header);
   if (!task->label_colours && !(header & ::screen::header::menu_popup)) add_screen_bars(task);
@@ -306,10 +306,13 @@ void pokescreenarrays(record_buffer* definition) {
   prompt_entry* p = task->curprompt <= task->maxprompt ? task->entry(task->curprompt) : nullptr;
   if (!is_valid(definition) || !p) return;
   const definition_rows row(definition, task->curprompt);
+  const prompt_entry was = *p;
   read_prompt(task, row, *p);
   if (p->flags & prompt_flag::hidden) p->hidden = 1;
   if (!p->hidden) p->hidden = 255;
   fit_to_window(task, *p);
+  if (!p->picture_width) p->picture_width = was.picture_width;
+  if (!p->picture_depth) p->picture_depth = was.picture_depth;
 }
 
 void peekscreenarrays(prompt_descriptor* patch, prompt_descriptor* mask) {
@@ -386,18 +389,16 @@ static int label_in(const record_buffer* definition, const char* label) {
 
 int find_label(const char* label) { return label_in(current_pws()->screen_record, label); }
 
-int pmtlbl(const char* label) {
+int pmtlbl(const char* label) { return pmtlbl_ext(0, label); }
+
+int pmtlbl_ext(int which, const char* label) {
   const PWS* task = current_pws();
-  if (const int prompt = label_in(task->screen_record, label)) return prompt;
+  const PWS* owner = which == 0 ? task : which == -1 ? task->parent_pws.load() : nullptr;
+  if (!owner) return 0;
+  if (const int prompt = owner->screen_record ? label_in(owner->screen_record, label) : 0) return prompt;
   if (task->has(flag::quiet_labels)) return 1;
   show_alert(48, ("?Screen label " + std::string(label) + " not found").c_str());
   return 0;
-}
-
-int pmtlbl_ext(int which, const char* label) {
-  if (which == 0) return pmtlbl(label);
-  const PWS* parent = which == -1 ? current_pws()->parent_pws.load() : nullptr;
-  return parent ? label_in(parent->screen_record, label) : 0;
 }
 
 std::uint64_t action(int prompt) {

@@ -68,26 +68,45 @@ void display_wallpaper(int prompt, int flags);     // 0 behind the label, 1 behi
 int paint_frame_bitmap(const char* name, int x, int y, int width, int depth);
 int paint_background_bitmap(const char* name, int x, int y, int width, int depth);
 
-// Opening screens. Each runs in a task of its own, with a window, as a child of the calling one. `screen`
-// returns when the task has started; when it has closed again for popups, and with opened::waits.
+// Opening screens. Each runs in a task of its own, with a window, as a child of the calling one (child_pws).
+// `screen` returns when the task has started; when it has closed again for popups opened by name, and with
+// opened::waits. It leaves 0 in reqevent. A missing screen is told to the user. The company's database is
+// searched before the system library. Further ways are asked for by flags (task_flags.h).
 //
 //   task->handover = address;                                         a record for the new screen, if any
-//   screen(opened::by_name | opened::waits, 1, 0, "nv");              found in any open database
+//   screen(opened::by_name | opened::waits, 1, 0, "nv");              1: in all open databases
 //   if (const std::uint64_t made = task->handover.exchange(0)) ...    what it has left for us
 //
-// The new screen finds the record in its own `handover`, and in saved_global_handover what it is for.
+// The new screen finds the record in its own `handover`, and in saved_global_handover what it is for. It
+// takes no key before its `start` and `open` functions have run.
+//
+// With opened::functions_only it has no window, and `screen` returns when it waits for keys. The caller types
+// into it (put_auto_data), or works it himself:
+//
+//   screen(opened::by_name | opened::functions_only, 1, 0, "ko");
+//   if (const pws_scope as(task->child_pws); as.task && is_screen(0, "KO")) {
+//     call_export("ko", "order", "");
+//     as.task->raise(flag::closed);
+//   }
+//
+// A caller without a window that isn't flag::driven gets the definition into his own task instead.
 namespace opened {
-constexpr int by_name = 1, by_number = 2, by_address = 4, waits = 0x80;
-constexpr int functions_only = 0x20;  // into the calling task, which drives the screen itself
-constexpr int same_report = 0x100;
-constexpr int program = 0x10;  // alone: the name is the command line of another program
+constexpr int by_name = 1, by_number = 2;
+constexpr int by_address = 4;  // `number` is that of its record, in the first database
+constexpr int program = 0x10;  // alone: `name` is another program and its arguments; no shell reads them
+constexpr int functions_only = 0x20, waits = 0x80;
+constexpr int same_report = 0x100;                 // it works on the caller's report_area
+constexpr int beside = 0x200;                      // the caller goes on even when it is a popup
+constexpr int plain_popup = 0x2000;                // a popup that offers a menu doesn't count as one
+constexpr int as_menu = 0x400, as_popup = 0x4000;  // added by `screen`, in screen_mode
 }
 void screen(int mode, int all_databases, std::uint32_t number, const char* name);
-void screen_zex(int mode, int all_databases, std::uint32_t number,
-                const char* name);                    // for the caller's report
+// The same for report programs: it waits, and shares the report.
+void screen_zex(int mode, int all_databases, std::uint32_t number, const char* name);
 void launch(const char* name, int report, int wait);  // also print programs; returns at once without `wait`
 int do_task();                                        // asks for the name of a screen
-int ini_G_screen();
+int ini_G_screen();                                   // `screen` calls it; 1: it had been called
+void force_display(PWS*);                             // what the task has painted comes to its window
 const char* get_screen_name(int which);
 void scrnexec();  // runs the screen that is loaded, until it ends
 int popscreen();  // the screen ends after the running function has returned
@@ -107,6 +126,11 @@ int pop_ovl_screen();
 // A prompt's lines are the items of its field in the screen's own record: occ_text(0, m->quantity, line).
 int pmtlbl(const char* label);
 int find_label(const char* label);
+int pmtlbl_ext(int which, const char* label);  // pmtlbl on the own screen (0) or the opener's (-1)
+int ck_whichpage(int prompt);  // a page that it stands on, if possible the current one; 0: all
+void set_prompt_page(int prompt, int page);
+int get_pmt_level(int prompt);     // overlay_top when its entry was made
+int get_rowcol();                  // x of the current prompt's data
 std::uint64_t action(int prompt);  // both words of flags, the first in the low half
 
 // What the definition (a record: screen.table) says about prompts, once a module has changed it: of all
@@ -115,6 +139,7 @@ void nullscreenarrays(record_buffer* definition);
 void loadscrfuncs(record_buffer* definition);
 void pokescreenarrays(record_buffer* definition);
 void peekscreenarrays(prompt_descriptor* patch, prompt_descriptor* mask);
+void loadpmtfuncs(record_buffer* definition);  // the current prompt's functions, after curprompt has changed
 char* null_pageline();
 
 // Defaults: of prompt 0 for all empty ones, else for one whatever it holds. Storing takes only the first.

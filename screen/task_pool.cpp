@@ -1,5 +1,6 @@
 #include "task_pool.h"
 
+#include <optional>
 #include <utility>
 #include "alerts/alerts.h"
 #include "corekit/corekit.h"
@@ -8,10 +9,12 @@
 #include "interpreter.h"
 #include "keyin/key_source.h"
 #include "keyin/keyin.h"
+#include "platform/main_thread.h"
 #include "record/record.h"
 #include "runner/runner.h"
 #include "screen.h"
 #include "station/station.h"
+#include "station/tables.h"
 #include "textops/textops.h"
 #include "workspace.h"
 
@@ -21,28 +24,18 @@ namespace {
 
 struct hand_over {
   opening what;
-  std::atomic<bool> taken{false};
+  std::atomic<PWS*> taken_by{};
 };
 
 constexpr int most_threads = std::extent_v<decltype(global_record::pool_events)>;
 owner_lock pool_lock;  // guards which thread is idle, and what each is to do next
 std::shared_ptr<hand_over> next_work[most_threads];
 
-// A task begins with what its opener has left for it
-// -----------------------------------------------------------
-
-void take_definition(PWS* task, const opening& o) {
-  task->screen_record = o.definition;
-  o.definition->owner = task;
-  task->work_record = rctmp();
-  text_copy_max(task->screen_name, o.name.c_str(), sizeof task->screen_name - 1);
-  task->screen_mode = static_cast<std::uint16_t>(o.mode);
-  if (!task->task_database) task->task_database = global.default_database ? global.default_database : 1;
-}
+// A task begins with what its opener has left for it -------------------------------------------------------
 
 void take_place(PWS* task, const opening& o) {
   const PWS* parent = o.parent;
-  if (!o.popup) return;
+  if (!(o.mode & opened::as_popup)) return;
   std::copy(std::begin(parent->popup_rect), std::end(parent->popup_rect), task->popup_rect);
   task->popup_rect_valid = task->popup_word = 1;
   task->window_style = parent->window_style;
@@ -53,63 +46,64 @@ void take_place(PWS* task, const opening& o) {
 
 void take_settings(PWS* task, const opening& o) {
   PWS* const parent = o.parent;
-  if (parent->take(flag::share_report) || o.mode & 0x100) task->report_area = parent->report_area;
+  if (!task->task_database) task->task_database = global.default_database ? global.default_database : 1;
+  if (parent->take(flag::share_report) || o.mode & opened::same_report)
+    task->report_area = parent->report_area;
   if (parent->inherit_word) task->inherit_word = 1;
-  // A screen that the user sees asks for one hidden screen at a time.
-  if (parent->task_window ? parent->take(flag::driven) : parent->has(flag::driven)) task->raise(flag::driven);
+  if (o.mode & opened::functions_only) task->raise(flag::driven);
   if (parent->has(flag::share_background)) task->background_work = parent->background_work.load();
   if (parent->has(flag::hide_amounts)) task->raise(flag::hide_amounts);
+  if (parent->has(flag::special_right)) task->raise(flag::special_right_kept);
   std::memcpy(task->filed_number, parent->filed_number, sizeof task->filed_number);  // what a form prints
-  task->release_parent_wait = o.parent_waits;
-  if (o.special_right) task->raise(flag::special_right_kept);
-  task->handover = o.handover;
+  task->release_parent_wait = parent->waiting_for_child.load();
   std::copy_n(parent->handover_args, std::size(task->handover_args), task->handover_args);
   text_copy_max(task->link_rest, parent->link_rest, sizeof task->link_rest - 1);
-  task->saved_global_handover = o.purpose;
 }
 
-// Its end
-// -----------------------------------------------------------------------------------------------------
+// Its end --------------------------------------------------------------------------------------------------
 
-void let_parent_go_on(PWS* task) {
-  if (!task->release_parent_wait.exchange(0)) return;
-  lock_scope hold(global.use_count_lock);
-  if (PWS* parent = task->parent_pws) {
-    parent->waiting_for_child = 0;
-    wake(&parent->waiting_for_child);
-  }
-}
-
-// Where the user goes on after a screen has closed: in what was opened from it, in its opener, or in another
-// screen of the same opener.
-PWS* next_to_use(const PWS* task) {
-  for (PWS* p = task->child_pws; p; p = p->child_pws)
-    if (p->task_window) return p;
+// A screen may name the one that follows it. An opener that waits opens that itself.
+void open_successor(PWS* task) {
+  if (!task->take(flag::reopen) || task->has(flag::closed) || global.shutdown_state) return;
+  if (!task->release_parent_wait) return screen(opened::by_name | opened::beside, 1, 0, task->request_text);
   PWS* const parent = task->parent_pws;
-  if (parent && parent->task_window) return parent;
-  for (PWS* p = task->next_pws; p && parent; p = p->next_pws)
-    if (p->parent_pws == parent && p->task_window) return p;
-  for (PWS* p = parent; p; p = p->parent_pws)
-    if (p->task_window) return p;
-  return nullptr;
+  text_copy_max(parent->request_text, task->request_text, sizeof parent->request_text - 1);
+  parent->raise(flag::reopen);
 }
 
-void activate_next_window(const PWS* task) {
-  PWS* next;
-  {
-    lock_scope hold(global.use_count_lock);
-    next = next_to_use(task);
-    if (next) ++next->use_count;
+// Where the user goes on after a screen has closed: in what was opened from it; in its opener, or in what
+// that has opened since; in an earlier screen of the same opener; further up; where he was last.
+PWS* next_to_use(const PWS* task) {
+  const auto is_open = [task](const PWS* p) {
+    return p && p != task && p->task_window && !p->has(flag::ended);
+  };
+  for (PWS* p = task->child_pws; p; p = p->child_pws)
+    if (is_open(p)) return p;
+  PWS* const parent = task->parent_pws;
+  if (parent && !parent->at_main_menu) {
+    PWS* const last = parent->child_pws;
+    if (PWS* p = last == task ? parent : last; is_open(p)) return p;
   }
-  if (!next) return;
-  post_window_command(next, window_command::activate);
-  lock_scope hold(global.use_count_lock);
-  --next->use_count;
+  for (PWS* p = task->next_pws; p && parent; p = p->next_pws)
+    if (p->parent_pws == parent && is_open(p)) return p;
+  for (PWS* p = parent; p; p = p->parent_pws)
+    if (is_open(p)) return p;
+  return is_open(global.home_pws) ? global.home_pws : nullptr;
+}
+
+// On the main thread, where windows open too, and before the opener goes on: a screen that opens about now
+// must not lose the keyboard to an older one.
+void activate_next_window(const PWS* task) {
+  call_on_main([task] {
+    std::optional<in_use> next;
+    if (const lock_scope hold(global.use_count_lock); PWS* const found = next_to_use(task))
+      next.emplace(found);
+    if (next) send_window_command(next->task, window_command::activate);
+  });
 }
 
 void end_task(PWS* task) {
   task->raise(flag::ended);
-  wake(&task->state_flags);
   task_end_hook();
   end_task_program();
   wait_until(&task->repaint_flags, [task] {
@@ -119,35 +113,30 @@ void end_task(PWS* task) {
   end_script(task);
   end_task_databases();
   end_task_locks();
-  const bool had_window = task->task_window;
+  if (task->task_window && !global.shutdown_state) activate_next_window(task);
   close_task_window(task);
   let_parent_go_on(task);
-  if (had_window && !global.shutdown_state) activate_next_window(task);
   note_screen_use(1, task);
 }
 
 void run_task(hand_over& work) {
   PWS* const task = CreatePWS(work.what.parent);
   const in_use busy(task);
-  take_definition(task, work.what);
+  take_screen(task, work.what);
   take_place(task, work.what);
   take_settings(task, work.what);
-  const std::string name = work.what.name;
-  work.taken = true;
-  wake(&work.taken);
+  work.taken_by = task;
+  wake(&work.taken_by);
 
   select_database(task->task_database);
-  run_guarded([&] {
-    char screen_mods[160] = {};
-    load_screen_mods(text_copy_max(screen_mods, name.c_str(), 79));
-    scrnexec();
-  });
+  follow_company_settings();
+  run_screen(task);
+  run_guarded([&] { open_successor(task); });
   run_guarded([&] { end_task(task); });
   let_parent_go_on(task);  // whatever has failed before
 }
 
-// Threads
-// -----------------------------------------------------------------------------------------------------
+// Threads --------------------------------------------------------------------------------------------------
 
 std::shared_ptr<hand_over> work_of(int slot) {
   lock_scope hold(pool_lock);
@@ -205,14 +194,48 @@ bool hand_to_thread(const std::shared_ptr<hand_over>& work) {
 
 }
 
-bool start_task(const opening& what) {
+PWS* start_task(const opening& what) {
   const auto work = std::make_shared<hand_over>();
   work->what = what;
   main_busy(1);
-  const bool started = hand_to_thread(work);
-  if (started)
-    wait_until({&work->taken, &global.shutdown_state},
-               [&] { return work->taken || global.shutdown_state == 3; });
+  if (hand_to_thread(work))
+    wait_until({&work->taken_by, &global.shutdown_state},
+               [&] { return work->taken_by || global.shutdown_state == 3; });
   main_busy(0);
-  return started;
+  return work->taken_by;
+}
+
+void take_screen(PWS* task, const opening& o) {
+  rcdmp(std::exchange(task->screen_record, o.definition));
+  o.definition->owner = task;
+  o.definition->flags |= block_flag::screen_definition;
+  task->screen_mlDMA = head_of(o.definition)->address;
+  if (task->work_record)
+    rcclr(task->work_record);
+  else
+    task->work_record = rctmp();
+  text_copy_max(task->screen_name, o.name.c_str(), sizeof task->screen_name - 1);
+  task->screen_mode = static_cast<std::uint16_t>(o.mode);
+  task->handover = o.handover;
+  task->saved_global_handover = o.purpose;
+  task->starting = true;
+}
+
+void run_screen(PWS* task) {
+  run_guarded([task] {
+    load_screen_mods(task->screen_name);
+    scrnexec();
+  });
+  task->starting = false;  // also when it didn't get that far
+  wake(&task->starting);
+}
+
+void let_parent_go_on(PWS* task) {
+  if (!task->release_parent_wait.exchange(0)) return;
+  lock_scope hold(global.use_count_lock);
+  PWS* const parent = task->parent_pws;
+  if (!parent) return;
+  parent->waiting_for_child = 0;
+  wake(&parent->waiting_for_child);
+  if (parent->own_thread == global.main_thread_id) post_to_main([] {});  // it sleeps among its events
 }

@@ -24,6 +24,7 @@ std::vector<task_caption> open_windows;
 std::vector<user_input> kept_inputs;  // while the menu is held
 int held = 0;
 int current = -1, touched = -1;  // places on the board: the keyboard's and the mouse's
+int pressed = -1;                // where the button went down; the second click of a double click isn't one
 int scrolled = 0, most_scrolled = 0;
 std::string company_name;
 std::string typed;  // of the title that the user looks for
@@ -256,7 +257,10 @@ void use_menu(const user_input& i) {
       scrolled += scaled(i.code == key::wheel_up ? -78 : 78);
       touched = -1;
       return paint_main_window();
-    case key::mouse_up: return choose(line_at(i.x, i.y));
+    case key::mouse_down: pressed = line_at(i.x, i.y); return;
+    case key::mouse_up:
+      if (const int line = line_at(i.x, i.y); line == std::exchange(pressed, -1)) choose(line);
+      return;
     case key::enter: return choose(current);
     case key::shift_f1: return open_entry({"", "TASK"});
     case key::up: step(-1); break;

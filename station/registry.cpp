@@ -1,13 +1,15 @@
-// Whether all that stored screens are bound to is there.
+// The functions that stored screens are bound to: whether all are there, and those that run on all screens.
 #include "alerts/alerts.h"
+#include "corekit/corekit.h"
 #include "event_list.h"
 #include "exports.h"
 #include "global_record.h"
-#include "record/record.h"
+#include "record/directory.h"
 #include "slotio/slotio.h"
 #include "tables.h"
 #include "tables/dd.h"
 #include "tables/screen.h"
+#include "textops/textops.h"
 
 static global_record& global = *get_global_record();
 
@@ -59,4 +61,19 @@ int missing_functions(int db) {
        at = ixstep(db, numbers, key, 1))
     if (const record_ptr definition{rcred(db, at)}) missing += count_missing(definition.get());
   return missing;
+}
+
+void load_global_functions() {
+  record_ptr found;
+  for (int db = 0; !found && (db = next_database(nullptr, db + 1, 0));)
+    found = find_in_directory(db, "GLOBAL", dd::type::screen);
+  const auto take = [&](auto& list, int column) {
+    text_copy_list(list, found ? occ_text(found.get(), column, 0) : "", sizeof list - 1);
+    text_replace_char(list, 0xFE, 0xFF);
+  };
+  take(global.global_modules, screen::text::modules);
+  take(global.global_functions, screen::text::functions);
+  take(global.global_arguments, screen::text::arguments);
+  take(global.global_argument_texts, screen::text::argument_texts);
+  take(global.global_masks, screen::text::masks);
 }

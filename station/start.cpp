@@ -88,6 +88,7 @@ bool open_databases(std::string company) {
   keep_tables();
   read_company_settings();
   missing_functions(library_slot);
+  load_global_functions();
   return true;
 }
 
@@ -99,8 +100,7 @@ void tell_failure(bool headless) {
   if (!headless && open_main_window([] {})) show_alert(4, text.c_str());
 }
 
-// Ending
-// -----------------------------------------------------------------------------------------------------
+// Ending ---------------------------------------------------------------------------------------------------
 
 int leaving = 0;  // the timer that looks after the tasks on their way out
 closing_screens closing;
@@ -204,6 +204,13 @@ void listen_for_outside_callers() {
     log_line(("Outside callers can't connect: no socket can be made at " + std::string(path)).c_str());
 }
 
+// All screens inherit it from the main task.
+void guard_amounts() {
+  PWS* const task = current_pws();
+  const flag_scope quiet(task, flag::quiet);
+  user_has_module(area::balances) ? task->lower(flag::hide_amounts) : task->raise(flag::hide_amounts);
+}
+
 // Task threads end by themselves once the state is 3. One that hangs doesn't keep the others from their end.
 bool tasks_have_ended() {
   constexpr int patience = 5000;
@@ -265,14 +272,14 @@ void sign_off_station() {
 }
 
 void run_station() {
-  constexpr int by_name = 1, wait_for_it = 0x80;
   while (!global.shutdown_state) {
     sign_off();
     show_menu({}, nullptr);
-    screen(by_name | wait_for_it, 1, 0, "LOGIN");
+    screen(opened::by_name | opened::waits, 1, 0, "LOGIN");
     if (!*global.user_name || global.shutdown_state) break;
+    guard_amounts();
     global.global_flags |= state_bit::menu_ready;
-    screen(by_name, 1, 0, "ACCOUNTINGMENU");
+    screen(opened::by_name, 1, 0, "ACCOUNTINGMENU");
     if (!std::exchange(next_user, false)) break;
     set_state(0);
   }

@@ -33,6 +33,10 @@ void set_task_caption(PWS*, const char* text);
 // Popups stay in the middle of the window below them, and grow with its screen. On the main thread.
 void take_popups_along(window* below);
 
+// A command of the main window (menu_request) for the first screen that waits for keys, which then goes on
+// with what was set. False: no screen has time. On the main thread.
+bool ask_open_screen(int request);
+
 void main_busy(int busy);          // not 0: a task is being started, what the user asks for waits
 void task_end_hook();              // the calling task's screen has ended, its window closes soon
 void refresh_task_dc(PWS*);        // gives the task contexts on its window where it lacks them

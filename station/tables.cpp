@@ -8,6 +8,7 @@
 #include "rightskit/rightskit.h"
 #include "tables/defaults.h"
 #include "task_flags.h"
+#include "textops/textops.h"
 
 static global_record& global = *get_global_record();
 
@@ -87,9 +88,36 @@ static std::uint64_t named_record(const record_buffer* settings, const char* key
   return found && !std::memcmp(key, wanted.data(), name_bytes) ? found : 0;
 }
 
+// The workstation's word counts before the company's.
+static void take_path(const record_buffer* settings, const char* keyword, char (&to)[260], const char* end) {
+  char told[260] = "";
+  if (!get_station_setting(keyword, told, sizeof told))
+    get_setting(settings, -1, keyword, told, sizeof told - 1);
+  std::string path = told;
+  if (!path.empty() && !path.ends_with(end)) path += end;
+  text_copy_max(to, path.c_str(), sizeof to - 1);
+}
+
+static std::atomic<std::size_t> settings_read;  // their hash
+
+static std::size_t hash_of(const record_buffer* r) {
+  return std::hash<std::string_view>{}(
+      {reinterpret_cast<const char*>(r->record), static_cast<std::size_t>(head_of(r)->length)});
+}
+
+void follow_company_settings() {
+  if (!settings_read) return;
+  const record_ptr settings(rcone(company_slot, defaults::record));
+  if (settings && hash_of(settings.get()) != settings_read) read_company_settings();
+}
+
 void read_company_settings() {
   const record_ptr settings(rcone(company_slot, defaults::record));
   if (!settings) return;
+  settings_read = hash_of(settings.get());
+  take_path(settings.get(), "PHOTO FOLDER", global.picture_folder, "/");
+  take_path(settings.get(), "PDF FOLDER", global.pdf_folder, "/");
+  take_path(settings.get(), "PDF READER", global.pdf_reader, "");
   take_settings(settings.get());
   take_screen_fonts(settings.get());
   const auto is_on = [&](const char* keyword) {

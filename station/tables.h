@@ -3,4 +3,7 @@
 
 void keep_tables();             // of the company, and from now on of each database that is opened
 int missing_functions(int db);  // those that its screens are bound to and no module has; the log names them
-void read_company_settings();   // again whenever the System Defaults have changed
+void load_global_functions();   // those of the screen GLOBAL, if there is one
+
+void read_company_settings();    // again whenever the System Defaults have changed
+void follow_company_settings();  // the same, if any station has changed them since

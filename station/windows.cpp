@@ -25,6 +25,16 @@ struct task_view {
 };
 std::atomic<bool> main_in_front{false};  // the user went back to the menu and leaves the tasks open
 
+// The window system tells of each window that gets the keyboard, but late: until it has told of the one that
+// we asked for last, it speaks of the past. Main thread only.
+const window* coming_to_front = nullptr;
+
+void note_in_front(PWS* task) {
+  global.home_pws = task;
+  main_in_front = false;
+  coming_to_front = task->task_window;
+}
+
 owner_lock views_lock;         // held for a moment only, by whoever works with a task of the list
 std::vector<task_view> views;  // in the order in which they opened
 
@@ -81,12 +91,27 @@ void queue_input(PWS* task, const user_input& i) {
   if (!put_key(task, k) && i.code != key::mouse_move) ring_bell();
 }
 
+// The screen in which work goes on: the task's own, or the one opened from it that it waits for.
+PWS* waited_for(PWS* task) {
+  while (task->waiting_for_child && task->child_pws && task->child_pws.load()->task_window)
+    task = task->child_pws;
+  return task;
+}
+
+// Keys typed ahead are meant for later. A click is meant for now, and must not act when the popup has gone.
+bool is_covered(PWS* task) { return waited_for(task) != task; }
+bool is_click(const user_input& i) {
+  return i.code >= key::mouse_down && i.code <= key::wheel_down && i.code != key::mouse_up &&
+         i.code != key::mouse_move;
+}
+
 // The way back to the menu has to work while the task is busy, or hangs.
 void window_input(window* w, const user_input& i) {
   if (i.code != key::mouse_move) withdraw_tip();
   if (i.code == key::alt_home) return activate_main_window();
   lock_scope hold(views_lock);
-  if (PWS* task = task_of(w)) queue_input(task, i);
+  PWS* const task = task_of(w);
+  if (task && !(is_click(i) && is_covered(task))) queue_input(task, i);
 }
 
 // The task paints its screen anew as soon as it waits for keys.
@@ -104,30 +129,29 @@ void window_resized(window* w) {
   ask_to_refit(task);
 }
 
-window* window_waited_for(PWS* task) {
-  while (task->waiting_for_child && task->child_pws && task->child_pws.load()->task_window)
-    task = task->child_pws;
-  return task->task_window;
-}
-
 // The user comes back to a screen that waits for one opened from it: that one is where work goes on.
 void window_activated(window* w, bool active) {
+  if (w == coming_to_front) coming_to_front = nullptr;
   if (!active) return;
   window* wanted = nullptr;
   {
     lock_scope hold(views_lock);
     PWS* task = task_of(w);
     if (!task) return;
-    global.home_pws = task;
-    main_in_front = false;
-    wanted = window_waited_for(task);
+    if (!is_open(coming_to_front)) global.home_pws = task, main_in_front = false;
+    wanted = waited_for(task)->task_window;
   }
   if (wanted && wanted != w) activate_window(wanted);
 }
 
 void window_close_asked(window* w) {
   lock_scope hold(views_lock);
-  if (PWS* task = task_of(w)) queue_input(task, {.code = key::f9});
+  PWS* const task = task_of(w);
+  if (!task) return;
+  if (is_covered(task))
+    activate_window(waited_for(task)->task_window);
+  else
+    queue_input(task, {.code = key::f9});
 }
 
 // Making and closing ---------------------------------------------------------------------------------------
@@ -182,8 +206,7 @@ void make_window(PWS* task) {
   text_copy_max(task->first_caption, *task->caption ? task->caption : task->screen_name,
                 sizeof task->first_caption - 1);
   if (!task->task_window) task->task_window = window_for(task);
-  global.home_pws = task;
-  main_in_front = false;
+  note_in_front(task);
   fit_zoom(task, task->task_window);
   refresh_task_dc(task);
   task->raise(flag::window_made);
@@ -219,8 +242,7 @@ void carry_out(PWS* task, window_command command, int argument) {
     case window_command::make: make_window(task); break;
     case window_command::close: close_task_window(task); break;
     case window_command::activate:
-      global.home_pws = task;
-      main_in_front = false;
+      note_in_front(task);
       activate_window(w);
       break;
     case window_command::cursor: set_mouse_shape(w, static_cast<mouse_shape>(argument)); break;
@@ -348,10 +370,7 @@ PWS* front_task() {
     if (!views.empty()) {
       const auto home =
           std::find_if(views.begin(), views.end(), [](auto& v) { return v.task == global.home_pws; });
-      PWS* task = home == views.end() ? views.back().task : home->task;
-      while (task->waiting_for_child && task->child_pws && task->child_pws.load()->task_window)
-        task = task->child_pws;
-      return task;
+      return waited_for(home == views.end() ? views.back().task : home->task);
     }
   }
   return nullptr;
@@ -360,6 +379,16 @@ PWS* front_task() {
 bool waits_for_keys(PWS* task) {
   lock_scope hold(task->key_lock);
   return task->has(flag::waiting_for_keys) && !task->key_count && !task->script_mode && !task->resize_pending;
+}
+
+bool ask_open_screen(int request) {
+  const auto has_time = [](PWS* task) {
+    return waits_for_keys(task) && !task->dispatch_busy && !task->has(flag::question_waits);
+  };
+  if (std::ranges::none_of(tasks_with_windows(), has_time)) return false;
+  global.hot_request = static_cast<std::int16_t>(request);
+  wake(&global.hot_request);
+  return true;
 }
 
 std::vector<PWS*> tasks_with_windows() {

@@ -48,6 +48,8 @@ constexpr struct {
     {"OWN EMPLOYEES ONLY", "Y: users see only employees who name them"},
     {"SHARED CHECK NUMBERS", "Y: paychecks and other checks share their numbers"},
     {"PDF FOLDER", "Where PDF files go; else to the documents folder"},
+    {"PDF READER", "The program that shows PDF files; else the desktop's"},
+    {"PHOTO FOLDER", "Where pictures are looked for"},
     {"EXCEL FOLDER", "Where spreadsheets go; else to the documents folder"},
     {"EXCEL PATH", "The program that opens spreadsheets"},
     {"EXCEL TO FILE", "Y: without such a program, ask for a file"},

@@ -25,6 +25,7 @@ static void open_entry(const menu_entry& e) {
     call_export(e.command.substr(0, comma).c_str(), e.command.c_str() + comma + 1, "");
     return;
   }
+  if (!text_compare_nocase(e.command.c_str(), "PRINTERS") && ask_open_screen(menu_request::printers)) return;
   constexpr const char* report = "run ";
   const bool is_report = !text_compare_n_nocase(e.command.c_str(), report, 4);
   launch(e.command.c_str() + (is_report ? 4 : 0), is_report, 0);

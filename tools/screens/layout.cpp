@@ -4,6 +4,7 @@
 #include "alerts/alerts.h"
 #include "event_list.h"
 #include "exports.h"
+#include "global_record.h"
 #include "inp_vals.h"
 #include "key_codes.h"
 #include "prompt_entry.h"
@@ -57,6 +58,7 @@ struct layout {
   void check_lists();
   void check_overlaps();
   void settle_start();
+  void settle_links();
   void settle_leaving();
   void run();
 };
@@ -523,7 +525,12 @@ void layout::check_lists() {
                        " take " + std::to_string(list.length) + " characters, " + std::to_string(list.most) +
                        " are read");
   };
-  check(screen.functions, screen_list_room, '\xFF', screen.line);
+  using all = global_record;
+  constexpr event_list_room global_room{sizeof all::global_modules - 1, sizeof all::global_functions - 1,
+                                        sizeof all::global_arguments - 1,
+                                        sizeof all::global_argument_texts - 1, sizeof all::global_masks - 1};
+  check(screen.functions, capitals(screen.name) == "GLOBAL" ? global_room : screen_list_room, '\xFF',
+        screen.line);
   for (const screen_prompt& p : screen.prompts) check(p.functions, prompt_list_room, '\xFE', p.line);
 }
 
@@ -538,6 +545,16 @@ void layout::settle_start() {
   }
   if (!screen.first_prompt && !screen.start.empty())
     fail(screen.start_line, "there is no prompt " + screen.start + " to begin with");
+}
+
+void layout::settle_links() {
+  for (screen_prompt& p : screen.prompts) {
+    if (p.next.empty()) continue;
+    const auto to =
+        std::ranges::find(screen.prompts, capitals(p.next), [](auto& q) { return capitals(q.label); });
+    if (to == screen.prompts.end()) fail(p.line, "there is no prompt " + p.next + " to go on with");
+    p.next_prompt = static_cast<int>(to - screen.prompts.begin()) + 1;
+  }
 }
 
 // F9 and Esc both leave a screen. Where a function is bound to one of them, it decides for both: else the
@@ -607,6 +624,7 @@ void layout::run() {
   settle_leaving();
   check_lists();
   settle_start();
+  settle_links();
 }
 }
 

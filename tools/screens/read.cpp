@@ -359,6 +359,7 @@ void reader::take_entry(const text_line& l) {
   p.line = line;
   p.caption = l.words[0].text;
   p.label = l.from(1);
+  p.page = "1";
   screen.blocks.back().prompts.push_back(p);
 }
 
@@ -382,11 +383,9 @@ void reader::take_detail(screen_prompt& p, const text_line& l) {
   const struct {
     const char* name;
     std::string* text;
-  } details[] = {{"help", &p.help},
-                 {"tip", &p.tip},
-                 {"default", &p.default_text},
-                 {"allowed", &p.allowed},
-                 {"ends", &p.ends}};
+  } details[] = {{"help", &p.help},       {"tip", &p.tip},   {"default", &p.default_text},
+                 {"allowed", &p.allowed}, {"ends", &p.ends}, {"keys", &p.keys},
+                 {"fill", &p.fill},       {"face", &p.face}, {"next", &p.next}};
   for (const auto& d : details)
     if (l.words[0].is(d.name)) {
       if (!d.text->empty()) *d.text += '\xFE';
@@ -394,7 +393,7 @@ void reader::take_detail(screen_prompt& p, const text_line& l) {
       return;
     }
   fail("\"" + l.words[0].text +
-       "\" isn't known here: a prompt has help, tip, default, choice, allowed, ends");
+       "\" isn't known here: a prompt has help, tip, default, choice, allowed, ends, keys, fill, face, next");
 }
 
 // A line of a block. Words of the language are small, so that a field may be called Text.
@@ -471,6 +470,8 @@ void reader::take_statement(const text_line& l) {
     take_block(l);
   } else if (first.is("module") && has_name) {
     screen.modules.push_back({l.words[1].text, line});
+  } else if (first.is("customized") && has_name) {
+    screen.customized += (screen.customized.empty() ? "" : ",") + l.words[1].text;
   } else if (first.is("begin") && has_name) {
     screen.start = l.words[1].text;
     screen.start_line = line;

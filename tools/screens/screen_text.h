@@ -52,6 +52,9 @@ struct screen_prompt {
   std::string image;
   int image_width = 0, image_depth = 0;
   std::string tip, help, default_text, allowed, ends, page;
+  std::string keys, fill, face;
+  std::string next;     // label of the field that follows it,
+  int next_prompt = 0;  // and its number
   std::vector<bound_function> functions;
   int group = 0;  // number of the first column of its list
   text_box box, data, grown;
@@ -85,6 +88,7 @@ struct screen_text {
     int line;
   };
   std::vector<module_line> modules;
+  std::string customized;  // modules of which it needs a firm's own build, parted by commas
   std::vector<bound_function> functions;
   std::vector<std::string> pages;  // their names
   std::vector<screen_block> blocks;

@@ -4,6 +4,7 @@
 #include "screen_text.h"
 #include "slotio/slotio.h"
 #include "tables/screen.h"
+#include "textops/textops.h"
 
 using columns = ::screen::text;
 
@@ -80,6 +81,8 @@ void put_letters(const column_writer& to) {
   const auto own = [](int size) { return size == usual_letters ? 0 : size; };
   to.put_number(columns::patch_size,
                 [&](const screen_prompt& p) { return p.picture.empty() ? own(p.size) : 0; });
+  to.put(columns::patch_face, [](const screen_prompt& p) { return p.picture.empty() ? p.face : ""; });
+  to.put(columns::mask_face, [](const screen_prompt& p) { return p.face; });
   to.put_number(columns::mask_size, [&](const screen_prompt& p) { return own(p.size); });
 }
 
@@ -107,6 +110,7 @@ void put_images(const column_writer& to) {
 
 void put_screen(record_buffer* r, const screen_text& screen) {
   occ_put_text(r, columns::name, 1, screen.name.c_str());
+  if (!screen.customized.empty()) occ_put_text(r, columns::name, 2, ("DLL: " + screen.customized).c_str());
   put_fixed_int(r, ::screen::fixed::header,
                 (screen.popup ? ::screen::header::popup : 0) |
                     (screen.functions_leave ? ::screen::header::stays_on_leave : 0) |
@@ -121,18 +125,22 @@ void put_screen(record_buffer* r, const screen_text& screen) {
 
   const column_writer to{r, screen.prompts};
   to.put(columns::patch_text, [](const screen_prompt& p) { return p.caption; });
+  to.put(columns::page, [](const screen_prompt& p) { return p.page; });
   if (screen.menu) {
     to.put(::screen::text::command, [](const screen_prompt& p) { return p.label; });
     return;
   }
   to.put(columns::picture, [](const screen_prompt& p) { return p.picture; });
-  to.put(columns::label, [](const screen_prompt& p) { return p.label; });
+  to.put(columns::label,
+         [](const screen_prompt& p) { return std::string(text_upper(std::string(p.label).data())); });
   to.put(columns::help, [](const screen_prompt& p) { return p.help; });
   to.put(columns::tip, [](const screen_prompt& p) { return p.tip; });
   to.put(columns::default_text, [](const screen_prompt& p) { return p.default_text; });
   to.put(columns::choices, [](const screen_prompt& p) { return p.allowed; });
   to.put(columns::editor_text, [](const screen_prompt& p) { return p.ends; });
-  to.put(columns::page, [](const screen_prompt& p) { return p.page; });
+  to.put(columns::editor_text_2, [](const screen_prompt& p) { return p.keys; });
+  to.put(columns::style, [](const screen_prompt& p) { return p.fill; });
+  to.put_number(columns::next_prompt, [](const screen_prompt& p) { return p.next_prompt; });
   to.put_number(columns::flags, [](const screen_prompt& p) { return p.flags; });
   to.put_number(columns::group_head, [](const screen_prompt& p) { return p.group; });
   to.put_number(columns::lines_shown, [](const screen_prompt& p) { return p.lines > 1 ? p.lines : 0; });
