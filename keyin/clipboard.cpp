@@ -15,7 +15,7 @@ static std::string text_on_clipboard(PWS* task) {
 
 // Hidden texts stay where they are.
 int copy(editing& e) {
-  if (e.in.field_flags & field_flag::hidden_text) return outcome::refused;
+  if (e.in.field_flags & field_flag::hidden_text || is_guarded(e.task, e.in)) return outcome::refused;
   const std::string text = text_to_copy(e);
   dc_yield rest(e.task->dc_lock);
   put_clipboard(text.c_str());
@@ -151,8 +151,9 @@ int paste(editing& e, int mode) {
   if (has_lines(e) && lines.size() > 1) {
     put = put_between(draft, lines, keep_rest);
   } else {
-    const bool whole_cells = !range.from && range.to >= e.length() && range.first_line == range.last_line;
-    put = put_over(draft, lines, range.first_line, range.from, keep_rest && !whole_cells);
+    const bool all_of_line = !range.from && range.to >= e.length() && range.first_line == range.last_line;
+    const bool whole = all_of_line || (lines.size() > 1 && has_cells(e.task));
+    put = put_over(draft, lines, range.first_line, whole ? 0 : range.from, keep_rest && !whole);
   }
   if (!put) return outcome::refused;
   if (lines.size() > 1 && !e.block.walking) prompt(0x2004, e.task->curprompt);

@@ -100,6 +100,14 @@ void fit_number(const inp_vals& in, const field_picture& picture, const line_box
   shown->place[0] = static_cast<std::uint16_t>(stars - shown->text);
 }
 
+// The same dots for every amount: not even its length shows.
+void conceal(const PWS* task, const inp_vals& in, shown_field* shown) {
+  if (!is_guarded(task, in) || !shown->length) return;
+  std::strcpy(shown->text, "\x95\x95\x95\x95");
+  shown->right_from = std::min(shown->right_from, 0);
+  std::fill_n(shown->place, shown->length + 1, 0);
+}
+
 // Of a free text. Its box may be wider.
 int width_for_text(const inp_vals& in, const field_picture& picture, const line_box& at) {
   if (!picture.free_text || !in.max_width) return at.width;
@@ -172,6 +180,9 @@ line_marks selection_marks(const PWS* task, const inp_vals& in, const shown_fiel
   text_range range;
   line_marks marks;
   if (!in.text || task->has(flag::report_rendering) || !selected_range(task, &range)) return marks;
+  // Other columns are painted along with the current one.
+  for (int n = 1; n <= task->maxprompt; ++n)
+    if (n != task->curprompt && task->entry(n) && in.prompt_desc == &task->entry(n)->mask) return marks;
   const int line = line_of(task, in), length = shown.length;
   if (line < range.first_line || line > range.last_line) return marks;
   marks.selected_from = shown.place[line == range.first_line ? std::min(range.from, length) : 0];
@@ -200,6 +211,7 @@ void show_field(PWS* task, inp_vals& in) {
   if (picture.capacity && in.text && !*in.text && !in.fill_char && !in.lit && !in.show_template)
     *shown.text = 0, shown.right_from = -1;
   fit_number(line, picture, at, &shown);
+  conceal(task, in, &shown);
   line_marks marks = selection_marks(task, in, shown);
   in.render_pos = static_cast<std::uint16_t>(paint(task, line, picture, shown, at, &marks));
   in.text_height = line.text_height;
@@ -293,6 +305,7 @@ void show_edited(editing& e) {
   shown_field shown;
   lay_out(line, e.picture, &shown);
   fit_number(line, e.picture, at, &shown);
+  conceal(task, in, &shown);
   line_marks marks = selection_marks(task, in, shown);
   marks.caret = shown.place[e.caret()];
   const bool before_point =

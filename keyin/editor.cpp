@@ -82,6 +82,7 @@ static void place_caret(editing& e, bool elsewhere, bool clicked) {
     if (in.edit_state & clicks) return select_clicked(e, in.edit_state);
   } else if (e.block.vertical_prompt == task->curprompt) {
     place_caret_near(e, e.block.vertical_x);
+    if (task->sel_start && task->sel_last_line == task->curline) return extend_selection(e);  // by Shift
   } else if (e.caret() <= 0) {
     e.put_caret(first_place(e));
   }

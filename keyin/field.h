@@ -52,6 +52,10 @@ struct editing {
   void put_caret(int at) { in.caret = static_cast<std::uint16_t>(at + 1); }
 };
 
+inline bool is_guarded(const PWS* task, const inp_vals& in) {  // the user isn't to see what it holds
+  return in.field_flags2 & field_flag2::two_state && task->has(flag::hide_amounts);
+}
+
 // Painting. show_edited also keeps the caret inside the field and places it.
 line_box box_of(const inp_vals&);
 void show_field(PWS*, inp_vals&);
@@ -63,7 +67,8 @@ struct text_range {
   int first_line, last_line;
   int from, to;  // in the first and in the last line; `to` isn't included
 };
-int line_of(const PWS*, const inp_vals&);      // the line of the list that a context shows
+int line_of(const PWS*, const inp_vals&);  // the line of the list that a context shows
+bool has_cells(const PWS*);                // a column of figures or codes: of several lines each counts whole
 bool selected_range(const PWS*, text_range*);  // in the current prompt; false: nothing is selected
 void select_text(editing&, int from, int to);  // of the current line
 void extend_selection(editing&);               // an open one, to the caret

@@ -14,6 +14,12 @@ int line_of(const PWS* task, const inp_vals& in) {
   return std::max(line, 1);
 }
 
+bool has_cells(const PWS* task) {
+  const prompt_entry* entry = task->entry(task->curprompt);
+  return entry && entry->group_head &&
+         entry->flags & (field_flag::numeric | field_flag::date | field_flag::select_on_entry);
+}
+
 bool selected_range(const PWS* task, text_range* range) {
   if (!task->sel_start || !task->sel_end || task->dragprompt != task->curprompt) return false;
   *range = {task->sel_first_line, task->sel_last_line, task->sel_start - 1, task->sel_end - 1};
@@ -22,6 +28,7 @@ bool selected_range(const PWS* task, text_range* range) {
     std::swap(range->first_line, range->last_line);
     std::swap(range->from, range->to);
   }
+  if (range->first_line != range->last_line && has_cells(task)) range->from = 0, range->to = longest_text;
   return range->first_line != range->last_line || range->from != range->to;
 }
 

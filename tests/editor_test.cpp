@@ -358,6 +358,20 @@ TEST(editor, never_shows_a_part_of_a_figure) {
   }
 }
 
+TEST(editor, neither_shows_nor_copies_a_guarded_amount) {
+  const flag_scope hides(current_pws(), flag::hide_amounts);
+  const auto ink = [](const char* text, std::uint32_t flags) {
+    painted_field f(">###,###.##", text, flags, field_flag2::two_state);
+    clipboard.clear();
+    f.paint("<ctrl+c>");
+    EXPECT_EQ(clipboard, "");
+    return 200 * 20 - f.count({10, 10, 200, 20}, f.ground);
+  };
+  EXPECT_GT(ink("5", field_flag::display_only), 0);
+  EXPECT_EQ(ink("5", field_flag::display_only), ink("88888888", field_flag::display_only));
+  EXPECT_EQ(ink("5", field_flag::no_changes), ink("88888888", field_flag::no_changes));
+}
+
 TEST(editor, shows_its_template) {
   char text[] = "12";
   for (const auto& [picture, expected] : {std::pair{"##-#*", "12-0X"}, {">#,###", "0,012"}}) {

@@ -48,7 +48,7 @@ fields 1
   Customer  NA  40  names
     help    Whoever buys.
 lines 8
-  Quantity  QO  number  changed:trial.add_line
+  Quantity  QO  number  select  changed:trial.add_line
   Price     UP  money   changed:trial.add_line
   Amount    AM  money   shown
 fields under AM
@@ -299,7 +299,7 @@ TEST_F(keys, a_column_is_pasted_and_cut_with_its_amounts) {
   EXPECT_EQ(column("TO"), "29000");
   EXPECT_EQ(task->curline, 2);
 
-  for (const char* key : {"Home", "Shift+Down", "Shift+End", "Ctrl+X"}) press(key);
+  for (const char* key : {"Shift+Down", "Ctrl+X"}) press(key);
   EXPECT_EQ(column("QO"), "1;;;1000");
   EXPECT_EQ(column("TO"), "1000");
   EXPECT_EQ(clipboard_text(), "5\r\n6\r\n");
