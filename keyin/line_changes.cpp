@@ -78,6 +78,8 @@ int walk_on(editing& e) {
   if (arrived) {
     std::strcpy(e.in.text, walk.lines.extract(walk.lines.begin()).mapped().c_str());
     e.put_caret(0);
+    drop_selection(task);
+    show_edited(e);  // a function may have a question about it
     task->raise(flag::changed);
     walk.tries = 0;
   }
