@@ -51,11 +51,13 @@ void restorehelp(saved_area* area) {
   if (area) screen_area(area_op::put_back, area, 0, 0, 0, 0);
 }
 
+// The first prompt has the help for all that has none of its own.
 void mousehelp() {
   PWS* const task = current_pws();
-  if (task->has(flag::no_mouse_help) || !(is_hot_spot(nullptr) & 0xFFFF)) return;
-  const std::uint16_t current = std::exchange(task->curprompt, 1);
-  if (help()) {
+  const auto spot = static_cast<std::uint16_t>(is_hot_spot(nullptr));
+  if (task->has(flag::no_mouse_help) || !spot) return;
+  const std::uint16_t current = std::exchange(task->curprompt, spot <= task->maxprompt ? spot : 1);
+  if (help() || (task->curprompt = 1, help())) {
     const std::uint8_t mode = std::exchange(task->mouse_mode, mouse_use::nothing);
     wait_for_key();
     task->mouse_mode = mode;

@@ -44,9 +44,13 @@ constexpr const char* screen_words = R"(screen 16010 TRIAL
 on F5 trial.f5
 fields 1
   Number    NU  ########
-  Date      DT  date
+  Date      DT  date  explain
+    help    When.
   Customer  NA  40  names
-    help    Whoever buys.
+    help    Whoever buys something here, and is to get the invoice for it.
+  Begins    BE  time
+  Account   AC  20  parts  tabs
+    default 40+12
 lines 8
   Quantity  QO  number  select  changed:trial.add_line
   Price     UP  money   changed:trial.add_line
@@ -231,6 +235,19 @@ TEST_F(keys, long_work_looks_for_keys) {
   EXPECT_EQ(seen, (std::vector<int>{0, 0, key::f3, 0, key::shift_tab, 1, 'q', 0, 'q', 0, key::f9, 0}));
 }
 
+TEST_F(keys, a_wait_is_ended_from_outside_and_loses_no_key) {
+  char own[2050] = "";
+  inp_vals in{.text = own, .prompt_desc = &task->entry(prompt("NA"))->mask};
+  run([&] {
+    send("a");
+    task->reqevent = field_event::asked_59;
+    keyin(&in);
+    task->reqevent = field_event::none;
+  });
+  EXPECT_EQ(in.action_code, field_event::asked_59);
+  EXPECT_STREQ(own, "a");
+}
+
 TEST_F(keys, a_module_serves_the_mouse_but_for_its_buttons) {
   std::vector<int> seen;
   run([&] {
@@ -267,9 +284,54 @@ TEST_F(keys, the_main_windows_requests_are_served) {
   put_setting(company_slot, "IMPLIED DECIMALS", "");
   station.implied_decimals = false;
 
+  for (const auto& [request, name] : {std::pair{menu_request::fonts, "FONTS"},
+                                      {menu_request::defaults, "DEFAULTS"},
+                                      {menu_request::colours, "COLORS"}}) {
+    station.hot_request = request;
+    wake(&station.hot_request);
+    front(name);
+    press("F9");
+    front("TRIAL");
+  }
+  go("NA");
+  type("abc");
+  station.hot_request = menu_request::home;
+  wake(&station.hot_request);
+  await([&] { return task->input.caret == 1; });
+
   station.version_bits = 0;
   EXPECT_EQ(call_export("KEYIN", "version_info", ""), 0);
   EXPECT_EQ(station.version_bits, 1);
+}
+
+TEST_F(keys, the_key_source_does_as_its_task_asks) {
+  std::vector<int> seen;
+  run([&] {
+    inp_vals none;
+    task->deaf_while_pressed = task->buttondown = 1;
+    task->mouse_mode = mouse_use::nothing;
+    put_key(task, {'a'}), put_key(task, {key::mouse_up});
+    seen.push_back(getachar(&none));
+    task->deaf_while_pressed = task->buttondown = 0;
+
+    task->refresh_scheduled = true;
+    put_key(task, {'b'}), put_key(task, {'c'});
+    for (int n = 0; n < 3; ++n) seen.push_back(getachar(&none));
+
+    task->esc_delivers = true;
+    put_auto_spec_key(task, 'd');
+    send("Esc");
+    seen.push_back(getachar(&none));
+  });
+  EXPECT_EQ(seen, (std::vector<int>{key::mouse_up, 'b', key::refresh, 'c', 'c'}));
+}
+
+TEST_F(keys, screens_have_times_and_composed_accounts) {
+  go("BE");
+  type("9:30p");
+  EXPECT_EQ(column("BE"), "P930");
+  type("+7"), press("Tab");
+  EXPECT_STREQ(front()->edit_text, "40+7    12");
 }
 
 // Calculator and clipboard ---------------------------------------------------------------------------------
@@ -286,7 +348,9 @@ TEST_F(keys, a_calculation_belongs_to_its_field) {
   go("DT");
   press("Home"), press("Ctrl+Y");
   type("123126");
-  press("Ctrl++"), type("32"), press("Ctrl+="), press("Return");
+  press("Ctrl++"), type("32");
+  task->calculator_key = true;
+  type("="), press("Return");
   EXPECT_EQ(column("DT"), "02012027");
 }
 
@@ -338,9 +402,14 @@ TEST_F(keys, functions_paste_and_a_paste_is_put_off) {
 // Help and other output ------------------------------------------------------------------------------------
 
 TEST_F(keys, help_goes_with_Esc_or_with_the_cursor) {
+  go("DT");
+  const prompt_descriptor& date = task->entry(prompt("DT"))->mask;
+  EXPECT_GE(task->help_rect[1], date.y + date.depth);
+  const int of_one_word = task->help_rect[2];
   go("NA");
+  EXPECT_FALSE(task->help_popup);
   press("F1");
-  EXPECT_TRUE(front()->help_popup);
+  EXPECT_GT(front()->help_rect[2], of_one_word);  // each has its own text
   press("Esc");
   EXPECT_FALSE(front()->help_popup);
   go("NU"), go("NA");
@@ -350,6 +419,20 @@ TEST_F(keys, help_goes_with_Esc_or_with_the_cursor) {
     send_mouse(front()->task_window, code, number.x + 5, number.y + 5);
   EXPECT_FALSE(front()->help_popup);
   EXPECT_EQ(task->curprompt, prompt("NU"));
+}
+
+TEST_F(keys, a_second_F1_and_an_Esc_that_is_passed_on_leave_the_field) {
+  go("NA");
+  char own[2050] = "";
+  inp_vals in{.text = own, .prompt_desc = &task->entry(prompt("NA"))->mask};
+  for (const char* second : {"F1", "Esc"}) {
+    task->pass_esc = true;
+    begin([&] { keyin(&in); });
+    press("F1"), press(second);
+    front();
+    EXPECT_TRUE(f5_done);
+    EXPECT_EQ(in.action_code, *second == 'F' ? field_event::double_click : field_event::esc);
+  }
 }
 
 TEST_F(keys, what_a_box_covers_is_saved_and_put_back) {
@@ -367,6 +450,16 @@ TEST_F(keys, what_a_box_covers_is_saved_and_put_back) {
     restorehelp(area);
     EXPECT_EQ(colour_at(task->window_dc, x, y), before);
   });
+
+  const prompt_descriptor& date = task->entry(prompt("DT"))->mask;
+  send_mouse(task->task_window, key::mouse_move, date.x + 5, date.y + 5);
+  begin(mousehelp);
+  EXPECT_EQ(front()->help_prompt, prompt("DT"));
+  press("x");
+  EXPECT_FALSE(front()->help_popup || *task->edit_text);
+  begin([] { put_message(0x2000000, "Hello"); });
+  press("Return");
+  EXPECT_EQ(take_shown().back().text, "Hello");
 }
 
 }

@@ -204,7 +204,20 @@ int show_alert(std::uint32_t flags, const char* text) {
 // The help text of the field with the cursor.
 static std::string help_text() {
   const PWS* task = current_pws();
-  return with_lines(occ_text(task->screen_record, screen::text::help, task->curprompt));
+  const char* const text = occ_text(task->screen_record, screen::text::help, task->curprompt);
+  return with_lines(std::string(text, text_length(text)).c_str());
+}
+
+// Below the field, or the line of a list, so that the user sees what he types.
+static box_text help_box(const PWS* task, const std::string& lines) {
+  box_text t{lines};
+  const prompt_entry* field = task->entry(task->curprompt);
+  if (!field) return t;
+  const int rows = std::max<int>(field->lines_shown, 1);
+  const int row = std::clamp(task->curline - task->window_start + 1, 1, rows);
+  t.x = field->mask.x;
+  t.y = field->mask.y + field->mask.depth * row / rows + 4;
+  return t;
 }
 
 int show_message(std::uint32_t flags, const char* text, int row, int column, const char* text2,
@@ -223,7 +236,7 @@ int show_message(std::uint32_t flags, const char* text, int row, int column, con
   if (hash == task->alerts_block->standing && (task->help_popup || !can_show())) return 1;
   if (!is_help) note(flags, lines);
   if (can_show() && flags & (failed | message::important)) ring_bell();
-  if (can_show()) open_message(in_box(is_help ? flags & ~message::about_record : flags, lines, row, column));
+  if (can_show()) open_message(is_help ? help_box(task, lines) : in_box(flags, lines, row, column));
   task->alerts_block->standing = hash;
   return can_show();
 }
