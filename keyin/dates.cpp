@@ -51,7 +51,7 @@ bool complete_date(char* text, int places, const char* reference) {
   return valid;
 }
 
-// Month first, or a year of four digits. Digits alone are taken as they are typed.
+// Month first, or a year of four digits. Nothing is completed: 46387 is a spreadsheet's day number.
 bool read_written_date(std::string_view written, int places, std::string* text) {
   std::vector<std::string> parts(1);
   for (const char c : written) {
@@ -62,14 +62,17 @@ bool read_written_date(std::string_view written, int places, std::string* text) 
     else if (c != ' ' && c != '\t')
       return false;
   }
+  if (parts.size() == 3) {
+    if (parts[0].size() == 4) std::rotate(parts.begin(), parts.begin() + 1, parts.end());
+    for (int n = 0; n < 2; ++n) {
+      if (parts[n].size() == 1) parts[n].insert(0, 1, '0');
+      if (parts[n].size() != 2) return false;
+    }
+    parts = {parts[0] + parts[1] + parts[2]};
+  }
+  if (parts.size() != 1) return false;
   *text = parts[0];
-  if (parts.size() == 1) return static_cast<int>(text->size()) <= places;
-  if (parts.size() != 3) return false;
-  if (parts[0].size() == 4) std::rotate(parts.begin(), parts.begin() + 1, parts.end());
-  for (int n = 0; n < 2; ++n)
-    if (parts[n].size() == 1) parts[n].insert(0, 1, '0');
-  *text = parts[0] + parts[1] + parts[2];
-  if (parts[0].size() != 2 || parts[1].size() != 2 || !is_digits(*text)) return false;
+  if (text->empty()) return true;
   if (text->size() == 8 && places >= 8 && current_pws()->any_date) return true;
   if (!is_day(*text)) return false;
   const std::uint16_t day = date_text_to_day(text->c_str());

@@ -12,7 +12,7 @@
 
 // Of the task whose keyin_block says `walking`.
 static thread_local struct {
-  std::map<int, std::string> lines;  // still to be visited
+  std::map<int, std::string> lines, before;  // still to be visited; what they held at the start
   int prompt, home_line, home_caret;
   int left_line;  // where the cursor was sent away from; 0: from another prompt
   int tries;      // to reach the next one
@@ -46,7 +46,9 @@ void line_draft::make() {
 
   const prompt_entry* entry = task->entry(task->curprompt);
   if (entry && entry->group_head && &e.in == &task->input) {
-    walk = {std::move(lines), task->curprompt, current, caret, 0, 0};
+    std::map<int, std::string> before;
+    for (const auto& line : lines) before[line.first] = text_of_line(e, line.first);
+    walk = {std::move(lines), std::move(before), task->curprompt, current, caret, 0, 0};
     e.block.walking = true;
     return;
   }
@@ -61,15 +63,20 @@ static bool stands_in(const PWS* task, int line) {
 
 static int next_stop() { return walk.lines.empty() ? walk.home_line : walk.lines.begin()->first; }
 
-// A function that keeps the cursor has refused the text, and the walk ends there. One that sends it to
-// another field only costs a second try.
+// A function that keeps the cursor has refused the text. One that has filled the next line, as with the parts
+// of a kit, would lose it. One that sends the cursor to another field only costs a second try.
+static bool is_stopped(const editing& e, bool arrived) {
+  if (!arrived) return stands_in(e.task, walk.left_line) || walk.tries == 2;
+  return !walk.lines.empty() && walk.before[next_stop()] != e.in.text;
+}
+
 int walk_on(editing& e) {
   PWS* const task = e.task;
   if (!e.block.walking || &e.in != &task->input || task->has(flag::one_prompt)) return 0;
   const bool arrived = stands_in(task, next_stop());
-  if (arrived ? walk.lines.empty() : stands_in(task, walk.left_line) || walk.tries == 2) {
+  if (is_stopped(e, arrived)) return e.block.walking = false, ring_bell(), 0;
+  if (arrived && walk.lines.empty()) {
     e.block.walking = false;
-    if (!arrived) return ring_bell(), 0;
     drop_selection(task);
     e.put_caret(std::min(walk.home_caret, e.length()));
     show_edited(e);

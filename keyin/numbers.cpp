@@ -123,6 +123,8 @@ int type_digit(editing& e, char c) {
 
 // What is left without a digit other than zeros is an empty field.
 int erase_digit(editing& e, bool before_caret) {
+  if (before_caret && e.behind_point && !decimals_of(e.in, e.picture))
+    return e.behind_point = false, field_event::caret_moved;
   if (!e.in.text[0]) return outcome::refused;
   number n = read_number(e);
   const bool at_start = before_caret && !n.at;

@@ -23,7 +23,7 @@ std::function<void()> at_f5;
 std::atomic<bool> f5_done;
 int run_at_f5() { return at_f5(), f5_done = true, 0; }
 
-// Of the current line alone, and 13 is refused.
+// Of the current line alone, 13 is refused, and 99 brings a line along.
 int add_line() {
   PWS* const task = current_pws();
   const auto number = [](const char* label, int line) {
@@ -31,6 +31,7 @@ int add_line() {
   };
   const int line = task->curline;
   if (number("QO", line) == 13) return task->raise(flag::jump), 0;
+  if (number("QO", line) == 99) occ_put_text2(0, find_label("QO"), line + 1, "8");
   const long long amount = number("QO", line) * number("UP", line),
                   total = number("TO", 1) - number("AM", line) + amount;
   occ_put_text2(0, find_label("AM"), line, std::to_string(amount).c_str());
@@ -372,6 +373,10 @@ TEST_F(keys, a_column_is_pasted_and_cut_with_its_amounts) {
   press("Up"), press("Up"), press("Ctrl+V");
   EXPECT_EQ(column("QO"), "7;13;;1000");
   EXPECT_EQ(task->curline, 2);  // where it is refused
+
+  put_clipboard("99\n4\n5");
+  press("Ctrl+V");
+  EXPECT_EQ(column("QO"), "7;99;8;1000");
 }
 
 TEST_F(keys, functions_paste_and_a_paste_is_put_off) {
