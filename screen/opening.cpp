@@ -6,9 +6,11 @@
 #include "captions/captions.h"
 #include "corekit/corekit.h"
 #include "dataset/dataset.h"
+#include "exports.h"
 #include "global_record.h"
 #include "interpreter.h"
 #include "keyin/keyin.h"
+#include "module_numbers.h"
 #include "mouse.h"
 #include "platform/code_page.h"
 #include "platform/main_thread.h"
@@ -94,6 +96,18 @@ void restore_flags(record_buffer* definition) {
   }
   occ_put_text(definition, columns::flags, 0, kept.c_str());
   occ_put_text(definition, columns::hidden, 0, "");
+}
+
+// Without its module a screen could do nothing but complain at each key.
+bool lacks_module(const PWS* task, const record_buffer* definition) {
+  for (const char* item = occ_text(definition, columns::modules, 0); item; item = list_next(item))
+    for (const auto& module : module_numbers)
+      if (module.number == num_text_to_short(item) && !find_module(module.name)) {
+        refuse(task, "The screen " + text_in(definition, columns::name) + " can't be opened: the module " +
+                         module.name + " isn't installed.");
+        return true;
+      }
+  return false;
 }
 
 // Some companies have modules of their own. The screen opens all the same.
@@ -290,6 +304,7 @@ bool open_one(PWS* task, request r) {
   opening o{.parent = task, .handover = task->handover.exchange(0), .purpose = global.global_handover};
   o.definition = find_screen(task, r).release();
   if (!o.definition) return false;
+  if (lacks_module(task, o.definition)) return rcdmp(o.definition), false;
   char name[60];
   o.name = text_trim(text_copy_max(name, occ_text(o.definition, columns::name, 1), sizeof name - 1));
   o.mode = r.mode | kind_of(o.definition, o.name, r.mode);

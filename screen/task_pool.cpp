@@ -94,6 +94,7 @@ PWS* next_to_use(const PWS* task) {
 // On the main thread, where windows open too, and before the opener goes on: a screen that opens about now
 // must not lose the keyboard to an older one.
 void activate_next_window(const PWS* task) {
+  trace_scope trace(644);
   call_on_main([task] {
     std::optional<in_use> next;
     if (const lock_scope hold(global.use_count_lock); PWS* const found = next_to_use(task))

@@ -44,6 +44,7 @@ void forget_passwords(const login_prompts& p) {
 
 int begin() {
   const login_prompts p;
+  current_pws()->raise(flag::no_task_key);  // nothing is opened from here
   if (has_users()) return 0;
   show_prompt(p.again);
   PutPatch(pmtlbl("NOTE"), "The first name becomes the administrator.");

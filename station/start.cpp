@@ -88,7 +88,6 @@ bool open_databases(std::string company) {
   keep_tables();
   read_company_settings();
   missing_functions(library_slot);
-  load_global_functions();
   return true;
 }
 
@@ -274,10 +273,12 @@ void sign_off_station() {
 void run_station() {
   while (!global.shutdown_state) {
     sign_off();
+    *global.global_modules = *global.global_functions = 0;  // they might open something
     show_menu({}, nullptr);
     screen(opened::by_name | opened::waits, 1, 0, "LOGIN");
     if (!*global.user_name || global.shutdown_state) break;
     guard_amounts();
+    load_global_functions();
     global.global_flags |= state_bit::menu_ready;
     screen(opened::by_name, 1, 0, "ACCOUNTINGMENU");
     if (!std::exchange(next_user, false)) break;

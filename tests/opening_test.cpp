@@ -41,6 +41,7 @@ constexpr const char* texts[][2] = {
      " Name na 20\n   next LA\n   keys ,.\n Code CO ####\n   fill _\n   face Courier\n Last LA 20 guarded"},
     {"ask", "popup 16003 ASK\non F5 trial.act\nfields\n Name NA 20"},
     {"own", "screen 16004 OWN\ncustomized trial\ncustomized sample\ncustomized gone\nfields\n Name NA 20"},
+    {"lost", "screen 16007 LOST\non start trial.begin\nfields\n Name NA 20"},
     {"global", "screen 16005 GLOBAL\non F7 trial.everywhere"},
     {"custom menu", "menu 16006 \"CUSTOM MENU\"\nentries\n Ours\n Zebras ONE"},
 };
@@ -59,6 +60,7 @@ struct openings : in_station {
       put_fixed_int(r, dd::fixed::type, dd::type::screen);
       put_fixed_int(r, dd::fixed::number, s.number);
       put_screen(r, s);
+      if (s.name == "LOST") occ_put_text(r, screen::text::modules, 0, "25");
       const mlDMA address = rcwrtd(company_slot, r);
       if (s.name == "ONE") address_of_one = address;
     }
@@ -130,6 +132,7 @@ TEST_F(openings, that_fail_are_told_and_leave_nothing_behind) {
     const char* told;
   } cases[] = {{opened::by_name, 0, "?Can't find screen None"},
                {opened::by_number, 15999, "?Can't find screen 15999 in db 24"},
+               {opened::by_number, 16007, "the module qxm_hooks isn't installed"},
                {opened::by_address, 0, "?Can't read screen None"}};
   for (const auto& c : cases) {
     begin([=] { task->handover = 4711, screen(c.mode, 1, c.number, "None"); });
@@ -173,6 +176,23 @@ TEST_F(openings, a_screen_names_the_one_that_follows_it) {
   front("ASK");
   begin(leave_for_two);
   EXPECT_EQ(front("TWO")->parent_pws, opener);
+}
+
+TEST_F(openings, flags_of_the_opener_hold_for_the_next_one) {
+  PWS* const opener = open("ONE");
+  begin([=] {
+    for (const task_flag f : {flag::wait_for_next, flag::to_main_database, flag::opener_waits})
+      opener->raise(f);
+    opener->task_database = library_slot;
+    screen(opened::by_name, 1, 0, "TWO");
+  });
+  EXPECT_EQ(front("TWO")->task_database, company_slot);
+  EXPECT_TRUE(opener->waiting_for_child);
+  run([] { EXPECT_EQ(pmtlbl_ext(-1, "na"), 3); });
+  close();
+  EXPECT_FALSE(opener->await(flag::waiting_for_keys, true, 50));
+  opener->lower(flag::opener_waits);
+  EXPECT_EQ(front()->task_database, company_slot);
 }
 
 TEST_F(openings, a_screen_takes_the_place_of_another) {

@@ -2,6 +2,7 @@
 #include <utility>
 #include "alerts/alerts.h"
 #include "box_look.h"
+#include "corekit/corekit.h"
 #include "exports.h"
 #include "global_record.h"
 #include "inp_vals.h"
@@ -401,6 +402,33 @@ TEST_F(screens, lines_of_a_list_move_together) {
   EXPECT_EQ(occ_value(0, 2, 3), 0u);
   EXPECT_EQ(occ_value(0, 2, 4), 22u);
   EXPECT_EQ(occ_count_values(0, 4), 3);
+}
+
+TEST_F(screens, a_text_asks_for_its_tint) {
+  load_looks();
+  prompt_color_attr("{{box,c=red,t=40}}", task);
+  EXPECT_EQ(std::pair(task->tint_colour, +task->tint), std::pair(trans_color("_RED"), 40));
+  prompt_color_attr("{{box,t5,c=_blue}}", task);
+  EXPECT_EQ(std::pair(task->tint_colour, +task->tint), std::pair(trans_color("_BLUE"), 5));
+  EXPECT_NE(trans_color("_RED"), trans_color("_BLUE"));
+}
+
+TEST_F(screens, kept_areas_come_back_last_first) {
+  device_context* const dc = task->output_dc = task->window_dc = create_context(10, 10);
+  const auto paint = [dc](colour c) { fill_box(dc, {0, 0, 10, 10}, find_brush(c)); };
+  for (const colour c : {rgb(10, 0, 0), rgb(20, 0, 0)}) {
+    paint(c);
+    push_ovl_screen(screen_area(area_op::keep, nullptr, 0, 0, 10, 10));
+  }
+  paint(0);
+  for (const unsigned red : {20, 10, 10}) {
+    EXPECT_EQ(pop_ovl_screen(), 1);
+    picture* const seen = take_picture(dc, {5, 5, 1, 1});
+    EXPECT_EQ(*pixels_of(seen) >> 16 & 0xFF, red);
+    destroy_picture(seen);
+  }
+  task->output_dc = task->window_dc = nullptr;
+  destroy_context(dc);
 }
 
 TEST_F(screens, a_letter_chooses_a_menu_entry) {

@@ -53,6 +53,7 @@ TEST_F(setup, screens_refuse_who_lacks_the_right_and_take_who_was_given_it) {
   std::string steps = "open RATES\npress F9\nexpect menu\n";
   for (const char* screen : {"USERS", "DEFAULTS", "SETTINGS", "PERIOD", "SERIES", "TAXES", "STATION"})
     steps += "open " + std::string(screen) + "\nmessage You don't have the right\nanswer\nexpect menu\n";
+  steps += "open NV\nclick Costs\ngo UC:1\ntype 7\nexpect UC:1 empty\n";  // she sees no balances
   EXPECT_EQ(company.play(steps, "PETRA"), "");
 }
 
