@@ -22,7 +22,7 @@ struct window;
 struct user_input {
   std::uint16_t code = 0;
   std::uint16_t shift = 0;  // shift_state
-  int x = 0, y = 0;         // mouse: in the window's picture; outside of it while a button is held
+  int x = 0, y = 0;  // mouse: in the window's picture; outside of it in a drag, and -1 when it has left
   bool numeric_pad = false;
 };
 

@@ -2,6 +2,7 @@
 #include <utility>
 #include "alerts/alerts.h"
 #include "box_look.h"
+#include "dataset/dataset.h"
 #include "global_record.h"
 #include "keyin/keyin.h"
 #include "mouse.h"
@@ -23,27 +24,20 @@ std::int16_t scaled(int length, int percent, std::uint32_t style) {
   return static_cast<std::int16_t>(length * zoom / 100);
 }
 
-// The frame is room around the caption.
-void put_frame(const PWS* task, const button_request& asked, prompt_descriptor& box) {
-  const auto frame = [&](int width, int percent) {
-    return width ? scaled(width, percent, asked.style) : std::int16_t{4};
-  };
-  box.frame_top = frame(asked.frame_top, task->scale_y);
-  box.frame_bottom = frame(asked.frame_bottom, task->scale_y);
-  box.frame_left = frame(asked.frame_left, task->scale_x);
-  box.frame_right = frame(asked.frame_right, task->scale_x);
-}
-
 void put_place(const PWS* task, button_entry& b) {
-  const std::int16_t(&at)[4] = b.asked;
-  b.box.x = scaled(at[0], task->scale_x, b.style);
-  b.box.y = scaled(at[1], task->scale_y, b.style);
-  b.box.width = scaled(at[2], task->scale_x, b.style);
-  b.box.depth = scaled(at[3], task->scale_y, b.style);
+  const auto across = [&](int length) { return scaled(length, task->scale_x, b.style); };
+  const auto down = [&](int length) { return scaled(length, task->scale_y, b.style); };
+  const auto or_usual = [](std::int16_t frame) { return frame ? frame : std::int16_t{4}; };
+  const prompt_descriptor& told = b.asked;
+  b.box.x = across(told.x), b.box.width = across(told.width);
+  b.box.y = down(told.y), b.box.depth = down(told.depth);
+  b.box.frame_top = or_usual(down(told.frame_top)), b.box.frame_bottom = or_usual(down(told.frame_bottom));
+  b.box.frame_left = or_usual(across(told.frame_left)),
+  b.box.frame_right = or_usual(across(told.frame_right));
 }
 
 void take_layer(const PWS* task, button_entry& b) {
-  if (!task->task_window) return;
+  if (!task->task_window || b.box.width <= 0 || b.box.depth <= 0) return;
   b.over = add_layer(task->task_window, {b.box.x, b.box.y, b.box.width, b.box.depth});
   b.paper = create_layer_context(b.over);
 }
@@ -60,13 +54,15 @@ void drop_layer(button_entry& b) {
 const colour_block& colours_of(const PWS* task, const button_entry& b) {
   if (!(b.style & button_style::parts) || b.state == button_state::pressed)
     return global.colour_blocks[look::button];
-  return task->colours[b.state == button_state::under_mouse ? task_look::current_line : task_look::line];
+  const bool lit = b.state == button_state::under_mouse && !(b.style & button_style::painted_outside);
+  return task->colours[lit ? task_look::current_line : task_look::line];
 }
 
 void underline_key(device_context* dc, const button_entry& b, const prompt_descriptor& row, const char* text,
                    colour ink) {
-  const char* at = b.hot_key ? std::strchr(text, b.hot_key) : nullptr;
-  if (!at) return;
+  const int found = b.hot_key ? text_find_nocase(text, std::string(1, b.hot_key).c_str()) : 0;
+  if (!found || std::strchr(text, '{')) return;  // markup shows the key in its own way
+  const char* at = text + found - 1;
   const std::string before(text, at), letter(1, *at);
   const auto width = [&](const char* part) { return measure_text_xyz(1, part, &row); };
   const int x = row.x + row.frame_left + (row.width - row.frame_left - row.frame_right - width(text)) / 2 +
@@ -79,24 +75,22 @@ void underline_key(device_context* dc, const button_entry& b, const prompt_descr
            find_brush(ink));
 }
 
-// Each line of the caption has its part of the button.
+// Each line of the caption has its part of the button. A pressed one's lies a little deeper.
 void put_caption(PWS* task, const button_entry& b, const colour_block& colours) {
-  const bool disabled = b.style & button_style::disabled;
-  const colour ink = disabled ? colours.dark_40 : colours.text;
+  const colour ink = b.style & button_style::disabled ? colours.dark_40 : colours.text;
   const flag_scope on_its_box(task, flag::over_picture);
   const std::string caption = b.caption();
-  prompt_descriptor row = b.box;
-  constexpr int centred = 0x20;
-  row.x = row.y = 1;  // of the paper it's painted on
-  row.further[0] = row.further[1] = centred;
-  const int lines = 1 + static_cast<int>(std::count(caption.begin(), caption.end(), '\n'));
-  row.depth = static_cast<std::int16_t>(row.depth / lines);
+  const int sunk = b.state == button_state::pressed;
+  int part = 0;
   for (std::size_t from = 0; from <= caption.size();) {
     const std::size_t end = std::min(caption.find('\n', from), caption.size());
     const std::string line = caption.substr(from, end - from);
+    prompt_descriptor row = b.box_of(++part);
+    constexpr int centred = 0x20;
+    row.further[0] = row.further[1] = centred;
+    row.x = static_cast<std::int16_t>(row.x + sunk), row.y = static_cast<std::int16_t>(row.y + sunk);
     if (!line.empty()) print_text_xyz(line.c_str(), ink, colours.lower, &row);
     underline_key(task->output_dc, b, row, line.c_str(), ink);
-    row.y = static_cast<std::int16_t>(row.y + row.depth);
     from = end + 1;
   }
 }
@@ -114,7 +108,7 @@ void draw_ring(const PWS* task, box at, int thick) {
 // It's painted on a paper of its own with a little of what surrounds it, for the soft corners.
 void paint_button(PWS* task, const button_entry& b) {
   device_context* const window = task->output_dc;
-  if (!window || !b.box.width) return;
+  if (!window || b.box.width <= 0 || b.box.depth <= 0) return;
   const lock_scope hold(task->dc_lock);
   const box at{b.box.x, b.box.y, b.box.width, b.box.depth};
   device_context* const paper = create_context(at.width + 2, at.depth + 2, window);
@@ -122,14 +116,16 @@ void paint_button(PWS* task, const button_entry& b) {
            {at.x - 1, at.y - 1, at.width + 2, at.depth + 2});
   task->output_dc = paper;
   const colour_block& colours = colours_of(task, b);
-  prompt_descriptor shape = b.box;
-  shape.x = shape.y = 1;
-  const bool pressed = b.state == button_state::pressed;
-  DisplayPrompt(pressed ? paint::current : 0, &shape, &colours, "", first_button, 0);
-  const bool under_mouse = b.state == button_state::under_mouse;
-  if (b.style & button_style::takes_enter || under_mouse)
-    draw_ring(task, {1, 1, at.width, at.depth}, under_mouse ? 2 : 1);
-  put_caption(task, b, colours);
+  button_entry shape = b;
+  shape.box.x = shape.box.y = 1;
+  const bool pressed = b.state == button_state::pressed, under_mouse = b.state == button_state::under_mouse;
+  const bool whole = !(b.style & button_style::parts && b.style & button_style::painted_outside);
+  DisplayPrompt(pressed && whole ? paint::current : 0, &shape.box, &colours, "", first_button, 0);
+  if (b.style & button_style::parts && (pressed || under_mouse))
+    hot_prompt_hook(&shape, &task->colours[task_look::current_line], &task->colours[task_look::line], b.part);
+  if (b.style & button_style::takes_enter || (under_mouse && whole))
+    draw_ring(task, {1, 1, at.width, at.depth}, under_mouse && whole ? 2 : 1);
+  put_caption(task, shape, colours);
   task->output_dc = window;
   zap_current_pen();
   if (b.paper)
@@ -145,6 +141,19 @@ button_entry* live_button(const PWS* task, int handle) {
   return b && b->box.width ? b : nullptr;
 }
 
+std::uint8_t known_state(int state) {
+  return static_cast<std::uint8_t>(std::clamp<int>(state, button_state::normal, button_state::pressed));
+}
+
+// The mouse passes often: what looks as it should isn't painted.
+void show_state(PWS* task, button_entry& b, int state) {
+  const auto part = static_cast<std::uint8_t>(b.style & button_style::parts ? task->button_part : b.part);
+  if (b.state == known_state(state) && b.part == part) return;
+  b.state = known_state(state);
+  b.part = part;
+  paint_button(task, b);
+}
+
 int make(PWS* task, const button_request& asked) {
   int slot = 0;
   while (slot < button_count && task->buttons[slot]) ++slot;
@@ -157,10 +166,10 @@ int make(PWS* task, const button_request& asked) {
   }
   const auto short_int = [](int v) { return static_cast<std::int16_t>(v); };
   b->style = asked.style;
-  b->asked[0] = short_int(asked.x), b->asked[1] = short_int(asked.y);
-  b->asked[2] = short_int(asked.width), b->asked[3] = short_int(asked.depth);
+  b->asked = {short_int(asked.x),          short_int(asked.y),          short_int(asked.width),
+              short_int(asked.depth),      short_int(asked.frame_top),  short_int(asked.frame_bottom),
+              short_int(asked.frame_left), short_int(asked.frame_right)};
   put_place(task, *b);
-  put_frame(task, asked, b->box);
   constexpr std::uint64_t usual = box_look::raised | box_look::twofold | box_look::shaded;
   b->box.normal_look = asked.normal_look ? asked.normal_look : usual;
   b->box.current_look = asked.current_look ? asked.current_look : usual;
@@ -169,7 +178,7 @@ int make(PWS* task, const button_request& asked) {
   b->level = task->overlay_top;
   b->hot_key = asked.hot_key;
   b->part = 1;
-  b->state = static_cast<std::uint8_t>(asked.state ? asked.state : button_state::normal);
+  b->state = known_state(asked.state);
   for (int n = 0; n < 3; ++n)
     if (asked.texts[n]) text_copy_max(b->captions[n], asked.texts[n], 79);
   task->buttons[slot] = b;
@@ -200,19 +209,21 @@ int button(button_request* asked) {
     show_alert(0x800004, "Invalid handle sent to BUTTON");
     return 0;
   }
-  b->state =
-      static_cast<std::uint8_t>(std::clamp<int>(asked->state, button_state::normal, button_state::pressed));
-  if (b->style & button_style::parts) b->part = static_cast<std::uint8_t>(task->button_part);
-  paint_button(task, *b);
+  b->state = 0;  // it's painted in any case
+  show_state(task, *b, asked->state);
   return b->value;
 }
 
+// The parts of a disabled button still show which of them the mouse is on.
 void display_button(int handle, int state) {
   trace_scope trace(351);
-  const button_entry* b = live_button(current_pws(), handle);
-  if (!b || b->style & button_style::disabled || b->state == state) return;
-  button_request change{.handle = handle, .state = state};
-  button(&change);
+  PWS* const task = current_pws();
+  button_entry* const b = live_button(task, handle);
+  if (!b) return;
+  if (!(b->style & button_style::disabled))
+    show_state(task, *b, state);
+  else if (b->style & button_style::parts)
+    show_state(task, *b, std::min<int>(state, button_state::under_mouse));
 }
 
 button_entry* get_button_xyz(int handle) {

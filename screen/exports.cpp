@@ -7,6 +7,7 @@
 #include "interpreter.h"
 #include "keyin/keyin.h"
 #include "keyin/keyin_block.h"
+#include "mouse.h"
 #include "prompt_entry.h"
 #include "pws.h"
 #include "screen.h"
@@ -74,6 +75,11 @@ static int type_star() {
 
 static constexpr module_export exports[] = {
     {1, "vert_scrollbar_block", done<vert_scrollbar_block>},
+    {40, "connect_scrollbar", done<connect_scrollbar>},
+    {41, "stayfield", stayfield},
+    {42, "tooltip", done<tooltip>},
+    {43, "begin_pages", begin_pages},
+    {44, "choose_radio", choose_radio},
     {2, "show_page", show_page},
     {3, "launch", launch_named},
     {4, "menu", done<menu>},

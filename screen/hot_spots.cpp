@@ -13,29 +13,26 @@
 
 // The sides are layers over the picture: nothing has to be painted anew when the mouse goes on.
 struct hot_frame {
-  layer* sides[side::count];
+  std::vector<layer*> sides;
 };
 
-static void drop_frame(PWS* task) {
-  hot_frame* const frame = std::exchange(task->hot_frame, nullptr);
-  if (!frame) return;
-  for (layer* side : frame->sides) remove_layer(side);
-  delete frame;
+static void drop_frames(PWS* task) {
+  const std::unique_ptr<hot_frame> frames(std::exchange(task->hot_frame, nullptr));
+  if (frames) std::ranges::for_each(frames->sides, remove_layer);
 }
 
 static void put_frame(PWS* task, box at) {
   const int thick = std::max(task->scale_y / 100, 1), right = at.x + at.width - thick,
             bottom = at.y + at.depth - thick;
-  const box sides[side::count] = {{at.x, at.y, at.width, thick},
-                                  {at.x, bottom, at.width, thick},
-                                  {at.x, at.y + thick, thick, at.depth - 2 * thick},
-                                  {right, at.y + thick, thick, at.depth - 2 * thick}};
-  task->hot_frame = new hot_frame;
-  for (int s = 0; s < side::count; ++s) {
-    layer* const made = task->hot_frame->sides[s] = add_layer(task->task_window, sides[s]);
+  const box sides[] = {{at.x, at.y, at.width, thick},
+                       {at.x, bottom, at.width, thick},
+                       {at.x, at.y + thick, thick, at.depth - 2 * thick},
+                       {right, at.y + thick, thick, at.depth - 2 * thick}};
+  if (!task->hot_frame) task->hot_frame = new hot_frame;
+  for (const box& side : sides) {
+    layer* const made = task->hot_frame->sides.emplace_back(add_layer(task->task_window, side));
     device_context* const paper = create_layer_context(made);
-    fill_box(paper, {0, 0, sides[s].width, sides[s].depth},
-             find_brush(task->colours[task_look::current_line].upper));
+    fill_box(paper, {0, 0, side.width, side.depth}, find_brush(task->colours[task_look::current_line].upper));
     destroy_context(paper);
   }
 }
@@ -66,13 +63,20 @@ static bool touches_popup(const PWS* task, box b) {
 }
 
 // The place where the cursor is shows that by itself.
-static bool takes_frame(const PWS* task, int n, const prompt_entry& p) {
+static bool takes_frame(const PWS* task, int mode, int n, const prompt_entry& p) {
   const prompt_entry* current = task->entry(task->curprompt);
-  const std::uint64_t looks = p.patch.normal_look | p.mask.normal_look;
+  if (n == task->curprompt || (current && p.group_head && p.group_head == current->group_head)) return false;
+  if (p.flags & prompt_flag::display_only && !(mode & hot_mode::shown_too)) return false;
+  if ((p.patch.normal_look | p.mask.normal_look) & box_look::no_outline) return false;
   return task->task_window && !task->has(flag::no_hot_frames) && !task->has(flag::no_hot_look) &&
-         p.level == task->overlay_top && !is_hidden(p) && !is_scroll_bar(p) &&
-         !(p.flags & prompt_flag::display_only) && !(looks & box_look::no_outline) && n != task->curprompt &&
-         !(current && p.group_head && p.group_head == current->group_head);
+         p.level == task->overlay_top && !is_hidden(p) && !is_scroll_bar(p);
+}
+
+static void frame_prompt(PWS* task, int mode, int n) {
+  const prompt_entry* p = n <= task->maxprompt ? task->entry(n) : nullptr;
+  if (!p || !takes_frame(task, mode, n, *p)) return;
+  const box at = framed_box(task, *p);
+  if (at.width > 2 && at.depth > 2 && !touches_popup(task, at)) put_frame(task, at);
 }
 
 static void paint_label_of(PWS* task, int n) {
@@ -83,31 +87,62 @@ static void paint_label_of(PWS* task, int n) {
   task->curline = line;
 }
 
-void prompt_mouse_turnon(int on, int spot) {
+void prompt_mouse_turnon(int mode, int spot) {
   trace_scope trace(334);
   PWS* const task = current_pws();
   const lock_scope hold(task->dc_lock);
-  drop_frame(task);
-  if (spot >= first_button)
-    return display_button(spot, on ? button_state::under_mouse : button_state::normal);
-  const prompt_entry* p = spot <= task->maxprompt ? task->entry(spot) : nullptr;
-  if (!p) return;
-  if (p->patch.normal_look & box_look::hot) paint_label_of(task, spot);
-  if (!on || !takes_frame(task, spot, *p)) return;
-  const box at = framed_box(task, *p);
-  if (at.width > 2 && at.depth > 2 && !touches_popup(task, at)) put_frame(task, at);
+  const bool on = mode & hot_mode::on;
+  drop_frames(task);
+  if (spot >= first_button) {
+    const button_entry* b = get_button_xyz(spot);
+    if (!on || (b && b->level == task->overlay_top))
+      display_button(spot, on ? button_state::under_mouse : button_state::normal);
+  } else if (const prompt_entry* p = spot <= task->maxprompt ? task->entry(spot) : nullptr) {
+    if (p->patch.normal_look & box_look::hot) paint_label_of(task, spot);
+    if (on) frame_prompt(task, mode, spot);
+  }
+  if (!on || spot != task->second_hot) frame_prompt(task, hot_mode::on, task->second_hot);
 }
 
 void mouse_highlight(int on) {
   trace_scope trace(335);
   PWS* const task = current_pws();
-  if (!on) {
-    if (task->hot_frame || task->lasthot) prompt_mouse_turnon(0, task->lasthot);
-    task->lasthot = task->presshot = 0;
-  } else if (const int spot = is_hot_spot(nullptr) & 0xFFFF; spot && spot <= task->maxprompt) {
-    prompt_mouse_turnon(1, spot);
+  if (on) {
+    const int spot = is_hot_spot(nullptr) & 0xFFFF;
+    if (!spot || spot > task->maxprompt) return;
+    prompt_mouse_turnon(hot_mode::on, spot);
     task->lasthot = static_cast<std::uint16_t>(spot);
+    return;
   }
+  const int pressed = std::exchange(task->presshot, 0);
+  if (task->lasthot) prompt_mouse_turnon(hot_mode::off, std::exchange(task->lasthot, 0));
+  drop_frames(task);
+  if (task->buttondown && pressed <= task->maxprompt && task->entry(pressed)) paint_label_of(task, pressed);
+}
+
+void hot_spot_onoff(int mode, const prompt_descriptor* d, const colour_block* colours, int n, int row,
+                    int rows) {
+  trace_scope trace(332);
+  constexpr int least = 4;
+  PWS* const task = current_pws();
+  const prompt_entry* p = n <= task->maxprompt ? task->entry(n) : nullptr;
+  if (!p || !task->output_dc || d->width < least || d->depth < least) return;
+  const std::uint64_t look = mode & paint::any_current ? d->current_look : d->normal_look;
+  for (const task_flag plain : {flag::buttons_only, flag::no_hot_look, flag::plain_boxes, flag::no_outline})
+    if (task->has(plain)) return;
+  if (look & box_look::no_outline || !task->curline) return;
+
+  const int lines = rows > 0 ? rows : std::max<int>(p->lines_shown, 1);
+  line_box at;
+  get_display_xywd(0, 0, d, lines, mode & paint::one_line ? std::clamp(std::abs(row), 1, lines) : 1, &at);
+  const lock_scope hold(task->dc_lock);
+  const clip_scope clip(task->output_dc);
+  const prompt_entry* big = task->entry(task->big_prompt);
+  if (big && big != p && big->group_head && big->group_head == p->group_head)
+    clip_out(task->output_dc, around(big->mask));
+  const bool current = colours == &task->colours[task_look::current_line];
+  outline_box(task->output_dc, {at.x, at.y, at.width, at.depth},
+              want_pen(current ? colours->upper : colours->lower, 1));
 }
 
 // Pictures -------------------------------------------------------------------------------------------------

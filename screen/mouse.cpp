@@ -11,6 +11,7 @@
 #include "painter.h"
 #include "platform/code_page.h"
 #include "platform/windows.h"
+#include "popup_record.h"
 #include "prompt_table.h"
 #include "screen.h"
 #include "slotio/slotio.h"
@@ -25,20 +26,25 @@ namespace {
 
 constexpr int popup_spot = 10000;
 constexpr int drag_begins = 4;   // pixels from where the button went down
+constexpr int same_place = 10;   // the two presses of a double click lie nearer
 constexpr int thumb_reach = 30;  // further beside its bar the thumb goes back
 
-enum part : std::uint16_t { on_button, label_edge, data_edge, inside_label, inside_data };
+// Events that no device gives, only programs.
+enum : std::uint16_t { mouse_choose = 506, mouse_select = 525, mouse_drag = 526, mouse_still = 529 };
 
 struct pointer {
   PWS* task;
   int spot = 0, line = 0;
-  std::uint16_t part = on_button;
+  std::uint16_t part = hot_area::none;
 
   const prompt_entry* prompt() const {
     return spot > 0 && spot <= task->maxprompt ? task->entry(spot) : nullptr;
   }
   bool on_bar() const { return prompt() && is_scroll_bar(*prompt()); }
   bool on_hot_spot() const { return prompt() && prompt()->flags & prompt_flag::hot_spot && !on_bar(); }
+  bool on_data() const {
+    return prompt() && !on_bar() && (part == hot_area::data || part == hot_area::data_edge);
+  }
   bool on_popup() const { return spot >= popup_spot; }
 };
 
@@ -49,9 +55,16 @@ pointer under_mouse(PWS* task) {
   at.line = static_cast<std::int16_t>(found >> 16);
   at.part &= 0xF;
   if (at.spot >= first_button && !at.on_popup())
-    task->button_part = static_cast<std::uint16_t>(at.line < 0 ? -at.line : 1);
+    task->button_part = static_cast<std::uint16_t>(at.line < 0 ? -at.line : at.line != 0);
   return at;
 }
+
+bool holds_mouse(const PWS* task, box b) {
+  return task->mousex >= b.x && task->mousex < b.x + b.width && task->mousey >= b.y &&
+         task->mousey < b.y + b.depth;
+}
+
+int row_of(int prompt, int line) { return line - get_topline(prompt) + 1; }
 
 // The ground and other things that only show something take no click, unless they are a line of a list or
 // have functions for it.
@@ -81,11 +94,10 @@ void paint_pressed(PWS* task, int n) {
 
 // Scroll bars ----------------------------------------------------------------------------------------------
 
-// A list's bar stands on the line that its thumb shows.
+// A bar stands on the line that its thumb shows.
 void take_line_of(pointer& at, int bar) {
-  const prompt_entry& p = *at.task->entry(bar);
   at.spot = bar;
-  if (p.flags & prompt_flag::hot_spot) at.line = p.mask.scroll + 1;
+  at.line = get_thumb_position(bar) + 1;
 }
 
 bool far_from(const PWS* task, const prompt_descriptor& bar) {
@@ -149,32 +161,39 @@ char next_choice(const char* choices, char now, bool answer) {
   return *choices;
 }
 
-// A click on a field of one letter steps through its choices.
+// A click on a field of one letter steps through its choices. A column's heading belongs to none of its
+// lines.
 void step_choice(const pointer& at) {
   PWS* const task = at.task;
   const prompt_entry* p = at.prompt();
   if (!p || (at.spot != task->curprompt && !at.on_hot_spot())) return;
-  if (!(p->flags & (field_flag::answer | field_flag::upper_case))) return;
+  if (!(p->flags & (field_flag::answer | field_flag::upper_case)) || (p->lines_shown > 1 && !at.on_data()))
+    return;
   const char* picture = occ_text(task->screen_record, columns::picture, at.spot);
   const char* choices = occ_text(task->screen_record, columns::choices, at.spot);
-  const bool one_letter = *picture == '@' || (*picture == '*' && (!picture[1] || picture[1] == 0xFF));
-  if (!one_letter || !*choices || *choices == 0xFF) return;
+  const bool one_letter = *picture == '@' || (*picture == '*' && text_length(picture) == 1);
+  if (!one_letter || !text_length(choices) || p->flags & field_flag::no_changes) return;
   const int line = std::max(at.line, 1);
   const char* now = occ_text(0, at.spot, line);
   const char next[] = {next_choice(choices, *now == 0xFF ? 0 : *now, p->flags & field_flag::answer), 0};
   occ_put_text2(0, at.spot, line, next);
   task->raise(flag::changed);
   task->raise(flag::jump);
+  // What is being typed somewhere else stays.
+  if (at.spot == task->curprompt && line == task->curline && !task->has(flag::keep_edit))
+    task->raise(flag::reload_edit);
   task->curprompt = static_cast<std::uint16_t>(at.spot);
   loadpmtfuncs(task->screen_record);
-  if (!task->has(flag::keep_edit)) task->raise(flag::reload_edit);
 }
 
 // Links ----------------------------------------------------------------------------------------------------
 
-text_link link_under(const pointer& at) {
-  const bool on_data = at.prompt() && !at.on_bar() && (at.part == inside_data || at.part == data_edge);
-  return light_link(at.task, on_data ? at.spot : 0, at.line);
+text_link link_under(const pointer& at) { return light_link(at.task, at.on_data() ? at.spot : 0, at.line); }
+
+bool on_message_link(const pointer& at) {
+  const popup_record* popup = at.on_popup() ? at.task->help_popup : nullptr;
+  return popup && std::ranges::any_of(
+                      popup->links, [&](const popup_link& link) { return holds_mouse(at.task, link.place); });
 }
 
 // Presses --------------------------------------------------------------------------------------------------
@@ -215,7 +234,7 @@ bool press_list_button(const pointer& at) {
   const prompt_entry* p = at.prompt();
   if (!p || task->lbxprompt || !(p->flags & prompt_flag::list_button) || p->flags & prompt_flag::display_only)
     return false;
-  const int row = at.line - std::max<int>(get_topline(at.spot), 1) + 1;
+  const int row = row_of(at.spot, at.line);
   if (!touching_lbx_button(at.spot, row)) return false;
   task->lbxprompt = static_cast<std::uint16_t>(at.spot);
   task->lbxline = static_cast<std::uint16_t>(at.line);
@@ -224,9 +243,19 @@ bool press_list_button(const pointer& at) {
   return true;
 }
 
+// The first click has chosen from a list or a box that lay here: the second isn't meant for what was under
+// it.
+bool began_elsewhere(const PWS* task) {
+  return task->mousekey == key::mouse_double && std::max(std::abs(task->mousex - task->press_x),
+                                                         std::abs(task->mousey - task->press_y)) > same_place;
+}
+
 int press(pointer& at) {
   PWS* const task = at.task;
   const bool repeated = task->repeat_key && task->buttondown;
+  if (!repeated && began_elsewhere(task)) return at.spot = at.line = 0, nothing;
+  // A held bar repeats as long as the mouse is on it, and presses nothing that it meets beside it.
+  if (repeated && at.spot != task->presshot) return at.spot = at.line = 0, nothing;
   if (!repeated) begin_press(task);
   task->hot_area = at.part;
   if (task->has(flag::buttons_only) && (at.spot < first_button || at.on_popup())) at.spot = at.line = 0;
@@ -236,7 +265,7 @@ int press(pointer& at) {
     return close_list(at);
   if (!task->lbx_open) task->lbxprompt = 0;
 
-  prompt_mouse_turnon(0, task->lasthot);
+  prompt_mouse_turnon(hot_mode::off, task->lasthot);
   task->lasthot = task->presshot = static_cast<std::uint16_t>(at.spot);
   if (!at.spot) {
     task->overlay_mode = !task->hot_display_only && task->label_colours && task->overlay_top;
@@ -306,7 +335,7 @@ void select_text_under(const pointer& at) {
   PWS* const task = at.task;
   const bool began = task->drag_flag || std::abs(task->mousex - task->press_x) >= drag_begins ||
                      std::abs(task->mousey - task->press_y) >= drag_begins;
-  if (!began || at.part != inside_data || at.spot != task->presshot || at.spot != task->curprompt ||
+  if (!began || at.part != hot_area::data || at.spot != task->presshot || at.spot != task->curprompt ||
       at.on_hot_spot() || task->label_colours || !task->input.text || task->has(flag::no_select_paint))
     return;
   task->drag_flag = 1;
@@ -349,15 +378,26 @@ void change_highlight(const pointer& at) {
     }
     return;
   }
-  prompt_mouse_turnon(0, before);
-  if (now && !task->no_hot_highlight) prompt_mouse_turnon(1, now);
+  if (now != before) prompt_mouse_turnon(hot_mode::off, before);
+  if (now && !task->no_hot_highlight) prompt_mouse_turnon(hot_mode::on, now);
 }
 
-// Some prompts have another picture under the mouse.
+// A button's picture answers to the mouse on all of the button; that of a field where it stands, and only
+// while the field has the cursor.
+bool on_picture(const pointer& at) {
+  const prompt_entry* p = at.prompt();
+  if (!p || !p->pictures[1] || at.on_hot_spot()) return p && p->pictures[1];
+  const prompt_descriptor& label = p->patch;
+  return at.spot == at.task->curprompt &&
+         holds_mouse(at.task,
+                     {label.x + label.frame_left + p->picture_x, label.y + label.frame_top + p->picture_y,
+                      p->picture_width ? p->picture_width : label.width,
+                      p->picture_depth ? p->picture_depth : label.depth});
+}
+
 void change_picture(const pointer& at) {
   PWS* const task = at.task;
-  const prompt_entry* p = at.prompt();
-  const int lit = p && p->pictures[1] && !task->buttondown && !task->no_hot_highlight ? at.spot : 0;
+  const int lit = on_picture(at) && !task->buttondown && !task->no_hot_highlight ? at.spot : 0;
   if (lit == task->hotbitmap) return;
   if (task->hotbitmap) unhot_bitmap();
   task->hotbitmap = static_cast<std::uint16_t>(lit);
@@ -366,7 +406,7 @@ void change_picture(const pointer& at) {
 
 void follow_list_button(const PWS* task) {
   if (!task->lbxprompt || task->lbx_open || !task->buttondown) return;
-  const int row = task->lbxline - std::max<int>(get_topline(task->lbxprompt), 1) + 1;
+  const int row = row_of(task->lbxprompt, task->lbxline);
   const int on = touching_lbx_button(task->lbxprompt, row);
   if (on != task->has(flag::lbx_pressed)) paint_lbx_button(on, task->lbxprompt, row);
 }
@@ -381,14 +421,17 @@ void show_choice_help(PWS* task) {
 
 int move(pointer& at) {
   PWS* const task = at.task;
-  if (task->buttondown && task->thumbprompt) return drag_thumb_on(at);
+  if (at.on_popup() || (task->mousekey == mouse_select && task->has(flag::move_525)))
+    task->mousekey = key::mouse_move;
+  if (task->buttondown && task->thumbprompt)
+    return task->mousekey == mouse_still ? nothing : drag_thumb_on(at);
   follow_list_button(task);
-  if (leaves_selection(at)) return nothing;
+  if (task->mousekey != mouse_still && leaves_selection(at)) return nothing;
   change_picture(at);
   change_highlight(at);
   if (task->buttondown)
     select_text_under(at);
-  else if (link_under(at).number)
+  else if (link_under(at).number || on_message_link(at))
     show_mouse(task, mouse_shape::hand);
   show_choice_help(task);
   return nothing;
@@ -413,7 +456,7 @@ int release(pointer& at) {
   if (held && is_scroll_bar(*held)) return let_go_of_bar(at, pressed);
   task->repeat_key = 0;
   if (task->lbxprompt && !task->lbx_open) {
-    paint_lbx_button(0, task->lbxprompt, task->lbxline - std::max<int>(get_topline(task->lbxprompt), 1) + 1);
+    paint_lbx_button(0, task->lbxprompt, row_of(task->lbxprompt, task->lbxline));
     task->lbxprompt = 0;
   }
   if (task->has(flag::buttons_only) && (at.spot < first_button || at.on_popup())) {
@@ -434,7 +477,8 @@ int release(pointer& at) {
   if (!at.spot || at.spot != pressed) return nothing;
   if (at.spot >= first_button) {
     const button_entry* b = get_button_xyz(at.spot);
-    return b && !(b->style & button_style::disabled) ? go_there : nothing;
+    const bool between_parts = b && b->style & button_style::parts && !at.line;
+    return b && !(b->style & button_style::disabled) && !between_parts ? go_there : nothing;
   }
   if (!takes_click(at)) return nothing;
   if (!at.on_hot_spot() && at.spot == task->curprompt && at.line == task->curline) return nothing;
@@ -456,11 +500,11 @@ int handle(pointer& at) {
     case key::mouse_double: return press(at);
     case key::wheel_up:
     case key::wheel_down: return wheel;
-    case 506: return at.prompt() && !at.on_bar() ? go_to(at) : nothing;
+    case mouse_choose: return at.prompt() && !at.on_bar() ? go_to(at) : nothing;
     case key::mouse_move:
-    case 525:
-    case 526:
-    case 529: return move(at);
+    case mouse_select:
+    case mouse_drag:
+    case mouse_still: return move(at);
     default: return nothing;
   }
 }

@@ -89,12 +89,14 @@ static bool remembers(int page) { return page >= 1 && page <= remembered_pages; 
 
 static bool stands_on(const PWS* task, int n, int page) {
   const prompt_entry* p = task->entry(n);
-  return p && (!p->page || ck_whichpage(n) == page);
+  constexpr int several = 255;
+  if (!p || p->page != several) return p && (!p->page || p->page == page);
+  return list_shares_item(occ_text(task->screen_record, columns::page, n), std::to_string(page).c_str());
 }
 
 static void remember_place(PWS* task) {
   const int page = std::max<int>(task->page_byte, 1);
-  if (remembers(page) && stands_on(task, task->curprompt, page) && task->entry(task->curprompt)->page)
+  if (remembers(page) && stands_on(task, task->curprompt, page))
     task->page_memory[page - 1] = {task->curprompt, static_cast<std::uint16_t>(task->curline)};
 }
 
@@ -123,25 +125,41 @@ static bool go_to_column(PWS* task, int page) {
   return nearest;
 }
 
+// From that prompt on; 0: there is none.
+static int first_field(const PWS* task, int page, int from = 1) {
+  for (int n = from; n <= task->maxprompt; ++n) {
+    const prompt_entry& p = *task->entry(n);
+    if (stands_on(task, n, page) && may_enter(p, no_focus | prompt_flag::only_by_jump) && !is_scroll_bar(p))
+      return n;
+  }
+  return 0;
+}
+
 static void choose_place(PWS* task, int page) {
   if (remembers(page)) {
     if (go_to_column(task, page)) return;
-    if (task->has(flag::jump) && stands_on(task, task->curprompt, page)) return;
-    task->lower(flag::jump);
-    const auto& before = task->page_memory[page - 1];
-    if (before.prompt) return go_on_at(task, before.prompt, before.line);
-  }
-  // Who turns to a page wants to work there, not in what all pages have.
-  for (const bool own : {true, false})
-    for (int n = 1; n <= task->maxprompt; ++n) {
-      const prompt_entry& p = *task->entry(n);
-      if ((p.page || !own) && stands_on(task, n, page) &&
-          may_enter(p, no_focus | prompt_flag::only_by_jump) && !is_scroll_bar(p))
-        return go_on_at(task, n, 1);
+    if (!task->has(flag::jump) || !stands_on(task, task->curprompt, page)) {
+      task->lower(flag::jump);
+      const auto& before = task->page_memory[page - 1];
+      if (before.prompt) return go_on_at(task, before.prompt, before.line);
     }
+  }
+  if (task->has(flag::jump)) return;
+  if (const int first = first_field(task, page)) return go_on_at(task, first, 1);
   task->curprompt = 0;
   task->curline = 1;
   task->reqevent = field_event::enter;
+}
+
+// Who turns to a page wants to work there, not in what stands above the tabs.
+int begin_pages() {
+  PWS* const task = current_pws();
+  for (int page = 1; page <= remembered_pages; ++page) {
+    int n = first_field(task, page);
+    while (n && !task->entry(n)->page) n = first_field(task, page, n + 1);
+    task->page_memory[page - 1] = {static_cast<std::uint16_t>(n), 1};
+  }
+  return 0;
 }
 
 void swap_page_3(int page) {
@@ -200,25 +218,32 @@ static void show_record_tip(PWS* task) {
   call_export("hovertext", name.substr(0, 59).c_str(), "");
 }
 
-static bool ends_tip(int key) {
-  for (const int k : {+key::enter, +key::esc, +key::up, +key::down, +key::page_up, +key::page_down,
-                      +key::mouse_down, +key::mouse_right})
-    if (key == k) return true;
-  return !key;
+// Only these keys close a tip, and do no more than that. What the mouse or the window wants goes on.
+static bool closes_tip(int key) {
+  constexpr int keys[] = {key::none, key::enter,   key::esc,       key::up,
+                          key::down, key::page_up, key::page_down, key::null_plain};
+  return std::ranges::count(keys, key);
 }
 
-// Stays until the next key or click, which then does its usual work.
+static bool goes_through_tip(int key) {
+  return key == key::mouse_down || key == key::mouse_right || key == key::f9 || key == key::refresh;
+}
+
+// It stands under its line.
 static void show_tip(PWS* task, int n, int line, const std::string& tip) {
-  const int column = task->entry(n)->mask.x / std::max<int>(global.column_width, 1);
-  show_notice(tip.c_str(), line + 4, column, 0);
-  task->mouse_mode = 1;
+  constexpr int least_pixels = 61;  // less would be a row of characters
+  const prompt_entry& p = *task->entry(n);
+  line_box at;
+  get_display_xywd(0, 0, p.mask.width ? &p.mask : &p.patch, p.lines_shown, line - get_topline(n) + 1, &at);
+  const flag_scope up(task, flag::tip_up);
+  if (!show_notice(tip.c_str(), std::max(at.y + at.depth + 2, least_pixels), at.x, 0)) return;
+  const std::uint8_t mode = std::exchange(task->mouse_mode, 1);
   int key;
   do key = wait_for_key();
-  while (!ends_tip(key));
-  task->mouse_mode = 0;
+  while (!closes_tip(key) && !goes_through_tip(key));
+  task->mouse_mode = mode;
   unhelp();
-  task->lower(flag::tip_up);
-  if (!key || key == key::enter || key == key::esc) return;
+  if (!goes_through_tip(key)) return;
   const bool scripting = task->scripting_now.exchange(true);
   put_auto_spec_key(task, key);
   task->scripting_now = scripting;
@@ -238,6 +263,7 @@ void tooltip() {
   if (!tip.empty()) {
     occ_put_text2(task->screen_record, field, line, "");  // it's shown once
     show_tip(task, n, line, tip);
+    stop_funcs();
   }
   task->rclickhot = task->rclickline = 0;
 }

@@ -58,6 +58,7 @@ void resize_repaint(int mode) {
     if (task->curprompt) prompt(prompt_op::current_look, task->curprompt);
   }
   fit_buttons();
+  task->refresh_pending = true;
 }
 
 bool follow_resize(PWS* task) {

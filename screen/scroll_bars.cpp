@@ -13,7 +13,7 @@ namespace {
 // The bar along its length.
 struct bar_track {
   explicit bar_track(prompt_entry& bar)
-      : level(bar.flags & prompt_flag::horizontal),
+      : level(bar.flags & bar_flag::level),
         thumb(level ? bar.mask.x : bar.mask.y),
         start(level ? bar.patch.x + bar.patch.frame_left : bar.patch.y + bar.patch.frame_top),
         travel(std::max(level
@@ -32,14 +32,14 @@ prompt_entry* bar_of(const PWS* task, int n) {
   return p && is_scroll_bar(*p) ? p : nullptr;
 }
 
-// Some vertical bars belong to a list but move something else.
-bool moves_list(const prompt_entry& p) {
-  return is_scroll_bar(p) && p.flags & prompt_flag::hot_spot && !(p.flags & field_flag::types_tab);
-}
+// Why the bar that the mouse holds goes no further: PWS::scroll_stop.
+enum : std::uint8_t { goes_on, upright_arrived, level_arrived, thumb_stays };
+
+int arrived(const prompt_entry& bar) { return bar.flags & bar_flag::level ? level_arrived : upright_arrived; }
 
 // Some bars count from their far end.
 std::int32_t turned(const prompt_entry& bar, std::int32_t position) {
-  return bar.flags & prompt_flag::only_by_jump ? bar.patch.scroll - position : position;
+  return bar.flags & bar_flag::reversed ? bar.patch.scroll - position : position;
 }
 
 int mouse_along(const PWS* task, const bar_track& track) { return track.level ? task->mousex : task->mousey; }
@@ -75,6 +75,10 @@ bool has_arrived(const PWS* task, const prompt_entry& bar, const bar_track& trac
 
 // Position and range ---------------------------------------------------------------------------------------
 
+bool moves_list(const prompt_entry& p) {
+  return is_scroll_bar(p) && (p.flags & (bar_flag::upright | bar_flag::own_lines)) == bar_flag::upright;
+}
+
 // The position of a list's bar is the cursor's line. While the list shows all of its lines there's nothing to
 // scroll, and the thumb stays at the top.
 static bool shows_all_lines(const prompt_entry& bar) {
@@ -106,29 +110,33 @@ std::int32_t get_thumb_range(int n) {
   return bar ? bar->patch.scroll : 0;
 }
 
-// -1 keeps what there is; range -2 also leaves the bar unpainted.
 void set_thumb_position(int n, std::int32_t position, std::int32_t range) {
   trace_scope trace(315);
   PWS* const task = current_pws();
   if (task->take(flag::keep_thumb)) return;
   prompt_entry* const bar = bar_of(task, n);
-  if (!bar || (task->thumbprompt == n && task->buttondown)) return;
+  const bool only_shown = task->has(flag::bar_unstored);
+  if (!bar || (task->thumbprompt == n && task->buttondown && !only_shown)) return;
   const lock_scope hold(task->dc_lock);
 
-  if (range >= 0) bar->patch.scroll = range;
-  bar->patch.scroll = std::max(bar->patch.scroll, 1);
-  const std::int32_t wanted = position == -1 ? bar->mask.scroll : turned(*bar, position);
-  bar->mask.scroll = std::clamp(wanted, 0, bar->patch.scroll);
-  tell_task(task, *bar);
+  const std::int32_t had_range = bar->patch.scroll, had_position = bar->mask.scroll;
+  const std::int32_t most = std::max(range < 0 ? had_range : range, 0);
+  bar->patch.scroll = most;
+  bar->mask.scroll = std::clamp(position == -1 ? had_position : turned(*bar, position), 0, most);
+  bar->patch.scroll = std::max(most, 1);
 
   bar_track track(*bar);
   const int before = track.thumb;
   place_thumb(*bar);
+  if (!task->buttondown) task->scroll_stop = goes_on;
   if (task->repeat_key && task->scroll_bar == n && has_arrived(task, *bar, track, before)) {
-    task->scroll_stop = 1;
+    task->scroll_stop = static_cast<std::uint16_t>(arrived(*bar));
     task->repeat_key = 0;
   }
-  if (range != -2) paint_bar(n);
+  if (range != bar_unpainted) paint_bar(n);
+  if (!only_shown) return tell_task(task, *bar);
+  bar->patch.scroll = had_range;
+  bar->mask.scroll = had_position;
 }
 
 // With the mouse -------------------------------------------------------------------------------------------
@@ -154,7 +162,7 @@ void drag_thumb(int n) {
   bar->mask.scroll = turned(*bar, position);
   track.put_thumb(offset);
   tell_task(task, *bar);
-  task->scroll_stop = track.thumb == before;
+  task->scroll_stop = track.thumb == before ? thumb_stays : goes_on;
   if (!task->scroll_stop) paint_bar(n);
 }
 
@@ -171,7 +179,7 @@ static void put_thumb_back(PWS* task, prompt_entry& bar, int n) {
   bar.mask.scroll = task->thumb_from;
   place_thumb(bar);
   paint_bar(n);
-  task->scroll_stop = 0;
+  task->scroll_stop = goes_on;
 }
 
 void do_scrollbar(int n, int action) {
@@ -181,14 +189,19 @@ void do_scrollbar(int n, int action) {
       bar_event::page_up, bar_event::page_down, bar_event::up,         bar_event::down, bar_event::put_back};
   PWS* const task = current_pws();
   prompt_entry* const bar = bar_of(task, n);
-  if (!bar || action < 0 || action >= bar_action::count) return;
+  if (!bar || action < 0) return;
   const bool held = action == bar_action::drag || action == bar_action::put_back;
   if (!task->thumbprompt && bar->group_head && moves_list(*bar))  // lines may have come since
     bar->patch.scroll = lines_of_list(task, bar->group_head);
   if (action == bar_action::drag) drag_thumb(n);
   if (action == bar_action::put_back) put_thumb_back(task, *bar, n);
-  if (held || !task->scroll_stop) task->reqevent = events[action];
-  if (!held && !task->scroll_stop) task->repeat_key = key::mouse_down;
+  if (held) {
+    task->reqevent = events[action];
+  } else if (action >= bar_action::count || task->scroll_stop != arrived(*bar)) {
+    if (action < bar_action::count) task->reqevent = events[action];
+    task->repeat_key = key::mouse_down;
+    task->scroll_stop = goes_on;
+  }
   tell_task(task, *bar);
   task->raise(flag::scroll_pending);
   task->scroll_bar = static_cast<std::uint16_t>(n);
@@ -210,15 +223,15 @@ void connect_scrollbar() {
   }
 }
 
-// Where the cursor goes on in the list when its bar has moved it: to its column, else to the first.
-static int column_of_cursor(const PWS* task, const prompt_entry& bar) {
+int column_for_bar(const PWS* task, int bar) {
   constexpr std::uint32_t passed_over =
       prompt_flag::display_only | prompt_flag::hot_spot | prompt_flag::hidden | prompt_flag::special;
+  const int head = task->entry(bar)->group_head;
   const prompt_entry* lit = task->entry(task->lit_column);
-  if (lit && lit->group_head == bar.group_head) return task->lit_column;
-  int n = bar.group_head;
-  while (task->entry(n) != &bar && task->entry(n)->flags & passed_over) ++n;
-  return n;
+  if (lit && lit->group_head == head) return task->lit_column;
+  for (int n = head; n < bar; ++n)
+    if (!(task->entry(n)->flags & passed_over)) return n;
+  return head;
 }
 
 void vert_scrollbar_block() {
@@ -229,6 +242,7 @@ void vert_scrollbar_block() {
   if (!bar || !current || bar->group_head != current->group_head || !moves_list(*bar)) return;
   const prompt_entry* head = task->entry(bar->group_head);
   const int page = head ? head->lines_shown : bar->lines_shown;
+  if (!bar->patch.scroll) connect_scrollbar();
   std::int32_t position = bar->mask.scroll;
   switch (task->reqevent) {
     case bar_event::up: position -= 1; break;
@@ -248,7 +262,7 @@ void vert_scrollbar_block() {
     task->goto_line = static_cast<std::uint16_t>(task->curline);
   }
   if (task->curprompt == n && bar->group_head)
-    task->curprompt = static_cast<std::uint16_t>(column_of_cursor(task, *bar));
+    task->curprompt = static_cast<std::uint16_t>(column_for_bar(task, n));
   task->raise(flag::jump);
 }
 
@@ -269,24 +283,26 @@ static void lay_out_bar(prompt_entry& bar, bool level, int x, int y, int length,
   thumb.normal_look = thumb.current_look = 0x80004C000000;
 }
 
-// For a window that is too small for its screen.
 int make_scrollbar(int shown, int horizontal, int x, int y, int length, int thickness) {
   trace_scope trace(353);
   PWS* const task = current_pws();
   const int n = horizontal ? task->maxprompt - 1 : task->maxprompt;
   prompt_entry* const bar = task->entry(n);
   if (!bar) return 0;
+  const box before{bar->patch.x, bar->patch.y, bar->hidden == 1 ? 0 : bar->patch.width, bar->patch.depth};
+  bar->hidden = 1;
+  if (before.width) paint_under_msg(before.y, before.y + before.depth, before.x, before.x + before.width);
   if (!shown) {
     bar->flags = prompt_flag::hidden | prompt_flag::display_only;
     bar->flags2 = 0;
-    bar->hidden = 1;
     return 0;
   }
-  bar->flags = prompt_flag::special | (horizontal ? prompt_flag::horizontal : prompt_flag::hot_spot);
+  bar->flags = prompt_flag::special | (horizontal ? bar_flag::level : bar_flag::upright);
   bar->flags2 = prompt_flag2::scroll_bar;
   bar->hidden = 0;
   bar->level = task->overlay_top;
   lay_out_bar(*bar, horizontal, x, y, length, thickness);
+  place_thumb(*bar);
   paint_bar(n);
   return n;
 }

@@ -6,27 +6,45 @@
 
 namespace {
 
-constexpr int rest_ms = 550;
+constexpr int rest_ms = 550, widest = 420;
 constexpr colour ground = rgb(44, 56, 72), ink = rgb(255, 255, 255);
 
 std::atomic<bool> offered{false};
 int timer = 0;  // these two belong to the main thread
 layer* shown = nullptr;
 
+int width_in(const font* letters, const std::string& text) {
+  int width = 0;
+  for (const unsigned char c : text) width += metrics_of(letters).advance[c];
+  return width;
+}
+
+std::vector<std::string> broken_into_lines(const std::string& text, const font* letters, int room) {
+  std::vector<std::string> lines;
+  std::istringstream in(text);
+  for (std::string paragraph; std::getline(in, paragraph);) {
+    std::istringstream words(paragraph);
+    lines.emplace_back();
+    for (std::string word; words >> word;) {
+      if (lines.back().empty())
+        lines.back() = word;
+      else if (width_in(letters, lines.back() + ' ' + word) <= room)
+        lines.back() += ' ' + word;
+      else
+        lines.push_back(word);
+    }
+  }
+  return lines;
+}
+
 // Below the mouse, or above it at the window's lower edge.
 void show(window* w, int x, int y, int zoom, const std::string& text) {
   const int height = 15 * zoom / 100, margin = 7 * zoom / 100, pointer = 22 * zoom / 100;
-  font* const letters = find_font({.height = height});
-  std::vector<std::string> lines;
-  std::istringstream in(text);
-  box at{0, 0, 0, 2 * margin};
-  for (std::string line; std::getline(in, line); at.depth += height) {
-    int width = 2 * margin;
-    for (const char c : line) width += metrics_of(letters).advance[static_cast<unsigned char>(c)];
-    at.width = std::max(at.width, width);
-    lines.push_back(line);
-  }
   const box room = place_of(w);
+  font* const letters = find_font({.height = height});
+  const auto lines = broken_into_lines(text, letters, std::min(widest * zoom / 100, room.width) - 2 * margin);
+  box at{0, 0, 0, 2 * margin + height * static_cast<int>(lines.size())};
+  for (const std::string& line : lines) at.width = std::max(at.width, width_in(letters, line) + 2 * margin);
   at.x = std::max(std::min(x, room.width - at.width), 0);
   at.y = y + pointer + at.depth <= room.depth ? y + pointer : std::max(y - margin - at.depth, 0);
   shown = add_layer(w, at);

@@ -123,8 +123,8 @@ struct mouse : testing::Test {
 TEST_F(mouse, ThumbsStandWhereTheirPositionIs) {
   const struct {
     int position, range, told, y;
-  } cases[] = {{0, 50, 0, 86},    {25, 50, 25, 110}, {50, 50, 50, 134},
-               {70, 50, 50, 134}, {-4, 50, 0, 86},   {0, 0, 0, 86}};
+  } cases[] = {{0, 50, 0, 86},  {25, 50, 25, 110}, {50, 50, 50, 134}, {70, 50, 50, 134},
+               {-4, 50, 0, 86}, {0, 0, 0, 86},     {1, 0, 0, 86}};
   for (const auto& c : cases) {
     set_thumb_position(bar, c.position, c.range);
     EXPECT_EQ(get_thumb_position(bar), c.told) << c.position;
@@ -135,6 +135,40 @@ TEST_F(mouse, ThumbsStandWhereTheirPositionIs) {
   set_thumb_position(bar, 3, 10);
   EXPECT_EQ(get_thumb_position(bar), 7);
   EXPECT_EQ(thumb_y(), 100);
+}
+
+TEST_F(mouse, AThumbCanBeKeptOrOnlyShown) {
+  task->entry(bar)->flags |= bar_flag::own_lines;
+  set_thumb_position(bar, 25, 50);
+  task->raise(flag::keep_thumb);
+  set_thumb_position(bar, 0);
+  EXPECT_EQ(get_thumb_position(bar), 25);
+  const flag_scope shown(task, flag::bar_unstored);
+  set_thumb_position(bar, 10, 10);
+  EXPECT_EQ(thumb_y(), 134);
+  EXPECT_EQ(get_thumb_position(bar), 25);
+  EXPECT_EQ(get_thumb_range(bar), 50);
+}
+
+TEST_F(mouse, AScreenHasTwoBarsForItsFunctions) {
+  const colour before = shown_at(280, 208);
+  const int level = make_scrollbar(1, 1, 240, 200, 150, 16);
+  EXPECT_EQ(level, task->maxprompt - 1);
+  set_thumb_position(level, 5, 10);
+  EXPECT_EQ(task->entry(level)->mask.x, 240 + 16 + 49);
+  EXPECT_NE(shown_at(280, 208), before);
+  for (const auto& [x, event] : {std::pair{245, bar_event::left},
+                                 {280, bar_event::page_left},
+                                 {350, bar_event::page_right},
+                                 {385, bar_event::right}}) {
+    EXPECT_EQ(act(key::mouse_down, x, 208), mouse_result::run_event);
+    EXPECT_EQ(task->reqevent, event);
+    EXPECT_EQ(act(key::mouse_down, 60, 15), mouse_result::nothing);  // repeated, while the hand has slipped
+    act(key::mouse_up, x, 208);
+  }
+  EXPECT_EQ(make_scrollbar(0, 1, 0, 0, 0, 0), 0);
+  EXPECT_EQ(shown_at(280, 208), before);
+  EXPECT_EQ(click(280, 208), mouse_result::nothing);
 }
 
 TEST_F(mouse, BarsAskForWhatWasPressed) {
@@ -222,6 +256,14 @@ TEST_F(mouse, FieldsTakeTheCursorAtThePress) {
   EXPECT_EQ(act(key::mouse_up, 20, 115), mouse_result::nothing);
   EXPECT_EQ(act(key::mouse_down, 390, 200), mouse_result::nothing);  // the ground takes none
   EXPECT_EQ(task->curprompt, item);
+}
+
+TEST_F(mouse, HalfADoubleClickPressesNothing) {
+  click(60, 15);
+  EXPECT_EQ(act(key::mouse_double, 310, 15), mouse_result::nothing);  // a list over it took the first half
+  EXPECT_EQ(act(key::mouse_up, 310, 15), mouse_result::nothing);
+  click(310, 15);
+  EXPECT_EQ(act(key::mouse_double, 311, 16), mouse_result::go_there);
 }
 
 TEST_F(mouse, ButtonsCountWhereTheyWerePressed) {
@@ -326,6 +368,21 @@ TEST_F(mouse, WhatItIsOverHasAFrameThatLeavesNoTrace) {
   EXPECT_EQ(shown_at(150, 270), before);
   act(key::mouse_move, 100, 20);  // the cursor is there
   EXPECT_EQ(task->hot_frame, nullptr);
+  task->second_hot = kind;
+  act(key::mouse_move, 390, 200);
+  EXPECT_EQ(shown_at(150, 270), line);
+  mouse_highlight(0);
+  EXPECT_EQ(shown_at(150, 270), before);
+}
+
+TEST_F(mouse, ALineOfAListCanBeFramed) {
+  const prompt_descriptor& column = task->entry(item)->mask;
+  const colour before = shown_at(50, 110);
+  hot_spot_onoff(paint::current | paint::one_line, &column, &task->colours[task_look::current_line], item, 3,
+                 0);
+  EXPECT_EQ(shown_at(50, 110), task->colours[task_look::current_line].upper & 0xFFFFFF);
+  hot_spot_onoff(paint::current | paint::one_line, &column, &task->colours[task_look::line], item, -3, 0);
+  EXPECT_EQ(shown_at(50, 110), before);
 }
 
 // Buttons of functions -------------------------------------------------------------------------------------
@@ -349,6 +406,29 @@ TEST_F(mouse, ButtonsOfFunctionsGiveTheirValue) {
   kill_button(handle);
   EXPECT_EQ(shown_at(330, 182), before);
   EXPECT_EQ(click(330, 190), mouse_result::nothing);
+}
+
+TEST_F(mouse, ThePartsOfAButtonAnswerOneByOne) {
+  using namespace button_style;
+  for (const std::uint32_t style : {parts, parts | painted_outside, parts | disabled}) {
+    SCOPED_TRACE(style);
+    button_request menu{.x = 250, .y = 100, .width = 120, .depth = 68, .style = style, .texts = {"A\nB\nC"}};
+    const int handle = button(&menu);
+    const colour lit = task->colours[task_look::current_line].fill & 0xFFFFFF;
+    act(key::mouse_move, 300, 115);
+    EXPECT_EQ(shown_at(260, 115), lit);
+    act(key::mouse_move, 300, 135);
+    EXPECT_NE(shown_at(260, 115), lit);
+    EXPECT_EQ(shown_at(260, 135), lit);
+    EXPECT_EQ(click(300, 135), style & disabled ? mouse_result::nothing : mouse_result::go_there);
+    EXPECT_EQ(line, -2);
+    EXPECT_EQ(click(300, 101), mouse_result::nothing);  // above the first
+    act(key::mouse_right, 300, 135);
+    EXPECT_EQ(task->rclickline, 2);
+    act(key::mouse_move, 390, 290);
+    EXPECT_NE(shown_at(260, 135), lit);
+    kill_button(handle);
+  }
 }
 
 TEST_F(mouse, FortyButtonsHaveRoom) {
@@ -375,30 +455,55 @@ TEST_F(mouse, AClickBesideAQuestionTakesItsDefault) {
 TEST_F(mouse, PagesGoOnWhereTheUserLeftThem) {
   swap_page_3(2);
   EXPECT_EQ(task->page_byte, 2);
-  EXPECT_EQ(task->curprompt, second_page);  // the first of its own
+  EXPECT_EQ(task->curprompt, item);  // the first that stands there
+  task->curprompt = choice;          // on all pages
+  task->lower(flag::jump);
   swap_page_3(1);
   EXPECT_EQ(task->curprompt, name);
   swap_page_3(7);
   EXPECT_EQ(task->page_byte, 2);
-  EXPECT_EQ(task->curprompt, second_page);
-  task->curprompt = item;  // a list that both pages show
+  EXPECT_EQ(task->curprompt, choice);
+  task->curprompt = name;
+  begin_pages();
+  swap_page_3(2);
+  EXPECT_EQ(task->curprompt, second_page);  // the first of its own
+  task->curprompt = item;                   // a list that both pages show
   task->curline = 3;
   swap_page_3(1);
   EXPECT_EQ(task->curprompt, item);
   EXPECT_EQ(task->curline, 3);
 }
 
-TEST_F(mouse, ATipIsShownOnceAndLeavesItsKeyToTheField) {
-  occ_put_text2(task->screen_record, columns::tooltips + choice, 1, "X, Y or Z");
-  for (const std::size_t shown : {1, 0}) {
-    key_typed = 0;
-    EXPECT_EQ(act(key::mouse_right, 60, 250), mouse_result::go_there);
-    EXPECT_EQ(task->rclickhot, choice);
-    tooltip();
-    EXPECT_EQ(take_shown().size(), shown);
-    EXPECT_EQ(key_typed, shown ? key::down : 0);
+TEST_F(mouse, ATipIsShownOnce) {
+  for (const auto& [prompt, y] : {std::pair{choice, 250}, {name, 20}}) {
+    put_tip(prompt, 1, "X, Y or Z");
+    for (const std::size_t shown : {1, 0}) {
+      EXPECT_EQ(act(key::mouse_right, 60, y), mouse_result::go_there);
+      EXPECT_EQ(task->rclickhot, prompt);
+      tooltip();
+      EXPECT_EQ(take_shown().size(), shown);
+    }
   }
   EXPECT_EQ(task->rclickhot, 0);
+}
+
+TEST_F(mouse, AListKeepsTheCursorInsideItsData) {
+  fill_list(6);
+  task->curprompt = item;
+  const struct {
+    int event, line, then;
+    bool stays;
+  } cases[] = {{field_event::down, 9, 6, true},
+               {field_event::next, 6, 6, true},
+               {field_event::down, 5, 5, false},
+               {field_event::up, 1, 1, true},
+               {field_event::up, 2, 2, false}};
+  for (const auto& c : cases) {
+    task->reqevent = c.event, task->curline = c.line;
+    stayfield();
+    EXPECT_EQ(task->curline, c.then);
+    EXPECT_EQ(task->take(flag::jump), c.stays) << c.event << " " << c.line;
+  }
 }
 
 TEST_F(mouse, ScreensFollowTheirWindow) {

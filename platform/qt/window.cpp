@@ -151,6 +151,9 @@ void window_view::serve(QEvent* e) {
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonRelease:
     case QEvent::MouseMove: mouse(*static_cast<QMouseEvent*>(e)); break;
+    case QEvent::Leave:  // nothing stays lit
+      if (!left_held) deliver({key::mouse_move, 0, -1, -1});
+      break;
     case QEvent::Wheel: wheel(*static_cast<QWheelEvent*>(e)); break;
     case QEvent::User: deliver_move(); break;
     default: return;

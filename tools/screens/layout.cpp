@@ -9,6 +9,7 @@
 #include "key_codes.h"
 #include "prompt_entry.h"
 #include "pws.h"
+#include "screen/mouse.h"
 #include "screen_text.h"
 #include "sizes.h"
 #include "textops/textops.h"
@@ -149,6 +150,9 @@ void layout::add_tabs() {
   const int count = static_cast<int>(screen.pages.size());
   if (count < 2) return;
   const module_export* show_page = find_export("screen", "show_page");
+  if (const module_export* begin = find_export("screen", "begin_pages"))
+    screen.functions.insert(screen.functions.begin(),
+                            {module_number("screen"), begin->number, 0, "", event_mask::screen_start});
   screen_prompt fixture{.line = screen.line, .flags = prompt_flag::display_only};
   const int below = common_bottom + button_depth;
   for (int n = 1, x = margin; n <= count; ++n) {
@@ -281,12 +285,17 @@ void put_into_grid(screen_prompt& p, const grid& g) {
   switch (p.kind) {
     case prompt_kind::field: return put_field(p, g);
     case prompt_kind::button: return put_button(p, x, y, g.room(p));
+    case prompt_kind::bar:
+      if (p.lines > 1) return put_bar(p, x, y, needed_depth(p), false);
+      return put_bar(p, x, y + (field_depth - bar_width) / 2, g.room(p), true);
     case prompt_kind::picture:
       p.box = {x, y, p.image_width, p.image_depth};
       p.caption = " ";
       return;
     case prompt_kind::check_box:
       put_data(p, x, y + 1, check_size, check_size, 0);
+      if (p.flags & std::uint64_t{prompt_flag2::no_box} << 32)  // a radio button: its picture fills it
+        p.data.text_x = 0, p.data.look = box_look::no_outline;
       if (!p.caption.empty()) p.box = {x + check_size, y + 1, needed_width(p) - check_size, check_size};
       break;
     case prompt_kind::heading:
@@ -312,7 +321,7 @@ void layout::place_fields(screen_block& block, int x, int y) {
     if (!has_place(p)) continue;
     put_into_grid(p, g);
     last.width = std::max({last.width, p.data.right() - x, p.box.right() - x});
-    const bool picture = p.kind == prompt_kind::picture;
+    const bool picture = p.kind == prompt_kind::picture || p.kind == prompt_kind::bar;
     last.depth = std::max(last.depth, (picture ? p.box.bottom() : g.top[p.row + rows_of(p)]) - y);
   }
 }
@@ -336,15 +345,13 @@ void layout::place_under(screen_block& block, const screen_prompt& column, int y
 // Lists ----------------------------------------------------------------------------------------------------
 
 void layout::add_bar(const screen_block& block, int head, int x, int y, int depth) {
-  screen_prompt bar;
+  screen_prompt bar = block.bar;
   bar.line = block.line;
   bar.group = head;
-  bar.flags = prompt_flag::special | prompt_flag::hot_spot | (std::uint64_t{prompt_flag2::scroll_bar} << 32);
-  bar.caption = " ";
-  bar.box = {x, y, bar_width, depth, bar_width, bar_width, frame, frame, edge(plain, side::left)};
-  const int half = bar_width / 2 + 1;
-  bar.data = {x, y + bar_width, bar_width, bar_width + 4, half, half, half, half, thumb_look};
-  if (const module_export* scroll = find_export("screen", "vert_scrollbar_block"))
+  put_bar(bar, x, y, depth, false);
+  if (!bar.functions.empty())
+    bar.flags |= bar_flag::own_lines;
+  else if (const module_export* scroll = find_export("screen", "vert_scrollbar_block"))
     bar.functions.push_back({module_number("screen"), scroll->number, 0, "", event_mask::key(382)});
   add(bar);
 }

@@ -10,6 +10,7 @@
 #include "key_codes.h"
 #include "platform/code_page.h"
 #include "prompt_entry.h"
+#include "screen/mouse.h"
 #include "screen_text.h"
 #include "words.h"
 
@@ -107,6 +108,8 @@ struct reader {
   bound_function function_of(std::string text, std::uint32_t usual_mask);
 
   // Prompts
+  void take_radio(screen_prompt&);
+  void take_bar(const text_line&);
   void take_picture(screen_prompt&, const std::string& text);
   bool take_place(screen_prompt&, const std::string& text);
   void take_word(screen_prompt&, const word&);
@@ -204,6 +207,18 @@ std::uint64_t flags_of_picture(const std::string& picture) {
   return field_flag::numeric | (decimals ? field_flag::one_decimal << (decimals - 1) : 0);
 }
 
+// It holds its picture. The first of those that follow each other is marked at the start.
+void reader::take_radio(screen_prompt& p) {
+  const std::vector<screen_prompt>& before = screen.blocks.back().prompts;
+  const bool follows = !before.empty() && before.back().default_text.starts_with("{{b=radio_");
+  p.kind = prompt_kind::check_box;
+  p.picture = "~";
+  p.ends = " ";
+  p.default_text = follows ? "{{b=radio_clear}}" : "{{b=radio_black}}";
+  p.flags |= field_flag::no_caret | field_flag::no_changes | prompt_flag2::no_box * second_word;
+  p.functions.push_back(function_of("click+letter:screen.choose_radio", 0));
+}
+
 void reader::take_picture(screen_prompt& p, const std::string& text) {
   if (text == "-") return;
   for (const kind_word& kind : kinds)
@@ -220,6 +235,7 @@ void reader::take_picture(screen_prompt& p, const std::string& text) {
       p.flags |= field_flag::no_caret | field_flag2::check_box * second_word;
       return;
     }
+  if (text == "radio") return take_radio(p);
   const std::size_t by = text.find('x');
   if (const int characters = number_of(text.substr(0, by)); characters > 0) {
     p.picture = "~";
@@ -320,6 +336,22 @@ void reader::take_fixture(const text_line& l, prompt_kind kind) {
   screen.blocks.back().prompts.push_back(p);
 }
 
+// bar =LABEL scroll:module.function lies in its row; bar 5 ... stands upright over five.
+void reader::take_bar(const text_line& l) {
+  screen_prompt p;
+  p.line = line;
+  p.kind = prompt_kind::bar;
+  p.caption.assign(1, ' ');
+  for (std::size_t n = 1; n < l.words.size(); ++n)
+    if (const int rows = number_of(l.words[n].text); rows > 1)
+      p.lines = rows;
+    else if (l.words[n].is("reversed"))
+      p.flags |= bar_flag::reversed;
+    else
+      take_word(p, l.words[n]);
+  screen.blocks.back().prompts.push_back(p);
+}
+
 // "shift-F5" is written Shift+F5, "page-up" Page Up.
 std::string key_caption(std::string name) {
   const std::size_t dash = name.find('-');
@@ -403,6 +435,7 @@ void reader::take_item(const text_line& l) {
   if (kind == block_kind::entries) return take_entry(l);
   const std::string first = kind == block_kind::fields && !l.words[0].quoted ? l.words[0].text : "";
   if (first == "button") return take_button(l, 1);
+  if (first == "bar") return take_bar(l);
   for (const auto& fixture : fixture_words)
     if (first == fixture.name) return take_fixture(l, fixture.kind);
   take_prompt(l);
@@ -438,6 +471,8 @@ void reader::take_block(const text_line& l) {
     const std::string next = n + 1 < l.words.size() ? l.words[n + 1].text : "";
     if (const int count = number_of(text); count > 0)
       (b.kind == block_kind::lines ? b.lines : b.columns) = count;
+    else if (b.kind == block_kind::lines && (text.starts_with('=') || names_function(l.words[n])))
+      take_word(b.bar, l.words[n]);
     else if (text == "bare")
       b.bare = true;
     else if (text == "even")

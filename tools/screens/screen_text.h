@@ -34,7 +34,7 @@ struct bound_function {
   std::uint32_t mask = 0;
 };
 
-enum class prompt_kind { field, check_box, heading, text, picture, button };
+enum class prompt_kind { field, check_box, heading, text, picture, button, bar };
 
 struct screen_prompt {
   int line = 0;  // of the text
@@ -74,6 +74,7 @@ struct screen_block {
   bool even = false;            // its fields are as wide as their columns
   bool at_right = false;        // ends at the window's right margin
   int page = 0, last_page = 0;  // 0: on all
+  screen_prompt bar;            // of a list: its label, and the functions that move the lines instead of it
   std::vector<screen_prompt> prompts;
 };
 

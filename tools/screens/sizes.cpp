@@ -1,7 +1,7 @@
 #include "sizes.h"
 #include "alerts/alerts.h"
 #include "inp_vals.h"
-#include "prompt_entry.h"
+#include "screen/mouse.h"
 
 namespace screen_sizes {
 
@@ -45,6 +45,7 @@ int needed_width(const screen_prompt& p) {
     case prompt_kind::field: return data_width(p);
     case prompt_kind::check_box: return check_size + width_of(p.caption) + 3 * padding;
     case prompt_kind::picture: return p.image_width;
+    case prompt_kind::bar: return p.lines > 1 ? bar_width : 8 * bar_width;
     case prompt_kind::button: return button_width(p);
     default: return own_width(p) + 2 * padding;
   }
@@ -64,6 +65,22 @@ void put_button(screen_prompt& p, int x, int y, int width) {
   p.box = {x, y, width, needed_depth(p), frame, frame, frame, frame, raised};
   p.box.text_style = p.style | (p.image_width ? 0 : text_centred);
   if (p.image_width) p.box.text_x = image_room(p) + image_gap;
+}
+
+// The label's box is the bar, with an arrow in the frame at each end. The data's box is the thumb.
+void put_bar(screen_prompt& p, int x, int y, int length, bool level) {
+  constexpr int half = bar_width / 2 + 1, thumb = bar_width + 4;
+  p.flags |= prompt_flag::special | (level ? bar_flag::level : bar_flag::upright) |
+             std::uint64_t{prompt_flag2::scroll_bar} << 32;
+  p.caption.assign(1, ' ');
+  p.lines = 1;
+  if (level) {
+    p.box = {x, y, length, bar_width, frame, frame, bar_width, bar_width};
+    p.data = {x + bar_width, y, thumb, bar_width, half, half, half, half, thumb_look};
+  } else {
+    p.box = {x, y, bar_width, length, bar_width, bar_width, frame, frame, edge(plain, side::left)};
+    p.data = {x, y + bar_width, bar_width, thumb, half, half, half, half, thumb_look};
+  }
 }
 
 void put_data(screen_prompt& p, int x, int y, int width, int depth, std::uint64_t look) {
