@@ -289,12 +289,11 @@ int make_scrollbar(int shown, int horizontal, int x, int y, int length, int thic
   const int n = horizontal ? task->maxprompt - 1 : task->maxprompt;
   prompt_entry* const bar = task->entry(n);
   if (!bar) return 0;
-  const box before{bar->patch.x, bar->patch.y, bar->hidden == 1 ? 0 : bar->patch.width, bar->patch.depth};
-  bar->hidden = 1;
-  if (before.width) paint_under_msg(before.y, before.y + before.depth, before.x, before.x + before.width);
+  if (bar->hidden != 1 && bar->patch.width) VanishPrompt(n);
   if (!shown) {
     bar->flags = prompt_flag::hidden | prompt_flag::display_only;
     bar->flags2 = 0;
+    bar->hidden = 1;
     return 0;
   }
   bar->flags = prompt_flag::special | (horizontal ? bar_flag::level : bar_flag::upright);

@@ -677,7 +677,9 @@ TEST_F(tasks, hidden_fields_stay_hidden_and_buttons_lose_no_input) {
   EXPECT_EQ(at(task), "LA1");
   type(task, "<455>");
   EXPECT_EQ(at(task), "SC1");
-  type(task, "<455><315><13>");
+  type(task, "<455>");
+  EXPECT_EQ(at(task), "LA1") << "where the page was left";
+  type(task, "<315><13><13>");
   EXPECT_EQ(at(task), "NA1") << "what is shown on another page isn't on this one";
 
   click(task, task->maxprompt - 4);
