@@ -81,21 +81,32 @@ void drop_commas(shown_field* shown) {
   }
 }
 
+// Quantities are free texts that stand at the right. While one is edited it scrolls.
+bool shows_figure(const inp_vals& in, const field_picture& picture, const shown_field& shown) {
+  constexpr std::int32_t at_right = 0x10;  // of the box's text style
+  if (!picture.free_text) return picture.digits_only;
+  return in.field_flags & field_flag::display_only && in.prompt_desc->further[in.lit] & at_right &&
+         !current_pws()->has(flag::report_rendering) &&
+         !shown.text[std::strspn(shown.text, "0123456789.,- ")];
+}
+
 // A number or a date never loses a digit at the edge: first its commas go, then stars stand for it.
 void fit_number(const inp_vals& in, const field_picture& picture, const line_box& box, shown_field* shown) {
   constexpr int most_digits = 40;  // more are a pattern that shows how much room there is
-  if (!picture.digits_only || !shown->length || shown->length > most_digits || box.width <= 0) return;
+  if (!shown->length || shown->length > most_digits || box.width <= 0 || !shows_figure(in, picture, *shown))
+    return;
+  const int room = picture.free_text ? box.width - 1 : box.width + overhang;
   char* const number = shown->text + std::max(shown->right_from, 0);
   const auto fits = [&] {
     const int digits_end = shown->place[shown->length - 1] + 1;
     const std::string head = picture.right_aligned ? number : std::string(shown->text, digits_end);
-    return measured(in, head.c_str(), box) <= box.width + overhang;
+    return measured(in, head.c_str(), box) <= room;
   };
   if (fits() || (drop_commas(shown), fits())) return;
   char* const stars = number + (skip_markup(shown->text, number) - number);
   int count = static_cast<int>(std::strlen(stars));
   std::memset(stars, '*', count);
-  while (count > 1 && measured(in, number, box) > box.width + overhang) stars[--count] = 0;
+  while (count > 1 && measured(in, number, box) > room) stars[--count] = 0;
   std::fill_n(shown->place + 1, shown->length, static_cast<std::uint16_t>(stars + count - shown->text));
   shown->place[0] = static_cast<std::uint16_t>(stars - shown->text);
 }

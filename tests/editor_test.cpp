@@ -347,9 +347,10 @@ TEST(editor, keeps_a_text_within_its_width) {
 
 // Two that differ only where the box ends would look alike if they were cut: both show as stars.
 TEST(editor, never_shows_a_part_of_a_figure) {
-  for (const char* picture : {">###,###.##", "##/##/####"}) {
+  for (const char* picture : {">###,###.##", "##/##/####", "~"}) {
     const auto ink = [&](const char* text) {
-      painted_field f(picture, text, field_flag::no_changes);
+      painted_field f(picture, text, *picture == '~' ? field_flag::display_only : field_flag::no_changes);
+      f.place.further[0] = *picture == '~' ? 0x10 : 0;  // at the right
       f.place.width = 24;
       f.paint("");
       return 24 * 20 - f.count({10, 10, 24, 20}, f.ground);
