@@ -54,6 +54,8 @@ bool unlock_range(disk_file, std::uint64_t at, std::uint64_t length);  // false:
 
 // Waits at most `ms` for it, or as long as it takes (forever).
 bool lock_range(disk_file, std::uint64_t at, std::uint64_t length, int ms);
+// The same without taking it, and never for ever: true as soon as nobody holds any of it.
+bool wait_for_range(disk_file, std::uint64_t at, std::uint64_t length, int ms);
 
 // Not 0 while nobody else has the file open. The number stays the same for as long as that is so: what was
 // read from the file under it still stands, and needn't be read again.

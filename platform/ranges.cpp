@@ -61,12 +61,17 @@ constinit owner_lock files_lock;
 constinit shared_file* files = nullptr;
 constinit std::atomic<int> watcher{0};  // system's number of the thread that hears of visitors
 
-bool system_lock(disk_file f, short type, byte_range r) {
+struct flock described(short type, byte_range r) {
   struct flock l = {};
   l.l_type = type;
   l.l_whence = SEEK_SET;
   l.l_start = static_cast<off_t>(r.from);
   l.l_len = r.to == top ? 0 : static_cast<off_t>(r.to - r.from + 1);
+  return l;
+}
+
+bool system_lock(disk_file f, short type, byte_range r) {
+  struct flock l = described(type, r);
   int result;
   do result = fcntl(f, F_OFD_SETLK, &l);
   while (result == -1 && errno == EINTR);
@@ -195,6 +200,15 @@ outcome take(shared_file& s, disk_file f, byte_range r, std::uint32_t& releases)
   return outcome::taken;
 }
 
+bool is_held(shared_file& s, disk_file f, byte_range r) {
+  lock_scope hold(s.guard);
+  for (const held_range& h : s.held) {
+    if (r.from <= h.to && h.from <= r.to) return true;
+  }
+  struct flock l = described(F_WRLCK, r);
+  return s.alone == no_file && !fcntl(f, F_OFD_GETLK, &l) && l.l_type != F_UNLCK;
+}
+
 // Some systems leave a station alone with a file that another one had open for reading before. Opening it
 // once more makes itself heard.
 void knock(disk_file f) {
@@ -237,6 +251,16 @@ bool lock_range(disk_file f, std::uint64_t at, std::uint64_t length, int ms) {
 
 bool try_lock_range(disk_file f, std::uint64_t at, std::uint64_t length) {
   return lock_range(f, at, length, 0);
+}
+
+bool wait_for_range(disk_file f, std::uint64_t at, std::uint64_t length, int ms) {
+  shared_file* s = file_of(f);
+  const std::uint32_t start = ms ? clock_ms() : 0;
+  for (int tries = 0; s && length && is_held(*s, f, range_at(at, length)); ++tries) {
+    if (!ms || static_cast<int>(clock_ms() - start) >= ms) return false;
+    pause_before_try(tries);
+  }
+  return true;
 }
 
 bool unlock_range(disk_file f, std::uint64_t at, std::uint64_t length) {

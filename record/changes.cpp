@@ -166,7 +166,7 @@ bool begin_peek(int db, view& v) {
     return true;
   }
   // A busy database could change during every try: the last ones keep the others out.
-  v.alone = v.tries > 20 && s->shared && lock_for_look(db);
+  v.alone = v.tries > 20 && s->shared && take_turn_to_look(*s);
   take_lock(s->lock);
   if (!s->open) {
     release_lock(s->lock);
@@ -210,27 +210,6 @@ static bool refuse_change(store& s) {
   else if (!allowed)
     report(0x800004, "Attempt to write to .LIB file!\nFile=%d, %s", s.db, database_path(s.db));
   return s.damaged || !allowed;
-}
-
-// Changes come in runs: an import, a posting. A station in the midst of one lets others go on with theirs for
-// a moment, for each time that the lock passes from one to another costs more than a change. Who only has a
-// single change is let in between at once.
-static bool take_turn(store& s) {
-  const auto catch_up_before = [&] {  // what is read now needn't be read while the others wait
-    lock_scope hold(s.lock);
-    if (s.open && !s.failed && s.journal) read_journal(s);
-  };
-  const bool in_a_run = clock_ms() - s.changed_at < 4;
-  if (!in_a_run) catch_up_before();
-  for (int rounds = 0; rounds < 50; ++rounds) {
-    if (try_lock_for_change(s.db)) return true;
-    if (in_a_run || rounds) thread_sleep(4);
-    for (int tries = 0; tries < 50; ++tries) {
-      catch_up_before();
-      if (try_lock_for_change(s.db)) return true;
-    }
-  }
-  return lock_for_change(s.db);
 }
 
 bool begin_change(int db, view& v) {
@@ -319,7 +298,7 @@ bool end_change(view& v, bool keep) {
   }
   s->touched.clear();
   s->changing = false;
-  s->changed_at = clock_ms();
+  s->changed_at.store(clock_ms(), std::memory_order_relaxed);
   if (s->settle) start_settling(*s);
   release_store(*s);
   if (joint_change* joint = change_of(v.db)) {

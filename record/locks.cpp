@@ -52,11 +52,6 @@ bool waits_for_us(const PWS* holder, std::uint32_t thread) {
   return false;
 }
 
-bool is_covered(int db) {
-  const PWS* owner = whole[db].owner;
-  return owner && (owner == current_pws() || waits_for_us(owner, whole[db].thread));
-}
-
 bool enter(int db, std::uint64_t key) {
   if (locks.used == static_cast<int>(std::size(locks.held))) return false;
   locks.held[locks.used++] = {db, key, current_pws(), thread_id(), clock_ms(), 1};
@@ -211,6 +206,11 @@ void release_buffer(record_buffer* r) {
 
 // Taking and releasing
 // ----------------------------------------------------------------------------------------
+
+bool is_covered(int db) {
+  const PWS* owner = whole[db].owner;
+  return owner && (owner == current_pws() || waits_for_us(owner, whole[db].thread));
+}
 
 int rcdlok(int db, std::uint64_t key) {
   trace_scope trace(40);
@@ -417,9 +417,9 @@ bool lock_for_change(int db) {
   return got == outcome::taken;
 }
 
-bool try_lock_for_change(int db) { return is_covered(db) || take_change_key(db, 0) == outcome::taken; }
-
-bool lock_for_look(int db) { return is_covered(db) || take_change_key(db, 100) == outcome::taken; }
+bool try_lock_for_change(int db, int ms) {
+  return is_covered(db) || take_change_key(db, ms) == outcome::taken;
+}
 
 bool holds_lock_for_change(int db) { return is_covered(db) || change_locked_on[db] == file_of(db); }
 

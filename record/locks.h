@@ -44,11 +44,10 @@ bool holds_lock(const record_buffer*);
 // over, and what this one would write is out of date.
 bool may_write(const record_buffer*);
 
-// All changes of all stations to a file pass one lock. A look that nobody may disturb takes it too, but only
-// waits for a moment.
-bool lock_for_change(int db);
-bool try_lock_for_change(int db);
-bool lock_for_look(int db);
+// All changes of all stations to a file pass one lock; turns.cpp tells in which order.
+bool is_covered(int db);       // the task holds the whole database, and so every lock of it
+bool lock_for_change(int db);  // waits as long as it takes, with a message
+bool try_lock_for_change(int db, int ms);
 bool holds_lock_for_change(int db);  // false: it has gone with the handle on which it was taken
 void unlock_after_change(int db);
 

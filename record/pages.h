@@ -1,5 +1,5 @@
-// The pages of an open database that this station keeps in memory. Only for pages.cpp, journal.cpp and
-// changes.cpp; everybody else works through store.h.
+// The pages of an open database that this station keeps in memory. Only for pages.cpp, journal.cpp,
+// changes.cpp and turns.cpp; everybody else works through store.h.
 #pragma once
 #include "platform/file_view.h"
 #include "store.h"
@@ -74,12 +74,15 @@ struct store {
 
   // The running change
   bool changing, spoiled;
-  std::uint32_t changed_at;  // clock_ms when the last one ended
   std::vector<page*> touched;
   std::vector<saved_page> saved;
   std::uint32_t savepoint, last_savepoint;
   int depth;
   std::size_t reports;  // of the thread when the look began
+
+  // Turns. These are read without `lock`.
+  std::atomic<std::uint32_t> changed_at, turn_since;  // clock_ms: the last change ended, the queue was minded
+  std::atomic<std::uint32_t> run;                     // changes that have followed each other without a pause
 };
 
 store* store_of(int db);  // null: closed
@@ -104,3 +107,8 @@ bool append_change(store&);
 bool settle_journal(store&);  // at once: all pages to their places
 void start_settling(store&);  // by a thread of its own, after the change that has closed a half
 void wait_for_settlers(store&);
+
+// The lock for changes (locks.h), after those who came before. A look that nobody may disturb takes it too,
+// but only waits for a moment.
+bool take_turn(store&);
+bool take_turn_to_look(store&);

@@ -1,0 +1,84 @@
+// Whose change comes next.
+//
+// The system keeps no order among those who want a byte range: a station that imports would have the lock
+// again long before a waiting one has tried. So whoever waits holds a place in a queue, which is a byte range
+// too, and everybody lets those before him go first. The queue only decides the order, never who may write: a
+// station that ignores it, or stands still in it, costs time and nothing else.
+#include "locks.h"
+#include "pages.h"
+
+namespace {
+// Places are counted by entries of the journal, the one clock that all stations share.
+constexpr std::uint64_t queue_position = 3 * lock_position, places_an_entry = 64, queue_length = 1ull << 56;
+constexpr int patience_ms = 200;  // with those in front
+
+// Changes come in runs: an import, a posting. Passing the lock on costs more than a change, so a run keeps it
+// for a slice of time, and rests while another one has its own.
+constexpr std::uint32_t least_run = 8, pause_in_run_ms = 4, slice_ms = 3, rest_ms = 4;
+
+struct place_in_queue {
+  place_in_queue(disk_file f, std::uint64_t entry) : file(f), ahead(entry * places_an_entry % queue_length) {
+    for (std::uint64_t n = places_an_entry; n-- && !held;) {
+      held = try_lock_range(file, queue_position + ahead, 1);
+      if (!held) ++ahead;
+    }
+  }
+  ~place_in_queue() {
+    if (held) unlock_range(file, queue_position + ahead, 1);
+  }
+  place_in_queue(const place_in_queue&) = delete;
+  bool comes_first(int ms) const { return wait_for_range(file, queue_position, ahead, ms); }
+
+  const disk_file file;
+  std::uint64_t ahead;  // places
+  bool held = false;
+};
+
+struct journal_state {
+  disk_file file;
+  std::uint64_t entry;
+  bool nearly_full;  // the running half
+};
+
+// What is read before the lock is taken needn't be read while the others wait.
+journal_state look_at_journal(store& s, bool catch_up) {
+  lock_scope hold(s.lock);
+  if (catch_up && s.open && !s.failed && s.journal) read_journal(s);
+  return {s.file, s.next, s.journal && s.tail > s.half_size / 8 * 7};
+}
+
+bool wait_in_queue(store& s) {
+  const journal_state now = look_at_journal(s, true);
+  const place_in_queue place(now.file, now.entry);
+  for (const std::uint32_t since = clock_ms(); clock_ms() - since < patience_ms; look_at_journal(s, true))
+    if (place.comes_first(2) && try_lock_for_change(s.db, 2)) return true;
+  return lock_for_change(s.db);
+}
+}
+
+bool take_turn(store& s) {
+  if (is_covered(s.db)) return true;
+  constexpr auto relaxed = std::memory_order_relaxed;
+  const std::uint32_t now = clock_ms(), run = now - s.changed_at < pause_in_run_ms ? s.run + 1 : 0;
+  s.run.store(run, relaxed);
+  const bool in_a_run = run >= least_run;
+  const journal_state journal = look_at_journal(s, !in_a_run);
+
+  // A run can fill a half faster than the disk takes the other one. It waits for the disk here, and not with
+  // the lock in its hands: the rest of the half is left to single changes.
+  if (in_a_run && journal.nearly_full) wait_for_range(journal.file, lock_position + settling_key, 1, 5000);
+
+  const bool in_its_slice = in_a_run && now - s.turn_since < slice_ms;
+  if (in_its_slice && try_lock_for_change(s.db, 0)) return true;
+  if (!wait_for_range(journal.file, queue_position, queue_length, 0) || !try_lock_for_change(s.db, 0)) {
+    if (in_a_run) thread_sleep(rest_ms);
+    if (!wait_in_queue(s)) return false;
+  }
+  s.turn_since.store(clock_ms(), relaxed);
+  return true;
+}
+
+bool take_turn_to_look(store& s) {
+  const place_in_queue place(look_at_journal(s, false).file, 0);
+  return try_lock_for_change(s.db, 100);
+}
