@@ -3,6 +3,7 @@
 #include <cstdarg>
 #include <exception>
 #include <optional>
+#include <utility>
 
 #include "alerts/alerts.h"
 #include "databases.h"
@@ -188,7 +189,9 @@ bool end_peek(view& v) {
   store* s = v.of;
   if (!s) return true;
   if (--s->depth) return back_in_body(*s), true;
-  const bool again = s->loaded && !s->unreadable && read_journal(*s) == news::some && !v.alone;
+  // A network that falters is given two more tries, with the file opened anew, before anybody is told.
+  const bool outdated = s->loaded && !s->unreadable && read_journal(*s) == news::some && !v.alone;
+  const bool again = s->failed ? s->shared && v.failures++ < 2 : outdated;
   if (again) waiting.resize(std::min(waiting.size(), s->reports));
   release_store(*s);
   if (v.alone) unlock_after_change(v.db);
@@ -250,6 +253,7 @@ bool begin_change(int db, view& v) {
   s->spoiled = false;
   s->savepoint = s->last_savepoint = 0;
   v.of = s;
+  note_high_water(v);
   return true;
 }
 
@@ -317,7 +321,9 @@ bool all_or_nothing(int db, const std::function<bool()>& body) {
     return !outer->failed;
   }
   PWS* const task = current_pws();
-  for (const bool keep_locked = task->has(flag::keep_locked);;) {
+  const bool keep_locked = task->has(flag::keep_locked);
+  for (bool room_asked = false;;) {
+    if (keep_locked) task->raise(flag::keep_locked);
     joint_change joint{db};
     {
       held_alerts alerts;
@@ -335,11 +341,17 @@ bool all_or_nothing(int db, const std::function<bool()>& body) {
       running_change = nullptr;
       if (crash) std::rethrow_exception(crash);
       if (!done && !joint.failed) show_alert(0x2800000, "Can't write record");
+      if (!done && joint.out_of_room && !std::exchange(room_asked, true)) {
+        // The user is asked to make room, and is told of no failure before that was tried.
+        const auto asks = [](auto& alert) { return alert.second.starts_with(out_of_room_text); };
+        const auto last = std::find_if(alerts.texts.begin(), alerts.texts.end(), asks);
+        if (last != alerts.texts.end()) alerts.texts.erase(last + 1, alerts.texts.end());
+        continue;
+      }
       if (!joint.busy) return done;
       alerts.texts.clear();
     }
     if (!is_granted(rcdlok(joint.busy_db, joint.busy))) return false;
     rcdunlok(joint.busy_db, joint.busy);
-    if (keep_locked) task->raise(flag::keep_locked);
   }
 }

@@ -1,5 +1,6 @@
 #include "check.h"
 
+#include <bit>
 #include <cstdarg>
 
 #include "corekit/corekit.h"
@@ -11,7 +12,10 @@
 
 namespace {
 using number = unsigned long long;
+using area = survey::area;
 constexpr int dictionary = 1;
+constexpr const char* area_names[] = {"a master element", "a record",    "a one-of-a-kind record",
+                                      "an index",         "the journal", "free space"};
 
 struct surveyor {
   view& v;
@@ -27,7 +31,7 @@ struct surveyor {
     if (found.faults.size() < 1000) found.faults.emplace_back(text);
   }
 
-  void note(DMA from, std::uint64_t size, const char* what) {
+  void note(DMA from, std::uint64_t size, area::kind what) {
     found.areas.push_back({from, from + size, what});
   }
 
@@ -46,8 +50,8 @@ struct surveyor {
         table.broken = true;
         break;
       }
-      note(at, sizeof *element, "a master element");
-      if (element->data) note(element->data, static_cast<std::uint64_t>(element->size), "a record");
+      note(at, sizeof *element, area::element);
+      if (element->data) note(element->data, static_cast<std::uint64_t>(element->size), area::record);
       table.records.push_back(at);
       previous = at;
       at = element->next;
@@ -99,10 +103,10 @@ struct surveyor {
       state s{index};
       const tree_survey tree = survey_tree(v, index, [&](const std::uint8_t*) { ++s.elements; });
       s.sound = !tree.wrong;
-      if (tree.wrong) index_fault(table, index, tree.wrong, tree.at);
-      if (s.sound) note(index_of(index).root, page_size, "an index");
+      if (tree.wrong) index_fault(table, index, tree.wrong, tree.at, tree.at == index_of(index).root);
+      if (s.sound) note(index_of(index).root, page_size, area::index);
       for (DMA block : tree.blocks)
-        if (s.sound) note(block, page_size, "an index");
+        if (s.sound) note(block, page_size, area::index);
       states.push_back(s);
       v.let_go();
     }
@@ -145,10 +149,12 @@ struct surveyor {
     }
   }
 
-  void index_fault(survey::table& table, const mem_block* index, const char* what, number where) {
+  void index_fault(survey::table& table, const mem_block* index, const char* what, number figure,
+                   bool at_root = false) {
     const int n = index_of(index).index;
-    fault("%s, index %d: %s (%llu)", table.name.c_str(), n, what, where);
-    table.bad_indexes.push_back({n, where == index_of(index).root});
+    fault("%s, index %d: %s (%llu)", table.name.c_str(), n, what, figure);
+    if (table.bad_indexes.empty() || table.bad_indexes.back().number != n)
+      table.bad_indexes.push_back({n, at_root});
   }
 
   // Everything else ----------------------------------------------------------------------------------------
@@ -159,7 +165,7 @@ struct surveyor {
       record_head head{};
       if (!data) continue;
       if (v.read(data, sizeof head, &head) && r.read(v, data, head.length)) {
-        note(data, static_cast<std::uint64_t>(head.length), "a one-of-a-kind record");
+        note(data, static_cast<std::uint64_t>(head.length), area::single_record);
         continue;
       }
       fault("the one-of-a-kind record %d is damaged", n);
@@ -170,15 +176,16 @@ struct surveyor {
   void free_space() {
     for (int n = 0; n < free_classes; ++n) {
       std::uint64_t seen = 0;
-      for (DMA at = v.header()->free_chain[n]; at;) {
+      for (DMA at = v.header()->free_chain[n], passed = 0; at;) {
         free_area free{};
         if (at & 1 || !v.read(at, sizeof free, &free) || free.marker != -1 || free.size < 32 << n ||
-            ++seen > v.header()->high_water / 32) {
+            at == passed) {
           fault("the chain %d of free space is broken at %llu", n, number{at});
           found.free_space_broken = true;
           break;
         }
-        note(at, static_cast<std::uint64_t>(free.size), free_text);
+        note(at, static_cast<std::uint64_t>(free.size), area::free_space);
+        if (std::has_single_bit(++seen)) passed = at;  // a circle leads back to one of these
         at = free.next;
         if (seen % 1000 == 0) v.let_go();
       }
@@ -187,24 +194,24 @@ struct surveyor {
 
   void places() {
     const file_header& h = *v.header();
-    if (h.journal) note(h.journal, std::uint64_t{2} * h.journal_size, "the journal");
+    if (h.journal) note(h.journal, std::uint64_t{2} * h.journal_size, area::journal);
     auto& areas = found.areas;
     std::sort(areas.begin(), areas.end(), [](auto& a, auto& b) { return a.from < b.from; });
     const survey::area* last = nullptr;
     for (const survey::area& a : areas) {
       const bool outside = a.from < first_position || a.to > h.high_water;
-      if (outside) fault("%s at %llu lies outside the part in use", a.what, number{a.from});
+      if (outside) fault("%s at %llu lies outside the part in use", area_names[a.what], number{a.from});
       const bool overlaps = last && a.from < last->to;
       if (overlaps)
-        fault("%s at %llu lies on %s at %llu", a.what, number{a.from}, last->what, number{last->from});
+        fault("%s at %llu lies on %s at %llu", area_names[a.what], number{a.from}, area_names[last->what],
+              number{last->from});
       if (outside || overlaps) {
-        const bool free = a.what == free_text || (overlaps && last->what == free_text);
+        const bool free = a.what == area::free_space || (overlaps && last->what == area::free_space);
         (free ? found.free_space_broken : found.unreadable) = true;
       }
       if (!last || a.to > last->to) last = &a;
     }
   }
-  static constexpr const char* free_text = "free space";
 
   void all() {
     if (!v.header()) return fault("the database can't be read");
@@ -221,20 +228,17 @@ struct surveyor {
 };
 }
 
-survey survey_database(int db) {
-  // Nobody writes meanwhile, so one look is enough.
-  const bool alone = lock_for_change(db);
-  survey found = peek(db, [](view& v) {
-    surveyor s{v, {}, {}};
-    s.all();
-    return std::move(s.found);
-  });
-  if (alone) unlock_after_change(db);
-  return found;
+survey survey_database(view& v) {
+  surveyor s{v, {}, {}};
+  s.all();
+  return std::move(s.found);
 }
 
 int check_database(int db, const tell_fault& tell) {
-  const survey found = survey_database(db);
+  db = database_number(db);
+  const bool alone = lock_for_change(db);  // so one look is enough
+  const survey found = peek(db, survey_database);
+  if (alone) unlock_after_change(db);
   for (const std::string& fault : found.faults) tell(fault.c_str());
   return static_cast<int>(found.faults.size());
 }

@@ -15,7 +15,7 @@ int mend_database(int db, const tell_fault&);
 struct survey {
   struct area {
     DMA from, to;
-    const char* what;
+    enum kind { element, record, single_record, index, journal, free_space } what;
   };
   struct table {
     std::string name;      // "table 12 (NV)"
@@ -34,4 +34,5 @@ struct survey {
   bool unreadable = false;    // records or index blocks
   bool free_space_broken = false;
 };
-survey survey_database(int db);
+struct view;
+survey survey_database(view&);  // good for as long as nobody else can write

@@ -17,7 +17,7 @@ extern "C" [[gnu::visibility("hidden")]] void* __dso_handle;
 
 namespace {
 constexpr std::uint32_t failure = 0x800004;
-constexpr int path_size = 260;
+constexpr int path_size = 260, least_size = 2000;
 constexpr char current_version[] = "1.0(A)", former_version[] = "VER C/S0";
 
 global_record& global = *get_global_record();
@@ -112,7 +112,9 @@ const char* network_text() {
 bool is_out_of_room() { return out_of_room; }
 bool take_out_of_room() { return std::exchange(out_of_room, false); }
 
-disk_file get_hdl_number(int db) { return global.slots[database_number(db)].file; }
+disk_file get_hdl_number(int db) {
+  return db < database_slots ? global.slots[database_number(db)].file : no_file;
+}
 
 // Opening
 // -----------------------------------------------------------------------------------------------------
@@ -121,17 +123,19 @@ int kelopen(const char* given) {
   trace_scope trace(79);
   char path[path_size];
   complete(given, path);
-  if (ends_in(path, "QUORVALD.LIB")) text_copy_max(global.system_library_path, path, path_size - 1);
-  if (ends_in(path, "PRAXTON.LIB")) text_copy_max(global.old_library_path, path, path_size - 1);
+  const int slot = free_slot(path);
+  if (slot == library_slot) text_copy_max(global.system_library_path, path, path_size - 1);
+  if (slot == old_library_slot) text_copy_max(global.old_library_path, path, path_size - 1);
 
   bool read_only = false;
   const disk_file f = open_existing(path, read_only);
   if (f == no_file) return report_open(path, errno), 0;
-  const int slot = free_slot(path);
   std::int64_t size = disk_size(f);
-  if (!size && !read_only) size = disk_resize(f, 2000) ? 2000 : -1;
   file_header header{};
-  if (!slot || size < 2000 || disk_read(f, 0, &header, sizeof header) < 2000) {
+  const bool read = size >= 0 && disk_read(f, 0, &header, sizeof header) >= 0;
+  // One that says how long it was has been cut short.
+  if (slot && read && size < least_size && !header.allocated && disk_resize(f, least_size)) size = least_size;
+  if (!slot || !read || size < least_size) {
     disk_close(f);
     if (slot)
       report(failure, "Database size error, measured size:%lld: %s", static_cast<long long>(size), path);
@@ -394,10 +398,12 @@ std::uint64_t kelexpand(int slot, std::uint64_t allocated, std::uint64_t needed)
   }
   report(failure, "Error expanding %s %d, %s", kind, slot, database_path(slot));
   report(4,
-         "You are almost out of room on the Varnex drive!\nMAKE MORE SPACE NOW! DON'T CLOSE VARNEX!\n"
+         "%s on the Varnex drive!\nMAKE MORE SPACE NOW! DON'T CLOSE VARNEX!\n"
          "Minimize Varnex and free as much space as possible\non the drive where Varnex is installed!\n"
          "Delete unneeded large files or other temporary\nfiles. When you have freed as much space as\n"
-         "possible, press [Enter]. Consider replacing the\ndrive with a larger one soon.");
+         "possible, press [Enter]. Consider replacing the\ndrive with a larger one soon.",
+         out_of_room_text);
+  if (running_change) running_change->out_of_room = true;
   current_pws()->raise(flag::disk_low_shown);
   out_of_room = true;
   return 0;

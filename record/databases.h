@@ -24,7 +24,8 @@ void close_store(int db);
 void never_write(int db);  // the file is damaged
 bool is_read_only(int db);
 std::uint64_t sum_of_header(const file_header&);
-void store_grew(int db);  // its file, within a change
+void store_grew(int db);      // its file, within a change
+void note_high_water(view&);  // as a change finds it: it never goes down
 
 // Index handles (tables.cpp)
 constexpr int table_definition = 2;  // type of a record in the data dictionary
@@ -35,5 +36,6 @@ void forget_indexes(int db);  // of table_indexes: an undone change may have mad
 // Whether a change of this thread failed because its file couldn't grow. The second forgets it.
 bool is_out_of_room();
 bool take_out_of_room();
+constexpr char out_of_room_text[] = "You are almost out of room";  // and so on
 
 std::uint64_t kelexpand(int db, std::uint64_t allocated, std::uint64_t needed);

@@ -81,7 +81,7 @@ mlDMA ixstep(int db, index_handle handle, key_ref from, int direction) {
     } else {
       path = find_place(v, handle, key);
       const bool here = path.element && !compare_elements(index, path.element, key);
-      if (direction < 0 || (direction > 0 && here)) step_place(v, handle, path, direction);
+      if (direction < 0 || (direction > 0 && here)) step_place(v, handle, path, direction < 0 ? -1 : 1);
     }
     found_element f;
     f.take(index, path, key);
@@ -107,11 +107,26 @@ bool ixeld(int db, index_handle index, const std::uint8_t* element, int table, i
   if (!usable(db, index)) return false;
   removal done = removal::failed;
   const bool written = change(db, [&](view& v) {
-    done = remove_element(v, index, element);
+    found_element same;  // without an address it is the first of this key
+    if (!address_in(index_of(index), element))
+      same.take(index_of(index), find_place(v, index, element), element);
+    done = remove_element(v, index, same.exact ? same.bytes : element);
     return done == removal::done;
   });
   if (done == removal::not_there) report_missing_key(index, element, table, number);
   return written;
+}
+
+bool putkey(int db, int mode, const std::uint8_t* element, index_handle index) {
+  trace_scope trace(20);
+  db = database_of(db, index);
+  return usable(db, index) && change(db, [&](view& v) {
+           found_element old;
+           if (mode != key_inserted) old.take(index_of(index), find_place(v, index, element), element);
+           if (mode != key_inserted && !old.found) old.take(index_of(index), last_place(v, index), element);
+           return (!old.found || remove_element(v, index, old.bytes) == removal::done) &&
+                  insert_element(v, index, element);
+         });
 }
 
 // The whole index, for a task that wants it to itself: the byte at the complement of its root's position.
@@ -120,7 +135,7 @@ bool ixlok(int db, index_handle index) {
   db = database_of(db, index);
   if (!usable(db, index)) return false;
   index_data& of = index_of(index);
-  if (!lock_range(get_global_record()->slots[db].file, ~of.root, 1, forever)) return false;
+  if (!LockWait(get_hdl_number(db), of.root, 1)) return false;
   of.flags |= index_flag::locked;
   return true;
 }
@@ -131,7 +146,7 @@ bool ixunlok(int db, index_handle index) {
   if (!usable(db, index)) return false;
   index_data& of = index_of(index);
   of.flags &= ~index_flag::locked;
-  return unlock_range(get_global_record()->slots[db].file, ~of.root, 1);
+  return UnlockWait(get_hdl_number(db), of.root, 1);
 }
 
 int index_sig(index_handle index) {

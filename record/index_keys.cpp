@@ -71,7 +71,8 @@ struct key_maker {
         char letters[64];
         return put(n, list_shares_item(flags_to_text(bits(2) & 0xFFFF, letters), s.codes) != 0);
       }
-      case segment_type::text: return put_key_text(key, handle, n, occ_text(record, field, s.length));
+      case segment_type::text:  // no NUL ends it
+        return put_key_text(key, handle, n, std::string(occ_text(record, field, s.length), s.length).c_str());
     }
     return put(n, bits(std::min<int>(s.length, 8)));
   }

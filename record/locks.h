@@ -6,6 +6,7 @@
 
 // Locks with a key k are the byte at lock_position + k of the file, far behind its data.
 constexpr std::uint64_t lock_position = 100'000'000'000'000;
+constexpr std::uint64_t queue_position = 3 * lock_position;  // of those who wait for change_key
 constexpr std::uint64_t settling_key = 1, whole_database = 2, change_key = 4, outside_key = 8;
 
 struct held_lock {
@@ -58,7 +59,7 @@ struct joint_change {
   std::vector<std::uint64_t> given_back;  // keys, in order
   std::uint64_t busy = 0;                 // the key that somebody else holds
   int busy_db = 0;
-  bool failed = false;
+  bool failed = false, out_of_room = false;
   std::vector<std::pair<record_buffer*, mlDMA>> made;  // new records whose buffers weren't freed at once
 };
 extern thread_local joint_change* running_change;

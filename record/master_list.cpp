@@ -1,6 +1,4 @@
 // The master list: where each record lies, chained by table.
-#include <cerrno>
-
 #include "databases.h"
 #include "store.h"
 
@@ -47,6 +45,11 @@ bool unlink_element(view& v, mlDMA at) {
   return true;
 }
 
+void count_records(view& v, int table, int by) {
+  const std::uint64_t count = v.header()->record_count[table - 1];
+  if (by > 0 || count) v.put(offsetof(file_header, record_count) + 8 * (table - 1), count + by);
+}
+
 mlDMA mlfirst(int db, int table) {
   if (table < 1 || table > most_tables) return 0;
   return peek(database_number(db), [&](view& v) { return v.header() ? v.header()->table_chain[table] : 0; });
@@ -62,59 +65,4 @@ mlDMA mlget(int db, mlDMA from, int steps) {
     }
     return at;
   });
-}
-
-DMA mlpdma(int db, mlDMA address) {
-  const char* fault = address == 0               ? "mlDMA is zero"
-                      : address < first_position ? "mlDMA too low"
-                      : address & 1              ? "mlDMA odd"
-                                                 : nullptr;
-  if (fault) return report(damage, "%s file=%d", fault, db), 0;
-  return peek(db, [&](view& v) -> DMA {
-    const auto* e = v.at<master_element>(address);
-    if (!e || e->size == -1 || is_released(*e)) return 0;
-    if (e->data & 1) return report(damage, "rcdDMA odd file=%d", db), 0;
-    return e->data;
-  });
-}
-
-mlDMA dmamlp(int db, DMA data) {
-  if (data < first_position || data & 1) {
-    report(damage, data & 1 ? "rcdDMA odd" : "DMA too low");
-    return 0;
-  }
-  return peek(db, [&](view& v) -> mlDMA {
-    record_head head;
-    if (!v.read(data, sizeof head, &head)) return 0;
-    mlDMA address = head.address;
-    if (head.length == -1) {
-      const auto* area = v.at<free_area>(data);
-      address = area ? area->former : 0;
-    }
-    if (address & 1)
-      return report(damage, "mlDMA odd, rcdDMA=%llu", static_cast<unsigned long long>(data)), 0;
-    return address;
-  });
-}
-
-// Whether the file is as long as its header says, measured by its name: as any other station sees it.
-bool same_size(int db) {
-  for (int tries = 0; tries <= 100; ++tries) {
-    if (tries) thread_sleep(1);
-    const std::uint64_t said = peek(db, [](view& v) { return v.header() ? v.header()->allocated : 0; });
-    const char* path = database_path(db);
-    disk_file f = disk_open(path, 0);
-    if (f == no_file) f = disk_open(path, file_mode::read_only);
-    if (f == no_file) {
-      report(4,
-             "PathnamesMMD: %s\rClient_ID: %u\rDatabase No.: %d\rFile Name: %s\rCreateFile() failed for "
-             "%s\rwith error %d",
-             path, get_global_record()->client_number, db, path, path, errno);
-      return false;
-    }
-    const std::int64_t size = disk_size(f);
-    disk_close(f);
-    if (size >= 0 && static_cast<std::uint64_t>(size) == said) return true;
-  }
-  return false;
 }

@@ -6,45 +6,51 @@
 
 static constexpr std::uint32_t failure = 0x800004;
 
-// False, after a message, for a place where no database has anything.
-static bool is_place(DMA at, const char* doing, int db) {
-  if (at <= last_position) return true;
-  report(failure, "Attempt to %s %s, file=%d", doing,
-         at >> 63 ? (*doing == 'r' ? "from negative file position" : "to negative file position")
-                  : (*doing == 'r' ? "from position greater than 16 GBytes"
-                                   : "to position greater than 16 GBytes"),
-         db);
-  return false;
+static bool is_negative(DMA at) { return at >> 63; }
+
+static bool read_bytes(int db, DMA at, int count, void* out) {
+  if (db < 1 || db >= database_slots) return report(failure, "Database number (handle) is invalid"), false;
+  if (is_negative(at))
+    return report(failure, "Attempt to read from negative file position, file=%d", db), false;
+  if (at > last_position)
+    return report(failure, "Attempt to read from position greater than 16 GBytes, file=%d", db), false;
+  const global_record& global = *get_global_record();
+  if (!global.slots[db].number && global.default_database) db = global.default_database;
+  return peek(db, [&](view& v) { return v.read(at == 1 ? 0 : at, count, out); });
 }
 
 void* kelin(int db, std::uint64_t at, int count, void* out) {
   trace_scope trace(82);
-  if (db < 1 || db >= database_slots) {
-    report(failure, "Database number (handle) is invalid");
-    return nullptr;
-  }
-  const global_record& global = *get_global_record();
-  if (!global.slots[db].number && global.default_database) db = global.default_database;
-  if (at == 1) at = 0;
   if (count < 0) return nullptr;
-  if (is_place(at, "read", db) && peek(db, [&](view& v) { return v.read(at, count, out); })) return out;
+  if (read_bytes(db, at, count, out)) return out;
   std::memset(out, ' ', count);
   return nullptr;
+}
+
+static bool write_bytes(PWS* task, int db, DMA at, int count, const void* in) {
+  const bool library = task->has(flag::library_write) || task->has(flag::library_write_on);
+  if (db < 1 || db >= database_slots || (db > temporary_slot && !library))
+    return report(failure, "Database number (handle) is invalid"), false;
+  if (is_negative(at)) return report(failure, "Attempt to write to negative file position"), false;
+  if (at > last_position)
+    return report(failure, "Attempt to write to position greater than 16 GBytes"), false;
+  if (at < first_position && !task->has(flag::header_write))
+    return report(0xA00006, "Unauhorized attempt to write to database header"), false;
+  if (get_hdl_number(db) == no_file)
+    return report(failure, "Database is not open.\nFile=%d, %s", db, database_path(db)), false;
+  return change(db, [&](view& v) {
+    if (v.write(at, count, in)) return true;
+    report(failure, "Wrote incorrect number of bytes\r%s\rFile=%d, File pointer=%llu Error=0",
+           database_path(db), db, static_cast<unsigned long long>(at));
+    return false;
+  });
 }
 
 bool kelout(int db, std::uint64_t at, int count, const void* in) {
   trace_scope trace(81);
   PWS* task = current_pws();
-  const bool header = task->take(flag::header_write);
-  const bool library = task->has(flag::library_write) || task->has(flag::library_write_on);
-  const char* fault = nullptr;
-  if (db < 1 || db >= database_slots || (db > temporary_slot && !library))
-    fault = "Database number (handle) is invalid";
-  else if (at < first_position && !header)
-    fault = "Unauhorized attempt to write to database header";
-  if (fault) report(at < first_position && db >= 1 ? 0xA00006 : failure, "%s", fault);
-  const bool written =
-      !fault && is_place(at, "write", db) && change(db, [&](view& v) { return v.write(at, count, in); });
+  const bool written = write_bytes(task, db, at, count, in);
+  task->lower(flag::header_write);
   task->lower(flag::library_write);
   return written;
 }

@@ -1,4 +1,6 @@
 // Record buffers, and reading records into them.
+#include <utility>
+
 #include "alerts/alerts.h"
 #include "corekit/corekit.h"
 #include "databases.h"
@@ -25,11 +27,7 @@ void ini_G_record() {
 static const bool entered = enter_task_block<&PWS::record_block>(
     task_block_order::record, ini_G_record,
     {.disown = [](void* copy) { *static_cast<record_block*>(copy) = {}; },
-     .release =
-         [](void* block) {
-           mem_free(static_cast<record_block*>(block)->reused);
-           end_task_locks();
-         }});
+     .release = [](void*) { end_task_locks(); }});  // a kept buffer goes with the task's others
 
 int database_number(int db) {
   if (db > 0) return db;
@@ -107,8 +105,9 @@ DMA find_data(view& v, const request& q, int& size) {
     size = head.length;
     return size == -1 ? 0 : data;
   }
+  if (q.key & 1) return report(misuse, "mlDMA odd file=%d", q.db), 0;
   const auto* element = v.at<master_element>(q.key);
-  if (!element) return complain(q, failure, "Can't read record"), 0;
+  if (!element) return 0;
   size = element->size;
   if (is_released(*element) || size == -1 || !element->data) return 0;
   if (element->data & 1) return report(misuse, "rcdDMA odd file=%d", q.db), 0;
@@ -123,6 +122,7 @@ bool check_image(const request& q, record_buffer* r, int size) {
     head.address = q.key;
     head.file = static_cast<std::uint16_t>(single_record_base + q.key);
   }
+  if (head.length == -1) return complain(q, misuse, "Attempt to access free record"), false;
   if (head.length != size) return complain(q, misuse, "Record size invalid"), false;
   if (head.address != q.key) return complain(q, failure, "Record header invalid"), false;
   if (r->record[size - 1]) {
@@ -160,7 +160,7 @@ bool fetch(const request& q, bool with_cache, record_buffer*& r) {
     if (!data) return false;
     if (size < least_record || size > most_record) return complain(q, misuse, "Record size invalid"), false;
     const int room = size + slack + (with_cache ? cache_bytes : 0);
-    if (is_valid(r) && r->header->capacity < room) {
+    if (is_valid(r) && (r->header->capacity < room || with_cache != (r->cache != nullptr))) {
       mem_free(r);
       r = nullptr;
     }
@@ -209,6 +209,21 @@ bool make_single(PWS* task, const request& q) {
   return make_empty(q.db, static_cast<int>(q.key), least_record + 1);
 }
 
+// The buffer of the task's last read with flag::reuse_buffer, as if it were new. Its caller may have freed
+// it, and the descriptor be another block's by now.
+constexpr std::uint16_t kept_for_reads = 0x4000;
+record_buffer* take_kept_buffer(PWS* task, int db) {
+  record_buffer* r = task->record_block ? std::exchange(task->record_block->reused, nullptr) : nullptr;
+  if (!is_valid(r) || r->owner != task || !(r->flags & kept_for_reads)) return nullptr;
+  if (holds_lock(r)) release_record_lock.load()(r);
+  mem_free(r->stored_copy);
+  r->flags = 0;
+  r->header->stored_position = 0;
+  r->database = static_cast<std::int16_t>(db);
+  if (r->cache) std::memset(r->cache, 0, cache_bytes);
+  return r;
+}
+
 record_buffer* read_record(request q) {
   trace_scope trace(31);
   PWS* task = current_pws();
@@ -219,18 +234,20 @@ record_buffer* read_record(request q) {
   }
   q.db = database_number(q.db);
   const bool with_cache = task->take(flag::want_cache), reuse = task->take(flag::reuse_buffer);
-  const std::uint64_t key = q.single ? 100 + 2 * q.key : q.key;
+  const std::uint64_t key = q.single ? single_record_key(static_cast<int>(q.key)) : q.key;
   if (q.locked && !is_granted(rcdlok(q.db, key))) return nullptr;
 
-  record_buffer* r = reuse && task->record_block ? task->record_block->reused : nullptr;
-  if (r && !is_valid(r)) r = nullptr;
+  record_buffer* r = reuse ? take_kept_buffer(task, q.db) : nullptr;
   bool found = fetch(q, with_cache, r);
   if (!found && q.single && make_single(task, q)) found = fetch(q, with_cache, r);
-  if (reuse && task->record_block) task->record_block->reused = r;
   if (!found || !right_table(q, r)) {
     if (q.locked) rcdunlok(q.db, key);
-    if (!reuse) mem_free(r);
+    mem_free(r);
     return nullptr;
+  }
+  if (reuse && task->record_block) {
+    r->flags |= kept_for_reads;
+    task->record_block->reused = r;
   }
   if (q.locked) {
     hold_lock(r, true);

@@ -18,14 +18,14 @@ int class_of(int size) {  // the largest whose areas are not larger
 const char* fault_in(view& v, DMA at, int least, free_area& area) {
   const std::uint64_t high_water = v.header()->high_water;
   if (at > high_water) return "Free record pointer above high water";
-  if (at <= first_position) return "Free record pointer within header";
+  if (at < first_position) return "Free record pointer within header";
   if (at & 1) return "Free record pointer odd";
   if (!v.read(at, sizeof area, &area)) return "";
   if (area.marker != -1) return "Invalid free record marker";
   if (area.size < least || at + area.size > high_water) return "Free record in wrong free chain";
   if (area.next & 1) return "Free record next pointer odd";
   if (area.next > high_water) return "Free record next pointer too high[1]";
-  if (area.next && area.next <= first_position) return "Free record next pointer within header";
+  if (area.next && area.next < first_position) return "Free record next pointer within header";
   return nullptr;
 }
 
@@ -33,9 +33,9 @@ void file_area(view& v, DMA at, int size, mlDMA former) {
   if (size < least_area) return;
   const int n = class_of(size);
   DMA next = v.header()->free_chain[n];
-  if (next > v.header()->high_water || (next && next <= first_position)) {
-    report(damage, next > first_position ? "Free record next pointer too high[2]"
-                                         : "Free record next pointer within header[2]");
+  if (next > v.header()->high_water || (next && next < first_position)) {
+    report(damage, next >= first_position ? "Free record next pointer too high[2]"
+                                          : "Free record next pointer within header[2]");
     next = 0;  // the rest of that chain is given up
   }
   free_area area{};
@@ -87,6 +87,16 @@ DMA take_free_block(view& v) {
   return 0;
 }
 
+// Then an older header has been put in the place of the true one, and what it calls unused is not.
+bool mark_has_sunk(view& v, int where) {
+  const unsigned long long now = v.header()->high_water, old = get_global_record()->slots[v.db].high_water;
+  if (now < old)
+    report(0x800001,
+           "Database new high water is less than old (%d), file=%d\rNew hiwater=%llu, Old hiwater=%llu",
+           where, v.db, now, old);
+  return now < old;
+}
+
 // New space begins at a multiple of `border`; what lies before it becomes a free area.
 DMA cut_new(view& v, int size, int border) {
   DMA mark = v.header()->high_water;
@@ -115,18 +125,24 @@ DMA cut_new(view& v, int size, int border) {
 }
 }
 
+void note_high_water(view& v) {
+  std::uint64_t& highest = get_global_record()->slots[v.db].high_water;
+  if (v.header()) highest = std::max(highest, v.header()->high_water);
+}
+
 DMA allocate(view& v, int size, bool fresh) {
   if (size < 1 || size > most_bytes || !v.header()) {
     report(0x800004, "Invalid allocation request size");
     return 0;
   }
   size += size & 1;
+  if (mark_has_sunk(v, 1)) return 0;
   const DMA at = fresh ? 0 : take_free(v, size);
   return at ? at : cut_new(v, size, 2);
 }
 
 DMA allocate_block(view& v, bool fresh) {
-  if (!v.header()) return 0;
+  if (!v.header() || mark_has_sunk(v, 1)) return 0;
   DMA at = fresh ? 0 : take_free_block(v);
   if (!at) at = cut_new(v, page_size, page_size);
   static const std::uint8_t zeros[page_size] = {};
@@ -134,10 +150,10 @@ DMA allocate_block(view& v, bool fresh) {
 }
 
 void release(view& v, DMA data, int size) {
-  const char* fault = data == 0                ? "Attempt to delete a record with zero DMA"
-                      : data <= first_position ? "Attempt to delete a record within database header"
-                      : data & 1               ? "Attempt to delete a record with odd DMA"
-                                               : nullptr;
+  const char* fault = data == 0               ? "Attempt to delete a record with zero DMA"
+                      : data < first_position ? "Attempt to delete a record within database header"
+                      : data & 1              ? "Attempt to delete a record with odd DMA"
+                                              : nullptr;
   if (fault) return report(damage, "%s", fault);
   record_head head;
   if (!v.read(data, sizeof head, &head)) return;
@@ -159,8 +175,8 @@ void forget_free_space(view& v) {
 void give_free_space(view& v, DMA at, int size) { file_area(v, at + (at & 1), size & ~1, 0); }
 
 bool test_freechains(int db) {
-  const char* fault = peek(db, [&](view& v) -> const char* {
-    if (!v.header()) return "";
+  const char* fault = peek(database_number(db), [&](view& v) -> const char* {
+    if (!v.header() || mark_has_sunk(v, 3)) return "";
     for (int n = 0; n < free_classes; ++n) {
       std::uint64_t seen = 0;
       for (DMA at = v.header()->free_chain[n]; at;) {

@@ -137,7 +137,7 @@ struct view {
   store* of = nullptr;  // null: the database isn't open, or can't be read
 
   // For begin_peek to end_change
-  int tries = 0;
+  int tries = 0, failures = 0;
   bool alone = false, spoiled = false;
   std::uint32_t savepoint = 0;
   std::size_t saved = 0;
@@ -154,6 +154,7 @@ void give_free_space(view&, DMA at, int size);
 // The master list, within a change
 bool link_element(view&, mlDMA, int table, DMA data, int size);  // to the front of the table's chain
 bool unlink_element(view&, mlDMA);
+void count_records(view&, int table, int by);
 
 // Shows a message (show_alert). Inside a look or change it is kept until the thread holds no database, and
 // dropped when the look runs again.

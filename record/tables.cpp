@@ -43,7 +43,7 @@ mem_block* open_directory(const index_descriptor& d) {
   index.byte17 = d.byte17;
   for (std::size_t n = 0; n < std::size(d.segments) && d.segments[n].length; ++n)
     index.segments[n] = {d.segments[n].field, d.segments[n].type, d.segments[n].length, {}};
-  settle_index(handle);
+  if (index.segments[0].length) settle_index(handle);  // a blank header describes none
   return handle;
 }
 

@@ -9,7 +9,7 @@
 
 namespace {
 // Places are counted by entries of the journal, the one clock that all stations share.
-constexpr std::uint64_t queue_position = 3 * lock_position, places_an_entry = 64, queue_length = 1ull << 56;
+constexpr std::uint64_t places_an_entry = 64, queue_length = 1ull << 56;
 constexpr int patience_ms = 200;  // with those in front
 
 // Changes come in runs: an import, a posting. Passing the lock on costs more than a change, so a run keeps it

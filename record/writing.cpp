@@ -33,11 +33,6 @@ bool update_indexes(view& v, int table, const record_buffer* old, const record_b
   return true;
 }
 
-void count_records(view& v, int table, int by) {
-  const std::uint64_t count = v.header()->record_count[table - 1];
-  if (by > 0 || count) v.put(offsetof(file_header, record_count) + 8 * (table - 1), count + by);
-}
-
 // Whoever keeps index handles open learns from the header that a definition has changed.
 void note_definition(view& v, const record_buffer* r) {
   constexpr int type_field = -2, table_definition = 2;
@@ -116,15 +111,18 @@ bool write_existing(view& v, record_buffer* r, bool rebuild) {
   return true;
 }
 
+// The settings of a company are never made, or nearly emptied, by a write.
+bool would_harm_settings(int db, const record_head& head) {
+  const auto missing = [](view& v) { return v.header() && !v.header()->single_record[system_defaults]; };
+  return head.file == single_record_base + system_defaults &&
+         (head.length < least_system_defaults || peek(db, missing));
+}
+
 bool write_single(view& v, record_buffer* r) {
   record_head& head = *head_of(r);
   const int n = head.file - single_record_base;
   if (n < 1 || n > most_single_records || !v.header()) return false;
   const DMA old = v.header()->single_record[n];
-  if (n == system_defaults && (!old || head.length < least_system_defaults)) {
-    report(misuse, "System Defaults record may be damaged");
-    return false;
-  }
   record_head before{};
   if (old && !v.read(old, sizeof before, &before)) return false;
   head.address = n;
@@ -170,6 +168,7 @@ mlDMA write_record(int db, record_buffer* r, bool goes_on) {
 
   db = database_number(db);
   const record_head before = *head_of(r);
+  if (would_harm_settings(db, before)) return show_alert(misuse, "System Defaults record may be damaged"), 0;
   const std::uint64_t position = r->header->stored_position;
   const bool single = before.file > single_record_base, fresh = !single && before.address < first_position;
   const bool lock = fresh && keep_locked && goes_on;

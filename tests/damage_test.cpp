@@ -12,6 +12,7 @@
 #include "pws.h"
 #include "record/check.h"
 #include "record/store.h"
+#include "record/upkeep.h"
 
 static std::vector<std::string> messages;
 int show_alert(std::uint32_t, const char* text) { return messages.push_back(text), 0; }
@@ -146,6 +147,43 @@ TEST_F(damaged, index_whose_place_is_wrong_gets_a_new_one) {
   kelclose(db);
 }
 
+TEST_F(damaged, record_gets_its_element_back_and_amounts_are_not_taken_for_records) {
+  put_file(path, bytes);
+  const int db = kelopen(path.c_str());
+  // Two amounts and the head of a long column read as: a record of 40 bytes, with its address, of table 2.
+  const DMA victim = mlpdma(db, addresses[1709]) + 40;
+  record_buffer* invoice = rcalc(db, first_table);
+  occ_put_value(invoice, 1, 1, 40);
+  occ_put_value(invoice, 1, 2, victim);
+  occ_put_value(invoice, 2, 30, 1);
+  rcwrtd(db, invoice);
+  const record_ptr before(rcred(db, addresses[1709]));
+
+  const DMA nowhere = 4;
+  kelout(db, addresses[1501] + offsetof(master_element, data), sizeof nowhere, &nowhere);
+  EXPECT_EQ(mend_database(db, [](const char*) {}), 0);
+  EXPECT_TRUE(holds(db, addresses[1501], 1501));
+  EXPECT_EQ(rccmp(before.get(), record_ptr(rcred(db, addresses[1709])).get()), 0);
+  kelclose(db);
+}
+
+TEST_F(damaged, file_is_mended_while_others_go_on_filing) {
+  put_file(path, bytes);
+  const int db = kelopen(path.c_str());
+  const std::uint64_t rubbish = 12'345;
+  change(db, [&](view& v) {
+    return v.put(offsetof(file_header, record_count) + 8 * first_table, rubbish) &&
+           v.put(offsetof(file_header, free_chain) + 8 * 14, addresses[1]);
+  });
+  int n = count;
+  const auto meanwhile = [&](const char*) {
+    for (int more = 0; more < 30 && n < 2 * count; ++more) add(db, n++);
+  };
+  EXPECT_EQ(mend_database(db, meanwhile), 0);
+  for (int filed = count; filed < n; ++filed) EXPECT_TRUE(holds(db, find(db, filed), filed));
+  kelclose(db);
+}
+
 // Whatever the bytes are: no crash, no endless loop, and what can still be read is right.
 TEST_F(damaged, file_with_random_bytes_never_misleads) {
   std::mt19937 random(2);
@@ -218,6 +256,13 @@ TEST_F(damaged, nothing_is_by_a_full_disk) {
   record_ptr r(rcredl(db, addresses[1]));  // what needs no room goes on
   occ_put_text(r.get(), 2, 1, "2");
   EXPECT_EQ(rcwrtd(db, r), addresses[1]);
+  // A filing is tried once more, when its user has been asked to make room.
+  int runs = 0;
+  EXPECT_TRUE(all_or_nothing(db, [&] {
+    if (++runs == 2) setrlimit(RLIMIT_FSIZE, &before);
+    return dbalc(db, true, 1'000'000) != 0;
+  }));
+  EXPECT_EQ(runs, 2);
   setrlimit(RLIMIT_FSIZE, &before);
   add(db, n - 1);
   EXPECT_TRUE(holds(db, find(db, n - 1), n - 1));

@@ -242,6 +242,34 @@ TEST_F(a_table, is_searched_as_a_sorted_list_would_be) {
   EXPECT_TRUE(kelclose(temporary_slot));
 }
 
+TEST_F(a_table, that_is_temporary_leaves_its_space_to_the_next) {
+  const index_segment number{0, fixed64, 8, {}};
+  std::set<std::uint64_t> marks;
+  for (int round = 0; round < 3; ++round) {
+    mem_block* index = ixtemp(&number, 1);
+    const auto element = [&](mlDMA n) { return std::array<mlDMA, 2>{n, 2 * n}; };
+    const auto bytes = [](const auto& e) { return reinterpret_cast<const std::uint8_t*>(e.data()); };
+    for (mlDMA n = 1; n <= 1000; ++n) ixela(0, index, bytes(element(10 * n)));
+    EXPECT_TRUE(ixlok(0, index));
+    EXPECT_TRUE(putkey(0, key_inserted, bytes(element(15)), index));
+    EXPECT_TRUE(putkey(0, 0, bytes(element(5)), index));       // in the place of 10
+    EXPECT_TRUE(putkey(0, 0, bytes(element(20'000)), index));  // of the last
+    EXPECT_TRUE(ixunlok(0, index));
+    index_key key = {};
+    current_pws()->raise(flag::last_element);
+    EXPECT_EQ(ixbest(0, index, key), 2 * 20'000u);
+    EXPECT_EQ(ixstep(0, index, key, -1), 2 * 9990u);
+    current_pws()->raise(flag::first_element);
+    EXPECT_EQ(ixbest(0, index, key), 2 * 5u);
+    EXPECT_EQ(ixstep(0, index, key, 1), 2 * 15u);
+    ixtemp_free(index);
+    marks.insert(peek(temporary_slot, [](view& v) { return v.header()->high_water; }));
+  }
+  EXPECT_EQ(marks.size(), 1u);
+  EXPECT_EQ(messages, std::vector<std::string>{});
+  kelclose(temporary_slot);
+}
+
 TEST_F(a_table, keeps_its_indexes_up_to_date) {
   define({segment(1, text | upper_case | required, 20), segment(2, text | each_word, 10), "",
           segment(2, text | upper_case | each_occurrence, 10) + ';' + segment(0, sub_number, 2)});

@@ -63,7 +63,7 @@ struct joint_changes : testing::Test {
     db = kelopen(path.c_str());
     return far;
   }
-  void fail_to_read(mlDMA far) {
+  void fail_to_read(mlDMA far) {  // within a change
     const int own = get_hdl_number(db), sound = dup(own), useless = open("/dev/null", O_WRONLY);
     dup2(useless, own);
     EXPECT_EQ(text_of(far), "none");
@@ -145,7 +145,8 @@ TEST_F(joint_changes, take_a_record_that_cannot_be_read_for_a_fault_not_for_none
 }
 
 TEST_F(joint_changes, keep_the_others_out_after_the_file_was_opened_anew) {
-  fail_to_read(add_far());
+  const mlDMA far = add_far();
+  all_or_nothing(db, [&] { return fail_to_read(far), true; });
   messages.clear();
   const disk_file watcher = disk_open(path.c_str(), 0);
   EXPECT_TRUE(all_or_nothing(db, [&] {
@@ -153,6 +154,23 @@ TEST_F(joint_changes, keep_the_others_out_after_the_file_was_opened_anew) {
     return rewrite(first, "changed");
   }));
   disk_close(watcher);
+}
+
+TEST_F(joint_changes, are_not_needed_for_a_look_to_get_over_a_faltering_network) {
+  const mlDMA far = add_far();
+  const int useless = open("/dev/null", O_WRONLY);
+  dup2(useless, get_hdl_number(db));
+  close(useless);
+  EXPECT_EQ(text_of(far).size(), 2 * half_of_journal);
+}
+
+TEST_F(joint_changes, let_a_station_that_waits_go_first_but_not_for_ever) {
+  const disk_file waiting = disk_open(path.c_str(), 0);
+  ASSERT_TRUE(try_lock_range(waiting, queue_position, 1));
+  const std::uint32_t since = clock_ms();
+  EXPECT_TRUE(add("second"));
+  EXPECT_GE(clock_ms() - since, 200u);
+  disk_close(waiting);
 }
 
 // Every third is larger than the journal.

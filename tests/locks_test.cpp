@@ -253,6 +253,34 @@ TEST_F(locks, of_a_document_open_for_editing_may_be_taken_over_by_another_screen
   late.wait();
 }
 
+TEST_F(locks, are_only_tested_or_left_to_the_editing_screen_when_the_task_says_so) {
+  station other;
+  PWS* const own = current_pws();
+  ASSERT_EQ(other.ask("lock", document), 1);
+  {
+    const flag_scope testing(own, flag::lock_test_only);
+    EXPECT_EQ(rcdlok(db, document), lock_is_held);
+    EXPECT_FALSE(rcredl(db, document));
+    EXPECT_TRUE(own->has(flag::lock_test_failed));
+    other.ask("unlock", document);
+    EXPECT_TRUE(record_ptr(rcredl(db, document)));
+    EXPECT_FALSE(own->has(flag::lock_test_failed));
+  }
+  for (const bool writes : {false, true}) {
+    record_buffer* edited = nullptr;
+    ASSERT_EQ(TestLock(db, document, lock_mode::edit, nullptr, 0, &edited), 0);
+    task([&] {
+      const flag_scope sharing(current_pws(), flag::same_record_ok);
+      record_ptr r(rcredl(db, document));
+      if (writes) rcwrtd(db, r);
+    }).wait();
+    EXPECT_EQ(other.ask("test", document), !writes);
+    EXPECT_EQ(WeBrokeLock(db, document), writes);
+    rcdmp(edited);
+  }
+  EXPECT_EQ(take_messages().size(), 1u);
+}
+
 TEST_F(locks, of_a_screen_that_waits_for_another_are_shared_with_it) {
   PWS* const parent = current_pws();
   record_ptr kept(rcredl(db, document));

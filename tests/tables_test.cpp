@@ -149,6 +149,21 @@ TEST_F(a_new_company, takes_every_table_from_the_library_and_finds_its_records_b
   EXPECT_GT(tables, 30);
 }
 
+TEST_F(a_new_company, stores_and_finds_as_the_head_of_record_h_tells) {
+  const int was = select_database(db);
+  record_ptr r(rcalc(0, dadfil(0, land::table)));
+  occ_put_text2(r.get(), land::text::code, 1, "PT");
+  const mlDMA address = rcwrtd(0, r);
+
+  index_cursor by_code(0, land::table, land::index::code);
+  r.reset(rcredl(0, by_code.is("pt").first()));
+  ASSERT_TRUE(r);
+  EXPECT_EQ(head_of(r.get())->address, address);
+  EXPECT_TRUE(rcdel(0, r));
+  for (mlDMA at = by_code.all().first(); at; at = by_code.next()) EXPECT_NE(at, address);
+  select_database(was);
+}
+
 TEST_F(a_new_company, has_system_defaults) {
   record_buffer* settings = rconel(db, defaults::record);
   ASSERT_TRUE(settings);

@@ -108,7 +108,8 @@ mem_block* ixbuild(int database, int table, record_buffer* definition, int numbe
 
 mem_block* ixtemp(const index_segment* segments, int count) {
   const auto is_open = [](view& v) { return v.header() != nullptr; };
-  if (!peek(temporary_slot, is_open)) make_tmpidx_lib();
+  static constinit owner_lock making;
+  if (const lock_scope hold(making); !peek(temporary_slot, is_open)) make_tmpidx_lib();
   mem_block* handle = mem_alloc(sizeof(index_data));
   if (!handle) return nullptr;
   index_data& index = index_of(handle);

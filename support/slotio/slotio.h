@@ -13,7 +13,7 @@
 //   bytes that start n bytes before the first text.
 //
 // What isn't there reads as "" or 0, also from a null buffer. Writing to no record shows a message. A change
-// of a text in a screen's record marks its prompt for repainting.
+// of a text in a screen's record marks its prompt for repainting. items.h has texts as strings and numbers.
 #pragma once
 #include "mem_block.h"
 
