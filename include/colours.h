@@ -1,7 +1,8 @@
 // Colour values and the sets of colours that give a kind of box its look.
 #pragma once
 
-// Red in the low byte, then green, then blue. The top byte marks the other forms below.
+// Red in the low byte, then green, then blue. The top byte marks other forms: plain_colour (kelhue.h) gives
+// what a value shows, and platform/drawing.h wants that. Texts name colours: trans_color (screen.h).
 using colour = std::uint32_t;
 
 constexpr colour rgb(unsigned red, unsigned green, unsigned blue) {
@@ -51,28 +52,30 @@ enum : std::uint8_t {
 };
 }
 
+// A value of rgb(1, 1, 1) fills nothing; a negated one is mixed with white, pixel by pixel (want_brush).
 struct colour_block {
-  colour fill, lower, upper, text;  // upper: top of a gradient, and the frame
-  colour lit_text;
-  colour light_40, dark_40, light_30, dark_30;
-  colour accent;
+  colour fill;                                  // a label's ground; a field's frame
+  colour lower, upper;                          // a field's inside and its outline; bottom and top of a shade
+  colour text, lit_text;                        // the second for words in braces
+  colour light_40, dark_40, light_30, dark_30;  // for edges: the ground, lighter or darker by so many percent
+  colour accent;                                // rules between the lines of a list
   colour light_20, dark_20;
-  colour alternatives[4];  // for lines that can or can't be edited
+  colour alternatives[4];  // inside of fields that can, that can't be edited; their frames
 };
 static_assert(sizeof(colour_block) == 64);
 
-// Places in the colour blocks of the global_record, counted from 0.
+// Places in the colour blocks of the global_record. A colour scheme sets them for all tasks at once.
 namespace look {
 enum : std::uint8_t {
-  patch_3d,
-  mask_3d,
+  patch_3d,  // "Background border": labels of prompts that modules know as "!X" or "X!"
+  mask_3d,   // "Background center": their data, and that of "^X" and "X^"
   button,
-  hot_spot,
-  hot_spot_2,
+  hot_spot,    // box_look::hot,
+  hot_spot_2,  // and with the mouse on it
   scroll_bar,
-  label_patch,
-  label_mask,
-  display,
+  label_patch,  // "Veneer": labels of "^X" and "X^"
+  label_mask,   // all data under flag::veneer_look
+  display,      // this and the three of the same names below: what a new task begins with
   block_10,
   prompt,
   line,
@@ -84,7 +87,13 @@ enum : std::uint8_t {
 };
 }
 
-// Places in the colour blocks of a task. They begin as copies of display, prompt, line and current_line above.
+// Places in the colour blocks of a task, which keeps them when another one changes the scheme.
 namespace task_look {
-enum : std::uint8_t { display, prompt, line, current_line, count };
+enum : std::uint8_t {
+  display,       // labels, and the ground of the screen
+  prompt,        // the label of the field with the cursor
+  line,          // data
+  current_line,  // the data with the cursor
+  count
+};
 }

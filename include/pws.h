@@ -88,6 +88,11 @@ struct chosen_font {
   std::uint32_t style = 0;
 };
 
+struct list_line {
+  int prompt = 0, line = 0;
+  bool operator==(const list_line&) const = default;
+};
+
 constexpr int most_prompts = 510;
 constexpr int key_room = 250;  // typed ahead; a scanner sends whole lines at once
 
@@ -193,7 +198,8 @@ struct PWS {
   prompt_descriptor big_saved[2] = {};
   std::uint16_t shown_group = 0, same_group = 0, window_start = 0;
   std::uint16_t bar_prompt = 0, bar_line = 0, bar_state = 0, bar_busy = 0;
-  std::uint16_t lit_column = 0;  // of the list that the cursor is in
+  std::uint16_t lit_column = 0, lit_line = 0;  // the cell that shows the cursor in a list
+  list_line drawn_bar;                         // where the bar stands in the picture
   std::uint16_t remembered_column = 0, remembered_line = 0;
   std::atomic<std::uint16_t> paint_done{0};
   std::int32_t repaint_rect[4] = {};

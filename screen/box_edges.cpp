@@ -3,7 +3,7 @@
 #include "boxes.h"
 #include "global_record.h"
 #include "kelhue/kelhue.h"
-#include "painter.h"
+#include "mouse.h"
 #include "screen.h"
 
 static global_record& global = *get_global_record();
@@ -18,10 +18,6 @@ void draw_edge(const painted_box& p, int edge, int inset, colour c) {
   if (width > 0 && depth > 0) fill_box(p.dc, lines[edge], want_brush(c));
 }
 
-colour mixed(colour a, colour b) {
-  return rgb((red_of(a) + red_of(b)) / 2, (green_of(a) + green_of(b)) / 2, (blue_of(a) + blue_of(b)) / 2);
-}
-
 // Buttons have a thin outline with soft corners, and a light line under their upper edge until they're
 // pressed.
 void draw_button_outline(device_context* dc, box at, colour outline, colour light) {
@@ -34,7 +30,7 @@ void draw_button_outline(device_context* dc, box at, colour outline, colour ligh
   if (at.width < 8 || at.depth < 8) return;
   for (const auto& c : corners) {
     // The ground beside the button shows through.
-    const colour ground = colour_at(dc, c.x - c.inward, c.y - c.down), soft = mixed(ground, outline);
+    const colour ground = colour_at(dc, c.x - c.inward, c.y - c.down), soft = mixed(ground, outline, 50);
     fill_box(dc, {c.x, c.y, 1, 1}, find_brush(ground));
     fill_box(dc, {c.x + c.inward, c.y, 1, 1}, find_brush(soft));
     fill_box(dc, {c.x, c.y + c.down, 1, 1}, find_brush(soft));
@@ -52,49 +48,78 @@ constexpr edge_kind bevels[] = {{box_look::sunken, &colour_block::dark_40, &colo
                                 {box_look::bevelled_black_2, &colour_block::light_40, nullptr, true},
                                 {box_look::bevelled, &colour_block::light_40, &colour_block::dark_40, false}};
 
-void draw_side(const painted_box& p, int s) {
-  const colour black = global.palette[tone::black], white = global.palette[tone::white];
-  int inset = 0;
-  const auto flat = [&](std::uint64_t kind, colour c) {
-    if (!(p.look & box_look::edge(kind, s))) return;
-    draw_edge(p, s, 0, c);
-    inset = 1;
-  };
-  flat(box_look::plain, p.task->colours[task_look::line].accent);
-  flat(box_look::black, black);
-  flat(box_look::white, white);
-  for (const edge_kind& kind : bevels) {
-    if (!(p.look & box_look::edge(kind.bit, s))) continue;
-    const auto part = s == side::top || s == side::left ? kind.upper_left : kind.lower_right;
-    const colour c = part ? p.colours.*part : black;
-    draw_edge(p, s, inset, c);
-    if (kind.twice && !(p.look & box_look::single_lines)) draw_edge(p, s, inset + 1, c);
-    return;
-  }
+const edge_kind* bevel_on(std::uint64_t look, int s) {
+  for (const edge_kind& kind : bevels)
+    if (look & box_look::edge(kind.bit, s)) return &kind;
+  return nullptr;
 }
 
+int flat_lines(std::uint64_t look, int s) {
+  return (look & box_look::edge(box_look::plain | box_look::black | box_look::white, s)) != 0;
+}
+
+void draw_flat_line(const painted_box& p, int s) {
+  const auto has = [&](std::uint64_t kind) { return p.look & box_look::edge(kind, s); };
+  if (!flat_lines(p.look, s)) return;
+  draw_edge(p, s, 0,
+            has(box_look::white)   ? global.palette[tone::white]
+            : has(box_look::black) ? global.palette[tone::black]
+                                   : p.task->colours[task_look::line].accent);
+}
+
+void draw_bevel(const painted_box& p, int s) {
+  const edge_kind* kind = bevel_on(p.look, s);
+  if (!kind) return;
+  const auto part = s == side::top || s == side::left ? kind->upper_left : kind->lower_right;
+  for (int inset = flat_lines(p.look, s); inset < edge_width(p.look, s); ++inset)
+    draw_edge(p, s, inset, part ? p.colours.*part : global.palette[tone::black]);
+}
+
+// It lies on the frame as far as that has room: the inside belongs to the field editor.
 void draw_inner_frame(const painted_box& p) {
-  constexpr std::uint64_t any = box_look::inner_thick | box_look::inner_light | box_look::inner_line;
-  if (!(p.look & any)) return;
+  if (!(p.look & (box_look::inner_thick | box_look::inner_light | box_look::inner_line))) return;
+  const int thick = p.look & box_look::inner_thick ? 2 : 1;
+  const auto out = [&](int s) { return std::min(thick, p.frame[s]); };
   const box in = p.inner();
-  const colour c = p.look & box_look::inner_light ? p.colours.light_40 : p.colours.dark_40;
-  outline_box(p.dc, in, want_pen(c, p.look & box_look::inner_thick ? 2 : 1));
+  outline_box(p.dc,
+              {in.x - out(side::left), in.y - out(side::top), in.width + out(side::left) + out(side::right),
+               in.depth + out(side::top) + out(side::bottom)},
+              want_pen(p.look & box_look::inner_light ? p.colours.light_40 : p.colours.dark_40, thick));
+}
+
+// One that the cursor has come to has the outline of the current field.
+void draw_button(const painted_box& p) {
+  const colour_block& c = p.colours;
+  const colour touch = p.task->colours[task_look::current_line].upper;
+  const bool pressed = p.pressed();
+  if (p.look & box_look::twofold)
+    for (const int s : {pressed ? side::top : side::bottom, pressed ? side::left : side::right})
+      draw_edge(p, s, 1, mixed(c.dark_20, c.lower, 50));
+  draw_button_outline(p.dc, p.whole(),
+                      plain_colour(pressed   ? c.dark_40
+                                   : p.lit() ? touch
+                                             : c.dark_30),
+                      plain_colour(pressed ? c.dark_20 : c.upper));
+  if (!(p.mode & paint::second_ring) || p.look & box_look::no_outline || p.task->has(flag::no_outline))
+    return;
+  for (int s = 0; s < side::count; ++s) draw_edge(p, s, p.look & box_look::deep ? 5 : 3, touch);
 }
 
 }
 
+int edge_width(std::uint64_t look, int s) {
+  const edge_kind* kind = bevel_on(look, s);
+  const bool single = look & box_look::single_lines && !(look & box_look::keeps_lines);
+  return flat_lines(look, s) + (!kind ? 0 : kind->twice && !single ? 2 : 1);
+}
+
+// Flat lines come last: a bevel that has none beside it would cut through theirs at the corners.
 void paint_edges(const painted_box& p) {
   if (p.look & box_look::no_ground) return;
-  if (p.look & box_look::raised) {
-    const colour_block& c = p.colours;
-    const bool pressed = p.lit() || p.task->inner_frame;
-    draw_button_outline(p.dc, p.whole(), plain_colour(pressed ? c.dark_40 : c.dark_30),
-                        plain_colour(pressed ? c.dark_20 : c.upper));
-    p.task->inner_frame = 0;
-    return;
-  }
-  for (int s = 0; s < side::count; ++s) draw_side(p, s);
+  if (p.look & box_look::raised) draw_button(p);
   draw_inner_frame(p);
+  for (const int s : {side::top, side::left, side::bottom, side::right}) draw_bevel(p, s);
+  for (int s = 0; s < side::count; ++s) draw_flat_line(p, s);
 }
 
 // Small buttons --------------------------------------------------------------------------------------------
@@ -124,15 +149,16 @@ void paint_bar_arrows(const painted_box& p) {
   const struct {
     box at;
     direction to;
-    std::uint16_t event;
-  } arrows[] = {{{d.x, d.y, d.width, d.frame_top}, up, 41},
-                {{d.x, d.y + d.depth - d.frame_bottom, d.width, d.frame_bottom}, down, 42},
-                {{d.x, d.y, d.frame_left, d.depth}, left, 43},
-                {{d.x + d.width - d.frame_right, d.y, d.frame_right, d.depth}, right, 44}};
+    int event;
+  } arrows[] = {{{d.x, d.y, d.width, d.frame_top}, up, bar_event::up},
+                {{d.x, d.y + d.depth - d.frame_bottom, d.width, d.frame_bottom}, down, bar_event::down},
+                {{d.x, d.y, d.frame_left, d.depth}, left, bar_event::left},
+                {{d.x + d.width - d.frame_right, d.y, d.frame_right, d.depth}, right, bar_event::right}};
   for (const auto& arrow : arrows) {
     if ((arrow.to == left || arrow.to == right) != level) continue;
     const bool pressed = p.task->buttondown && p.task->reqevent == arrow.event;
-    if (pressed) fill_box(p.dc, arrow.at, want_brush(p.colours.dark_20));
+    const colour_block& c = p.colours;
+    fill_box(p.dc, arrow.at, want_brush(pressed ? c.dark_20 : mixed(c.upper, c.lower, 50)));
     draw_arrow(p, arrow.at, arrow.to, pressed ? p.colours.text : p.colours.dark_40);
   }
 }

@@ -9,11 +9,17 @@
 static global_record& global = *get_global_record();
 
 bool painted_box::lit() const { return mode & paint::any_current; }
+bool painted_box::pressed() const { return look & box_look::raised && mode & paint::current; }
 bool painted_box::in_bar() const { return is_scroll_bar(prompt); }
+
+bool is_unseen(std::uint64_t look) {
+  return !(look & box_look::hot) &&
+         ((look & box_look::unseen) == box_look::unseen || look & box_look::no_ground);
+}
 
 namespace {
 
-bool under_mouse(int prompt) { return static_cast<int>(is_hot_spot(nullptr) & 0xFFFF) == prompt; }
+bool under_mouse(int prompt) { return prompt && static_cast<int>(is_hot_spot(nullptr) & 0xFFFF) == prompt; }
 
 // Some looks bring their own colours.
 const colour_block& colours_for(const painted_box& p, const colour_block& asked) {
@@ -53,7 +59,7 @@ const colour_block& shade_of(const painted_box& p) {
 
 void paint_shade(const painted_box& p) {
   const colour_block& shade = shade_of(p);
-  const bool pressed = p.look & box_look::raised && p.lit();
+  const bool pressed = p.pressed();
   shade_box(p.dc, p.whole(), plain_colour(pressed ? shade.lower : shade.upper),
             plain_colour(pressed ? shade.upper : shade.lower));
   tint(p, p.whole());
@@ -99,7 +105,7 @@ void paint_ground(const painted_box& p) {
 
 // A box that would be shaded has edges instead for those who want no shades.
 void replace_shade(painted_box& p) {
-  if (global.no_gradient && is_shaded(p) && !(p.look & box_look::no_ground))
+  if (global.no_gradient && is_shaded(p) && !(p.look & (box_look::no_ground | box_look::raised)))
     p.look |= box_look::all_edges(box_look::bevelled);
 }
 
@@ -111,14 +117,9 @@ void set_frames(painted_box& p) {
   f[side::left] = p.at.frame_left, f[side::right] = p.at.frame_right;
   if (!(p.look & box_look::raised && p.look & box_look::twofold)) return;
   // Pressed, its contents move down and right.
-  const bool pressed = p.mode & paint::current;
+  const bool pressed = p.pressed();
   ++f[pressed && f[side::right] >= 2 ? side::left : side::right];
   ++f[pressed && f[side::bottom] >= 2 ? side::top : side::bottom];
-}
-
-bool is_invisible(std::uint64_t look) {
-  return !(look & box_look::hot) &&
-         ((look & box_look::unseen) == box_look::unseen || look & box_look::no_ground);
 }
 
 void put_box_text(const painted_box& p, const char* text) {
@@ -139,13 +140,12 @@ void put_box_text(const painted_box& p, const char* text) {
 void paint_box(const painted_box& p, const char* text) {
   const paint_scope together(p.dc);
   if (p.task->has(flag::background_first)) fill_background(p.at.x, p.at.y, p.at.width, p.at.depth);
-  if (is_invisible(p.look)) return;
+  if (is_unseen(p.look)) return;
   const bool with_ground = !(p.mode & paint::one_line), on_label = p.mode & paint::label;
-  if (with_ground && !p.task->has(flag::button_only)) {
-    paint_ground(p);
-    paint_edges(p);
-  }
+  const bool whole = with_ground && !p.task->has(flag::button_only);
+  if (whole) paint_ground(p);
   if (p.in_bar() && on_label && !p.task->has(flag::no_arrows)) paint_bar_arrows(p);
+  if (whole) paint_edges(p);
   if (!on_label) paint_list_buttons(p);
   if (text && *text) put_box_text(p, text);
 }
@@ -188,5 +188,5 @@ void DisplayPrompt(std::uint32_t mode, const prompt_descriptor* d, const colour_
   }
   task->lower(flag::button_only);
   task->tint_colour = 0;
-  if (is_invisible(p.look) && entry) erase(task, prompt, mode & paint::label);
+  if (is_unseen(p.look) && entry) erase(task, prompt, mode & paint::label);
 }

@@ -1,9 +1,6 @@
 // What the files that paint boxes share.
 #pragma once
-#include "box_look.h"
-#include "platform/drawing.h"
-#include "prompt_entry.h"
-#include "pws.h"
+#include "prompts.h"
 
 struct painted_box {
   PWS* task;
@@ -16,8 +13,9 @@ struct painted_box {
   std::uint64_t look;
   int frame[side::count];
 
-  bool lit() const;     // in the current look
-  bool in_bar() const;  // of a scroll bar, or one of its arrows
+  bool lit() const;      // in the current look
+  bool pressed() const;  // a button
+  bool in_bar() const;   // of a scroll bar, or one of its arrows
   box whole() const { return {at.x, at.y, at.width, at.depth}; }
   box inner() const {
     return {at.x + frame[side::left], at.y + frame[side::top],
@@ -29,6 +27,3 @@ struct painted_box {
 void paint_edges(const painted_box&);
 void paint_bar_arrows(const painted_box&);
 void paint_list_buttons(const painted_box&);
-
-// A small button that belongs to a box.
-void paint_small_button(const painted_box& owner, box where, bool pressed);

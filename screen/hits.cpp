@@ -149,13 +149,14 @@ std::uint32_t is_hot_spot(std::uint16_t* part) {
       covered = true;
     }
   }
-  const bool test_buttons = covered || !f.spot || (task->buttons[0] && f.spot != task->maxprompt);
+  const bool has_buttons =
+      std::ranges::any_of(task->buttons, [](const button_entry* b) { return b != nullptr; });
+  const bool test_buttons = covered || !f.spot || (has_buttons && f.spot != task->maxprompt);
   if (test_buttons && find_button(task, &button)) {
     show_mouse(task, mouse_shape::arrow);
     return told(button, part);
   }
-  const bool types = !covered && f.part == inside_data && !task->buttons[0] &&
-                     !task->has(flag::group_repaint) &&
+  const bool types = !covered && f.part == inside_data && !has_buttons && !task->has(flag::group_repaint) &&
                      !(task->entry(f.spot)->flags & (prompt_flag::hot_spot | field_flag::no_caret));
   const bool on_link = f.spot && f.spot == task->link_prompt && f.line == task->link_line;
   show_mouse(task, on_link ? mouse_shape::hand : types ? mouse_shape::text : mouse_shape::arrow);

@@ -85,7 +85,8 @@ void put_plain_look() {
 }
 
 // The stored schemes, element by element. Daylight is what new companies begin with: a quiet ground, white
-// fields, and one warm field where the cursor stands, framed in blue like its label.
+// fields, and one warm field where the cursor stands, framed in blue like its label. Classic has
+// blue data on gray, and red ones in a green frame at the cursor.
 struct element_colours {
   const char *name, *daylight, *classic;
 };
@@ -93,7 +94,7 @@ constexpr element_colours stored[scheme_elements] = {
     {"Display patch top", "rgb(250,251,252)", "White"},
     {"Display patch bottom", "rgb(238,241,244)", "LtGray"},
     {"Prompt patch top", "rgb(220,236,252)", "White"},
-    {"Prompt patch bottom", "rgb(178,210,244)", "LtGray"},
+    {"Prompt patch bottom", "rgb(178,210,244)", "rgb(196,226,204)"},
     {"Display mask", "rgb(255,255,255)", "White"},
     {"Prompt mask", "rgb(255,248,212)", "White"},
     {"Display patch text", "rgb(28,38,50)", "Black"},
@@ -101,13 +102,13 @@ constexpr element_colours stored[scheme_elements] = {
     {"Display mask text", "rgb(20,28,40)", "Blue"},
     {"Prompt mask text", "rgb(10,20,44)", "Red"},
     {"Mouse touchline", "rgb(36,112,192)", "IGreen"},
-    {"Scrollbar button top", "rgb(244,247,250)", "LtGray"},
+    {"Scrollbar button top", "rgb(244,247,250)", "White"},
     {"Scrollbar button bottom", "rgb(214,222,230)", "LtGray"},
-    {"Scrollbar track", "rgb(228,232,237)", "DkGray"},
-    {"Button top", "rgb(252,253,255)", "LtGray"},
+    {"Scrollbar track", "rgb(228,232,237)", "rgb(200,206,213)"},
+    {"Button top", "rgb(252,253,255)", "White"},
     {"Button bottom", "rgb(222,230,238)", "LtGray"},
     {"Button text", "rgb(16,38,68)", "Black"},
-    {"Background border top", "rgb(204,212,221)", "DkGray"},
+    {"Background border top", "rgb(204,212,221)", "rgb(200,206,213)"},
     {"Background border bottom", "rgb(214,220,227)", "LtGray"},
     {"Background center", "rgb(238,241,244)", "LtGray"},
     {"Background border text", "rgb(20,28,40)", "Black"},
@@ -115,7 +116,7 @@ constexpr element_colours stored[scheme_elements] = {
     {"Veneer top", "rgb(218,225,232)", "rgb(220,220,220)"},
     {"Veneer bottom", "rgb(204,213,222)", "rgb(220,220,220)"},
     {"Veneer text", "rgb(14,30,54)", "Black"},
-    {"Multiline separator", "rgb(214,220,227)", "rgb(220,220,220)"}};
+    {"Multiline separator", "rgb(214,220,227)", "rgb(200,206,213)"}};
 
 }
 
@@ -130,6 +131,10 @@ void color_scheme(int) {
 void load_looks() {
   std::copy(std::begin(palette), std::end(palette), global.palette);
   palette_reset();
+  global.text_colour[0] = global.second_text_colour[0] = palette[black];
+  global.text_colour[1] = global.second_text_colour[1] = palette[white];
+  global.highlight_norm = palette[light_yellow];
+  global.highlight_alt = palette[crystal];
   put_plain_look();
   PWS* task = current_pws();
   for (int n = 0; n < task_look::count; ++n) task->colours[n] = global.colour_blocks[shared_looks[n]];

@@ -22,18 +22,14 @@ painted_prompt::painted_prompt(PWS* t, int prompt, int m)
       number(prompt),
       mode(m),
       entry(*t->entry(prompt)),
-      name(occ_text(t->screen_record, columns::label, prompt)) {
-  constexpr std::uint64_t ground_look = box_look::all_edges(box_look::plain) | 0x40001ull << 32;
-  if (named('!') || task->has(flag::background_look) ||
-      (entry.patch.normal_look & ground_look) == ground_look)
-    on = ground::background;
-  else if (named('^') || task->has(flag::veneer_look))
-    on = ground::veneer;
+      name(occ_text(t->screen_record, columns::label, prompt)) {}
+
+static bool is_guarded(const painted_prompt& q) {
+  return q.entry.flags2 & prompt_flag2::guarded_amount && q.task->has(flag::hide_amounts);
 }
 
 bool painted_prompt::display_only() const {
-  return entry.flags & prompt_flag::display_only ||
-         (entry.flags2 & prompt_flag2::guarded_amount && task->has(flag::hide_amounts));
+  return entry.flags & prompt_flag::display_only || is_guarded(*this);
 }
 
 const char* painted_prompt::text(int usual, int big) const {
@@ -48,6 +44,7 @@ const char* painted_prompt::text(int usual, int big) const {
 bool appears(const painted_prompt& q) {
   prompt_entry& p = q.entry;
   if (q.mode & paint::show) {
+    p.flags &= ~prompt_flag::hidden;
     p.hidden = 255;
     return true;
   }
@@ -96,37 +93,70 @@ static void read_label(const char* text, char (&picture)[600]) {
   picture[to] = 0;
 }
 
-static colour_block label_colours(const painted_prompt& q) {
-  const auto& blocks = global.colour_blocks;
-  if (q.on == ground::background) return blocks[look::patch_3d];
-  if (q.on == ground::veneer) return blocks[look::label_patch];
-  if (is_scroll_bar(q.entry)) return blocks[look::scroll_bar];
-  if (q.entry.patch.normal_look & box_look::raised) return blocks[look::button];
-  if (q.entry.patch.normal_look & box_look::hot) return blocks[look::hot_spot];
-  colour_block colours = q.task->colours[q.in_current_look() ? task_look::prompt : task_look::display];
-  if (!q.task->label_colours) return colours;
-  // A company that sets up a screen sees which prompts have labels of their own.
-  const colour_block& back = blocks[look::patch_3d];
+// The colours of a label, and the mode that shades its box with them.
+struct label_ground {
+  colour_block colours;
+  int shade = 0;
+};
+
+// A company that sets up a screen sees which prompts have labels of their own.
+static colour_block designers_colours(const painted_prompt& q, colour_block colours) {
+  const colour_block& back = global.colour_blocks[look::patch_3d];
   const bool ends = q.name[0] == '!' && (q.name[1] == 'D' || q.name[1] == 'E');
   if (ends || (!q.named('0') && !q.named('!')))
     colours.fill = colours.lower = colours.upper = ends ? back.fill : back.lower;
   return colours;
 }
 
-// What answers to the mouse looks pressed only while the button is held on it.
-static int label_look(const painted_prompt& q) {
-  constexpr int looks = paint::any_current | paint::frame_only;
+static label_ground ground_of_label(const painted_prompt& q) {
+  constexpr std::uint64_t backdrop =
+      box_look::all_edges(box_look::plain) | box_look::hot | box_look::no_ground;
   const PWS* task = q.task;
+  const auto& blocks = global.colour_blocks;
+  const std::uint64_t looks = q.entry.patch.normal_look;
+  if (task->has(flag::background_look)) return {blocks[look::patch_3d], paint::background_shade};
+  if (task->has(flag::veneer_look)) return {blocks[look::label_patch], paint::veneer_shade};
+  if (is_scroll_bar(q.entry)) return {blocks[look::scroll_bar]};
+  if (looks & box_look::raised) return {blocks[look::button]};
+  if (!task->label_colours && (q.named('!') || (looks & backdrop) == backdrop))
+    return {blocks[look::patch_3d], paint::background_shade};
+  if (q.named('^')) return {blocks[look::label_patch], paint::veneer_shade};
+  if (looks & box_look::hot) return {blocks[look::hot_spot]};
+  const colour_block& own = task->colours[q.in_current_look() ? task_look::prompt : task_look::display];
+  return {task->label_colours ? designers_colours(q, own) : own};
+}
+
+// What answers to the mouse looks pressed only while the button is held on it. A button that the cursor has
+// come to is lit, not pressed.
+static int label_look(const painted_prompt& q) {
+  const PWS* task = q.task;
+  const int look = q.mode & (paint::any_current | paint::frame_only);
   const bool pressed = task->buttondown && (!task->presshot || task->presshot == q.number);
   if (q.entry.flags & prompt_flag::hot_spot && !task->label_colours && !pressed) return 0;
   const bool button = q.entry.patch.normal_look & box_look::raised;
-  if (button && !(task->buttondown && task->lasthot == q.number))
-    return q.mode & looks & ~(paint::current | paint::lit);
-  return q.mode & looks;
+  if (!button || !(look & paint::current) || (task->buttondown && task->lasthot == q.number)) return look;
+  return (look & ~paint::current) | (q.entry.flags & prompt_flag::hot_spot ? 0 : paint::lit);
 }
 
-static int shade_of(ground on) {
-  return on == ground::background ? paint::background_shade : on == ground::veneer ? paint::veneer_shade : 0;
+static void take_tint(PWS* task, const char* text) {
+  if (!text_compare_n(text, "{{co", 4)) prompt_color_attr(text, task);
+}
+
+static void put_label_text(const painted_prompt& q, const char* text, const colour_block& colours, bool lit) {
+  if (!*text || (text[0] == ' ' && (!text[1] || text[1] == 0xFF))) return;
+  const flag_scope on_its_box(q.task, flag::over_picture);
+  char picture[600], none[2] = "";
+  read_label(text, picture);
+  inp_vals field;
+  field.picture = picture;
+  field.text = none;
+  field.field_flags = (q.entry.flags & field_flag::highlight) | field_flag::display_only;
+  field.field_flags2 = q.entry.flags2 & (field_flag2::two_state | field_flag2::report_moves);
+  field.prompt_desc = &q.entry.patch;
+  field.colours = &colours;
+  field.rows = field.row = 1;
+  field.lit = lit;
+  keyin(&field);
 }
 
 void paint_label(const painted_prompt& q) {
@@ -134,80 +164,91 @@ void paint_label(const painted_prompt& q) {
   const prompt_descriptor& box = q.entry.patch;
   const char* text = q.text(columns::patch_text, columns::big_patch_text);
   if (!*text && !box.width && !box.depth) return;
-  const colour_block colours = label_colours(q);
+  const auto [colours, shade] = ground_of_label(q);
   const int look = label_look(q);
   const bool lit = look & paint::any_current;
-  if (!text_compare_n(text, "{{co", 4)) prompt_color_attr(text, task);
   const int outline = task->label_colours && task->has(flag::patch_look) ? paint::frame_only : 0;
-  DisplayPrompt(paint::label | look | outline | shade_of(q.on), &box, &colours, "", q.number, 0);
-
+  take_tint(task, text);
+  DisplayPrompt(paint::label | look | outline | shade, &box, &colours, "", q.number, 0);
   if (q.on_wallpaper()) display_wallpaper(q.number, 0);
-  const int picture_look = lit ? 3 : task->hotbitmap == q.number || task->has(flag::lit_bitmap) ? 2 : 1;
+
+  constexpr int plain = 1, under_mouse = 2, current = 3, moved = 0x1000;
+  int picture = task->hotbitmap == q.number || task->has(flag::lit_bitmap) ? under_mouse : plain;
+  if (lit) picture = current | (box.current_look & box_look::picture_moves ? moved : 0);
   const bool text_above = q.entry.flags & prompt_flag::hot_spot;
-  if (text_above) display_bitmap(q.number, picture_look | (lit ? 0x1000 : 0));
-  if (*text && (text[0] != ' ' || text[1])) {
-    const flag_scope on_its_box(task, flag::over_picture);
-    char picture[600], none[2] = "";
-    read_label(text, picture);
-    inp_vals field;
-    field.picture = picture;
-    field.text = none;
-    field.field_flags =
-        (q.entry.flags & (field_flag::highlight | field_flag::hidden_text)) | field_flag::display_only;
-    field.field_flags2 = q.entry.flags2 & (field_flag2::two_state | field_flag2::report_moves);
-    field.prompt_desc = &box;
-    field.colours = &colours;
-    field.rows = field.row = 1;
-    field.lit = lit;
-    keyin(&field);
-  }
-  if (!text_above) display_bitmap(q.number, picture_look);
+  if (text_above) display_bitmap(q.number, picture);
+  put_label_text(q, text, colours, lit);
+  if (!text_above) display_bitmap(q.number, picture);
 }
 
+// The ground may be a shade or a picture: the label is painted whole, and only its inside let through.
 void display_patch_text(int prompt) {
   trace_scope trace(323);
   PWS* const task = current_pws();
-  const prompt_entry* p = task->entry(prompt);
-  const char* text = occ_text(task->screen_record, columns::patch_text, prompt);
-  if (!p || *text == 0xFF) return;
-  char picture[600], none[2] = "";
-  read_label(text, picture);
-  inp_vals field;
-  field.picture = picture;
-  field.text = none;
-  field.field_flags = (p->flags & field_flag::highlight) | field_flag::display_only;
-  field.prompt_desc = &p->patch;
-  field.colours = &task->colours[task_look::display];
-  field.rows = field.row = 1;
-  keyin(&field);
+  const lock_scope hold(task->dc_lock);
+  if (!task->output_dc || prompt > task->maxprompt || !task->entry(prompt)) return;
+  const painted_prompt q(task, prompt, paint::label);
+  const prompt_descriptor& d = q.entry.patch;
+  const paint_scope together(task->output_dc);
+  const clip_scope clip(task->output_dc);
+  clip_to(task->output_dc, {d.x + d.frame_left, d.y + d.frame_top, d.width - d.frame_left - d.frame_right,
+                            d.depth - d.frame_top - d.frame_bottom});
+  if (appears(q)) paint_label(q);
 }
 
 // Data -----------------------------------------------------------------------------------------------------
 
-colour_block line_colours(const painted_prompt& q) {
-  if (is_scroll_bar(q.entry)) return global.colour_blocks[look::scroll_bar];
-  if (q.on == ground::background) return global.colour_blocks[look::mask_3d];
-  if (q.on == ground::veneer) return global.colour_blocks[look::label_mask];
+static colour_block calm_colours(const painted_prompt& q) {
   colour_block colours = q.task->colours[task_look::line];
   // What can't be typed into stands back: nearly the ground of the labels, and a paler edge.
   if (q.display_only()) colours.lower = mixed(colours.lower, colours.fill, 40);
   colours.upper = mixed(colours.dark_30, colours.fill, q.display_only() ? 30 : 65);
-  if (q.entry.flags2 & prompt_flag2::no_box)
-    colours.fill = colours.lower = colours.upper = q.task->colours[task_look::display].fill;
-  if (q.task->has(flag::report_view) && q.entry.flags2 & prompt_flag2::report) {
-    colours.fill = colours.lower = colours.upper = global.palette[tone::white];
+  return colours;
+}
+
+static colour_block of_one_colour(colour_block colours, colour ground) {
+  colours.fill = colours.lower = colours.upper = ground;
+  return colours;
+}
+
+colour_block data_colours(const painted_prompt& q, int mode) {
+  const PWS* task = q.task;
+  const prompt_entry& p = q.entry;
+  const auto& blocks = global.colour_blocks;
+  if (is_scroll_bar(p)) return blocks[look::scroll_bar];
+  if (task->has(flag::background_look)) return blocks[look::mask_3d];
+  if (task->has(flag::veneer_look)) return blocks[look::label_mask];
+  colour_block colours = calm_colours(q);
+  if (q.is_report()) {  // paper
     colours.text = colours.lit_text = global.palette[tone::black];
+    return of_one_colour(colours, global.palette[tone::white]);
   }
+  if (mode & paint::any_current) {
+    const colour calm = colours.lower;
+    colours = task->colours[task_look::current_line];
+    if (!(mode & (paint::current | paint::enter))) colours.lower = calm;
+  } else if (p.flags2 & prompt_flag2::no_box) {
+    const colour_block& labels = task->colours[task_look::display];
+    colours = of_one_colour(labels, labels.fill);
+  } else if (q.named('!') || q.named('^')) {
+    colours = blocks[look::mask_3d];
+  }
+  // For a text of several lines the same bits tell how Enter works. It keeps the ring that all fields have.
+  if (p.flags & prompt_flag::special && p.flags2 & prompt_flag2::one_colour && !q.is_list())
+    colours = of_one_colour(colours, colours.lower);
   return colours;
 }
 
 shown_line::shown_line(const painted_prompt& q, const colour_block& colours) : of(q) {
   const prompt_entry& p = q.entry;
   text_copy_max(picture, q.text(columns::picture, columns::big_picture), 599);
-  constexpr std::uint32_t kept = 0xB4080804;
+  constexpr std::uint32_t kept = field_flag::column | field_flag::no_caret | field_flag::highlight |
+                                 field_flag::stars | prompt_flag::opens_list | field_flag::no_changes |
+                                 field_flag::hidden_text;
   field.picture = picture;
   field.text = text;
   field.field_flags = (p.flags & kept) | field_flag::display_only;
+  if (q.on_wallpaper()) field.field_flags &= ~field_flag::hidden_text;  // it is one of that mark's bits
   field.field_flags2 = p.flags2 & (field_flag2::two_state | field_flag2::report_moves |
                                    field_flag2::check_box | prompt_flag2::lines_scaled);
   field.prompt_desc = &p.mask;
@@ -258,8 +299,13 @@ std::string meaning_of_choice(const PWS* task, int prompt, std::string_view code
 }
 
 void shown_line::put(int line, int row) {
+  char free_text[] = "~";
   if (of.mode & paint::numbers) {
+    field.picture = free_text;  // as an amount it would be too long to show
+    field.field_flags &= ~field_flag::hidden_text;
+    field.field_flags2 = 0;
     if (row == 1) put_text(number_text(of, picture).c_str(), row);
+    field.picture = picture;
     return;
   }
   PWS* const task = of.task;
@@ -267,54 +313,60 @@ void shown_line::put(int line, int row) {
   const char* const held = task->work_record ? occ_text(0, of.number, line) : "";
   const std::string_view code(held, text_length(held));
   const std::string meaning = code.empty() && of.is_list() ? "" : meaning_of_choice(task, of.number, code);
-  char free_text[] = "~";
   if (!meaning.empty()) field.picture = free_text;
   put_text(meaning.empty() ? held : meaning.c_str(), row);
   field.picture = picture;
   task->hot_link = 0;
 }
 
-static void paint_field(const painted_prompt& q) {
+// The field editor fills a plain inside itself, as it does at each key. Other grounds come with the box.
+void paint_field(const painted_prompt& q) {
+  constexpr std::uint64_t not_plain = box_look::raised | box_look::shaded | box_look::hot;
   PWS* const task = q.task;
-  const bool current = q.mode & (paint::current | paint::enter);
-  colour_block colours = line_colours(q);
-  if (q.in_current_look() && q.on == ground::usual) {
-    const colour usual = colours.lower;
-    colours = task->colours[task_look::current_line];
-    if (!current) colours.lower = usual;
-  }
-  const int mode = (q.mode & ~(paint::label | paint::one_line)) |
-                   (q.entry.mask.normal_look & box_look::raised || q.named('%') ? 0 : paint::frame_only);
-  DisplayPrompt(mode, &q.entry.mask, &colours, "", q.number, 1);
-  const bool on_picture = q.on_wallpaper() || q.named('%');
-  if (q.on_wallpaper()) display_wallpaper(q.number, 1);
-  const flag_scope ground(task, flag::over_picture, on_picture || task->has(flag::over_picture));
+  const prompt_descriptor& box = q.entry.mask;
+  const bool lit = q.in_current_look();
+  const bool own_ground = (box.normal_look | box.current_look) & not_plain || q.named('%') || q.is_report() ||
+                          q.on_wallpaper() || is_unseen(lit ? box.current_look : box.normal_look);
+  const colour_block colours = data_colours(q, q.mode);
+  const int mode = paint::data | (q.mode & paint::any_current);
   shown_line line(q, colours);
-  line.field.lit = q.in_current_look();
+  line.field.lit = lit;
+  if (own_ground || !(q.mode & paint::lines_only)) {
+    take_tint(task, line.picture);
+    DisplayPrompt(
+        mode | (own_ground ? 0 : paint::frame_only) | (q.named('^') && !lit ? paint::veneer_shade : 0), &box,
+        &colours, "", q.number, 1);
+  }
+  if (q.on_wallpaper()) display_wallpaper(q.number, 1);
+  const flag_scope ground(task, flag::over_picture, own_ground || task->has(flag::over_picture));
   line.put(1, 1);
 }
 
+// A report is shown in the letters and lengths of its paper.
+struct report_scope {
+  explicit report_scope(const painted_prompt& q)
+      : view(q.task, flag::report_view, q.is_report() || q.task->has(flag::report_view)),
+        rendering(q.task, flag::report_rendering, q.is_report() || q.task->has(flag::report_rendering)) {}
+  flag_scope view, rendering;
+};
+
 static void paint_thumb(const painted_prompt& q) {
   if (q.task->thumbprompt != q.number) place_thumb(q.entry);
-  const colour_block colours = line_colours(q);
+  const colour_block colours = data_colours(q, 0);
   DisplayPrompt(paint::data, &q.entry.mask, &colours, "", q.number, 1);
 }
 
 bool paint_data(const painted_prompt& q) {
   PWS* const task = q.task;
-  const char* picture = occ_text(task->screen_record, columns::picture, q.number);
   const prompt_descriptor& box = q.entry.mask;
   task->repaint_bitmap[q.number / 32] &= ~(1u << q.number % 32);
-  if ((!*picture || *picture == 0xFF) && !box.width && !box.depth) return false;
+  if (!*q.text(columns::picture, columns::big_picture) && !box.width && !box.depth) return false;
   if (is_scroll_bar(q.entry)) {
     if (!task->has(flag::no_bar_data)) paint_thumb(q);
-  } else if (q.is_list()) {
-    paint_column(q);
-  } else {
-    task->window_start = 1;
-    if (task->curprompt == q.number) task->curline = std::min<std::int16_t>(task->curline, 1);
-    paint_field(q);
+    return true;
   }
+  const report_scope report(q);
+  q.is_list() ? paint_column(q) : paint_field(q);
   return true;
 }
 
@@ -334,37 +386,39 @@ static bool hears_line_clicks(const painted_prompt& q) {
 
 static int enter(const painted_prompt& q, bool editable) {
   PWS* const task = q.task;
-  const colour_block colours = task->colours[task_look::current_line];
+  const report_scope report(q);
+  const colour_block colours = data_colours(q, paint::current);
   shown_line line(q, colours);
   line.field.field_flags = editable ? q.entry.flags & ~prompt_flag::display_only : q.entry.flags;
+  if (is_guarded(q)) line.field.field_flags |= field_flag::display_only;
   line.field.field_flags2 = q.entry.flags2;
-  line.field.row = static_cast<std::int16_t>(q.is_list() ? task->curline - task->window_start + 1 : 1);
+  line.field.row =
+      static_cast<std::int16_t>(q.is_list() ? task->curline - top_line_of(task, q.entry) + 1 : 1);
   line.field.lit = true;
   text_copy_max(line.text, task->work_record ? occ_text(0, q.number, task->curline) : "", 2048);
   return enter_prompt({q.mode, line.field, line.text, hears_line_clicks(q)});
 }
 
-// Modules light lines of a list and put them out again; the list itself need not have the cursor.
-static bool put_out_line(PWS* task, int mode) {
-  constexpr int both = paint::current | paint::lit;
-  if ((mode & both) != both) return false;
-  const painted_prompt q(task, task->curprompt, paint::data);
-  if (task->bar_state && task->bar_line == task->curline && task->bar_prompt == q.entry.group_head)
-    leave_list(task);
-  else if (appears(q))
-    paint_list_line(q, task->curline);
-  return true;
+// Line 1 is also what callers pass for a list that the cursor isn't in: that one stays where it is.
+static bool paint_current(const painted_prompt& q) {
+  PWS* const task = q.task;
+  const paint_scope together(task->output_dc);
+  const beside_big_prompt around(q);
+  const bool data = q.mode & paint::data,
+             cursor = q.in_current_look() && !(q.entry.flags & prompt_flag::hot_spot);
+  if (data && !q.is_list() && !is_scroll_bar(q.entry))
+    task->curline = std::min<std::int16_t>(task->curline, 1);
+  if (cursor || (data && q.is_list() && task->curline > 1 && !(q.mode & paint::lines_only)))
+    scroll_to_line(q, task->curline);
+  if (cursor && !task->has(flag::report_sizes)) follow_cursor(q);
+  if (q.mode & paint::label) paint_label(q);
+  return !data || paint_data(q);
 }
 
-static bool paint_current(const painted_prompt& q) {
-  const paint_scope together(q.task->output_dc);
-  const beside_big_prompt around(q);
-  const bool follows = !(q.mode & paint::group_pass) || q.mode & paint::enter || !q.task->shown_group;
-  if (q.in_current_look() && follows && !(q.entry.flags & prompt_flag::hot_spot) &&
-      !q.task->has(flag::report_sizes) && !q.task->bar_busy)
-    follow_cursor(q);
-  if (q.mode & paint::label) paint_label(q);
-  return !(q.mode & paint::data) || paint_data(q);
+static void hide(PWS* task, prompt_entry& p) {
+  p.flags |= prompt_flag::hidden;
+  p.hidden = 1;
+  VanishPrompt(task->curprompt);
 }
 
 int display_prompt(int mode) {
@@ -372,21 +426,24 @@ int display_prompt(int mode) {
   PWS* const task = current_pws();
   if (!task->curprompt) return 0;
   const lock_scope hold(task->dc_lock);
-  const prompt_entry* p = task->curprompt <= task->maxprompt ? task->entry(task->curprompt) : nullptr;
+  prompt_entry* p = task->curprompt <= task->maxprompt ? task->entry(task->curprompt) : nullptr;
   if (!p || !task->output_dc) return 0;
-  if (put_out_line(task, mode)) return 0;
+  if (constexpr int both = paint::current | paint::lit; (mode & both) == both) {
+    const painted_prompt calm(task, task->curprompt, paint::data);
+    const paint_scope together(task->output_dc);
+    if (appears(calm) && !task->has(flag::painting_stopped)) put_out_line(calm, task->curline);
+    return 0;
+  }
 
   const bool enters = mode & paint::enter, editable = enters && task->take(flag::on_list_line);
   if (enters) {
     task->lower(flag::hold_painting);
     if (!task->curline) task->curline = 1;
   }
-  if (mode & paint::hide) return VanishPrompt(task->curprompt), 1;
-  const bool report = p->flags2 & prompt_flag2::report;
-  const flag_scope view(task, flag::report_view, report || task->has(flag::report_view));
-  const flag_scope rendering(task, flag::report_rendering, report || task->has(flag::report_rendering));
+  if (mode & paint::hide) return hide(task, *p), 1;
   const painted_prompt q(task, task->curprompt, mode);
-  if (!appears(q) || task->has(flag::painting_stopped)) return 1;
+  if (!appears(q)) return 1;
+  if (task->has(flag::painting_stopped)) return enters ? enter(q, editable) : 1;
   fill_default(q);
 
   const bool stays = task->has(flag::bar_paint) || task->has(flag::enlarge_current) || task->mousekey == 525;
@@ -397,7 +454,7 @@ int display_prompt(int mode) {
 
   const bool has_data = paint_current(q);
   task->lower(flag::no_outline);
-  if (!has_data) return 0;
   if (enters) return enter(q, editable);
+  if (!has_data) return 0;
   return mode & paint::enlarged ? 2 : 1;
 }

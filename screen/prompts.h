@@ -5,9 +5,6 @@
 #include "platform/drawing.h"
 #include "pws.h"
 
-// How a prompt's name for the modules ends or begins asks for another ground.
-enum class ground : std::uint8_t { usual, background, veneer };
-
 colour mixed(colour, colour, int percent_of_first);
 
 struct painted_prompt {
@@ -17,11 +14,11 @@ struct painted_prompt {
   int number, mode;  // paint
   prompt_entry& entry;
   const char* name;  // by which modules find it
-  ground on = ground::usual;
 
   bool is_list() const { return entry.lines_shown > 1; }
   bool in_current_look() const { return mode & paint::any_current; }
   bool display_only() const;
+  bool is_report() const { return entry.flags2 & prompt_flag2::report; }
   bool is_big() const { return task->big_prompt == number; }
   const char* text(int usual, int big) const;  // from the definition, in the form that it has now
   bool on_wallpaper() const { return (entry.flags & prompt_flag::wallpaper) == prompt_flag::wallpaper; }
@@ -31,15 +28,21 @@ struct painted_prompt {
 bool appears(const painted_prompt&);  // on the page shown, and not hidden
 void fill_default(const painted_prompt&);
 void paint_label(const painted_prompt&);
-bool paint_data(const painted_prompt&);  // false: it has none
+bool paint_data(const painted_prompt&);   // false: it has none
+void paint_field(const painted_prompt&);  // of one line
 
 // Lists (lists.cpp). All columns of a list show the same lines.
 int top_line_of(const PWS*, const prompt_entry&);
-bool bring_into_view(const painted_prompt&);  // true: the list has moved
+void scroll_to_line(const painted_prompt&, int line);  // as far as needed; sets window_start
 void paint_column(const painted_prompt&);
 void paint_list_line(const painted_prompt&, int line);  // as it is when the cursor isn't in this column
+void put_out_line(const painted_prompt&, int line);     // and the bar goes, if it stands there
 void leave_list(PWS*);                                  // the one that the cursor was in
 void follow_cursor(const painted_prompt&);              // into, within and out of lists
+
+// Boxes (boxes.cpp, box_edges.cpp)
+bool is_unseen(std::uint64_t look);
+int edge_width(std::uint64_t look, int side);  // of all lines on that side
 
 // The large form (big_prompts.cpp)
 bool enlarge(const painted_prompt&);  // true: it has it now, or had it
@@ -62,4 +65,4 @@ struct shown_line {
   char picture[600], text[2050];
 };
 
-colour_block line_colours(const painted_prompt&);  // without the cursor
+colour_block data_colours(const painted_prompt&, int mode);  // with the cursor if the mode says so

@@ -5,8 +5,8 @@
 #include "dataset/dataset.h"
 #include "global_record.h"
 #include "kelhue/kelhue.h"
+#include "painter.h"
 #include "platform/drawing.h"
-#include "prompt_entry.h"
 #include "record/record.h"
 #include "screen.h"
 #include "slotio/slotio.h"
@@ -128,33 +128,14 @@ void show_element(int line, const char* colour_text) {
   occ_put_text(0, swatches, line, ("{{c=" + std::string(colour_text).substr(0, 45) + ",hl40,15}}").c_str());
 }
 
-// Paints the screen in its new colours and goes back to where the cursor was.
+// Paints the screen in its new colours; the cursor stays where it is.
 void repaint_screen() {
   PWS* task = current_pws();
-  const std::uint16_t prompt_before = task->curprompt;
-  const std::int16_t line_before = task->curline;
-  const prompt_entry* entry =
-      prompt_before && prompt_before <= most_prompts ? task->prompts[prompt_before - 1] : nullptr;
-  const int again = entry && entry->group_head ? entry->group_head : prompt_before;
-  const int top = get_topline(again);
-  task->raise(flag::prompts_stale);
   task->scheme_busy = 1;
   set_system_colors("", 0);
   task->scheme_busy = 0;
-  {
-    lock_scope hold(task->dc_lock);
-    paint_scope together(task->output_dc);
-    {
-      flag_scope colours_only(task, flag::scheme_paint);
-      scrndspl(0x4003);
-    }
-    flag_scope unstored(task, flag::bar_unstored);
-    for (int bar = 48; bar <= 53; ++bar) set_thumb_position(bar, -1, -1);
-  }
-  put_topline(again, top);
-  task->curprompt = prompt_before;
-  task->curline = line_before;
-  prompt(36, again);
+  const flag_scope colours_only(task, flag::scheme_paint), with_cursor(task, flag::keep_place);
+  scrndspl(paint::label | paint::data);
 }
 
 }
@@ -210,7 +191,8 @@ void load_current_colors() {
     const scheme_element* e = find_element(text_copy_max(name, occ_text(0, names, n), 59));
     if (!e) continue;
     derive_shades(*e);
-    show_element(n, color_name(block_of(e->own).*e->own.words[0]).c_str());
+    const colour c = block_of(e->own).*e->own.words[0];
+    show_element(n, color_name(c == palette_index(c & 0xFF) ? plain_colour(c) : c).c_str());
   }
   share_task_colours();
 }
@@ -233,7 +215,11 @@ bool in_databases(const std::function<bool(const record_buffer*)>& look_at) {
   const int last = global.first_lookup_database;
   for (int db = next_database(nullptr, 2, 0); db && db != last; db = next_database(nullptr, db + 1, 0))
     if (visit(db)) return true;
-  return last && visit(next_database(nullptr, last, 0));
+  const auto visit_from = [&](int first) {
+    const int db = next_database(nullptr, first, 0);
+    return db && visit(db);
+  };
+  return (last && visit_from(last)) || (global.main_database && visit_from(old_library_slot));
 }
 
 bool is_current(const record_buffer* stored, int n) {
@@ -321,7 +307,7 @@ int getcolor() {
 
   pick_list& list = task->pick_list;
   if (star) {
-    if (!(task->edit_state & 4)) *task->edit_text = 0;
+    if (!(task->edit_state & edit_bit::replace)) *task->edit_text = 0;
     text_append_max(task->edit_text, "*", 2048);
   }
   std::destroy_at(&list);
@@ -364,6 +350,7 @@ int set_system_colors(const char* name, int mode) {
       global.scheme_request = nullptr;
     }
   }
+  global.background_brush = find_brush(plain_colour(global.colour_blocks[look::display].fill));
   global.centre_brush = find_brush(plain_colour(global.colour_blocks[look::mask_3d].lower));
   global.border_brush = find_brush(plain_colour(global.colour_blocks[look::patch_3d].lower));
   return result;

@@ -35,26 +35,32 @@ colour trans_color(const char* text);    // black when it says nothing
 std::string color_name(colour);          // the text that gives this colour
 colour rgb_adjust(colour, int percent);  // lighter, or darker below 0
 
-// Colour schemes. The main program calls load_looks before the first window and store_color_schemes for a new
-// company.
+// Colour schemes: 26 colours, stored under a name in a company's database. The main program calls load_looks
+// before the first window and store_color_schemes for a new company.
 void load_looks();
 bool store_color_schemes(int db);
-int set_system_colors(const char* scheme, int mode);  // mode 1: shown on the scheme screen too
-void color_scheme(int);                               // the plain look, for a task without colours
+// For the calling task and those that open later; nothing is painted. Mode 1 writes the colours into the
+// scheme screen's fields too. 1: there's no such scheme, and all stays as it is.
+int set_system_colors(const char* scheme, int mode);
+void color_scheme(int);  // the plain look, for a task without colours
 
-// The scheme screen: names of the colours in field 10, their texts in 11, samples in 13
-void load_screen_features(record_buffer*, int field);
-void load_current_colors();
-void put_color(int element, record_buffer*);  // 0: all
-int getcolor();
+// The scheme screen has a line for each colour: its name in field 10, its text in 11, a sample in 13.
+void load_screen_features(record_buffer*, int field);  // writes the names
+void load_current_colors();                            // and this the texts and samples
+// Takes a line's colour (0: all, up to an empty one) from the screen, and paints it; or from a record with
+// the names in field 1 and the texts in field 2.
+void put_color(int element, record_buffer*);
+int getcolor();  // after '*', or for a text with wildcards, the user picks a scheme's name. 1: none to pick
 
-// Lines and boxes, on output_dc
-void draw_line(int thickness, int x1, int y1, int x2, int y2);  // upright or level, in the current brush
-void v_3d_line(int kind, int x1, int y1, int x2, int y2);       // kind 1: the light line first
+// Lines and boxes on output_dc, window or printer, in its pixels. The next paint of the screen covers them.
+// A line is upright or level, lies right of or below its coordinate, and ends before its second point.
+void draw_line(int thickness, int x1, int y1, int x2, int y2);  // in the current brush; slanted, a whole box
+void v_3d_line(int kind, int x1, int y1, int x2, int y2);       // a dark and a light one; kind 1: light first
 void h_3d_line(int kind, int x1, int y1, int x2, int y2);
-void draw_line_transparent(int width, int x1, int y1, int x2, int y2, int opacity, colour);  // opacity to 255
+// Opacity goes from 0, unseen, to 255. This line may be slanted.
+void draw_line_transparent(int width, int x1, int y1, int x2, int y2, int opacity, colour);
 void draw_rect_transparent(int x, int y, int width, int depth, int opacity, colour);
-void zap_bitmap();
+void zap_bitmap();  // no picture counts as lit any more; nothing is painted
 
 // Pictures: stored ones by their name, or files. "/50" behind the name lets the ground shine through,
 // "/t=red" leaves a colour out (pictures.h).
@@ -176,13 +182,17 @@ void VanishPrompt(int prompt);                         // paints what lies under
 // scrndspl paints everything. The others are for those that draw on a screen themselves (painter.h has
 // modes).
 void redisplay();
-void scrndspl(int mode);       // 3, or 7 to fill empty prompts from their defaults
-int display_prompt(int mode);  // the current one. 0: it has nothing to show
+void scrndspl(int mode);  // 3, or 7 to fill empty prompts from their defaults
+// The current one, at curline. 0: it has no data to show; 2: it is enlarged; else 1, also while it's hidden.
+int display_prompt(int mode);
+// A box alone, as its looks say (box_look.h), with a plain text or "". Prompt and line: whose it is, or 0.
 void DisplayPrompt(std::uint32_t mode, const prompt_descriptor*, const colour_block*, const char* text,
-                   int prompt, int line);  // a box alone, as its attribute words say (box_look.h)
-void hilite(int prompt, int line);         // marks a line of a list
+                   int prompt, int line);
+void hilite(int prompt, int line);  // marks a line of a list
 void lolite(int prompt, int line);
-void hi_lo_bar(int on, int mode);  // the bar on the current line of a list
+// The task's one bar, across all columns of a list: at bar_prompt (the first column) and bar_line, or with
+// paint::bar_at_cursor there. It goes with the cursor as soon as a prompt is entered.
+void hi_lo_bar(int on, int mode);
 void get_display_xywd(std::uint32_t look1, std::uint32_t look2, const prompt_descriptor*, int lines, int line,
                       line_box*);  // where a line of a prompt lies
 void paint_lbx_button(int pressed, int prompt, int line);

@@ -13,15 +13,17 @@ static global_record& global = *get_global_record();
 
 namespace {
 
-bool overlap(const prompt_descriptor& d, int left, int top, int right, int bottom) {
-  return d.width > 0 && d.depth > 0 && d.x < right && d.y < bottom && d.x + d.width > left &&
-         d.y + d.depth > top;
+constexpr int both = paint::label | paint::data;
+
+bool overlap(const prompt_descriptor& d, box b) {
+  return d.width > 0 && d.depth > 0 && d.x < b.x + b.width && d.y < b.y + b.depth && d.x + d.width > b.x &&
+         d.y + d.depth > b.y;
 }
 
 // The window may be wider or deeper than the screen: what is left over has the ground of the labels.
-void fill_edges(PWS* task) {
+void fill_edges(PWS* task, bool everywhere) {
   const prompt_descriptor* largest = nullptr;
-  for (int n = 1; n <= task->maxprompt; ++n) {
+  for (int n = 1; !everywhere && n <= task->maxprompt && task->entry(n); ++n) {
     const prompt_descriptor& d = task->entry(n)->patch;
     if (!largest || d.width * d.depth > largest->width * largest->depth) largest = &d;
   }
@@ -35,52 +37,58 @@ void fill_edges(PWS* task) {
   fill_box(task->output_dc, {0, bottom, window.width, window.depth - bottom}, ground);
 }
 
-// What of the window is to be painted; all of it when nobody has said.
-struct asked_area {
-  explicit asked_area(const PWS* task)
-      : left(task->repaint_rect[0]),
-        top(task->repaint_rect[1]),
-        right(task->repaint_rect[2]),
-        bottom(task->repaint_rect[3]),
-        limited((top || bottom) && !task->has(flag::no_repaint_rect)) {}
-  bool touches(const prompt_entry& p) const {
-    return !limited || overlap(p.patch, left, top, right, bottom) ||
-           overlap(p.mask, left, top, right, bottom);
-  }
-  int left, top, right, bottom;
-  bool limited;
-};
+// What of the window is to be painted; width 0: all of it.
+box asked_area(const PWS* task) {
+  const auto [left, top, right, bottom] = task->repaint_rect;
+  if ((!top && !bottom) || task->has(flag::no_repaint_rect)) return {};
+  return {left, top, std::max(right - left, 1), bottom - top};
+}
 
-// The prompt with the cursor keeps its look in a list.
-void paint_one(PWS* task, int n, int mode) {
-  const int lit = n == task->lit_column ? paint::current : 0;
-  const painted_prompt q(task, n, mode | lit);
+// The list with the cursor keeps its look; a field only when it is `lit`.
+void paint_one(PWS* task, int n, int mode, list_line cursor, bool lit) {
+  const prompt_entry& p = *task->entry(n);
+  const prompt_entry* at = task->entry(cursor.prompt);
+  const bool beside_cursor = n == cursor.prompt || (at && p.group_head && p.group_head == at->group_head);
+  lit = n == task->lit_column || (lit && n == cursor.prompt && !p.group_head);
+  if (mode & paint::one_line) mode |= paint::group_pass;
+  const painted_prompt q(task, n, mode | (lit ? paint::current : 0));
   fill_default(q);  // on all pages
   if (!appears(q)) return;
-  if (q.display_only() && q.entry.flags & prompt_flag::backdrop && (mode & 3) != 3) return;
-  const bool in_bar_list = task->bar_state && q.entry.group_head == task->bar_prompt;
+  if (q.display_only() && p.flags & prompt_flag::backdrop && (mode & both) != both) return;
   task->curprompt = static_cast<std::uint16_t>(n);
-  task->curline = static_cast<std::int16_t>(lit && in_bar_list ? task->bar_line : 1);
+  task->curline = static_cast<std::int16_t>(n == task->lit_column ? task->lit_line
+                                            : beside_cursor       ? cursor.line
+                                                                  : 1);
+  const beside_big_prompt around(q);
   if (mode & paint::label) paint_label(q);
   if (mode & paint::data) paint_data(q);
 }
 
-void paint_prompts(PWS* task, int mode) {
-  const asked_area area(task);
+void paint_prompts(PWS* task, int mode, box area, bool lit) {
+  const paint_scope together(task->output_dc);
   const flag_scope all(task, flag::in_paint_loop);
   const flag_scope no_report(task, flag::report_rendering, false);
-  const std::uint16_t prompt = task->curprompt, window = task->window_start;
-  const std::int16_t line = task->curline;
+  const list_line before{task->curprompt, task->curline};
+  const list_line cursor =
+      task->remembered_column ? list_line{task->remembered_column, task->remembered_line} : before;
   const clip_scope clip(task->output_dc);
-  if (area.limited)
-    clip_to(task->output_dc, {area.left, area.top, area.right - area.left, area.bottom - area.top});
-  else
-    fill_edges(task);
+  if (area.width) clip_to(task->output_dc, area);
+  if ((mode & both) == both && !(mode & paint::one_line) && !task->big_prompt)
+    fill_edges(task, !area.width && task->blank_next.exchange(false));
   for (int n = 1; n <= task->maxprompt && task->entry(n); ++n)
-    if (area.touches(*task->entry(n))) paint_one(task, n, mode);
-  task->curprompt = prompt;
-  task->curline = line;
-  task->window_start = window;
+    if (!area.width || overlap(task->entry(n)->patch, area) || overlap(task->entry(n)->mask, area))
+      paint_one(task, n, mode, cursor, lit);
+  task->curprompt = static_cast<std::uint16_t>(before.prompt);
+  task->curline = static_cast<std::int16_t>(before.line);
+}
+
+// All that it covered shows again, however little is asked for.
+void drop_big_prompt(PWS* task) {
+  const clip_scope clip(task->output_dc);
+  const flag_scope everywhere(task, flag::no_repaint_rect);
+  set_clip(task->output_dc, nullptr);
+  shrink_big_prompt();
+  forget_big_prompt(task);
 }
 
 }
@@ -98,14 +106,13 @@ int scr_disply(int mode) {
   font_adjust();
   task->lower(flag::repaint_wanted);
   task->lower(flag::no_arrows);
-  if (!task->has(flag::painted_once))
+  if (!task->has(flag::painted_once)) {
     task->bar_state = task->bar_prompt = task->shown_group = task->lit_column = 0;
-  forget_big_prompt(task);
-  if (!task->buttondown || !(task->dragging || task->has(flag::group_repaint))) task->buttondown = 0;
-  {
-    const paint_scope together(task->output_dc);
-    paint_prompts(task, mode);
+    task->drawn_bar = {};
   }
+  if (task->big_prompt) drop_big_prompt(task);
+  if (!task->dragging && !task->has(flag::group_repaint)) task->buttondown = 0;
+  paint_prompts(task, mode, asked_area(task), task->has(flag::keep_place));
   if (!task->has(flag::keep_hold)) task->lower(flag::hold_painting);
   task->raise(flag::painted_once);
   task->raise(flag::screen_shown);
@@ -117,25 +124,8 @@ int scr_disply(int mode) {
 void paint_under_msg(int top, int bottom, int left, int right) {
   trace_scope trace(325);
   PWS* const task = current_pws();
-  if (!is_valid(task->screen_record) || !task->output_dc) return;
   const lock_scope hold(task->dc_lock);
-  const paint_scope together(task->output_dc);
-  const std::uint16_t current = task->curprompt;
-  const std::int16_t line = task->curline;
-  const prompt_entry* at = task->entry(current);
-  for (int n = 1; n <= task->maxprompt; ++n) {
-    const prompt_entry& p = *task->entry(n);
-    if (p.hidden == 1 || p.flags & (prompt_flag::hidden | prompt_flag::backdrop) || is_scroll_bar(p))
-      continue;
-    if (!p.patch.y && !p.mask.y) continue;
-    if (!overlap(p.patch, left, top, right + 1, bottom + 1) &&
-        !overlap(p.mask, left, top, right + 1, bottom + 1))
-      continue;
-    const bool lit = at && (n == current || (p.group_head && p.group_head == at->group_head));
-    task->curprompt = static_cast<std::uint16_t>(n);
-    task->curline = lit ? line : 1;
-    display_prompt(paint::label | paint::data | (n == current ? paint::current : 0));
-  }
-  task->curprompt = current;
-  task->curline = line;
+  if (!is_valid(task->screen_record) || !task->output_dc || right < left || bottom < top) return;
+  if (task->has(flag::painting_stopped) || task->has(flag::in_paint_loop)) return;
+  paint_prompts(task, both, {left, top, right - left + 1, bottom - top + 1}, true);
 }

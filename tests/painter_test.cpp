@@ -1,6 +1,7 @@
 // What stands on a screen: boxes, prompts, lists, and what the mouse finds there.
 #include "screen/painter.h"
 #include <gtest/gtest.h>
+#include <map>
 #include "box_look.h"
 #include "global_record.h"
 #include "keyin/keyin.h"
@@ -154,6 +155,248 @@ TEST_F(painter, TheCursorLeavesNothingBehind) {
   EXPECT_TRUE(whole() == calm);
 }
 
+// Each bit that a definition can carry changes the picture of a field, under the cursor too, and a longer
+// text leaves nothing behind on any of these grounds.
+TEST_F(painter, EveryLookShows) {
+  using namespace box_look;
+  make_screen();
+  std::vector<std::uint64_t> looks = {0,
+                                      shaded,
+                                      darker,
+                                      raised,
+                                      raised | twofold,
+                                      raised | all_edges(black),
+                                      inner_thick,
+                                      inner_light,
+                                      8,
+                                      inner_thick | inner_light,
+                                      all_edges(sunken),
+                                      all_edges(sunken) | single_lines};
+  for (const std::uint64_t kind : {plain, black, white})
+    for (int s = 0; s < side::count; ++s) looks.push_back(edge(kind, s));
+  for (const std::uint64_t kind : {bevelled, bevelled_black, sunken})
+    for (int s = 0; s < side::count; ++s) looks.push_back(edge(kind, s) | edge(black, s));
+  task->colours[task_look::line].light_40 = rgb(255, 200, 200);
+  prompt_descriptor& d = task->entry(2)->mask;
+  d.frame_top = d.frame_bottom = d.frame_left = d.frame_right = 3;
+  for (const int mode : {0, paint::current}) {
+    std::map<std::vector<std::uint32_t>, std::uint64_t> seen;
+    for (const std::uint64_t look : looks) {
+      d.normal_look = mode ? shaded : look;
+      d.current_look = mode ? look : shaded;
+      occ_put_text(0, 2, 1, "i");
+      scr_disply(everything);
+      show(2, 1, paint::data | mode);
+      const auto first = pixels({50, 10, 120, 20});
+      const auto [other, is_new] = seen.emplace(first, look);
+      EXPECT_TRUE(is_new) << std::hex << look << " looks like " << other->second << " in mode " << mode;
+      for (const char* text : {"MMMMMM", "i"}) {
+        occ_put_text(0, 2, 1, text);
+        show(2, 1, paint::data | paint::lines_only | mode);
+      }
+      EXPECT_TRUE(pixels({50, 10, 120, 20}) == first) << std::hex << look;
+    }
+  }
+}
+
+TEST_F(painter, AButtonIsPressedLitOrRinged) {
+  prompt_descriptor d{.x = 20, .y = 20, .width = 60, .depth = 30};
+  const colour touch = task->colours[task_look::current_line].upper & 0xFFFFFF;
+  const struct {
+    std::uint64_t look;
+    int mode, ring_at;
+  } cases[] = {{0, 0, -1},
+               {0, paint::current, -1},
+               {0, paint::lit, 0},
+               {0, paint::second_ring, 3},
+               {box_look::deep, paint::second_ring, 5},
+               {box_look::no_outline, paint::second_ring, -1}};
+  for (const auto& c : cases) {
+    d.normal_look = d.current_look = box_look::raised | c.look;
+    DisplayPrompt(c.mode, &d, task->colours, "", 0, 0);
+    for (int x = 0; x < 7; ++x)
+      EXPECT_EQ(colour_at(dc, 20 + x, 35) == touch, x == c.ring_at) << c.mode << " " << x;
+  }
+}
+
+TEST_F(painter, AHotLabelChangesUnderTheMouse) {
+  make_screen();
+  task->entry(2)->patch.normal_look = box_look::hot;
+  scr_disply(everything);
+  const colour away = colour_at(dc, 48, 12);
+  spot_at(20, 20);
+  show(2, 1, paint::label);
+  EXPECT_NE(colour_at(dc, 48, 12), away);
+  EXPECT_EQ(colour_at(dc, 48, 12), global.colour_blocks[look::hot_spot_2].lower);
+}
+
+TEST_F(painter, NamesAndFlagsChooseTheGround) {
+  make_screen();
+  colour_block* const blocks = global.colour_blocks;
+  const auto one_colour = [](colour_block& b, colour c) { b.fill = b.lower = b.upper = c; };
+  constexpr colour border = rgb(200, 0, 0), centre = rgb(0, 200, 0), veneer = rgb(0, 0, 200),
+                   data = rgb(9, 9, 9);
+  one_colour(blocks[look::patch_3d], border);
+  one_colour(blocks[look::mask_3d], centre);
+  one_colour(blocks[look::label_patch], veneer);
+  one_colour(blocks[look::label_mask], data);
+  const colour ground = task->colours[task_look::display].fill & 0xFFFFFF, white = rgb(255, 255, 255);
+  const auto grounds = [&](const char* name, int mode = 0) {
+    put(columns::label, std::string("|") + name);
+    show(2, 1, everything | mode);
+    return std::pair{colour_at(dc, 49, 11), colour_at(dc, 150, 20)};
+  };
+  EXPECT_EQ(grounds("NA"), std::pair(ground, white));
+  EXPECT_EQ(grounds("!A"), std::pair(border, centre));
+  EXPECT_EQ(grounds("A^"), std::pair(veneer, centre));
+  EXPECT_EQ(grounds("!A", paint::current).second, grounds("NA", paint::current).second);
+  {
+    const flag_scope asked(task, flag::veneer_look);
+    EXPECT_EQ(grounds("!A"), std::pair(veneer, data));
+  }
+  blocks[look::patch_3d].fill = data;
+  task->label_colours = 1;
+  EXPECT_EQ(grounds("!D").first, data);
+  EXPECT_EQ(grounds("!A").first, ground);
+  EXPECT_EQ(grounds("NA").first, border);
+  task->label_colours = 0;
+  task->entry(2)->flags2 |= prompt_flag2::no_box;
+  EXPECT_EQ(grounds("!A").second, ground);
+  task->entry(2)->flags2 = prompt_flag2::report;
+  EXPECT_EQ(grounds("NA", paint::current).second, white);
+  task->entry(2)->flags2 = 0;
+  put(columns::picture, "|{{color,c=White,t=255}}~");
+  grounds("NA");
+  EXPECT_EQ(colour_at(dc, 50, 20), white) << "a tinted frame";
+  load_looks();
+}
+
+// As a module does that walks a grid of its own while the cursor is elsewhere.
+TEST_F(painter, ModulesMoveTheBarAndPutItOut) {
+  make_screen();
+  for (int line = 1; line <= 5; ++line) occ_put_text(0, 4, line, "Wheat");
+  scr_disply(everything);
+  const auto calm = whole();
+  const auto marked = [&] {
+    std::string lines;
+    for (int y = 72; y < 170; y += 20) lines += colour_at(dc, 200, y) == rgb(255, 255, 255) ? '-' : '+';
+    return lines;
+  };
+  const auto put_bar = [&](int line) {
+    task->bar_prompt = 4;
+    task->bar_line = static_cast<std::uint16_t>(line);
+    hi_lo_bar(1, 0);
+  };
+  put_bar(2);
+  EXPECT_EQ(marked(), "-+---");
+  put_bar(4);
+  scr_disply(everything);
+  EXPECT_EQ(marked(), "---+-");
+  lolite(5, 1);
+  EXPECT_EQ(marked(), "---+-");
+  lolite(5, 4);
+  EXPECT_TRUE(whole() == calm);
+
+  hilite(4, 1);
+  hilite(4, 3);
+  EXPECT_EQ(marked(), "--+--");
+  go_to(4, 5);
+  hi_lo_bar(0, paint::bar_at_cursor);
+  EXPECT_EQ(marked(), "-----");
+  lolite(4, 3);
+  EXPECT_TRUE(whole() == calm);
+
+  hilite(2, 1);
+  EXPECT_FALSE(whole() == calm);
+  lolite(2, 1);
+  EXPECT_TRUE(whole() == calm) << "a single field";
+
+  put_bar(2);
+  show(2, 1, everything | paint::current);
+  EXPECT_EQ(marked(), "-----");
+  task->entry(4)->flags |= prompt_flag::look_3d;
+  show(4, 2, everything | paint::current);
+  EXPECT_EQ(marked(), "-----") << "a list that wants no bar";
+}
+
+TEST_F(painter, ListsOfOneLineAndTextsArePutOutToo) {
+  for (const auto& [heads, lines] : {std::pair{"|||4|4", "|||1|1"}, {"", "|||5|5"}}) {
+    make_screen();
+    put(columns::group_head, heads);
+    put(columns::lines_shown, lines);
+    loadscrfuncs(task->screen_record);
+    occ_put_text(0, 4, 1, "Wheat");
+    scr_disply(everything);
+    const auto calm = whole();
+    if (*heads) {
+      show(4, 1, everything | paint::current);
+      show(5, 1, everything | paint::current);
+      show(2, 1, everything | paint::current);
+      show(2, 1, everything);
+    }
+    for (const char* text : {"Barley", "Wheat"}) {
+      occ_put_text(0, 4, 1, text);
+      show(4, 1, paint::data | paint::one_line | paint::group_pass);
+    }
+    EXPECT_TRUE(whole() == calm) << lines;
+  }
+}
+
+TEST_F(painter, PartsOfAScreenArePaintedAlone) {
+  make_screen();
+  occ_put_text(0, 2, 1, "Miller");
+  task->entry(1)->flags |= prompt_flag::backdrop;
+  task->entry(2)->patch.normal_look = box_look::shaded;
+  scr_disply(everything);
+  const auto calm = whole();
+  for (const int mode : {paint::label, paint::data, 0}) {
+    scr_disply(mode);
+    EXPECT_TRUE(whole() == calm) << mode;
+  }
+  draw_rect_transparent(30, 5, 100, 100, 128, rgb(255, 0, 0));
+  go_to(0, 0);
+  paint_under_msg(5, 104, 30, 129);
+  EXPECT_TRUE(whole() == calm) << "the ground between the prompts too";
+  draw_rect_transparent(380, 280, 9, 9, 255, 0);
+  task->entry(1)->hidden = 1;
+  blankscreen();
+  scr_disply(everything);
+  EXPECT_TRUE(whole() == calm) << "blanked, without a ground of its own";
+  task->entry(1)->hidden = 0;
+  for (const char* label : {" |Mmm|Town|Item|Text", " |Name|Town|Item|Text"}) {
+    EXPECT_EQ(whole() == calm, label[2] == 'M');
+    put(columns::patch_text, label);
+    display_patch_text(2);
+  }
+  EXPECT_TRUE(whole() == calm);
+
+  show(2, 1, everything | paint::current);
+  const auto lit = whole();
+  show(2, 1, paint::data | paint::lines_only);
+  EXPECT_NE(colour_at(dc, 50, 20), colour_at(dc, 250, 20)) << "new data leave the cursor's frame alone";
+  {
+    const flag_scope keep(task, flag::keep_place);
+    scr_disply(everything);
+    EXPECT_TRUE(whole() == lit);
+  }
+  show(2, 1, everything | paint::hide);
+  scr_disply(everything);
+  EXPECT_FALSE(whole() == calm);
+  show(2, 1, everything | paint::show);
+  scr_disply(everything);
+  EXPECT_TRUE(whole() == calm);
+
+  scr_disply(everything | paint::numbers);
+  const auto numbers = whole();
+  const auto two = pixels({50, 10, 11, 20});
+  put(columns::picture, "|>###,###.##|~|~|~");
+  scr_disply(everything | paint::numbers);
+  EXPECT_TRUE(pixels({50, 10, 11, 20}) == two) << "the number of an amount isn't lost";
+  put(columns::label, "|NA");
+  scr_disply(everything | paint::numbers | paint::labels);
+  EXPECT_FALSE(numbers == calm || pixels({50, 10, 11, 20}) == two);
+}
+
 TEST_F(painter, AListScrollsToItsCurrentLine) {
   make_screen();
   for (int line = 1; line <= 9; ++line) {
@@ -168,6 +411,11 @@ TEST_F(painter, AListScrollsToItsCurrentLine) {
   EXPECT_TRUE(pixels({112, 70, 90, 20}) == fifth) << "the other column goes along";
   show(4, 3, everything | paint::current);
   EXPECT_EQ(task->entry(4)->top_line, 3);
+  show(5, 1, everything);
+  EXPECT_EQ(task->entry(4)->top_line, 3) << "a column that is only painted anew";
+  show(5, 9, paint::data);
+  scr_disply(everything);
+  EXPECT_EQ(task->entry(4)->top_line, 5);
 }
 
 TEST_F(painter, PromptsShowOnTheirPagesOnly) {
@@ -243,6 +491,12 @@ TEST_F(painter, ALongTextGrowsIntoItsLargeForm) {
   show(3, 1, everything);
   EXPECT_EQ(task->big_prompt, 0);
   EXPECT_TRUE(whole() == calm);
+
+  occ_put_text(0, 2, 1, "a text that is longer than its field");
+  EXPECT_EQ(show(2, 1, grown), 2);
+  occ_put_text(0, 2, 1, "short");
+  scr_disply(paint::data);
+  EXPECT_TRUE(whole() == calm) << "though only the data were asked for";
 }
 
 TEST_F(painter, TheMouseFindsPromptsAndLines) {

@@ -129,7 +129,7 @@ int layout::add(const screen_prompt& p) {
 void layout::add_ground() {
   screen_prompt nothing, ground;
   nothing.flags = prompt_flag::hidden | prompt_flag::display_only;
-  ground.flags = prompt_flag::display_only;
+  ground.flags = prompt_flag::display_only | prompt_flag::backdrop;
   ground.caption = " ";
   ground.box = {0, 0, size.width, size.depth};
   if (screen.popup) ground.box.look = box_look::inner_thick;  // its window has no border
