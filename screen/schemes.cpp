@@ -268,14 +268,7 @@ std::uint64_t choose_from(pick_list& list, const std::vector<std::string>& found
     list.row_value = n + 1;
     picklist_show(&list);
   }
-  list.flags |= pick_flag::complete;
-  list.row_value = 0;
-  picklist_show(&list);
-  list.state |= pick_state::no_more_rows;
-  wake(&list.state);
-  dc_yield rest(current_pws()->dc_lock);
-  wait_until(&list.state, [&] { return (list.state & pick_state::closed) != 0; });
-  return list.row_value;
+  return picklist_choose(&list);
 }
 
 }
@@ -307,7 +300,7 @@ int getcolor() {
 
   pick_list& list = task->pick_list;
   if (star) {
-    if (!(task->edit_state & edit_bit::replace)) *task->edit_text = 0;
+    if (!task->has(flag::changed)) *task->edit_text = 0;  // only what the user has typed narrows the list
     text_append_max(task->edit_text, "*", 2048);
   }
   std::destroy_at(&list);
