@@ -4,13 +4,17 @@
 // again long before a waiting one has tried. So whoever waits holds a place in a queue, which is a byte range
 // too, and everybody lets those before him go first. The queue only decides the order, never who may write: a
 // station that ignores it, or stands still in it, costs time and nothing else.
+#include <utility>
+
 #include "locks.h"
 #include "pages.h"
 
 namespace {
 // Places are counted by entries of the journal, the one clock that all stations share.
 constexpr std::uint64_t places_an_entry = 64, queue_length = 1ull << 56;
-constexpr int patience_ms = 200;  // with those in front
+// Who leaves the lock unused for so long is passed over this once. After the longest wait somebody has the
+// whole database, and the user is told.
+constexpr std::uint32_t patience_ms = 6, longest_wait_ms = 1000;
 
 // Changes come in runs: an import, a posting. Passing the lock on costs more than a change, so a run keeps it
 // for a slice of time, and rests while another one has its own.
@@ -48,10 +52,16 @@ journal_state look_at_journal(store& s, bool catch_up) {
 }
 
 bool wait_in_queue(store& s) {
-  const journal_state now = look_at_journal(s, true);
-  const place_in_queue place(now.file, now.entry);
-  for (const std::uint32_t since = clock_ms(); clock_ms() - since < patience_ms; look_at_journal(s, true))
-    if (place.comes_first(2) && try_lock_for_change(s.db, 2)) return true;
+  journal_state journal = look_at_journal(s, true);
+  const place_in_queue place(journal.file, journal.entry);
+  const std::uint32_t since = clock_ms();
+  for (std::uint32_t used_at = since; clock_ms() - since < longest_wait_ms;) {
+    if ((clock_ms() - used_at >= patience_ms || place.comes_first(2)) && try_lock_for_change(s.db, 2))
+      return true;
+    const std::uint64_t before = std::exchange(journal, look_at_journal(s, true)).entry;
+    if (journal.entry != before || !wait_for_range(journal.file, lock_position + change_key, 1, 0))
+      used_at = clock_ms();
+  }
   return lock_for_change(s.db);
 }
 }

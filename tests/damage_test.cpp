@@ -178,6 +178,8 @@ TEST_F(damaged, file_is_mended_while_others_go_on_filing) {
   int n = count;
   const auto meanwhile = [&](const char*) {
     for (int more = 0; more < 30 && n < 2 * count; ++more) add(db, n++);
+    record_ptr r(rcredl(db, addresses[(n - count) / 30 * tables + 1]));
+    if (r) rcdel(db, r);
   };
   EXPECT_EQ(mend_database(db, meanwhile), 0);
   for (int filed = count; filed < n; ++filed) EXPECT_TRUE(holds(db, find(db, filed), filed));

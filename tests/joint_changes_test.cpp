@@ -167,9 +167,10 @@ TEST_F(joint_changes, are_not_needed_for_a_look_to_get_over_a_faltering_network)
 TEST_F(joint_changes, let_a_station_that_waits_go_first_but_not_for_ever) {
   const disk_file waiting = disk_open(path.c_str(), 0);
   ASSERT_TRUE(try_lock_range(waiting, queue_position, 1));
+  thread_sleep(10);  // these changes are no part of a run
   const std::uint32_t since = clock_ms();
-  EXPECT_TRUE(add("second"));
-  EXPECT_GE(clock_ms() - since, 200u);
+  for (int n = 0; n < 7; ++n) EXPECT_TRUE(add("later"));
+  EXPECT_GE(clock_ms() - since, 7 * 6u);
   disk_close(waiting);
 }
 
