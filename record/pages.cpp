@@ -79,9 +79,24 @@ void forget_unused_pages(store& s) {
   for (; s.highest && DMA{s.highest} * page_size >= high_water; --s.highest) drop_page(s, s.highest);
 }
 
+// The header and the roots of indexes have a piece in nearly every entry, all over the journal. Only those
+// are fetched that later ones haven't written over.
 bool add_pieces(store& s, const generation& g, std::uint32_t number, std::uint8_t* page) {
-  for (std::uint32_t n = number < g.chains.size() ? g.chains[number].first : 0; n; n = g.pieces[n].next) {
-    const kept_piece& piece = g.pieces[n];
+  thread_local std::vector<const kept_piece*> chain;
+  chain.clear();
+  for (std::uint32_t n = number < g.chains.size() ? g.chains[number].first : 0; n; n = g.pieces[n].next)
+    chain.push_back(&g.pieces[n]);
+  std::uint8_t written[page_size / 8] = {};  // pieces are made of whole words
+  for (auto piece = chain.rbegin(); piece != chain.rend(); ++piece) {
+    std::uint8_t* const words = written + (*piece)->at / 8;
+    if (std::memchr(words, 0, ((*piece)->count + 7) / 8))
+      std::memset(words, 1, (*piece)->count / 8);
+    else
+      *piece = nullptr;
+  }
+  for (const kept_piece* needed : chain) {
+    if (!needed) continue;
+    const kept_piece& piece = *needed;
     if (piece.bytes >= in_memory)
       std::memcpy(page + piece.at, g.kept.data() + (piece.bytes - in_memory), piece.count);
     else if (!view_read(s.bytes, piece.bytes, page + piece.at, piece.count))
