@@ -215,6 +215,7 @@ struct PWS {
   std::atomic<std::uint16_t> dispatch_busy{0};
   std::uint8_t idle_pending[2] = {}, key_pending[2] = {};  // prompt and screen level
   bool idle_goes_on = false;                               // an idle function has more to do at once
+  bool change_granted = false;                             // the supervisor has allowed what was typed last
   std::uint16_t help_prompt = 0, auto_list_prompt = 0, auto_list_line = 0;
 
   // Edit and keys

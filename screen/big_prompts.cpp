@@ -30,7 +30,7 @@ bool fits(const painted_prompt& q) {
 
 // Lengths are told for the design size; what is left out stays as it is.
 void take_place(const painted_prompt& q, int y, int x, int width, int depth, prompt_descriptor& box) {
-  const int across = q.task->scale_x, down = q.task->scale_y;
+  const int across = q.task->scale_x ? q.task->scale_x : 100, down = q.task->scale_y ? q.task->scale_y : 100;
   const auto number = [&](int field) { return num_text_to_short(text_in(q, field)); };
   const int top = number(y), left = number(x), wide = number(width), deep = number(depth);
   if (left) box.x = static_cast<std::int16_t>(left * across / 100);

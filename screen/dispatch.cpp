@@ -5,10 +5,12 @@
 #include "corekit/corekit.h"
 #include "global_record.h"
 #include "inp_vals.h"
+#include "mouse.h"
 #include "prompt_entry.h"
 #include "prompt_table.h"
 #include "screen.h"
 #include "slotio/slotio.h"
+#include "tables/screen.h"
 #include "textops/textops.h"
 
 static global_record& global = *get_global_record();
@@ -62,7 +64,11 @@ static bool one_of(int event, std::initializer_list<int> events) {
 
 // An entry without a mask answers to whatever the user does, but not to what happens by itself.
 static bool runs_without_mask(const PWS* task, int type) {
-  if (one_of(task->curevent, {25, 26, 50, 51, 54, 55}) || type > first_entry) return false;
+  using namespace screen_event;
+  if (one_of(task->curevent, {idle, restart, key_pressed, screen_event::opened, field_event::move,
+                              field_event::pointer_move}))
+    return false;
+  if (!one_of(type, {all_entries, first_entry, other_entries})) return false;
   if (task->has(flag::changed)) return true;
   if (task->has(flag::page_keys) || task->curevent == field_event::release) return false;
   return task->curevent != field_event::press ||
@@ -78,34 +84,69 @@ static bool triggered(PWS* task, std::uint32_t mask) {
   const bool changed = task->has(flag::changed), filled = *task->edit_text;
   if (mask & (changed ? when_changed : when_unchanged) || mask & (filled ? when_filled : when_empty))
     return true;
-  if (has_key(mask, 403)) task->raise(flag::key_403_seen);
-  return (has_key(mask, 375) && task->has(flag::refresh_pass)) ||
-         (has_key(mask, 403) && task->has(flag::key_403_pass));
+  if (has_key(mask, event_key::marked)) task->raise(flag::key_403_seen);
+  return (has_key(mask, event_key::back_from_child) && task->has(flag::refresh_pass)) ||
+         (has_key(mask, event_key::marked) && task->has(flag::key_403_pass));
 }
 
 // Events beyond the thirteen that have a bit of their own are selected by keys that no keyboard gives. Some
 // also run entries by what has become of the text.
 enum trigger_rule : std::uint8_t { never, always, when_edited, when_edited_by_jump, when_other_list };
 struct event_rule {
-  std::uint16_t first, last, key;
+  std::uint16_t first, last, key;  // last 0: the first alone
   trigger_rule triggers;
 };
 static constexpr event_rule event_rules[] = {
-    {0, 0, 0, always},     {15, 22, 0, always},
-    {23, 24, 355, always}, {25, 25, 357, never},
-    {26, 26, 356, never},  {27, 27, 358, when_edited},
-    {28, 28, 371, never},  {29, 29, 374, never},
-    {30, 30, 339, never},  {31, 31, 340, never},
-    {32, 32, 341, never},  {33, 33, 342, when_edited_by_jump},
-    {34, 34, 326, never},  {35, 35, 376, never},
-    {36, 36, 377, never},  {37, 37, 378, never},
-    {38, 38, 379, never},  {39, 39, 0, always},
-    {40, 49, 382, never},  {50, 50, 380, never},
-    {51, 51, 381, never},  {52, 52, 383, when_other_list},
-    {53, 53, 384, never},  {54, 54, 385, never},
-    {55, 55, 386, never},  {58, 59, 0, always},
-    {60, 60, 387, never},
+    {field_event::none, 0, 0, always},
+    {field_event::help, field_event::copy_text, 0, always},
+    {field_event::next_page, field_event::previous_page, event_key::page, always},
+    {screen_event::idle, 0, event_key::idle, never},
+    {screen_event::restart, 0, event_key::restart, never},
+    {field_event::press, 0, event_key::click, when_edited},
+    {field_event::release, 0, event_key::release, never},
+    {field_event::changed, 0, event_key::right_click, never},
+    {field_event::caret_moved, 0, 339, never},
+    {field_event::pointer_523, 0, 340, never},
+    {field_event::pointer_524, 0, 341, never},
+    {field_event::double_click, 0, event_key::double_click, when_edited_by_jump},
+    {field_event::pointer_509, 0, 326, never},
+    {field_event::pointer_525, 0, 376, never},
+    {field_event::pointer_526, 0, 377, never},
+    {field_event::pointer_527, 0, 378, never},
+    {field_event::pointer_528, 0, 379, never},
+    {field_event::refresh, 0, 0, always},
+    {bar_event::dragged, bar_event::put_back, event_key::scroll, never},
+    {screen_event::key_pressed, 0, event_key::any_key, never},
+    {field_event::move, 0, event_key::move, never},
+    {field_event::open_list, 0, event_key::list, when_other_list},
+    {screen_event::list_closed, 0, event_key::list_closed, never},
+    {field_event::pointer_move, 0, event_key::pointer, never},
+    {screen_event::opened, 0, event_key::opened, never},
+    {field_event::find, field_event::asked_59, 0, always},
+    {60, 0, event_key::hover, never},
 };
+
+static const event_rule* rule_of(int event) {
+  for (const event_rule& rule : event_rules)
+    if (event == rule.first || (event > rule.first && event <= rule.last)) return &rule;
+  return nullptr;
+}
+
+unsigned key_of_event(int event) {
+  const event_rule* rule = rule_of(event);
+  return rule ? rule->key : 0;
+}
+
+bool binds_key(const PWS* task, int prompt, unsigned key) {
+  const char* masks =
+      prompt ? occ_text(task->screen_record, ::screen::text::prompt_masks, prompt) : task->screen_lists.masks;
+  if (!masks) return false;
+  // In the definition all of a prompt's masks are one item.
+  const std::string_view all(masks, prompt ? text_length(masks) : std::strlen(masks));
+  for (std::size_t at = 0; at < all.size(); at = std::min(all.find_first_of("\xFE\xFF", at), all.size()) + 1)
+    if (has_key(static_cast<std::uint32_t>(std::strtoll(masks + at, nullptr, 10)), key)) return true;
+  return false;
+}
 
 static bool may_trigger(const PWS* task, trigger_rule rule) {
   switch (rule) {
@@ -135,29 +176,28 @@ static void follow_pointer(PWS* task) {
 static bool answers(PWS* task, std::uint32_t mask, int type) {
   const int event = task->curevent;
   if (!mask) return runs_without_mask(task, type);
-  if (type == exit_entries) return has_key(mask, 372);
-  if (type == requested_entries) return has_key(mask, 373);
-  if (type == entry_mode_entries) return has_key(mask, 387);
+  if (type == exit_entries) return has_key(mask, event_key::leave);
+  if (type == requested_entries) return has_key(mask, event_key::asked);
+  if (type == entry_mode_entries) return has_key(mask, event_key::hover);
+  if (type == own_entries) return has_key(mask, key_of_event(event));
   if (task->has(flag::goto_functions) && event != field_event::changed && event != field_event::caret_moved)
     return false;
 
-  if (event >= 1 && event <= 13) return mask & event_mask::event(event) || triggered(task, mask);
+  if (event >= field_event::enter && event <= field_event::exit_char)
+    return mask & event_mask::event(event) || triggered(task, mask);
   if (event == field_event::special_key)
-    return has_key(mask, task->input.exit_key) || has_key(mask, 380) || triggered(task, mask);
-  if (event == field_event::refresh && task->has(flag::back_from_child)) return has_key(mask, 375);
+    return has_key(mask, task->input.exit_key) || has_key(mask, event_key::any_key) || triggered(task, mask);
+  if (event == field_event::refresh && task->has(flag::back_from_child))
+    return has_key(mask, event_key::back_from_child);
   if (event == field_event::wheel_up || event == field_event::wheel_down) {
-    const unsigned bits = event == field_event::wheel_up ? 77 : 78;
-    return mask & event_mask::key_coded && (mask >> 25 & bits) == bits;
+    const std::uint32_t bits =
+        event_mask::key(event == field_event::wheel_up ? event_key::wheel_up : event_key::wheel_down);
+    return (mask & bits) == bits;
   }
-  for (const event_rule& rule : event_rules) {
-    if (event < rule.first || event > rule.last) continue;
-    if (rule.key && has_key(mask, rule.key)) {
-      follow_pointer(task);
-      return true;
-    }
-    return may_trigger(task, rule.triggers) && triggered(task, mask);
-  }
-  return false;
+  const event_rule* rule = rule_of(event);
+  if (!rule) return false;
+  if (type != other_entries && has_key(mask, rule->key)) return follow_pointer(task), true;
+  return may_trigger(task, rule->triggers) && triggered(task, mask);
 }
 
 static bool conditions_hold(const PWS* task, std::uint32_t mask) {
@@ -207,12 +247,14 @@ static void call_function(PWS* task, const binding& entry) {
   task->call_argument = entry.argument;
   task->popup_word = 0;
   task->dispatch_busy = 1;
-  if (exec_prompt_entry(task) && task->reqevent == 25) task->idle_goes_on = true;
+  if (exec_prompt_entry(task) && task->reqevent == screen_event::idle) task->idle_goes_on = true;
 }
 
 static void open_bound_screen(PWS* task, const binding& entry) {
   const bool grid_keys = task->take(flag::grid_keys), guarded = task->has(flag::hide_amounts);
-  screen(entry.function == open_screen_function ? 2 : 10, 1, entry.argument, "");
+  constexpr int second_kind = 8;
+  screen(opened::by_number | (entry.function == open_screen_function ? 0 : second_kind), 1, entry.argument,
+         "");
   PutPWS(task);
   if (grid_keys) task->raise(flag::grid_keys);
   if (guarded) task->raise(flag::hide_amounts);
@@ -223,8 +265,9 @@ static void run_entry(PWS* task, const binding& entry) {
       entry.function == open_screen_function || entry.function == open_screen_function_2;
   {
     const call_block outer(task);
+    const pass_scope its_own(task, all_entries);  // what the function brings about is of the usual kind
     const dc_yield rest(task->dc_lock);
-    if (!entry.text.empty()) text_copy_list(task->request_text, entry.text.c_str(), 99);
+    if (!entry.text.empty() || outer.busy) text_copy_list(task->request_text, entry.text.c_str(), 99);
     opens_screen ? open_bound_screen(task, entry) : call_function(task, entry);
   }
   if (opens_screen && !task->has(flag::closed)) loadpmtfuncs(task->screen_record);
@@ -232,43 +275,37 @@ static void run_entry(PWS* task, const binding& entry) {
 
 // Passes ---------------------------------------------------------------------------------------------------
 
-// Some fields may only be changed with the supervisor's password. Refused, the text is as it was.
+// Some fields may only be changed with the supervisor's password, which is asked for once. Refused, the text
+// is as it was.
 static bool change_allowed(PWS* task) {
   static thread_local bool asking = false;
   const prompt_entry* p = task->entry(task->curprompt);
-  if (!p || asking || task->reqevent == 50 || !task->has(flag::changed) ||
-      !(p->flags2 & prompt_flag2::needs_supervisor) || task->has(flag::entry_mode))
+  if (!p || asking || task->reqevent == screen_event::key_pressed || !task->has(flag::changed) ||
+      !(p->flags2 & prompt_flag2::needs_supervisor) || task->has(flag::entry_mode) || task->change_granted)
     return true;
+  const std::uint16_t asked = task->reqevent, event = task->curevent, key = task->last_key;
   asking = true;
-  const bool allowed = ask_supervisor();
+  task->change_granted = ask_supervisor();
   asking = false;
-  if (allowed) return true;
+  task->reqevent = asked, task->curevent = event, task->last_key = key;
+  if (task->change_granted) return task->raise(flag::changed), true;
   text_copy_max(task->edit_text, task->before_text, sizeof task->before_text - 1);
   occ_put_text2(0, task->curprompt, task->curline, task->before_text);
+  task->lower(flag::changed);
   task->stop_word = 1;
   task->reqevent = field_event::enter;
   return false;
 }
 
+// These are dispatched as they are asked for, also while keys turn pages.
 static void take_event(PWS* task) {
   const int event = task->reqevent;
-  if (event == 0 || (event >= 25 && event <= 30) || (event >= 35 && event <= 37) ||
-      one_of(event, {39, 51, 53, 54, 55}))
+  using namespace field_event;
+  if (one_of(event,
+             {none, screen_event::restart, press, release, changed, caret_moved, pointer_525, pointer_526,
+              pointer_527, refresh, move, screen_event::list_closed, pointer_move, screen_event::opened}) ||
+      (event == enter && !task->curevent))
     task->curevent = event;
-  else if (event == 1 && !task->curevent)
-    task->curevent = 1;
-}
-
-enum class pass_end { none, closed, stopped };
-
-// After a function has run: whether the pass goes on.
-static pass_end after_call(PWS* task) {
-  if (task->has(flag::closed)) return pass_end::closed;
-  if (task->take(flag::end_pass)) {
-    task->pass_stopped = true;
-    return pass_end::stopped;
-  }
-  return pass_end::none;
 }
 
 static bool selects(PWS* task, const binding& entry, int type, int first_event) {
@@ -290,8 +327,8 @@ static int run_entries(PWS* task, const std::vector<binding>& entries, int type,
     const dc_yield rest(task->dc_lock);
     wait_until(&task->repaint_flags, [&] { return !task->has(flag::hold) || global.shutdown_state; });
   }
-  if (task->reqevent == 25)
-    task->curevent = 25;
+  if (task->reqevent == screen_event::idle)
+    task->curevent = screen_event::idle;
   else if (!change_allowed(task))
     return 1;
   else
@@ -309,9 +346,9 @@ static int run_entries(PWS* task, const std::vector<binding>& entries, int type,
       do {
         run_entry(task, entry);
         nothing_ran = false;
-        const pass_end end = after_call(task);
-        if (end != pass_end::none) return end == pass_end::stopped;
+        if (task->has(flag::closed)) return 0;
       } while (task->take(flag::repeat_entry));
+      if (task->take(flag::end_pass)) return task->pass_stopped = true, 1;
     }
     if (type == first_entry) break;
   }
@@ -368,5 +405,6 @@ int entry_pass() {
 
 int sreentryfnc(PWS* task) {
   const flag_scope pass(task, flag::refresh_pass);
-  return marked_entries(task, task->screen_lists, [](std::uint32_t mask) { return has_key(mask, 375); });
+  return marked_entries(task, task->screen_lists,
+                        [](std::uint32_t mask) { return has_key(mask, event_key::back_from_child); });
 }

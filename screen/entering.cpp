@@ -4,6 +4,7 @@
 // run as if the user had left it: a total is right when its document is filed.
 #include <utility>
 #include "dispatch.h"
+#include "global_record.h"
 #include "interpreter.h"
 #include "key_codes.h"
 #include "keyin/keyin.h"
@@ -31,8 +32,8 @@ bool belongs_to_designer(const prompt_entry& p) {
   return (p.flags & both) == both;
 }
 
-// A click has brought the cursor to this one.
-thread_local struct { int prompt, line; } clicked_box;
+// A click is bringing the cursor there.
+thread_local screen_place clicked_place;
 
 // The field editor's own words about the field outlast a look at the mouse.
 void fill_context(PWS* task, const entered_prompt& e) {
@@ -57,17 +58,24 @@ void fill_context(PWS* task, const entered_prompt& e) {
     in.exit_chars = tick_keys;
     in.field_flags |= field_flag::no_changes;
   }
+  if (in.field_flags & field_flag::display_only)  // a line of a list that is only walked through
+    in.field_flags = (in.field_flags & ~field_flag::display_only) | field_flag::no_changes;
   in.text = text_copy_max(task->edit_text, e.text, 2048);
   in.prompt_desc = &task->entry(task->curprompt)->mask;
   in.colours = &task->colours[task_look::current_line];
-  text_copy_max(task->before_text, e.text, sizeof task->before_text - 1);
+  if (!task->has(flag::changed)) text_copy_max(task->before_text, e.text, sizeof task->before_text - 1);
+}
+
+// Look-ups and the functions of all screens ask this word.
+void note_change(const PWS* task) {
+  get_global_record()->lookup_status() = task->has(flag::changed) ? lookup_bit::user_changed : 0;
 }
 
 struct entry {
   PWS* task;
-  const entered_prompt& shown;
   std::uint16_t prompt;
   std::int16_t line;
+  screen_place hovered{};
   bool stored = false;    // functions have run since, and may have put something else in its place
   bool answered = false;  // they were the field's own, and need not run again
 
@@ -86,10 +94,13 @@ struct entry {
   bool finish_field();
   bool tick(int key);
   bool run_functions(int n, int at, std::uint32_t flags, int event);
+  bool tell(int spot, int at, int event);
+  bool arrive();
   bool use_bar(int bar, int at);
   bool use_wheel(int spot, int event);
   bool press(int spot, int at, int event);
   bool release(int spot, int at);
+  bool hover(int spot, int at);
   void follow_drag() const;
   bool tell_pointer();
   bool use_mouse();
@@ -120,6 +131,7 @@ bool entry::finish_field() {
   if (!task->has(flag::changed)) return true;
   const std::uint16_t event = std::exchange(task->reqevent, field_event::enter);
   task->curevent = field_event::enter;
+  note_change(task);
   const bool open = prompt_pass() && screen_pass();
   task->reqevent = event;
   task->stop_word = 0;
@@ -135,12 +147,13 @@ bool entry::finish_field() {
 // Its functions run at once, and the cursor stays. False as for finish_field.
 bool entry::tick(int key) {
   const char* letters = task->field_choices;  // when it's ticked, and when not
-  if (task->entry(prompt)->flags & field_flag::no_changes) return true;
+  if (task->entry(prompt)->flags & (field_flag::no_changes | field_flag::display_only)) return true;
   const bool was = *task->edit_text == *letters;
   const bool ticked = key == ' ' ? !was : !std::strchr(clearing_keys, key);
   if (ticked == was && (ticked || *task->edit_text == letters[1])) return true;
   text_copy_max(task->edit_text, letters + !ticked, 1);
   task->raise(flag::changed);
+  task->change_granted = false;
   return finish_field();
 }
 
@@ -153,6 +166,29 @@ bool entry::run_functions(int n, int at, std::uint32_t flags, int event) {
   stored = is_over();
   if (!stored) take_from_record();
   return stored;
+}
+
+// What is bound to just this event of the mouse: for the prompt under it (0: none), then for the screen. True
+// as for run_functions.
+bool entry::tell(int spot, int at, int event) {
+  const unsigned key = key_of_event(event);
+  const bool of_prompt = spot > 0 && spot <= task->maxprompt && binds_key(task, spot, key);
+  if (!of_prompt && !binds_key(task, 0, key)) return false;
+  if (!finish_field()) return true;
+  const pass_scope only_these(task, own_entries);
+  task->reqevent = static_cast<std::uint16_t>(event);
+  if (of_prompt) pmt_exec(spot, std::max(at, 1), 0);
+  scr_exec(event);
+  task->stop_word = 0;
+  stored = answered = is_over();
+  if (!stored) take_from_record();
+  return stored;
+}
+
+// The rest of the click that has brought the cursor here.
+bool entry::arrive() {
+  if (is_check_box(*task->entry(prompt)) && !tick(' ')) return true;
+  return tell(prompt, line, field_event::press);
 }
 
 // The bar's own functions, and for that of a list a move to the line that it shows.
@@ -200,25 +236,30 @@ bool entry::use_wheel(int spot, int event) {
 
 bool entry::press(int spot, int at, int event) {
   if (spot <= 0 || spot >= first_button) return false;
-  if (task->label_colours && belongs_to_designer(*task->entry(spot)))
-    return ::prompt(prompt_op::data, spot), false;
+  if (task->label_colours && belongs_to_designer(*task->entry(spot))) {
+    constexpr int first_of_design = 15;  // those before are the designer's own
+    ::prompt(prompt_op::data, spot);
+    if (prompt >= first_of_design || task->maxprompt < first_of_design) return false;
+    task->goto_prompt = first_of_design;
+    task->reqevent = field_event::none;
+    return true;
+  }
   if (task->take(flag::jump)) {  // a click has chosen the next of its choices
     if (spot == prompt) return store(), false;
     return run_functions(spot, at, 0, field_event::enter);
   }
   const bool here = spot == prompt && at == line;
-  const bool ticks = is_check_box(*task->entry(spot)) && can_stop(task, spot);
-  if (here && ticks) return !tick(' ');
-  if (ticks) clicked_box = {spot, std::max(at, 1)};
-  if (here && event == field_event::press && !shown.takes_line_clicks) return false;
+  if (here && (event == field_event::press || is_check_box(*task->entry(spot)))) return arrive();
   if (!here && can_stop(task, spot)) {
+    clicked_place = {spot, std::max(at, 1)};
     task->goto_prompt = static_cast<std::uint16_t>(spot);
-    task->goto_line = static_cast<std::uint16_t>(std::max(at, 1));
+    task->goto_line = static_cast<std::uint16_t>(clicked_place.line);
     task->reqevent = static_cast<std::uint16_t>(event);
     return true;
   }
-  if (!here && !(task->entry(spot)->flags & prompt_flag::hot_spot) && !finish_field()) return true;
-  return run_functions(spot, at, 0, event);
+  const bool button = task->entry(spot)->flags & prompt_flag::hot_spot;
+  if (!here && !button && !finish_field()) return true;
+  return run_functions(spot, at, 0, event) || (!button && tell(0, 0, event));
 }
 
 bool entry::release(int spot, int at) {
@@ -230,8 +271,20 @@ bool entry::release(int spot, int at) {
     return false;
   }
   if (task->label_colours && belongs_to_designer(*task->entry(spot))) return false;
-  if (!(task->entry(spot)->flags & prompt_flag::hot_spot)) return task->label_colours;
+  if (!(task->entry(spot)->flags & prompt_flag::hot_spot))
+    return task->label_colours ? spot == prompt : tell(spot, at, field_event::release);
   return !finish_field() || run_functions(spot, at, prompt_flag::hot_spot, field_event::release);
+}
+
+// The mouse has come onto another prompt or line.
+bool entry::hover(int spot, int at) {
+  const screen_place now{spot, at};
+  if (std::exchange(hovered, now) == now || spot <= 0 || spot > task->maxprompt) return false;
+  if (!binds_key(task, spot, event_key::hover)) return false;
+  const flag_scope only_these(task, flag::entry_mode);
+  pmt_exec(spot, std::max(at, 1), 0);
+  redisplay();
+  return is_over();
 }
 
 // A drag that has left its field goes on as if an arrow key were held: a list scrolls, a selection grows.
@@ -268,6 +321,7 @@ bool entry::tell_pointer() {
 
 bool entry::use_mouse() {
   const int event = task->reqevent;
+  const int pressed = task->presshot;
   std::int16_t spot = 0, at = 0;
   const int result = standard_mouse(&spot, &at);
   come_back();
@@ -281,9 +335,14 @@ bool entry::use_mouse() {
     if (!leaves) tooltip();
     return leaves;
   }
-  if (event == field_event::pointer_move) return follow_drag(), tell_pointer();
-  if (result != mouse_result::go_there) return false;
-  return event == field_event::release ? release(spot, at) : press(spot, at, event);
+  if (event == field_event::pointer_move) return follow_drag(), hover(spot, at) || tell_pointer();
+  if (task->overlay_mode) return true;
+  const bool counts = result == mouse_result::go_there;
+  if (event == field_event::release && (counts || (spot == prompt && pressed == prompt)))
+    return release(spot, at);
+  if (event == field_event::press || event == field_event::double_click)
+    return counts ? press(spot, at, event) : !spot && tell(0, 0, event);
+  return (event != field_event::release || (!spot && !pressed)) && tell(spot, at, event);
 }
 
 // After an event: whether the user goes on typing here.
@@ -303,9 +362,11 @@ int enter_prompt(const entered_prompt& shown) {
   PWS* const task = current_pws();
   if (!task->keyin_block) ini_G_keyin();
   fill_context(task, shown);
-  entry e{task, shown, task->curprompt, task->curline};
-  const auto clicked = std::exchange(clicked_box, {});
-  for (bool typing = clicked.prompt != e.prompt || clicked.line != e.line || e.tick(' '); typing;) {
+  entry e{task, task->curprompt, task->curline};
+  const bool clicked = std::exchange(clicked_place, {}) == cursor_of(task);
+  for (bool typing = !clicked || !e.arrive(); typing;) {
+    task->stop_word = 0;
+    task->change_granted = false;
     task->mouse_mode = 1;  // the key source leaves the mouse to us
     task->lower(flag::skip_prompt_pass);
     task->lower(flag::bar_paint);
@@ -318,6 +379,7 @@ int enter_prompt(const entered_prompt& shown) {
   if (task->has(flag::closed) || !task->work_record) return 1;
   if (e.answered) task->stop_word = 1;
   if (!e.stored) e.store();
+  note_change(task);
   task->caret_column = task->input.caret;  // for an event that leaves the cursor in its place
   return 1;
 }

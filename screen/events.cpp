@@ -4,6 +4,7 @@
 #include "dispatch.h"
 #include "global_record.h"
 #include "keyin/keyin.h"
+#include "painter.h"
 #include "prompt_entry.h"
 #include "prompt_table.h"
 #include "screen.h"
@@ -16,9 +17,11 @@ static global_record& global = *get_global_record();
 int scr_exec(int event) {
   PWS* task = current_pws();
   if (!has_functions(task->screen_lists)) return 1;
-  const std::uint16_t before = std::exchange(task->reqevent, event);
+  const std::uint16_t asked = std::exchange(task->reqevent, event),
+                      running = std::exchange(task->curevent, event);
   const int result = screen_pass();
-  task->reqevent = before;
+  task->reqevent = asked;
+  task->curevent = running;
   return result;
 }
 
@@ -62,7 +65,8 @@ struct kept_input {
         column(task->caret_column),
         x(task->caret_x),
         y(task->caret_y),
-        state(task->edit_state) {}
+        state(task->edit_state),
+        stopped(std::exchange(task->stop_word, 0)) {}
   ~kept_input() {
     task->curevent = event;
     task->reqevent = asked;
@@ -70,11 +74,12 @@ struct kept_input {
     task->caret_x = x;
     task->caret_y = y;
     task->edit_state = state;
+    task->stop_word = stopped;
   }
   PWS* task;
   std::uint16_t event, asked, column;
   std::int16_t x, y;
-  std::uint16_t state;
+  std::uint16_t state, stopped;
 };
 
 int idlefunc() {
@@ -83,10 +88,11 @@ int idlefunc() {
   if (!task->idle_pending[0] && !task->idle_pending[1] && !global.global_idle_pending) return 0;
   const kept_input kept(task);
   task->raise(flag::bar_paint);
-  task->reqevent = 25;
+  task->reqevent = screen_event::idle;
   task->idle_goes_on = false;
+  const bool ended = task->has(flag::end_screen);
   pending_passes(task, task->idle_pending, global.global_idle_pending);
-  task->stop_word = 0;
+  if (task->has(flag::end_screen) && !ended) task->refresh_pending = true;  // no key will come for it
   return task->idle_goes_on;
 }
 
@@ -96,7 +102,7 @@ int keypress_when() {
   const kept_input kept(task);
   const std::uint16_t prompt = task->curprompt;
   const std::int16_t line = task->curline;
-  task->curevent = task->reqevent = 50;
+  task->curevent = task->reqevent = screen_event::key_pressed;
   const int pending = pending_passes(task, task->key_pending, global.global_key_pending);
   task->curprompt = prompt;
   task->curline = line;
@@ -105,7 +111,7 @@ int keypress_when() {
 
 // A prompt's functions -------------------------------------------------------------------------------------
 
-static void load_text(PWS* task) {
+void load_edit_text(PWS* task) {
   text_copy_max(task->edit_text, occ_text(task->work_record, task->curprompt, task->curline),
                 sizeof task->edit_text - 1);
 }
@@ -118,17 +124,14 @@ static void run_functions(PWS* task) {
   if (!has_functions(task->prompt_lists)) return;
   if (global.hide_caret_word) ShowCaretKeyin(0);
   const bool entry_mode = task->has(flag::entry_mode);
-  if (!entry_mode) {
+  if (!entry_mode && task->dispatch_type != own_entries) {
     const std::uint16_t event = task->reqevent;
     if (event == field_event::release) task->reqevent = 0;
     entry_pass();
     task->reqevent = event;
   }
-  const std::uint16_t type = task->dispatch_type;
-  if (entry_mode) task->dispatch_type = entry_mode_entries;
   bool nothing_ran;
-  prompt_pass(&nothing_ran);
-  task->dispatch_type = type;
+  pmtfunc(task->prompt_lists, entry_mode ? +entry_mode_entries : task->dispatch_type, &nothing_ran);
   if (!nothing_ran) task->raise(flag::skip_prompt_pass);
 }
 
@@ -145,8 +148,8 @@ static void run_prompt(PWS* task, prompt_entry& p, int prompt, int line, bool cl
 
   task->curprompt = prompt;
   task->curline = line;
-  if (task->work_record) load_text(task);
-  if (clicked && paints_alone(task, p)) display_prompt(3);
+  if (task->work_record) load_edit_text(task);
+  if (clicked && paints_alone(task, p)) display_prompt(paint::label | paint::data);
   loadpmtfuncs(task->screen_record);
   const bool hands_back = p.flags & prompt_flag::hot_spot && !task->label_colours;
   if (hands_back) come_back();
@@ -158,14 +161,12 @@ static void run_prompt(PWS* task, prompt_entry& p, int prompt, int line, bool cl
 
   const bool stayed = task->curprompt == (hands_back ? kept_prompt : prompt) &&
                       task->curline == (hands_back ? kept_line : line) && task->has(flag::jump) == jumped;
-  if (stayed || task->has(flag::entry_mode)) {
-    come_back();
-    loadpmtfuncs(task->screen_record);
-  } else {
-    loadpmtfuncs(task->screen_record);
-    const prompt_entry* now = task->entry(task->curprompt);
-    if (clicked && now && paints_alone(task, *now) && !task->dragging && !task->stop_word) display_prompt(11);
-  }
+  const bool moved = !stayed && !task->has(flag::entry_mode);
+  if (!moved) come_back();
+  loadpmtfuncs(task->screen_record);
+  const prompt_entry* now = task->entry(task->curprompt);
+  if (moved && clicked && now && paints_alone(task, *now) && !task->dragging && !task->stop_word)
+    display_prompt(paint::label | paint::data | paint::current);
   text_copy_max(task->edit_text, kept_text.c_str(), sizeof task->edit_text - 1);
 }
 

@@ -24,17 +24,7 @@ static global_record& global = *get_global_record();
 
 namespace {
 
-struct place {
-  int prompt, line;
-  bool operator==(const place&) const = default;
-};
-
-place here(const PWS* task) { return {task->curprompt, task->curline}; }
-
-void go(PWS* task, place to) {
-  task->curprompt = static_cast<std::uint16_t>(to.prompt);
-  task->curline = static_cast<std::int16_t>(to.line);
-}
+using place = screen_place;
 
 bool cut_off(const PWS* task) {  // from outside: nothing more may run
   return task->has(flag::closed) || task->has(flag::ended) || global.shutdown_state == 3 ||
@@ -43,18 +33,12 @@ bool cut_off(const PWS* task) {  // from outside: nothing more may run
 
 bool shall_end(const PWS* task) { return task->has(flag::end_screen) || task->has(flag::system_closing); }
 
-void load_text(PWS* task) {
-  text_copy_max(task->edit_text, occ_text(task->work_record, task->curprompt, task->curline),
-                sizeof task->edit_text - 1);
-}
-
 // Start -----------------------------------------------------------------------------------------------------
 
 void forget_places(PWS* task) {
   task->input_prompt = task->input_line = task->last_prompt = task->last_line = 0;
   task->goto_prompt = task->goto_line = 0;
   task->patch_font_default = task->mask_font_default = 0;
-  task->key_pending[1] = task->idle_pending[1] = 1;
   global.global_idle_pending = global.global_key_pending = 1;
 }
 
@@ -74,33 +58,34 @@ void first_paint(PWS* task) {
 
 // The place that a function has chosen stays.
 void run_opened(PWS* task) {
-  const place before = here(task);
+  const place before = cursor_of(task);
   const bool jumps = task->has(flag::jump);
   task->input.exit_key = 0;
-  scr_exec(55);
-  if (task->has(flag::jump) && !(here(task) == before)) return;
-  go(task, before);
+  scr_exec(screen_event::opened);
+  if (task->has(flag::jump) && cursor_of(task) != before) return;
+  put_cursor(task, before);
   if (jumps) task->raise(flag::jump);
 }
 
 // False: a function has refused the start.
 bool start(PWS* task) {
   task->reqevent = 0;
+  if (task->help_popup && task->help_prompt) unhelp();
+  shrink_big_prompt();
   forget_places(task);
   if (!task->keep_lists) loadscrfuncs(task->screen_record);
   task->page_byte = 1;
-  go(task, {1, 1});
+  put_cursor(task, {1, 1});
   task->curevent = 1;
   if (!start_pass() || shall_end(task)) return false;
 
   const bool chosen = task->has(flag::jump);
-  const place by_function = here(task);
+  const place by_function = cursor_of(task);
   task->reqevent = field_event::enter;
   first_paint(task);
   const int first = static_cast<int>(fixed_int(task->screen_record, ::screen::fixed::first_prompt));
-  go(task, chosen ? by_function : place{first ? first : 1, 1});
-  task->raise(flag::jump);
-  task->curevent = 55;
+  put_cursor(task, chosen ? by_function : place{std::max(first, 1), 1});
+  if (chosen || first) task->raise(flag::jump);  // else on from the first prompt, which is the ground
   run_opened(task);
   task->reqevent = field_event::enter;
   return !shall_end(task);
@@ -110,29 +95,37 @@ bool start(PWS* task) {
 
 // In its own place, whatever the cursor has reached meanwhile. False: the screen is being closed.
 bool run_exit_functions(PWS* task, place old) {
-  const place reached = here(task);
-  go(task, old);
+  if (task->has(flag::page_keys) && !task->has(flag::grid_keys)) return true;
+  if (task->take(flag::skip_prompt_pass) || !binds_key(task, old.prompt, event_key::leave)) return true;
+  const place reached = cursor_of(task);
+  put_cursor(task, old);
   loadpmtfuncs(task->screen_record);
-  if (!has_functions(task->prompt_lists) || task->take(flag::skip_prompt_pass))
-    return go(task, reached), true;
-  const std::uint16_t type = std::exchange(task->dispatch_type, exit_entries);
+  load_edit_text(task);
+  const pass_scope leaving(task, exit_entries);
   const bool open = prompt_pass();
-  task->dispatch_type = type;
-  if (!task->has(flag::jump) && here(task) == old) go(task, reached);
+  if (!task->has(flag::jump) && cursor_of(task) == old) put_cursor(task, reached);
   return open;
+}
+
+// What belonged to the place that the cursor has left.
+void clear_away(PWS* task) {
+  if (task->big_prompt != task->curprompt) shrink_big_prompt();
+  const bool others_help = task->help_popup && task->help_prompt && task->help_prompt != task->curprompt;
+  if (others_help && task->take(flag::close_box_on_move)) unhelp();
+  task->auto_list_prompt = task->fitting_prompt = task->fitting_width = 0;
 }
 
 void show_left(PWS* task, place old) {
   const prompt_entry* p = task->entry(old.prompt);
   if (!p || p->group_head || old.prompt == task->curprompt || old.prompt > task->maxprompt) return;
-  const place now = here(task);
-  go(task, {old.prompt, 1});
+  const place now = cursor_of(task);
+  put_cursor(task, {old.prompt, 1});
   display_prompt(paint::label | paint::data);
   if (task->label_colours) {  // the outline of the label that is being designed
     const flag_scope outline(task, flag::patch_look);
     prompt(prompt_op::label, 2);
   }
-  go(task, now);
+  put_cursor(task, now);
 }
 
 bool opens_own_list(const prompt_entry& p) {
@@ -151,8 +144,6 @@ void open_list(PWS* task, bool entered) {
   auto_list_box();
   if (task->reqevent == field_event::enter) {  // the choice is the input
     task->skip_input = 1;
-    task->input_prompt = task->curprompt;
-    task->input_line = static_cast<std::uint16_t>(task->curline);
   } else {
     task->reqevent = event;
   }
@@ -162,27 +153,41 @@ void open_list(PWS* task, bool entered) {
 
 enum class turn { goes_on, again, ends };  // again: a function wants the cursor elsewhere
 
-turn after_functions(const PWS* task, place expected) {
+turn after_functions(PWS* task, place expected) {
   if (cut_off(task) || shall_end(task)) return turn::ends;
-  return task->has(flag::jump) || !(here(task) == expected) ? turn::again : turn::goes_on;
+  if (cursor_of(task) == expected) return task->lower(flag::jump), turn::goes_on;
+  task->raise(flag::jump);
+  return turn::again;
 }
 
-turn enter(PWS* task, place old, bool single) {
-  const place now = here(task);
-  task->key_pending[0] = task->idle_pending[0] = 1;
+turn run_entry_functions(PWS* task) {
+  const bool turns_page =
+      task->reqevent == field_event::next_page || task->reqevent == field_event::previous_page;
+  if (turns_page || task->has(flag::grid_keys)) task->lower(flag::page_keys);
+  if (task->has(flag::page_keys)) return turn::goes_on;
+  const place now = cursor_of(task);
+  text_copy_max(task->before_text, task->edit_text, sizeof task->before_text - 1);
+  if (!entry_pass()) return turn::ends;
+  const turn t = after_functions(task, now);
+  if (t != turn::goes_on || !(task->pass_stopped.exchange(false) || task->has(flag::step_on))) return t;
+  task->raise(flag::step_on);
+  task->raise(flag::jump);
+  return turn::again;
+}
+
+turn enter(PWS* task, bool moved) {
+  const place now = cursor_of(task);
+  for (const int level : {0, 1}) task->key_pending[level] = task->idle_pending[level] = 1;
   task->stop_word = 0;
   task->pass_stopped = false;
   loadpmtfuncs(task->screen_record);
-  load_text(task);
-  const bool moved = single || !(old == now), skips = task->take(flag::skip_entry_pass);
-  if (moved) task->lower(flag::changed), task->lower(flag::picked);
-  if (!skips && (moved || task->take(flag::enter_again))) {
-    text_copy_max(task->before_text, task->edit_text, sizeof task->before_text - 1);
-    if (!entry_pass()) return turn::ends;
-    if (const turn t = after_functions(task, now); t != turn::goes_on) return t;
-  }
+  load_edit_text(task);
+  if (moved) task->lower(flag::picked);
+  const bool skips = task->take(flag::skip_entry_pass), again = task->take(flag::enter_again);
+  if (!skips && (moved || again))
+    if (const turn t = run_entry_functions(task); t != turn::goes_on) return t;
+  task->stop_word = 0;
   redisplay();
-  if (task->pass_stopped.exchange(false)) return turn::again;
   open_list(task, moved && task->reqevent != field_event::special_key && task->mousekey != key::esc);
   return after_functions(task, now);
 }
@@ -205,17 +210,19 @@ std::uint16_t event_for_functions(const PWS* task) {
 }
 
 bool run_levels(PWS* task, bool& any_ran) {
+  // What is bound to a click runs when the cursor has arrived.
+  const bool click = task->reqevent == field_event::press || task->reqevent == field_event::double_click;
+  const pass_scope type(task, click && task->goto_prompt ? other_entries : pass_type(task->dispatch_type));
   bool nothing_ran = true;
-  if (has_functions(task->prompt_lists) && !task->take(flag::skip_prompt_pass)) {
+  if (!task->take(flag::skip_prompt_pass)) {
     if (!prompt_pass(&nothing_ran)) return false;
     any_ran |= !nothing_ran;
     if (task->take(flag::text_filled)) {
-      load_text(task);
+      load_edit_text(task);
       task->raise(flag::changed);
       if (!prompt_pass()) return false;
     }
   }
-  if (!has_functions(task->screen_lists)) return true;
   const bool open = screen_pass(&nothing_ran);
   any_ran |= !nothing_ran;
   return open;
@@ -233,7 +240,8 @@ bool run_functions(PWS* task, bool& any_ran) {
   if (!global_pass(&nothing_ran)) return false;
   any_ran |= !nothing_ran;
   if (task->has(flag::changed)) {
-    load_text(task);
+    global.lookup_status() = lookup_bit::user_changed;
+    load_edit_text(task);
     return run_levels(task, any_ran);
   }
   if (changed) task->raise(flag::changed);
@@ -243,10 +251,8 @@ bool run_functions(PWS* task, bool& any_ran) {
 // What a stored document needs once it's on the screen.
 bool run_requested(PWS* task) {
   if (!task->take(flag::loaded)) return true;
-  const std::uint16_t type = std::exchange(task->dispatch_type, requested_entries);
-  const bool open = prompt_pass() && screen_pass();
-  task->dispatch_type = type;
-  return open;
+  const pass_scope type(task, requested_entries);
+  return prompt_pass() && screen_pass();
 }
 
 void turn_page(PWS* task, int step) {
@@ -277,13 +283,14 @@ bool act(PWS* task, bool any_ran) {
   return true;
 }
 
-// A function that has refused the text keeps the cursor, wherever the user wanted to go. It's asked again the
-// next time, whether the text has changed meanwhile or not.
+// A function that has refused the text keeps the cursor, wherever the user wanted to go; one that has only
+// moved it yields to a click. True: it's asked again the next time, whether the text has changed meanwhile or
+// not.
 bool is_refused(PWS* task, place entered, const std::string& typed) {
-  if (!task->has(flag::jump)) return false;
-  task->goto_prompt = task->goto_line = 0;
-  if (!(here(task) == entered) || !task->has(flag::changed) || typed.empty()) return false;
-  load_text(task);
+  if (!task->has(flag::jump) || cursor_of(task) != entered) return false;
+  if (task->has(flag::changed) || !task->has(flag::scripted_jump)) task->goto_prompt = task->goto_line = 0;
+  if (!task->has(flag::changed) || typed.empty()) return false;
+  load_edit_text(task);
   if (typed != task->edit_text) return false;
   task->select_on_entry = true;
   return true;
@@ -291,20 +298,19 @@ bool is_refused(PWS* task, place entered, const std::string& typed) {
 
 // What is bound to the list's button may fill the list. False: the screen ends.
 bool open_asked_list(PWS* task) {
-  const place field = here(task);
+  const place field = cursor_of(task);
   bool any_ran = false;
   if (!run_functions(task, any_ran)) return false;
-  if (here(task) == field && task->reqevent == field_event::open_list && !task->has(flag::jump))
+  if (cursor_of(task) == field && task->reqevent == field_event::open_list && !task->has(flag::jump))
     open_list_here(task);
   task->lbxprompt = 0;
-  return true;
+  if (task->reqevent != screen_event::list_closed) return true;
+  const pass_scope type(task, own_entries);
+  return prompt_pass() && screen_pass();
 }
 
-bool answer_event(PWS* task) {
-  if (task->reqevent == field_event::open_list) {
-    if (!open_asked_list(task)) return false;
-    if (task->reqevent != field_event::enter) return !task->has(flag::end_screen);
-  }
+// What others have done to the field meanwhile counts as if the user had.
+void take_over_changes(PWS* task) {
   if (task->take(flag::handed_back)) {
     task->raise(flag::changed);
     task->reqevent = field_event::enter;
@@ -312,62 +318,97 @@ bool answer_event(PWS* task) {
   }
   if (task->take(flag::picked)) task->raise(flag::changed);
   if (std::exchange(task->overlay_mode, 0)) task->reqevent = field_event::esc;  // a click beside a menu
-  const place entered = here(task);
-  const std::string typed = task->edit_text;
-  bool any_ran = false;
-  if (!run_functions(task, any_ran)) return false;
-  task->lower(flag::back_from_child);
-  const bool refused = is_refused(task, entered, typed);
-  if (task->has(flag::end_screen) || !run_requested(task)) return false;
-  const bool open = act(task, any_ran);
-  if (task->label_colours && task->reqevent == field_event::release) task->reqevent = field_event::enter;
-  if (task->reqevent != field_event::refresh && !refused) task->lower(flag::changed);
-  return open;
 }
 
 // The cycle -------------------------------------------------------------------------------------------------
 
-void take_input(PWS* task) {
+struct cycle {
+  PWS* task;
+  bool left = false;       // the place of the last input, with all that belongs to that
+  bool unsettled = false;  // its text still counts as changed when the cursor stays
+
+  turn leave(place old);
+  void take_input() const;
+  bool answer_event();
+  turn work(bool moved);
+  turn next_turn();
+};
+
+turn cycle::leave(place old) {
+  const place now = cursor_of(task);
+  left = true;
+  clear_away(task);
+  show_left(task, old);
+  if (!run_exit_functions(task, old)) return turn::ends;
+  if (cursor_of(task) == old) unsettled = true;  // a function holds the cursor
+  return after_functions(task, now);
+}
+
+void cycle::take_input() const {
   task->lower(flag::page_keys);
   const int in_group = task->same_group ? paint::group_pass : 0;
   display_prompt(paint::label | paint::data | paint::current | paint::enter | paint::one_line | in_group);
-  task->input_prompt = task->curprompt;
-  task->input_line = static_cast<std::uint16_t>(task->curline);
 }
 
-turn run_turn(PWS* task, bool single) {
-  const place old{task->input_prompt, task->input_line};
-  if (!single) {
-    task->lower(flag::scripted_jump);
-    if (task->label_colours && !task->has(flag::jump) && task->curprompt) {
-      task->last_prompt = task->curprompt;
-      task->last_line = static_cast<std::uint16_t>(task->curline);
-    } else if (task->input_prompt) {
-      task->last_prompt = task->input_prompt;
-      task->last_line = task->input_line;
-    }
-    move_cursor(task);
-    if (shall_end(task)) return turn::ends;
-    if (old.prompt && !(here(task) == old)) {
-      const place now = here(task);
-      if (task->big_prompt != now.prompt) shrink_big_prompt();
-      show_left(task, old);
-      if (!task->has(flag::page_keys) && !run_exit_functions(task, old)) return turn::ends;
-      if (const turn t = after_functions(task, now); t != turn::goes_on) return task->input_prompt = 0, t;
-    }
+// False: the screen ends.
+bool cycle::answer_event() {
+  unsettled = true;
+  if (task->reqevent == field_event::open_list) {
+    if (!open_asked_list(task)) return false;
+    if (task->reqevent != field_event::enter) return !task->has(flag::end_screen);
   }
-  if (const turn t = enter(task, old, single); t != turn::goes_on) return t;
+  take_over_changes(task);
+  const place entered = cursor_of(task);
+  const std::string typed = task->edit_text;
+  const bool answered = task->stop_word;  // before a button that was refused
+  // In a menu a click is Enter too, and the cursor stays on what was chosen.
+  const bool chooses = task->label_colours && task->reqevent == field_event::release;
+  bool any_ran = false;
+  if (!run_functions(task, any_ran)) return false;
+  if (chooses && !task->has(flag::end_screen)) {
+    task->reqevent = field_event::enter;
+    if (!run_functions(task, any_ran)) return false;
+    task->reqevent = field_event::none;
+  }
+  if (answered) task->stop_word = 0;
+  task->lower(flag::back_from_child);
+  const bool emptied = task->reqevent == field_event::delete_line && !is_list(*task->entry(entered.prompt));
+  unsettled = is_refused(task, entered, typed) || task->reqevent == field_event::refresh || emptied;
+  return !task->has(flag::end_screen) && run_requested(task) && act(task, any_ran);
+}
 
-  if (!task->skip_input) {
+// In the place that the cursor has reached.
+turn cycle::work(bool moved) {
+  if (moved || !unsettled) task->lower(flag::changed);
+  if (const turn t = enter(task, moved); t != turn::goes_on) return t;
+  const place at = cursor_of(task);
+  if (!std::exchange(task->skip_input, 0)) {
     if (!task->output_dc) return turn::ends;  // there are no windows
-    take_input(task);
-  } else if (task->reqevent != field_event::esc) {
-    task->skip_input = 0;
+    take_input();
   }
-  if (cut_off(task) || task->has(flag::end_screen)) return turn::ends;
-  if (!answer_event(task)) return turn::ends;
+  task->input_prompt = static_cast<std::uint16_t>(at.prompt);
+  task->input_line = static_cast<std::uint16_t>(at.line);
+  left = false;
+  if (cut_off(task) || task->has(flag::end_screen) || !task->entry(task->curprompt) || !answer_event())
+    return turn::ends;
   redisplay();
   return turn::goes_on;
+}
+
+turn cycle::next_turn() {
+  const place old{task->input_prompt, task->input_line};
+  const bool designing = task->label_colours && !task->has(flag::jump) && task->curprompt;
+  if (const place back = designing ? cursor_of(task) : old; back.prompt) {
+    task->last_prompt = static_cast<std::uint16_t>(back.prompt);
+    task->last_line = static_cast<std::uint16_t>(back.line);
+  }
+  task->lower(flag::scripted_jump);
+  move_cursor(task);
+  if (shall_end(task)) return turn::ends;
+  const bool moved = cursor_of(task) != old;
+  if (moved && old.prompt && !left)
+    if (const turn t = leave(old); t != turn::goes_on) return t;
+  return work(moved);
 }
 
 // The screen that this one was opened from looks at what has changed meanwhile.
@@ -381,13 +422,13 @@ void tell_parent(const PWS* task) {
 
 void end(PWS* task) {
   tell_parent(task);
-  if (task->has(flag::closed) || task->has(flag::ended)) return;
-  task->lower(flag::end_screen);
-  task->lower(flag::page_keys);
+  if (task->has(flag::closed) || task->has(flag::ended) || global.stop_word) return;
+  for (const task_flag f : {flag::end_screen, flag::page_keys, flag::changed}) task->lower(f);
   task->stop_word = 0;
   task->curevent = task->reqevent = field_event::enter;  // whatever has ended it, these functions run
   end_pass();
   if (task->help_popup) unhelp();
+  shrink_big_prompt();
   task->curevent = task->reqevent = 0;
 }
 
@@ -396,17 +437,19 @@ void end(PWS* task) {
 void scrnexec() {
   trace_scope trace(568);
   PWS* const task = current_pws();
-  const bool single = task->single_prompt == 1;
   if (global.shutdown_state == 3 || !is_valid(task->screen_record) || task->has(flag::ended)) return;
-  if (single) {
-    run_turn(task, true);
+  cycle turns{task};
+  if (task->single_prompt == 1) {
+    if (task->entry(task->curprompt)) turns.work(true);
     return;
   }
   const bool started = start(task);
   task->starting = false;
-  if (started)
-    while (!cut_off(task) && !shall_end(task) && run_turn(task, false) != turn::ends) {
-    }
+  while (started && !cut_off(task) && !shall_end(task)) {
+    if (task->single_prompt == 1) return;
+    if (task->single_prompt) task->single_prompt = 1;  // a function has asked for one more turn
+    if (turns.next_turn() == turn::ends) break;
+  }
   end(task);
 }
 
@@ -418,11 +461,12 @@ void scrndspl(int mode) {
   PWS* const task = current_pws();
   if (task->paint_hold || task->has(flag::driven)) return;
   const lock_scope hold(task->dc_lock);
-  const place now = here(task);
-  for (auto& bits : task->repaint_bitmap) bits = 0;
+  const place now = cursor_of(task);
+  if (!task->has(flag::hold))
+    for (auto& bits : task->repaint_bitmap) bits = 0;
   if (const int count = scr_disply(mode)) task->maxprompt = static_cast<std::uint16_t>(count);
   task->raise(flag::painted);
-  go(task, now);
+  put_cursor(task, now);
 }
 
 static std::vector<int> changed_prompts(PWS* task) {
@@ -439,17 +483,20 @@ void redisplay() {
   PWS* const task = current_pws();
   if (!task->output_dc || task->has(flag::driven) || task->redisplaying.exchange(true)) return;
   const lock_scope hold(task->dc_lock);
-  const place now = here(task);
+  const place now = cursor_of(task);
   const std::uint16_t event = task->reqevent, column = task->caret_column;
-  for (const int n : changed_prompts(task)) {
+  const std::vector<int> changed = changed_prompts(task);
+  if (!changed.empty() && task->big_prompt != now.prompt) shrink_big_prompt();
+  for (const int n : changed) {
     const prompt_entry* p = task->entry(n);
-    if (!p || p->flags & prompt_flag::backdrop) continue;
+    if (!p || (p->flags & (prompt_flag::backdrop | prompt_flag::list_button)) == prompt_flag::backdrop)
+      continue;
     const prompt_entry* current = task->entry(now.prompt);
     const bool in_list = current && p->group_head && p->group_head == current->group_head;
-    go(task, {n, n == now.prompt || in_list ? now.line : 1});
+    put_cursor(task, {n, n == now.prompt || in_list ? now.line : 1});
     display_prompt(is_scroll_bar(*p) ? paint::label | paint::data : paint::data | paint::lines_only);
   }
-  go(task, now);
+  put_cursor(task, now);
   task->reqevent = event;
   task->caret_column = column;
   task->redisplaying = false;

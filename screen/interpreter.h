@@ -7,7 +7,17 @@
 // the mouse wants the cursor. Ends the screen when no prompt takes it.
 void move_cursor(PWS*);
 
-// Whether the cursor may stand there; whether it comes there by itself.
+struct screen_place {
+  int prompt, line;
+  bool operator==(const screen_place&) const = default;
+};
+inline screen_place cursor_of(const PWS* task) { return {task->curprompt, task->curline}; }
+inline void put_cursor(PWS* task, screen_place to) {
+  task->curprompt = static_cast<std::uint16_t>(to.prompt);
+  task->curline = static_cast<std::int16_t>(to.line);
+}
+
+// Whether the cursor may stand there, coming from where it is; whether it comes there by itself.
 bool can_stop(const PWS*, int prompt);
 bool takes_cursor(const PWS*, int prompt);
 

@@ -43,14 +43,14 @@ void delete_line(PWS* task) {
 
 void join_with_next(PWS* task) {
   const int n = task->curprompt, line = task->curline;
-  if (task->entry(n)->group_head || line >= occ_count(0, n)) return;
+  if (task->entry(n)->group_head) return;
   const std::string first = text_of(n, line), whole = first + text_of(n, line + 1);
-  if (whole.size() > 2048) return;
+  task->caret_column = static_cast<std::uint16_t>(first.size() + 1);
+  task->raise(flag::text_replaced);
+  if (line >= occ_count(0, n) || whole.size() > 2048) return;
   occ_put_text2(0, n, line, whole.c_str());
   occ_delete(0, n, line + 1);
   if (line < occ_count_values(0, n)) occ_delete_value(0, n, line + 1);
-  task->caret_column = static_cast<std::uint16_t>(first.size() + 1);
-  task->raise(flag::text_replaced);
 }
 
 // A text of several lines parts at the caret.
@@ -76,8 +76,10 @@ bool has_room(const PWS* task) {
 }
 
 bool change_lines(PWS* task, int event) {
+  if (!task->entry(task->curprompt)) return false;
   const prompt_entry& p = *task->entry(task->curprompt);
-  if (!is_list(p) || !task->work_record) return false;
+  // A field of one line has no place for a second.
+  if (!task->work_record || (!is_list(p) && event != field_event::delete_line)) return false;
   const bool adds =
       event == field_event::insert_line || event == field_event::copy_line || event == field_event::copy_text;
   if (adds && !has_room(task)) return true;
@@ -103,6 +105,6 @@ bool change_lines(PWS* task, int event) {
   }
   task->same_group = 0;
   each_column(task, [&](int n) { mark_repaint(task, n); });
-  task->raise(flag::enter_again);
+  if (is_list(p)) task->raise(flag::enter_again);
   return true;
 }

@@ -148,6 +148,7 @@ void open_record(PWS* task, const std::string& kind, std::string numbers) {
   global.global_handover = to_be_shown;
   screen(opened::by_name, 1, 0, to.screen.c_str());
   global.global_handover = task->handover = 0;
+  task->handover_args[0] = task->handover_args[1] = 0;
   select_database(own);
 }
 

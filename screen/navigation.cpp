@@ -6,6 +6,7 @@
 #include <utility>
 #include "bookkit/bookkit.h"
 #include "interpreter.h"
+#include "key_codes.h"
 #include "painter.h"
 #include "prompt_table.h"
 #include "screen.h"
@@ -47,11 +48,27 @@ static bool is_guarded(const PWS* task, const prompt_entry& p) {
   return p.flags2 & prompt_flag2::guarded_amount && task->has(flag::hide_amounts);
 }
 
-bool can_stop(const PWS* task, int n) {
+static bool has_place_for_cursor(const PWS* task, int n) {
   const prompt_entry& p = *task->entry(n);
-  constexpr std::uint32_t passed_over = prompt_flag::display_only | prompt_flag::hot_spot;
-  return !is_hidden(task, n) && !(p.flags & passed_over) && !is_scroll_bar(p) && !is_guarded(task, p);
+  return !is_hidden(task, n) && !(p.flags & prompt_flag::hot_spot) && !is_scroll_bar(p) &&
+         !is_guarded(task, p);
 }
+
+static bool takes_text(const PWS* task, int n) {
+  return has_place_for_cursor(task, n) && !(task->entry(n)->flags & prompt_flag::display_only);
+}
+
+// A list that only shows its lines is walked through, once a function has put the cursor into it.
+static bool is_walked(const PWS* task, int n) {
+  const int head = task->entry(n)->group_head;
+  const prompt_entry* current = task->entry(task->curprompt);
+  if (!head || !current || current->group_head != head) return false;
+  for (int column = first_column(task, n); column < behind_list(task, n); ++column)
+    if (takes_text(task, column)) return false;
+  return has_place_for_cursor(task, n);
+}
+
+bool can_stop(const PWS* task, int n) { return takes_text(task, n) || is_walked(task, n); }
 
 bool takes_cursor(const PWS* task, int n) {
   return n > 0 && n <= task->maxprompt && can_stop(task, n) &&
@@ -60,16 +77,13 @@ bool takes_cursor(const PWS* task, int n) {
 
 namespace {
 
-struct place {
-  int prompt, line;
-  bool operator==(const place&) const = default;
-};
+using place = screen_place;
 
 struct stepper {
   PWS* task;
   int event;
-  bool jumped = false;        // the place was asked for
-  bool on_next_line = false;  // of the same list
+  bool by_wheel;         // three lines at a time
+  bool passing = false;  // the step begins where the cursor can't stop
 
   const prompt_entry& entry(int n) const { return *task->entry(n); }
   bool in_group(int n) const { return entry(n).group_head; }
@@ -98,49 +112,46 @@ struct stepper {
     return from;
   }
 
-  place enter(place at);
-  place down(place at);
+  place enter(place at) const;
+  place down(place at) const;
   place up(place at) const;
   place back(place at) const;
   place tab(place at) const;
   place in_list(place at) const;
-  place by_sight(place at);
+  place by_sight(place at) const;
   place on_shown_page(place at) const;
-  place step(place at);
+  place step(place at) const;
 };
 
 // Through the columns of a line, and on to the next line as long as this one holds something.
-place stepper::enter(place at) {
+place stepper::enter(place at) const {
   if (!has_lines(at.prompt)) return {at.prompt + 1, 1};
   const int next = behind_list(task, at.prompt);
   if (at.prompt + 1 < next) return {at.prompt + 1, at.line};
   if (!has_room(at.prompt, at.line + 1) || !holds_data(at.prompt, at.line)) return {next, 1};
-  on_next_line = true;
   return {head(at.prompt), task->take(flag::keep_line) ? at.line : at.line + 1};
 }
 
 constexpr int wheel_lines = 3;
 
-place stepper::down(place at) {
-  if (!has_lines(at.prompt)) return {behind_list(task, at.prompt), 1};
-  const int lines = task->take(flag::column_move) ? wheel_lines : 1;
+place stepper::down(place at) const {
+  if (!has_lines(at.prompt)) return by_wheel ? at : place{behind_list(task, at.prompt), 1};
+  const int lines = by_wheel ? wheel_lines : 1;
   const int line = lines == 1 ? at.line + 1 : std::min(at.line + lines, filled_lines(task, at.prompt) + 1);
   if (lines > 1 && line <= at.line) return at;
-  if (has_room(at.prompt, line) && (lines > 1 || holds_data(at.prompt, at.line))) {
-    on_next_line = true;
-    return {at.prompt, line};
-  }
+  if (has_room(at.prompt, line) && (lines > 1 || holds_data(at.prompt, at.line))) return {at.prompt, line};
   return {behind_list(task, at.prompt), 1};
 }
 
 place stepper::up(place at) const {
-  if (has_lines(at.prompt) && at.line > 1)
-    return {at.prompt, std::max(at.line - (task->take(flag::column_move) ? wheel_lines : 1), 1)};
-  task->lower(flag::column_move);
-  for (int n = task->maxprompt; n > 0; --n)
-    if (entry(n).next_prompt == at.prompt) return {n, 1};
+  if (passing && in_group(at.prompt)) return {at.prompt - 1, at.prompt > head(at.prompt) ? at.line : 1};
+  if (by_wheel) return {at.prompt, std::max(at.line - wheel_lines, 1)};
+  if (has_lines(at.prompt) && at.line > 1) return {at.prompt, at.line - 1};
+  if (in_group(at.prompt) || !has_lines(at.prompt))
+    for (int n = task->maxprompt; n > 0; --n)
+      if (entry(n).next_prompt == at.prompt) return {n, 1};
   const int before = head(at.prompt) - 1;
-  if (before < 1 || !in_group(before)) return {before, 1};
+  if (before < 1 || !in_group(before) || !in_group(at.prompt)) return {before, 1};
   for (int n = head(before); n <= before; ++n)
     if (takes_cursor(task, n)) return {n, 1};
   return {before, 1};
@@ -166,10 +177,11 @@ place stepper::in_list(place at) const {
       if (at.line > 1) return {at.prompt, top == at.line ? 1 : top};
       if (const int first = first_stop(head(at.prompt)); first < at.prompt) return {first, at.line};
       return {first_stop(1), 1};
-    case field_event::page_up: return {at.prompt, std::max(top < at.line ? top : at.line - shown, 1)};
+    case field_event::page_up:
+      return {at.prompt, std::max(in_group(at.prompt) && top < at.line ? top : at.line - shown, 1)};
     case field_event::page_down: {
       const int last = last_shown(at.prompt), limit = entry(head(at.prompt)).line_limit;
-      int line = std::min(last > at.line ? last : at.line + shown, filled);
+      int line = std::min(in_group(at.prompt) && last > at.line ? last : at.line + shown, filled);
       if (limit > 0) line = std::min(line, limit);
       return {at.prompt, std::max(line, 1)};
     }
@@ -210,16 +222,14 @@ int nearest_prompt(const PWS* task, int event, place from) {
   return best;
 }
 
-place stepper::by_sight(place at) {
+place stepper::by_sight(place at) const {
   const bool up = event == field_event::alt_up, down = event == field_event::alt_down;
   const int line = at.line + (down ? 1 : up ? -1 : 0);
   if (has_lines(at.prompt) && line != at.line && line >= top_line(at.prompt) &&
-      line <= last_shown(at.prompt)) {
-    on_next_line = true;
+      line <= last_shown(at.prompt) && has_room(at.prompt, line))
     return {at.prompt, line};
-  }
   const int n = nearest_prompt(task, event, at);
-  return {n, same_list(n, at.prompt) ? at.line : has_lines(n) ? top_line(n) : 1};
+  return {n, same_list(n, at.prompt) || (!down && has_room(n, at.line)) ? at.line : 1};
 }
 
 // Another page may be shown when a screen opened from this one has closed.
@@ -231,10 +241,10 @@ place stepper::on_shown_page(place at) const {
   return at;
 }
 
-place stepper::step(place at) {
+place stepper::step(place at) const {
   switch (event) {
-    case field_event::enter:
-    case field_event::exit_char: return enter(at);
+    case field_event::enter: return enter(at);
+    case field_event::exit_char: return task->input.exit_key == key::f1 ? at : enter(at);
     case field_event::down: return down(at);
     case field_event::up: return up(at);
     case field_event::next: return tab(at);
@@ -254,73 +264,88 @@ place stepper::step(place at) {
   }
 }
 
+bool goes_by_sight(int event) { return event >= field_event::alt_up && event <= field_event::alt_left; }
+
 // After a prompt that doesn't take the cursor, the way goes on in the same direction.
 int event_behind(int event) {
-  switch (event) {
-    case field_event::down:
-    case field_event::up:
-    case field_event::next:
-    case field_event::previous: return event;
-    default: return field_event::enter;
-  }
+  using namespace field_event;
+  if (event == down) return next;
+  return event == up || event == next || event == previous || goes_by_sight(event) ? event : enter;
 }
 
-constexpr int most_rounds = 5, most_steps = 2000;
+constexpr int most_rounds = 5, most_steps = 4000;
 
 // False: no prompt takes the cursor.
-bool find_place(stepper& s, place& at) {
+bool find_place(stepper s, bool jumped, place& at) {
   PWS* const task = s.task;
-  const auto stops_here = [&](int n) {
-    if (!can_stop(task, n)) return false;
-    return !(task->entry(n)->flags & prompt_flag::only_by_jump) || s.jumped || s.on_next_line;
-  };
-  if (!s.jumped) at = s.step(at);
-  for (int steps = 0, rounds = 0; steps < most_steps; ++steps) {
+  const place from = at;
+  if (!jumped) at = s.step(at);
+  // A field that is only reached on purpose keeps the cursor on its other lines, and when nothing has
+  // happened.
+  bool meant = jumped || s.event == field_event::none || (at.prompt == from.prompt && at.line != from.line);
+  for (int steps = 0, rounds = 0; steps < most_steps; ++steps, meant = false) {
     if (at.prompt > task->maxprompt || at.prompt < 1) {
       if (++rounds >= most_rounds) return false;
       at = {at.prompt < 1 ? task->maxprompt : 1, 1};
     }
-    if (stops_here(at.prompt) && !task->take(flag::step_on)) return true;
-    s.jumped = s.on_next_line = false;
+    const bool stops = meant ? can_stop(task, at.prompt) : takes_cursor(task, at.prompt);
+    if (!task->take(flag::step_on) && stops) return true;
     s.event = event_behind(s.event);
-    // Up and down leave a column that can't be entered as a whole.
-    at = s.event == field_event::down ? place{at.prompt + 1, 1}
-         : s.event == field_event::up ? place{at.prompt - 1, 1}
-                                      : s.step(at);
+    s.passing = true, s.by_wheel = false;
+    const place passed = std::exchange(at, s.step(at));
+    if (at != passed || !goes_by_sight(s.event)) continue;
+    if (!jumped && can_stop(task, from.prompt)) return at = from, true;  // nothing lies further that way
+    s.event = field_event::enter;
   }
   return false;
 }
 
 // A screen may name the prompt that comes behind another one.
-void follow_link(const stepper& s, place from, place& at) {
-  const bool by_sight = s.event >= field_event::alt_up && s.event <= field_event::alt_left;
-  const int link = s.entry(from.prompt).next_prompt;
-  if (link <= 0 || link > s.task->maxprompt || at.prompt == from.prompt || s.event == field_event::up ||
-      s.event == field_event::previous || by_sight)
-    return;
-  const bool leaves_list =
-      s.in_group(from.prompt) && s.same_list(at.prompt, from.prompt) && !s.same_list(link, from.prompt);
-  if (!leaves_list && can_stop(s.task, link)) at = {link, 1};
+void go_to_named(const stepper& s, place from, place& at) {
+  using namespace field_event;
+  const bool forward = s.event == enter || s.event == down || s.event == next || s.event == exit_char;
+  const int named = s.entry(from.prompt).next_prompt;
+  if (!forward || named <= 0 || named > s.task->maxprompt || at.prompt == from.prompt) return;
+  const bool in_list = s.same_list(at.prompt, from.prompt);
+  if (in_list && !s.same_list(named, from.prompt)) return;
+  if (can_stop(s.task, named)) at = {named, in_list ? at.line : 1};
 }
 
 void show_page_of(PWS* task, int n) {
   const int page = ck_whichpage(n);
   if (!page || page == std::max<int>(task->page_byte, 1)) return;
   screen_page(page);
-  task->lower(flag::jump);  // to the place that the page would have chosen
+  task->curprompt = static_cast<std::uint16_t>(n);  // not the place that the page has chosen
+  task->lower(flag::jump);
 }
 
-// Where the mouse, a script or a function wants the cursor.
+// A bar keeps no cursor: that goes back, or to the line of its list that the thumb shows.
+place beside_bar(const PWS* task, int bar) {
+  const place last{task->last_prompt, std::max<int>(task->last_line, 1)};
+  const prompt_entry* before = task->entry(last.prompt);
+  if (task->entry(bar)->flags & prompt_flag::horizontal)
+    return last.prompt == bar - 1 ? last : place{bar - 1, 1};
+  const int own = task->entry(bar)->group_head;
+  if (before && (!own || own == before->group_head)) return last;
+  if (task->list_bar <= task->maxprompt && task->entry(task->list_bar)) bar = task->list_bar;
+  const int head = task->entry(bar)->group_head;
+  if (before && (!head || head == before->group_head)) return last;
+  return {head ? head : bar, get_thumb_position(bar) + 1};
+}
+
+// Where the mouse, a script or a function wants the cursor, in this order.
 bool asked_place(PWS* task, place& at) {
-  const int wanted = std::exchange(task->goto_prompt, 0), line = std::exchange(task->goto_line, 0);
-  const bool jumps = task->take(flag::jump);
+  const int wanted = std::exchange(task->goto_prompt, 0) % 1000, line = std::exchange(task->goto_line, 0);
+  bool jumps = task->take(flag::jump);
   const prompt_entry* p = wanted <= task->maxprompt ? task->entry(wanted) : nullptr;
-  if (!jumps && p && !(p->flags & prompt_flag::hot_spot) && !is_scroll_bar(*p)) {
+  if (p && (is_scroll_bar(*p) ? !jumps : !(p->flags & prompt_flag::hot_spot))) {
     at = {wanted, std::max(line, 1)};
-    return true;
+    jumps = true;
   }
-  if (jumps) task->lower(flag::keep_line);
-  return jumps;
+  if (!jumps) return false;
+  task->lower(flag::keep_line);
+  if (is_scroll_bar(*task->entry(at.prompt))) at = beside_bar(task, at.prompt);
+  return true;
 }
 
 }
@@ -330,18 +355,17 @@ void move_cursor(PWS* task) {
   const place from{task->curprompt, std::max<int>(task->curline, 1)};
   place at = from;
   if (task->take(flag::repaint_all)) {
-    scrndspl(7);
+    scrndspl(paint::label | paint::data | paint::defaults);
     task->shown_group = 0;
   }
-  stepper s{task, task->reqevent};
-  s.jumped = asked_place(task, at);
-  if (s.jumped) show_page_of(task, at.prompt);
-  const bool asked = s.jumped;
-  if (!find_place(s, at)) {
+  const stepper s{task, task->reqevent, task->take(flag::column_move)};
+  const bool asked = asked_place(task, at);
+  if (asked) show_page_of(task, at.prompt);
+  if (!find_place(s, asked, at)) {
     task->raise(flag::end_screen);
     return;
   }
-  if (!asked) follow_link(s, from, at);
+  if (!asked) go_to_named(s, from, at);
   if (at.prompt != from.prompt && !s.same_list(at.prompt, from.prompt)) task->same_group = 0;
   if (!s.has_lines(at.prompt)) at.line = 1;
   if (at != from) task->caret_column = 0;
@@ -349,6 +373,5 @@ void move_cursor(PWS* task) {
     task->prev_prompt = static_cast<std::uint16_t>(from.prompt);
     task->prev_line = static_cast<std::uint16_t>(from.line);
   }
-  task->curprompt = static_cast<std::uint16_t>(at.prompt);
-  task->curline = static_cast<std::int16_t>(at.line);
+  put_cursor(task, at);
 }

@@ -113,9 +113,9 @@ void launch(const char* name, int report, int wait);  // also print programs; re
 int do_task();                                        // asks for the name of a screen
 int ini_G_screen();                                   // `screen` calls it; 1: it had been called
 void force_display(PWS*);                             // what the task has painted comes to its window
-const char* get_screen_name(int which);
-void scrnexec();  // runs the screen that is loaded, until it ends
-int popscreen();  // the screen ends after the running function has returned
+const char* get_screen_name(int which);  // 0 own, -1 the opener's, -2 that one's, 1 the child's; else ""
+void scrnexec();                         // runs the screen that is loaded, until it ends
+int popscreen();                         // the screen ends after the running function has returned
 
 // Changes that a company made to a stored screen, by its name: done to the definition just loaded.
 void load_screen_mods(const char* name);
@@ -151,8 +151,10 @@ char* null_pageline();
 // Defaults: of prompt 0 for all empty ones, else for one whatever it holds. Storing takes only the first.
 void load_defaults(int prompt);
 void store_defaults(int prompt, const char* text);
-int ck_required();            // first required prompt that is empty, where the cursor goes; 0: none
-char* get_keyin(int prompt);  // lets the user type into one prompt and gives the text
+int ck_required();  // first required prompt that is empty, where the cursor goes; 0: none
+// One turn in this prompt, on the current line, from inside a function: the user or a script types, and the
+// functions run for the key that ends it (in reqevent afterwards). The cursor is left there. Gives edit_text.
+char* get_keyin(int prompt);
 
 // Changes how a prompt looks or behaves, and paints it:
 //
@@ -165,8 +167,8 @@ constexpr std::uint32_t data = 0x2000, label = 0x10000;  // only this part
 constexpr std::uint32_t with_group = 0x20;               // with its list, the bar on its line
 constexpr std::uint32_t without_bar = 0x4000, group_pass = 0x400000, hot_look = 2;
 constexpr std::uint32_t display_only = 0x40, editable = 0x80;
-constexpr std::uint32_t only_by_jump = 0x400, by_steps = 0x800;  // how the cursor reaches it
-constexpr std::uint32_t highlight = 0x100000, no_highlight = 0x200000;
+constexpr std::uint32_t only_by_jump = 0x400, by_steps = 0x800;         // how the cursor reaches it
+constexpr std::uint32_t highlight = 0x100000, no_highlight = 0x200000;  // only together with a paint
 constexpr std::uint32_t hide = 0x200, show = 0x1000000;
 constexpr std::uint32_t known = 0x1016ECF;
 }
@@ -201,12 +203,14 @@ void prompt_color_attr(const char* text, PWS*);  // takes the tint that a text a
 void blankscreen();                              // with the next paint
 void stop_painting();                            // until start_painting nothing changes on the screen
 void start_painting();
-int force_paint_invalid();      // 0: painted
+void paint_invalid();           // does nothing: a window never loses its picture
+int force_paint_invalid();      // paints all, with new prompts after flag::prompts_stale. 0: it has
 void resize_repaint(int mode);  // the window has another size
 
 // Moving the cursor. A function that wants it elsewhere sets curprompt and curline and raises flag::jump.
-void to_last_prompt();
-void menu();  // to the menu entry whose letter was typed
+void to_last_prompt();     // back to where the user typed before
+void swap_page(int page);  // from 1; the cursor goes to where it was on that page
+void menu();               // to the menu entry whose letter was typed
 
 // Lists. All columns show the same lines, from the top line on.
 int get_topline(int prompt);
@@ -232,17 +236,22 @@ void vert_scrollbar_block();  // bound to a list's bar: moves the list as the ba
 int button(button_request*);
 void kill_button(int handle);
 
-// Events. What runs is bound in the screen's definition (event_list.h).
-int pmt_exec(int prompt, int line,
-             std::uint32_t flags);  // the functions of a prompt, if it has one of the flags
-int scr_exec(int event);            // the screen's functions for an event
-int stop_funcs();                   // no further function for the running event; 1
-int idlefunc();       // before waiting for keys; not 0: an idle function has returned so, it has more to do
-int keypress_when();  // after a key; 0: nobody wants to know
-int did_it_change();  // counts the text as changed and asks the screen's functions
+// Events. event_list.h tells which come when, what a bound function sees and what it can do. A function may
+// bring about further ones; where there is a result and no other is told, 0 says that the screen is closing.
+//
+//   task->reqevent = field_event::enter;
+//   task->raise(flag::changed);
+//   pmt_exec(m->item, line, 0);       as if the user had typed what that line holds; the cursor comes back
+int pmt_exec(int prompt, int line, std::uint32_t flags);  // if it has one of these prompt_flags; 1: a button
+int scr_exec(int event);                                  // the screen's functions for an event
+int did_it_change();    // counts the text as changed and runs the screen's functions for the running event
+int sreentryfnc(PWS*);  // those that are bound to "return", as when a screen opened from here has ended
+int stop_funcs();       // no further function for the running event; 1
+int idlefunc();         // for the key source, before it waits. Not 0: an idle function has more to do
+int keypress_when();    // for the field editor, after a key. 0: nobody wants to know
 
 // The "Task:" prompt: runs the screen, report or function whose name the user types. Zeros give its usual
-// place. 0: the screen is to end.
+// place (else in pixels at 100 percent) and type (pass_type of dispatch.h). 0: the screen is to end.
 int jmpscreen(int y, int x, int width, int type);
 
 // The mouse (mouse.h). What lies under it: a prompt, or a button from 1000 on; its line in the high half.

@@ -5,6 +5,7 @@
 #include "corekit/corekit.h"
 #include "global_record.h"
 #include "keyin/keyin.h"
+#include "painter.h"
 #include "platform/code_page.h"
 #include "platform/drawing.h"
 #include "prompt_entry.h"
@@ -38,21 +39,29 @@ struct kept_place {
 
 // Painting -------------------------------------------------------------------------------------------------
 
+constexpr int whole_prompt = paint::label | paint::data;
+constexpr int current_line = paint::data | paint::current | paint::one_line | paint::group_pass;
+
+static int parts_of(std::uint32_t operation) {
+  return operation & prompt_op::data    ? paint::data
+         : operation & prompt_op::label ? paint::label
+                                        : whole_prompt;
+}
+
 static void paint_screen(PWS* task, std::uint32_t operation) {
-  int mode = operation & prompt_op::data ? 2 : operation & prompt_op::label ? 1 : 3;
-  if (operation & prompt_op::normal) mode |= 0x4000;
-  if (operation & prompt_op::hide || task->has(flag::defaults_wanted)) mode |= 4;
-  task->lower(flag::defaults_wanted);
+  int mode = parts_of(operation);
+  if (operation & prompt_op::normal) mode |= paint::group_pass;
+  if (task->take(flag::defaults_wanted) || operation & prompt_op::hide) mode |= paint::defaults;
   scrndspl(mode);
 }
 
 static void paint_all_data(PWS* task) {
   if (!task->output_dc) return;
-  scrndspl(2);
+  scrndspl(paint::data);
   const prompt_entry* current = task->entry(task->curprompt);
   if (!current || !current->group_head || task->has(flag::group_repaint)) return;
   task->shown_group = 0;
-  display_prompt(0x404A);
+  display_prompt(current_line);
 }
 
 static void paint_group(PWS* task, int prompt) {
@@ -62,7 +71,7 @@ static void paint_group(PWS* task, int prompt) {
     const kept_place place(task);
     task->curprompt = n;
     task->curline = 0;
-    display_prompt(0x4002);
+    display_prompt(paint::data | paint::group_pass);
   }
 }
 
@@ -70,13 +79,13 @@ static void paint_prompt(PWS* task, std::uint32_t operation, int prompt) {
   using namespace prompt_op;
   const prompt_entry& target = *task->entry(prompt);
   const prompt_entry* current = task->entry(task->curprompt);
-  int mode = operation & data ? 2 : operation & label ? 1 : 3;
-  if (operation & current_look) mode |= 8;
-  if (operation & hot_look) mode |= 0x8000;
+  int mode = parts_of(operation);
+  if (operation & current_look) mode |= paint::current;
+  if (operation & hot_look) mode |= paint::lines_only;
   if (operation & without_bar && task->bar_prompt && current && current->group_head == task->bar_prompt &&
       target.group_head == task->bar_prompt)
-    mode |= 8;
-  if (operation & group_pass) mode |= 0x4040;
+    mode |= paint::current;
+  if (operation & group_pass) mode |= paint::group_pass | paint::one_line;
   if (operation & with_group) paint_group(task, prompt);
   {
     const kept_place place(task);
@@ -137,7 +146,7 @@ static void show(PWS* task, int prompt) {
   const kept_place place(task);
   task->curprompt = prompt;
   task->curline = 1;
-  display_prompt(0x103);
+  display_prompt(whole_prompt | paint::show);
 }
 
 static void hide(PWS* task, int prompt) {
@@ -219,18 +228,18 @@ static void paint_line(int mode, int prompt, int line) {
   PWS* task = current_pws();
   const lock_scope painting(task->dc_lock);
   const std::uint16_t current = std::exchange(task->curprompt, prompt);
-  const std::int16_t current_line = std::exchange(task->curline, line);
+  const std::int16_t before = std::exchange(task->curline, line);
   display_prompt(mode);
   task->curprompt = current;
-  task->curline = current_line;
+  task->curline = before;
 }
 
 void hilite(int prompt, int line) {
   current_pws()->bar_line = 0;
-  paint_line(0x404A, prompt, line);
+  paint_line(current_line, prompt, line);
 }
 
-void lolite(int prompt, int line) { paint_line(0x484A, prompt, line); }
+void lolite(int prompt, int line) { paint_line(current_line | paint::lit, prompt, line); }
 
 void blankscreen() { current_pws()->blank_next = true; }
 
@@ -243,6 +252,8 @@ void start_painting() {
   current_pws()->lower(flag::hold_painting);
   current_pws()->lower(flag::painting_stopped);
 }
+
+void paint_invalid() {}  // a window always has its whole picture
 
 int force_paint_invalid() {
   PWS* task = current_pws();
@@ -370,7 +381,7 @@ static void make_current(PWS* task, int prompt) {
   task->curline = 1;
   if (const int page = ck_whichpage(prompt); page && page != std::max<int>(task->page_byte, 1))
     screen_page(page);
-  display_prompt(11);
+  display_prompt(whole_prompt | paint::current);
 }
 
 int ck_required() {
@@ -403,15 +414,15 @@ const char* get_screen_name(int which) {
 char* get_keyin(int n) {
   PWS* task = current_pws();
   const in_use busy(task);
-  {
-    const flag_scope one(task, flag::one_prompt);
-    task->curprompt = n;
-    task->single_prompt = 1;
-    task->same_group = 0;
-    char name[160] = {};
-    load_screen_mods(text_copy_max(name, task->screen_name, 79));
-    scrnexec();
-    task->single_prompt = 0;
-  }
+  // The function that asks goes on afterwards with its own event.
+  const flag_scope one(task, flag::one_prompt), jump(task, flag::jump, false),
+      changed(task, flag::changed, false);
+  task->curprompt = n;
+  task->single_prompt = 1;
+  task->same_group = 0;
+  char name[160] = {};
+  load_screen_mods(text_copy_max(name, task->screen_name, 79));
+  scrnexec();
+  task->single_prompt = 0;
   return task->edit_text;
 }

@@ -35,7 +35,6 @@ constexpr const char* help_text =
 
 constexpr std::uint32_t information = 0x100C00, refusal = 0x410;
 constexpr int longest_name = 199;
-constexpr int restart_event = 26;
 
 // The line -------------------------------------------------------------------------------------------------
 
@@ -120,10 +119,13 @@ bool task_line::ask() {
   in.colours = &task->colours[task_look::current_line];
   in.rows = in.row = 1;
   in.caret = static_cast<std::uint16_t>(std::strlen(text) + 1);
-  bool wanted = false;
+  bool wanted = task->star_exit = false;
   for (bool open = true; open && !task->has(flag::closed);) {
-    paint();
+    if (in.action_code != field_event::pointer_move) paint();
+    const std::string before = text;
     keyin(&in);
+    // In other fields a star that is typed first replaces the text.
+    if (task->star_exit.exchange(false)) text_copy_max(text, before.c_str(), longest_name);
     const int event = in.action_code, key = event == field_event::special_key ? in.exit_key : 0;
     if (key == key::f1) show_help();
     if (event == field_event::exit_char) text_append_max(text, "*", longest_name);
@@ -134,7 +136,6 @@ bool task_line::ask() {
            event != field_event::esc && key != key::f9;
   }
   task->pass_f1 = passed_f1;
-  task->star_exit = false;
   task->mouse_mode = mouse;
   text[longest_name] = 0;
   return wanted;
@@ -144,7 +145,8 @@ bool task_line::ask() {
 
 // Screens with unsaved work ask, as whenever a user signs off. 0: this one is being closed.
 int restart(PWS* task) {
-  task->reqevent = task->curevent = restart_event;
+  task->reqevent = task->curevent = screen_event::restart;
+  task->stop_word = 0;
   const bool open = screen_pass() && global_pass();
   if (task->has(flag::no_restart))
     show_message(refusal, "!Restart is not allowed.", 0, 0, "", "");
@@ -229,9 +231,10 @@ int jmpscreen(int y, int x, int width, int type) {
   std::string typed;
   {
     task_line line(task, y, x, width);
-    global.global_flags |= state_bit::task_prompt;
+    static std::atomic<int> standing;  // each window may have its own
+    if (!standing++) global.global_flags |= state_bit::task_prompt;
     wanted = ask_for_wish(line, &c);
-    global.global_flags &= ~state_bit::task_prompt;
+    if (!--standing) global.global_flags &= ~state_bit::task_prompt;
     typed = line.text;
   }
   if (wanted == wish::use) use_library(typed.substr(std::strlen("USE ")));

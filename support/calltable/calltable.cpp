@@ -31,17 +31,19 @@ bool begins(const std::string& text, const char* with) {
   return same(text.substr(0, std::strlen(with)), with);
 }
 
-// Events
-// -----------------------------------------------------------------------------------------------------
+// Events --------------------------------------------------------------------------------------------
 
 std::uint32_t event_of(const std::string& word) {
   constexpr struct {
     const char* name;
     std::uint32_t mask;
-  } events[] = {{"sn", event_mask::screen_start}, {"en", event_mask::screen_end},
-                {"pe", event_mask::entry},        {"es", event_mask::event(6)},
-                {"ar", event_mask::key(380)},     {"ldr", event_mask::key(358)},
-                {"id", event_mask::key(357)}};
+  } events[] = {{"sn", event_mask::screen_start},
+                {"en", event_mask::screen_end},
+                {"pe", event_mask::entry},
+                {"es", event_mask::event(6)},
+                {"ar", event_mask::key(event_key::any_key)},
+                {"ldr", event_mask::key(event_key::click)},
+                {"id", event_mask::key(event_key::idle)}};
   for (const auto& e : events)
     if (same(word, e.name)) return e.mask;
   const bool is_key = begins(word, "fn");
@@ -108,17 +110,12 @@ std::string pick_offer(const std::string& beginning) {
     list.row_value = n + 1;
     picklist_show(&list);
   }
-  list.flags |= pick_flag::complete;
-  list.row_value = 0;
-  picklist_show(&list);
-  list.state |= pick_state::no_more_rows;
-  wait_until(&list.state, [&] { return (list.state & pick_state::closed) != 0; });
+  const std::uint64_t chosen = picklist_choose(&list);
   print_end_hook();  // nothing may point to the list any more
-  return list.row_value ? all[list.row_value - 1].command : "";
+  return chosen ? all[chosen - 1].command : "";
 }
 
-// Names
-// ------------------------------------------------------------------------------------------------------
+// Names ---------------------------------------------------------------------------------------------
 
 // "module,function/argument"
 bool is_function(const std::string& text, call* c) {

@@ -179,13 +179,13 @@ bound_function reader::function_of(std::string text, std::uint32_t usual_mask) {
     f.argument = number_of_screen(argument);
     return f;
   }
-  if (is_digits(argument))
+  if (is_digits(argument) && text != "run")
     f.argument = number_of(argument);
   else
     f.text = argument;
   if (f.argument < 0 || f.argument > 0x3FFF) fail("arguments go up to 16383: " + argument);
   if (f.text.size() > 99) fail("this argument has more than 99 characters: " + argument);
-  if (text == "run") text = "runner.basic";
+  if (text == "run") return f.function = run_report_function, f;
   const std::string module = text.substr(0, text.find('.')), name = text.substr(text.find('.') + 1);
   f.module = module_number(module.c_str());
   if (const module_export* found = find_export(module.c_str(), name.c_str()))
