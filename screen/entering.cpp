@@ -245,7 +245,7 @@ bool entry::press(int spot, int at, int event) {
     return true;
   }
   if (task->take(flag::jump)) {  // a click has chosen the next of its choices
-    if (spot == prompt) return store(), false;
+    if (spot == prompt && at == line) return store(), false;
     return run_functions(spot, at, 0, field_event::enter);
   }
   const bool here = spot == prompt && at == line;
