@@ -3,6 +3,7 @@
 #include "bookkit/bookkit.h"
 #include "exports.h"
 #include "in_station.h"
+#include "keyin/key_queue.h"
 #include "keyin/keyin.h"
 #include "prompt_entry.h"
 #include "screen/screen.h"
@@ -35,7 +36,7 @@ int note() {
 const module_export exports[] = {{1, "f", note}};
 const module_table module{"t", exports, std::size(exports)};
 
-constexpr const char* screen_texts[] = {R"(screen 16020 ORDER
+constexpr const char* screen_texts[][2] = {{"order.screen", R"(screen 16020 ORDER
 on start t.f(start)
 on open t.f(open)
 on end t.f(end)
@@ -62,8 +63,8 @@ fields
 page Two
 fields
   F  F  10  entry:t.f(in)
-)",
-                                        R"(screen 16021 MOVES
+)"},
+                                           {"moves.screen", R"(screen 16021 MOVES
 on F5 t.f(_f5)
 on release t.f(_up)
 fields 2
@@ -85,12 +86,12 @@ lines 3
 fields
   L  L  10
   G  G  6  grows
-)",
-                                        R"(screen 16022 SHOWN
+)"},
+                                           {"shown.screen", R"(screen 16022 SHOWN
 on end t.f(end)
 fields
   A  A  10  shown
-)"};
+)"}};
 
 struct events : in_station {
   PWS* task = nullptr;
@@ -99,9 +100,9 @@ struct events : in_station {
     in_station::SetUpTestSuite();
     ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
     register_module(93, &module);
-    for (const char* words : screen_texts) {
+    for (const auto& [file, words] : screen_texts) {
       std::vector<std::string> errors;
-      screen_text text = read_screen_text("test.screen", words, {}, errors);
+      screen_text text = read_screen_text(file, words, {}, errors);
       lay_out(text, errors);
       ASSERT_EQ(errors, std::vector<std::string>{});
       record_buffer* r = rcalc(company_slot, dd::table);
