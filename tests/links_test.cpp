@@ -47,7 +47,8 @@ TEST_F(links, lead_to_the_screens_of_seed_and_hay_where_those_are_used) {
   global_record& global = *get_global_record();
   for (const auto& [slot, table] : {std::pair(T_PROCESS, "job"), {T_CONTRACT, "ko"}, {T_VB, "vb"}})
     global.tables[slot][db].number = static_cast<std::uint16_t>(dadfil(db, table));
-  global.tables[T_PROCESS][db].index[1] = ixopen(db, dadfil(db, "job"), 1);
+  const record_ptr by_number(ixopen(db, dadfil(db, "job"), 1));
+  global.tables[T_PROCESS][db].index[1] = by_number.get();
   const auto with = [](const char* table, const char* number, int field, const char* text) {
     const mlDMA record = add(table, {number});
     edit(record, [&](record_buffer* r) { occ_put_text(r, field, 1, text); });
