@@ -47,7 +47,7 @@ on idle t.f(_idle)
 on key t.f(_key)
 on enter+if-changed t.f(screen)
 on F5 t.f(_f5)
-on F6 open(ORDER)
+on F6 screen.launch(MOVES)
 on F7 run(tally)
 fields 1
   A  A  10  entry:t.f(in) leave:t.f(out) changed:t.f(own)
@@ -171,16 +171,18 @@ struct events : in_station {
 
 TEST_F(events, come_in_the_order_that_the_header_tells) {
   open("ORDER");
-  EXPECT_EQ(keys(""), "start:1 open:1 in:A1");
+  EXPECT_EQ(keys(""), "start:1 open:A1 in:A1");
   deeds["own"] = [](PWS* task) { task->raise(flag::loaded); };
   EXPECT_EQ(keys("x Return"), "own:A1* screen:A1* asked:A1* out:A1* in:B1");
   EXPECT_EQ(keys("Alt+Up"), "") << "a move by sight";
   EXPECT_EQ(keys("Ctrl+PgDown"), "in:F1");
-  keys("F6");
-  EXPECT_NE(front(), task);
+  press("F6");
+  front("MOVES");
   press("Esc");
-  await([&] { return front() == task && notes.ends_with("return:F1"); });
-  EXPECT_EQ(keys(""), "end:A1 return:F1");
+  await([&] { return front() == task && !notes.empty(); });
+  press("Esc");
+  await([] { return !front_task(); });
+  EXPECT_EQ(notes, "return:F1 end:F1");
 }
 
 TEST_F(events, functions_of_entering_and_leaving_steer_the_cursor) {
@@ -369,7 +371,7 @@ TEST_F(events, a_designer_s_screen_takes_a_click_for_Enter) {
   EXPECT_EQ(click("B"), "out:A1 in:B1 click:B1 up:B1 screen:B1*");
   EXPECT_EQ(at(), "B1");
   click("C");
-  EXPECT_EQ(at(), "B1") << "what is being designed takes no cursor";
+  EXPECT_EQ(at(), "E1") << "the first field of the design, and not the one that was pressed";
 }
 
 TEST_F(events, a_field_is_large_while_it_must_be_or_a_module_wants_it) {
