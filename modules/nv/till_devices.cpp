@@ -77,6 +77,7 @@ int read_stripe() {
 
 // Further on in an item's number they are characters like all others.
 int no_stripe() {
+  if (!current_pws()->has(flag::changed)) return 0;
   char* const ends = current_pws()->field_exits;
   *std::remove_if(ends, ends + std::strlen(ends),
                   [](char c) { return stripe_leads.find(c) != stripe_leads.npos; }) = 0;
