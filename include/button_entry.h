@@ -42,6 +42,9 @@ struct button_request {
   char hot_key = 0;           // underlined in a caption without markup. The key itself is the caller's matter
 };
 
+// The key for a button's line as is_hot_spot tells it: its value, or below 0 one of its parts.
+constexpr int button_key(int line) { return line >= 0 ? line : line > -10 ? '0' - line : 'A' - 10 - line; }
+
 // What get_button_xyz gives, to be read only.
 struct button_entry {
   prompt_descriptor box;    // in the window's pixels

@@ -12,7 +12,7 @@
 
 // A button stands for a key, or for a letter that answers the question at once.
 static int key_of_button(PWS* task, inp_vals& in, int value) {
-  if (value < 0) value = value > -10 ? '0' - value : 'A' - 10 - value;  // one of several in a button
+  value = button_key(value);
   if (value < ' ' || value > 0xFF) return value;
   if (in.field_flags & field_flag::display_only || !in.text) return key::enter;
   in.text[0] = static_cast<char>(value);

@@ -98,6 +98,7 @@ struct entry {
   bool arrive();
   bool use_bar(int bar, int at);
   bool use_wheel(int spot, int event);
+  bool use_right_button(int event);
   bool press(int spot, int at, int event);
   bool release(int spot, int at);
   bool hover(int spot, int at);
@@ -191,47 +192,62 @@ bool entry::arrive() {
   return tell(prompt, line, field_event::press);
 }
 
-// The bar's own functions, and for that of a list a move to the line that it shows.
+// The bar's functions; where it has none, those that the field has for it, and a list's bar moves its list.
+// Then the screen's. They all find the bar, and the line that its thumb shows, as the place asked for.
 bool entry::use_bar(int bar, int at) {
-  const int event = task->reqevent;
+  const std::uint16_t event = task->reqevent;
   if (!finish_field()) return true;
-  task->curprompt = static_cast<std::uint16_t>(bar);
+  const pass_scope only_these(task, own_entries);
+  const bool has_own = binds_key(task, bar, event_key::scroll);
+  task->goto_prompt = static_cast<std::uint16_t>(bar);
+  task->goto_line = static_cast<std::uint16_t>(at);
+  task->curevent = task->reqevent = event;
+  if (has_own) task->curprompt = static_cast<std::uint16_t>(bar);
   loadpmtfuncs(task->screen_record);
-  bool nothing_ran = true;
-  if (has_functions(task->prompt_lists)) prompt_pass(&nothing_ran);
-  const bool moved = task->has(flag::jump);
-  if (!moved) come_back();
-  stored = answered = moved;  // the field's functions must not take another line for theirs
-  loadpmtfuncs(task->screen_record);
-  if (!nothing_ran || moved) return moved || is_over();
+  prompt_pass();
+  if (!has_own && !task->has(flag::jump) && moves_list(*task->entry(bar))) {
+    task->curprompt = static_cast<std::uint16_t>(bar);
+    vert_scrollbar_block();
+  }
+  if (task->reqevent == event) scr_exec(event);
 
-  const prompt_entry& b = *task->entry(bar);
-  if (!b.group_head || b.flags & prompt_flag::horizontal) return scr_exec(event), is_over();
-  int column = prompt;
-  if (task->entry(prompt)->group_head != b.group_head)
-    for (column = b.group_head; column < bar && !takes_cursor(task, column);) ++column;
-  if (column == bar) return false;
-  task->goto_prompt = static_cast<std::uint16_t>(column);
-  task->goto_line = static_cast<std::uint16_t>(std::max(at, 1));
-  task->reqevent = field_event::press;
+  if (!task->goto_prompt || task->goto_prompt == bar) task->goto_prompt = task->goto_line = 0;
+  if (task->curprompt == bar && task->has(flag::jump) && task->entry(bar)->group_head)
+    task->curprompt = static_cast<std::uint16_t>(column_for_bar(task, bar));
+  if (task->curprompt == bar) come_back();
+  loadpmtfuncs(task->screen_record);
+  task->stop_word = 0;
+  stored = answered = is_over();  // the field's functions must not take another line for theirs
+  if (!stored) take_from_record();
+  return stored;
+}
+
+// The wheel moves through the list that has the cursor, and stays in it; another one scrolls under the mouse.
+bool entry::use_wheel(int spot, int event) {
+  const prompt_entry* under = spot > 0 && spot <= task->maxprompt ? task->entry(spot) : nullptr;
+  const int step = event == field_event::wheel_up ? -3 : 3;
+  if (under && is_list(*under) && first_column(task, spot) != first_column(task, prompt))
+    return scroll_list(spot, step), false;
+  if (!is_list(*task->entry(prompt))) return scr_exec(event), is_over();
+  const prompt_entry& last = *task->entry(behind_list(task, prompt) - 1);
+  const bool of_module = is_scroll_bar(last) && !moves_list(last);  // it knows where its lines end
+  if (step < 0 && line <= 1 && !of_module) return false;
+  if (!of_module) task->raise(flag::column_move);
+  task->reqevent = step < 0 ? field_event::up : field_event::down;
   return true;
 }
 
-// The wheel moves through the list that has the cursor; another one scrolls under the mouse.
-bool entry::use_wheel(int spot, int event) {
-  const prompt_entry* under = spot > 0 && spot <= task->maxprompt ? task->entry(spot) : nullptr;
-  const prompt_entry& here = *task->entry(prompt);
-  const int step = event == field_event::wheel_up ? -3 : 3;
-  if (under && is_list(*under) && first_column(task, spot) != first_column(task, prompt)) {
-    const int last = std::max(filled_lines(task, spot) - under->lines_shown + 1, 1);
-    put_topline(spot, std::clamp(get_topline(spot) + step, 1, last));
-    redisplay();
-    return false;
+// Functions of the prompt under the mouse, and the tip of its line. What has been typed elsewhere isn't
+// theirs.
+bool entry::use_right_button(int event) {
+  const int spot = task->rclickhot, at = task->rclickline;
+  store();
+  {
+    const flag_scope theirs(task, flag::changed, task->has(flag::changed) && spot == prompt && at == line);
+    if (run_functions(spot, at, 0, event)) return true;
   }
-  if (!is_list(here)) return scr_exec(event), is_over();
-  task->raise(flag::column_move);
-  task->reqevent = step < 0 ? field_event::up : field_event::down;
-  return true;
+  tooltip();
+  return false;
 }
 
 bool entry::press(int spot, int at, int event) {
@@ -246,7 +262,10 @@ bool entry::press(int spot, int at, int event) {
   }
   if (task->take(flag::jump)) {  // a click has chosen the next of its choices
     if (spot == prompt && at == line) return store(), false;
-    return run_functions(spot, at, 0, field_event::enter);
+    const bool typed = std::strcmp(task->edit_text, task->before_text);
+    if (run_functions(spot, at, 0, field_event::enter)) return true;
+    if (!typed) task->lower(flag::changed);
+    if (spot != prompt) return false;  // else the cursor follows to that line
   }
   const bool here = spot == prompt && at == line;
   if (here && (event == field_event::press || is_check_box(*task->entry(spot)))) return arrive();
@@ -266,7 +285,7 @@ bool entry::release(int spot, int at) {
   if (spot <= 0) return false;
   if (spot >= first_button) {  // it stands for a key
     const bool scripting = task->scripting_now.exchange(true);
-    put_auto_spec_key(task, at < 0 ? '0' - at : at);
+    put_auto_spec_key(task, button_key(at));
     task->scripting_now = scripting;
     return false;
   }
@@ -330,11 +349,7 @@ bool entry::use_mouse() {
     return !p || !is_scroll_bar(*p) || use_bar(spot, at);
   }
   if (result == mouse_result::wheel) return use_wheel(spot, event);
-  if (event == field_event::changed && task->rclickhot) {  // the right button
-    const bool leaves = run_functions(task->rclickhot, task->rclickline, 0, event);
-    if (!leaves) tooltip();
-    return leaves;
-  }
+  if (event == field_event::changed && task->rclickhot) return use_right_button(event);
   if (event == field_event::pointer_move) return follow_drag(), hover(spot, at) || tell_pointer();
   if (task->overlay_mode) return true;
   const bool counts = result == mouse_result::go_there;

@@ -120,6 +120,8 @@ void place_thumb(prompt_entry& bar);      // where its position wants it
 bool moves_list(const prompt_entry&);     // a bar that vert_scrollbar_block serves
 int column_for_bar(const PWS*, int bar);  // where the cursor goes on when the bar has moved its list
 
+void scroll_list(int column, int lines);  // one that hasn't the cursor; its thumb goes along
+
 int begin_pages();         // bound to a screen's start: each page is first entered at a field of its own
 int choose_radio();        // bound to a radio button: it's marked, those beside it are cleared
 bool follow_resize(PWS*);  // for whoever waits instead of the key source; true: the window has changed

@@ -1,6 +1,7 @@
 // Scroll bars. The box of the label is the bar, its outer frames the arrows; the box of the data is the
 // thumb. A bar knows its range and its position; the thumb's place follows from them, but for the time in
 // which the mouse holds it.
+#include "interpreter.h"
 #include "mouse.h"
 #include "painter.h"
 #include "platform/drawing.h"
@@ -221,6 +222,16 @@ void connect_scrollbar() {
     const int lines = lines_of_list(task, head);
     if (p.mask.scroll != line - 1 || p.patch.scroll != lines) set_thumb_position(n, line - 1, lines);
   }
+}
+
+void scroll_list(int column, int lines) {
+  const PWS* task = current_pws();
+  const int filled = filled_lines(task, column), bar = behind_list(task, column) - 1;
+  const int hidden = std::max(filled - task->entry(column)->lines_shown, 0);
+  const int above = std::clamp(get_topline(column) - 1 + lines, 0, hidden);
+  put_topline(column, above + 1);
+  if (hidden && moves_list(*task->entry(bar))) set_thumb_position(bar, above * filled / hidden, filled);
+  redisplay();
 }
 
 int column_for_bar(const PWS* task, int bar) {
