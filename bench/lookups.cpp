@@ -1,25 +1,14 @@
-// Look-ups in a company with 100,000 names and 50,000 items, and the stock of a long invoice.
+// Look-ups and lists in a company with 100,000 customers, items and invoices, and the stock of a long
+// invoice.
 #include <chrono>
-#include <filesystem>
 #include <thread>
-#include "alerts/alerts.h"
-#include "dataset/dataset.h"
-#include "get/get.h"
-#include "global_record.h"
-#include "key_codes.h"
 #include "keyin/key_queue.h"
-#include "platform/main_thread.h"
-#include "platform/windows.h"
-#include "pws.h"
-#include "record/record.h"
-#include "slotio/items.h"
-#include "station/tables.h"
-#include "tables/inventory.h"
-#include "tables/name.h"
+#include "tests/large_company.h"
 
-static global_record& global = *get_global_record();
 static double worst = 1e9;
-constexpr int names = 100'000, items = 50'000, rounds = 60;
+constexpr int items = large_company::records, rounds = 40;
+constexpr auto word = large_company::word;
+constexpr auto number = large_company::number;
 
 static double now_ms() {
   return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now().time_since_epoch())
@@ -34,42 +23,6 @@ static void measure(const char* what, double goal, const std::function<double(in
   const double measured = times[rounds * 95 / 100];
   std::printf("%-52s %8.3f ms   goal %g   (median %.3f)\n", what, measured, goal, times[rounds / 2]);
   worst = std::min(worst, goal / std::max(measured, 1e-6));
-}
-
-static std::string word(unsigned n) {
-  std::string text;
-  for (n = n * 7919 % 1'000'003 + 1'000'003; n; n /= 80)
-    text += {"BCDFGHKLMNPRSTVW"[n % 16], "AEIOU"[n / 16 % 5]};
-  return text;
-}
-
-static std::vector<mlDMA> fill_company() {
-  std::vector<mlDMA> made;
-  for (int first = 0; first < names; first += 500)
-    all_or_nothing(0, [&] {
-      for (int n = first; n < first + 500; ++n) {
-        record_buffer* r = rcalc(0, global.tables[T_NAME][company_slot].number);
-        occ_put_text(r, name::text::code, 1, ("C" + std::to_string(n)).c_str());
-        for (const int field : {name::text::name, name::text::search_names})
-          occ_put_text(r, field, 1, (word(n) + " Farms").c_str());
-        rcwrtd(0, r);
-        if (n >= items) continue;
-        r = rcalc(0, global.tables[T_ITEM][company_slot].number);
-        occ_put_text(r, inventory::text::number, 1, ("I" + std::to_string(n)).c_str());
-        occ_put_text(r, inventory::text::description, 1, (word(n) + " seed").c_str());
-        occ_put_text(r, inventory::text::stock, 0,
-                     "500000\xFF"
-                     "700000\xFF"
-                     "900000");
-        occ_put_text(r, inventory::text::stock_cost, 0,
-                     "10000\xFF"
-                     "11000\xFF"
-                     "12000");
-        made.push_back(rcwrtd(0, r));
-      }
-      return true;
-    });
-  return made;
 }
 
 static mlDMA a_name() { return getnam(0, name_kind::any); }
@@ -124,26 +77,77 @@ static double invoice_of_500_lines(const std::vector<mlDMA>& all, int first) {
   return now_ms() - begun;
 }
 
+static double timed(const std::function<void()>& deed) {
+  const double begun = now_ms();
+  deed();
+  return now_ms() - begun;
+}
+
+// On the invoice screen, from the key to the rows that it asks for. `letter` begins the records' numbers.
+static void measure_list(large_company& clerk, const std::string& rows, const char* field, char letter) {
+  const auto open = [&] { field ? clerk.type("*") : clerk.press("Shift+F3"); };
+  const auto close = [&] {
+    do clerk.press("Esc");
+    while (clerk.task->has(flag::question_waits));
+  };
+  const auto each = [&](const char* what, const std::function<void(int)>& before,
+                        const std::function<void(int)>& deed) {
+    measure((rows + ": " + what).c_str(), 20, [&](int n) { return before(n), timed([&] { deed(n); }); });
+  };
+  const auto press = [&](const char* key) { return [&clerk, key](int) { clerk.press(key); }; };
+  if (field) clerk.go(field);
+  clerk.open_list(open);
+  each("End", press("Home"), press("End"));
+  each("Home", press("End"), press("Home"));
+  each(
+      "a page down", [](int) {}, press("PgDown"));
+  each(
+      "a typed character", [&](int n) { clerk.press("Home"), clerk.type(letter + number(n).substr(0, 2)); },
+      [&](int n) { clerk.type(number(n).substr(2, 1)); });
+  clerk.grip_thumb();
+  each(
+      "the thumb is dragged", [](int) {}, [&](int n) { clerk.drag_thumb(n % 360 - 180); });
+  clerk.drop_thumb(0);
+  each(
+      "the list opens", [&](int) { close(); }, [&](int) { open(); });
+  close();
+  clerk.task->lower(flag::changed);
+  clerk.press("F6");
+}
+
+// Only the records tell that none but customers have this word: End has to read them all.
+static void measure_long_search(large_company& clerk) {
+  clerk.go("NM");
+  clerk.type("farms*");
+  measure("Home, while End reads 100,000 records", 20, [&](int) {
+    put_key(clerk.task, {key::end});
+    thread_sleep(5);
+    return timed([&] { clerk.press("Home"); });
+  });
+  std::printf("%-52s %8.3f ms\n", "that End", timed([&] { clerk.press("End"); }));
+  clerk.press("Esc");
+}
+
 int main() {
   put_log_into("/dev/null");
-  const auto build = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
-  const std::string file = std::filesystem::temp_directory_path() / ("lookups" + std::to_string(clock_ms()));
-  if (!start_main_thread(true) || !kelopen((build / "bin/QUORVALD.LIB").c_str()) ||
-      !new_company(file.c_str(), "Large") || kelopen(file.c_str()) != company_slot)
-    return 1;
-  global.main_database = global.default_database = company_slot;
-  keep_tables();
-  const std::vector<mlDMA> all_items = fill_company();
+  large_company clerk;
+  measure_list(clerk, "invoices", nullptr, 'n');
+  measure_list(clerk, "customers", "NM", 'c');
+  measure_list(clerk, "items", "IN", 'i');
+  measure_long_search(clerk);
+
+  std::vector<mlDMA> all_items;
+  for (int n = 0; n < items; ++n)
+    all_items.push_back(get::find_exact(T_ITEM, inventory::index::number, "I" + number(n)));
   PWS* task = current_pws();
   task->work_record = rctmp();
-  task->task_window = global.main_window = open_window({.width = 1024, .depth = 700}, {});
+  task->task_window = open_window({.width = 1024, .depth = 700}, {});
   task->curprompt = task->curline = 1;
   task->raise(flag::no_add_question);
 
-  measure("a name by its ID, with its box", 20, [](int n) { return found(a_name, "c" + std::to_string(n)); });
+  measure("a name by its ID, with its box", 20, [](int n) { return found(a_name, "c" + number(n)); });
   measure("a name by its first word", 20, [](int n) { return found(a_name, word(n)); });
-  measure("an item by its number, with its box", 20,
-          [](int n) { return found(an_item, "i" + std::to_string(n)); });
+  measure("an item by its number, with its box", 20, [](int n) { return found(an_item, "i" + number(n)); });
   measure("the list of names for a mistyped one", 20,
           [](int n) { return listed(a_name, word(n).substr(0, 4) + "XQXQ"); });
   measure("the list of all names", 20, [](int) { return listed(a_name, "*"); });
@@ -156,7 +160,7 @@ int main() {
   measure("the stock of an invoice with 500 lines", 100,
           [&](int n) { return invoice_of_500_lines(all_items, n); });
   std::printf("worst %.2f\n", worst);
-  disk_remove(file.c_str());
+  std::filesystem::remove_all(clerk.folder);
   std::fflush(stdout);
   std::_Exit(0);
 }

@@ -227,9 +227,7 @@ void name_search::show_box() const {
   }
   constexpr std::uint32_t waits = 0x4000E00;
   const std::uint16_t event = task->reqevent;
-  std::string question = text;
-  std::erase_if(question, [](char c) { return c == '*' || c == '~'; });  // they tell the kind of the answer
-  question.append(line_break).append("Press {Y} to continue.*");
+  const std::string question = text + line_break + "Press {Y} to continue.*";
   for (char answer[2] = ""; *answer != 'Y';) {
     ask_text(flags | waits, question.c_str(), 0, 0, answer, "Y", 1);
     if (!task->task_window || task->has(flag::quiet) || is_closing(task) || global.shutdown_state) break;
@@ -256,12 +254,11 @@ mlDMA name_search::show(mlDMA at) {
 }
 
 void name_search::check_kind() const {
-  constexpr std::uint32_t warning = 0x4004;
   if (!found || !kind) return;
   if (!is_of_kind(found.get(), kind)) set_status(lookup_bit::other_kind | lookup_bit::nothing_chosen);
   if (!state.dormant_names_ok && kinds[kind].is_dormant &&
       fixed_int(found.get(), name::fixed::flags) & kinds[kind].dormant_bit)
-    show_alert(warning, kinds[kind].is_dormant);
+    show_alert(alert::once_here, kinds[kind].is_dormant);
 }
 
 mlDMA look_up_name(PWS* task, std::uint32_t flags, int kind) {

@@ -13,4 +13,6 @@ struct popup_record {
   layer* over;
   device_context* paper;  // on the layer
   std::vector<popup_link> links;
+  window* own = nullptr;  // instead of a layer: a notice above all windows
+  bool unread = false;    // an error of the function that still runs
 };

@@ -26,7 +26,7 @@ int help() {
 
 int unhelp() {
   PWS* const task = current_pws();
-  if (task->help_pinned) return 0;
+  if (task->help_pinned || message_is_unread(task)) return 0;
   if (task->help_popup) {
     close_message(task);
     task->lower(flag::clip_help);

@@ -49,6 +49,7 @@ struct window_request {
   window* owner = nullptr;         // it stays above this one
   bool framed = true;              // false: a popup without border and title
   bool resizable = true;
+  bool on_top = false;    // above all others; it never takes the input
   bool activated = true;  // it gets the input when it has opened
 };
 

@@ -182,6 +182,7 @@ int make(PWS* task, const button_request& asked) {
   for (int n = 0; n < 3; ++n)
     if (asked.texts[n]) text_copy_max(b->captions[n], asked.texts[n], 79);
   task->buttons[slot] = b;
+  if (task->box_buttons && task->has(flag::question_waits)) return first_button + slot;  // its box shows it
   take_layer(task, *b);
   paint_button(task, *b);
   return first_button + slot;

@@ -4,6 +4,7 @@
 // step is made again from there, so that it never matters how many prompts lie between.
 #include <cmath>
 #include <utility>
+#include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "interpreter.h"
 #include "key_codes.h"
@@ -368,7 +369,7 @@ void move_cursor(PWS* task) {
   if (!asked) go_to_named(s, from, at);
   if (at.prompt != from.prompt && !s.same_list(at.prompt, from.prompt)) task->same_group = 0;
   if (!s.has_lines(at.prompt)) at.line = 1;
-  if (at != from) task->caret_column = 0;
+  if (at != from) task->caret_column = 0, cursor_has_moved(task);
   if (at.prompt != from.prompt) {
     task->prev_prompt = static_cast<std::uint16_t>(from.prompt);
     task->prev_line = static_cast<std::uint16_t>(from.line);

@@ -1,10 +1,12 @@
 // The sample company with 100,000 more customers, items and invoices, in a station without a display; and a
 // clerk who uses the lists of its invoice screen. For tests and benchmarks.
 #pragma once
+#include "bookkit/bookkit.h"
 #include "corekit/corekit.h"
 #include "get/common.h"
-#include "platform/main_thread.h"
 #include "keyin/keyin.h"
+#include "platform/main_thread.h"
+#include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "screen/workspace.h"
 #include "session.h"
@@ -13,6 +15,7 @@
 #include "tables/inventory.h"
 #include "tables/name.h"
 #include "tables/nv.h"
+#include "tables/tj.h"
 
 struct large_company : sample_company {
   static constexpr int records = 100'000;
@@ -32,13 +35,14 @@ struct large_company : sample_company {
     std::ofstream(configuration_folder() + "station.ini")
         << "SYSTEM LIBRARY=" << (build_folder() / "bin/QUORVALD.LIB").string() << '\n';
     if (!start_station({.company = file, .headless = true})) throw std::runtime_error("no station");
-    const record_ptr invoice = get::read(T_INVOICE, mlfirst(0, get::table_number(T_INVOICE)));
-    const mlDMA customer = mlfirst(0, dadfil(0, "ar")), posting = occ_value(invoice.get(), nv::value::journal, 1);
+    const mlDMA customer = mlfirst(0, dadfil(0, "ar")), posting = add_posting();
     for (int first = 0; first < records; first += 1000)
       all_or_nothing(0, [&] {
         for (int n = first; n < first + 1000; ++n) add_one(n, customer, posting);
         return true;
       });
+    create_administrator("ANNA", "secret");
+    sign_on("ANNA", "secret");
     call_export("screen", "launch", "NV");
     await([&] { return (task = front_task()) && waits_for_keys(task); });
   }
@@ -77,7 +81,9 @@ struct large_company : sample_company {
     const std::vector<std::uint32_t> before = middle_line();
     keys();
     const std::vector<std::uint32_t> after = middle_line();
-    track_x = static_cast<int>(before.rend() - std::mismatch(before.rbegin(), before.rend(), after.rbegin()).first) - 6;
+    track_x = static_cast<int>(before.rend() -
+                               std::mismatch(before.rbegin(), before.rend(), after.rbegin()).first) -
+              6;
   }
   int middle() const { return place_of(task->task_window).depth / 2; }
   void grip_thumb() { mouse(key::mouse_down, track_x, middle()); }
@@ -86,11 +92,16 @@ struct large_company : sample_company {
 
   static void await(const std::function<bool()>& state) {
     for (const std::uint32_t start = clock_ms(); !state(); serve_events(1))
-      if (clock_ms() - start > 60'000) std::puts("waited in vain"), std::abort();
+      if (clock_ms() - start > 20'000) give_up();
   }
 
  private:
   int track_x = 0;
+
+  static void give_up() {
+    for (const shown_text& shown : take_shown()) std::fprintf(stderr, "shown: %s\n", shown.text.c_str());
+    std::abort();
+  }
 
   std::vector<std::uint32_t> middle_line() const {
     const int width = place_of(task->task_window).width;
@@ -103,9 +114,21 @@ struct large_company : sample_company {
   void settle() {
     serve_events(0);
     for (const std::uint32_t start = clock_ms(); !waits_for_keys(task); serve_events(0)) {
-      wait_until(&task->open_flags, [&] { return waits_for_keys(task); }, 1);
-      if (clock_ms() - start > 60'000) std::puts("the screen takes no keys"), std::abort();
+      wait_until(
+          &task->open_flags, [&] { return waits_for_keys(task); }, 1);
+      if (clock_ms() - start > 20'000) give_up();
     }
+    bool served = false;  // what the task has asked of its window
+    post_to_main([&] { served = true; });
+    while (!served) serve_events(0);
+  }
+
+  // One for all invoices: their rows show its date and its name.
+  static mlDMA add_posting() {
+    record_buffer* r = rcalc(0, get::table_number(T_TJ));
+    put_fixed_int(r, tj::fixed::date, today());
+    occ_put_value(r, tj::value::name, 1, get::find_exact(T_NAME, name::index::code, "BAKER"));
+    return rcwrtd(0, r);
   }
 
   static void add_one(int n, mlDMA customer, mlDMA posting) {

@@ -33,7 +33,7 @@ struct long_lists : testing::Test {
   }
   static void begin_anew() {
     clerk->task->lower(flag::changed);
-    clerk->press("F5");
+    clerk->press("F6");
     if (clerk->task->has(flag::question_waits)) clerk->type("y");
   }
 
@@ -49,13 +49,12 @@ struct long_lists : testing::Test {
 
   // The number of the record that these steps pick.
   static std::string picked(const char* field, const std::string& steps) {
-    constexpr int most_read = 1500;  // a row reads up to three
+    constexpr int most_read = 2500;  // a row reads up to three, and each typed character jumps
     records_read = 0;
     open(field);
     for (const std::string& step : get::split(steps, ' ')) act(step);
-    EXPECT_LT(records_read, most_read + 400 * std::ranges::count(steps, ' ') + 200 * std::ssize(steps)) << steps;
+    EXPECT_LT(records_read, most_read) << steps;
     EXPECT_GT(records_read, 22);
-    std::printf("%s %d\n", steps.c_str(), records_read.load());
     close("Return");
     const std::string number = text_in(record_ptr(rcred(0, clerk->task->pick_list.row_value)).get(), 1);
     begin_anew();
@@ -70,14 +69,14 @@ TEST_F(long_lists, every_jump_reads_only_the_rows_around_its_goal) {
       {nullptr, "End Up", "N199998"},
       {nullptr, "'n154321 PgDown Down", "N154344"},
       {nullptr, "'n154321x PgUp PgUp PgUp PgUp", "N154233"},
-      {nullptr, "End Home Down", "1002"},
+      {nullptr, "End Home Down", "N100001"},
       {nullptr, "+ PgDown", "N199999"},
       {"IN", "'i177777 Up", "I177776"},
-      {"IN", "End", "WHEAT"},
-      {"IN", "End -", "BOLT"},
+      {"IN", "End", "YARDKIT"},
+      {"IN", "End -", "BEDKIT"},
       {"NM", "'c123456", "C123456"},
       {"NM", "End 'miller", "MILLER"},
-      {"NM", "End", "?"},
+      {"NM", "End", "WADE"},
   };
   for (const auto& c : cases) EXPECT_EQ(picked(c.field, c.steps), c.picked) << c.steps;
   const std::string middle = picked(nullptr, "=");
@@ -99,7 +98,7 @@ TEST_F(long_lists, from_either_end_the_same_rows_come_each_once) {
   EXPECT_EQ(seen[0], seen[1]);
   EXPECT_GT(seen[0].size(), 1000u);
   EXPECT_EQ(std::set(seen[0].begin(), seen[0].end()).size(), seen[0].size());
-  EXPECT_EQ(get::number_of(T_NAME, seen[0].back()), "MIDLAND");
+  EXPECT_EQ(get::number_of(T_NAME, seen[0].back()), "RIVERBEND");
 }
 
 // Behind the customers that have the word it looks for others among 100,000, which takes a while.

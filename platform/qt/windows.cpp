@@ -44,6 +44,7 @@ void open_view(window& shell, const window_request& r, window_callbacks&& callba
   view->setTitle(unicode(r.title));
   Qt::WindowFlags flags = r.owner ? Qt::Dialog : Qt::Window;
   if (!r.framed) flags |= Qt::FramelessWindowHint;
+  if (r.on_top) flags |= Qt::WindowStaysOnTopHint | Qt::WindowDoesNotAcceptFocus;
   view->setFlags(flags);
   if (r.owner && r.owner->view) view->setTransientParent(r.owner->view);
   if (!r.resizable) {

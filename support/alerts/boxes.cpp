@@ -1,5 +1,7 @@
 #include "boxes.h"
 #include <climits>
+#include <optional>
+#include <utility>
 #include "alerts.h"
 #include "box_lines.h"
 #include "global_record.h"
@@ -9,6 +11,7 @@
 #include "prompt_entry.h"
 #include "screen/mouse.h"
 #include "screen/screen.h"
+#include "screen/workspace.h"
 #include "slotio/slotio.h"
 
 static global_record& global = *get_global_record();
@@ -49,10 +52,12 @@ struct open_message {
   std::vector<box_button> buttons;
   std::vector<box> button_places;
   int marked = 0;
+  int text_depth = 0;  // what the window has no room for is cut, never a button
   box field{};
 
   int margin() const { return scaled(18); }
   void place(const box_text&, int field_width);
+  void open_above_all(box desktop, int width, int depth);
   void paint() const;
   void paint_button(std::size_t n) const;
 };
@@ -121,30 +126,49 @@ box place_aside(const PWS* task, box room, int width, int depth) {
   return best;
 }
 
+// High on the desktop: a question may follow in the middle.
+void open_message::open_above_all(box desktop, int width, int depth) {
+  popup.place = {0, 0, width, depth};
+  popup.own = open_window({.width = width,
+                           .depth = depth,
+                           .x = desktop.x + (desktop.width - width) / 2,
+                           .y = desktop.y + std::max(desktop.depth / 6 - depth, 0),
+                           .framed = false,
+                           .resizable = false,
+                           .on_top = true,
+                           .activated = false},
+                          {});
+  popup.paper = popup.own ? create_window_context(popup.own) : create_context(width, depth);
+}
+
 void open_message::place(const box_text& t, int field_width) {
   device_context* dc = create_context(0, 0);
-  int width = std::max({field_width, scaled(220), lines.width}), depth = lines.depth;
-  const int text_depth = depth;
+  const box room = t.on_top ? desktop_place() : place_of(below);
+  const int under_text = (field_width ? scaled(34) : 0) + (buttons.empty() ? 0 : scaled(42));
+  text_depth = std::min(lines.depth, std::max(room.depth - 2 * margin() - under_text, scaled(23)));
+  int width = std::max({field_width, scaled(220), lines.width}), depth = text_depth;
   if (field_width) depth += scaled(34);
   const int row_y = margin() + depth + scaled(12), button_depth = scaled(30);
   int buttons_width = -scaled(8);
   for (const box_button& b : buttons) {
     choose_letters(dc, scaled, false, ink);
-    const int own = std::max(width_of(dc, b.caption) + scaled(28), scaled(86));
+    const int own = std::max(width_of(dc, b.caption.c_str()) + scaled(28), scaled(86));
     button_places.push_back({0, row_y, own, button_depth});
     buttons_width += own + scaled(8);
   }
   destroy_context(dc);
   width = std::max(width, buttons_width) + 2 * margin();
   if (!buttons.empty()) depth += scaled(12) + button_depth;
-  if (field_width) field = {margin(), margin() + text_depth + scaled(6), width - 2 * margin(), scaled(28)};
+  if (field_width)
+    field = {margin(), margin() + text_depth + scaled(6),
+             field_width < scaled(100) ? field_width : width - 2 * margin(), scaled(28)};
   for (int x = width - margin(), n = static_cast<int>(buttons.size()) - 1; n >= 0; --n) {
     x -= button_places[n].width;
     button_places[n].x = x;
     x -= scaled(8);
   }
   depth += 2 * margin();
-  const box room = place_of(below);
+  if (t.on_top) return open_above_all(room, width, depth);
   popup.place = t.aside ? place_aside(task, room, width, depth) : place_in(below, t, width, depth);
   popup.links = lines.links(popup.place.x + margin(), popup.place.y + margin());
   popup.over = add_layer(below, popup.place);
@@ -157,8 +181,17 @@ void open_message::paint_button(std::size_t n) const {
   fill_box(popup.paper, b, find_brush(lit ? blue : shade));
   outline_box(popup.paper, b, find_pen(lit ? blue : edge));
   choose_letters(popup.paper, scaled, false, lit ? paper : ink);
-  const int width = width_of(popup.paper, buttons[n].caption);
-  put_text(popup.paper, b.x + (b.width - width) / 2, b.y + (b.depth - scaled(18)) / 2, buttons[n].caption);
+  const std::string& caption = buttons[n].caption;
+  const int x = b.x + (b.width - width_of(popup.paper, caption.c_str())) / 2,
+            y = b.y + (b.depth - scaled(18)) / 2;
+  put_text(popup.paper, x, y, caption.c_str());
+  const auto letter = std::ranges::find_if(caption, [&](char c) { return upper_case[c] == buttons[n].key; });
+  if (letter == caption.end() || buttons.size() == 1) return;
+  const int at = static_cast<int>(letter - caption.begin());
+  const int from = at ? width_of(popup.paper, caption.c_str(), at) : 0,
+            to = width_of(popup.paper, caption.c_str(), at + 1);
+  fill_box(popup.paper, {x + from, y + scaled(17), to - from, std::max(scaled(1), 1)},
+           find_brush(lit ? paper : ink));
 }
 
 void open_message::paint() const {
@@ -168,8 +201,10 @@ void open_message::paint() const {
   fill_box(dc, all, find_brush(paper));
   fill_box(dc, {0, 0, scaled(5), all.depth}, find_brush(kind_colours[static_cast<int>(kind)]));
   outline_box(dc, all, find_pen(edge));
-  lines.paint(dc, margin(), margin(), all.width - 2 * margin());
   for (std::size_t n = 0; n < buttons.size(); ++n) paint_button(n);
+  const clip_scope clip(dc);
+  clip_to(dc, {0, 0, all.width - 1, margin() + text_depth + scaled(4)});
+  lines.paint(dc, margin(), margin(), all.width - 2 * margin());
 }
 
 open_message make_message(PWS* task, const box_text& t, std::vector<box_button> buttons,
@@ -198,16 +233,25 @@ void make_again(open_message& m, const box_text& t, int field_width = 0) {
 
 bool is_there(PWS* task, queued_key* k) { return take_scripted_key(task, &k->code) || take_key(task, k); }
 
-// A task without a window of its own takes the keys of the main window for as long as its box stands.
-struct main_window_keys {
-  explicit main_window_keys(PWS* task) : taken(!task->task_window) {
-    if (taken) before = global.message_pws.exchange(task);
+// Who waits for the answer. A thread that works for a task in the background must not take the keys that the
+// user types there: it asks in the main window, as a task without a window does, and has that window's keys
+// for as long as its box stands.
+struct asker {
+  explicit asker(PWS* caller) : task(caller) {
+    if (caller->task_window && caller->own_thread != thread_id() && !on_main_thread()) {
+      task = CreatePWS(nullptr);
+      PutPWS(caller);
+      ring_bell();
+    }
+    in_main_window = !task->task_window;
+    if (in_main_window) before = global.message_pws.exchange(task), busy.emplace(task);
   }
-  ~main_window_keys() {
-    if (taken) global.message_pws = before;
+  ~asker() {
+    if (in_main_window) global.message_pws = before;
   }
-  PWS* before = nullptr;
-  bool taken;
+  PWS *task, *before = nullptr;
+  std::optional<in_use> busy;
+  bool in_main_window;
 };
 
 // The next key for the box. The system's end answers like Esc.
@@ -234,12 +278,19 @@ queued_key next_key(PWS* task) {
 int button_at(const open_message& m, const queued_key& k) {
   const int x = k.x - m.popup.place.x, y = k.y - m.popup.place.y;
   for (std::size_t n = 0; n < m.button_places.size(); ++n) {
-    const box& b = m.button_places[n];
+    const box b =
+        m.buttons.size() == 1 ? box{0, 0, m.popup.place.width, m.popup.place.depth} : m.button_places[n];
     if (x >= b.x && x < b.x + b.width && y >= b.y && y < b.y + b.depth) return static_cast<int>(n);
   }
   return -1;
 }
 
+}
+
+char as_allowed(const char* allowed, char typed) {
+  if (!allowed || !*allowed) return typed;
+  while (*allowed && upper_case[*allowed] != upper_case[typed]) ++allowed;
+  return *allowed;
 }
 
 window* window_for_messages(PWS* task) {
@@ -256,19 +307,22 @@ popup_record open_box(PWS* task, const box_text& t) {
 
 void close_box(popup_record& popup) {
   destroy_context(popup.paper);
-  remove_layer(popup.over);
+  if (popup.over) remove_layer(popup.over);
+  if (popup.own) close_window(popup.own);
   popup = {};
 }
 
 static thread_local int escaped = 0;
 int boxes_escaped() { return escaped; }
 
-char choose_in_box(PWS* task, const box_text& t, const std::vector<box_button>& buttons, int marked) {
-  const main_window_keys keys(task);
+int choose_in_box(PWS* caller, const box_text& t, const std::vector<box_button>& buttons, int marked,
+                  const char* other_keys) {
+  const asker asks(caller);
+  PWS* const task = asks.task;
   open_message m = make_message(task, t, buttons);
   const int count = static_cast<int>(buttons.size());
   m.marked = marked;
-  char chosen = 0;
+  int chosen = 0, pressed = -1;  // the button on which the mouse went down
   for (bool open = true; open;) {
     m.paint();
     const queued_key k = next_key(task);
@@ -283,16 +337,19 @@ char choose_in_box(PWS* task, const box_text& t, const std::vector<box_button>& 
       case key::left:
       case key::up: m.marked = (m.marked + count - 1) % count; break;
       case key::mouse_down:
-      case key::mouse_up: {
-        const int n = button_at(m, k);
-        if (n < 0) break;
-        m.marked = n;
-        if (k.code == key::mouse_up) chosen = buttons[n].key, open = false;
+      case key::mouse_double:
+        pressed = button_at(m, k);
+        if (pressed >= 0) m.marked = pressed;
         break;
-      }
+      case key::mouse_up:
+        if (pressed >= 0 && button_at(m, k) == pressed) chosen = buttons[pressed].key, open = false;
+        pressed = -1;
+        break;
       default:
-        for (const box_button& b : buttons)
-          if (k.code < 256 && upper_case[k.code] == b.key) chosen = b.key, open = false;
+        const int key = k.code < 256 ? upper_case[k.code] : k.code;
+        if (std::ranges::count(buttons, key, &box_button::key) ||
+            (key < 256 && as_allowed(other_keys, static_cast<char>(key)) && *other_keys))
+          chosen = key, open = false;
     }
   }
   close_box(m.popup);
@@ -321,59 +378,46 @@ static void paint_field(const open_message& m, const box_field& f, std::size_t c
   fill_box(dc, {x + at, y, 2, m.scaled(18)}, find_brush(ink));
 }
 
-// The character as it is listed, 0: it isn't.
-static char as_allowed(const char* allowed, char typed) {
-  if (!allowed || !*allowed) return typed;
-  while (*allowed && upper_case[*allowed] != upper_case[typed]) ++allowed;
-  return *allowed;
+// True: it was the one letter that is asked for.
+static bool edit(box_field& f, std::size_t& caret, int code) {
+  const bool character = code >= ' ' && code < 0xFF;
+  if (std::exchange(f.selected, false) && (character || code == key::backspace || code == key::del))
+    f.text.clear(), caret = 0;
+  if (code == key::backspace && caret) f.text.erase(--caret, 1);
+  if (code == key::del) f.text.erase(caret, 1);
+  if (code == key::left && caret) --caret;
+  if (code == key::right && caret < f.text.size()) ++caret;
+  if (code == key::home) caret = 0;
+  if (code == key::end) caret = f.text.size();
+  if (!character) return false;
+  const char c = as_allowed(f.allowed, static_cast<char>(code));
+  if (!c || (!f.one_letter && f.text.size() >= f.longest)) return ring_bell(), false;
+  if (f.one_letter) f.text.clear(), caret = 0;
+  f.text.insert(caret++, 1, c);
+  return f.one_letter;
 }
 
-bool type_in_box(PWS* task, const box_text& t, box_field& f) {
-  const main_window_keys keys(task);
+bool type_in_box(PWS* caller, const box_text& t, box_field& f) {
+  const asker asks(caller);
+  PWS* const task = asks.task;
   const int width = f.one_letter ? 60 : f.longest > 20 ? 380 : 200;
-  open_message m = make_message(task, t, {{"OK", '\r'}, {"Cancel", 0}}, measures_for(task)(width));
-  std::size_t caret = f.text.size();
+  std::vector<box_button> buttons = f.buttons;
+  buttons.insert(buttons.end(), {{"OK", key::enter}, {"Cancel", key::esc}});
+  open_message m = make_message(task, t, buttons, measures_for(task)(width));
+  m.marked = static_cast<int>(f.buttons.size());
   m.paint();
-  bool done = false, taken = false;
-  while (!done) {
+  std::size_t caret = f.text.size();
+  int code = 0;
+  for (int pressed = -1; code != key::enter && code != key::esc;) {
     paint_field(m, f, caret);
     const queued_key k = next_key(task);
-    const int pressed = k.code == key::mouse_up ? button_at(m, k) : -1;
-    if (k.code == key::refresh) make_again(m, t, measures_for(task)(width));
-    if (k.code == key::mouse_move || k.code == key::mouse_down || k.code == key::refresh) continue;
-    if (f.selected && (k.code == key::backspace || k.code == key::del || (k.code >= ' ' && k.code < 256))) {
-      f.text.clear();
-      caret = 0;
-    }
-    f.selected = false;
-    if (k.code == key::enter || pressed == 0) {
-      done = taken = true;
-    } else if (k.code == key::esc || pressed == 1) {
-      done = true;
-    } else if (k.code == key::backspace && caret) {
-      f.text.erase(--caret, 1);
-    } else if (k.code == key::del && caret < f.text.size()) {
-      f.text.erase(caret, 1);
-    } else if (k.code == key::left && caret) {
-      --caret;
-    } else if (k.code == key::right && caret < f.text.size()) {
-      ++caret;
-    } else if (k.code == key::home) {
-      caret = 0;
-    } else if (k.code == key::end) {
-      caret = f.text.size();
-    } else if (k.code >= ' ' && k.code < 255) {
-      const char c = as_allowed(f.allowed, static_cast<char>(k.code));
-      if (!c || (!f.one_letter && f.text.size() >= f.longest)) {
-        ring_bell();
-      } else if (f.one_letter) {
-        f.text = c;
-        done = taken = true;
-      } else {
-        f.text.insert(caret++, 1, c);
-      }
-    }
+    code = k.code;
+    if (code == key::refresh) make_again(m, t, measures_for(task)(width));
+    if (code == key::mouse_down || code == key::mouse_double) pressed = button_at(m, k);
+    if (code == key::mouse_up && pressed >= 0 && std::exchange(pressed, -1) == button_at(m, k))
+      code = buttons[button_at(m, k)].key;
+    if (code < key::refresh && edit(f, caret, code)) code = key::enter;
   }
   close_box(m.popup);
-  return taken;
+  return code == key::enter;
 }

@@ -8,8 +8,9 @@ enum class box_kind : std::uint8_t { plain, warning, failure };
 struct box_text {
   std::string text;  // with its markup; lines end with '\n'
   box_kind kind = box_kind::plain;
-  int x = -1, y = -1;  // in the window, -1: in the middle
-  bool aside = false;  // instead: out of the way of the field with the cursor
+  int x = -1, y = -1;   // in the window, -1: in the middle
+  bool on_top = false;  // instead: in a window of its own above all others
+  bool aside = false;   // instead: out of the way of the field with the cursor
 };
 
 // Where the task's messages appear: its own window, else the main window; null: nowhere.
@@ -19,13 +20,17 @@ window* window_for_messages(PWS*);
 popup_record open_box(PWS*, const box_text&);
 void close_box(popup_record&);
 
-// Waits until the user has chosen a button. The letter of its key, or 0 after Esc.
+// Waits until the user has chosen a button, or typed one of `other_keys`. That key, or 0 after Esc. With one
+// button a click anywhere on the box does.
 struct box_button {
-  const char* caption;
-  char key;
+  std::string caption;
+  int key;  // a letter in capitals
 };
-char choose_in_box(PWS*, const box_text&, const std::vector<box_button>&, int marked);
+int choose_in_box(PWS*, const box_text&, const std::vector<box_button>&, int marked,
+                  const char* other_keys = "");
 int boxes_escaped();  // how many of those the user has closed with Esc so far, on the calling thread
+
+char as_allowed(const char* allowed, char typed);  // as it is listed there, 0: it isn't; no list takes all
 
 // Lets the user type a text under the question; false after Esc.
 struct box_field {
@@ -34,6 +39,7 @@ struct box_field {
   std::size_t longest = 0;
   bool one_letter = false;  // the first one that is allowed ends it
   bool masked = false;
-  bool selected = false;  // the first key replaces the proposal
+  bool selected = false;            // the first key replaces the proposal
+  std::vector<box_button> buttons;  // before OK and Cancel; their keys count as typed
 };
 bool type_in_box(PWS*, const box_text&, box_field&);

@@ -1,78 +1,33 @@
+#include <string.h>
 #include <deque>
 #include <utility>
 #include "alerts.h"
 #include "boxes.h"
+#include "button_entry.h"
 #include "choices.h"
+#include "corekit/corekit.h"
 #include "global_record.h"
 #include "keyin/key_source.h"
 #include "log.h"
 #include "platform/code_page.h"
+#include "platform/main_thread.h"
 #include "prompt_entry.h"
 #include "screen/links.h"
 #include "slotio/slotio.h"
 #include "tables/screen.h"
 #include "task_blocks.h"
 #include "textops/textops.h"
+#include "texts.h"
 
 struct alerts_block {
   std::uint32_t standing;  // hash of the text that show_message shows; lock waits show theirs again and again
+  std::uint32_t
+      told_here;  // hash of the last notice of a look-up and its field's text, while the cursor stays
 };
 
 void ini_G_alerts() { make_task_block<&PWS::alerts_block>(); }
 [[maybe_unused]] static const bool entered =
     enter_task_block<&PWS::alerts_block>(task_block_order::alerts, ini_G_alerts, {.copied = false});
-
-// Texts as they are read
-// ---------------------------------------------------------------------------------------
-
-// The end of a group that opens at `at` with `depth` braces; npos when the braces don't balance.
-static std::size_t group_end(const std::string& text, std::size_t at, int depth) {
-  for (at += depth; at < text.size(); ++at) {
-    if (text[at] == '{') ++depth;
-    if (text[at] == '}' && !--depth) return at;
-  }
-  return std::string::npos;
-}
-
-static std::string without_markup(const std::string& text) {
-  std::string plain;
-  for (std::size_t at = 0; at < text.size(); ++at) {
-    const bool escaped = at && text[at - 1] == '\\';
-    if (text.compare(at, 2, "[[") == 0 && text.find("]]", at) != std::string::npos) {
-      at = text.find("]]", at) + 1;
-    } else if (text.compare(at, 2, "{{") == 0 && !escaped && group_end(text, at, 2) != std::string::npos) {
-      at = text.find('}', at) + 1;
-    } else if (const std::size_t end =
-                   text[at] == '{' && !escaped ? group_end(text, at, 1) : std::string::npos;
-               end != std::string::npos) {
-      const std::string words = text.substr(at + 1, end - at - 1);
-      plain += words.substr(0, words.find(";dd="));
-      at = end;
-    } else {
-      plain += text[at];
-    }
-  }
-  return plain;
-}
-
-static std::string with_lines(const char* text, bool backslash_ends_line = true) {
-  std::string lines;
-  for (; text && *text && lines.size() < 4000; ++text) {
-    if (*text == '\r' || *text == '\n' || *text == 0xFE) {
-      if (*text == '\r' && text[1] == '\n') ++text;
-      lines += '\n';
-    } else if (*text == '\\' && backslash_ends_line) {
-      const bool doubled = text[1] == '\\';
-      text += doubled;
-      lines += doubled ? '\\' : '\n';
-    } else {
-      lines += *text;
-    }
-  }
-  return lines;
-}
-
-std::string as_plain_text(const char* text) { return without_markup(with_lines(text, false)); }
 
 // What was shown, and the answers to come
 // --------------------------------------------------------------------
@@ -126,16 +81,14 @@ static bool has_answer() {
 
 // Boxes ----------------------------------------------------------------------------------------------------
 
-constexpr std::uint32_t failed = 0x10;
-
 static bool can_show() { return window_for_messages(current_pws()); }
 
 static box_text in_box(std::uint32_t flags, const std::string& lines, int row = 0, int column = 0) {
-  box_text t{lines};
+  box_text t{without_padding(lines)};
   const bool doubtful = lines.starts_with('?') || lines.starts_with('!');
-  t.kind = flags & 0x10 || (flags & 7) == 4 ? box_kind::failure
-           : flags & 0x20 || doubtful       ? box_kind::warning
-                                            : box_kind::plain;
+  t.kind = flags & message::error                 ? box_kind::failure
+           : flags & message::caution || doubtful ? box_kind::warning
+                                                  : box_kind::plain;
   t.aside = (flags & message::about_record) == message::about_record && !row && !column;
   if (!row && !column) return t;
   const PWS* task = current_pws();
@@ -154,13 +107,27 @@ void close_message(PWS* task) {
   close_box(*message);
 }
 
+bool message_is_unread(PWS* task) {
+  if (!task->help_popup || !task->help_popup->unread) return false;
+  task->raise(flag::close_box_on_move);
+  return true;
+}
+
+void function_has_ended(PWS* task) {
+  if (task->help_popup) task->help_popup->unread = false;
+}
+
+void cursor_has_moved(PWS* task) {
+  if (task->alerts_block) task->alerts_block->told_here = 0;
+}
+
 // It stands until somebody closes it.
 static void open_message(const box_text& t) {
   PWS* task = current_pws();
   close_message(task);
   task->lower(flag::close_box_on_move);
   task->help_popup = new popup_record(open_box(task, t));
-  const box& place = task->help_popup->place;
+  const box place = t.on_top ? box{} : task->help_popup->place;
   const std::int32_t covered[] = {place.x, place.y, place.width, place.depth};
   std::copy(std::begin(covered), std::end(covered), task->help_rect);
 }
@@ -176,8 +143,22 @@ held_alerts::~held_alerts() {
   for (const auto& [flags, text] : texts) show_alert(flags, text.c_str());
 }
 
+// The field's text tells which record is meant.
+static bool was_told_here(const std::string& lines) {
+  ini_G_alerts();
+  PWS* const task = current_pws();
+  const std::uint32_t hash = text_hash((lines + '\n' + task->edit_text).c_str());
+  return std::exchange(task->alerts_block->told_here, hash) == hash;
+}
+
+static box_text in_alert_box(std::uint32_t flags, const std::string& lines) {
+  const std::uint32_t look = (flags & 7) == alert::error ? message::error
+                             : flags & alert::fault      ? message::caution
+                                                         : 0;
+  return in_box(look, lines);
+}
+
 int show_alert(std::uint32_t flags, const char* text) {
-  constexpr std::uint32_t refusal = 0x40;
   if (holding && !quiet()) {
     const std::pair<std::uint32_t, std::string> held{flags, text ? text : ""};
     if (!std::count(holding->texts.begin(), holding->texts.end(), held)) holding->texts.push_back(held);
@@ -188,16 +169,17 @@ int show_alert(std::uint32_t flags, const char* text) {
     if (flags & alert::in_log) log_message(flags, without_markup(lines));
     return 0;
   }
+  if ((flags & alert::once_here) == alert::once_here && was_told_here(lines)) return 0;
   const std::uint32_t kind = flags & 7;
   const bool only_logged = flags & alert::in_log && (kind == 2 || kind == 6);
   const bool boxed = !only_logged && get_global_record()->main_window && can_show(),
-             waits = boxed && flags != 2;
+             waits = boxed && flags != alert::in_passing;
   note(flags, lines, waits ? answer_kind::any_key : answer_kind::none);
-  if (boxed && !waits) open_message(in_box(flags, lines));
+  if (boxed && !waits) open_message(in_alert_box(flags, lines));
   if (!waits) return 0;
-  if (flags & refusal) drop_keys(current_pws()), end_script(current_pws());
+  if (flags & alert::stops_keys) drop_keys(current_pws()), end_script(current_pws());
   if (flags & message::important) ring_bell();
-  choose_in_box(current_pws(), in_box(flags, lines), {{"OK", 'O'}}, 0);
+  choose_in_box(current_pws(), in_alert_box(flags, lines), {{"OK", 'O'}}, 0);
   return 0;
 }
 
@@ -222,12 +204,11 @@ static box_text help_box(const PWS* task, const std::string& lines) {
 
 int show_message(std::uint32_t flags, const char* text, int row, int column, const char* text2,
                  const char* text3) {
-  constexpr std::uint32_t help = 0x20000000;
+  if (flags & message::close_box) return close_message(current_pws()), 0;
   if (quiet()) return 0;
   ini_G_alerts();
   PWS* task = current_pws();
-  if (flags & message::close_box) return close_message(task), 0;
-  const bool is_help = flags & help && !(text && *text);
+  const bool is_help = flags & message::help && !(text && *text);
   std::string lines = is_help ? help_text() : with_lines(text);
   for (const char* more : {text2, text3})
     if (more && *more) lines += '\n' + with_lines(more);
@@ -235,40 +216,60 @@ int show_message(std::uint32_t flags, const char* text, int row, int column, con
   const std::uint32_t hash = text_hash(lines.c_str());
   if (hash == task->alerts_block->standing && (task->help_popup || !can_show())) return 1;
   if (!is_help) note(flags, lines);
-  if (can_show() && flags & (failed | message::important)) ring_bell();
+  if (can_show() && flags & (message::error | message::important)) ring_bell();
   if (can_show()) open_message(is_help ? help_box(task, lines) : in_box(flags, lines, row, column));
+  if (task->help_popup) task->help_popup->unread = flags & message::error && task->dispatch_busy;
   task->alerts_block->standing = hash;
   return can_show();
 }
 
+// The key stays for the screen. That the mouse moves, or that its button comes up, doesn't count.
+static bool user_goes_on(PWS* task) {
+  const lock_scope hold(task->key_lock);
+  return std::any_of(task->key_queue, task->key_queue + task->key_count,
+                     [](int code) { return code && code != key::mouse_move && code != key::mouse_up; });
+}
+
 int show_notice(const char* text, int row, int column, int kind) {
-  constexpr int short_one = 1, shown_for = 1500;
+  constexpr int shown_for_ms = 1500;
   if (quiet()) return 0;
   const std::string lines = with_lines(text);
   note(0, lines);
   if (!can_show()) return 0;
   PWS* task = current_pws();
-  open_message(in_box(0, lines, row, column));
-  if (kind != short_one) return 1;
-  wait_until(
-      &task->key_event.signalled, [&] { return task->key_count > 0; }, shown_for);
+  box_text t = in_box(0, lines, row, column);
+  t.on_top = kind == notice_kind::above_all;
+  open_message(t);
+  if (kind != notice_kind::brief) return 1;
+  const dc_yield rest(task->dc_lock);
+  if (on_main_thread())
+    delay_ms(shown_for_ms);
+  else
+    wait_until(
+        &task->key_event.signalled, [&] { return user_goes_on(task); }, shown_for_ms);
   close_message(task);
   return 1;
 }
 
-int show_prompt_message(std::uint32_t flags, int row, int column, const char* text, int prompt, int) {
-  if (quiet() || !text || !*text) return 1;
+int show_prompt_message(std::uint32_t flags, int row, int column, const char* text, int prompt, int line) {
+  if (quiet()) return 1;
+  if (can_show()) ring_bell();
+  if (!text || !*text) return 1;
   const std::string lines = with_lines(text);
   note(flags, lines);
   if (!can_show()) return 1;
-  const PWS* task = current_pws();
-  box_text t = in_box(flags | failed, lines, row, column);
-  if (const prompt_entry* field = task->entry(prompt ? prompt : task->curprompt); field && t.x < 0) {
+  PWS* const task = current_pws();
+  box_text t = in_box(flags | message::error, lines, row, column);
+  const prompt_entry* field = task->entry(prompt ? prompt : task->curprompt);
+  if (field && t.x < 0) {
+    const int lines_shown = std::max<int>(field->lines_shown, 1);
+    const int in_sight = (line ? line : task->curline) - std::max<int>(field->top_line, 1) + 1;
+    t.aside = false;
     t.x = field->mask.x;
-    t.y = field->mask.y + field->mask.depth + 4;
+    t.y = field->mask.y + field->mask.depth * std::clamp(in_sight, 1, lines_shown) / lines_shown + 4;
   }
   open_message(t);
-  current_pws()->raise(flag::close_box_on_move);
+  task->raise(flag::close_box_on_move);
   return 1;
 }
 
@@ -283,7 +284,7 @@ void follow_message_link(PWS* task) {
   }
 }
 
-int alert_state(int) { return current_pws()->help_popup && current_pws()->alerts_block->standing; }
+int alert_state(int) { return current_pws()->help_popup != nullptr; }
 
 // Questions ------------------------------------------------------------------------------------------------
 
@@ -309,11 +310,11 @@ int ask_yes_no2(std::uint32_t flags, const char* question, int row, int column) 
   const bool boxed = !has_answer() && can_show();
   note(flags, lines, boxed ? answer_kind::choice : answer_kind::none);
   if (!boxed) return meaning_of(next_answer(), flags);
-  if (flags & (failed | message::important)) ring_bell();
+  if (flags & (message::error | message::important)) ring_bell();
   std::vector<box_button> buttons{{"Yes", 'Y'}, {"No", 'N'}};
   if (flags & message::third_answer) buttons.push_back({"All", 'A'});
-  const char key = choose_in_box(current_pws(), in_box(flags, lines, row, column), buttons,
-                                 flags & message::caution ? 1 : 0);
+  const int key = choose_in_box(current_pws(), in_box(flags, lines, row, column), buttons,
+                                flags & message::caution ? 1 : 0);
   return key == 'Y' ? 1 : key == 'A' ? 3 : 0;
 }
 
@@ -328,66 +329,109 @@ char ask_which(const char* question, const std::vector<named_choice>& choices, i
   const bool boxed = !has_answer() && can_show();
   note(0, lines, boxed ? answer_kind::choice : answer_kind::none);
   std::vector<box_button> buttons;
-  for (const named_choice& c : choices) buttons.push_back({c.caption.c_str(), c.key});
-  if (boxed) return choose_in_box(current_pws(), in_box(0, lines, row, column), buttons, proposed);
-  for (const char typed : next_answer())
+  for (const named_choice& c : choices) buttons.push_back({c.caption, upper_case[c.key]});
+  const auto ask = [&] {
+    return choose_in_box(current_pws(), in_box(0, lines, row, column), buttons, proposed);
+  };
+  for (const char typed : boxed ? std::string(1, static_cast<char>(ask())) : next_answer())
     for (const named_choice& c : choices)
       if (upper_case[typed] == upper_case[c.key]) return c.key;
   return 0;
 }
 
-// One or two '*' stand for a letter, a longer row for a text that nobody shall read.
-static bool asks_one_letter(const std::string& question) {
-  return question.find('~') == std::string::npos && question.find('*') != std::string::npos &&
-         question.find("***") == std::string::npos;
+// Questions for a text -------------------------------------------------------------------------------------
+
+namespace {
+
+// The last '~' or row of '*' in a question stands for its answer; others belong to its words.
+struct typed_question {
+  std::string words;
+  bool one_letter = false, masked = false;
+  std::size_t room = SIZE_MAX;
+
+  explicit typed_question(const std::string& lines) : words(lines) {
+    const std::size_t last = lines.find_last_of("~*");
+    if (last == std::string::npos) return;
+    const bool stars = lines[last] == '*';
+    const std::size_t first = stars ? lines.find_last_not_of('*', last) + 1 : last;
+    const std::size_t end = std::min(lines.find_first_not_of(' ', last + 1), lines.size());
+    masked = last - first >= 2;
+    one_letter = stars && !masked;
+    if (!stars && end > last + 1) room = end - last;
+    words.erase(first, end - first);
+  }
+};
+
+// What the task's callback puts on the screen for a question goes into the box's own row of buttons: the
+// places that it tells know nothing of the box. It serves one question. `proposed` gets the one for Enter.
+std::vector<box_button> callers_buttons(PWS* task, int* proposed) {
+  std::vector<box_button> buttons;
+  if (!task->box_buttons) return buttons;
+  const std::vector<button_entry*> before(std::begin(task->buttons), std::end(task->buttons));
+  const flag_scope not_painted(task, flag::question_waits);
+  task->box_buttons();
+  for (int slot = 0; slot < button_count; ++slot) {
+    const button_entry* b = task->buttons[slot];
+    if (!b || b == before[slot]) continue;
+    if (b->style & button_style::takes_enter) *proposed = static_cast<int>(buttons.size());
+    buttons.push_back({as_plain_text(b->captions[0]), b->value < 256 ? upper_case[b->value] : b->value});
+    std::erase_if(buttons.back().caption, [](char c) { return c == '[' || c == ']'; });  // around its letter
+  }
+  task->box_dismiss = 1;
+  task->box_buttons();
+  task->box_dismiss = 0;
+  task->box_buttons = nullptr;
+  return buttons;
 }
 
-// What can be typed, where it's allowed; one letter ends a question for a letter.
-static std::string accepted(const std::string& typed, const char* allowed, bool one_letter) {
+bool take_answer_given(box_field& field) {
+  const std::string typed = next_answer();
   std::string taken;
-  for (char key : typed) {
-    if (allowed && *allowed) {
-      const char* same = allowed;
-      while (*same && upper_case[*same] != upper_case[key]) ++same;
-      if (!*same) continue;
-      key = *same;
-    }
-    taken += key;
-    if (one_letter) break;
-  }
-  return taken;
+  for (const char key : typed)
+    if (const char c = as_allowed(field.allowed, key);
+        c && taken.size() < (field.one_letter ? 1 : field.longest))
+      taken += c;
+  if (!taken.empty()) field.text = taken;
+  return typed.find('\x1B') == std::string::npos;
+}
+
+// Where buttons offer the letters there is no need of a field.
+bool take_answer_typed(const box_text& t, box_field& field, int proposed) {
+  if (!field.one_letter || field.buttons.empty()) return type_in_box(current_pws(), t, field);
+  const int key = choose_in_box(current_pws(), t, field.buttons, proposed, field.allowed);
+  const char letter = key >= ' ' && key < 256 ? as_allowed(field.allowed, static_cast<char>(key)) : 0;
+  if (letter) field.text = letter;
+  return letter || key == key::enter;
+}
+
 }
 
 int ask_text(std::uint32_t flags, const char* question, int row, int column, char* answer,
              const char* allowed, std::size_t answer_max) {
-  constexpr std::uint32_t hidden = 2, proposal_selected = 0x80000;
+  PWS* const task = current_pws();
   const std::string lines = with_lines(question);
-  const bool one_letter = asks_one_letter(lines);
-  const auto refused = [&] {
-    *answer = 0;
-    current_pws()->reqevent = 6;
-    return 0;
-  };
-  if (!may_ask(flags)) return refused();
-  const bool boxed = !has_answer() && can_show();
-  note(flags, lines, !boxed ? answer_kind::none : one_letter ? answer_kind::choice : answer_kind::text);
-  if (!boxed) {
-    const std::string typed = next_answer();
-    if (typed.find('\x1B') != std::string::npos) return refused();
-    const std::string taken = accepted(typed, allowed, one_letter);
-    if (!taken.empty()) text_copy_max(answer, taken.c_str(), static_cast<int>(answer_max));
-    return 1;
-  }
-  std::string asked = lines;
-  std::erase_if(asked, [](char c) { return c == '~' || c == '*'; });
+  const typed_question asked(lines);
   box_field field{.text = answer,
-                  .allowed = allowed,
-                  .longest = answer_max,
-                  .one_letter = one_letter,
-                  .masked = (flags & hidden && !one_letter) || lines.find("***") != std::string::npos,
-                  .selected = (flags & proposal_selected) != 0};
-  const bool answered = type_in_box(current_pws(), in_box(flags & ~hidden, asked, row, column), field);
-  if (answered) text_copy_max(answer, field.text.c_str(), static_cast<int>(answer_max));
-  std::fill(field.text.begin(), field.text.end(), '\0');
-  return answered ? 1 : refused();
+                  .allowed = allowed ? allowed : "",
+                  .longest = std::min(answer_max, asked.room),
+                  .one_letter = asked.one_letter,
+                  .masked = asked.masked || (flags & message::masked && !asked.one_letter),
+                  .selected = (flags & message::proposal_selected) != 0};
+  int proposed = 0;
+  if (flags & message::own_buttons) field.buttons = callers_buttons(task, &proposed);
+  bool answered = false;
+  if (may_ask(flags)) {
+    const bool boxed = !has_answer() && can_show();
+    note(flags, lines,
+         !boxed             ? answer_kind::none
+         : field.one_letter ? answer_kind::choice
+                            : answer_kind::text);
+    if (boxed && flags & message::important) ring_bell();
+    answered = boxed ? take_answer_typed(in_box(flags, asked.words, row, column), field, proposed)
+                     : take_answer_given(field);
+  }
+  text_copy_max(answer, answered ? field.text.c_str() : "", static_cast<int>(answer_max));
+  explicit_bzero(field.text.data(), field.text.size());
+  if (!answered) task->reqevent = field_event::esc;
+  return answered;
 }

@@ -115,6 +115,7 @@ int exec_prompt_entry(PWS* task) {
     bool returned = false;
     ~running() {
       if (!returned) task->request_text[0] = 0;
+      function_has_ended(task);
       task->dispatch_busy = 0;
       wake(&task->dispatch_busy);
     }

@@ -12,30 +12,9 @@ constexpr int dictionary = 1, table_number = -6, name = 1, indexes = 11, most_ta
 
 record_ptr find_in_libraries(const char* table, const char* library) {
   const global_record& global = *get_global_record();
-  for (int slot : {library_slot,
-                   old_library_slot,
-                   1,
-                   2,
-                   3,
-                   4,
-                   5,
-                   6,
-                   7,
-                   8,
-                   9,
-                   10,
-                   11,
-                   12,
-                   13,
-                   14,
-                   15,
-                   16,
-                   17,
-                   18,
-                   19,
-                   20,
-                   21,
-                   22}) {
+  for (int n = 0; n < database_slots; ++n) {
+    const int slot = (library_slot + n) % database_slots;  // the system's own first
+    if (!slot || slot == temporary_slot) continue;
     if (!global.slots[slot].number) continue;
     const std::string file = std::string(database_name(slot)) + ".lib";
     if (*library ? text_compare_nocase(file.c_str(), library) != 0 : slot < library_slot) continue;

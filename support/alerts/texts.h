@@ -1,0 +1,8 @@
+// The texts of messages as they are read. For the files of this library.
+#pragma once
+
+std::string with_lines(const char* text,
+                       bool backslash_ends_line = true);  // each ends with '\n'; cut to 4000
+std::string without_markup(const std::string& text);
+// Texts bring empty lines and blanks around them as a margin; our boxes have their own.
+std::string without_padding(std::string lines);
