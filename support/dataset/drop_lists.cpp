@@ -85,6 +85,7 @@ class open_list {
   const std::vector<list_entry> entries;
   int marked = -1, top = 0, rows = 0, row_depth = 0;
   std::string typed;
+  bool dragged = false;  // the thumb
   box place{};
   prompt_descriptor letters{};
   layer* over = nullptr;
@@ -98,6 +99,7 @@ class open_list {
   void find_typed();
   int entry_at_mouse() const;
   bool on_list() const;
+  bool follows_thumb(int key);
   void paint_row(int row);
   void paint();
   bool answer(int key, bool* taken);
@@ -176,6 +178,18 @@ int open_list::entry_at_mouse() const {
   return n >= 0 && n < count() && !entries[n].title ? n : -1;
 }
 
+// The track lies at the right edge of a list that has more entries than rows.
+bool open_list::follows_thumb(int code) {
+  if (code == key::mouse_down || code == key::mouse_double)
+    dragged = rows < count() && on_list() && task->mousex >= place.x + place.width - row_depth * 6 / 10;
+  if (!dragged || (code != key::mouse_down && code != key::mouse_double && code != key::mouse_move &&
+                   code != key::mouse_up))
+    return false;
+  top = std::clamp((task->mousey - place.y) * count() / place.depth - rows / 2, 0, count() - rows);
+  if (code == key::mouse_up) dragged = false, task->buttondown = 0, task->presshot = task->repeat_key = 0;
+  return true;
+}
+
 void open_list::paint_row(int row) {
   const list_entry& e = entries[top + row];
   const colour_block &plain = task->colours[task_look::line],
@@ -211,6 +225,7 @@ void open_list::paint() {
 
 // False: the list closes.
 bool open_list::answer(int code, bool* taken) {
+  if (follows_thumb(code)) return true;
   if (code >= ' ' && code < 0xFF) return typed += static_cast<char>(code), find_typed(), true;
   if (code == key::backspace) {
     if (!typed.empty()) typed.pop_back();
