@@ -81,6 +81,17 @@ TEST_F(looks, colours_for_texts_can_be_read_on_all_light_grounds) {
         EXPECT_GE(contrast(trans_color(name), ground), 4.5) << name << " on " << w.where;
 }
 
+TEST_F(looks, a_picture_brings_its_own_numbered_colours) {
+  const std::uint32_t own[] = {0x102030};
+  const std::uint8_t first = palette_from_colors(own, 1, 0), second = palette_from_colors(own, 1, first);
+  EXPECT_TRUE(first && second && first != second);
+  EXPECT_EQ(plain_colour(trans_color("PAL(0)")), rgb(0x10, 0x20, 0x30));
+  palette_slot(256, 9, 9, 9);
+  EXPECT_EQ(plain_colour(palette_index(0)), rgb(0x10, 0x20, 0x30));
+  palette_reset();
+  EXPECT_EQ(plain_colour(palette_index(0)), global.palette[tone::black]);
+}
+
 // A company's stored schemes
 struct schemes : looks {
   schemes() {

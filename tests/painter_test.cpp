@@ -1,7 +1,9 @@
 // What stands on a screen: boxes, prompts, lists, and what the mouse finds there.
 #include "screen/painter.h"
 #include <gtest/gtest.h>
+#include <fstream>
 #include <map>
+#include <utility>
 #include "box_look.h"
 #include "global_record.h"
 #include "keyin/keyin.h"
@@ -395,6 +397,49 @@ TEST_F(painter, PartsOfAScreenArePaintedAlone) {
   put(columns::label, "|NA");
   scr_disply(everything | paint::numbers | paint::labels);
   EXPECT_FALSE(numbers == calm || pixels({50, 10, 11, 20}) == two);
+}
+
+TEST_F(painter, OnlyTheCursorsLineIsPaintedAnew) {
+  make_screen();
+  scr_disply(everything);
+  const auto empty = pixels({10, 70, 200, 20});
+  for (int line = 1; line <= 2; ++line) occ_put_text(0, 5, line, "Wheat");
+  go_to(4, 2);
+  scr_disply(paint::data | paint::one_line);
+  EXPECT_TRUE(pixels({10, 70, 200, 20}) == empty);
+  EXPECT_FALSE(pixels({10, 90, 200, 20}) == empty);
+}
+
+TEST_F(painter, PicturesStayUnderTheBarAndGiveWayToAPress) {
+  const std::uint32_t head[] = {102, 0, 54, 40, 4, 4, 24 << 16 | 1,
+                                0,   0, 0,  0,  0, 0};  // 4 x 4 pixels, all red
+  std::string bytes = "BM" + std::string(reinterpret_cast<const char*>(head), sizeof head);
+  for (int n = 0; n < 16; ++n) bytes.append("\0\0\xFF", 3);
+  const char* const path = "painter_test.bmp";
+  std::ofstream(path) << bytes;
+  make_screen();
+  put(columns::image, std::string("|") + path);
+  setup_bitmaps(task->screen_record);
+  global.wallpapers[1].file = disk_open(path, file_mode::read_only);
+  global.wallpapers[1].length = static_cast<std::uint32_t>(bytes.size() - 14);
+  task->entry(5)->flags = prompt_flag::wallpaper;
+  occ_put_text(0, 5, 2, "Wheat");
+  scr_disply(everything);
+  const auto calm = whole();
+  EXPECT_EQ(colour_at(dc, 200, 95), rgb(255, 0, 0));
+  hilite(4, 2);
+  EXPECT_NE(colour_at(dc, 200, 95), rgb(255, 0, 0));
+  lolite(4, 2);
+  EXPECT_TRUE(whole() == calm);
+
+  show(2, 1, paint::label | paint::current);
+  EXPECT_EQ(colour_at(dc, 10, 10), rgb(255, 0, 0));
+  task->entry(2)->patch.current_look = box_look::picture_moves;
+  show(2, 1, paint::label | paint::current);
+  EXPECT_NE(colour_at(dc, 10, 10), rgb(255, 0, 0));
+  EXPECT_EQ(colour_at(dc, 11, 11), rgb(255, 0, 0));
+  disk_close(std::exchange(global.wallpapers[1].file, 0));
+  disk_remove(path);
 }
 
 TEST_F(painter, AListScrollsToItsCurrentLine) {
