@@ -57,8 +57,7 @@ box list_button_at(const prompt_entry&, int line);  // the one that opens a list
 // its line.
 struct entered_prompt {
   int mode;
-  const inp_vals& shown;   // its picture, box, colours and flags
-  const char* text;        // what it shows
-  bool takes_line_clicks;  // its functions want to hear of presses on its lines
+  const inp_vals& shown;  // its picture, box, colours and flags
+  const char* text;       // what it shows
 };
 int enter_prompt(const entered_prompt&);  // lets the user type; 1

@@ -372,18 +372,6 @@ bool paint_data(const painted_prompt& q) {
 
 // The current prompt ---------------------------------------------------------------------------------------
 
-// Functions that run at a press on a line, whatever the event.
-static bool hears_line_clicks(const painted_prompt& q) {
-  constexpr std::uint32_t presses = 0x82002000;
-  const char* masks = occ_text(q.task->screen_record, columns::prompt_masks, q.number);
-  while (*masks && *masks != 0xFF) {
-    if ((text_to_int64(masks) & presses) == presses) return true;
-    masks += std::strcspn(masks, "\xFE\xFF");
-    if (*masks == 0xFE) ++masks;
-  }
-  return false;
-}
-
 static int enter(const painted_prompt& q, bool editable) {
   PWS* const task = q.task;
   const report_scope report(q);
@@ -396,7 +384,7 @@ static int enter(const painted_prompt& q, bool editable) {
       static_cast<std::int16_t>(q.is_list() ? task->curline - top_line_of(task, q.entry) + 1 : 1);
   line.field.lit = true;
   text_copy_max(line.text, task->work_record ? occ_text(0, q.number, task->curline) : "", 2048);
-  return enter_prompt({q.mode, line.field, line.text, hears_line_clicks(q)});
+  return enter_prompt({q.mode, line.field, line.text});
 }
 
 // Line 1 is also what callers pass for a list that the cursor isn't in: that one stays where it is.
