@@ -2,20 +2,31 @@
 // and what is left goes between them.
 #include "renderer.h"
 
-static int letter_width(int height, double stretch) {
-  return std::max(static_cast<int>(0.4 * height * stretch), 1);
+font* fitted_face(const line_state& l, const font* usual) {
+  font_request wanted = request_of(usual);
+  const int height = std::clamp(static_cast<int>(wanted.height * l.fit.height), 2, 8000);
+  const bool natural = !wanted.fixed_pitch && wanted.width == wanted.height * 40 / 100;
+  wanted.width = natural ? 0 : wanted.width * height / wanted.height;
+  wanted.height = height;
+  wanted.percent_wide = l.fit.width;
+  return find_font(wanted);
 }
 
-font* fitted_face(const line_state& l) {
-  const chosen_font& usual = l.task->current_font;
-  const int height = std::clamp(static_cast<int>(usual.height * l.fit.height), 2, 8000);
-  return find_font({.face = usual.face,
-                    .height = height,
-                    .width = l.fit.width == 1 ? 0 : letter_width(height, l.fit.width),
-                    .weight = usual.style & style_bit::bold ? 700 : 400,
-                    .escapement = usual.escapement,
-                    .italic = (usual.style & style_bit::italic) != 0,
-                    .underline = (usual.style & style_bit::underline) != 0});
+// Where the task's letters are made wider or narrower than they are drawn, their height follows.
+void calibrate_aspect(line_state& l) {
+  const auto shape = [&] {
+    choose_letters(l);
+    return 1000 * width_of(l.dc, "abcdefghijklmnopqrstuvwxyz") / l.height;
+  };
+  std::int16_t& percent = l.task->height_pct;
+  percent = 100;
+  int natural;
+  {
+    const flag_scope as_drawn(l.task, flag::natural_width);
+    natural = std::max(shape(), 1);
+  }
+  for (int round = 0; round < 6; ++round)
+    percent = static_cast<std::int16_t>(std::clamp(percent + (shape() * 100 / natural - 100) / 3, 10, 400));
 }
 
 static const char* end_of_fit(const line_state& l, const char* from) {
@@ -29,8 +40,14 @@ static text_extent measured(line_state& l, const char* from, const char* to) {
   return extent_between(l, from, to);
 }
 
-// Letters more than twice as wide as usual can't be read: from there on, only the gaps grow.
-constexpr double widest_letters = 2;
+// What is left of the width goes between the letters, and the rest of that to the blanks.
+static void spread(line_state& l, int width, const text_extent& now) {
+  const int left = width - now.width, letters = std::max(now.characters, 1);
+  l.fit.extra = left < 0 ? -1 : left / letters;
+  const int for_blanks = left - l.fit.extra * letters;
+  if (now.blanks && for_blanks > 0) l.fit.blank_extra = for_blanks, l.fit.blanks = now.blanks;
+  if (left < 0) l.limit = width;
+}
 
 // 'M' makes the width exact, 'F' width and height, 'S' only ever makes smaller. A width or height of 0 is
 // free.
@@ -44,24 +61,15 @@ void fit_text(line_state& l, char how, int width, int height, const char* from) 
     l.fit.height = double(height) / now.depth;
     now = measured(l, from, to);
   }
-  if (l.plain) {  // a barcode: its bars are whole dots and follow its height, and no gaps may come between
-                  // them
-    for (int tries = 0; width && now.width > width && tries < 20; ++tries) {
-      l.fit.height *= 0.9;
-      now = measured(l, from, to);
-    }
-  } else if (width && (how != 'S' || now.width > width)) {
-    l.fit.width = std::min(double(width) / now.width, widest_letters);
+  if (width && now.width && (how != 'S' || now.width > width)) {
+    l.fit.width = std::clamp(100 * width / now.width, 1, 2000);
     now = measured(l, from, to);
-    for (int tries = 0; now.width > width && tries < 8; ++tries) {  // widths are whole pixels
-      l.fit.width *= std::min(double(width) / now.width, 0.97);
+    for (int tries = 0; now.width > width && l.fit.width > 1 && tries < 8;
+         ++tries) {  // widths are whole pixels
+      l.fit.width = std::max(std::min(l.fit.width * width / now.width, l.fit.width - 1), 1);
       now = measured(l, from, to);
     }
-    const int left = width - now.width, letters = std::max(now.characters, 1);
-    l.fit.extra = left < 0 ? -1 : left / letters;
-    const int for_blanks = left - l.fit.extra * letters;
-    if (now.blanks && for_blanks > 0) l.fit.blank_extra = for_blanks, l.fit.blanks = now.blanks;
-    if (left < 0) l.limit = width;
+    if (!l.plain) spread(l, width, now);  // bars with gaps between them wouldn't be read
   }
   choose_letters(l);
 }

@@ -1,127 +1,13 @@
-// Reading the markup language: where commands, braces and hidden parts lie in a text, and what each command
-// asks for. There is no nesting and no error: what can't be read stands as text, or is passed over.
+// What each command of the markup language asks for. There is no nesting and no error: what can't be read is
+// passed over.
+#include <utility>
+
 #include "barcodes.h"
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
 #include "renderer.h"
 #include "report_area.h"
 #include "textops/textops.h"
-
-// Groups ---------------------------------------------------------------------------------------------------
-
-static bool closes(const char* at, const char* end, int open) {
-  for (; at < end; ++at) {
-    if (*at == '{') ++open;
-    if (*at == '}' && --open == 0) return true;
-  }
-  return false;
-}
-
-const char* find_pair(const char* at, const char* end, const char* pair) {
-  return static_cast<const char*>(memmem(at, end - at, pair, 2));
-}
-
-static bool opens_block(const char* at, const char* end) {
-  return end - at >= 4 && at[0] == '{' && at[1] == '{' && closes(at + 2, end, 2) &&
-         find_pair(at + 2, end, "}}");
-}
-
-// The commands of a block end at its first closing brace.
-static const char* end_of_commands(const char* block, const char* end) {
-  return static_cast<const char*>(std::memchr(block, '}', end - block));
-}
-
-found_group next_group(const line_state& l, const char* at) {
-  if (l.plain) return {group::end, l.end};
-  for (; at < l.end; ++at) {
-    const bool escaped = at > l.text && at[-1] == '\\';
-    switch (*at) {
-      case '{':
-        if (escaped) break;
-        if (at + 1 < l.end && at[1] == '{') {
-          if (opens_block(at, l.end)) return {group::block, at};
-          ++at;
-        } else if (closes(at + 1, l.end, 1)) {
-          return {group::brace, at};
-        }
-        break;
-      case '}':
-        if (l.braces) return {group::closing, at};
-        break;
-      case '\t': return {group::tab, at};
-      case '[':
-        if (at + 1 < l.end && at[1] == '[' && find_pair(at + 2, l.end, "]]")) return {group::hidden, at};
-        break;
-      case ';':
-        if (l.in_link && !escaped) return {group::cut, at};
-        break;
-      case '\\':
-        if (l.in_link && at + 1 < l.end && at[1] == ';') return {group::backslash, at};
-        break;
-    }
-  }
-  return {group::end, l.end};
-}
-
-const char* end_of_run(const line_state& l, const char* from) {
-  const char* next = l.plain ? nullptr : find_pair(from, l.end, "{{");
-  return next ? next : l.end;
-}
-
-char* remove_hidden(char* text) {
-  char* open = std::strstr(text, "[[");
-  while (open) {
-    const char* close = std::strstr(open + 2, "]]");
-    if (!close) break;
-    std::memmove(open, close + 2, std::strlen(close + 2) + 1);
-    open = std::strstr(open, "[[");
-  }
-  return text;
-}
-
-const char* skip_markup(const char* text, const char* at) {
-  line_state l{};
-  l.text = text;
-  l.end = at + strnlen(at, longest_line);
-  for (;;) {
-    const found_group next = next_group(l, at);
-    if (next.at != at) return at;
-    if (next.kind == group::block) {
-      at = std::min(end_of_commands(at, l.end) + 2, l.end);
-    } else if (next.kind == group::hidden) {
-      at = find_pair(at + 2, l.end, "]]") + 2;
-    } else if (next.kind == group::brace) {
-      ++at;
-    } else {
-      return at;
-    }
-  }
-}
-
-// Numbers --------------------------------------------------------------------------------------------------
-
-// Whatever a text says, a length stays one that fits on the largest sheet.
-constexpr int longest = 30000;
-
-int number_of(const char* value) {
-  const bool minus = *value == '-';
-  int number = 0;
-  for (value += minus || *value == '+'; *value >= '0' && *value <= '9'; ++value)
-    number = std::min(number * 10 + *value - '0', longest);
-  return minus ? -number : number;
-}
-
-int decimal_of(const char* value, int places) {
-  const bool minus = *value == '-';
-  int unit = 1;
-  for (int i = 0; i < places; ++i) unit *= 10;
-  int number = std::abs(number_of(value)) * unit;
-  value += minus || *value == '+';
-  while (*value >= '0' && *value <= '9') ++value;
-  if (*value == '.')
-    while ((unit /= 10) && *++value >= '0' && *value <= '9') number += (*value - '0') * unit;
-  return minus ? -number : number;
-}
 
 static bool begins_number(const char* item) {
   return (*item >= '0' && *item <= '9') || *item == '.' || *item == '-' || *item == '+';
@@ -153,6 +39,7 @@ struct item_list {
     const char* bracket = static_cast<const char*>(std::memchr(at, '(', stop - at));
     const char* close = bracket ? std::strchr(bracket, ')') : nullptr;
     if (close) stop = close + 1;
+    if (close && (*stop == '.' || *stop == '/')) stop += std::strcspn(stop, ",");  // "photo (2).jpg"
     std::memcpy(item, at, stop - at);
     item[stop - at] = 0;
     at = stop;
@@ -178,7 +65,6 @@ struct wishes {
   line_rule* last_line = nullptr;
   char place = 0;  // the command that places the next characters, and its value
   char place_value[24] = {};
-  bool moved_down = false;
   char fit = 0;
   int fit_width = 0, fit_height = 0;
   int barcode = -1;
@@ -197,7 +83,7 @@ static void place_down(line_state& l, const char* value) {
   const int lower = down(l, value);
   l.drop = l.own_drop;
   l.y_holds = true;
-  if (l.task->has(flag::page_layout)) {
+  if (l.has(flag::page_layout)) {
     l.top = l.field->prompt_desc->y + l.field->prompt_desc->frame_top + lower;
     l.has_top = true;
   } else {
@@ -251,7 +137,7 @@ static void set_size(line_state& l, wishes& w, item_list&, const char* value) {
 }
 
 static void set_slope(line_state& l, wishes& w, item_list&, const char* value) {
-  l.task->escapement = static_cast<std::int16_t>(number_of(value) % 360 * 10);
+  l.slope = number_of(value) % 360 * 10;
   w.letters = true;
 }
 
@@ -287,6 +173,8 @@ static void read_rule(line_state& l, wishes& w, item_list& items, const char* va
     l.last_rule = {length(l, value, runs_across)};
     l.last_rule.thickness = thickness(l, items.next_number(".05"), runs_across);
     items.next_number("");
+    frame_box& f = l.last_frame;  // a box without numbers repeats it too
+    f = {l.last_rule.length, std::max(f.depth, 1), l.last_rule.thickness, std::max(f.down, 1), true};
   }
   rule = l.last_rule;
   w.last_line = &rule;
@@ -314,14 +202,14 @@ static void frame(line_state& l, wishes&, item_list& items, const char* value) {
   l.frame = l.last_frame;
 }
 
-// Lines that belong on top of all else: the page is drawn a second time without them.
+// Bars that belong under the text: the page is drawn a second time without them.
 template <auto draw>
-static void on_top(line_state& l, wishes& w, item_list& items, const char* value) {
-  if (l.task->has(flag::second_pass)) {
+static void underneath(line_state& l, wishes& w, item_list& items, const char* value) {
+  if (l.has(flag::second_pass)) {
     w.over = true;
     return;
   }
-  l.task->raise(flag::second_pass_wanted);
+  if (!l.look) l.task->raise(flag::second_pass_wanted);
   draw(l, w, items, value);
 }
 
@@ -329,7 +217,7 @@ static void picture(line_state& l, wishes& w, item_list&, const char* value) {
   w.numbers = 0;
   w.last_drawn = 'P';
   l.picture = {};
-  if (!l.task->has(flag::second_pass)) text_copy_max(l.picture.name, value, 259);
+  if (!l.has(flag::second_pass)) text_copy_max(l.picture.name, value, 259);
 }
 
 static void picture_width(line_state& l, wishes& w, item_list&, const char* value) {
@@ -447,7 +335,7 @@ static constexpr struct {
 } commands[] = {{'A', 0, set_style},
                 {'B', 0, picture},
                 {'B', 'C', barcode},
-                {'B', 'T', on_top<frame>},
+                {'B', 'T', underneath<frame>},
                 {'B', 'X', frame},
                 {'C', 0, set_colour_item},
                 {'C', 'N', placed<'N'>},
@@ -459,7 +347,7 @@ static constexpr struct {
                 {'F', 'W', picture_fills_width},
                 {'H', 0, placed<'H'>},
                 {'H', 'L', rule_across},
-                {'H', 'T', on_top<rule_across>},
+                {'H', 'T', underneath<rule_across>},
                 {'L', 0, limit},
                 {'M', 'I', fit<'M'>},
                 {'O', 0, set_slope},
@@ -468,10 +356,10 @@ static constexpr struct {
                 {'S', 'Q', fit<'S'>},
                 {'T', 0, transparency_or_move},
                 {'T', 'L', rule_across},
-                {'T', 'T', on_top<rule_across>},
+                {'T', 'T', underneath<rule_across>},
                 {'V', 0, lower},
                 {'V', 'L', rule_down},
-                {'V', 'T', on_top<rule_down>},
+                {'V', 'T', underneath<rule_down>},
                 {'W', 0, picture_width},
                 {'W', 'P', picture_width_pixels},
                 {'X', 0, placed<'X'>},
@@ -531,7 +419,8 @@ static const char* place_text(line_state& l, const wishes& w, const char* next) 
   const char* stop = end_of_run(l, next);
   l.cut_front = false;
   if (!w.place) return next;
-  l.placed = true;
+  const int before = l.x;
+  if (w.place != 'H') l.row_begins = false;
   switch (w.place) {
     case 'X': l.x = l.text_x + across(l, value); break;
     case 'H': l.x += across(l, value); break;
@@ -551,6 +440,8 @@ static const char* place_text(line_state& l, const wishes& w, const char* next) 
       l.x = l.text_x + end_of_column(l, value) - (centred ? width / 2 : width);
     }
   }
+  if (l.look && l.look->keep_apart && l.characters && w.place != 'H' && next < stop)
+    l.x = std::max(l.x, before + across(l, "4"));
   l.x = std::clamp(l.x, -32000, 32000);
   return next;
 }
@@ -565,6 +456,7 @@ static const char* draw_barcode(line_state& l, const wishes& w, const char* from
   const char* to = open ? open : l.end;
   char data[2000], bars[8000];
   text_copy_max(data, from, std::min<int>(to - from, 1999));
+  remove_hidden(data);
   const bool low_rows = w.barcode == PDF417 && text_find(w.barcode_face, "X2");
   barcode_encode(data, bars, codes[w.barcode].kind, low_rows ? 2 : codes[w.barcode].options);
 
@@ -580,14 +472,13 @@ static const char* draw_barcode(line_state& l, const wishes& w, const char* from
   code.text = bars;
   code.end = bars + std::strlen(bars);
   code.marks = nullptr;
-  {
-    flag_scope natural(l.task, flag::natural_width, w.barcode == PDF417);
-    flag_scope rows(l.task, flag::quarter_height, w.barcode == PDF417);
-    choose_letters(code);
-    if (w.fit && !l.nested) fit_text(code, w.fit, w.fit_width, w.fit_height, bars);
-    draw_stretch(code, place_text(code, w, bars));
-  }
+  code.low_rows = w.barcode == PDF417;
+  choose_letters(code);
+  if (w.fit && !l.nested) fit_text(code, w.fit, w.fit_width, w.fit_height, bars);
+  draw_stretch(code, place_text(code, w, bars));
   l.x = code.x;
+  l.furthest = code.furthest;
+  l.row_begins = false;
   l.rule_across = l.rule_down = {};
   l.frame = {};
   l.picture = {};
@@ -601,6 +492,8 @@ const char* read_blocks(line_state& l, const char* at) {
   wishes w;
   l.limit = 0;
   l.hot = false;
+  if (std::exchange(l.was_hot, false)) l.now.style = l.own.style, w.letters = true;
+  const int top = l.has_top * l.top + l.drop;
   const char* next;
   for (;; at = next) {
     const char* close = end_of_commands(at, l.end);
@@ -611,8 +504,13 @@ const char* read_blocks(line_state& l, const char* at) {
     next = std::min(close + 2, l.end);
     if (!joins(at + 2, close, next, l.end)) break;
   }
+  if (w.letters && !l.look && l.task->calibrate_aspect.exchange(false)) calibrate_aspect(l);
   if (w.letters) choose_letters(l);
+  const bool next_row = std::abs(l.has_top * l.top + l.drop - top) * 2 >= l.height;
+  if (l.one_row && !l.row_begins && (next_row || (w.place && w.place != 'H'))) return l.end;
   if (w.barcode >= 0) return draw_barcode(l, w, next);
   if (w.fit && !l.nested) fit_text(l, w.fit, w.fit_width, w.fit_height, next);
-  return place_text(l, w, next);
+  next = place_text(l, w, next);
+  if (next_row && l.own.style & style_bit::centred) l.row_begins = true;
+  return next;
 }

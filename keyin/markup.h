@@ -1,37 +1,17 @@
-// Marked-up texts: how one line of a prompt, a message or a report is drawn and measured.
+// Marked-up texts: how a line of a prompt, a message, a list or a report is drawn and measured. markup.md,
+// beside this file, tells the whole language.
 //
 //   {{x70,s14,c=blue}}Total{{r320}}1,234.50      commands in double braces take no room
 //   Press {Enter} to file                        single braces: in the emphasis colour
 //   Item[[ 4711]]                                double brackets hide what they hold
+//   {{b=checkmark,w.16,d.08}}                    a picture
+//   {{dd=NV,4711}}{10023}                        a link to a record
 //
-// Commands stand between commas, in small or capital letters. Lengths are pixels at 100 percent; on paper
-// they are inches, or what the report counts in. A one-letter command takes '=' before a value that begins
-// with a letter. What isn't told goes on from block to block.
-//
-//   x70  r320  cn200  d116   begins, ends or is centred there; the decimal point stands there
-//   h10  v-4  y12            further right; lower or, below 0, higher; so much lower than the first line
-//   70,14                    the same as x70,y14
-//   l80                      cut to that width
-//   f=times  s14  s+2  s-2   face and size; f= and s= give the prompt's own, and so do the next two
-//   c=blue  _blue  c=rgb(0,90,170)
-//   a01  a+0  a-0            0 bold, 1 underlined, 2 italic, 6 raised, 7 sunken, 8 and 9 deeper, A in its own
-//                            colour; O on a ground, T without
-//   z                        all as at first
-//   o45                      sloped, in degrees
-//   hl100,2  vl16,2          a line across or down, and its thickness; t128 behind it lets the ground through
-//   bx60,14,1,1              a box; one of width 0 goes round the text behind it. ht, vt and bt lie on top
-//   b=checkmark,w.16,d.16    a picture in inches; wp16,dp16 in pixels; fw,fd as large as the prompt
-//   mi200  sq200,12  fi200,12   up to the next z: exactly so wide; smaller when too large; both exactly
-//   bc=code128               the text up to the next brace as a barcode; bc=code128:face. With sq it gets
-//                            smaller until it fits
-//   dd=NV,4711  hot          the braces behind it are a link to a record, or a choice to click on
-//
-// A tab goes on to the next sixth column of average letters, CR LF begins a further line.
-//
-// A text is plain data: nobody prepares it first. Hidden parts are left out here, and blocks that follow one
-// another act as one. What can't be read as markup is shown as it stands.
+// A module only puts such a text into a field, a message or a report line; to draw or measure one by itself
+// it has print_text_xyz and measure_text (keyin.h). What follows is for the framework.
 #pragma once
 #include "inp_vals.h"
+#include "platform/drawing.h"
 
 struct PWS;
 
@@ -49,6 +29,25 @@ struct line_marks {
 // of the context: dc, prompt_desc, colours. Gives where the text ends, counted from the left of the box; also
 // in inp_vals::render_pos, and the height of its letters in inp_vals::text_height.
 int render_markup(inp_vals*, const char* text, const line_box&, line_marks* = nullptr);
+
+// Draws a line outside of prompts, in a message box or a list: on any thread and context, whatever the task
+// is at. It begins in the context's letters and ink, which count as size 16, and leaves them as they were. A
+// box without depth only measures.
+struct marked_look {
+  int percent = 100;  // of places, lines and pictures
+  colour emphasis = 0, link = 0;
+  bool strong = false;      // what stands in braces is bold too
+  bool keep_apart = false;  // a text that its place would put over the one before stands behind that
+};
+struct marked_extent {
+  int width = 0, height = 0;  // to the furthest point; of the largest letters
+  struct link {
+    int x, width;
+    std::string leads_to;  // what follows ";dd=" in a hot choice
+  };
+  std::vector<link> links;
+};
+marked_extent draw_marked(device_context*, const char* text, box, const marked_look&);
 
 // The next place from `at` on where a caret may stand: behind commands, braces and hidden parts.
 const char* skip_markup(const char* text, const char* at);

@@ -80,13 +80,30 @@ static const prompt_descriptor* current_box(const PWS* task) {
   return entry ? &entry->mask : nullptr;
 }
 
+static const char* face_meant(const PWS* task, int number) {
+  switch (number) {
+    case font_number::kept: return task->kept_font.face;
+    case font_number::another_size: return task->current_font.face;
+    case font_number::standard: return *global.default_face ? global.default_face : "ARIAL";
+    default: return "";
+  }
+}
+
+// A face that is only measured never becomes that of all texts without one.
+static int number_of_face(const PWS* task, const char* face) {
+  if (!*task->face_table[0]) add_font(face_meant(task, font_number::standard));
+  return add_font(face);
+}
+
 int measure_text(int mode, const char* text, const char* face, int font, int size, std::uint32_t style) {
   trace_scope trace(415);
   PWS* task = current_pws();
   lock_scope hold(task->dc_lock);
-  if (face && *face) font = add_font(face);
+  if (font == font_number::kept) size = task->kept_font.size, style |= task->kept_font.style & 0xFFFF;
+  if (!face || !*face) face = face_meant(task, font);
+  if (*face) font = number_of_face(task, face);
   const prompt_descriptor* current = current_box(task);
-  if (!size && !font) font = as_it_is;
+  if (!size && !font) font = font_number::as_it_is;
   if (!size) size = current ? current->font_size : global.default_font_size;
   if (!(style & 0xFFFF) && current) style |= current->further[0] & 0xFFFF;
   prompt_descriptor place{};

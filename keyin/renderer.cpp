@@ -3,26 +3,28 @@
 
 #include <utility>
 
+#include "kelhue/kelhue.h"
+#include "key_codes.h"
 #include "keyin_block.h"
 
 static global_record& global = *get_global_record();
 
 // Lengths --------------------------------------------------------------------------------------------------
 
-static int on_screen(int n, int percent) { return percent ? (n * percent + 50) / 100 : n; }
+static int on_screen(int n, int percent) { return (n * percent + (n < 0 ? -50 : 50)) / 100; }
 
 static int on_sheet(int hundredths, std::uint32_t scale) {
   return static_cast<int>(std::clamp<std::int64_t>(std::int64_t{hundredths} * scale / 10000, -32000, 32000));
 }
 
 int across(const line_state& l, const char* value) {
-  if (!l.on_paper) return on_screen(number_of(value), l.task->scale_x);
+  if (!l.on_paper) return on_screen(number_of(value), l.scale_x);
   if (!l.task->printer_x_scale) return number_of(value);
   return on_sheet(decimal_of(value, 2), l.task->printer_x_scale);
 }
 
 int down(const line_state& l, const char* value) {
-  if (!l.on_paper) return on_screen(number_of(value), l.task->scale_y);
+  if (!l.on_paper) return on_screen(number_of(value), l.scale_y);
   if (!l.task->printer_y_scale) return number_of(value);
   return on_sheet(decimal_of(value, 2), l.task->printer_y_scale);
 }
@@ -30,20 +32,41 @@ int down(const line_state& l, const char* value) {
 // Texts end at the far side of their column.
 int end_of_column(const line_state& l, const char* value) {
   if (!l.on_paper || !l.task->printer_x_scale) return across(l, value) + 1;
-  return on_sheet(decimal_of(value, 2) + (l.task->has(flag::report_units) ? 0 : 100),
-                  l.task->printer_x_scale);
+  return on_sheet(decimal_of(value, 2) + (l.has(flag::report_units) ? 0 : 100), l.task->printer_x_scale);
 }
 
 // Letters --------------------------------------------------------------------------------------------------
 
-void choose_letters(line_state& l) {
+static void take_task_letters(line_state& l) {
   const int room = l.measuring ? 0 : std::max(l.box->depth - 2 * l.box->gap - 2, 0);
-  const bool changed = l.now.size != l.own.size || l.now.style != l.own.style;
-  const int face = l.now.face == as_it_is && changed ? another_size : l.now.face;
+  const bool changed =
+      l.now.size != l.own.size || l.now.style != l.own.style || l.slope != l.task->escapement;
+  const int face = l.now.face == font_number::as_it_is && changed ? +font_number::another_size : l.now.face;
+  const flag_scope natural(l.task, flag::natural_width, l.low_rows || l.has(flag::natural_width));
+  const flag_scope rows(l.task, flag::quarter_height, l.low_rows || l.has(flag::quarter_height));
+  l.task->escapement = static_cast<std::int16_t>(l.slope);
   l.height = want_font(l.dc, l.now.ink, face, l.now.style & 0x7FFF, l.now.size, room);
+}
+
+static void take_context_letters(line_state& l) {
+  font_request wanted = request_of(l.usual_letters);
+  if (l.now.face != l.own.face) wanted.face = l.task->face_table[l.now.face];
+  wanted.height = std::max(wanted.height * l.now.size / usual_size / (l.low_rows ? 4 : 1), 2);
+  if (l.now.size != usual_size) wanted.width = 0;
+  if (l.now.style & style_bit::bold) wanted.weight = 700;
+  wanted.underline |= (l.now.style & style_bit::underline) != 0;
+  wanted.italic |= (l.now.style & style_bit::italic) != 0;
+  wanted.escapement = l.slope;
+  style_of(l.dc).face = find_font(wanted);
+  style_of(l.dc).ink = plain_colour(l.now.ink);
+  l.height = wanted.height;
+}
+
+void choose_letters(line_state& l) {
+  l.look ? take_context_letters(l) : take_task_letters(l);
   text_style& style = style_of(l.dc);
   if (l.fit.on()) {
-    style.face = fitted_face(l);
+    style.face = fitted_face(l, style.face);
     l.height = metrics_of(style.face).height;
   }
   const std::uint32_t s = l.now.style;
@@ -51,131 +74,39 @@ void choose_letters(line_state& l) {
                      : s & style_bit::deeper                        ? 3
                      : s & style_bit::deep                          ? 1
                                                                     : 0;
-  style.character_extra = l.task->char_extra + relief + l.fit.extra;
+  style.character_extra = (l.look ? 0 : l.task->char_extra) + relief + l.fit.extra;
   style.blank_extra = l.fit.blank_extra;
   style.blanks = l.fit.blanks;
   style.opaque = l.now.opaque && !l.measuring;
-  if (l.field->colours) style.paper = l.field->colours->fill;
+  style.paper = plain_colour(l.field->colours->fill);
+}
+
+// Goes through a part of the text without drawing, and leaves the letters as they were.
+static line_state rehearse(line_state part, const char* from, const char* to) {
+  line_state before = part;
+  part.measuring = part.nested = true;
+  part.marks = nullptr;
+  part.found = nullptr;
+  part.end = to;
+  part.x = part.furthest = part.characters = part.blanks = 0;
+  draw_stretch(part, from);
+  choose_letters(before);
+  return part;
 }
 
 // What a command needs to know before it can place or fit the text behind it.
 text_extent extent_between(const line_state& l, const char* from, const char* to) {
   if (from >= to) return {};
   line_state part = l;
-  part.measuring = part.nested = true;
-  part.marks = nullptr;
-  part.end = to;
-  part.x = part.limit = 0;
+  part.limit = 0;
+  part.one_row = false;
   part.rule_across = part.rule_down = {};
   part.frame = {};
   part.picture = {};
-  part.characters = part.blanks = 0;
-  const int lines = 1 + static_cast<int>(std::count(from, to, '\n'));
-  draw_stretch(part, from);
-  line_state again = l;
-  choose_letters(again);
+  part = rehearse(part, from, to);
+  int lines = 1;  // a break at the end begins none
+  for (const char* at = from; (at = find_pair(at, to, "\r\n")) && (at += 2) < to;) ++lines;
   return {part.x, lines * l.height, part.characters, part.blanks};
-}
-
-// Lines, boxes and pictures --------------------------------------------------------------------------------
-
-static int top_of_line(const line_state& l) {
-  int top = (l.has_top ? l.top : l.box->y) + l.drop;
-  if (l.task->has(flag::report_rendering) && !l.task->has(flag::enlarge_current)) top -= l.own_drop;
-  return top;
-}
-
-static int top_of_letters(const line_state& l) {
-  if (l.has_top) return l.top + l.drop;
-  if (l.task->has(flag::keep_y)) return l.box->y + l.drop;
-  const int top = l.box->y + (l.box->depth - l.height) / 2;
-  return (l.task->has(flag::report_sizes) ? top : std::max(top, 0)) + l.drop;
-}
-
-static void draw_bar(const line_state& l, box where, int transparency = 0) {
-  if (l.measuring) return;
-  if (transparency)
-    blend_box(l.dc, where, l.now.ink, transparency - 1);
-  else
-    fill_box(l.dc, where, want_brush(l.now.ink));
-}
-
-static void draw_frame(line_state& l, const char* next) {
-  frame_box f = l.frame;
-  l.frame = {};
-  int margin = 0, y = f.around_text || l.on_paper ? top_of_line(l) : top_of_letters(l);
-  if (f.around_text) {
-    if (l.nested) return;
-    margin = l.on_paper ? static_cast<int>(l.task->printer_x_scale * 50 / 10000) : 0;
-    f.width = width_between(l, next, l.end) + margin;
-    y += (l.box->depth - f.depth) / 2;
-  }
-  int x = l.left + l.x;
-  if (f.around_text) {  // the edges stand beside the letters
-    x -= f.down + 1;
-    f.width += 2 * f.down + 2;
-  }
-  draw_bar(l, {x, y, f.width, f.across});
-  draw_bar(l, {x + f.width - f.down, y, f.down, f.depth + f.across});
-  draw_bar(l, {x, y + f.depth, f.width, f.across});
-  draw_bar(l, {x, y, f.down, f.depth + f.across});
-  l.x += f.around_text ? margin : f.width;
-}
-
-// Pictures stand in the middle of the letters beside them, or as far below their top as the text says: a dot
-// lies on its circle then, and a checkmark in its box. Their sizes are 1/10,000 inch, or pixels; one that
-// isn't told follows from the other.
-static int depth_of_picture(const line_state& l, const char* name) {
-  const named_picture& p = l.picture;
-  int depth = p.depth;
-  if (!depth) {
-    std::uint16_t width = 0, natural = 0;
-    bitmap_wd(name, 0, 1, &width, &natural);
-    if (!p.width || !width) return on_screen(natural, l.task->scale_y);
-    depth = p.width * natural / width;
-  }
-  if (p.in_pixels) return depth;
-  depth = depth * size_of(l.dc).per_inch_y / 10000;
-  return l.on_paper ? depth : on_screen(depth, l.task->scale_y);
-}
-
-static void draw_picture(line_state& l) {
-  char name[290];
-  std::snprintf(name, sizeof name, "%s%s%s", l.picture.name, *l.picture.suffix ? "/" : "", l.picture.suffix);
-  const named_picture& p = l.picture;
-  const int lower = l.drop == l.own_drop ? (l.height - depth_of_picture(l, name)) / 2 : 0;
-  box where{l.left + l.x, top_of_letters(l) + lower, p.width, p.depth};
-  int options = p.in_pixels ? 0 : 3;
-  if (p.fill_width || p.fill_depth) {
-    where.x = l.box->x + 1;
-    where.y = l.box->y + 1;
-    if (p.fill_width) where.width = l.box->width - 2;
-    if (p.fill_depth) where.depth = l.box->depth - 2;
-    options = 4;
-  }
-  if (l.task->has(flag::report_rendering)) options |= 4;
-  flag_scope pixels(l.task, flag::device_pixels, p.in_pixels);
-  flag_scope quiet(l.task, flag::measuring, l.measuring || l.task->has(flag::measuring));
-  device_context* const before = std::exchange(l.task->output_dc, l.dc);
-  l.x += paint_bitmap(name, where.x, where.y, where.width, where.depth, options);
-  l.task->output_dc = before;
-  l.picture = {};
-}
-
-static void draw_waiting(line_state& l, const char* next) {
-  const int y = top_of_line(l);
-  if (line_rule& r = l.rule_across; r.length) {
-    draw_bar(l, {l.left + l.x, y, r.length, r.thickness}, r.transparency);
-    l.x += r.length;
-    r = {};
-  }
-  if (line_rule& r = l.rule_down; r.length) {
-    draw_bar(l, {l.left + l.x, y, r.thickness, r.length}, r.transparency);
-    l.x += r.thickness;
-    r = {};
-  }
-  if (l.frame.wanted) draw_frame(l, next);
-  if (*l.picture.name) draw_picture(l);
 }
 
 // Stretches of text ----------------------------------------------------------------------------------------
@@ -185,31 +116,29 @@ static const char* without_blanks(const char* from, const char* to) {
   return to;
 }
 
-// A text that is centred or stands on the right as a whole. With commands between its parts, each is centred
-// by itself.
-static void align(line_state& l, const char*& from, const char* to) {
-  const std::uint32_t how = l.own.style & (style_bit::right | style_bit::centred);
-  if (!how || l.measuring || l.placed) return;
-  const bool commands = end_of_run(l, l.text) != l.end;
-  if (how & style_bit::centred && commands) {
-    l.x = l.text_x + (l.box->width - width_between(l, from, without_blanks(from, to))) / 2;
-    return;
-  }
-  l.placed = true;
-  const char* stop = commands ? to : l.end;
-  if (how & style_bit::right) {
-    while (from < to && *from == ' ') ++from;
-    l.cut_front = true;
-    l.x = l.box->width - l.text_x - 1 - width_between(l, from, without_blanks(from, stop));
-  } else {
-    l.x = l.text_x + (l.box->width - width_between(l, from, without_blanks(from, stop))) / 2;
-  }
+int top_of_letters(const line_state& l) {
+  if (l.has_top) return l.top + l.drop;
+  if (l.has(flag::keep_y)) return l.box->y + l.drop;
+  const int top = l.box->y + (l.box->depth - l.height) / 2;
+  return (l.has(flag::report_sizes) ? top : std::max(top, 0)) + l.drop;
+}
+
+// In a prompt that centres its text or sets it right, what follows stays together, up to a command that gives
+// a place or goes to another row.
+static void align(line_state& l, const char* from) {
+  l.row_begins = false;
+  if (l.measuring || !(l.own.style & (style_bit::right | style_bit::centred))) return;
+  const bool right = !(l.own.style & style_bit::centred);
+  l.cut_front = right;
+  line_state row = l;
+  row.one_row = true;
+  const int width = rehearse(row, from, without_blanks(from, l.end)).furthest;
+  l.x = right ? l.box->width - l.text_x - 1 - width : l.text_x + (l.box->width - width) / 2;
 }
 
 static void draw_run(line_state& l, const char* from, const char* to) {
-  align(l, from, to);
   int y = top_of_letters(l), widest = 0;
-  if (const auto further = std::count(from, to, '\n');
+  if (const auto further = std::count(from, to - 1, '\n');
       further && !l.has_top)  // all lines stand in the middle
     y = std::max(y - static_cast<int>(further) * l.height / 2, std::min<int>(y, l.box->y + l.drop));
   for (;;) {
@@ -221,20 +150,24 @@ static void draw_run(line_state& l, const char* from, const char* to) {
     y += l.height;
   }
   l.x += widest;
+  l.furthest = std::max(l.furthest, l.x);
+  if (l.found) l.found->height = std::max(l.found->height, l.height);
 }
 
-// Tabs go to the next sixth column, columns being as wide as the letters are on average.
+// Tabs stop at each sixth pixel of a prompt; on paper and in boxes, where that would part no words, at each
+// sixth letter.
 static const char* pass_tabs(line_state& l, const char* at) {
   const char* const first = at;
   int tabs = 0;
   for (; at < l.end && *at == '\t'; ++at) ++tabs;
   const keyin_block* block = l.task->keyin_block;
-  if (block && block->tabs_as_tildes) {
+  if (!l.look && block && block->tabs_as_tildes) {
     for (int i = 0; i < tabs; ++i) l.x += draw_segment(l, "~", 1, l.left + l.x, top_of_letters(l));
     return at;
   }
-  const int stop = 6 * metrics_of(style_of(l.dc).face).average_width;
-  l.x = std::min((l.x / stop + tabs) * stop, 32000);
+  const int percent = l.on_paper || l.look ? 100 * metrics_of(style_of(l.dc).face).average_width : l.scale_x;
+  const int stops = (2 * l.x + 1) * 50 / (6 * percent) + tabs;
+  l.x = std::min(on_screen(6 * stops, percent), 32000);
   if (l.marks && l.marks->caret > first - l.text && l.marks->caret < at - l.text)
     l.marks->caret_x = l.left + l.x;
   return at;
@@ -257,7 +190,7 @@ static void take_choice(line_state& l, const char* from, const char* to) {
   task->hot_text_x = static_cast<std::int16_t>(l.left + l.x);
   task->hot_text_y = static_cast<std::int16_t>(top_of_letters(l));
   task->raise(flag::hot_text_found);
-  if (task->last_key != 501 || task->has(flag::report_view)) return;
+  if (task->last_key != key::mouse_down || task->has(flag::report_view)) return;
   task->hot_click = true;
   prompt(4, task->curprompt);
   alert_state(1);
@@ -267,8 +200,9 @@ static void take_choice(line_state& l, const char* from, const char* to) {
 
 static colour colour_of_link(line_state& l, const char* from, const char* to) {
   const colour_block& colours = *l.field->colours;
+  if (l.look) return l.hot ? l.look->link : colours.text;
   const bool lit = l.links == l.task->hot_link;
-  if (!l.hot && !l.task->has(flag::report_view)) return lit ? colours.lit_text : colours.text;
+  if (!l.hot && !l.has(flag::report_view)) return lit ? colours.lit_text : colours.text;
   if (lit) return global.palette[tone::bright_red];
   if (l.hot) {
     const char* shown = from;
@@ -300,23 +234,29 @@ static void open_brace(line_state& l, const char* inside) {
     const char* close = closing_brace(inside, l.end);
     l.now.ink = leads_on ? colour_of_link(l, inside, close) : l.field->colours->lit_text;
   }
-  l.style_outside = l.now.style;
-  if (l.hot || (leads_on && l.links == l.task->hot_link)) l.now.style |= style_bit::underline;
+  const bool underlined = l.hot || (leads_on && !l.look && l.links == l.task->hot_link);
+  const bool strong = l.look && l.look->strong;
+  l.style_inside = ((underlined ? style_bit::underline : 0) | (strong ? style_bit::bold : 0)) & ~l.now.style;
+  l.now.style |= l.style_inside;
+  l.was_hot = l.hot;
   l.in_link = leads_on;
   l.hot = false;
   l.next_link = link_kind::none;
   choose_letters(l);
 }
 
-static void close_brace(line_state& l) {
+static void close_brace(line_state& l, const char* at) {
   if (--l.braces) return;
+  if (const std::string_view inside(l.link_brace, at); l.in_link && l.found)
+    if (const std::size_t target = inside.find(";dd="); target != inside.npos)
+      l.found->links.push_back({l.link_x, l.left + l.x - l.link_x, std::string(inside.substr(target + 4))});
   if (l.in_link && l.marks && l.marks->pointer_x >= l.link_x && l.marks->pointer_x <= l.left + l.x) {
     l.marks->link = l.links;
     l.marks->link_begins = static_cast<int>(l.link_brace - l.text);
   }
   l.in_link = false;
   l.now.ink = l.ink_outside;
-  l.now.style = l.style_outside;
+  l.now.style &= ~l.style_inside;
   choose_letters(l);
 }
 
@@ -325,17 +265,16 @@ static void close_brace(line_state& l) {
 void draw_stretch(line_state& l, const char* at) {
   for (;;) {
     const found_group next = next_group(l, at);
-    draw_waiting(l, at);
+    const bool shapes = shapes_wait(l);
+    if (l.row_begins && (shapes || next.at > at)) align(l, at);
+    if (shapes) draw_shapes(l, at);
     if (next.at > at) draw_run(l, at, next.at);
     at = next.at;
     switch (next.kind) {
       case group::end: return;
       case group::block: at = read_blocks(l, at); break;
       case group::brace: open_brace(l, ++at); break;
-      case group::closing:
-        close_brace(l);
-        ++at;
-        break;
+      case group::closing: close_brace(l, at++); break;
       case group::tab: at = pass_tabs(l, at); break;
       case group::hidden: at = find_pair(at + 2, l.end, "]]") + 2; break;
       case group::cut:  // what a link leads to
@@ -373,9 +312,12 @@ int render_markup(inp_vals* field, const char* text, const line_box& box, line_m
                  !(field->field_flags2 & (field_flag2::no_highlight | field_flag2::two_state));
   l.on_paper = prints(task, l.dc);
   l.measuring = field->measuring;
-  l.own = {place.font > 100 ? as_it_is : place.font, place.font_size,
+  if (task->scale_x) l.scale_x = task->scale_x;
+  if (task->scale_y) l.scale_y = task->scale_y;
+  l.slope = task->escapement;
+  l.own = {place.font > 100 ? +font_number::as_it_is : place.font, place.font_size,
            static_cast<std::uint32_t>(place.further[field->lit]) & 0xFFFF, field->colours->text};
-  if (l.own.face == as_it_is) l.own.size = task->current_font.size;
+  if (l.own.face == font_number::as_it_is) l.own.size = task->current_font.size;
   l.now = l.own;
   l.left = box.x + !l.on_paper;
   if (!l.measuring) {
@@ -397,4 +339,34 @@ int render_markup(inp_vals* field, const char* text, const line_box& box, line_m
   field->render_pos = static_cast<std::uint16_t>(std::clamp(l.x, 0, 0xFFFF));
   field->text_height = static_cast<std::uint16_t>(l.height);
   return l.x;
+}
+
+marked_extent draw_marked(device_context* dc, const char* text, box where, const marked_look& look) {
+  const text_style before = style_of(dc);
+  const colour_block colours{.fill = before.paper, .text = before.ink, .lit_text = look.emphasis};
+  const line_box line{.x = static_cast<std::int16_t>(where.x),
+                      .y = static_cast<std::int16_t>(where.y),
+                      .width = static_cast<std::int16_t>(where.width),
+                      .depth = static_cast<std::int16_t>(where.depth)};
+  inp_vals field{.colours = &colours};
+  marked_extent found;
+  line_state l{.task = current_pws(),
+               .field = &field,
+               .dc = dc,
+               .box = &line,
+               .text = text,
+               .end = text + std::strlen(text),
+               .look = &look,
+               .found = &found,
+               .usual_letters = before.face,
+               .scale_x = std::max(look.percent, 1),
+               .scale_y = std::max(look.percent, 1),
+               .measuring = !where.depth,
+               .left = where.x};
+  l.now = l.own = {.face = font_number::as_it_is, .size = usual_size, .ink = before.ink};
+  choose_letters(l);
+  draw_stretch(l, text);
+  style_of(dc) = before;
+  found.width = l.furthest;
+  return found;
 }

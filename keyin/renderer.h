@@ -12,8 +12,8 @@ constexpr int longest_line = 2048;
 
 constexpr int largest_letters = 400;
 
-// Font numbers that want_font knows beside those of add_font.
-constexpr int another_size = 253, as_it_is = 254;
+// What the letters of a context count as, where no prompt tells a size.
+constexpr int usual_size = 16;
 
 namespace style_bit {
 constexpr std::uint32_t bold = 1, underline = 2, italic = 4, right = 0x10, centred = 0x20, raised = 0x40,
@@ -44,9 +44,10 @@ struct named_picture {
 
 // How far letters are narrowed or widened to make a text fit, and what is spread over it then.
 struct fitting {
-  double width = 1, height = 1;
+  int width = 100;  // percent
+  double height = 1;
   int extra = 0, blank_extra = 0, blanks = 0;
-  bool on() const { return width != 1 || height != 1 || extra || blank_extra; }
+  bool on() const { return width != 100 || height != 1 || extra || blank_extra; }
 };
 
 enum class link_kind { none, fresh, visited };
@@ -58,13 +59,20 @@ struct line_state {
   const line_box* box;
   line_marks* marks;
   const char *text, *end;
+  const marked_look* look = nullptr;  // not a prompt's line: the task has no say in how it looks
+  marked_extent* found = nullptr;
+  font* usual_letters = nullptr;  // with a look: those that the context had
+  int scale_x = 100, scale_y = 100;
   bool one_colour;  // the prompt's own for all characters
   bool on_paper, measuring;
-  bool plain = false;   // no markup in it
-  bool nested = false;  // measured on behalf of another command: no fits, no boxes around texts
+  bool plain = false;    // no markup in it
+  bool nested = false;   // measured on behalf of another command: no fits, no boxes around texts
+  bool one_row = false;  // measured only as far as it's aligned as one
 
-  letters own, now;  // the prompt's, and those of the next characters
-  int height = 0;    // of the letters
+  letters own, now;       // the prompt's, and those of the next characters
+  int height = 0;         // of the letters
+  int slope = 0;          // tenths of a degree
+  bool low_rows = false;  // of a barcode that has many
   fitting fit;
 
   int left;          // what x counts from
@@ -73,9 +81,11 @@ struct line_state {
   int drop = 0;      // and as the text says
   int top = 0;       // of the line, when a command gave it
   bool has_top = false, y_holds = false;
-  int text_x = 0;  // where the prompt begins its texts
-  int limit = 0;   // pixels that the next characters may take; 0 any, below 0 none are left
-  bool placed = false, cut_front = false;
+  int text_x = 0;          // where the prompt begins its texts
+  int limit = 0;           // pixels that the next characters may take; 0 any, below 0 none are left
+  int furthest = 0;        // that anything has reached
+  bool row_begins = true;  // what comes next is centred or set right, where the prompt says so
+  bool cut_front = false;
   int nearest = 1 << 30;           // from the pointer to a character's beginning
   int characters = 0, blanks = 0;  // drawn or measured so far
 
@@ -85,15 +95,17 @@ struct line_state {
 
   int braces = 0;  // open ones
   colour ink_outside = 0;
-  std::uint32_t style_outside = 0;
+  std::uint32_t style_inside = 0;  // what the braces have added
   link_kind next_link = link_kind::none;
   int links = 0;                     // met so far
   int link_x = 0;                    // where the last one began,
   const char* link_brace = nullptr;  // and in the text
-  bool hot = false, in_link = false;
+  bool hot = false, was_hot = false, in_link = false;
+
+  bool has(task_flag f) const { return !look && task->has(f); }
 };
 
-// The language (markup.cpp)
+// The language (markup_groups.cpp, markup.cpp)
 enum class group { end, block, brace, closing, tab, hidden, cut, backslash };
 struct found_group {
   group kind;
@@ -101,12 +113,14 @@ struct found_group {
 };
 found_group next_group(const line_state&, const char* from);
 const char* find_pair(const char* at, const char* end, const char* pair);
-const char* end_of_run(const line_state&, const char* from);  // the next "{{", or the end
+bool opens_block(const char* at, const char* end);
+const char* end_of_commands(const char* block, const char* end);  // its first closing brace
+const char* end_of_run(const line_state&, const char* from);      // the next "{{", or the end
 int number_of(const char* value);
 int decimal_of(const char* value, int places);         // 1.5 with 2 places is 150
 const char* read_blocks(line_state&, const char* at);  // at "{{"; gives where the text goes on
 
-// Drawing (renderer.cpp, segment.cpp, fitting.cpp)
+// Drawing (renderer.cpp, shapes.cpp, segment.cpp, fitting.cpp)
 int across(const line_state&, const char* value);  // a length in a text, as pixels or dots
 int down(const line_state&, const char* value);
 void choose_letters(line_state&);
@@ -118,7 +132,11 @@ inline int width_between(const line_state& l, const char* from, const char* to) 
   return extent_between(l, from, to).width;
 }
 int end_of_column(const line_state&, const char* value);
+int top_of_letters(const line_state&);
+bool shapes_wait(const line_state&);
+void draw_shapes(line_state&, const char* next);
 void draw_stretch(line_state&, const char* from);
 int draw_segment(line_state&, const char* text, int length, int x, int y);
 void fit_text(line_state&, char how, int width, int height, const char* from);
-font* fitted_face(const line_state&);
+font* fitted_face(const line_state&, const font* usual);
+void calibrate_aspect(line_state&);

@@ -1,4 +1,5 @@
 // Draws a stretch of plain characters with the letters chosen before.
+#include "kelhue/kelhue.h"
 #include "renderer.h"
 
 static global_record& global = *get_global_record();
@@ -53,6 +54,13 @@ static void draw_relief(const line_state& l, const char* text, int length, int x
   style.ink = ink;
 }
 
+// A guarded figure stands as ones, and other digits are printed over them: nothing can be read.
+static void blot_ones(const line_state& l, const char* text, int length, int x, int y) {
+  for (int n = 0; n < length; ++n)
+    if (text[n] == '1')
+      for (const char* digit : {"2", "5"}) put_text(l.dc, x + width_of(l.dc, text, n), y, digit, 1);
+}
+
 static void draw_letters(const line_state& l, const char* text, int length, int x, int y, bool selected) {
   if (length <= 0) return;
   text_style& style = style_of(l.dc);
@@ -68,12 +76,13 @@ static void draw_letters(const line_state& l, const char* text, int length, int 
   if (l.now.style & (style_bit::raised | style_bit::sunken)) {
     draw_relief(l, text, length, x, y);
     const colour ink = style.ink;
-    if (!(l.now.style & style_bit::own_ink)) style.ink = l.own.ink;
+    if (!(l.now.style & style_bit::own_ink)) style.ink = plain_colour(l.own.ink);
     put_text(l.dc, x, y, text, length);
     style.ink = ink;
     return;
   }
   put_text(l.dc, x, y, text, length);
+  if (l.field->paint_mode == 1) blot_ones(l, text, length, x, y);
 }
 
 static int cut_to(const line_state& l, const char*& text, int length, int width) {
@@ -104,18 +113,21 @@ static void find_marks(line_state& l, const char* text, int length, int x) {
 
 int draw_segment(line_state& l, const char* text, int length, int x, int y) {
   trace_scope trace(385);
+  const int whole = length;
   if (l.limit) length = cut_to(l, text, length, std::max(l.limit, 0));
   const int width = width_of(l.dc, text, length);
+  const int gap = l.cut_front && length < whole ? std::max(l.limit - width, 0) : 0;  // it ends in its column
+  x += gap;
   l.characters += length;
   l.blanks += static_cast<int>(std::count(text, text + length, ' '));
   if (l.limit) l.limit = l.limit > width ? l.limit - width : -1;
-  if (l.measuring) return width;
+  if (l.measuring) return gap + width;
 
   find_marks(l, text, length, x);
   const line_box& box = *l.box;
   const bool outside = box.width > 0 && (x >= box.x + box.width || x + width <= box.x);
-  if (!outside || l.task->has(flag::report_rendering)) {
-    if (l.task->has(flag::hot_look))  // drawn once more, in another colour
+  if (!outside || l.has(flag::report_rendering)) {
+    if (l.has(flag::hot_look))  // drawn once more, in another colour
       fill_box(l.dc, {x, y, width, l.height}, want_brush(l.field->colours->fill));
     const line_marks none, &m = l.marks && text >= l.text && text <= l.end ? *l.marks : none;
     const int first = static_cast<int>(text - l.text);
@@ -126,5 +138,5 @@ int draw_segment(line_state& l, const char* text, int length, int x, int y) {
     draw_letters(l, text + from, to - from, x_from, y, true);
     draw_letters(l, text + to, length - to, x_to, y, false);
   }
-  return width;
+  return gap + width;
 }

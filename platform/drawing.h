@@ -96,8 +96,10 @@ struct font_request {
   bool italic = false;
   bool underline = false;
   bool fixed_pitch = false;  // the fixed face, each character as wide as `width` says
+  int percent_wide = 100;    // on top of `width`; bars get as many whole dots as that allows
 };
 font* find_font(const font_request&);
+font_request request_of(const font*);   // that gives it again; null: the standard one
 std::vector<std::string> font_faces();  // a name for each face that there is
 
 struct font_metrics {

@@ -99,7 +99,8 @@ picture_name read_name(const char* told, int type) {
     if (!std::strncmp(value, "T=", 2)) value += 2;
     value += std::strspn(value, " ");
     if (*value >= '0' && *value <= '9') {
-      read.opacity = std::clamp(std::atoi(value), 0, 100) * 255 / 100;
+      if (const int percent = std::atoi(value); percent > 0)
+        read.opacity = std::min(percent, 100) * 255 / 100;
     } else if (*value) {
       read.leaves_out = true;
       read.left_out = plain_colour(trans_color(value));
@@ -316,42 +317,23 @@ bool on_paper(const PWS* task) {
          (task->output_dc == task->printer_dc || task->output_dc == task->printer_measure_dc);
 }
 
-// The size on the device. Width and depth are asked for in pixels of the design, or in ten-thousandths of an
-// inch; 0 follows from the other one, or from the picture.
-struct extent {
-  int width, depth;
-};
-extent shown_size(const PWS* task, const picture_entry& e, int width, int depth, bool inches, bool unzoomed) {
-  const device_size device = size_of(task->output_dc);
-  const bool paper = on_paper(task), natural = width <= 0 && depth <= 0;
-  if (natural) {
-    width = e.width, depth = e.depth;
-    if (paper) width = width * device.per_inch_x / 96, depth = depth * device.per_inch_y / 96;
-  } else if (inches && !task->has(flag::device_pixels)) {
-    width = width * device.per_inch_x / 10000, depth = depth * device.per_inch_y / 10000;
-  }
-  if (width <= 0) width = static_cast<int>(std::int64_t{depth} * e.width / std::max(e.depth, 1));
-  if (depth <= 0) depth = static_cast<int>(std::int64_t{width} * e.depth / std::max(e.width, 1));
-  if (!paper && !unzoomed) {
-    width = zoomed(task->scale_y, natural ? e.width_percent : 100, width);
-    depth = zoomed(task->scale_y, natural ? e.depth_percent : 100, depth);
-  }
-  return {std::clamp(width, 1, 32767), std::clamp(depth, 1, 32767)};
-}
-
-bool put_entry(device_context* dc, picture_entry& e, box where) {
+bool put_entry(device_context* dc, picture_entry& e, box where, bool paper = false) {
   // Paper has finer dots than the size tells: the printer stretches.
-  const image pixels = on_paper(current_pws()) ? original_of(e) : pixels_at(e, where.width, where.depth);
+  const image pixels = paper ? original_of(e) : pixels_at(e, where.width, where.depth);
   if (pixels) put_picture(dc, where, pixels.get(), {.opacity = e.opacity});
   return pixels != nullptr;
 }
 
 }
 
-picture_entry* find_picture(const char* told, int type) {
+picture_entry* find_picture(const char* told, int type, bool for_paper) {
   picture_name wanted = read_name(told, type);
   const bool file = is_file(wanted.name);
   if (file) wanted.type = 1;
+  if (wanted.name.ends_with(".BMP") && !for_paper && !wanted.leaves_out && wanted.opacity == 255) {
+    wanted.leaves_out = true;  // such files have no other way to tell where they are transparent
+    wanted.left_out = plain_colour(global.palette[tone::light_gray]);
+  }
   if (wanted.name.empty() || (global.ocean_off && wanted.name == "OCEAN")) return nullptr;
   std::string key = wanted.name + '(' + std::to_string(wanted.type) + '/' + std::to_string(wanted.opacity);
   if (wanted.leaves_out) key += '=' + std::to_string(wanted.left_out);
@@ -366,7 +348,7 @@ picture_entry* find_picture(const char* told, int type) {
   made->opacity = wanted.opacity;
   made->leaves_out = wanted.leaves_out;
   made->left_out = wanted.left_out;
-  if (!(file ? find_file_of(*made, wanted.as_told) : find_stored(*made, wanted))) return nullptr;
+  if (!(file && find_file_of(*made, wanted.as_told)) && !find_stored(*made, wanted)) return nullptr;
   const image original = original_of(*made);
   if (!original) return nullptr;
   const box b = extent_of(original.get());
@@ -395,35 +377,77 @@ picture_entry* bitmap_wd(const char* name, int, int type, std::uint16_t* width, 
   return e;
 }
 
-// Options: 3 takes the size in ten-thousandths of an inch, 4 leaves out the window's zoom, 0x10 takes the
-// size as percentages of a centred picture.
+void scale_bitmap(picture_entry* e, int width, int depth) {
+  trace_scope trace(671);
+  if (e) pixels_at(*e, std::max(width, 1), std::max(depth, 1));
+}
+
+picture_room room_for(const picture_entry& e, const device_context* dc, const picture_size& told) {
+  const device_size device = size_of(dc);
+  std::int64_t width = told.width, depth = told.depth;
+  const bool natural = width <= 0 && depth <= 0;
+  if (natural) {
+    width = e.width, depth = e.depth;
+    if (told.on_paper) width = width * device.per_inch_x / 96, depth = depth * device.per_inch_y / 96;
+  } else if (told.inches) {
+    width = width * device.per_inch_x / 10000, depth = depth * device.per_inch_y / 10000;
+  }
+  if (width <= 0) width = depth * e.width / e.depth;
+  if (depth <= 0) depth = width * e.depth / e.width;
+  const auto shown = [&](std::int64_t length, int scale, int own_percent) {
+    if (!told.on_paper) length = length * scale * (natural ? own_percent : 100) / 10000;
+    return static_cast<int>(std::clamp<std::int64_t>(length, 1, 32767));
+  };
+  const int scale = std::min(told.scale_x, told.scale_y);
+  return {shown(width, told.scale_x, e.width_percent), shown(depth, told.scale_y, e.depth_percent),
+          shown(width, scale, e.width_percent), shown(depth, scale, e.depth_percent), told.on_paper};
+}
+
+void paint_picture(picture_entry& e, device_context* dc, int x, int y, const picture_room& room) {
+  put_entry(dc, e,
+            {x + (room.width - room.own_width) / 2, y + (room.depth - room.own_depth) / 2, room.own_width,
+             room.own_depth},
+            room.on_paper);
+}
+
+static int paint_centred(PWS* task, picture_entry& e, const prompt_descriptor& in, int across, int down) {
+  const int width = zoomed(task->scale_y, across ? across : e.width_percent, e.width);
+  const int depth = zoomed(task->scale_y, down ? down : e.depth_percent, e.depth);
+  if (!task->has(flag::measuring))
+    put_entry(task->output_dc, e,
+              {in.x + (in.width - width) / 2, in.y + (in.depth - depth) / 2, width, depth});
+  return e.width;
+}
+
+bool may_be_painted(const char* name) {
+  return *name && !(current_pws()->has(flag::no_picture_files) && std::strpbrk(name, ".\\/"));
+}
+
 int paint_bitmap(const char* name, int x, int y, int width, int depth, int options) {
   trace_scope trace(359);
   PWS* task = current_pws();
-  if (!*name || !task->output_dc || (task->has(flag::no_picture_files) && std::strpbrk(name, ".\\/")))
-    return 0;
-  picture_entry* e = find_picture(name);
+  picture_entry* e =
+      task->output_dc && may_be_painted(name) ? find_picture(name, 1, on_paper(task)) : nullptr;
   if (!e) return 0;
   lock_scope hold(task->dc_lock);
-  const bool painted = !task->has(flag::measuring);
-
-  const prompt_entry* centred_in =
-      task->has(flag::centre_pictures) && task->curprompt ? task->prompts[task->curprompt - 1] : nullptr;
-  if (centred_in) {
-    const bool given = options & 0x10;
-    const int wide = zoomed(task->scale_y, given && width ? width : e->width_percent, e->width);
-    const int deep = zoomed(task->scale_y, given && depth ? depth : e->depth_percent, e->depth);
-    const prompt_descriptor& in = centred_in->mask;
-    if (painted)
-      put_entry(task->output_dc, *e,
-                {in.x + (in.width - wide) / 2, in.y + (in.depth - deep) / 2, wide, deep});
-    return e->width;
+  if (const prompt_entry* p = task->has(flag::centre_pictures) ? task->entry(task->curprompt) : nullptr) {
+    const bool given = options & picture_option::percent;
+    return paint_centred(task, *e, p->mask, given ? width : 0, given ? depth : 0);
   }
-  const bool drawn_to_fit =
-      !text_compare_n_nocase("arrw_", name, 5) || !text_compare_n_nocase("rscrol", name, 6);
-  const extent shown = shown_size(task, *e, width, depth, (options & ~4) == 3, options & 4 || drawn_to_fit);
-  if (painted) put_entry(task->output_dc, *e, {x, y, shown.width, shown.depth});
-  return shown.width;
+  const bool unzoomed = options & picture_option::unzoomed || !text_compare_n_nocase("arrw_", name, 5) ||
+                        !text_compare_n_nocase("rscrol", name, 6);
+  const auto zoom = [&](int scale) { return unzoomed || !scale ? 100 : scale; };
+  const picture_room room =
+      room_for(*e, task->output_dc,
+               {.width = width,
+                .depth = depth,
+                .inches = (options & ~picture_option::unzoomed) == picture_option::inches &&
+                          !task->has(flag::device_pixels),
+                .scale_x = zoom(task->scale_x),
+                .scale_y = zoom(task->scale_y),
+                .on_paper = on_paper(task)});
+  if (!task->has(flag::measuring)) paint_picture(*e, task->output_dc, x, y, room);
+  return room.width;
 }
 
 // Pictures of prompts --------------------------------------------------------------------------------------
@@ -475,14 +499,17 @@ void display_bitmap(int prompt, int mode) {
   picture_entry* e = p->pictures[which - 1];
   if (!e) return;
   const int pressed = mode & 0x1000 ? 1 : 0;
-  const int width = p->picture_width ? p->picture_width : zoomed(task->scale_y, e->width_percent, e->width);
-  const int depth = p->picture_depth ? p->picture_depth : zoomed(task->scale_y, e->depth_percent, e->depth);
+  const bool told = p->picture_width || p->picture_depth;  // and zoomed with the prompt
+  const int zoom = told || !task->scale_y ? 100 : task->scale_y;
+  const picture_room size =
+      room_for(*e, task->output_dc,
+               {.width = p->picture_width, .depth = p->picture_depth, .scale_x = zoom, .scale_y = zoom});
   lock_scope hold(current_pws()->dc_lock);
   put_entry(
       task->output_dc, *e,
       {p->patch.x + p->patch.frame_left + p->picture_x + zoomed(task->scale_x, 100, e->x_offset) + pressed,
        p->patch.y + p->patch.frame_top + p->picture_y + zoomed(task->scale_y, 100, e->y_offset) + pressed,
-       std::max(width, 1), std::max(depth, 1)});
+       size.width, size.depth});
 }
 
 // Frames and backgrounds of the main window ----------------------------------------------------------------
@@ -492,10 +519,9 @@ static int paint_in_frame(const char* name, box where) {
   device_context* dc = global.frame_dcs[0] ? global.frame_dcs[0] : task->output_dc;
   picture_entry* e = dc ? find_picture(name) : nullptr;
   if (!e) return 0;
-  if (!where.width) where.width = e->width;
-  if (!where.depth) where.depth = e->depth;
+  const picture_room size = room_for(*e, dc, {.width = where.width, .depth = where.depth});
   lock_scope hold(task->dc_lock);
-  return put_entry(dc, *e, where) ? where.width : 0;
+  return put_entry(dc, *e, {where.x, where.y, size.width, size.depth}) ? size.width : 0;
 }
 
 int paint_frame_bitmap(const char* name, int x, int y, int width, int depth) {
@@ -510,84 +536,6 @@ int paint_background_bitmap(const char* name, int x, int y, int width, int depth
     paint_background_hook(dc);
   }
   return paint_in_frame(name, {x, y, width + 1, depth + 1});
-}
-
-// Wallpapers -----------------------------------------------------------------------------------------------
-
-// A wallpaper's file, whose file header the main program has passed over.
-static image read_wallpaper(wallpaper& paper, std::uint8_t other_palette) {
-  std::string bytes(paper.length, 0);
-  if (disk_read(paper.file, 14, bytes.data(), bytes.size()) != static_cast<std::int64_t>(bytes.size()))
-    return nullptr;
-  const image read = open_image(bytes);
-  if (!read) return nullptr;
-  std::uint32_t header = 0, colours = 0;
-  std::uint16_t bits = 0;
-  std::memcpy(&header, bytes.data(), 4);
-  std::memcpy(&bits, bytes.data() + (header == 12 ? 10 : 14), 2);
-  if (header >= 36) std::memcpy(&colours, bytes.data() + 32, 4);
-  if (!colours || colours > 256) colours = 256;
-  if (bits == 8 && !paper.palette_value && header >= 36 && header + 4 * colours <= bytes.size()) {
-    std::uint32_t table[256];
-    std::memcpy(table, bytes.data() + header, 4 * colours);
-    paper.palette_value = palette_from_colors(table, static_cast<int>(colours), other_palette);
-    global.wallpaper_palette_set = 1;
-  } else if (bits == 24) {
-    palette_reset();
-  }
-  const box b = extent_of(read.get());
-  paper.width = static_cast<std::uint16_t>(b.width);
-  paper.height = static_cast<std::uint16_t>(b.depth);
-  paper.bits = static_cast<std::uint8_t>(bits);
-  return read;
-}
-
-// It lies under the whole window, tile by tile from the corner; a box shows the part behind it.
-static void paint_wallpaper(int which, const prompt_descriptor& in, bool whole, bool again) {
-  static image pictures[2];
-  static owner_lock reading;
-  wallpaper& paper = global.wallpapers[which];
-  box area{in.x, in.y, in.width, in.depth};
-  if (!whole)
-    area = {in.x + in.frame_left, in.y + in.frame_top, in.width - in.frame_left - in.frame_right,
-            in.depth - in.frame_top - in.frame_bottom};
-  if (paper.file <= 0 || area.width <= 0 || area.depth <= 0) return;
-  image tile;
-  {
-    lock_scope hold(reading);
-    if (!pictures[which] || again)
-      pictures[which] = read_wallpaper(paper, global.wallpapers[!which].palette_value);
-    tile = pictures[which];
-    paper.bitmap = tile.get();
-  }
-  if (!tile) return;
-  PWS* task = current_pws();
-  lock_scope hold(task->dc_lock);
-  clip_scope clip(task->output_dc);
-  clip_to(task->output_dc, area);
-  const box b = extent_of(tile.get());
-  for (int y = area.y / b.depth * b.depth; y < area.y + area.depth; y += b.depth)
-    for (int x = area.x / b.width * b.width; x < area.x + area.width; x += b.width)
-      put_picture(task->output_dc, {x, y, b.width, b.depth}, tile.get());
-  global.wallpaper_painted = 1;
-}
-
-// The first wallpaper belongs to labels, the second to data (flag 1); one stands for the other that isn't
-// open. Flag 8 covers a prompt that goes, 4 and 2 read the file again.
-void display_wallpaper(int prompt, int flags) {
-  trace_scope trace(364);
-  const PWS* task = current_pws();
-  const prompt_entry* p = prompt > 0 && prompt <= most_prompts ? task->prompts[prompt - 1] : nullptr;
-  if (!p || !task->output_dc) return;
-  const bool again = flags & 6;
-  if (flags & 8) {
-    paint_wallpaper(1, p->patch, true, again);
-    paint_wallpaper(1, p->mask, true, false);
-    return;
-  }
-  int which = flags & 1;
-  if (global.wallpapers[which].file <= 0) which = !which;
-  paint_wallpaper(which, which ? p->mask : p->patch, false, again);
 }
 
 // Storing --------------------------------------------------------------------------------------------------

@@ -12,21 +12,31 @@ struct button_request;
 
 // Drawing tools. Each call makes its tool the task's current one; lines and boxes are painted with the
 // current brush, texts with the current font. Nothing is given back.
-pen* want_pen(colour, int width);
-brush* want_brush(colour);  // rgb(1, 1, 1) paints nothing; a negative colour is mixed with white
-// `font` is a number from add_font, or one of font_number. `style`: 1 bold, 2 underlined, 4 italic. The size
-// follows the window's zoom or the printer. Without a context it is for output_dc. Gives the font's height.
+//
+//   want_font(nullptr, trans_color("DkBlue"), add_font("times"), font_style::bold, 18, 0);
+//   put_text(task->output_dc, 20, 40, "Total");                    platform/drawing.h
+pen* want_pen(colour, int width);  // width 0: fine upright lines, as the brush
+brush* want_brush(colour);         // rgb(1, 1, 1) paints nothing; a negative colour is mixed with white
+// `font` is a number from add_font, or one of font_number. The size is the height of a line: pixels that
+// follow the window's zoom, points on the printer. Without a context it is for output_dc. A new metric_key
+// above 0 has the task's text_rise measured anew. Gives the font's height; 0: there is nothing to draw on.
 int want_font(device_context*, colour, int font, std::uint32_t style, int size, int metric_key);
 namespace font_number {
+// That of save_font; the current face; the current font, whatever size and style say; the user's face.
 enum : std::uint8_t { kept = 252, another_size, as_it_is, standard };
 }
-int add_font(const char* face);  // its number in this task; the same face has the same
+namespace font_style {
+constexpr std::uint32_t bold = 1, underline = 2, italic = 4, fixed_pitch = 0x8000 /* on the printer */,
+                        without_zoom = 0x20000;
+}
+int add_font(const char* face);  // its number in this task, the same for the same face; 0 for a 65th
 void save_font();                // keeps the current font and text colour until restore_font
 int restore_font();
 int save_current_pen(int restore);  // 0 keeps pen, brush and font; 1 makes them current again
 void zap_current_pen();             // after somebody else has drawn
 void get_font_info(char* face, std::uint32_t* style, std::uint16_t* size, colour* text);  // face: 40 bytes
-font* set_outtrm_font();
+font* set_outtrm_font();      // the window's current font becomes the terminal_font
+void test_font_size();        // only sees to it that the thread has its workspace
 void release_prompt_tools();  // when the screen has ended
 
 // Colours. A text is a name of the palette ("DkBlue"), of a part of the current scheme ("ButtonText"), or
@@ -63,14 +73,22 @@ void draw_rect_transparent(int x, int y, int width, int depth, int opacity, colo
 void zap_bitmap();  // no picture counts as lit any more; nothing is painted
 
 // Pictures: stored ones by their name, or files. "/50" behind the name lets the ground shine through,
-// "/t=red" leaves a colour out (pictures.h).
-int paint_bitmap(const char* name, int x, int y, int width, int depth,
-                 int options);  // the width that it took
+// "/t=red" leaves a colour out (pictures.h). One that isn't found paints nothing, without a message. A width
+// or depth of 0 follows from the other; with both 0 it's as large as it is. Gives the width that it took.
+int paint_bitmap(const char* name, int x, int y, int width, int depth, int options);
+namespace picture_option {
+constexpr int inches = 3;      // sizes are ten-thousandths of an inch, not pixels
+constexpr int unzoomed = 4;    // whatever the window's size
+constexpr int percent = 0x10;  // of its own size, where flag::centre_pictures puts it into the current prompt
+}
+// Its own size. Null and zeros: that is no picture. `kind` doesn't matter, type 0 is 1.
 picture_entry* bitmap_wd(const char* name, int kind, int type, std::uint16_t* width, std::uint16_t* depth);
-void setup_bitmaps(record_buffer* definition);     // of all prompts
-void pokebitmaparrays(record_buffer* definition);  // the place of the current prompt's
-void display_bitmap(int prompt, int mode);         // 1 plain, 2 under the mouse, 3 current
-void display_wallpaper(int prompt, int flags);     // 0 behind the label, 1 behind the data
+void scale_bitmap(picture_entry*, int width, int depth);  // makes that size now, not when it's first painted
+void setup_bitmaps(record_buffer* definition);            // of all prompts
+void pokebitmaparrays(record_buffer* definition);         // the place of the current prompt's
+void display_bitmap(int prompt, int mode);      // 1 plain, 2 under the mouse, 3 current; with 0x1000 pressed
+void display_wallpaper(int prompt, int flags);  // 0 behind the label, 1 the data, 8 over both; 4 read anew
+// In pixels of the main window's frame; a background goes on the plain ground, a pixel larger each way.
 int paint_frame_bitmap(const char* name, int x, int y, int width, int depth);
 int paint_background_bitmap(const char* name, int x, int y, int width, int depth);
 

@@ -9,15 +9,6 @@
 
 static global_record& global = *get_global_record();
 
-namespace {
-
-namespace font_style {
-constexpr std::uint32_t bold = 1, underline = 2, italic = 4, fixed_pitch = 0x8000, from_caller = 0x800F,
-                        without_zoom = 0x20000;
-}
-
-}
-
 // Pens and brushes -----------------------------------------------------------------------------------------
 
 // Width 0 asks for a tone of fine vertical lines. That is a brush, and becomes the current one.
@@ -198,7 +189,7 @@ int want_font(device_context* dc, colour text, int number, std::uint32_t style, 
   if (!size && task->has(flag::own_font_shape)) f.height = 0;
   if (task->has(flag::quarter_height)) f.height = std::max<std::uint16_t>(f.height / 4, 1);
 
-  if (number != font_number::standard) f.style |= style & font_style::from_caller;
+  if (number != font_number::standard) f.style |= style & 0x800F;
   if (number == font_number::as_it_is && task->current_font.made) {
     f = task->current_font;
   } else if (number == font_number::standard && !f.height && !style) {
@@ -211,6 +202,8 @@ int want_font(device_context* dc, colour text, int number, std::uint32_t style, 
     } else if (number == font_number::another_size && task->current_font.made) {
       put_face(f, task->current_font.face);
     } else if (number < 64) {
+      // Left empty, the first place would go to whichever face a text names next.
+      if (!*task->face_table[0]) std::memcpy(task->face_table[0], standard_font(task).face, 31);
       if (!*task->face_table[number]) std::memcpy(task->face_table[number], task->face_table[0], 32);
       put_face(f, task->face_table[number]);
     } else {
@@ -306,5 +299,7 @@ void get_font_info(char* face, std::uint32_t* style, std::uint16_t* size, colour
   *size = task->current_font.size;
   *text = task->cur_text_colour;
 }
+
+void test_font_size() { current_pws(); }
 
 font* set_outtrm_font() { return global.terminal_font = current_pws()->cur_font[0]; }

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <set>
 
 #include "alerts/alerts.h"
 #include "company.h"
@@ -137,6 +138,53 @@ TEST_F(barcodes, are_squeezed_into_their_room_and_still_read) {
   const std::string file = picture_of("{{bc=CODE128,sq" + std::to_string(room) + "}}" + data, 203);
   EXPECT_LE(last_width, room);
   EXPECT_EQ(read_back({file}), std::vector<std::string>{"Code128 \"" + data + "\""});
+}
+
+TEST_F(barcodes, fill_a_label_in_width_and_height_apart) {
+  picture_of("{{bc=CODE128}}4711-A", 203);
+  const int usual = last_width;
+  const std::string file =
+      picture_of("{{bc=CODE128,fi" + std::to_string(2 * usual) + ",40}}4711[[x]]-A", 203);
+  EXPECT_EQ(last_width, 2 * usual);
+  EXPECT_EQ(read_back({file}), std::vector<std::string>{"Code128 \"4711-A\""});
+}
+
+// A reader mends a wrong codeword without a word, so reading back doesn't prove the table. Each pattern is
+// four bars and four spaces of up to six modules, the bars tell its cluster, and no two are alike.
+TEST_F(barcodes, each_pdf417_pattern_belongs_to_its_cluster) {
+  std::set<int> patterns;
+  for (int n = 0; n < 3 * 929; ++n) {
+    int modules = 1;
+    for (const char c : std::string_view(pdf417_letters(n / 929, n % 929), 3))
+      modules = modules << 5 | (c < 'a' ? c - 'A' : c - 'a' + 6);
+    modules <<= 1;
+    patterns.insert(modules);
+    std::vector<int> widths{1};
+    for (int bit = 15; bit >= 0; --bit)
+      (modules >> bit ^ modules >> (bit + 1)) & 1 ? widths.push_back(1) : void(++widths.back());
+    ASSERT_EQ(widths.size(), 8u) << n;
+    ASSERT_LE(std::ranges::max(widths), 6) << n;
+    ASSERT_EQ((widths[0] - widths[2] + widths[4] - widths[6] + 18) % 9, n / 929 * 3) << n;
+  }
+  EXPECT_EQ(patterns.size(), 3u * 929);
+}
+
+TEST_F(barcodes, pdf417_rows_follow_from_the_data) {
+  static char out[8000];
+  const struct {
+    std::string data;
+    int columns, level, result, rows;
+  } cases[] = {{"AB", 5, -1, 0, 3},
+               {std::string(80, 'A'), 1, -1, 0, 40 + 8 + 1},
+               {std::string(82, 'A'), 1, -1, 0, 41 + 16 + 1},
+               {std::string(322, 'A'), 1, -1, 0, (161 + 32 + 1 + 2) / 3},  // no more than 90 rows
+               {std::string(12, '\xE9'), 1, 2, 0, 11 + 8 + 1},
+               {std::string(1760, 'A'), 30, -1, 10, 30},
+               {std::string(1800, 'A'), 30, -1, 2, 0}};
+  for (const auto& c : cases) {
+    EXPECT_EQ(pdf417_encode(c.data.c_str(), out, c.columns, c.level, 3), c.result) << c.data.size();
+    EXPECT_EQ(std::ranges::count(std::string_view(out), '\n'), c.rows) << c.data.size();
+  }
 }
 
 TEST_F(barcodes, become_the_characters_of_their_fonts) {

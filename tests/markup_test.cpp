@@ -118,8 +118,85 @@ TEST_F(markup, texts_stand_where_the_commands_say) {
   EXPECT_EQ(begin("{{bx0,10}}x"), 0);
   EXPECT_EQ(begin("{{r270}}{{c=red}}Weight"), 271 - a);  // two blocks act as one
   EXPECT_EQ(begin("{{l146}}~{{150,l300}}~"), 150);
+  EXPECT_EQ(begin("{{hl40}}{{bx}}{{hl}}x"), 120);
+  EXPECT_EQ(measure("{{x7}}\t\t"), 18);
   task->scale_x = 150;
   EXPECT_EQ(begin("{{x70}}Weight"), 105);
+  EXPECT_EQ(measure("{{x6}}\t"), 18);
+  field.device_lengths = true;
+  EXPECT_EQ(begin("{{hl100}}x"), 100);
+  EXPECT_EQ(draw("{{r200,l40}}A text that is cut in front"), 301);
+}
+
+TEST_F(markup, a_row_is_centred_or_set_right_as_one) {
+  const int plain = measure("Press Enter now");
+  place.further[0] = 0x20;
+  EXPECT_EQ(draw("{{c=blue}}Press {Enter}{{c=red}} now"), (580 + plain) / 2);
+  EXPECT_EQ(draw("{{v-7}}A longer first row{{0,7}}Press Enter now"), (580 + plain) / 2);
+  EXPECT_EQ(draw("{{bx20,10}}"), 300);
+  place.further[0] = 0x10;
+  EXPECT_EQ(draw("{{c=blue}}12.50{{c=}} CR"), 579);
+  EXPECT_EQ(draw("12.50{{x5}}Press Enter now"), 5 + plain);
+}
+
+TEST_F(markup, a_layout_column_counts_from_its_top) {
+  draw("{{y25,hl10}}");
+  EXPECT_EQ(painted().y, 35);
+  line.y = 30;
+  const flag_scope layout(task, flag::page_layout);
+  draw("{{y25,hl10}}");
+  EXPECT_EQ(painted().y, 35);
+}
+
+TEST_F(markup, a_guarded_figure_is_a_blot) {
+  const auto inked = [&] {
+    draw("111");
+    int dark = 0;
+    for (int n = 0; n < 60 * 40; ++n) dark += red_of(colour_at(dc, n % 60, n / 60)) < 128;
+    return dark;
+  };
+  const int readable = inked();
+  field.paint_mode = 1;
+  EXPECT_GT(inked(), readable * 3 / 2);
+}
+
+TEST_F(markup, a_face_that_a_text_names_never_becomes_the_usual_one) {
+  const int usual = measure("ill");
+  *task->face_table[0] = 0;
+  measure("{{f=courier}}x");
+  EXPECT_EQ(measure("ill"), usual);
+  *task->face_table[0] = 0;
+  const int fixed = measure_text(1, "ill", "courier", 0, 14, 0);
+  EXPECT_EQ(measure("ill"), usual);
+  want_font(dc, black, add_font("courier"), 0, 30, 0);
+  EXPECT_EQ(measure_text(1, "ill", "", font_number::another_size, 14, 0), fixed);
+}
+
+TEST_F(markup, widened_letters_grow_in_height_when_asked) {
+  task->zoom_pct = task->height_pct = 100, task->width_pct = 200;
+  task->calibrate_aspect = true;
+  measure("{{s20}}H");
+  EXPECT_NEAR(field.text_height, 40, 3);
+  EXPECT_FALSE(task->calibrate_aspect);
+}
+
+TEST_F(markup, boxes_and_lists_draw_it_whatever_the_task_is_at) {
+  const int plain = measure("Rose");
+  task->scale_x = task->zoom_pct = 300;
+  const flag_scope printing(task, flag::printer_metrics);
+  style_of(dc) = {.face = find_font({.height = 14}), .ink = blue};
+  const marked_look look{.percent = 200, .link = green, .keep_apart = true};
+  const marked_extent taken =
+      draw_marked(dc, "HH{{x50}}{{hot}}{Rose;dd=inventory,12}{{x0,hl9}}", {10, 10, 0, 20}, look);
+  ASSERT_EQ(taken.links.size(), 1u);
+  EXPECT_EQ(taken.links[0].leads_to, "inventory,12");
+  EXPECT_EQ(taken.links[0].x, 110);
+  EXPECT_EQ(taken.links[0].width, plain);
+  EXPECT_EQ(taken.width, 100 + plain);
+  EXPECT_TRUE(shows(blue, {10, 14, 20, 12}) && shows(green, {110, 10, plain, 20}));
+  EXPECT_EQ(draw_marked(dc, "{{s32}}H", {}, look).height, 28);
+  EXPECT_EQ(draw_marked(dc, "Rose{{x2}}Rose", {}, look).width, 2 * plain + 8);
+  EXPECT_EQ(metrics_of(style_of(dc).face).height, 14);
 }
 
 TEST_F(markup, letters_and_colours_change_and_come_back) {
@@ -149,6 +226,8 @@ TEST_F(markup, letters_and_colours_change_and_come_back) {
   EXPECT_EQ(measure("{{s+6}}Text"), measure("{{s20}}Text"));
   EXPECT_GT(measure("{{a0}}Text"), usual);
   EXPECT_EQ(measure("{{a0}}{{a-0}}Text"), usual);
+  EXPECT_EQ(measure("{ {{a0}}}Text"), measure(" {{a0}}Text"));
+  EXPECT_EQ(measure("{{a0,hot}}{}{{c=red}}Text"), usual);  // a choice ends the style before it
 }
 
 TEST_F(markup, fitted_texts_are_as_wide_as_they_must_be) {
@@ -161,6 +240,10 @@ TEST_F(markup, fitted_texts_are_as_wide_as_they_must_be) {
   EXPECT_EQ(measure("{{mi200}}Text{{z}}"), measure("{{mi200}}Text"));
   draw("{{fi200,10}}HHHH");
   EXPECT_LE(painted().depth, 10);
+  draw("{{mi200}}H");  // the letter itself grows
+  EXPECT_GT(painted().width, 120);
+  const flag_scope columns(task, flag::fixed_pitch_all);
+  EXPECT_EQ(measure("{{sq60}}iiiiiiiiiiiiiiiiiiii"), measure("{{sq60}}MMMMMMMMMMMMMMMMMMMM"));
   EXPECT_NEAR(measure("{{l30}}A text that is cut"), 26, 4);
 }
 
@@ -201,7 +284,7 @@ TEST_F(markup, pictures_stand_between_the_letters) {
   device_context* const dots = create_context(40, 20);
   fill_box(dots, {0, 0, 40, 20}, find_brush(red));
   picture* const taken = take_picture(dots, {0, 0, 40, 20});
-  const std::string png = png_of(taken), path = testing::TempDir() + "markup_test.png";
+  const std::string png = png_of(taken), path = testing::TempDir() + "markup_test (2).png";
   std::ofstream(path, std::ios::binary) << png;
   destroy_picture(taken);
   destroy_context(dots);
@@ -218,6 +301,14 @@ TEST_F(markup, pictures_stand_between_the_letters) {
   }
   draw(("{{b=" + path + ",fw,fd}}").c_str());
   EXPECT_TRUE(colour_at(dc, 12, 12) == red && colour_at(dc, 587, 27) == red);
+  draw(("{{b=" + path + ",wp80}}").c_str());  // deeper than the line: it hangs down
+  EXPECT_TRUE(painted().y == 10 && painted().depth == 40);
+
+  // A window that is wider than deep: the picture keeps its shape, in the middle of its room and of the line.
+  task->scale_x = 200, task->scale_y = 150;
+  EXPECT_EQ(draw(("{{b=" + path + ",wp16}}").c_str()), 32);
+  const box b = painted();
+  EXPECT_TRUE(b.x == 15 && b.width == 24 && b.y == 14 && b.depth == 12);
   std::remove(path.c_str());
 }
 

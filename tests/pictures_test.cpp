@@ -26,6 +26,19 @@ static void write(const char* path, const std::string& bytes) {
   disk_close(file);
 }
 
+// A BMP file of 2 x 2 pixels: a column of each colour.
+static std::string two_columns(colour left, colour right) {
+  std::string bitmap(54 + 2 * 8, 0);
+  const auto put = [&](int place, std::uint32_t value, int bytes) {
+    std::memcpy(&bitmap[place], &value, bytes);
+  };
+  const auto turned = [](colour c) { return rgb(blue_of(c), green_of(c), red_of(c)); };
+  put(0, 0x4D42, 2), put(2, 70, 4), put(10, 54, 4), put(14, 40, 4), put(18, 2, 4), put(22, 2, 4),
+      put(26, 1, 2), put(28, 24, 2);
+  for (int row : {54, 62}) put(row, turned(left), 3), put(row + 3, turned(right), 3);
+  return bitmap;
+}
+
 struct pictures : testing::Test {
   pictures() {
     load_looks();
@@ -64,6 +77,8 @@ TEST_F(pictures, options_behind_the_name) {
   EXPECT_EQ(at(39, 0), green);
   paint_bitmap("pictures (2).png/50", 100, 0, 0, 0, 0);
   EXPECT_NEAR(green_of(at(100, 0)), 128, 2);
+  paint_bitmap("pictures (2).png/0", 150, 0, 0, 0, 0);  // none told
+  EXPECT_EQ(at(150, 0), red);
   std::uint16_t width = 0, depth = 0;
   EXPECT_TRUE(bitmap_wd("pictures (2).png", 0, 0, &width, &depth));
   EXPECT_EQ(width, 40);
@@ -71,6 +86,49 @@ TEST_F(pictures, options_behind_the_name) {
   disk_remove("pictures (2).png");
   EXPECT_FALSE(bitmap_wd("pictures (3).png", 0, 0, &width, &depth));
   EXPECT_EQ(width + depth, 0);
+}
+
+TEST_F(pictures, light_gray_of_a_bmp_file_shows_only_on_paper) {
+  const colour gray = global.palette[tone::light_gray];
+  write("pictures_gray.bmp", two_columns(gray, red));
+  paint_bitmap("pictures_gray.bmp", 0, 0, 0, 0, 0);
+  EXPECT_TRUE(at(0, 0) == white && at(1, 0) == red);
+  task->printer_dc = task->output_dc;
+  paint_bitmap("pictures_gray.bmp", 0, 0, 2, 2, 0);
+  task->printer_dc = nullptr;
+  EXPECT_EQ(at(0, 0), gray);
+  const flag_scope no_files(task, flag::no_picture_files);
+  EXPECT_EQ(paint_bitmap("pictures_gray.bmp", 0, 0, 0, 0, 0), 0);
+  disk_remove("pictures_gray.bmp");
+}
+
+TEST_F(pictures, are_centred_in_a_prompt_or_fill_the_frame) {
+  write("pictures_frame.png", two_halves(40, 20));
+  prompt_entry entry{};
+  entry.mask = {.x = 100, .y = 50, .width = 60, .depth = 40};
+  task->prompts[0] = &entry;
+  task->maxprompt = task->curprompt = 1;
+  {
+    const flag_scope centred(task, flag::centre_pictures);
+    EXPECT_EQ(paint_bitmap("pictures_frame.png", 0, 0, 50, 50, picture_option::percent), 40);
+  }
+  EXPECT_TRUE(at(119, 65) == white && at(120, 65) == red && at(139, 74) == green && at(139, 75) == white);
+  task->prompts[0] = nullptr;
+  task->maxprompt = 0;
+
+  task->scale_x = task->scale_y = 200;  // the frame has no zoom
+  global.colour_blocks[look::display].fill = blue;
+  clip_to(task->output_dc, {0, 0, 5, 5});
+  EXPECT_EQ(paint_background_bitmap("pictures_frame.png", 0, 0, 79, 39), 80);
+  EXPECT_TRUE(at(79, 39) == green && at(80, 39) == blue && at(120, 65) == blue);
+  EXPECT_EQ(paint_frame_bitmap("pictures_frame.png", 100, 0, 0, 10), 20);
+  EXPECT_TRUE(at(119, 9) == green && at(119, 10) == blue);
+
+  std::uint16_t width, depth;
+  scale_bitmap(bitmap_wd("pictures_frame.png", 0, 0, &width, &depth), 8, 4);
+  paint_frame_bitmap("pictures_frame.png", 150, 0, 8, 4);
+  EXPECT_TRUE(at(150, 3) == red && at(157, 3) == green);
+  disk_remove("pictures_frame.png");
 }
 
 TEST_F(pictures, stored_ones_stand_in_a_prompt) {
@@ -81,6 +139,10 @@ TEST_F(pictures, stored_ones_stand_in_a_prompt) {
   ASSERT_TRUE(store_picture(db, "LAMP", 1, two_halves(20, 10), "Red"));  // in place of the one before
   ASSERT_TRUE(store_picture(db, "lamp", 2, two_halves(30, 10)));
   ASSERT_TRUE(store_picture(db, "STAR(1)", 1, two_halves(12, 10)));
+  ASSERT_TRUE(
+      store_picture(db, "FLAG", 1, two_columns(blue, red).substr(14), "rgb(0,0,255)"));  // bare pixels
+  EXPECT_EQ(paint_bitmap("flag", 0, 0, 0, 0, 0), 2);
+  EXPECT_TRUE(at(0, 0) == white && at(1, 0) == red);
 
   prompt_entry entry{};
   entry.patch = {.x = 50, .y = 30, .width = 60, .depth = 20, .frame_top = 1, .frame_left = 2};
@@ -124,7 +186,8 @@ TEST_F(pictures, of_the_system_are_found_and_drawn) {
                {"arrw_r7", 20, 39},     {"arrw_u2", 9, 5},
                {"arrw_d7", 39, 20},     {"truetype(1)", 12, 12},
                {"device(1)", 14, 12},   {"magnify", 16, 16},
-               {"magnify(2)", 16, 16},  {"bigvoid", 168, 64}};
+               {"magnify(2)", 16, 16},  {"bigvoid", 168, 64},
+               {"pdf_logo.bmp", 96, 96}};
   for (const auto& p : known) {
     std::uint16_t width = 0, depth = 0;
     EXPECT_TRUE(bitmap_wd(p.name, 0, 0, &width, &depth)) << p.name;
@@ -165,13 +228,7 @@ TEST_F(pictures, of_the_system_are_found_and_drawn) {
 }
 
 TEST_F(pictures, a_wallpaper_lies_under_the_whole_window) {
-  std::string bitmap(54 + 4 * 4, 0);  // 2 x 2 pixels of 24 bits, rows of 8 bytes: blue, red, blue, red
-  const auto put = [&](int place, std::uint32_t value, int bytes) {
-    std::memcpy(&bitmap[place], &value, bytes);
-  };
-  put(0, 0x4D42, 2), put(2, 70, 4), put(10, 54, 4), put(14, 40, 4), put(18, 2, 4), put(22, 2, 4),
-      put(26, 1, 2), put(28, 24, 2);
-  for (int row : {54, 62}) put(row, 0xFF, 4), put(row + 3, 0xFF0000, 3);
+  const std::string bitmap = two_columns(blue, red);
   write("pictures_test.bmp", bitmap);
   global.wallpapers[0].file = disk_open("pictures_test.bmp", file_mode::read_only);
   global.wallpapers[0].length = static_cast<std::uint32_t>(bitmap.size() - 14);

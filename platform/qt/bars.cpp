@@ -159,11 +159,15 @@ bar_symbol symbol_of(int face, unsigned char c) {
 }
 
 // At 24 points a module is a hundredth of an inch: two dots of a label printer, one of the screen.
-int dots_of_module(int face, int height) {
+int dots_of_module(int face, const font& f) {
   const double modules_high = face == rows_of_3 ? 3 : face == rows_of_2 ? 2 : 36;
-  const double dots = height / modules_high;
-  return std::max(static_cast<int>(face >= rows_of_3 ? dots : std::lround(dots)), 1);
+  const double dots = f.height / modules_high;
+  const int usual = std::max(static_cast<int>(face >= rows_of_3 ? dots : std::lround(dots)), 1);
+  return std::max((usual * (f.percent_wide + 1) - 1) / 100, 1);  // 66 percent of three dots are two
 }
+
+constexpr const char* face_names[] = {
+    "", "BARCODE UPC", "BARCODE 39", "BARCODE 128", "BARCODE PDF417", "BARCODE PDF417 X2"};
 
 // Paints boxes and digits of a line that may stand on its side.
 struct turned_line {
@@ -188,22 +192,17 @@ struct turned_line {
 }
 
 int bar_face(const char* name) {
-  static constexpr struct {
-    const char* name;
-    int face;
-  } faces[] = {{"BARCODE UPC", retail},
-               {"BARCODE 39", code_39},
-               {"BARCODE 128", code_128},
-               {"BARCODE PDF417", rows_of_3},
-               {"BARCODE PDF417 X2", rows_of_2}};
-  for (const auto& known : faces)
-    if (!std::strcmp(name, known.name)) return known.face;
+  for (int face = retail; face <= rows_of_2; ++face)
+    if (!std::strcmp(name, face_names[face])) return face;
   return none;
 }
 
-void measure_bars(int face, int height, font_metrics* m) {
-  const int module = dots_of_module(face, height);
-  m->height = m->ascent = height;
+const char* name_of_bar_face(int face) { return face_names[face]; }
+
+void measure_bars(int face, font& f) {
+  font_metrics* const m = &f.metrics;
+  const int module = dots_of_module(face, f);
+  m->height = m->ascent = f.height;
   for (int c = 0; c < 256; ++c) {
     m->advance[c] = static_cast<std::uint16_t>(
         std::min(symbol_of(face, static_cast<unsigned char>(c)).modules() * module, 0xFFFF));
@@ -214,7 +213,7 @@ void measure_bars(int face, int height, font_metrics* m) {
 
 void paint_bars(device_context* dc, int face, const font& f, int x, int y, const char* text, int length) {
   const paint_scope together(dc);
-  const int module = dots_of_module(face, f.height), quarters = (f.escapement + 450) / 900 % 4;
+  const int module = dots_of_module(face, f), quarters = (f.escapement + 450) / 900 % 4;
   const text_style style = style_of(dc);
   const turned_line line{dc, x, y, quarters, find_brush(style.ink)};
   if (style.opaque) {

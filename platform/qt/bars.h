@@ -7,5 +7,6 @@ struct font;
 
 // The face's number among ours, 0: not one of ours.
 int bar_face(const char* upper_case_name);
-void measure_bars(int face, int height, font_metrics*);
+const char* name_of_bar_face(int face);
+void measure_bars(int face, font&);
 void paint_bars(device_context*, int face, const font&, int x, int y, const char* text, int length);

@@ -79,7 +79,7 @@ static double stretch_for(const font& f, double natural) {
 int bars_of(const font& f) { return std::max(f.family - families, 0); }
 
 static void measure(font& f) {
-  if (const int bars = bars_of(f)) return measure_bars(bars, f.height, &f.metrics);
+  if (const int bars = bars_of(f)) return measure_bars(bars, f);
   std::lock_guard hold(reading);
   const face_file& file = opened(f);
   const FT_Face face = file.face;
@@ -91,7 +91,7 @@ static void measure(font& f) {
     return units * unit;
   };
   f.em = face->units_per_EM * unit;
-  f.stretch = stretch_for(f, advance('0'));
+  f.stretch = stretch_for(f, advance('0')) * f.percent_wide / 100;
   font_metrics& m = f.metrics;
   m.height = f.height;
   m.ascent = rounded(face->ascender * unit);
@@ -106,7 +106,8 @@ static void measure(font& f) {
   m.average_width = std::max(rounded(average * f.stretch), 1);
   m.widest = 0;
   for (int c = 0; c < 256; c++) {
-    const int width = f.fixed_pitch && f.width && file.number[c] ? f.width : rounded(advance(c) * f.stretch);
+    const int width = f.fixed_pitch && f.width && file.number[c] ? rounded(f.width * f.percent_wide / 100.0)
+                                                                 : rounded(advance(c) * f.stretch);
     m.advance[c] = static_cast<std::uint16_t>(std::min(width, 0xFFFF));
     m.widest = std::max(m.widest, width);
   }
@@ -141,20 +142,23 @@ font* find_font(const font_request& told) {
   font_request r = told;
   int family = family_of(r.face);
   if (family > families)  // bars have no other shapes
-    r = {.height = r.height, .escapement = r.escapement};
+    r = {.height = r.height, .escapement = r.escapement, .percent_wide = r.percent_wide};
   else if (r.fixed_pitch)
     family = fixed;
   const int height = std::clamp(r.height ? std::abs(r.height) : 16, 2, 8000);
   const int width = std::clamp(r.width, 0, 8000), escapement = (r.escapement % 3600 + 3600) % 3600;
+  const int percent = std::clamp(r.percent_wide, 1, 2000);
   const bool bold = r.weight >= 600;
   const auto same = [&](const font& f) {
     return f.family == family && f.height == height && f.width == width && f.escapement == escapement &&
            f.bold == bold && f.italic == r.italic && f.underline == r.underline &&
-           f.fixed_pitch == r.fixed_pitch;
+           f.fixed_pitch == r.fixed_pitch && f.percent_wide == percent;
   };
   return fonts.find(
-      height * 31 + width * 7 + escapement + family * 64 + bold * 128 + r.italic * 200, same, [&] {
-        auto* f = new font{family, height, width, escapement, bold, r.italic, r.underline, r.fixed_pitch};
+      height * 31 + width * 7 + escapement + percent * 3 + family * 64 + bold * 128 + r.italic * 200, same,
+      [&] {
+        auto* f =
+            new font{family, height, width, escapement, bold, r.italic, r.underline, r.fixed_pitch, percent};
         measure(*f);
         return f;
       });
@@ -166,6 +170,19 @@ const font& standard_font() {
 }
 
 const font_metrics& metrics_of(const font* f) { return (f ? *f : standard_font()).metrics; }
+
+font_request request_of(const font* told) {
+  const font& f = told ? *told : standard_font();
+  return {.face = bars_of(f) ? name_of_bar_face(bars_of(f)) : family_name(f),
+          .height = f.height,
+          .width = f.width,
+          .weight = f.bold ? 700 : 400,
+          .escapement = f.escapement,
+          .italic = f.italic,
+          .underline = f.underline,
+          .fixed_pitch = f.fixed_pitch,
+          .percent_wide = f.percent_wide};
+}
 
 std::vector<std::string> font_faces() {
   return {"Arial", "Courier New", "Times New Roman", "Barcode 128", "Barcode 39", "Barcode UPC"};

@@ -13,6 +13,7 @@ struct font {
   int family;  // place in the table of faces
   int height, width, escapement;
   bool bold, italic, underline, fixed_pitch;
+  int percent_wide;
   font* next = nullptr;
 
   font_metrics metrics;

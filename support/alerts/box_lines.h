@@ -1,7 +1,7 @@
-// The text of a box, laid out. Of the markup (keyin/markup.h) boxes know colours, bold and underlined
-// letters, places in the line, rules and links; a line "[line]" is a rule across the box. Each line begins
-// plain.
+// The text of a box, laid out. Each line is markup (keyin/markup.md) and begins plain; a line "[line]" is a
+// rule across the box.
 #pragma once
+#include "keyin/markup.h"
 #include "popup_record.h"
 
 class box_lines {
@@ -13,21 +13,16 @@ class box_lines {
   std::vector<popup_link> links(int x, int y) const;
 
  private:
-  struct piece {
-    std::string text, link;
-    box place{};
-    font* letters = nullptr;
-    colour ink = 0;
+  struct line {
+    std::string text;
+    int y, depth;
   };
-  struct pen_state;
-  void lay_out(const std::string& line, device_context*);
-  void obey(const std::string& command, pen_state&);
-  void add(const std::string& text, bool emphasised, pen_state&, device_context*);
+  marked_extent draw(device_context*, const std::string& text, box) const;
   int scaled(int length) const { return length * percent / 100; }
 
   int percent;
-  std::vector<piece> pieces;
-  std::vector<box> rules;  // width 0: across the box
+  std::vector<line> lines;
+  std::vector<popup_link> own_links;
 };
 
 // The colour that a command names ("c=red"), in a shade that reads well on white; else `plain`.
