@@ -41,6 +41,7 @@ struct marked_look {
 };
 struct marked_extent {
   int width = 0, height = 0;  // to the furthest point; of the largest letters
+  int end = 0;                // where a further text would begin
   struct link {
     int x, width;
     std::string leads_to;  // what follows ";dd=" in a hot choice

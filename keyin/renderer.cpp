@@ -368,5 +368,6 @@ marked_extent draw_marked(device_context* dc, const char* text, box where, const
   draw_stretch(l, text);
   style_of(dc) = before;
   found.width = l.furthest;
+  found.end = l.x;
   return found;
 }

@@ -6,6 +6,7 @@
 #include <random>
 #include <set>
 
+#include "alerts/box_lines.h"
 #include "global_record.h"
 #include "keyin/keyin.h"
 #include "platform/drawing.h"
@@ -245,6 +246,22 @@ TEST_F(markup, fitted_texts_are_as_wide_as_they_must_be) {
   const flag_scope columns(task, flag::fixed_pitch_all);
   EXPECT_EQ(measure("{{sq60}}iiiiiiiiiiiiiiiiiiii"), measure("{{sq60}}MMMMMMMMMMMMMMMMMMMM"));
   EXPECT_NEAR(measure("{{l30}}A text that is cut"), 26, 4);
+}
+
+TEST_F(markup, long_lines_of_a_box_break_between_words) {
+  const box_lines two("The first words", 100);
+  const auto lines = [&](const char* text) {
+    const box_lines broken(text, 100, two.width + 2);
+    EXPECT_LE(broken.width, two.width + 2) << text;
+    fill_box(dc, {0, 0, 600, 60}, find_brush(white));
+    broken.paint(dc, 0, 0, 600);
+    return broken.depth / two.depth;
+  };
+  EXPECT_EQ(lines("The first words"), 1);
+  EXPECT_EQ(lines("The first words   "), 1);
+  EXPECT_EQ(lines("WWWWWWWWWWWWWWW"), 3);
+  EXPECT_EQ(lines("The {{c=red}}first words HHH {{hot}}{H H;dd=a b}"), 2);
+  EXPECT_TRUE(shows(red, {0, two.depth, 30, two.depth}));
 }
 
 TEST_F(markup, a_text_measures_as_it_paints) {

@@ -1,5 +1,7 @@
 #include "box_lines.h"
 
+#include <utility>
+
 #include "kelhue/kelhue.h"
 #include "screen/screen.h"
 #include "textops/textops.h"
@@ -31,20 +33,58 @@ marked_extent box_lines::draw(device_context* dc, const std::string& text, box w
   return draw_marked(dc, text.c_str(), where, look);
 }
 
-box_lines::box_lines(const std::string& text, int zoom) : percent(zoom) {
+// Takes as many words as fit; of one that is too long by itself, as many letters. What stands in braces stays
+// whole, and the rest goes on in the letters that the commands so far have chosen.
+std::string box_lines::take_line(device_context* dc, std::string& rest, int widest) const {
+  const auto fits = [&](std::size_t length) { return draw(dc, rest.substr(0, length), {}).width <= widest; };
+  if (!widest || fits(rest.size())) return std::exchange(rest, "");
+  struct gap {
+    std::size_t at = 0;
+    std::string letters;
+  } last, blank;
+  std::string letters;
+  for (std::size_t at = 0; at < rest.size();) {
+    const std::string_view closer = rest.compare(at, 2, "{{") == 0   ? "}}"
+                                    : rest.compare(at, 2, "[[") == 0 ? "]]"
+                                                                     : "}";
+    const std::size_t close = rest[at] == '{' || closer == "]]" ? rest.find(closer, at) : rest.npos;
+    const std::size_t next = close == rest.npos ? at + 1 : close + closer.size();
+    if (rest[at] == ' ' && last.at) blank = {at, letters};
+    if (last.at && !fits(next)) break;
+    const std::string part = rest.substr(at, next - at);
+    if (!part.starts_with("{{"))
+      last = {next, letters};
+    else if (!draw(dc, part, {}).end && !text_find_nocase(part.c_str(), "hot"))
+      letters += part;
+    at = next;
+  }
+  const gap& cut = blank.at ? blank : last;
+  const std::size_t goes_on = rest.find_first_not_of(' ', cut.at);
+  if (!cut.at) return std::exchange(rest, "");
+  return std::exchange(rest, goes_on == rest.npos ? "" : cut.letters + rest.substr(goes_on))
+      .substr(0, cut.at);
+}
+
+void box_lines::add(device_context* dc, std::string text) {
+  int deep = scaled(rule_depth);
+  if (text != rule) {
+    const marked_extent taken = draw(dc, text, {});
+    deep = std::max(scaled(line_depth), taken.height * line_depth / letter_depth);
+    width = std::max(width, taken.width);
+    for (const auto& link : taken.links)
+      own_links.push_back({{link.x, depth, link.width, deep}, link.leads_to});
+  }
+  lines.push_back({std::move(text), depth, deep});
+  depth += deep;
+}
+
+box_lines::box_lines(const std::string& text, int zoom, int widest) : percent(zoom) {
   device_context* dc = create_context(0, 0);
   for (std::size_t at = 0, end; at <= text.size(); at = end + 1) {
     end = std::min(text.find('\n', at), text.size());
-    line next{text.substr(at, end - at), depth, scaled(rule_depth)};
-    if (next.text != rule) {
-      const marked_extent taken = draw(dc, next.text, {});
-      next.depth = std::max(scaled(line_depth), taken.height * line_depth / letter_depth);
-      width = std::max(width, taken.width);
-      for (const auto& link : taken.links)
-        own_links.push_back({{link.x, depth, link.width, next.depth}, link.leads_to});
-    }
-    depth += next.depth;
-    lines.push_back(std::move(next));
+    std::string rest = text.substr(at, end - at);
+    do add(dc, take_line(dc, rest, widest));
+    while (!rest.empty());
   }
   destroy_context(dc);
 }

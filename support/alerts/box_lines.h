@@ -6,7 +6,8 @@
 
 class box_lines {
  public:
-  box_lines(const std::string& text, int percent);  // lines end with '\n'
+  // Lines end with '\n'. One that takes more than `widest` pixels goes on in the next; 0: however long.
+  box_lines(const std::string& text, int percent, int widest = 0);
   int width = 0, depth = 0;
 
   void paint(device_context*, int x, int y, int room) const;
@@ -18,6 +19,8 @@ class box_lines {
     int y, depth;
   };
   marked_extent draw(device_context*, const std::string& text, box) const;
+  std::string take_line(device_context*, std::string& rest, int widest) const;
+  void add(device_context*, std::string text);
   int scaled(int length) const { return length * percent / 100; }
 
   int percent;
