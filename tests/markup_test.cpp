@@ -7,6 +7,7 @@
 #include <set>
 
 #include "alerts/box_lines.h"
+#include "dataset/list_cells.h"
 #include "global_record.h"
 #include "keyin/keyin.h"
 #include "platform/drawing.h"
@@ -262,6 +263,16 @@ TEST_F(markup, long_lines_of_a_box_break_between_words) {
   EXPECT_EQ(lines("WWWWWWWWWWWWWWW"), 3);
   EXPECT_EQ(lines("The {{c=red}}first words HHH {{hot}}{H H;dd=a b}"), 2);
   EXPECT_TRUE(shows(red, {0, two.depth, 30, two.depth}));
+}
+
+TEST_F(markup, a_cell_of_a_list_is_marked_up_too) {
+  style_of(dc).face = find_font({.height = 14});
+  EXPECT_GT(cell_width(dc, "{{s=24}}HH", 0), cell_width(dc, "HH", 0));
+  paint_cell(dc, {10, 10, 200, 22}, "HHH {{c=red}}HHH", 0, black);
+  EXPECT_TRUE(shows(black) && shows(red));
+  paint_cell(dc, {300, 10, 60, 22}, "{{c=green}}HHH HHH HHH HHH", 0, black);
+  EXPECT_TRUE(shows(green, {300, 10, 60, 22}));
+  EXPECT_LE(painted().x + painted().width, 360);
 }
 
 TEST_F(markup, a_text_measures_as_it_paints) {

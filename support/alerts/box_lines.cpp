@@ -2,27 +2,12 @@
 
 #include <utility>
 
-#include "kelhue/kelhue.h"
-#include "screen/screen.h"
 #include "textops/textops.h"
 
 constexpr colour plain_ink = rgb(28, 38, 50), strong_ink = rgb(16, 62, 122), link_ink = rgb(36, 99, 176),
                  rule_ink = rgb(200, 208, 218);
 constexpr int letter_depth = 18, line_depth = 23, rule_depth = 9;
 constexpr int places_percent = 140;  // places are told for the smaller letters of a screen
-
-colour ink_named(const std::string& name, colour plain) {
-  constexpr struct {
-    const char* name;
-    colour shade;
-  } shades[] = {{"red", rgb(184, 36, 36)},
-                {"ired", rgb(184, 36, 36)},
-                {"green", rgb(22, 116, 62)},
-                {"blue", strong_ink}};
-  for (const auto& s : shades)
-    if (!text_compare_nocase(name.c_str(), s.name)) return s.shade;
-  return name.empty() ? plain : plain_colour(trans_color(name.c_str()));
-}
 
 constexpr std::string_view rule = "[line]";
 

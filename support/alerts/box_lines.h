@@ -27,6 +27,3 @@ class box_lines {
   std::vector<line> lines;
   std::vector<popup_link> own_links;
 };
-
-// The colour that a command names ("c=red"), in a shade that reads well on white; else `plain`.
-colour ink_named(const std::string& name, colour plain);

@@ -212,7 +212,7 @@ open_message make_message(PWS* task, const box_text& t, std::vector<box_button> 
   open_message m{.task = task,
                  .below = window_for_messages(task),
                  .scaled = measures_for(task),
-                 .lines = {t.text, measures_for(task).percent},
+                 .lines = {t.text, measures_for(task).percent, measures_for(task)(800)},
                  .kind = t.kind};
   m.buttons = std::move(buttons);
   m.place(t, field_width);

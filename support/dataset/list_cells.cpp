@@ -1,25 +1,43 @@
 #include "list_cells.h"
 
 #include "alerts/alerts.h"
-#include "alerts/box_lines.h"
+#include "global_record.h"
+#include "keyin/markup.h"
 #include "platform/code_page.h"
 
 namespace {
 
 constexpr char ellipsis[] = "\x85";
 
-// The value of the cell's first command with this name: "c=".
-std::string told(const std::string& cell, const char* command) {
-  if (!cell.starts_with("{{")) return "";
-  const std::string block = ',' + cell.substr(2, cell.find("}}") - 2) + ',';
-  const std::size_t at = block.find(std::string(",") + command);
-  if (at == std::string::npos) return "";
-  const std::size_t value = at + 1 + std::strlen(command);
-  const std::size_t end = block.compare(value, 4, "rgb(") ? value : block.find(')', value);
-  return block.substr(value, block.find(',', end) - value);
+std::string unescaped(std::string text) {
+  for (std::size_t at = 0; (at = text.find("\\#", at)) != std::string::npos;) text.erase(at, 1);
+  return text;
 }
 
-bool is_checked(const std::string& cell) { return told(cell, "b=").starts_with("checkmark"); }
+// A tick alone is drawn in the row's ink, so that it shows on the bar too.
+bool is_checked(const std::string& cell) {
+  return cell.find("b=checkmark") != std::string::npos && as_plain_text(cell.c_str()).empty();
+}
+
+// Gives the width; a box without depth only measures. Places in the text grow with the letters.
+int put_cell(device_context* dc, const std::string& text, box in) {
+  const int height = metrics_of(style_of(dc).face).height;
+  if (text.find_first_of("{[") != std::string::npos) {
+    const colour emphasis = get_global_record()->palette[tone::blue];
+    return draw_marked(dc, text.c_str(), in, {height * 100 / 14, emphasis, emphasis}).width;
+  }
+  if (in.depth) put_text(dc, in.x, in.y + (in.depth - height) / 2, text.c_str());
+  return width_of(dc, text.c_str());
+}
+
+// Of its commands only those at its beginning stay.
+std::string shortened(device_context* dc, const std::string& cell, int width) {
+  const std::size_t close = cell.starts_with("{{") ? cell.find("}}") : std::string::npos;
+  const std::string first = close == std::string::npos ? "" : cell.substr(0, close + 2);
+  const std::string text = as_plain_text(cell.c_str());
+  const int room = width - put_cell(dc, first + ellipsis, {});
+  return first + text.substr(0, how_many_fit(dc, text.c_str(), room)) + ellipsis;
+}
 
 // Amounts below 0 stand in angle brackets; the digits of all stay in line.
 int room_behind(device_context* dc, const std::string& text, std::uint32_t format) {
@@ -34,26 +52,20 @@ void paint_check(device_context* dc, box in, colour ink) {
 
 }
 
-std::string cell_text(const std::string& cell) {
-  std::string text = as_plain_text(cell.c_str());
-  for (std::size_t at = 0; (at = text.find("\\#", at)) != std::string::npos;) text.erase(at, 1);
-  return text;
-}
+std::string cell_text(const std::string& cell) { return unescaped(as_plain_text(cell.c_str())); }
 
 int cell_width(device_context* dc, const std::string& cell, std::uint32_t format) {
-  const std::string text = cell_text(cell);
-  return width_of(dc, text.c_str()) + room_behind(dc, text, format);
+  return put_cell(dc, unescaped(cell), {}) + room_behind(dc, cell_text(cell), format);
 }
 
 void paint_cell(device_context* dc, box in, const std::string& cell, std::uint32_t format, colour ink) {
   if (is_checked(cell)) return paint_check(dc, in, ink);
-  std::string text = cell_text(cell);
-  if (width_of(dc, text.c_str()) > in.width)
-    text = text.substr(0, how_many_fit(dc, text.c_str(), in.width - width_of(dc, ellipsis))) + ellipsis;
-  const int free = std::max(in.width - width_of(dc, text.c_str()) - room_behind(dc, text, format), 0);
+  std::string text = unescaped(cell);
+  if (put_cell(dc, text, {}) > in.width) text = shortened(dc, text, in.width);
+  const int free = std::max(in.width - cell_width(dc, text, format), 0);
   const int x = in.x + (is_figure(format) ? free : format & pick_format::centred ? free / 2 : 0);
-  style_of(dc).ink = ink_named(told(cell, "c="), ink);
-  put_text(dc, x, in.y + (in.depth - metrics_of(style_of(dc).face).height) / 2, text.c_str());
+  style_of(dc).ink = ink;
+  put_cell(dc, text, {x, in.y, 0, in.depth});
 }
 
 std::pair<double, std::string> order_of(const std::string& cell, std::uint32_t format) {

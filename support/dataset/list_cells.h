@@ -1,5 +1,5 @@
-// One cell of a pick list, in the letters that the context has. Of its markup count the colour and the
-// check mark; `format` is a pick_format.
+// One cell of a pick list, marked up or plain, in the letters that the context has; `format` is a
+// pick_format.
 #pragma once
 #include "pick_list.h"
 #include "platform/drawing.h"
