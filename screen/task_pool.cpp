@@ -219,6 +219,7 @@ void take_screen(PWS* task, const opening& o) {
   task->screen_mode = static_cast<std::uint16_t>(o.mode);
   task->handover = o.handover;
   task->saved_global_handover = o.purpose;
+  task->at_main_menu = !text_compare_nocase(task->screen_name, "MAIN MENU");  // a company's own
   task->starting = true;
 }
 

@@ -42,6 +42,7 @@ constexpr const char* texts[][2] = {
     {"ask", "popup 16003 ASK\non F5 trial.act\nfields\n Name NA 20"},
     {"own", "screen 16004 OWN\ncustomized trial\ncustomized sample\ncustomized gone\nfields\n Name NA 20"},
     {"lost", "screen 16007 LOST\non start trial.begin\nfields\n Name NA 20"},
+    {"main menu", "screen 16008 \"MAIN MENU\"\nfields\n Name NA 20"},
     {"global", "screen 16005 GLOBAL\non F7 trial.everywhere"},
     {"custom menu", "menu 16006 \"CUSTOM MENU\"\nentries\n Ours\n Zebras ONE"},
 };
@@ -272,7 +273,7 @@ TEST_F(openings, the_user_goes_on_in_the_screen_opened_last) {
     run([] { screen(opened::by_name, 1, 0, "TWO"); });
     task = front("TWO");
   }
-  open("ONE");
+  EXPECT_TRUE(open("MAIN MENU")->at_main_menu && !opener->at_main_menu);
   for (const auto& [closed, next] : {std::pair(opened[0], opened[1]), std::pair(opened[1], opener)}) {
     closed->raise(flag::closed);
     await([&] { return !closed->task_window && front_task() == next; });
