@@ -26,7 +26,7 @@ struct task_view {
 std::atomic<bool> main_in_front{false};  // the user went back to the menu and leaves the tasks open
 
 // The window system tells of each window that gets the keyboard, but late: until it has told of the one that
-// we asked for last, it speaks of the past. Main thread only.
+// we asked for last, it speaks of the past. Input in another window ends that wait too. Main thread only.
 const window* coming_to_front = nullptr;
 
 void note_in_front(PWS* task) {
@@ -108,6 +108,7 @@ bool is_click(const user_input& i) {
 // The way back to the menu has to work while the task is busy, or hangs.
 void window_input(window* w, const user_input& i) {
   if (i.code != key::mouse_move) withdraw_tip();
+  if (w != coming_to_front) coming_to_front = nullptr;
   if (i.code == key::alt_home) return activate_main_window();
   lock_scope hold(views_lock);
   PWS* const task = task_of(w);
@@ -131,8 +132,8 @@ void window_resized(window* w) {
 
 // The user comes back to a screen that waits for one opened from it: that one is where work goes on.
 void window_activated(window* w, bool active) {
-  if (w == coming_to_front) coming_to_front = nullptr;
   if (!active) return;
+  if (w == coming_to_front) coming_to_front = nullptr;
   window* wanted = nullptr;
   {
     lock_scope hold(views_lock);
