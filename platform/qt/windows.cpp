@@ -100,12 +100,15 @@ void close_window(window* w) {
 
 bool is_open(const window* w) { return w && w->open; }
 
+// The main thread opens windows at once: were this to wait its turn there, it could undo a later opening.
 void activate_window(window* w) {
-  ask(w, [](window_view& view) {
+  const auto to_front = [](window_view& view) {
     view.setWindowStates(view.windowStates() & ~Qt::WindowMinimized);
     if (QGuiApplication::platformName() != "offscreen") view.raise();  // which would only complain
     view.requestActivate();
-  });
+  };
+  if (!on_main_thread()) return ask(w, to_front);
+  if (w && w->view) to_front(*w->view);
 }
 
 void set_title(window* w, const char* title) {
