@@ -188,6 +188,8 @@ enum class outcome { taken, held_here, held_elsewhere, failed };
 outcome take(shared_file& s, disk_file f, byte_range r, std::uint32_t& releases) {
   lock_scope hold(s.guard);
   releases = s.releases;
+  // Closed while its thread waited: nobody would ever release the range.
+  if (handles[f].file != &s) return errno = EBADF, outcome::failed;
   for (const held_range& h : s.held) {
     if (r.from <= h.to && h.from <= r.to) return outcome::held_here;
   }

@@ -96,20 +96,20 @@ void store_grew(int db) {
   for (page* p : stores[db].kept_pages) p->valid = page_size;
 }
 
+void fail_reading(store& s, DMA at, int why) {
+  if (!std::exchange(s.failed, true))
+    report(0x800004,
+           "Read error\r%s\rFile=%d, Bytes read=0, File handle=%d\rFile pointer=%llu, File size=%lld, Read "
+           "error=%d%s",
+           database_path(s.db), s.db, s.file, static_cast<unsigned long long>(at),
+           static_cast<long long>(disk_size(s.file)), why, network_text());
+}
+
 std::int64_t store_read(store& s, DMA at, void* to, std::size_t bytes) {
   // Much at once is read only once: to have it copied costs less than to have it mapped.
   if (bytes < page_size && view_read(s.bytes, at, to, bytes)) return static_cast<std::int64_t>(bytes);
   const std::int64_t got = disk_read(s.file, at, to, bytes);
-  if (got < 0) {
-    const int why = errno;
-    if (!s.failed)
-      report(0x800004,
-             "Read error\r%s\rFile=%d, Bytes read=0, File handle=%d\rFile pointer=%llu, File size=%lld, Read "
-             "error=%d%s",
-             database_path(s.db), s.db, s.file, static_cast<unsigned long long>(at),
-             static_cast<long long>(disk_size(s.file)), why, network_text());
-    s.failed = true;
-  }
+  if (got < 0) fail_reading(s, at, errno);
   return got;
 }
 
@@ -156,6 +156,15 @@ static news catch_up(store& s) {
   return read_journal(s);
 }
 
+void read_on_quietly(store& s) {
+  if (!s.open || s.failed || !s.journal) return;
+  const std::size_t reports = waiting.size();
+  ++databases_held;
+  read_journal(s);
+  --databases_held;
+  waiting.resize(reports);
+}
+
 bool begin_peek(int db, view& v) {
   v.db = db;
   v.of = nullptr;
@@ -192,6 +201,7 @@ bool end_peek(view& v) {
   // A network that falters is given two more tries, with the file opened anew, before anybody is told.
   const bool outdated = s->loaded && !s->unreadable && read_journal(*s) == news::some && !v.alone;
   const bool again = s->failed ? s->shared && v.failures++ < 2 : outdated;
+  confirm_indexes(v.db, !s->failed && !outdated);
   if (again) waiting.resize(std::min(waiting.size(), s->reports));
   release_store(*s);
   if (v.alone) unlock_after_change(v.db);

@@ -264,7 +264,6 @@ bool kelclose(int slot) {
 
 // After an error of the network the old handle may be of no use. Its locks are taken again on the new one.
 bool reopen_database(int slot, disk_file& file) {
-  database_slot& s = global.slots[slot];
   const disk_file fresh = disk_open(paths[slot], is_library(paths[slot]) ? file_mode::read_only : 0);
   if (fresh == no_file) {
     const int why = errno;
@@ -277,9 +276,10 @@ bool reopen_database(int slot, disk_file& file) {
     }
     return false;
   }
-  disk_close(s.file);
-  s.file = file = fresh;
-  return retake_locks(slot);
+  file = fresh;
+  if (move_locks(slot, fresh)) return true;
+  report(failure, "Record locking failed, file=%d%s", slot, network_text());
+  return false;
 }
 
 // New files

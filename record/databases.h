@@ -32,6 +32,9 @@ constexpr int table_definition = 2;  // type of a record in the data dictionary
 void load_directories(int db);
 void drop_tables(int db);
 void forget_indexes(int db);  // of table_indexes: an undone change may have made them
+// A look that failed, or saw two states, may have found none where there are some: writes would then enter no
+// keys.
+void confirm_indexes(int db, bool look_was_good);
 
 // Whether a change of this thread failed because its file couldn't grow. The second forgets it.
 bool is_out_of_room();

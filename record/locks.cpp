@@ -6,7 +6,7 @@
 #include "locks.h"
 
 #include <cerrno>
-#include <set>
+#include <map>
 #include <utility>
 
 #include "alerts/alerts.h"
@@ -30,6 +30,11 @@ struct byte_range {
 };
 constexpr byte_range range_of(std::uint64_t key) { return {lock_position + key, 1}; }
 
+constexpr bool is_record_key(std::uint64_t key) {
+  return key >= first_position ||
+         (key >= single_record_key(1) && key <= single_record_key(most_single_records));
+}
+
 // The lock of a whole database is made of the ranges between the records that its holder had locked before.
 // Those that are released meanwhile join it.
 struct {
@@ -39,6 +44,7 @@ struct {
 } whole[database_slots];
 
 disk_file file_of(int db) { return global.slots[db].file; }
+std::atomic<std::uint32_t> reopenings[database_slots];  // who waits on the old handle tries on the new one
 
 // Whether `holder` can't go on before the calling task has ended, or is bound to the same thread.
 bool waits_for_us(const PWS* holder, std::uint32_t thread) {
@@ -63,9 +69,10 @@ enum class outcome { taken, held_elsewhere, full, failed };
 // The file's range, waiting up to `ms`. errno is 0 when only the time was up.
 outcome take_range(int db, byte_range r, int ms) {
   errno = 0;
+  const std::uint32_t opening = reopenings[db];
   if (lock_range(file_of(db), r.at, r.length, ms)) return outcome::taken;
   const bool held = errno == 0 || errno == EAGAIN || errno == EACCES || errno == ETIMEDOUT || errno == EINTR;
-  return held ? outcome::held_elsewhere : outcome::failed;
+  return held || opening != reopenings[db] ? outcome::held_elsewhere : outcome::failed;
 }
 
 outcome take_whole_database(int db, int ms) {
@@ -399,12 +406,25 @@ void release_given_back(joint_change& joint) {
     unlock_range(file_of(joint.db), lock_position + key, 1);
 }
 
-// The handle on which this thread has taken it. A file that is opened anew gets another.
-static thread_local disk_file change_locked_on[database_slots];
+// The thread that has it. Set and ended under the guard, together with the range: else it could outlast the
+// handle on which the range was taken.
+static std::atomic<std::uint32_t> changer[database_slots];
+
+static outcome try_change_key(int db) {
+  lock_scope hold(locks.guard);
+  const outcome got = take_range(db, range_of(change_key), 0);
+  if (got == outcome::taken) changer[db].store(thread_id(), std::memory_order_relaxed);
+  return got;
+}
 
 static outcome take_change_key(int db, int ms) {
-  change_locked_on[db] = file_of(db);
-  return take_range(db, range_of(change_key), ms);
+  outcome got = try_change_key(db);
+  for (const std::uint32_t since = ms ? clock_ms() : 0; ms && got == outcome::held_elsewhere;) {
+    const int left = ms - static_cast<int>(clock_ms() - since);
+    if (left <= 0 || !wait_for_range(file_of(db), lock_position + change_key, 1, left)) break;
+    got = try_change_key(db);
+  }
+  return got;
 }
 
 bool lock_for_change(int db) {
@@ -421,11 +441,13 @@ bool try_lock_for_change(int db, int ms) {
   return is_covered(db) || take_change_key(db, ms) == outcome::taken;
 }
 
-bool holds_lock_for_change(int db) { return is_covered(db) || change_locked_on[db] == file_of(db); }
+bool holds_lock_for_change(int db) { return is_covered(db) || changer[db] == thread_id(); }
 
 void unlock_after_change(int db) {
-  if (!is_covered(db) && change_locked_on[db] == file_of(db))
-    unlock_range(file_of(db), lock_position + change_key, 1);
+  lock_scope hold(locks.guard);
+  if (changer[db] != thread_id()) return;
+  changer[db].store(0, std::memory_order_relaxed);
+  unlock_range(file_of(db), lock_position + change_key, 1);
 }
 
 void forget_locks(int db) {
@@ -433,17 +455,26 @@ void forget_locks(int db) {
   for (int n = locks.used; n--;)
     if (locks.held[n].db == db) locks.held[n] = locks.held[--locks.used];
   std::erase_if(locks.ended, [&](auto& e) { return e.first == db; });
+  changer[db] = 0;
   whole[db].owner = nullptr;
   whole[db].ranges.clear();
 }
 
-bool retake_locks(int db) {
+// A record that another station has locked meanwhile is no longer what its reader has: he may not write it.
+bool move_locks(int db, disk_file fresh) {
   lock_scope hold(locks.guard);
+  ++reopenings[db];
+  changer[db] = 0;
+  disk_close(std::exchange(global.slots[db].file, fresh));
   bool all = true;
-  std::vector<byte_range> ranges = whole[db].ranges;
-  std::set<std::uint64_t> keys{whole_database};
-  for (const held_lock& h : locks)
-    if (h.db == db && !h.taken_over && keys.insert(h.key).second) ranges.push_back(range_of(h.key));
-  for (byte_range r : ranges) all &= try_lock_range(file_of(db), r.at, r.length);
+  for (byte_range r : whole[db].ranges) all &= try_lock_range(fresh, r.at, r.length);
+  std::map<std::uint64_t, bool> kept{{whole_database, true}};  // tasks may share a key
+  for (held_lock& h : locks) {
+    if (h.db != db || h.taken_over) continue;
+    if (!kept.contains(h.key)) kept[h.key] = try_lock_range(fresh, lock_position + h.key, 1);
+    if (kept[h.key]) continue;
+    h.taken_over = is_record_key(h.key);
+    all &= h.taken_over;
+  }
   return all;
 }

@@ -69,8 +69,8 @@ inline joint_change* change_of(int db) {
 void release_given_back(joint_change&);
 void make_new_again(joint_change&);  // it is undone: its buffers forget the addresses that they were given
 
-bool retake_locks(int db);  // after the file was opened anew
-void forget_locks(int db);  // it is closed
+bool move_locks(int db, disk_file fresh);  // to the file opened anew; closes the old handle
+void forget_locks(int db);                 // it is closed
 
 // The registry tells other stations who holds a lock. A thread keeps it current.
 void note_lock_change();

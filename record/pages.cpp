@@ -1,6 +1,8 @@
 // Pages of a database in memory: kept as long as there is room, read from the file when needed.
 #include "pages.h"
 
+#include <cerrno>
+
 #include "platform/heaps.h"
 
 namespace {
@@ -120,7 +122,7 @@ bool fill_page(store& s, std::uint32_t number, std::uint8_t* to, std::uint16_t& 
   std::memset(to + got, 0, page_size - got);
   valid = number == 0 ? page_size : static_cast<std::uint16_t>(got);
   for (const generation* g : {s.older.get(), s.current.get()}) {
-    if (!add_pieces(s, *g, number, to)) return false;
+    if (!add_pieces(s, *g, number, to)) return fail_reading(s, g->at, EIO), false;
     if (is_written_over(s, *g)) s.next = 0;  // the journal is read anew, and the look runs again
   }
   return true;

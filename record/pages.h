@@ -99,9 +99,11 @@ void free_frame(std::uint8_t*);
 // Moves bytes of the file; a failure is reported, and the file opened again before the next look.
 std::int64_t store_read(store&, DMA at, void* to, std::size_t bytes);
 bool store_write(store&, DMA at, const void* from, std::size_t bytes);
+void fail_reading(store&, DMA at, int error);
 
 enum class news { none, some, failed };
 news read_journal(store&);
+void read_on_quietly(store&);  // before a change, which tries again after a failure, and tells of it
 bool make_journal(store&);
 bool append_change(store&);
 bool settle_journal(store&);  // at once: all pages to their places

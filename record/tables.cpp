@@ -1,4 +1,6 @@
 // Table definitions, and the open indexes of each table.
+#include <utility>
+
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "corekit/corekit.h"
@@ -18,6 +20,7 @@ struct open_table {
   mem_block* index[most_indexes + 1];
 };
 open_table tables[database_slots][most_tables + 1];
+bool newly_read[database_slots];  // any, since the last look has ended
 
 void drop(open_table& t) {
   for (mem_block*& index : t.index) {
@@ -113,6 +116,10 @@ void forget_indexes(int db) {
   for (open_table& t : tables[db]) t.read = false;
 }
 
+void confirm_indexes(int db, bool look_was_good) {
+  if (std::exchange(newly_read[db], false) && !look_was_good) forget_indexes(db);
+}
+
 void load_directories(int db) {
   index_descriptor directories[2]{};
   peek(db, [&](view& v) {
@@ -132,7 +139,7 @@ mem_block* const* table_indexes(view& v, int table) {
   const std::uint32_t definitions = v.header()->definitions;
   if (t.read && t.definitions == definitions) return t.index;
   drop(t);
-  t.read = true;
+  t.read = newly_read[v.db] = true;
   t.definitions = definitions;
   if (table == 1) {
     for (int n : {1, 2})

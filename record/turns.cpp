@@ -47,7 +47,7 @@ struct journal_state {
 // What is read before the lock is taken needn't be read while the others wait.
 journal_state look_at_journal(store& s, bool catch_up) {
   lock_scope hold(s.lock);
-  if (catch_up && s.open && !s.failed && s.journal) read_journal(s);
+  if (catch_up) read_on_quietly(s);
   return {s.file, s.next, s.journal && s.tail > s.half_size / 8 * 7};
 }
 

@@ -70,6 +70,11 @@ struct joint_changes : testing::Test {
     dup2(sound, own);
     close(sound), close(useless);
   }
+  void falter() {  // until the file is opened anew
+    const int useless = open("/dev/null", O_WRONLY);
+    dup2(useless, get_hdl_number(db));
+    close(useless);
+  }
   int db = 0;
   mlDMA first = 0;
 };
@@ -158,10 +163,39 @@ TEST_F(joint_changes, keep_the_others_out_after_the_file_was_opened_anew) {
 
 TEST_F(joint_changes, are_not_needed_for_a_look_to_get_over_a_faltering_network) {
   const mlDMA far = add_far();
-  const int useless = open("/dev/null", O_WRONLY);
-  dup2(useless, get_hdl_number(db));
-  close(useless);
+  falter();
   EXPECT_EQ(text_of(far).size(), 2 * half_of_journal);
+}
+
+TEST_F(joint_changes, enter_their_keys_after_a_look_has_failed_to_read_the_indexes) {
+  add_far();
+  falter();
+  EXPECT_TRUE(record_ptr(ixopen(db, things, 1)));
+  EXPECT_TRUE(add("second"));
+}
+
+TEST_F(joint_changes, do_not_write_over_a_record_that_another_station_has_locked_in_a_break) {
+  const mlDMA far = add_far();
+  const disk_file other = disk_open(path.c_str(), 0);
+  record_ptr r(rcredl(db, first));
+  unlock_range(get_hdl_number(db), lock_position + first, 1);  // as the server does
+  falter();
+  ASSERT_TRUE(try_lock_range(other, lock_position + first, 1));
+  EXPECT_EQ(text_of(far).size(), 2 * half_of_journal);
+  disk_close(other);
+  occ_put_text(r.get(), 1, 1, "out of date");
+  EXPECT_FALSE(rcwrtd(db, r));
+  EXPECT_EQ(std::exchange(messages, {}).size(), 1u);
+  EXPECT_TRUE(rewrite(first, "read anew"));
+}
+
+// The second time it gets its first handle back.
+TEST_F(joint_changes, know_that_their_lock_is_gone_when_the_file_was_opened_anew_twice) {
+  const mlDMA far = add_far();
+  ASSERT_TRUE(lock_for_change(db));
+  peek(db, [&](view& v) { return v.tries < 2 && (falter(), text_of(far).empty()); });
+  EXPECT_FALSE(holds_lock_for_change(db));
+  unlock_after_change(db);
 }
 
 TEST_F(joint_changes, let_a_station_that_waits_go_first_but_not_for_ever) {
