@@ -7,6 +7,7 @@
 #include "kelmar/fumbling.h"
 #include "platform/code_page.h"
 #include "platform/main_thread.h"
+#include "platform/process_end.h"
 #include "prompt_entry.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
@@ -470,6 +471,7 @@ std::string without_typed_text(const std::string& step) {
 }
 
 void play(void*) {
+  stay_to_the_end();
   std::size_t n = 0;
   try {
     for (; n < steps.size(); ++n)

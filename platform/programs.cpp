@@ -9,6 +9,7 @@
 
 #include "code_page.h"
 #include "files.h"
+#include "process_end.h"
 #include "threads.h"
 
 static int exit_code_of(pid_t process) {
@@ -36,9 +37,11 @@ static pid_t spawn(const char* program, const std::vector<std::string>& argument
 
 // The system keeps an ended program until somebody has asked how it ended.
 static void leave_running(pid_t process) {
-  start_thread(
-      "program", [](void* p) { exit_code_of(static_cast<pid_t>(reinterpret_cast<std::intptr_t>(p))); },
-      reinterpret_cast<void*>(static_cast<std::intptr_t>(process)));
+  const auto ask = [](void* p) {
+    stay_to_the_end();
+    exit_code_of(static_cast<pid_t>(reinterpret_cast<std::intptr_t>(p)));
+  };
+  start_thread("program", ask, reinterpret_cast<void*>(static_cast<std::intptr_t>(process)));
 }
 
 int start_program_file(const char* program, const std::vector<std::string>& arguments, bool wait) {

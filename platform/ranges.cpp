@@ -20,6 +20,7 @@
 #include <unistd.h>
 
 #include "locks.h"
+#include "process_end.h"
 
 namespace {
 
@@ -141,6 +142,7 @@ void end_sole_use(shared_file& s) {
 
 // The system reports a visitor by a signal to this thread.
 void watch_for_visitors(void*) {
+  stay_to_the_end();
   sigset_t visitor;
   sigemptyset(&visitor);
   sigaddset(&visitor, SIGIO);

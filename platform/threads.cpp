@@ -8,6 +8,10 @@
 #include <unistd.h>
 
 #include <mutex>
+#include <optional>
+#include <utility>
+
+#include "process_end.h"
 
 constinit thread_local std::uint32_t own_thread_id = 0;
 
@@ -24,11 +28,39 @@ struct thread_start {
   char name[16];
 };
 
+// Only a join tells that a thread is gone. Each that ends joins the one before it, so one join tells of all.
+constinit std::atomic<int> running{0};
+constinit thread_local bool counted = false;
+constinit std::mutex ending_guard;
+constinit std::optional<pthread_t> ended_last;
+
+void join_ended(std::optional<pthread_t> next) {
+  std::unique_lock hold(ending_guard);
+  const std::optional<pthread_t> before = std::exchange(ended_last, next);
+  hold.unlock();
+  if (before) pthread_join(*before, nullptr);
+}
+
+void count_out() {
+  --running;
+  wake(&running);
+}
+
+[[maybe_unused]] const int forgets_threads = pthread_atfork(nullptr, nullptr, [] {
+  running = 0;
+  counted = false;
+  new (&ending_guard) std::mutex;
+  ended_last.reset();
+});
+
 void* run_thread(void* given) {
   thread_start start = *static_cast<thread_start*>(given);
   delete static_cast<thread_start*>(given);
   pthread_setname_np(pthread_self(), start.name);
+  counted = true;
   start.body(start.argument);
+  join_ended(pthread_self());
+  if (counted) count_out();
   return nullptr;
 }
 
@@ -37,14 +69,21 @@ void* run_thread(void* given) {
 bool start_thread(const char* name, void (*body)(void*), void* argument) {
   auto start = std::make_unique<thread_start>(thread_start{body, argument, {}});
   std::snprintf(start->name, sizeof start->name, "%s", name ? name : "task");
-  pthread_attr_t detached;
-  pthread_attr_init(&detached);
-  pthread_attr_setdetachstate(&detached, PTHREAD_CREATE_DETACHED);
-  pthread_t thread;
-  bool started = pthread_create(&thread, &detached, run_thread, start.get()) == 0;
-  pthread_attr_destroy(&detached);
-  if (started) start.release();
-  return started;
+  ++running;
+  if (pthread_t thread; pthread_create(&thread, nullptr, run_thread, start.get())) return count_out(), false;
+  start.release();
+  return true;
+}
+
+void stay_to_the_end() {
+  if (std::exchange(counted, false)) count_out();
+}
+
+bool threads_have_ended(int ms) {
+  const auto none_runs = [] { return running == 0; };
+  if (!wait_until(&running, none_runs, ms)) return false;
+  join_ended({});
+  return true;
 }
 
 // Time ----------------------------------------------------------------------------------------------------

@@ -247,6 +247,7 @@ bool kelclose(int slot) {
     return false;
   }
   database_slot& s = global.slots[slot];
+  const lock_scope undisturbed(registry_guard(slot));
   if (s.file == no_file) return false;
   close_store(slot);
   forget_locks(slot);

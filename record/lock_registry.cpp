@@ -11,6 +11,7 @@
 #include "databases.h"
 #include "dataset/dataset.h"
 #include "global_record.h"
+#include "platform/process_end.h"
 #include "slotio/slotio.h"
 #include "textops/textops.h"
 
@@ -85,7 +86,8 @@ bool refresh_registries() {
     locks.ended.clear();
   }
   for (auto& [db, list] : news) {
-    if (is_read_only(db) || !global.slots[db].writable) continue;
+    const lock_scope stays_open(registry_guard(db));
+    if (global.slots[db].file == no_file || is_read_only(db) || !global.slots[db].writable) continue;
     select_database(db);
     const bool written = write_registry(db, list);
     lock_scope hold(locks.guard);
@@ -106,6 +108,7 @@ bool refresh_registries() {
 }
 
 void keep_registries(void*) {
+  stay_to_the_end();
   run_guarded([] {
     trace_scope trace(669);
     flag_scope quiet(current_pws(), flag::quiet);
@@ -123,6 +126,11 @@ void keep_registries(void*) {
 std::string one_item(const record_buffer* r, int field, int n) {
   char text[200];
   return text_copy_max(text, occ_text(r, field, n), sizeof text - 1);
+}
+
+owner_lock& registry_guard(int db) {
+  static constinit owner_lock guards[database_slots];
+  return guards[db];
 }
 
 void note_lock_change() {

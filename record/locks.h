@@ -74,6 +74,7 @@ void forget_locks(int db);                 // it is closed
 
 // The registry tells other stations who holds a lock. A thread keeps it current.
 void note_lock_change();
+owner_lock& registry_guard(int db);  // held while the thread writes: the database can't be closed meanwhile
 void register_at_once(int db, std::uint64_t key);    // of a document that its user begins to edit
 std::string lock_holder(int db, std::uint64_t key);  // "another user" when nobody knows
 

@@ -12,6 +12,7 @@
 #include <deque>
 #include <map>
 #include <mutex>
+#include "platform/process_end.h"
 #include "platform/qt/window.h"
 
 namespace {
@@ -213,5 +214,9 @@ void stop_main_thread() {
   end_signal = nullptr;
   timers.clear();
   delete std::exchange(server, nullptr);
-  own_application.reset();
+  constexpr int patience_ms = 2000;
+  if (threads_have_ended(patience_ms))
+    own_application.reset();
+  else
+    static_cast<void>(own_application.release());  // one of them may still have fonts of it
 }
