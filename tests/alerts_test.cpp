@@ -180,6 +180,6 @@ TEST_F(alerts, a_hardware_fault_is_reported_and_ends_the_process) {
               "");
   EXPECT_NE(log().find("CRASH: signal 11"), std::string::npos) << log();
   EXPECT_NE(log().find("calls 77.0;"), std::string::npos) << log();
-  EXPECT_EXIT(fault([] { overflow(0); }), testing::KilledBySignal(SIGSEGV), "");
+  EXPECT_EXIT(fault([] { overflow(0); }), testing::KilledBySignal(SIGSEGV), "CRASH: signal 11");
   EXPECT_NE(log().find("CRASH: signal 11"), std::string::npos) << log();
 }

@@ -4,6 +4,7 @@
 
 #include "platform/heaps.h"
 #include "platform/locks.h"
+#include "platform/process_end.h"
 #include "platform/threads.h"
 
 // Runs `body` in `count` threads at once and waits for their end.
@@ -77,6 +78,26 @@ TEST(threads, start_with_their_argument_and_a_number_of_their_own) {
   ASSERT_TRUE(wait_event(seen.done, 10000));
   EXPECT_NE(seen.number, 0u);
   EXPECT_NE(seen.number, thread_id());
+}
+
+TEST(threads, have_ended_only_when_their_own_objects_are_gone) {
+  static event may_end{.manual = true};
+  static std::atomic<int> gone{0};
+  struct slow_to_go {
+    ~slow_to_go() { thread_sleep(50), ++gone; }
+  };
+  const auto body = [](void*) {
+    static thread_local slow_to_go own;
+    static_cast<void>(&own);
+    wait_event(may_end);
+  };
+  const auto lasting = [](void*) { stay_to_the_end(), thread_sleep(UINT32_MAX); };
+  ASSERT_TRUE(start_thread("lasting", lasting, nullptr));
+  for (int n = 0; n < 3; ++n) ASSERT_TRUE(start_thread("ending", body, nullptr));
+  EXPECT_FALSE(threads_have_ended(0));
+  signal_event(may_end);
+  EXPECT_TRUE(threads_have_ended(60'000));
+  EXPECT_EQ(gone, 3);
 }
 
 TEST(locks, keep_threads_apart_and_let_the_owner_in_again) {

@@ -1,5 +1,6 @@
 // Versions in use, and what is left of a program part that crashed.
 #include <string.h>
+#include <unistd.h>
 #include <exception>
 #include "alerts.h"
 #include "log.h"
@@ -33,6 +34,12 @@ std::string version_list() {
   return list.text;
 }
 
+// For whoever has started the program, and sees only that it has gone.
+static void tell_terminal(const char* text) {
+  for (const char* part : {text, "\n"})
+    if (write(STDERR_FILENO, part, std::strlen(part)) < 0) return;
+}
+
 int crash_filter(std::uint32_t code, void* details) {
   report crash;
   if (code)
@@ -44,6 +51,7 @@ int crash_filter(std::uint32_t code, void* details) {
   crash.add("; versions ");
   add_versions(crash);
   write_log(crash.text);
+  if (code) tell_terminal(crash.text);
   return 1;
 }
 
