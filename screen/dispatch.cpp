@@ -122,6 +122,8 @@ static constexpr event_rule event_rules[] = {
     {screen_event::list_closed, 0, event_key::list_closed, never},
     {field_event::pointer_move, 0, event_key::pointer, never},
     {screen_event::opened, 0, event_key::opened, never},
+    {field_event::wheel_up, 0, event_key::wheel_up, never},
+    {field_event::wheel_down, 0, event_key::wheel_down, never},
     {field_event::find, field_event::asked_59, 0, always},
     {60, 0, event_key::hover, never},
 };

@@ -33,7 +33,20 @@ bool belongs_to_designer(const prompt_entry& p) {
 }
 
 // A click is bringing the cursor there.
-thread_local screen_place clicked_place;
+struct click_on_its_way {
+  const PWS* task = nullptr;  // the thread may run another by then
+  screen_place to{};
+  bool on_list_button = false;
+};
+thread_local click_on_its_way pending_click;
+
+// What is left of a click that has come to nothing: its release means nothing either.
+void forget_click(PWS* task, const click_on_its_way& click) {
+  task->presshot = 0;
+  if (!click.on_list_button) return;
+  task->lbxprompt = 0;
+  paint_lbx_button(0, click.to.prompt, click.to.line - get_topline(click.to.prompt) + 1);
+}
 
 // The field editor's own words about the field outlast a look at the mouse.
 void fill_context(PWS* task, const entered_prompt& e) {
@@ -78,6 +91,7 @@ struct entry {
   screen_place hovered{};
   bool stored = false;    // functions have run since, and may have put something else in its place
   bool answered = false;  // they were the field's own, and need not run again
+  bool stopped = false;   // one of those has called stop_funcs
 
   void come_back() const {
     task->curprompt = prompt;
@@ -94,6 +108,8 @@ struct entry {
   bool finish_field();
   bool tick(int key);
   bool run_functions(int n, int at, std::uint32_t flags, int event);
+  bool run_after_field(int n, int at, std::uint32_t flags, int event);
+  bool run_elsewhere(int n, int at, int event);
   bool tell(int spot, int at, int event);
   bool arrive();
   bool use_bar(int bar, int at);
@@ -131,10 +147,10 @@ bool entry::finish_field() {
   store();
   if (!task->has(flag::changed)) return true;
   const std::uint16_t event = std::exchange(task->reqevent, field_event::enter);
-  task->curevent = field_event::enter;
   note_change(task);
-  const bool open = prompt_pass() && screen_pass();
+  const bool open = run_event_functions(task);
   task->reqevent = event;
+  stopped = task->stop_word;
   task->stop_word = 0;
   const bool goes_on = open && !is_over();
   stored = answered = !goes_on;
@@ -167,6 +183,27 @@ bool entry::run_functions(int n, int at, std::uint32_t flags, int event) {
   stored = is_over();
   if (!stored) take_from_record();
   return stored;
+}
+
+// The field's own functions come first. A click holds against their move, not against their refusal.
+bool entry::run_after_field(int n, int at, std::uint32_t flags, int event) {
+  if (finish_field()) return run_functions(n, at, flags, event);
+  task->presshot = 0;  // a release that is still to come means nothing
+  if (is_here() || stopped || task->has(flag::end_screen) || task->has(flag::closed)) return true;
+  task->lower(flag::changed);
+  task->raise(flag::jump);
+  load_edit_text(task);
+  task->reqevent = static_cast<std::uint16_t>(event);
+  pmt_exec(n, at, flags);
+  return true;
+}
+
+// A prompt that isn't waiting for this event leaves the typing alone: that is none of its business.
+bool entry::run_elsewhere(int n, int at, int event) {
+  if (binds_key(task, n, key_of_event(event))) return run_after_field(n, at, 0, event);
+  store();
+  const flag_scope not_theirs(task, flag::changed, false);
+  return run_functions(n, at, 0, event);
 }
 
 // What is bound to just this event of the mouse: for the prompt under it (0: none), then for the screen. True
@@ -228,7 +265,7 @@ bool entry::use_wheel(int spot, int event) {
   const int step = event == field_event::wheel_up ? -3 : 3;
   if (under && is_list(*under) && first_column(task, spot) != first_column(task, prompt))
     return scroll_list(spot, step), false;
-  if (!is_list(*task->entry(prompt))) return scr_exec(event), is_over();
+  if (!is_list(*task->entry(prompt))) return tell(0, 0, event);
   const prompt_entry& last = *task->entry(behind_list(task, prompt) - 1);
   const bool of_module = is_scroll_bar(last) && !moves_list(last);  // it knows where its lines end
   if (step < 0 && line <= 1 && !of_module) return false;
@@ -237,15 +274,11 @@ bool entry::use_wheel(int spot, int event) {
   return true;
 }
 
-// Functions of the prompt under the mouse, and the tip of its line. What has been typed elsewhere isn't
-// theirs.
+// Functions of the prompt under the mouse, and the tip of its line.
 bool entry::use_right_button(int event) {
   const int spot = task->rclickhot, at = task->rclickline;
-  store();
-  {
-    const flag_scope theirs(task, flag::changed, task->has(flag::changed) && spot == prompt && at == line);
-    if (run_functions(spot, at, 0, event)) return true;
-  }
+  const bool here = spot == prompt && at == line;
+  if (here ? run_functions(spot, at, 0, event) : run_elsewhere(spot, at, event)) return true;
   tooltip();
   return false;
 }
@@ -270,29 +303,24 @@ bool entry::press(int spot, int at, int event) {
   const bool here = spot == prompt && at == line;
   if (here && (event == field_event::press || is_check_box(*task->entry(spot)))) return arrive();
   if (!here && can_stop(task, spot)) {
-    clicked_place = {spot, std::max(at, 1)};
+    pending_click = {task, {spot, std::max(at, 1)}, task->lbxprompt == spot};
     task->goto_prompt = static_cast<std::uint16_t>(spot);
-    task->goto_line = static_cast<std::uint16_t>(clicked_place.line);
-    task->reqevent = static_cast<std::uint16_t>(event);
+    task->goto_line = static_cast<std::uint16_t>(pending_click.to.line);
+    task->reqevent = field_event::press;  // also the second of two, when the first was refused
     return true;
   }
-  const bool button = task->entry(spot)->flags & prompt_flag::hot_spot;
-  if (!here && !button && !finish_field()) return true;
-  return run_functions(spot, at, 0, event) || (!button && tell(0, 0, event));
+  if (task->entry(spot)->flags & prompt_flag::hot_spot) return run_elsewhere(spot, at, event);
+  return (here ? run_functions(spot, at, 0, event) : run_after_field(spot, at, 0, event)) ||
+         tell(0, 0, event);
 }
 
 bool entry::release(int spot, int at) {
   if (spot <= 0) return false;
-  if (spot >= first_button) {  // it stands for a key
-    const bool scripting = task->scripting_now.exchange(true);
-    put_auto_spec_key(task, button_key(at));
-    task->scripting_now = scripting;
-    return false;
-  }
+  if (spot >= first_button) return put_auto_spec_key(task, button_key(at)), false;  // it stands for a key
   if (task->label_colours && belongs_to_designer(*task->entry(spot))) return false;
   if (!(task->entry(spot)->flags & prompt_flag::hot_spot))
     return task->label_colours ? spot == prompt : tell(spot, at, field_event::release);
-  return !finish_field() || run_functions(spot, at, prompt_flag::hot_spot, field_event::release);
+  return run_after_field(spot, at, prompt_flag::hot_spot, field_event::release);
 }
 
 // The mouse has come onto another prompt or line.
@@ -378,7 +406,10 @@ int enter_prompt(const entered_prompt& shown) {
   if (!task->keyin_block) ini_G_keyin();
   fill_context(task, shown);
   entry e{task, task->curprompt, task->curline};
-  const bool clicked = std::exchange(clicked_place, {}) == cursor_of(task);
+  const click_on_its_way click = std::exchange(pending_click, {});
+  const bool clicked = click.task == task && click.to == cursor_of(task);
+  if (click.task == task && !clicked) forget_click(task, click);
+  if (clicked && click.on_list_button) put_auto_spec_key(task, key::ctrl_down);
   for (bool typing = !clicked || !e.arrive(); typing;) {
     task->stop_word = 0;
     task->change_granted = false;

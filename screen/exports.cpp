@@ -91,7 +91,6 @@ static constexpr module_export exports[] = {
     {20, "go_on", go_on},
     {10, "leave_empty_line", leave_empty_line},
     {21, "type_star", type_star},
-    {30, "stayfield", stayfield},
     {31, "redisplay", done<redisplay>},
 };
 static constexpr module_table table{"screen", exports, std::size(exports)};

@@ -160,13 +160,14 @@ turn after_functions(PWS* task, place expected) {
   return turn::again;
 }
 
+bool turns_page(const PWS* task) {
+  return task->reqevent == field_event::next_page || task->reqevent == field_event::previous_page;
+}
+
 turn run_entry_functions(PWS* task) {
-  const bool turns_page =
-      task->reqevent == field_event::next_page || task->reqevent == field_event::previous_page;
-  if (turns_page || task->has(flag::grid_keys)) task->lower(flag::page_keys);
+  if (turns_page(task) || task->has(flag::grid_keys)) task->lower(flag::page_keys);
   if (task->has(flag::page_keys)) return turn::goes_on;
   const place now = cursor_of(task);
-  text_copy_max(task->before_text, task->edit_text, sizeof task->before_text - 1);
   if (!entry_pass()) return turn::ends;
   const turn t = after_functions(task, now);
   if (t != turn::goes_on || !(task->pass_stopped.exchange(false) || task->has(flag::step_on))) return t;
@@ -182,6 +183,9 @@ turn enter(PWS* task, bool moved) {
   task->pass_stopped = false;
   loadpmtfuncs(task->screen_record);
   load_edit_text(task);
+  task->change_granted = false;
+  if (!task->has(flag::changed))
+    text_copy_max(task->before_text, task->edit_text, sizeof task->before_text - 1);
   if (moved) task->lower(flag::picked);
   const bool skips = task->take(flag::skip_entry_pass), again = task->take(flag::enter_again);
   if (!skips && (moved || again))
@@ -211,8 +215,8 @@ std::uint16_t event_for_functions(const PWS* task) {
 
 bool run_levels(PWS* task, bool& any_ran) {
   // What is bound to a click runs when the cursor has arrived.
-  const bool click = task->reqevent == field_event::press || task->reqevent == field_event::double_click;
-  const pass_scope type(task, click && task->goto_prompt ? other_entries : pass_type(task->dispatch_type));
+  const bool click = task->reqevent == field_event::press && task->goto_prompt;
+  const pass_scope type(task, click ? other_entries : pass_type(task->dispatch_type));
   bool nothing_ran = true;
   if (!task->take(flag::skip_prompt_pass)) {
     if (!prompt_pass(&nothing_ran)) return false;
@@ -275,7 +279,7 @@ bool act(PWS* task, bool any_ran) {
     if (global.hook_word == 2) interp_hook();
     return open;
   }
-  if (event == field_event::next_page || event == field_event::previous_page) {
+  if (turns_page(task)) {
     turn_page(task, event == field_event::next_page ? 1 : -1);
     return true;
   }
@@ -296,11 +300,16 @@ bool is_refused(PWS* task, place entered, const std::string& typed) {
   return true;
 }
 
+// Events that say nothing about the text: the field's functions for a change are still to come.
+bool interrupts_typing(int event) {
+  using namespace field_event;
+  return event == refresh || event == double_click || event == changed || event == move;
+}
+
 // What is bound to the list's button may fill the list. False: the screen ends.
 bool open_asked_list(PWS* task) {
   const place field = cursor_of(task);
-  bool any_ran = false;
-  if (!run_functions(task, any_ran)) return false;
+  if (!run_event_functions(task)) return false;
   if (cursor_of(task) == field && task->reqevent == field_event::open_list && !task->has(flag::jump))
     open_list_here(task);
   task->lbxprompt = 0;
@@ -373,7 +382,9 @@ bool cycle::answer_event() {
   if (answered) task->stop_word = 0;
   task->lower(flag::back_from_child);
   const bool emptied = task->reqevent == field_event::delete_line && !is_list(*task->entry(entered.prompt));
-  unsettled = is_refused(task, entered, typed) || task->reqevent == field_event::refresh || emptied;
+  const bool refused = is_refused(task, entered, typed);
+  unsettled = refused || emptied || (!answered && interrupts_typing(task->reqevent));
+  if (refused && turns_page(task)) task->reqevent = field_event::none;
   return !task->has(flag::end_screen) && run_requested(task) && act(task, any_ran);
 }
 
@@ -413,6 +424,7 @@ turn cycle::next_turn() {
 
 // The screen that this one was opened from looks at what has changed meanwhile.
 void tell_parent(const PWS* task) {
+  const lock_scope hold(global.use_count_lock);  // one that has ended may be swept away just now
   PWS* parent = task->parent_pws;
   if (!parent || !text_compare_nocase(task->screen_name, "directory")) return;
   parent->raise(flag::back_from_child);
@@ -432,6 +444,11 @@ void end(PWS* task) {
   task->curevent = task->reqevent = 0;
 }
 
+}
+
+bool run_event_functions(PWS* task) {
+  bool any_ran = false;
+  return run_functions(task, any_ran);
 }
 
 void scrnexec() {

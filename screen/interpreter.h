@@ -28,6 +28,10 @@ int behind_list(const PWS*, int prompt);
 bool is_list(const prompt_entry&);
 int filled_lines(const PWS*, int prompt);  // up to the last one that holds something
 
+// What is bound to the event: for the field, for the screen, for all screens. False: the screen is being
+// closed.
+bool run_event_functions(PWS*);
+
 // Line commands of the user: delete, insert, join and copy. False: the event is none of them.
 bool change_lines(PWS*, int event);
 

@@ -228,7 +228,8 @@ int close_list(pointer& at) {
   return run_event;
 }
 
-// The button does what the key for lists does in its field.
+// The button does what the key for lists does in its field. In another field than the current one that is
+// left to whoever takes the cursor there: it may never arrive.
 bool press_list_button(const pointer& at) {
   PWS* const task = at.task;
   const prompt_entry* p = at.prompt();
@@ -239,7 +240,7 @@ bool press_list_button(const pointer& at) {
   task->lbxprompt = static_cast<std::uint16_t>(at.spot);
   task->lbxline = static_cast<std::uint16_t>(at.line);
   paint_lbx_button(1, at.spot, row);
-  type_key(task, key::ctrl_down);
+  if (at.spot == task->curprompt && at.line == task->curline) type_key(task, key::ctrl_down);
   return true;
 }
 

@@ -235,6 +235,7 @@ place stepper::by_sight(place at) const {
 
 // Another page may be shown when a screen opened from this one has closed.
 place stepper::on_shown_page(place at) const {
+  if (task->has(flag::changed) && can_stop(task, at.prompt)) return at;  // the user is typing there
   for (int n = 0; n < task->maxprompt; ++n) {
     const int candidate = (at.prompt - 1 + n) % task->maxprompt + 1;
     if (takes_cursor(task, candidate)) return {candidate, candidate == at.prompt ? at.line : 1};
@@ -281,9 +282,10 @@ bool find_place(stepper s, bool jumped, place& at) {
   PWS* const task = s.task;
   const place from = at;
   if (!jumped) at = s.step(at);
-  // A field that is only reached on purpose keeps the cursor on its other lines, and when nothing has
-  // happened.
-  bool meant = jumped || s.event == field_event::none || (at.prompt == from.prompt && at.line != from.line);
+  // A field that is only reached on purpose keeps the cursor on its other lines, when nothing has
+  // happened, and when the typing was only interrupted.
+  bool meant = jumped || s.event == field_event::none ||
+               (at.prompt == from.prompt && (at.line != from.line || task->has(flag::changed)));
   for (int steps = 0, rounds = 0; steps < most_steps; ++steps, meant = false) {
     if (at.prompt > task->maxprompt || at.prompt < 1) {
       if (++rounds >= most_rounds) return false;

@@ -87,6 +87,24 @@ fields
   L  L  10
   G  G  6  grows
 )"},
+                                           {"ways.screen", R"(screen 16023 WAYS
+on wheel-down t.f(wheel)
+page One
+fields 2
+  B  B  10
+  A  A  10  changed:t.f(own)
+  L  L  10  list list:t.f(list)
+  R  R  10  release:t.f(_up) right-click:t.f(right)
+  J  J  10  jump changed:t.f(own)
+  S  S  10  supervisor
+  button Go F8 =GO t.f(go)
+  button Now - =NOW click:t.f(now)
+lines 3
+  X  X  10
+page Two
+fields
+  F  F  10
+)"},
                                            {"shown.screen", R"(screen 16022 SHOWN
 on end t.f(end)
 fields
@@ -149,11 +167,14 @@ struct events : in_station {
     const pws_scope as(task);
     return *task->entry(find_label(label));
   }
-  std::string mouse(const char* label, std::initializer_list<std::uint16_t> codes, int row = 1) {
+  // `across` counts from the right edge when it is negative.
+  std::string mouse(const char* label, std::initializer_list<std::uint16_t> codes, int row = 1,
+                    int across = 20) {
     const prompt_entry& p = entry(label);
-    const int depth = p.mask.depth / std::max<int>(p.lines_shown, 1);
-    const auto x = static_cast<std::int16_t>(p.mask.x + 20),
-               y = static_cast<std::int16_t>(p.mask.y + depth * row - depth / 2);
+    const prompt_descriptor& d = p.mask.width ? p.mask : p.patch;
+    const int depth = d.depth / std::max<int>(p.lines_shown, 1);
+    const auto x = static_cast<std::int16_t>(d.x + across + (across < 0 ? d.width : 0)),
+               y = static_cast<std::int16_t>(d.y + depth * row - depth / 2);
     for (const std::uint16_t code : codes) put_key(front(), {code, 0, x, y});
     return keys("");
   }
@@ -235,6 +256,82 @@ TEST_F(events, the_mouse_is_heard_by_the_field_that_it_is_on) {
   EXPECT_EQ(at(), "A1") << "not against a refusal";
 }
 
+TEST_F(events, what_was_typed_is_dealt_with_once_whatever_follows) {
+  const std::function<std::string()> ways[] = {
+      [] { return keys("Tab"); },
+      [] { return keys("Alt+Left"); },
+      [] { return keys("Ctrl+PgDown"); },
+      [] { return keys("F8"); },
+      [] { return keys("F1 F1"); },
+      [] { return keys("Shift+F1 Esc"); },
+      [this] { return click("X"); },
+      [this] { return click("GO"); },
+      [this] { return click("NOW"); },
+      [this] {
+        return mouse("A", {key::mouse_down, key::mouse_up, key::mouse_double, key::mouse_up});
+      },
+      [this] { return mouse("A", {key::wheel_down}); },
+      [this] { return mouse("R", {key::mouse_right}); },
+  };
+  deeds["now"] = deeds["right"] = deeds["wheel"] = [](PWS* t) { move(t, "B"); };
+  for (const auto& way : ways) {
+    open("WAYS"), keys("Return x");
+    std::string noted = way();
+    noted += keys("Return");
+    EXPECT_NE(noted.find("own:A1*"), std::string::npos) << &way - ways << noted;
+    EXPECT_EQ(noted.find("own"), noted.rfind("own")) << &way - ways << noted;
+    EXPECT_EQ(text("A"), "x") << &way - ways;
+    close(), take_shown();
+  }
+}
+
+TEST_F(events, no_key_or_click_leads_past_a_refusal) {
+  deeds["own"] = [](PWS* t) { t->raise(flag::jump); };
+  const struct {
+    std::function<std::string()> way;
+    const char* noted = "own:A1*";
+  } cases[] = {
+      {[] { return keys("Alt+Left"); }},
+      {[] { return keys("Ctrl+PgDown"); }},
+      {[this] { return click("GO"); }},
+      {[this] { return click("NOW"); }},
+      {[this] { return click("R"); }},
+      {[this] {
+        return mouse("L", {key::mouse_down, key::mouse_up}, 1, -8);
+      }},
+      {[this] {
+         return mouse("B", {key::mouse_down, key::mouse_up, key::mouse_double, key::mouse_up});
+       },
+       "own:A1* own:A1*"},
+  };
+  for (const auto& c : cases) {
+    open("WAYS"), keys("Return x");
+    EXPECT_EQ(c.way(), c.noted) << &c - cases;
+    EXPECT_EQ(at() + text("A"), "A1x") << &c - cases;
+    close();
+  }
+}
+
+TEST_F(events, a_button_works_though_the_field_s_function_moves_the_cursor) {
+  deeds["own"] = [](PWS* t) { move(t, "X"); };
+  open("WAYS"), keys("Return x");
+  EXPECT_EQ(click("GO"), "own:A1* go:X1");
+  EXPECT_EQ(at() + text("A") + text("X"), "X1x");
+  click("A"), keys("y");
+  EXPECT_EQ(mouse("L", {key::mouse_down, key::mouse_up}, 1, -8), "own:A1* list:L1");
+  close(), open("WAYS");
+  deeds["own"] = [](PWS* t) { move(t, "X"), stop_funcs(); };
+  keys("Return x");
+  EXPECT_EQ(click("GO"), "own:A1*") << "as with its key";
+}
+
+TEST_F(events, typing_goes_on_when_a_screen_opened_from_here_has_closed) {
+  open("WAYS"), click("J"), keys("x");
+  task->raise(flag::back_from_child);
+  put_key(task, {key::refresh});
+  EXPECT_EQ(keys("Return"), "own:J1*");
+}
+
 TEST_F(events, a_field_that_is_emptied_by_its_line_counts_as_changed) {
   open("ORDER");
   keys("x Return Up Ctrl+Z");
@@ -263,6 +360,10 @@ TEST_F(events, the_supervisor_is_asked_once_for_a_change) {
   EXPECT_EQ(keys("y Up Esc"), "") << "also for a field without functions";
   EXPECT_EQ(text("S") + "," + text("U"), "x,");
   EXPECT_EQ(take_shown().size(), 2u);
+
+  close(), open("WAYS"), click("S"), keys("x"), click("GO");
+  EXPECT_EQ(keys("boss Return"), "go:S1") << "for a button too";
+  EXPECT_EQ(take_shown().size(), 1u);
 }
 
 TEST_F(events, a_function_takes_a_turn_in_another_field) {

@@ -349,6 +349,7 @@ TEST_F(mouse, DraggingSelectsLinesOfAText) {
 
 TEST_F(mouse, ListButtonsOpenOnlyWhereTheyStand) {
   EXPECT_TRUE((task->mousex = 160, task->mousey = 280, touching_lbx_button(kind, 1)));
+  click(100, 280);
   key_typed = 0;
   EXPECT_EQ(act(key::mouse_down, 160, 280), mouse_result::go_there);
   EXPECT_EQ(key_typed, key::ctrl_down);
