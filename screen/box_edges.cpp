@@ -20,7 +20,9 @@ void draw_edge(const painted_box& p, int edge, int inset, colour c) {
 
 // Buttons have a thin outline with soft corners, and a light line under their upper edge until they're
 // pressed.
-void draw_button_outline(device_context* dc, box at, colour outline, colour light) {
+void draw_button_outline(const painted_box& p, colour outline, colour light) {
+  device_context* const dc = p.dc;
+  const box at = p.whole();
   const int right = at.x + at.width - 1, low = at.y + at.depth - 1;
   const struct {
     int x, y, inward, down;
@@ -29,8 +31,10 @@ void draw_button_outline(device_context* dc, box at, colour outline, colour ligh
   outline_box(dc, at, find_pen(outline));
   if (at.width < 8 || at.depth < 8) return;
   for (const auto& c : corners) {
-    // The ground beside the button shows through.
-    const colour ground = colour_at(dc, c.x - c.inward, c.y - c.down), soft = mixed(ground, outline, 50);
+    // The ground beside the button shows through; beside a thumb lies its list, under it the track.
+    const colour ground =
+        p.in_bar() ? plain_colour(p.colours.fill) : colour_at(dc, c.x - c.inward, c.y - c.down);
+    const colour soft = mixed(ground, outline, 50);
     fill_box(dc, {c.x, c.y, 1, 1}, find_brush(ground));
     fill_box(dc, {c.x + c.inward, c.y, 1, 1}, find_brush(soft));
     fill_box(dc, {c.x, c.y + c.down, 1, 1}, find_brush(soft));
@@ -95,7 +99,7 @@ void draw_button(const painted_box& p) {
   if (p.look & box_look::twofold)
     for (const int s : {pressed ? side::top : side::bottom, pressed ? side::left : side::right})
       draw_edge(p, s, 1, mixed(c.dark_20, c.lower, 50));
-  draw_button_outline(p.dc, p.whole(),
+  draw_button_outline(p,
                       plain_colour(pressed   ? c.dark_40
                                    : p.lit() ? touch
                                              : c.dark_30),

@@ -280,6 +280,7 @@ bool entry::use_right_button(int event) {
   const bool here = spot == prompt && at == line;
   if (here ? run_functions(spot, at, 0, event) : run_elsewhere(spot, at, event)) return true;
   tooltip();
+  if (!is_over()) display_prompt(paint::data | paint::current);  // the bar comes back to the cursor
   return false;
 }
 

@@ -76,7 +76,6 @@ static int type_star() {
 static constexpr module_export exports[] = {
     {1, "vert_scrollbar_block", done<vert_scrollbar_block>},
     {40, "connect_scrollbar", done<connect_scrollbar>},
-    {41, "stayfield", stayfield},
     {42, "tooltip", done<tooltip>},
     {43, "begin_pages", begin_pages},
     {44, "choose_radio", choose_radio},

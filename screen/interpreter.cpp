@@ -113,6 +113,7 @@ void clear_away(PWS* task) {
   const bool others_help = task->help_popup && task->help_prompt && task->help_prompt != task->curprompt;
   if (others_help && task->take(flag::close_box_on_move)) unhelp();
   task->auto_list_prompt = task->fitting_prompt = task->fitting_width = 0;
+  if (task->dragprompt != task->curprompt) task->dragprompt = task->sel_start = 0;  // Shift has kept it
 }
 
 void show_left(PWS* task, place old) {

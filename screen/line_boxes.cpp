@@ -1,9 +1,6 @@
+#include "box_look.h"
 #include "prompt_entry.h"
 #include "screen.h"
-
-namespace look_word {
-constexpr std::uint64_t one_separator = 0xA00000, two_separators = 0x3000000;
-}
 
 // Whoever paints a line of a prompt or looks what lies under the mouse asks here, so that all agree. Lines -1
 // asks for the whole box of the current prompt's line, with its share of the frame.
@@ -20,10 +17,10 @@ void get_display_xywd(std::uint32_t look1, std::uint32_t look2, const prompt_des
   if (line == 0 && !task->has(flag::report_sizes)) line = 1;
 
   const std::uint64_t looks = d->normal_look | d->current_look | look1 | look2;
-  const int gap = lines == 1                          ? 0
-                  : looks & look_word::two_separators ? 2
-                  : looks & look_word::one_separator  ? 1
-                                                      : 0;
+  const int gap = lines == 1                         ? 0
+                  : looks & box_look::two_separators ? 2
+                  : looks & box_look::one_separator  ? 1
+                                                     : 0;
   const int height = (d->depth - gap * (lines - 1) - d->frame_bottom - d->frame_top) / lines;
   int x = d->x + d->frame_left, width = d->width - d->frame_left - d->frame_right;
   int y = d->y + d->frame_top + (line - 1) * (gap + height), depth = height;

@@ -174,14 +174,15 @@ void step_choice(const pointer& at) {
   const bool one_letter = *picture == '@' || (*picture == '*' && text_length(picture) == 1);
   if (!one_letter || !text_length(choices) || p->flags & field_flag::no_changes) return;
   const int line = std::max(at.line, 1);
+  const bool here = at.spot == task->curprompt && line == task->curline;
+  if (p->flags2 & prompt_flag2::needs_supervisor && !here) return;  // he is asked when the field is left
   const char* now = occ_text(0, at.spot, line);
   const char next[] = {next_choice(choices, *now == 0xFF ? 0 : *now, p->flags & field_flag::answer), 0};
   occ_put_text2(0, at.spot, line, next);
   task->raise(flag::changed);
   task->raise(flag::jump);
   // What is being typed somewhere else stays.
-  if (at.spot == task->curprompt && line == task->curline && !task->has(flag::keep_edit))
-    task->raise(flag::reload_edit);
+  if (here && !task->has(flag::keep_edit)) task->raise(flag::reload_edit);
   task->curprompt = static_cast<std::uint16_t>(at.spot);
   loadpmtfuncs(task->screen_record);
 }
@@ -254,9 +255,9 @@ bool began_elsewhere(const PWS* task) {
 int press(pointer& at) {
   PWS* const task = at.task;
   const bool repeated = task->repeat_key && task->buttondown;
-  if (!repeated && began_elsewhere(task)) return at.spot = at.line = 0, nothing;
+  if (!repeated && began_elsewhere(task)) return nothing;
   // A held bar repeats as long as the mouse is on it, and presses nothing that it meets beside it.
-  if (repeated && at.spot != task->presshot) return at.spot = at.line = 0, nothing;
+  if (repeated && at.spot != task->presshot) return nothing;
   if (!repeated) begin_press(task);
   task->hot_area = at.part;
   if (task->has(flag::buttons_only) && (at.spot < first_button || at.on_popup())) at.spot = at.line = 0;

@@ -24,7 +24,7 @@ void font_adjust() {
   task->width_pct = task->height_pct = task->zoom_pct = 100;
   task->char_extra = 0;
   if (zoom != 100) {
-    const int room = widest(100, task) * across / 100;
+    const int room = widest(100, task) * zoom / 100;
     int fitting = zoom;
     while (fitting > 1 && widest(fitting, task) > room) --fitting;
     task->zoom_pct = static_cast<std::int16_t>(fitting);

@@ -67,6 +67,11 @@ lines 4 =LB
   Text  TE  20  click:p.note(click)
   Tax   TX  yes  changed:p.note(tax)
     allowed YN
+  Free  FR  yes  supervisor
+    allowed YN
+fields
+  Code  CO  10  select
+    default ROSE
 )";
 
 struct pointing : in_station {
@@ -134,6 +139,12 @@ struct pointing : in_station {
       put_key(task, {code, 0, static_cast<std::int16_t>(at.x), static_cast<std::int16_t>(at.y)});
     front();
   }
+  std::vector<std::uint32_t> pixels(const prompt_descriptor& d) const {
+    picture* p = take_picture(front()->output_dc, {d.x, d.y, d.width, d.depth});
+    const std::vector<std::uint32_t> all(pixels_of(p), pixels_of(p) + d.width * d.depth);
+    destroy_picture(p);
+    return all;
+  }
   void click(point at) { mouse({key::mouse_down, key::mouse_up}, at); }
   colour shown_at(point at) const {
     picture* p = take_window_picture(task->task_window);
@@ -195,6 +206,26 @@ TEST_F(pointing, clicks_tell_their_line_or_the_heading_and_step_only_their_own_c
   EXPECT_EQ(text("TX", 1), "");
   EXPECT_EQ(task->curline, 3);
   EXPECT_EQ(heard, "tax3");
+}
+
+TEST_F(pointing, no_click_changes_a_choice_past_the_supervisor) {
+  fill_list(4);
+  click(cell("FR", 1));
+  click(cell("FR", 3));
+  EXPECT_EQ(task->curline, 3);
+  EXPECT_EQ(text("FR", 3), "");
+}
+
+TEST_F(pointing, neither_a_selection_nor_the_bar_stays_where_the_cursor_is_not) {
+  fill_list(4);
+  const auto code = pixels(entry("CO").mask);
+  click(middle(entry("CO").patch));
+  press("Shift+Tab");
+  EXPECT_TRUE(pixels(entry("CO").mask) == code);
+  click(cell("TX", 1));
+  const auto lines = pixels(entry("TE").mask);
+  mouse({key::mouse_right}, cell("TE", 3));
+  EXPECT_TRUE(pixels(entry("TE").mask) == lines);
 }
 
 TEST_F(pointing, a_picture_lights_under_the_mouse) {
