@@ -140,7 +140,12 @@ const colour_block& colours_of(const inp_vals& in, colour_block* plain) {
 }
 
 void paint_ground(const PWS* task, const inp_vals& in, const line_box& at) {
-  if (task->has(flag::over_picture) || task->has(flag::report_rendering) || in.dc == task->printer_dc) return;
+  if (task->has(flag::over_picture) || in.dc == task->printer_dc) return;
+  if (task->has(flag::report_rendering)) {  // its lines lie on their paper; the cursor's is shown anew
+    if (task->has(flag::report_view) && !(in.field_flags & field_flag::display_only))
+      fill_box(in.dc, {at.x, at.y, at.width, at.depth}, want_brush(global.palette[tone::white]));
+    return;
+  }
   const bool on_new_box = in.field_flags & field_flag::display_only && !task->has(flag::lines_only);
   if (on_new_box && (in.prompt_desc->normal_look | in.prompt_desc->current_look) & painted_ground) return;
   // The lines of a long text stand in a common outline.

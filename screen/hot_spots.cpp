@@ -79,7 +79,10 @@ static void frame_prompt(PWS* task, int mode, int n) {
   if (at.width > 2 && at.depth > 2 && !touches_popup(task, at)) put_frame(task, at);
 }
 
-static void paint_label_of(PWS* task, int n) {
+// That of the cursor's field stays lit.
+void paint_label_of(PWS* task, int n) {
+  if (n == task->curprompt && !(task->entry(n)->flags & prompt_flag::hot_spot))
+    return void(display_prompt(paint::label | paint::current));
   const std::uint16_t current = std::exchange(task->curprompt, static_cast<std::uint16_t>(n));
   const std::int16_t line = std::exchange(task->curline, 1);
   display_prompt(paint::label);

@@ -64,7 +64,7 @@ void paint_separators(const painted_prompt& q, const colour_block& colours) {
   const prompt_descriptor& d = q.entry.mask;
   line_box at;
   get_display_xywd(0, 0, &d, q.entry.lines_shown, 1, &at);
-  colour pair[] = {at.gap == 1 ? colours.accent : colours.light_40, colours.dark_40};
+  colour pair[] = {at.gap == 1 ? q.task->colours[task_look::line].accent : colours.light_40, colours.dark_40};
   if (at.gap == 2 && (d.normal_look | d.current_look) & box_look::grooves) std::swap(pair[0], pair[1]);
   const box cell = cell_of(q, 1);
   // What is left below the last line looks like the beginning of another.

@@ -281,7 +281,7 @@ int press(pointer& at) {
     task->presshot = task->buttondown = 0;
     return nothing;
   }
-  if (!takes_click(at)) return nothing;
+  if (!takes_click(at)) return at.spot = at.line = task->presshot = 0, nothing;  // the screen may want it
 
   task->hot_prompt = static_cast<std::uint16_t>(at.spot);
   task->hot_line = static_cast<std::uint16_t>(at.line);
@@ -403,7 +403,7 @@ void change_picture(const pointer& at) {
   if (lit == task->hotbitmap) return;
   if (task->hotbitmap) unhot_bitmap();
   task->hotbitmap = static_cast<std::uint16_t>(lit);
-  if (lit) prompt(prompt_op::label, lit);
+  if (lit) paint_label_of(task, lit);
 }
 
 void follow_list_button(const PWS* task) {
@@ -476,13 +476,13 @@ int release(pointer& at) {
     return nothing;
   }
   if (at.on_popup()) return follow_message_link(task), nothing;
+  if (at.prompt() && !takes_click(at)) at.spot = at.line = 0;
   if (!at.spot || at.spot != pressed) return nothing;
   if (at.spot >= first_button) {
     const button_entry* b = get_button_xyz(at.spot);
     const bool between_parts = b && b->style & button_style::parts && !at.line;
     return b && !(b->style & button_style::disabled) && !between_parts ? go_there : nothing;
   }
-  if (!takes_click(at)) return nothing;
   if (!at.on_hot_spot() && at.spot == task->curprompt && at.line == task->curline) return nothing;
   return go_to(at);
 }

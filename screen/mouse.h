@@ -113,8 +113,9 @@ void release_bitmaps();  // the prompts forget their pictures
 // Inside the framework -------------------------------------------------------------------------------------
 
 enum class mouse_shape : std::uint8_t;
-void show_mouse(PWS*, mouse_shape);  // unless the task keeps one of its own
-void open_list_here(PWS*);           // the current prompt's; waits for the user's choice
+void show_mouse(PWS*, mouse_shape);     // unless the task keeps one of its own
+void paint_label_of(PWS*, int prompt);  // as the mouse has it now
+void open_list_here(PWS*);              // the current prompt's; waits for the user's choice
 
 void place_thumb(prompt_entry& bar);      // where its position wants it
 bool moves_list(const prompt_entry&);     // a bar that vert_scrollbar_block serves

@@ -174,8 +174,9 @@ void paint_label(const painted_prompt& q) {
 
   constexpr int plain = 1, under_mouse = 2, current = 3, moved = 0x1000;
   int picture = task->hotbitmap == q.number || task->has(flag::lit_bitmap) ? under_mouse : plain;
-  if (lit) picture = current | (box.current_look & box_look::picture_moves ? moved : 0);
   const bool text_above = q.entry.flags & prompt_flag::hot_spot;
+  if (lit && (text_above || task->hotbitmap != q.number))
+    picture = current | (box.current_look & box_look::picture_moves ? moved : 0);
   if (text_above) display_bitmap(q.number, picture);
   put_label_text(q, text, colours, lit);
   if (!text_above) display_bitmap(q.number, picture);

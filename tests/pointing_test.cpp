@@ -55,6 +55,7 @@ const module_table module{"p", exports, std::size(exports)};
 constexpr const char* screen_words = R"(screen 16030 POINT
 on F5 p.deed
 on F6 p.note(f)
+on double-click p.note(twice)
 fields 2
   Name  NA  20
   bar =SL scroll:p.slide
@@ -72,6 +73,8 @@ lines 4 =LB
 fields
   Code  CO  10  select
     default ROSE
+lines 2
+  Report  RP  30  report
 )";
 
 struct pointing : in_station {
@@ -226,6 +229,18 @@ TEST_F(pointing, neither_a_selection_nor_the_bar_stays_where_the_cursor_is_not) 
   const auto lines = pixels(entry("TE").mask);
   mouse({key::mouse_right}, cell("TE", 3));
   EXPECT_TRUE(pixels(entry("TE").mask) == lines);
+}
+
+TEST_F(pointing, the_screen_hears_of_clicks_on_its_ground) {
+  mouse({key::mouse_down, key::mouse_up, key::mouse_double, key::mouse_up}, {900, 600});
+  EXPECT_TRUE(heard.starts_with("twice")) << heard;
+}
+
+TEST_F(pointing, what_is_deleted_from_a_reports_line_is_gone) {
+  click(cell("RP"));
+  const auto empty = pixels(entry("RP").mask);
+  press("x"), press("Backspace");
+  EXPECT_TRUE(pixels(entry("RP").mask) == empty);
 }
 
 TEST_F(pointing, a_picture_lights_under_the_mouse) {
