@@ -69,7 +69,8 @@ struct tree_change {
   }
 
   // `element` goes in front of the place of `level`. A full block is split there: the elements before the
-  // place move to a new block. So keys that come in ascending order leave full blocks behind.
+  // place move to a new block. So keys that come in ascending order leave full blocks behind. At least half
+  // of them move: else each key of such a series in front of a full block would get a block of its own.
   bool insert(int level, const std::uint8_t* element) {
     const index_block* b = block(level);
     if (!b) return fail("Can't read index block", path.levels[level].at);
@@ -89,19 +90,19 @@ struct tree_change {
     const DMA before = allocate_block(v);
     if (!before) return fail("Can't allocate index block");
     const int offset = here.place * size, behind = old.used - 4 - offset;
-    std::uint8_t lower[room_in_block + most_key_bytes + 16];
-    std::memcpy(lower, old.elements, offset);
-    int lower_bytes = offset;
+    std::uint8_t all[room_in_block + most_key_bytes + 16];
+    std::memcpy(all, old.elements, offset);
+    std::memcpy(all + offset, element, size);
+    std::memcpy(all + offset + size, old.elements + offset, behind);
+    const int lower_bytes = behind ? std::max(here.place + 1, count_of(index, &old) / 2) * size : offset;
     if (behind) {
-      std::memcpy(lower + offset, element, size);
-      lower_bytes += size;
-      if (!splice(here.at, 0, offset, nullptr, 0)) return false;
+      if (!splice(here.at, 0, lower_bytes - size, nullptr, 0)) return false;
     } else if (!fill(here.at, old.flags, element, size) || !repeat_largest(level - 1, element)) {
       return false;
     }
-    if (!fill(before, old.flags, lower, lower_bytes)) return false;
+    if (!fill(before, old.flags, all, lower_bytes)) return false;
     std::uint8_t separator[most_key_bytes + 16];
-    std::memcpy(separator, lower + lower_bytes - size, index.key_length + 8);
+    std::memcpy(separator, all + lower_bytes - size, index.key_length + 8);
     std::memcpy(separator + index.key_length + 8, &before, sizeof before);
     return insert(level - 1, separator);
   }

@@ -173,6 +173,21 @@ struct a_table : testing::Test {
   int db = 0;
 };
 
+TEST_F(a_table, a_series_of_numbers_in_front_of_another_fills_its_blocks) {
+  const index_segment segments[] = {{0, text | upper_case, 20, {}}};
+  const record_ptr index(ixtemp(segments, 1));
+  constexpr int each = 1000, in_a_block = room_in_block / 28;
+  for (const char* series : {"N", "M"})
+    for (int n = 0; n < each; n++) {
+      std::uint8_t element[most_key_bytes + 8] = {};
+      put_key_text(element, index.get(), 1, (series + std::to_string(each + n)).c_str());
+      ASSERT_TRUE(ixela(1, index.get(), element));
+    }
+  const tree_survey found = peek(temporary_slot, [&](view& v) { return survey_tree(v, index.get()); });
+  EXPECT_FALSE(found.wrong);
+  EXPECT_LE(found.blocks.size(), 4u * each / in_a_block);
+}
+
 TEST_F(a_table, is_searched_as_a_sorted_list_would_be) {
   const index_segment segments[] = {{0, text | upper_case, 9, {}}, {0, long_word, 4, {}}};
   mem_block* index = ixtemp(segments, 2);
