@@ -137,10 +137,15 @@ TEST_F(boxes, a_filing_thread_leaves_the_screen_its_keys) {
   std::atomic<int> answer = -1;
   std::jthread filing([&] {
     const pws_scope as(task);
+    show_alert(alert::stops_keys, "Not filed");
     answer = ask_yes_no(0, "Try again");
   });
-  while (!global.message_pws && answer < 0) serve_events(1);
-  if (PWS* const asker = global.message_pws) put_key(asker, {'y'});
+  PWS* answered = nullptr;
+  for (const std::uint16_t code : {'o', 'y'}) {
+    PWS* asker;
+    while (!(asker = global.message_pws) || asker == answered) serve_events(1);
+    put_key(answered = asker, {code});
+  }
   while (answer < 0) serve_events(1);
   EXPECT_EQ(answer, 1);
   EXPECT_EQ(task->key_count, 1);

@@ -238,7 +238,7 @@ bool is_there(PWS* task, queued_key* k) { return take_scripted_key(task, &k->cod
 // for as long as its box stands.
 struct asker {
   explicit asker(PWS* caller) : task(caller) {
-    if (caller->task_window && caller->own_thread != thread_id() && !on_main_thread()) {
+    if (works_in_background(caller)) {
       task = CreatePWS(nullptr);
       PutPWS(caller);
       ring_bell();
@@ -297,6 +297,10 @@ window* window_for_messages(PWS* task) {
   if (!global.main_window) return nullptr;
   window* own = task->task_window;
   return own ? own : global.main_window;
+}
+
+bool works_in_background(const PWS* task) {
+  return task->task_window && task->own_thread != thread_id() && !on_main_thread();
 }
 
 popup_record open_box(PWS* task, const box_text& t) {

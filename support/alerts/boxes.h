@@ -16,6 +16,8 @@ struct box_text {
 // Where the task's messages appear: its own window, else the main window; null: nowhere.
 window* window_for_messages(PWS*);
 
+bool works_in_background(const PWS*);  // the calling thread, for a task whose window has another's keys
+
 // Stays until close_box.
 popup_record open_box(PWS*, const box_text&);
 void close_box(popup_record&);

@@ -177,7 +177,8 @@ int show_alert(std::uint32_t flags, const char* text) {
   note(flags, lines, waits ? answer_kind::any_key : answer_kind::none);
   if (boxed && !waits) open_message(in_alert_box(flags, lines));
   if (!waits) return 0;
-  if (flags & alert::stops_keys) drop_keys(current_pws()), end_script(current_pws());
+  if (flags & alert::stops_keys && !works_in_background(current_pws()))
+    drop_keys(current_pws()), end_script(current_pws());
   if (flags & message::important) ring_bell();
   choose_in_box(current_pws(), in_alert_box(flags, lines), {{"OK", 'O'}}, 0);
   return 0;
