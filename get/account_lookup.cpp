@@ -1,6 +1,7 @@
 // The look-up of ACCOUNT.C1.C2.C3.C4+JOB: each part by itself, then the rules between them.
 #include "boxes.h"
 #include "corekit/corekit.h"
+#include "dataset/dataset.h"
 #include "jobs.h"
 #include "rightskit/rightskit.h"
 #include "row_list.h"
@@ -14,11 +15,11 @@ namespace {
 constexpr int most_centres = 4;
 constexpr std::uint32_t not_postable = gl::flags::not_postable | gl::flags::dormant;
 
-std::uint32_t flags_of(const record_ptr& r) {
-  return static_cast<std::uint32_t>(fixed_int(r.get(), gl::fixed::flags));
+std::uint32_t flags_of(const record_buffer* r) {
+  return static_cast<std::uint32_t>(fixed_int(r, gl::fixed::flags));
 }
 
-std::string description_of(const record_ptr& r) {
+std::string description_of(const record_buffer* r) {
   return (flags_of(r) & gl::flags::dormant ? "[DORMANT] " : "") + text_in(r, gl::text::name);
 }
 
@@ -32,7 +33,7 @@ struct part_search {
   mlDMA find(std::string& text) const;
 
  private:
-  bool is_hidden(const record_ptr& r) const {
+  bool is_hidden(const record_buffer* r) const {
     return flags_of(r) & gl::flags::dormant && !task->has(flag::dormant_ok);
   }
   int count_matches(int index, const std::string& key, mlDMA& match) const;
@@ -40,17 +41,17 @@ struct part_search {
 };
 
 // Names have no dot in front.
-key_walk walk_accounts(int index, const std::string& key) {
-  return {T_GL, index, key.substr(index == gl::index::name && key.starts_with('.'))};
+std::string pattern_for(int index, const std::string& key) {
+  return key.substr(index == gl::index::name && key.starts_with('.'));
 }
 
 int part_search::count_matches(int index, const std::string& key, mlDMA& match) const {
   int count = 0;
-  key_walk walk = walk_accounts(index, key);
+  key_walk walk(T_GL, index, pattern_for(index, key));
   for (mlDMA at; count < 2 && (at = walk.next());) {
     const record_ptr r = read(T_GL, at);
     if (!r) break;
-    if (is_hidden(r) || centre != ((flags_of(r) & gl::flags::centre) != 0)) continue;
+    if (is_hidden(r.get()) || centre != ((flags_of(r.get()) & gl::flags::centre) != 0)) continue;
     match = at;
     if (index == gl::index::number && text_in(r, gl::text::number) == key) return 1;
     ++count;
@@ -65,8 +66,8 @@ bool sees_balances(PWS* task) {
          user_has_right(area::ledger, accounts, may::open);
 }
 
-std::string balance_of(const record_ptr& r) {
-  const amount balance = fixed_int(r.get(), gl::fixed::balance);
+std::string balance_of(const record_buffer* r) {
+  const amount balance = fixed_int(r, gl::fixed::balance);
   const std::string digits = trimmed(pictured("###,###,###,###^##", std::abs(balance)));
   return balance < 0 ? '<' + digits + '>' : digits;
 }
@@ -79,19 +80,25 @@ mlDMA part_search::pick(const std::string& text) const {
   std::vector<row_list::column> columns{{"Account", 140}, {"Description", 260}};
   if (balances) columns.push_back({"Balance", 140, shown_as::figure});
   row_list list(only_centres ? "Profit and cost centers" : "Accounts", "gl", columns);
-  for (std::string key = with_star(text);; shorten(key)) {
-    for (const int index : {gl::index::number, gl::index::name})
-      for (key_walk walk = walk_accounts(index, key); const mlDMA at = list.next(walk);) {
-        const record_ptr r = read(T_GL, at);
-        const bool is_centre = flags_of(r) & gl::flags::centre;
-        if (!r || (only_centres && !is_centre && index == gl::index::number)) break;  // they stand in front
-        if (is_hidden(r) ||
-            (only_centres ? !is_centre : is_centre && !(flags & account_look_up::centre_alone)))
-          continue;
-        list.add(at, {text_in(r, gl::text::number), description_of(r), balances ? balance_of(r) : ""});
-      }
-    if (list.count() || list.stopped() || key[0] == '*' || is_widest(key)) return list.choose();
-  }
+  const auto takes = [&](const record_buffer* r) {
+    const bool is_centre = flags_of(r) & gl::flags::centre;
+    return !is_hidden(r) && (only_centres ? is_centre : !is_centre || flags & account_look_up::centre_alone);
+  };
+  const auto add_row = [&](const record_buffer* r, std::vector<pick_row>& rows) {
+    rows.push_back(
+        {.value = head_of(r)->address,
+         .cells = {text_in(r, gl::text::number), description_of(r), balances ? balance_of(r) : ""}});
+  };
+  const index_handle by_number = index_in(T_GL, gl::index::number), by_name = index_in(T_GL, gl::index::name);
+  // Where all are wanted the names would bring no more. The numbers of centres begin with a dot.
+  const auto runs_for = [&](const std::string& key) -> std::vector<pick_run> {
+    const std::string name = pattern_for(gl::index::name, key);
+    if (name.starts_with('*') && (only_centres || name == key))
+      return {{by_number, only_centres ? ".*" : "*", {}, takes}};
+    return {{by_number, key, {}, takes}, {by_name, name, {}, takes}};
+  };
+  return list.choose_widening({current_database(), {}, add_row, {by_number, by_name}}, with_star(text),
+                              runs_for);
 }
 
 // The number of what is found takes the place of the text.
@@ -111,7 +118,7 @@ mlDMA part_search::find(std::string& text) const {
   const record_ptr r = read(T_GL, at);
   if (!r) return 0;
   text = text_in(r, gl::text::number);
-  if (!centre) block().account_flags = flags_of(r);
+  if (!centre) block().account_flags = flags_of(r.get());
   return at;
 }
 
@@ -234,8 +241,8 @@ std::string account_box_text(const composite_account& account) {
   for (int n = 0; n <= most_centres; ++n) {
     const record_ptr r = read(T_GL, account[n]);
     if (!r) continue;
-    text += link_to(text_in(r, gl::text::number), "gl", account[n]) + " - " + description_of(r) +
-            (flags_of(r) & not_postable ? "  !Non-postable" : "") + line_break;
+    text += link_to(text_in(r, gl::text::number), "gl", account[n]) + " - " + description_of(r.get()) +
+            (flags_of(r.get()) & not_postable ? "  !Non-postable" : "") + line_break;
     note = cut(text_in(r, gl::text::note), 99);
   }
   if (const record_ptr r = read(T_JOB, account.job)) {

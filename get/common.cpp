@@ -57,10 +57,6 @@ bool key_walk::key_is(const std::string& text) const {
   return !std::memcmp(search.key, wanted, key_bytes(index_of(search.index).segments[0]));
 }
 
-std::uint64_t key_walk::key_number(int segment) const {
-  return number_in_key(search.index, search.key, segment);
-}
-
 std::uint64_t number_in_key(index_handle index, const std::uint8_t* key, int segment) {
   const index_segment* segments = index_of(index).segments;
   int at = 0;

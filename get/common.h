@@ -26,7 +26,6 @@ struct key_walk {
   key_walk(table_slot, int index, const std::string& pattern);
   mlDMA next() { return search.index ? idxwld(db, &search) : 0; }
   bool key_is(const std::string& text) const;  // of the record found last
-  std::uint64_t key_number(int segment) const;
   int db;
   wildcard_search search;
 };

@@ -71,10 +71,10 @@ std::string description_of(const record_buffer* r, bool dormant) {
   return (dormant ? "[DORMANT] " : "") + text_in(r, inventory::text::description);
 }
 
-bool has_expired(const record_ptr& mark) {
+bool has_expired(const record_buffer* mark) {
   constexpr int days_of_grace = 14;
-  const std::int64_t last_day = std::max(fixed_int(mark.get(), inventoryaux::fixed::sold_until),
-                                         fixed_int(mark.get(), inventoryaux::fixed::sold_until_2));
+  const std::int64_t last_day = std::max(fixed_int(mark, inventoryaux::fixed::sold_until),
+                                         fixed_int(mark, inventoryaux::fixed::sold_until_2));
   return last_day && last_day + days_of_grace < today();
 }
 
@@ -95,29 +95,34 @@ bool is_on_another_line(const PWS* task, mlDMA serial) {
   return false;
 }
 
+void add_mark(const record_buffer* r, std::vector<pick_row>& rows) {
+  const std::string item = number_of(T_ITEM, occ_value(r, inventoryaux::value::items, 1));
+  const record_ptr location = read(T_AUX, occ_value(r, inventoryaux::value::location, 1));
+  const bool dormant = fixed_int(r, inventoryaux::fixed::flags) & is::dormant;
+  rows.push_back({.value = head_of(r)->address,
+                  .cells = {text_in(r, inventoryaux::text::number),
+                            description_of(r, dormant) + (item.empty() ? "" : " (" + item + ")"),
+                            text_in(r, inventoryaux::text::second_number),
+                            text_in(location, inventoryaux::text::description),
+                            quantity_cell(fixed_int(r, inventoryaux::fixed::quantity))}});
+}
+
 mlDMA pick_mark(const PWS* task, mlDMA item, const std::string& pattern) {
-  const mlDMA customer = is_screen(0, "KO") ? sharpening_customer() : 0;
   constexpr int customer_segment = 3;
+  const mlDMA customer = is_screen(0, "KO") ? sharpening_customer() : 0;
+  const index_handle by_number = index_in(T_AUX, inventoryaux::index::number);
+  const auto takes_key = [&](const std::uint8_t* key) {
+    const mlDMA owner = number_in_key(by_number, key, customer_segment);
+    return !customer || !owner || owner == customer;
+  };
+  const auto takes = [&](const record_buffer* r) {
+    const std::int64_t kind = fixed_int(r, inventoryaux::fixed::flags);
+    return (!item || belongs_to(r, item)) && is_of_wanted_kind(task, kind) && !has_expired(r) &&
+           (!(kind & is::dormant) || task->has(flag::dormant_ok)) &&
+           !(kind & is::serial && is_on_another_line(task, head_of(r)->address));
+  };
   row_list list("Serial numbers, lots and locations", "", of_marks);
-  for (key_walk walk(T_AUX, inventoryaux::index::number, pattern); const mlDMA at = list.next(walk);) {
-    if (const mlDMA owner = walk.key_number(customer_segment); customer && owner && owner != customer)
-      continue;
-    const record_ptr r = read(T_AUX, at);
-    const std::int64_t kind = fixed_int(r.get(), inventoryaux::fixed::flags);
-    if (!r || (item && !belongs_to(r.get(), item)) || !is_of_wanted_kind(task, kind) || has_expired(r) ||
-        (kind & is::dormant && !task->has(flag::dormant_ok)) ||
-        (kind & is::serial && is_on_another_line(task, at)))
-      continue;
-    const std::string own_item = number_of(T_ITEM, occ_value(r.get(), inventoryaux::value::items, 1));
-    const record_ptr location = read(T_AUX, occ_value(r.get(), inventoryaux::value::location, 1));
-    list.add(
-        at,
-        {text_in(r, inventoryaux::text::number),
-         description_of(r.get(), kind & is::dormant) + (own_item.empty() ? "" : " (" + own_item + ")"),
-         text_in(r, inventoryaux::text::second_number), text_in(location, inventoryaux::text::description),
-         quantity_cell(fixed_int(r.get(), inventoryaux::fixed::quantity))});
-  }
-  return list.choose();
+  return list.choose({current_database(), {{by_number, pattern, takes_key, takes}}, add_mark, {by_number}});
 }
 
 // Items -----------------------------------------------------------------------------------------------------
@@ -202,7 +207,8 @@ void item_list::add_marks(mlDMA item, std::vector<pick_row>& to) const {
     const std::int64_t kind = fixed_int(r.get(), inventoryaux::fixed::flags);
     marks of;
     of.place_for(r.get()) = at;
-    if (!r || (kind & is::dormant && !task->has(flag::dormant_ok)) || (of.lot && has_expired(r))) continue;
+    if (!r || (kind & is::dormant && !task->has(flag::dormant_ok)) || (of.lot && has_expired(r.get())))
+      continue;
     const char* label = of.serial ? "{{c=green}}S/N: " : of.lot ? "{{c=green}}Lot: " : "{{c=green}}Loc: ";
     rows.emplace_back(label + text_in(r, inventoryaux::text::number), of,
                       fixed_int(r.get(), inventoryaux::fixed::quantity));

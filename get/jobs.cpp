@@ -49,9 +49,9 @@ void join(std::string& text, const std::string& more) {
   if (const std::string part = trimmed(more); !part.empty()) text += (text.empty() ? "" : ", ") + part;
 }
 
-bool is_class(const record_ptr& r) { return fixed_int(r.get(), job::fixed::flags) & job::flags::class_job; }
+bool is_class(const record_buffer* r) { return fixed_int(r, job::fixed::flags) & job::flags::class_job; }
 
-bool counts(const record_ptr& r, std::uint32_t flags) {
+bool counts(const record_buffer* r, std::uint32_t flags) {
   if (!r) return false;
   return flags & account_look_up::class_jobs ? is_class(r)
                                              : flags & account_look_up::every_job || !is_class(r);
@@ -70,18 +70,19 @@ bool has_one_of(const record_buffer* job, const std::vector<std::string>& words)
   return std::ranges::any_of(words, [&](const std::string& word) { return holds(text, word); });
 }
 
-void add_row(row_list& list, mlDMA at, const record_ptr& r) {
+void add_row(const record_buffer* r, std::vector<pick_row>& rows) {
   constexpr const char* check = "{{v4,b=checkmark,w.16,d.08}}";
   std::string description;
   join(description, text_in(r, job::text::title));
   join(description, text_in(r, job::text::description));
-  join(description, path_of_job(r.get()));
-  list.add(at, {text_in(r, job::text::number), is_class(r) ? check : "",
-                occ_value(r.get(), job::value::master, 1) ? check : "", cut(description, 99)});
+  join(description, path_of_job(r));
+  rows.push_back({.value = head_of(r)->address,
+                  .cells = {text_in(r, job::text::number), is_class(r) ? check : "",
+                            occ_value(r, job::value::master, 1) ? check : "", cut(description, 99)}});
 }
 
 mlDMA pick_job(const std::string& text, std::uint32_t flags) {
-  std::string key = with_star(before(text, ',')), filter = behind(text, ',');
+  std::string filter = behind(text, ',');
   if (filter.ends_with('*')) filter.pop_back();
   std::vector<std::string> words = split(filter, ',');
   for (std::string& word : words) word = trimmed(word);
@@ -93,16 +94,16 @@ mlDMA pick_job(const std::string& text, std::uint32_t flags) {
                  {"Class", 40, shown_as::picture},
                  {"Sub", 40, shown_as::picture},
                  {"Description", 500}});
-  for (;; shorten(key)) {
-    for (const int index : {job::index::number, job::index::word}) {
-      for (key_walk walk(T_JOB, index, key); const mlDMA at = list.next(walk);) {
-        const record_ptr r = read(T_JOB, at);
-        if (counts(r, flags) && (words.empty() || has_one_of(r.get(), words))) add_row(list, at, r);
-      }
-      if (key.size() == 1) break;
-    }
-    if (list.count() || list.stopped() || key[0] == '*' || is_widest(key)) return list.choose();
-  }
+  const auto takes = [&](const record_buffer* r) {
+    return counts(r, flags) && (words.empty() || has_one_of(r, words));
+  };
+  const index_handle by_number = index_in(T_JOB, job::index::number),
+                     by_word = index_in(T_JOB, job::index::word);
+  const auto runs_for = [&](const std::string& key) -> std::vector<pick_run> {
+    return {{by_number, key, {}, takes}, {key.size() > 1 ? by_word : nullptr, key, {}, takes}};
+  };
+  return list.choose_widening({current_database(), {}, add_row, {by_number, by_word}},
+                              with_star(before(text, ',')), runs_for);
 }
 
 }
@@ -112,7 +113,7 @@ mlDMA find_job(std::string& text, std::uint32_t flags) {
     int matches = 0;
     key_walk walk(T_JOB, index, key);
     for (mlDMA at; matches < 2 && (at = walk.next());)
-      if (counts(read(T_JOB, at), flags)) match = at, ++matches;
+      if (counts(read(T_JOB, at).get(), flags)) match = at, ++matches;
     return matches;
   };
   const auto offer = [&](const std::string& key) { return pick_job(key + ',' + behind(text, ','), flags); };

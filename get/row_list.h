@@ -5,12 +5,11 @@
 //   return list.choose({.database = db, .runs = {{by_name, "SM*"}}, .rows = add_name, .finds_by =
 //   {by_code}});
 //
-// Another is filled row by row. It opens with its first rows, while the rest is still being searched for:
+// Another is given its rows: a short one, or one whose rows may be marked.
 //
-//   for (key_walk walk(T_JOB, 1, "SM*"); const mlDMA at = list.next(walk);) list.add(at, {id, name});
+//   for (const font& f : fonts) list.add(list.count() + 1, {f.name, f.style});
 //   return list.choose();
 #pragma once
-#include <unordered_set>
 #include "common.h"
 #include "dataset/pick_source.h"
 #include "stock_entries.h"
@@ -34,27 +33,21 @@ class row_list {
   row_list(const char* heading, const char* kind, const std::vector<column>&);
   row_list(const char* kind, const std::vector<column>& columns) : row_list("", kind, columns) {}
 
-  mlDMA next(key_walk&);  // that isn't listed yet; 0 also when the user has stopped the search
   void add(std::uint64_t value, std::vector<std::string> cells, const marks& further = {});
-  int count() const { return rows; }
-  bool stopped() const { return interrupted || list.state & pick_state::stopped; }
+  int count() const { return static_cast<int>(list.rows.size()); }
 
   // Waits for the user; 0: he has chosen nothing, or there was nothing to choose from. Sets one_record.
   std::uint64_t choose();
   std::uint64_t choose(const pick_source&);
+  // The key is shortened until the runs that `runs_for` gives for it have a row.
+  std::uint64_t choose_widening(pick_source, std::string key,
+                                const std::function<std::vector<pick_run>(const std::string&)>& runs_for);
   marks further_values() const { return {list.more_values[0], list.more_values[1], list.more_values[2]}; }
 
  private:
-  bool is_time_to_show() const;
-  void show_held();
   std::uint64_t chosen();
   PWS* const task;
   pick_list& list;
-  std::vector<pick_row> held;  // not yet handed to the list
-  std::unordered_set<std::uint64_t> listed;
-  std::uint32_t shown_at;
-  int rows = 0;
-  bool open = false, interrupted = false;
 };
 
 }

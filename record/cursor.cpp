@@ -2,6 +2,7 @@
 #include <limits>
 
 #include "databases.h"
+#include "index_tree.h"
 
 namespace {
 template <class T>
@@ -11,9 +12,9 @@ void put_end(std::uint8_t* at, bool greatest) {
   if constexpr (limits::has_infinity) end = greatest ? limits::quiet_NaN() : -limits::infinity();
   std::memcpy(at, &end, sizeof end);
 }
+}
 
-// Makes the least or the greatest element of those that begin with the first `given` bytes. Zeros wouldn't
-// do: an amount may be below 0.
+// Zeros wouldn't do: an amount may be below 0.
 void fill_rest(const index_data& index, std::uint8_t* key, int given, bool greatest) {
   std::memset(key + given, greatest ? 0xFF : 0, index.key_length + 8 - given);
   int at = 0;
@@ -26,13 +27,12 @@ void fill_rest(const index_data& index, std::uint8_t* key, int given, bool great
   }
 }
 
-int bytes_of(index_handle index, int segments) {
+static int bytes_of(index_handle index, int segments) {
   int bytes = 0;
   if (is_valid(index))
     for (const index_segment& s : index_of(index).segments)
       if (s.length && segments-- > 0) bytes += key_bytes(s);
   return bytes;
-}
 }
 
 index_cursor::index_cursor(int database, const char* table, int number)

@@ -49,6 +49,9 @@ inline int compare_elements(const index_data& index, const std::uint8_t* a, cons
   return x < y ? 1 : -(y < x);
 }
 
+// Makes the least or the greatest element of those that begin with the first `given` bytes.
+void fill_rest(const index_data&, std::uint8_t* element, int given, bool greatest);
+
 // Searching. find_place gives the first element that isn't below `element`.
 tree_path find_place(view&, const mem_block* index, const std::uint8_t* element);
 tree_path first_place(view&, const mem_block* index);

@@ -107,24 +107,32 @@ struct key_range::inside {
   }
 };
 
-static wildcard_search search_for(index_handle index, const char* text) {
-  wildcard_search search{.index = index};
+static wildcard_search search_for(index_handle index, const char* text, std::uint64_t number) {
+  wildcard_search search{.index = index, .numbers = {0, number}};
   std::snprintf(search.text, sizeof search.text, "%s", text);
   return search;
 }
 
 // No text holds the byte 0xFF.
-key_range::key_range(int db, index_handle index, const char* text, key_test test, const element* behind)
-    : is(new inside{db, search_for(index, text), std::move(test)}) {
+key_range::key_range(int db, index_handle index, const char* text, key_test test, const element* behind,
+                     std::uint64_t number)
+    : is(new inside{db, search_for(index, text, number), std::move(test)}) {
+  if (!usable(db, index)) return;
   const pattern& wanted = is->wanted;
   std::memcpy(is->first.data(), wanted.start, is->first.size());
+  if (!wanted.text_segment) put_key_number(is->first.data(), index, 1, number);
   is->beyond = is->first;
-  if (!wanted.text_segment || !usable(db, index)) return;
-  if (wanted.fixed > wanted.text_at)
+  if (!wanted.text_segment) {
+    const int given = number ? key_bytes(wanted.index.segments[0]) : 0;
+    fill_rest(wanted.index, is->first.data(), given, false);
+    fill_rest(wanted.index, is->beyond.data(), given, true);
+  } else if (wanted.fixed > wanted.text_at) {
     ++is->beyond[wanted.fixed - 1];
-  else
+  } else {
     is->beyond[wanted.text_at] = 0xFF;
-  if (behind && is->is_before(is->first.data(), behind->data())) is->first = *behind;
+  }
+  if (behind && is->is_before(is->first.data(), behind->data()))
+    std::memcpy(is->first.data(), behind->data(), is->bytes());
 }
 
 key_range::key_range() = default;

@@ -91,10 +91,10 @@ class key_run {
  public:
   key_run(table_slot, int index, const std::string& text);
   key_run(table_slot, int index, std::uint64_t number);
-  void whole_index() { compared = 0; }
   void start_at(int segment, const std::string& text);
   mlDMA next();  // 0: no more
   bool holds(int segment, const std::string& text) const;
+  std::uint64_t number(int segment) const { return get::number_in_key(index, key, segment); }
   int line() const { return index_sub(index, key); }  // of the record, that the key was made from
 
  private:

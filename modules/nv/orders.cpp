@@ -1,4 +1,5 @@
 // Sales orders and quotations that are taken over, and the customer's own order number.
+#include "dataset/dataset.h"
 #include "get/row_list.h"
 #include "keyin/keyin.h"
 #include "lines.h"
@@ -21,9 +22,7 @@ bool is(const record_buffer* order, std::uint32_t flags) {
   return fixed_int(order, ko::fixed::flags) & flags;
 }
 
-bool fits(const record_buffer* order, wanted kind) {
-  return order && (kind == wanted::any || is(order, ko::flags::quoted) == (kind == wanted::quotations));
-}
+bool fits(bool quoted, wanted kind) { return kind == wanted::any || quoted == (kind == wanted::quotations); }
 
 bool has_expired(const nv_block& m, const record_buffer* order) {
   const auto last_day = fixed_int(order, ko::fixed::cancel_date);
@@ -47,6 +46,13 @@ std::string short_date(std::int64_t day) {
   return day ? get::pictured("' /  / '", date_day_to_mmddyy(static_cast<std::uint16_t>(day), text)) : "";
 }
 
+// Tells the user when there is nothing to choose from, unless he has stopped the search.
+mlDMA choose_or_tell(get::row_list& list, const pick_source& from, const char* none) {
+  const mlDMA chosen = list.choose(from);
+  if (!list.count() && !ctrlc()) show_alert(say::remark, none);
+  return chosen;
+}
+
 // Those of the invoice's customer, or all while it has none.
 mlDMA pick_order(const nv_block& m, wanted kind) {
   using namespace get::shown_as;
@@ -56,27 +62,29 @@ mlDMA pick_order(const nv_block& m, wanted kind) {
                           {"CycleCd", 80},
                           {"Exp", 60},
                           {"Description", 250}});
-  key_run run(T_ORDER, ko::index::customer, m.at.customer.link());
-  if (!m.at.customer.link()) run.whole_index();
-  while (const mlDMA address = ctrlc() ? 0 : run.next()) {
-    const record_ptr order = get::read(T_ORDER, address);
-    const record_buffer* r = order.get();
-    if (!fits(r, kind) || is(r, ko::flags::completed | ko::flags::voided)) continue;
+  pick_run open{.index = get::index_in(T_ORDER, ko::index::customer), .number = m.at.customer.link()};
+  open.takes_key = [kind, index = open.index](const std::uint8_t* key) {
+    constexpr int flags_segment = 2;
+    const std::uint64_t flags = get::number_in_key(index, key, flags_segment);
+    return !(flags & (ko::flags::completed | ko::flags::voided)) && fits(flags & ko::flags::quoted, kind);
+  };
+  const auto add_row = [&](const record_buffer* r, std::vector<pick_row>& rows) {
     const bool quoted = is(r, ko::flags::quoted);
     const std::string cycle = text_in(r, ko::text::standing);
     const std::string expiry = !quoted ? cycle : has_expired(m, r) ? "{{c=ired}}expired{{c=}}" : "";
-    list.add(address, {text_in(r, ko::text::number), short_date(fixed_int(r, ko::fixed::date)),
-                       quoted ? "Q" : "O", cycle, expiry, text_in(r, ko::text::description)});
-  }
-  if (!list.count())
-    show_alert(say::remark,
-               kind == wanted::quotations ? "Customer has no open quotes" : "Customer has no open orders");
-  return list.choose();
+    rows.push_back({.value = head_of(r)->address,
+                    .cells = {text_in(r, ko::text::number), short_date(fixed_int(r, ko::fixed::date)),
+                              quoted ? "Q" : "O", cycle, expiry, text_in(r, ko::text::description)}});
+  };
+  return choose_or_tell(
+      list, {current_database(), {open}, add_row, {get::index_in(T_ORDER, ko::index::number)}},
+      kind == wanted::quotations ? "Customer has no open quotes" : "Customer has no open orders");
 }
 
 mlDMA find_order(const std::string& number, wanted kind) {
   for (key_run run(T_ORDER, ko::index::number, number); const mlDMA address = run.next();)
-    if (fits(get::read(T_ORDER, address).get(), kind)) return address;
+    if (const record_ptr r = get::read(T_ORDER, address); r && fits(is(r.get(), ko::flags::quoted), kind))
+      return address;
   show_alert(say::warning, kind == wanted::quotations ? "Quote not found" : "Order not found");
   return 0;
 }
@@ -228,6 +236,20 @@ mlDMA other_invoice_with(const nv_block& m, const std::string& number) {
   return 0;
 }
 
+// What was paid includes the cash that came with the sale.
+amount balance_of(const record_buffer* invoice, const record_buffer* journal) {
+  const auto posted = [&](int field) {
+    const int posting = static_cast<int>(number_in(invoice, field));
+    return posting ? number_in(journal, tj::text::amount, posting) : 0;
+  };
+  return posted(nv::text::account_posting) + posted(nv::text::cash_posting) -
+         fixed_int(invoice, nv::fixed::paid);
+}
+
+record_ptr journal_of(const record_buffer* invoice) {
+  return get::read(T_TJ, occ_value(invoice, nv::value::journal, 1));
+}
+
 mlDMA pick_unpaid_invoice(const nv_block& m, const std::string& from_number) {
   using namespace get::shown_as;
   if (!m.at.customer.link()) return show_alert(say::refusal, "Customer must be specified"), 0;
@@ -235,27 +257,25 @@ mlDMA pick_unpaid_invoice(const nv_block& m, const std::string& from_number) {
                           {"Invoice", 120},
                           {"Description", 250},
                           {"Balance", 120, figure}});
-  key_run run(T_INVOICE, nv::index::customers_order, std::uint64_t{0});
-  run.start_at(number_segment, from_number);
-  while (const mlDMA address = ctrlc() ? 0 : run.next()) {
-    const record_ptr invoice = get::read(T_INVOICE, address);
-    const record_buffer* r = invoice.get();
-    const record_ptr journal = get::read(T_TJ, occ_value(r, nv::value::journal, 1));
-    const int posting = static_cast<int>(number_in(r, nv::text::account_posting));
-    if (occ_value(journal.get(), tj::value::name, 1) != m.at.customer.link() || !posting ||
-        fixed_int(r, nv::fixed::flags) & nv::flags::voided)
-      continue;
-    // What was paid includes the cash that came with the sale.
-    amount balance = number_in(journal.get(), tj::text::amount, posting) - fixed_int(r, nv::fixed::paid);
-    if (const int cash = static_cast<int>(number_in(r, nv::text::cash_posting)))
-      balance += number_in(journal.get(), tj::text::amount, cash);
-    if (balance)
-      list.add(address,
-               {short_date(fixed_int(journal.get(), tj::fixed::date)), text_in(r, nv::text::number),
-                text_in(r, nv::text::description), get::trimmed(get::pictured("###,###,###^##", balance))});
-  }
-  if (!list.count()) show_alert(say::remark, "No unpaid orders");
-  return list.choose();
+  key_range::element from{};
+  pick_run unpaid{.index = get::index_in(T_INVOICE, nv::index::customers_order), .behind = &from};
+  put_key_text(from.data(), unpaid.index, number_segment, from_number.c_str());
+  unpaid.takes = [customer = m.at.customer.link()](const record_buffer* r) {
+    const record_ptr journal = journal_of(r);
+    return occ_value(journal.get(), tj::value::name, 1) == customer &&
+           number_in(r, nv::text::account_posting) && !(fixed_int(r, nv::fixed::flags) & nv::flags::voided) &&
+           balance_of(r, journal.get());
+  };
+  const auto add_row = [](const record_buffer* r, std::vector<pick_row>& rows) {
+    const record_ptr journal = journal_of(r);
+    rows.push_back({.value = head_of(r)->address,
+                    .cells = {short_date(fixed_int(journal.get(), tj::fixed::date)),
+                              text_in(r, nv::text::number), text_in(r, nv::text::description),
+                              get::trimmed(get::pictured("###,###,###^##", balance_of(r, journal.get())))}});
+  };
+  return choose_or_tell(
+      list, {current_database(), {unpaid}, add_row, {get::index_in(T_INVOICE, nv::index::number)}},
+      "No unpaid orders");
 }
 
 }

@@ -38,22 +38,30 @@ bool is_on_other_line(const nv_block& m, mlDMA item, mlDMA mark, int own_line) {
   return false;
 }
 
+// The key tells: the many that were sold long ago aren't read.
+bool is_at_hand(const nv_block& m, const key_run& of_item) {
+  constexpr int flags_segment = 2, quantity_segment = 3, customer_segment = 4;
+  const std::uint64_t flags = of_item.number(flags_segment);
+  if (flags & inventoryaux::flags::dormant) return false;
+  if (is_service()) return of_item.number(customer_segment) == m.at.customer.link();
+  return static_cast<std::int32_t>(of_item.number(quantity_segment)) > 0 ||
+         flags & inventoryaux::flags::location;
+}
+
 bool may_be_sold(const nv_block& m, record_buffer* r) {
   using fixed = inventoryaux::fixed;
-  const auto flags = fixed_int(r, fixed::flags);
   const auto last_day = std::max(fixed_int(r, fixed::sold_until), fixed_int(r, fixed::sold_until_2));
   const std::uint16_t ships = m.at.ship_date.day() ? m.at.ship_date.day() : m.at.date.day();
-  if (flags & inventoryaux::flags::dormant || (last_day && last_day < ships)) return false;
-  if (is_service()) return occ_value(r, inventoryaux::value::customer, 1) == m.at.customer.link();
-  return fixed_int(r, fixed::quantity) > 0 || flags & inventoryaux::flags::location;
+  return !last_day || last_day >= ships;
 }
 
 // False: the item has none at all.
 bool list_offers(const nv_block& m, int line, get::row_list& list, std::vector<offer>& offers) {
   const mlDMA item = m.at.item.link(line);
   std::multimap<std::string, mlDMA> by_number;
-  for (key_run run(T_AUX, inventoryaux::index::item, item); const mlDMA mark = run.next();)
-    by_number.emplace(get::number_of(T_AUX, mark), mark);
+  bool has_any = false;
+  for (key_run run(T_AUX, inventoryaux::index::item, item); const mlDMA mark = run.next(); has_any = true)
+    if (is_at_hand(m, run)) by_number.emplace(get::number_of(T_AUX, mark), mark);
   for (const auto& [number, mark] : by_number) {
     const record_ptr r = get::read(T_AUX, mark);
     if (!r || !may_be_sold(m, r.get()) || is_on_other_line(m, item, mark, line)) continue;
@@ -66,7 +74,7 @@ bool list_offers(const nv_block& m, int line, get::row_list& list, std::vector<o
     offers.push_back({mark, is_serial ? quantity_one : std::max<amount>(quantity, 0), number});
   }
   if (!offers.empty() && !m.at_till) list.add(scan_row, {"", "Scan or type them..."});
-  return !by_number.empty();
+  return has_any;
 }
 
 std::string item_in_words(const nv_fields& at, record_buffer* invoice, int line) {

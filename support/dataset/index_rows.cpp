@@ -3,6 +3,7 @@
 #include <utility>
 #include "keyin/keyin.h"
 #include "platform/threads.h"
+#include "slotio/slotio.h"
 #include "textops/textops.h"
 
 using step_result = key_range::step_result;
@@ -12,12 +13,13 @@ static bool is_past(std::uint32_t time) { return static_cast<std::int32_t>(clock
 // Each run keeps its number, since others name it: one without an index is left out.
 index_rows::index_rows(const pick_source& from, std::vector<pick_row>& to) : source(from), rows(to) {
   for (const pick_run& r : source.runs)
-    runs.push_back({r,
-                    r.index ? key_range(source.database, r.index, r.pattern.c_str(), r.takes_key, r.behind)
-                            : key_range(),
-                    !r.index          ? run::left_out
-                    : r.instead_of.to ? run::undecided
-                                      : run::counts});
+    runs.push_back(
+        {r,
+         r.index ? key_range(source.database, r.index, r.pattern.c_str(), r.takes_key, r.behind, r.number)
+                 : key_range(),
+         !r.index          ? run::left_out
+         : r.instead_of.to ? run::undecided
+                           : run::counts});
   rows.clear();
   front = {-1};
   back = edge_of(0, 1);
@@ -142,15 +144,25 @@ void index_rows::leave_for(double share) {
     }
 }
 
+static std::string as_in_keys(std::string text) {
+  std::erase(text, ' ');
+  return text_upper(text.data());
+}
+
 void index_rows::leave_for(const std::string& typed) {
   std::string pattern = typed + '*';
   text_upper(pattern.data());
+  typed_text = as_in_keys(typed);
   by_text = true;
   from_edge = false;
   target_way = 1;
   typed_keys.clear();
-  for (auto index = source.finds_by.rbegin(); index != source.finds_by.rend(); ++index)
-    if (*index) typed_keys.emplace_back(source.database, *index, pattern.c_str());
+  for (auto index = source.finds_by.rbegin(); index != source.finds_by.rend(); ++index) {
+    if (!*index) continue;
+    const index_segment& first = index_of(*index).segments[0];
+    typed_keys.push_back({{source.database, *index, pattern.c_str()},
+                          std::ssize(typed_text) > key_bytes(first) ? first.field : 0});
+  }
   if (!typed_keys.empty()) target.key = typed_keys.back().edge(1);
 }
 
@@ -162,7 +174,10 @@ record_ptr index_rows::step_to_typed() {
   }
   if (came != step_result::found) return nullptr;
   record_ptr r(rcred(source.database, typed_keys.back().address_in(target.key)));
-  const std::optional<place> listed = r ? place_of(r.get()) : std::nullopt;
+  const int field = typed_keys.back().cut_field;
+  if (!r || (field && as_in_keys(occ_text(r.get(), field, 0)).find(typed_text) == std::string::npos))
+    return nullptr;
+  const std::optional<place> listed = place_of(r.get());
   if (!listed) return nullptr;
   target = *listed;
   return r;

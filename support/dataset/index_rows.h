@@ -53,7 +53,11 @@ class index_rows {
 
   place target{};
   int target_way = 1;
-  std::vector<key_range> typed_keys;  // still to be looked through, the last first; `target.key` is in that
+  struct typed_range : key_range {
+    int cut_field;  // its keys are too short for the text: the record's field must tell; 0: they aren't
+  };
+  std::string typed_text;               // in capitals and without blanks, as keys are
+  std::vector<typed_range> typed_keys;  // still to be looked through, the last first; `target.key` is in that
   bool by_text = false;
   bool from_edge = false;  // of the list: nothing lies on the side from which it comes
 };

@@ -27,6 +27,7 @@ constexpr int rows_ahead = 500, rows_at_a_time = 10000;  // of a task that fills
 constexpr int rows_around = 50, first_rows = 200;        // of indexes; a list so short is read whole
 constexpr int slice_ms = 3;                              // of reading, and of waiting for a list's size
 constexpr int rows_together_ms = 30;                     // those that come fast appear together
+constexpr std::uint32_t was_shown = 0x800;  // among a list's flags: it keeps its place when it comes again
 
 // One for each task that has ever shown a list; it stays for the next one.
 struct picker : list_view {
@@ -97,6 +98,7 @@ void picker::forget() {
 
 void picker::begin(pick_list* shown, index_rows* from) {
   list = shown;
+  list->flags |= was_shown;
   walk = from;
   finishing = end_asked = pressed = dragged = false;
   goal = aim::none;
@@ -153,35 +155,42 @@ void picker::miss_typed() {
   held = std::move(waiting);
 }
 
-// In the first column; the others count when no row begins so there.
+// In the first column; the others count when no row begins so there. "100" comes before "1001", wherever it
+// stands.
 void picker::find_typed() {
+  const auto same = [](char a, char b) { return upper_case[a] == upper_case[b]; };
   const bool more_come = !is_whole();
   for (const int column : searched_columns()) {
+    int found = -1;
     for (int n = std::exchange(searched, 0); n < count(); ++n) {
       const std::string cell = cell_text(list->rows[n].cells[column]);
-      const auto same = [](char a, char b) { return upper_case[a] == upper_case[b]; };
       if (cell.size() < typed.size() || !std::equal(typed.begin(), typed.end(), cell.begin(), same)) continue;
-      goal = aim::none;
-      return move_to(n);
+      if (found < 0 || cell.size() == typed.size()) found = n;
+      if (cell.size() == typed.size()) break;
     }
+    if (found >= 0) return goal = aim::none, move_to(found);
     if (more_come) return searched = count(), want(count() + rows_at_a_time);
   }
   miss_typed();
 }
 
+// The bar stays on its row; several may have the same value.
 void picker::sort() {
-  const int column = sort_column;
-  const std::uint64_t here = count() ? list->rows[marked].value : 0;
+  const int column = sort_column, here = marked;
   const bool back = sorted_by == column;
   sorted_by = back ? -1 : column;
-  std::vector<std::pair<std::pair<double, std::string>, pick_row>> sorted;
-  for (pick_row& r : list->rows)
-    sorted.emplace_back(order_of(r.cells[column], list->formats[column]), std::move(r));
-  std::stable_sort(sorted.begin(), sorted.end(),
-                   [back](auto& a, auto& b) { return back ? b.first < a.first : a.first < b.first; });
-  for (std::size_t n = 0; n < sorted.size(); ++n) list->rows[n] = std::move(sorted[n].second);
+  std::vector<std::pair<std::pair<double, std::string>, int>> order;
   for (int n = 0; n < count(); ++n)
-    if (list->rows[n].value == here) return move_to(n);
+    order.emplace_back(order_of(list->rows[n].cells[column], list->formats[column]), n);
+  std::stable_sort(order.begin(), order.end(),
+                   [back](auto& a, auto& b) { return back ? b.first < a.first : a.first < b.first; });
+  std::vector<pick_row> before = std::exchange(list->rows, {});
+  list->rows.reserve(before.size());
+  for (const auto& [by, n] : order) {
+    if (n == here) marked = count();
+    list->rows.push_back(std::move(before[n]));
+  }
+  move_to(marked);
 }
 
 // A row that was found by typing gets some of those before it above it.
@@ -255,6 +264,7 @@ picker::answer picker::answer_mouse(const queued_key& k) {
   }
   const int row = row_at(k.x, k.y), column = column_at(k.x);
   if (clicked && column >= 0 && is_on_titles(k.y)) sort_column = column, aim_at(aim::order);
+  if (row >= 0 && down) aim_at(aim::none);  // the rows stay until the button comes up
   if (row < 0 || !(clicked || k.code == key::mouse_right)) return answer::goes_on;
   aim_at(aim::none);
   marked = row;
@@ -499,7 +509,7 @@ void picklist_show(pick_list* list) {
   if (p.running && p.list != list) end_open_list(p);
   const bool complete = list->flags & pick_flag::complete;
   if (!(list->state & (pick_state::stopped | pick_state::closed))) {
-    if (!p.running && list->rows.empty()) p.forget();
+    if (!p.running && (list->rows.empty() || !(list->flags & was_shown))) p.forget();
     if (list->row_value && !complete) add_row(p, list);
     if (!p.running) start(p, list);
   }
@@ -538,7 +548,10 @@ bool picklist_walk(pick_list* list, const pick_source& source) {
   p.forget();
   p.begin(list, &walk);
   p.finish(p.ask());
-  if (p.is_whole()) list->flags |= pick_flag::complete;
+  if (list->row_value && !record_ptr(rcred(source.database, list->row_value)))
+    list->row_value = 0;
+  else if (p.is_whole())
+    list->flags |= pick_flag::complete;
   list->state = 0;
   p.walk = nullptr;
   task->pressed_keys &= ~(pressed_key::esc | pressed_key::f9);  // they were meant for the list

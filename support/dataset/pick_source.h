@@ -9,7 +9,7 @@
 //   (pick_list.h)
 //
 // The functions are called on the caller's thread, in any order and more than once for a record: they change
-// nothing and ask nothing. Rows of such a list can't be marked.
+// nothing and ask nothing. A row's value is its record's address. Rows of such a list can't be marked.
 #pragma once
 #include "pick_list.h"
 #include "record/key_range.h"
@@ -21,6 +21,7 @@ struct pick_run {
   key_range::key_test takes_key;               // optional: spares reading the record
   std::function<bool(record_buffer*)> takes;   // optional
   const key_range::element* behind = nullptr;  // optional: it begins after this element of the index
+  std::uint64_t number = 0;  // in the keys' first segment, where that is no text: see key_range
   // A wider search: it counts only when the runs from number `from` to before `to` have no row.
   struct {
     int from, to;
@@ -36,6 +37,7 @@ struct pick_source {
 
 // Shows the list and waits for the choice. False: there's no row, or the user has stopped the search for the
 // first one. Afterwards `rows` holds those that were read, and pick_flag::complete tells that these are all.
+// A row whose record has been deleted meanwhile is no choice: row_value is 0.
 bool picklist_walk(pick_list*, const pick_source&);
 
 // Without a window. The first is false also after Esc or F9 (ctrlc).
