@@ -378,7 +378,9 @@ bool file_paid_sale(nv_block& m) { return m.at_till ? file_at_till(m, file_check
 
 bool is_sent_back() {
   const PWS* task = current_pws();
-  return task->reqevent == field_event::special_key && task->has(flag::jump);
+  const bool key_or_button =
+      task->reqevent == field_event::special_key || task->reqevent == field_event::release;
+  return key_or_button && task->has(flag::jump);
 }
 
 int finish_sale() {
