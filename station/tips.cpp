@@ -73,7 +73,8 @@ void offer_tip(window* w, int x, int y, int zoom, std::string text) {
     take_down();
     timer = run_after(rest_ms, [=] {
       timer = 0;
-      if (is_open(w)) show(w, x, y, zoom, text);
+      // A key may have withdrawn it before it got here.
+      if (offered && is_open(w)) show(w, x, y, zoom, text);
     });
   });
 }
