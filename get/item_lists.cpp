@@ -1,5 +1,6 @@
 // The lists of items, of their marks, and of the stock that can supply a line.
 #include <optional>
+#include <unordered_set>
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
 #include "items.h"
@@ -107,13 +108,37 @@ void add_mark(const record_buffer* r, std::vector<pick_row>& rows) {
                             quantity_cell(fixed_int(r, inventoryaux::fixed::quantity))}});
 }
 
+// The key of a mark names only its first item; lots and locations may have more.
+std::unordered_set<mlDMA> lots_and_locations_of(mlDMA item) {
+  constexpr int flags_segment = 2;
+  std::unordered_set<mlDMA> marks;
+  const index_handle by_item = index_in(T_AUX, inventoryaux::index::item);
+  if (!item || !by_item) return marks;
+  const auto no_serial = [=](const std::uint8_t* key) {
+    return !(number_in_key(by_item, key, flags_segment) & is::serial);
+  };
+  const key_range keys(current_database(), by_item, "", no_serial, nullptr, item);
+  key_range::element at = keys.edge(1);
+  for (key_range::step_result came; (came = keys.step(at, 1)) != key_range::step_result::at_the_end;)
+    if (came == key_range::step_result::found) marks.insert(keys.address_in(at));
+  return marks;
+}
+
+// The keys tell most of those that are another item's or another customer's.
 mlDMA pick_mark(const PWS* task, mlDMA item, const std::string& pattern) {
-  constexpr int customer_segment = 3;
+  constexpr int item_segment = 2, customer_segment = 3;
   const mlDMA customer = is_screen(0, "KO") ? sharpening_customer() : 0;
   const index_handle by_number = index_in(T_AUX, inventoryaux::index::number);
+  const std::unordered_set<mlDMA> shared = lots_and_locations_of(item);
   const auto takes_key = [&](const std::uint8_t* key) {
-    const mlDMA owner = number_in_key(by_number, key, customer_segment);
-    return !customer || !owner || owner == customer;
+    const auto names_other = [&](int segment, mlDMA wanted) {
+      const mlDMA named = number_in_key(by_number, key, segment);
+      return wanted && named && named != wanted;
+    };
+    mlDMA mark;
+    std::memcpy(&mark, key + index_of(by_number).key_length, sizeof mark);
+    return !names_other(customer_segment, customer) &&
+           (!names_other(item_segment, item) || shared.contains(mark));
   };
   const auto takes = [&](const record_buffer* r) {
     const std::int64_t kind = fixed_int(r, inventoryaux::fixed::flags);

@@ -171,6 +171,23 @@ TEST_F(long_lists, so_do_accounts_jobs_serial_numbers_orders_and_unpaid_invoices
   begin_anew();
 }
 
+TEST_F(long_lists, the_serial_numbers_of_other_items_are_not_read) {
+  record_buffer* r = made(T_AUX, "ZZ", "Shelf");
+  put_fixed_int(r, inventoryaux::fixed::flags, inventoryaux::flags::location);
+  for (int n = 0; const char* number : {"RAKE", "I100000"})
+    occ_put_value(r, inventoryaux::value::items, ++n,
+                  get::find_exact(T_ITEM, inventory::index::number, number));
+  const mlDMA shared = rcwrtd(0, r);
+  records_read = 0;
+  open("IN", "i100000.z");
+  EXPECT_LT(records_read, 100);
+  ASSERT_EQ(clerk->task->pick_list.rows.size(), 1u);
+  EXPECT_EQ(clerk->task->pick_list.rows[0].value, shared);
+  close("Esc");
+  begin_anew();
+  remove(shared);
+}
+
 TEST_F(long_lists, typing_finds_the_very_row) {
   const mlDMA added[] = {add_customer("Q1001", "Johnson Brothers Dairy"),
                          add_customer("Q100", "Johnson Brothers Feed")};
