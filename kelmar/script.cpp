@@ -356,11 +356,11 @@ void sign_on_as(const std::string& words) {
 }
 
 void open(const std::string& name) {
-  wait_for_front();  // what the last key began, a filing perhaps, is done first
+  const PWS* const before = wait_for_front().task;  // what the last key began is done first
   post_to_main([name = from_utf8(name)] { call_export("screen", "launch", name.c_str()); });
   wait_until_seen([&](const front& f) -> std::string {
     const bool refused = !f.task && global.message_pws;
-    if (refused || (f.task && same(f.task->screen_name, name))) return "";
+    if (refused || (f.task && f.task != before && same(f.task->screen_name, name))) return "";
     return f.task ? std::string("the screen is ") + f.task->screen_name : "no screen is open";
   });
 }
