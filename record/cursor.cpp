@@ -44,14 +44,14 @@ index_cursor::index_cursor(int database, index_handle handle)
 // The question ----------------------------------------------------------------------------------------------
 
 index_cursor& index_cursor::all() {
-  segments = compared = 0;
+  segments = given = compared = 0;
   answered = placed = false;
   return *this;
 }
 
 int index_cursor::next_segment() {
   if (answered) all();
-  compared = bytes_of(index, ++segments);
+  given = compared = bytes_of(index, ++segments);
   return segments;
 }
 
@@ -67,7 +67,12 @@ index_cursor& index_cursor::is_number(std::uint64_t number) {
 
 index_cursor& index_cursor::begins(const char* text) {
   const int segment = next_segment();
-  compared = bytes_of(index, segment - 1) + put_key_text(wanted, index, segment, text);
+  given = compared = bytes_of(index, segment - 1) + put_key_text(wanted, index, segment, text);
+  return *this;
+}
+
+index_cursor& index_cursor::loosened() {
+  compared = bytes_of(index, segments - 1);
   return *this;
 }
 
@@ -78,8 +83,8 @@ mlDMA index_cursor::from_end(int direction) {
   placed = false;
   if (!usable(db, index)) return 0;
   const index_data& of = index_of(index);
-  std::memcpy(key, wanted, compared);
-  fill_rest(of, key, compared, direction < 0);
+  std::memcpy(key, wanted, given);
+  fill_rest(of, key, given, direction < 0);
   const mlDMA found = direction < 0 ? ixstep(db, index, key, -1) : ixbest(db, index, key);
   placed = found && !std::memcmp(key, wanted, compared);
   return placed ? found : 0;

@@ -121,6 +121,10 @@ struct index_cursor {
   index_cursor& is(const char* text);  // compared as the index keeps it: cut at the segment's length
   index_cursor& is(std::integral auto number) { return is_number(static_cast<std::uint64_t>(number)); }
   index_cursor& begins(const char* text);  // the last of a question
+  // Also the last of one: first is the first record not below it and last the last not above it; next and
+  // previous go on from there as far as the segments before it hold.
+  index_cursor& from(const char* text) { return is(text).loosened(); }
+  index_cursor& from(std::integral auto number) { return is(number).loosened(); }
   index_cursor& all();
 
   mlDMA first();
@@ -132,6 +136,7 @@ struct index_cursor {
 
  private:
   index_cursor& is_number(std::uint64_t);
+  index_cursor& loosened();
   int next_segment();
   mlDMA from_end(int direction);
   mlDMA step(int direction);
@@ -140,7 +145,7 @@ struct index_cursor {
   record_ptr own;
   index_handle index;
   index_key wanted = {};
-  int segments = 0, compared = 0;  // given whole; bytes
+  int segments = 0, given = 0, compared = 0;  // of `wanted`; its bytes, and those that must be the same
   bool answered = false, placed = false;
 };
 

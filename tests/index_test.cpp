@@ -337,6 +337,14 @@ TEST_F(a_table, is_gone_through_by_a_cursor) {
   EXPECT_EQ(both_ways(c.is("D")), list{});
   EXPECT_EQ(both_ways(c.begins("b")), (list{owed, nothing, paid, longer}));
 
+  EXPECT_EQ(c.is("b1").from(-1).first(), nothing);
+  EXPECT_EQ(c.next(), paid);
+  EXPECT_EQ(c.next(), 0u);
+  EXPECT_EQ(c.is("b1").from(-1).last(), owed);
+  EXPECT_EQ(c.previous(), 0u);
+  EXPECT_EQ(c.from("B").first(), owed);
+  EXPECT_EQ(c.previous(), before);
+
   // At the end it stays, and goes on from a record that is gone.
   EXPECT_EQ(c.is("B1").previous(), paid);
   EXPECT_EQ(c.next(), 0u);
