@@ -1,5 +1,14 @@
 // What a module or library offers to screens and to other modules: one table of numbered, named functions.
-// They take no arguments and work on the calling task. Numbers are append-only: stored screens name them.
+// They take no arguments and work on the calling task; event_list.h tells when they run, and that their
+// result hardly ever counts. Numbers are append-only: stored screens name them. A plug-in ends with:
+//
+//   constexpr module_export exports[] = {{1, "ini", ini}, {2, "file", file}};        voucher.file on a screen
+//   constexpr module_label labels[] = {{"NU"}, {"AM"}};              the build sees that its screens have them
+//   constexpr module_table table{"voucher", exports, std::size(exports), labels, std::size(labels)};
+//   extern "C" [[gnu::visibility("default")]] const module_table* module_exports() { return &table; }
+//
+// Its name is that of its folder, and stands in module_numbers.h. A library whose functions screens may bind
+// calls the last one NAME_exports. Modules call each other by name: call_export of corekit/corekit.h.
 #pragma once
 
 struct module_export {
@@ -23,9 +32,6 @@ struct module_table {
   const module_label* labels = nullptr;
   int label_count = 0;
 };
-
-// Every plug-in exports this function; a library whose functions screens may bind, NAME_exports.
-//   extern "C" const module_table* module_exports();
 
 // Registers all modules that there are, under the numbers of module_numbers.h. `folder` holds the plug-ins.
 void load_modules(const char* folder);
