@@ -101,7 +101,7 @@ TEST_F(ScreenTexts, TheSampleScreenRuns) {
   EXPECT_EQ(first.lines_shown, 12);
   EXPECT_EQ(first.group_head, quantity);
   EXPECT_EQ(last.group_head, quantity);
-  EXPECT_TRUE(is_scroll_bar(*task->entry(amount + 1)));
+  EXPECT_TRUE(is_scroll_bar(*task->entry(amount + 2)));
   EXPECT_EQ(sum.mask.x, last.mask.x);
   EXPECT_EQ(sum.mask.width, last.mask.width);
   EXPECT_GT(sum.mask.y, last.mask.y + last.mask.depth);

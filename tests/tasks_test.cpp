@@ -228,7 +228,8 @@ struct tasks : testing::Test {
     load_modules((program / "../modules").c_str());
     ASSERT_EQ(kelopen((program / "../bin/QUORVALD.LIB").c_str()), library_slot);
     const std::string own = std::filesystem::temp_directory_path() / ("screens" + std::to_string(getpid()));
-    ASSERT_TRUE(make_filled_database(own.c_str(), put_test_screens) && kelopen(own.c_str()));
+    const int company = make_filled_database(own.c_str(), put_test_screens) ? kelopen(own.c_str()) : 0;
+    ASSERT_TRUE(company);
     disk_remove(own.c_str());
     ASSERT_TRUE(start_main_thread(true));
     global.default_font_size = global.second_font_size = 16;
@@ -236,7 +237,7 @@ struct tasks : testing::Test {
     load_looks();
     global.base_width = 1024;
     global.base_height = 700;
-    global.default_database = global.main_database = library_slot;
+    global.default_database = global.main_database = static_cast<std::uint16_t>(company);
     ASSERT_TRUE(open_main_window([] {}));
   }
   static void TearDownTestSuite() {
@@ -292,6 +293,11 @@ struct tasks : testing::Test {
   }
   static void close(PWS* task) {
     put_key(task, {key::f9});
+    serve_until([=] { return task->has(flag::ended) || (task->has(flag::question_waits) && is_idle(task)); });
+    if (task->has(flag::question_waits)) {
+      for (const shown_text& shown : take_shown()) EXPECT_EQ(shown.text, "Abandon your changes?");
+      put_key(task, {'Y'});
+    }
     EXPECT_TRUE(serve_until([=] { return task->has(flag::ended) && !task->task_window; }));
   }
 };
@@ -366,9 +372,12 @@ TEST_F(tasks, the_mouse_does_the_same) {
   EXPECT_EQ(text(task, "TO"), "75000");
   type(task, "2<13>100");
   shot(task, "mouse");
-  click(task, task->maxprompt - 4);  // the button that files; the two last prompts are the window's bars
+  click(task, task->maxprompt - 5);  // the button that files; the two last prompts are the window's bars
   EXPECT_TRUE(serve_until([&] { return text(task, "NU") == "2"; }));
   EXPECT_EQ(text(task, "NA"), "");
+  type(task, "<312><318>y");  // back to it, and deleted
+  EXPECT_EQ(take_shown().size(), 1u);
+  EXPECT_EQ(text(task, "NU"), "1");
   click(task, task->maxprompt - 2);
   EXPECT_TRUE(serve_until([=] { return task->has(flag::ended) && !task->task_window; }));
 }
@@ -710,7 +719,7 @@ TEST_F(tasks, a_drag_that_leaves_a_list_scrolls_it) {
   EXPECT_TRUE(serve_until([=] { return task->curline == 1 && is_idle(task); }));
   send_mouse(task->task_window, key::mouse_up, list.x + 9, list.y - 30);
   type(task, "<13>9<305>");
-  const prompt_descriptor& bar = task->entry(column + 3)->patch;
+  const prompt_descriptor& bar = task->entry(column + 4)->patch;
   for (const std::uint16_t code : {key::mouse_down, key::mouse_up})
     send_mouse(task->task_window, code, bar.x + 5, bar.y + bar.depth - 5);
   type(task, "");
@@ -732,11 +741,13 @@ TEST_F(tasks, a_hidden_screen_takes_what_a_program_types) {
         &hidden->open_flags, [=] { return is_idle(hidden); }, 10000);
     EXPECT_FALSE(hidden->task_window);
     EXPECT_EQ(text(hidden, "TO"), "600");
+    answer_next("Y");
     put_auto_spec_key(hidden, key::f9);
     EXPECT_TRUE(wait_until(
         &hidden->task_window, [=] { return hidden->has(flag::ended); }, 10000));
   });
   driver.join();
+  EXPECT_EQ(take_shown().size(), 1u);
 }
 
 TEST_F(tasks, a_switch_is_thrown_by_dragging_and_a_key_goes_to_the_screen) {
@@ -836,9 +847,9 @@ TEST_F(tasks, lines_are_walked_and_changed) {
       {"<302>", "NA1", "1 2 3"},       // up
       {"<303><303>", "QO3", "1 2 3"},  // down
       {"<303><303><303>", "QO4", "1 2 3"},
-      {"<9><9>", "NU1", "1 2 3"},  // Tab leaves the list, and nothing lies behind it
+      {"<9><9><9>", "NU1", "1 2 3"},  // Tab leaves the list, and nothing lies behind it
       {"<9><443>", "QO1", "1 2 3"},
-      {"<303><443>", "UP1", "1 2 3"},       // from the first column to the line above
+      {"<303><443>", "RE1", "1 2 3"},       // from the first column to the line above
       {"<303><26>", "QO2", "1 3"},          // delete the line
       {"<303><303><26>", "QO2", "1 2"},     // the last one
       {"<303><2>", "QO2", "1  2 3"},        // insert one
