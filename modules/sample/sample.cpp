@@ -99,7 +99,7 @@ int show(mlDMA address) {
   task->curline = 1;
   task->raise(flag::jump);
   task->lower(flag::changed);  // what was being typed is gone with the rest
-  return stop_funcs();
+  return 0;
 }
 
 int blank() { return may_leave() ? show(0) : 0; }
@@ -118,7 +118,9 @@ int quit() { return may_leave() ? popscreen() : 0; }
 // A free number becomes the document's.
 int number() {
   const mlDMA found = by_number().is(number_in(0, block().number)).first();
-  return found && may_leave() ? show(found) : 0;
+  if (!found || !may_leave()) return 0;
+  show(found);
+  return stop_funcs();  // the key that ended the number, F8 perhaps, wasn't meant for this document
 }
 
 // The screen tells which way: sample.browse(P).
