@@ -380,15 +380,25 @@ static void remember_column(const editing& e, int event) {
   e.block.vertical_prompt = vertical ? e.task->curprompt : 0;
 }
 
+static void complete_or_tell(PWS* task, char* date, int places) {
+  if (complete_date(date, places, task->date_reference)) return;
+  dc_yield rest(task->dc_lock);
+  show_message(0x400, "?Date error", 0, 0, "", "");
+}
+
+void finish_date(PWS* task) {
+  if (!(task->input.field_flags & field_flag::date)) return;
+  editing e{task, task->input, *task->keyin_block, {}};
+  read_again(e);
+  if (e.length() < e.picture.capacity) complete_or_tell(task, e.in.text, e.picture.capacity);
+}
+
 static void finish_text(editing& e) {
   inp_vals& in = e.in;
   PWS* const task = e.task;
   if (in.field_flags & field_flag::date) {
     const std::string typed = in.text;
-    if (!complete_date(in.text, e.picture.capacity, task->date_reference)) {
-      dc_yield rest(task->dc_lock);
-      show_message(0x400, "?Date error", 0, 0, "", "");
-    }
+    complete_or_tell(task, in.text, e.picture.capacity);
     read_again(e);
     if (typed != in.text) show_edited(e);
   } else if (is_number(in, e.picture) && *in.text == '-') {

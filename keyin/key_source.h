@@ -25,3 +25,7 @@ int key_of_mouse(PWS*, inp_vals&, int code);
 // used up. (calculator.cpp)
 int calculate(PWS*, inp_vals&, int code);
 void end_calculation(PWS*);
+
+// For the screen, when it takes the text of its field after a mouse event that didn't leave the field: a date
+// that is half typed is completed.
+void finish_date(PWS*);

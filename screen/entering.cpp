@@ -7,6 +7,7 @@
 #include "global_record.h"
 #include "interpreter.h"
 #include "key_codes.h"
+#include "keyin/key_source.h"
 #include "keyin/keyin.h"
 #include "keyin/keyin_block.h"
 #include "mouse.h"
@@ -144,6 +145,7 @@ void entry::take_from_record() const {
 
 // False: a function has refused the text, or the screen ends.
 bool entry::finish_field() {
+  if (task->has(flag::changed)) finish_date(task);
   store();
   if (!task->has(flag::changed)) return true;
   const std::uint16_t event = std::exchange(task->reqevent, field_event::enter);

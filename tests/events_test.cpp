@@ -97,6 +97,7 @@ fields 2
   R  R  10  release:t.f(_up) right-click:t.f(right)
   J  J  10  jump changed:t.f(own)
   S  S  10  supervisor
+  D  D  date
   button Go F8 =GO t.f(go)
   button Now - =NOW click:t.f(now)
 lines 3
@@ -323,6 +324,12 @@ TEST_F(events, a_button_works_though_the_field_s_function_moves_the_cursor) {
   deeds["own"] = [](PWS* t) { move(t, "X"), stop_funcs(); };
   keys("Return x");
   EXPECT_EQ(click("GO"), "own:A1*") << "as with its key";
+}
+
+TEST_F(events, a_date_is_whole_before_functions_of_the_mouse_run) {
+  open("WAYS"), click("D"), keys("0102");
+  mouse("R", {key::mouse_right}), keys("Return");
+  EXPECT_EQ(text("D").size(), 8u);
 }
 
 TEST_F(events, typing_goes_on_when_a_screen_opened_from_here_has_closed) {
