@@ -71,7 +71,7 @@ struct calculated_field {
       num_text_trim_zeros(text);
     }
     const std::string shown = text + (text[0] == '-' && !text[1 + std::strspn(text + 1, "0.")]);
-    return static_cast<int>(shown.size()) <= picture.capacity ? shown : "";
+    return can_hold(in, picture, shown) ? shown : "";
   }
 };
 

@@ -84,7 +84,7 @@ void drop_commas(shown_field* shown) {
 // Quantities are free texts that stand at the right. While one is edited it scrolls.
 bool shows_figure(const inp_vals& in, const field_picture& picture, const shown_field& shown) {
   constexpr std::int32_t at_right = 0x10;  // of the box's text style
-  if (!picture.free_text) return picture.digits_only;
+  if (!picture.free_text) return picture.digits_only || is_number(in, picture);
   return in.field_flags & field_flag::display_only && in.prompt_desc->further[in.lit] & at_right &&
          !current_pws()->has(flag::report_rendering) &&
          !shown.text[std::strspn(shown.text, "0123456789.,- ")];

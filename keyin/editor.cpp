@@ -177,8 +177,9 @@ static bool moves(int key) {
          in_arrows(key::alt_left) || key == 478 || key == 479;
 }
 
-static void refuse(const editing& e) {
-  if (!global.quiet_keys && !e.block.calculating) ring_bell();
+// A digit that finds no room rings in a calculation too: without it the result is another.
+static void refuse(const editing& e, int why) {
+  if (!global.quiet_keys && (why == outcome::full || !e.block.calculating)) ring_bell();
 }
 
 // A prompt that has a larger form takes it when its text doesn't fit any more.
@@ -317,7 +318,7 @@ static int take_keys(editing& e) {
       case outcome::refused:
       case outcome::full:
         if (!(e.in.field_flags & field_flag::no_changes))
-          refuse(e);
+          refuse(e, event);
         else if (key_functions)  // in a field that is only looked at they may make something of the key
           key_functions = run_key_functions(e);
         break;
@@ -401,8 +402,8 @@ static void finish_text(editing& e) {
     complete_or_tell(task, in.text, e.picture.capacity);
     read_again(e);
     if (typed != in.text) show_edited(e);
-  } else if (is_number(in, e.picture) && *in.text == '-') {
-    tidy_number(e);
+  } else if (is_number(in, e.picture)) {
+    if (task->has(flag::changed)) tidy_number(e);
   } else if (*in.text == '.') {  // perhaps a command
     dc_yield rest(task->dc_lock);
     ststs(in.text);

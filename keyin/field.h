@@ -35,6 +35,7 @@ void lay_out(const inp_vals&, const field_picture&, shown_field*);
 // A number of a fixed count of decimals is typed like one on paper: "12.5" is 1250. Decimals of the field.
 int decimals_of(const inp_vals&, const field_picture&);
 bool is_number(const inp_vals&, const field_picture&);
+bool can_hold(const inp_vals&, const field_picture&, const std::string& figure);  // that wasn't typed
 inline bool is_digit(char c) { return c >= '0' && c <= '9'; }
 inline bool has_sign(const char* number) { return *number && !is_digit(*number); }  // '-', or another mark
 
@@ -106,7 +107,7 @@ int erase(editing&, bool before_caret);  // the selection, or a character
 int erase_digit(editing&, bool before_caret);
 void erase_range(editing&, int from, int to);
 void erase_digits(editing&, int from, int to);
-void tidy_number(editing&);  // no sign stands before nothing
+void tidy_number(editing&);  // that is left: no zeros in front, no minus before nothing
 int act_on_key(editing&, int key);
 int copy(editing&);
 int paste(editing&, int mode);

@@ -26,7 +26,8 @@ bool line_draft::change(int line, const std::function<bool(editing&)>& how) {
                 longest_text);
   inp_vals in = e.in;
   in.text = text;
-  editing other{e.task, in, e.block, e.picture, e.first_key, current && behind_point};
+  const bool first_key = e.first_key && drafted == lines.end();
+  editing other{e.task, in, e.block, e.picture, first_key, current && behind_point};
   other.put_caret(current ? caret : 0);
   const bool done = how(other);
   lines[line] = text;

@@ -18,16 +18,12 @@ struct number {
   int signs() const { return static_cast<int>(sign.size()); }
   std::string& side() { return behind_point ? decimals : whole; }
   bool is_zero() const { return (whole + decimals).find_first_not_of('0') == std::string::npos; }
+  // Only zeros are left, and no digit that is typed next would stand before any of them.
+  bool is_used_up() const { return is_zero() && !behind_point && at >= static_cast<int>(whole.size()); }
 };
 
 bool by_point(const editing& e) {
   return decimals_of(e.in, e.picture) && !get_global_record()->implied_decimals;
-}
-
-void drop_leading_zeros(number* n) {
-  const int zeros = static_cast<int>(std::min(n->whole.find_first_not_of('0'), n->whole.size()));
-  n->whole.erase(0, zeros);
-  if (!n->behind_point) n->at = std::max(n->at - zeros, 0);
 }
 
 number read_number(const editing& e) {
@@ -50,7 +46,6 @@ number read_number(const editing& e) {
   const int point = static_cast<int>(n.whole.size());
   n.behind_point = n.at > point || (n.at == point && e.behind_point);
   if (n.behind_point) n.at -= point;
-  drop_leading_zeros(&n);
   return n;
 }
 
@@ -63,12 +58,13 @@ bool write_number(editing& e, const number& n) {
   return true;
 }
 
-// As on a calculator: as many digits as there are decimals, and no further zeros before them.
-void even_out(const editing& e, number* n) {
-  const int least = std::max(decimals_of(e.in, e.picture), 1);
-  while (static_cast<int>(n->whole.size()) > least && n->whole[0] == '0') {
+// As many digits as there are decimals, and no further zeros before them. Those behind the caret stay until
+// the field is left: whoever takes the 1 out of 1005 and types 2 means 2005.
+void even_out(const editing& e, number* n, bool leaving = false) {
+  const int least = by_point(e) ? 0 : std::max(decimals_of(e.in, e.picture), 1);
+  while ((n->at || leaving) && static_cast<int>(n->whole.size()) > least && n->whole[0] == '0') {
     n->whole.erase(0, 1);
-    n->at = std::max(n->at - 1, 0);
+    if (n->at && !n->behind_point) --n->at;
   }
   while (static_cast<int>(n->whole.size()) < least) n->whole.insert(0, 1, '0'), ++n->at;
 }
@@ -113,21 +109,18 @@ int type_digit(editing& e, char c) {
     n.decimals[n.at++] = c;
   } else {
     n.whole.replace(n.at++, e.task->overwrite, 1, c);
-    if (by_point(e))
-      drop_leading_zeros(&n);
-    else
-      even_out(e, &n);
+    even_out(e, &n);
   }
   return write_number(e, n) ? outcome::typed : outcome::full;
 }
 
-// What is left without a digit other than zeros is an empty field.
+// What is left without a digit other than zeros is an empty field. A sign takes a key of its own.
 int erase_digit(editing& e, bool before_caret) {
   if (before_caret && e.behind_point && !decimals_of(e.in, e.picture))
     return e.behind_point = false, field_event::caret_moved;
   if (!e.in.text[0]) return outcome::refused;
   number n = read_number(e);
-  const bool at_start = before_caret && !n.at;
+  const bool at_start = before_caret && !n.at, was_zero = n.is_zero();
   if (at_start && n.behind_point) {  // the point itself stays
     n.behind_point = false;
     n.at = static_cast<int>(n.whole.size());
@@ -149,9 +142,9 @@ int erase_digit(editing& e, bool before_caret) {
   } else {
     n.whole.erase(at, 1);
     n.at = at;
-    if (!by_point(e)) even_out(e, &n);
+    even_out(e, &n);
   }
-  if (n.is_zero() && !n.behind_point) n = {};
+  if (n.is_used_up() && (n.sign.empty() || was_zero)) n = {};
   write_number(e, n);
   return field_event::changed;
 }
@@ -160,7 +153,9 @@ int erase_digit(editing& e, bool before_caret) {
 void erase_digits(editing& e, int from, int to) {
   number n = read_number(e);
   const int length = e.length(), whole = static_cast<int>(n.whole.size());
-  const int shift = whole + static_cast<int>(n.decimals.size()) - length;  // zeros at the left come and go
+  const int shift =
+      whole + static_cast<int>(n.decimals.size()) - length;  // less the sign, plus filling zeros
+  const bool all = !from && to >= length;
   if (from < n.signs()) n.sign.clear();
   from = std::max(from + shift, 0);
   to = std::max(to + shift, 0);
@@ -168,16 +163,17 @@ void erase_digits(editing& e, int from, int to) {
   n.behind_point = by_point(e) && to > whole && from >= whole;
   n.at = n.behind_point ? from - whole : std::min(from, whole);
   n.whole.erase(std::min(from, whole), std::min(to, whole) - std::min(from, whole));
-  if (!by_point(e)) even_out(e, &n);
-  if (n.is_zero()) n = {};
+  even_out(e, &n);
+  if (all || (n.is_used_up() && n.sign.empty())) n = {};
   write_number(e, n);
 }
 
 void tidy_number(editing& e) {
-  char* const text = e.in.text;
-  if (*text != '-' || text[1 + std::strspn(text + 1, "0")]) return;
-  std::memmove(text, text + 1, std::strlen(text));
-  e.put_caret(std::max(e.caret() - 1, 0));
+  if (!*e.in.text) return;
+  number n = read_number(e);
+  if (n.sign == "-" && n.is_zero()) n.sign.clear();
+  even_out(e, &n, true);
+  write_number(e, n);
 }
 
 // Written by others ----------------------------------------------------------------------------------------
@@ -217,7 +213,5 @@ bool read_written_number(const editing& e, std::string_view written, std::string
     text->assign(std::max<std::size_t>(decimals, 1), '0');
   else if (negative)
     text->insert(0, 1, '-');
-  const char* const allowed = e.in.allowed_chars;
-  return static_cast<int>(text->size()) <= e.picture.capacity &&
-         (!allowed || !*allowed || text->find_first_not_of(allowed) == std::string::npos);
+  return can_hold(e.in, e.picture, *text);
 }

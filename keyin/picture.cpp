@@ -72,6 +72,12 @@ bool is_number(const inp_vals& in, const field_picture& p) {
   return in.field_flags & field_flag::numeric || (p.right_aligned && p.digits_only);
 }
 
+bool can_hold(const inp_vals& in, const field_picture& p, const std::string& figure) {
+  const char* const allowed = in.allowed_chars;
+  return static_cast<int>(figure.size()) <= p.capacity &&
+         (!allowed || !*allowed || figure.find_first_not_of(allowed) == std::string::npos);
+}
+
 // Laying out -----------------------------------------------------------------------------------------------
 
 static char shown_character(const inp_vals& in, char c) {

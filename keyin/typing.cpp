@@ -86,12 +86,14 @@ int type_half_of_day(editing& e, char half) {
   return std::strpbrk(text, "0123456789") ? field_event::enter : outcome::typed;
 }
 
-// "9:" is nine o'clock; the minutes are typed over its zeros.
+// "9:" is nine o'clock; the minutes are typed over its zeros. A time has no seconds, which would replace
+// them.
 int type_colon(editing& e) {
+  if (e.behind_point) return outcome::refused;
   char* const text = e.in.text;
   const int half = *text == 'A' || *text == 'P';
   int minutes = e.length();
-  if (minutes - half > 2) {
+  if (minutes - half > 2 && e.caret() < minutes) {
     minutes -= 2;
   } else {
     if (minutes + 2 > e.picture.capacity) return outcome::refused;
@@ -198,5 +200,6 @@ int erase(editing& e, bool before_caret) {
   else
     remove_at(e, at);
   e.put_caret(at);
+  e.behind_point = false;
   return field_event::changed;
 }

@@ -84,6 +84,7 @@ struct field {
     task->curline = 1;
     task->edit_state = 0;
     task->overwrite = false;
+    task->lower(flag::changed);
     std::strcpy(text, before);
     in.picture = picture;
     in.text = text;
@@ -180,6 +181,13 @@ TEST(editor, types_into_every_kind_of_field) {
       {">###,###.##", "00", "3", "300", amount},
       {">###,###.##", "1250", "<right>9", "1290", amount},
       {">###,###.##", "1250", "<home><del>", "250", amount},
+      {">###,###.##", "100500", "<home><del>2", "200500", amount},
+      {">###,###.##", "100000", "<home><right><bs>2", "200000", amount},
+      {">###,###.##", "100500", "<home><del>", "500", amount},
+      {">###,###.##", "-500", "<bs>6", "-600", amount},
+      {">###,###.##", "-500", "<bs><bs>", "", amount},
+      {">####", "100", "<home><del>2", "200", numeric},
+      {">####", "0012", "<left>", "0012"},
       {">####", "", "0120", "120", numeric},
       {"######", "", "0120", "0120"},
       {">####", "", "12.5", "12", numeric, 0, 1},
@@ -196,6 +204,9 @@ TEST(editor, types_into_every_kind_of_field) {
       {">###:##", "", "9:30p", "P930", 0, field_flag2::time},
       {"####", "", "9:30p", "P930", 0, field_flag2::time},
       {"####", "", "9:5", "950", 0, field_flag2::time},
+      {"####", "", "9:30<bs>5", "935", 0, field_flag2::time},
+      {"####", "930", ":45", "945", 0, field_flag2::time},
+      {">###:##", "", "100:30", "10030", 0, field_flag2::time},
       {"", "4000+12.7", "<right>+9", "4000+912.7", 0, field_flag2::accounts},
   };
   for (const auto& c : cases) {
@@ -209,9 +220,18 @@ TEST(editor, takes_digits_from_the_right_where_the_company_likes_it) {
   global.implied_decimals = true;
   static const struct {
     const char *before, *keys, *after;
-  } cases[] = {{"", "5", "05"},   {"", "1250", "1250"},         {"", "1250<bs>", "125"},
-               {"", "5<bs>", ""}, {"1250", "7", "12507"},       {"00", "7", "07"},
-               {"", "-5", "-05"}, {"", "12345678", "12345678"}, {"12345678", "9", "12345678"}};
+  } cases[] = {{"", "5", "05"},
+               {"", "1250", "1250"},
+               {"", "1250<bs>", "125"},
+               {"", "5<bs>", ""},
+               {"1250", "7", "12507"},
+               {"00", "7", "07"},
+               {"", "-5", "-05"},
+               {"", "12345678", "12345678"},
+               {"12345678", "9", "12345678"},
+               {"100500", "<home><del>2", "200500"},
+               {"-05", "<bs>6", "-06"},
+               {"-05", "<bs><bs>", ""}};
   for (const auto& c : cases) {
     field f(">###,###.##", c.before, field_flag::numeric | field_flag::two_decimals);
     EXPECT_STREQ(f.type(c.keys), c.after) << c.before << " " << c.keys;
@@ -485,6 +505,10 @@ TEST(editor, replaces_copies_and_cuts_what_is_selected) {
       {">###,###.##", "123456", 1, 7, "<ctrl+x><ctrl+v>", "123456", "1234.56\r\n", amount},
       {">###,###.##", "123456", 5, 7, "<del>", "123400", "", amount},
       {">###,###.##", "123456", 2, 4, "<del>", "1456", "", amount},
+      {">###,###.##", "100000", 1, 2, "2", "200000", "", amount},
+      {">###,###.##", "-1000", 2, 4, "2", "-200", "", amount},
+      {">###,###.##", "50", 1, 2, "7", "70", "", amount},
+      {">###,###.##", "50", 1, 3, "7", "700", "", amount},
       {">###,###.##", "123456", 1, 7, "x", "123456", "", amount},
       {">###,###.##", "123456", 1, 7, "8", "800", "", amount},
   };
@@ -501,7 +525,7 @@ TEST(editor, pastes_at_the_caret_as_if_typed) {
   constexpr std::uint32_t amount = field_flag::numeric | field_flag::two_decimals;
   static const struct {
     const char *picture, *before, *pasted, *after;
-    std::uint32_t flags = 0;
+    std::uint32_t flags = 0, flags2 = 0;
   } cases[] = {
       {"", "12345", "ab", "12ab345"},
       {"", "12345", "ab\r\ncd\r\n", "12ab cd345"},
@@ -527,11 +551,13 @@ TEST(editor, pastes_at_the_caret_as_if_typed) {
       {"##/##/##", "031526", "1/5/1950", "031526", field_flag::date},
       {"(###) ###-####", "", "(555) 123-4567", "5551234567"},
       {"####", "", "123456", ""},
+      {">###:##", "", "9:30", "930", 0, field_flag2::time},
+      {">###:##", "", "9:30:15", "", 0, field_flag2::time},
   };
   for (const bool implied : {true, false})
     for (const auto& c : cases) {
       global.implied_decimals = implied;
-      field f(c.picture, c.before, c.flags);
+      field f(c.picture, c.before, c.flags, c.flags2);
       clipboard = c.pasted;
       EXPECT_STREQ(f.type(*c.before && !c.flags ? "<right><right><ctrl+v>" : "<ctrl+v>"), c.after)
           << c.pasted;
