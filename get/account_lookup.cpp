@@ -1,4 +1,5 @@
 // The look-up of ACCOUNT.C1.C2.C3.C4+JOB: each part by itself, then the rules between them.
+#include "alerts/texts.h"
 #include "boxes.h"
 #include "corekit/corekit.h"
 #include "dataset/dataset.h"
@@ -223,7 +224,7 @@ bool account_search::breaks_rule() const {
 
 void show_box(const PWS* task, std::uint32_t flags, const composite_account& account) {
   if (flags & look_up::no_box || task->has(flag::driven)) return;
-  if (const std::string text = account_box_text(account); !text.empty())
+  if (const std::string text = with_backslashes(account_box_text(account)); !text.empty())
     show_message(flags | say::information, text.c_str(), 0, 0, "", "");
 }
 

@@ -110,7 +110,9 @@ std::string pictured(const char* picture, const std::string& value) {
 }
 
 std::string link_to(const std::string& words, const char* screen, mlDMA address) {
-  return "{{hot}}{" + words + ";dd=" + screen + "," + std::to_string(address) + "}";
+  std::string shown;  // a bare ';' would end it
+  for (const char c : words) shown += c == ';' ? "\\;" : std::string(1, c);
+  return "{{hot}}{" + shown + ";dd=" + screen + "," + std::to_string(address) + "}";
 }
 
 std::string setting(const char* keyword, int scope) {

@@ -3,6 +3,7 @@
 #include "items.h"
 
 #include <optional>
+#include "alerts/texts.h"
 #include "bookkit/bookkit.h"
 #include "boxes.h"
 #include "key_codes.h"
@@ -294,7 +295,7 @@ void show_box(const PWS* task, std::uint32_t flags, mlDMA item, const marks& of)
   constexpr std::uint32_t placed = 0x100000;
   constexpr int top_row = 1, right_column = 100;
   const bool aside = task->has(flag::info_box_aside);
-  const std::string text = item_box_text(item, of, flags & item_look_up::price_breaks);
+  const std::string text = with_backslashes(item_box_text(item, of, flags & item_look_up::price_breaks));
   flags &= ~(item_look_up::no_unlisted_1 | item_look_up::no_unlisted_2);
   show_message(flags | say::information | (aside ? placed : 0), text.c_str(), aside ? top_row : 0,
                aside ? right_column : 0, "", "");

@@ -1,5 +1,6 @@
 // The look-up of customers, vendors, employees and other names.
 #include <span>
+#include "alerts/texts.h"
 #include "bookkit/bookkit.h"
 #include "boxes.h"
 #include "corekit/corekit.h"
@@ -218,8 +219,8 @@ mlDMA name_search::pick(const std::string& text) const {
 void name_search::show_box() const {
   const bool trades = asked_kind == name_kind::customer || asked_kind == name_kind::vendor;
   bool has_notes = false;
-  const std::string text =
-      name_box_text(found.get(), trades ? asked_kind : name_kind::any, state.employee_box, &has_notes);
+  const std::string text = with_backslashes(
+      name_box_text(found.get(), trades ? asked_kind : name_kind::any, state.employee_box, &has_notes));
   const int box_kind = trades ? asked_kind : state.employee_box ? name_kind::employee : name_kind::any;
   if (!has_notes || state.report_selection || !setting_begins(kinds[box_kind].wait_setting, 'Y', -1)) {
     show_message(flags | say::information, text.c_str(), 0, 0, "", "");

@@ -4,7 +4,8 @@
 
 font* fitted_face(const line_state& l, const font* usual) {
   font_request wanted = request_of(usual);
-  const int height = std::clamp(static_cast<int>(wanted.height * l.fit.height), 2, 8000);
+  const int highest = l.on_paper ? 8000 : largest_letters;  // larger ones take seconds to draw
+  const int height = std::clamp(static_cast<int>(wanted.height * l.fit.height), 2, highest);
   const bool natural = !wanted.fixed_pitch && wanted.width == wanted.height * 40 / 100;
   wanted.width = natural ? 0 : wanted.width * height / wanted.height;
   wanted.height = height;

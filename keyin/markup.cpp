@@ -122,10 +122,11 @@ static void set_style(line_state& l, wishes& w, item_list&, const char* value) {
 }
 
 static void set_face(line_state& l, wishes& w, item_list&, const char* value) {
-  if (*value)
-    l.now.face = add_font(value);
-  else
+  text_copy_max(l.now.face_name, value, sizeof l.now.face_name - 1);
+  if (!*value)
     l.now.face = l.own.face, l.now.size = l.own.size;
+  else if (!l.look)
+    l.now.face = add_font(value);
   w.letters = true;
 }
 
@@ -309,7 +310,9 @@ static void long_document_link(line_state& l, wishes& w, item_list& items, const
   for (int i = 0; i < 3; ++i) items.next();
 }
 
+// Boxes and lists show the data as text: whoever paints them may neither read settings nor wait in a message.
 static void barcode(line_state& l, wishes& w, item_list&, const char* value) {
+  if (l.look) return;
   static constexpr const char* names[BARCODE_COUNT] = {"UPC-A", "UPC-E",   "EAN-8",   "EAN-13",    "CODE39",
                                                        "2OF5",  "POSTNET", "CODE128", "CODEPDF417"};
   const std::size_t length = std::strcspn(value, ":");

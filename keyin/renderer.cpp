@@ -50,8 +50,8 @@ static void take_task_letters(line_state& l) {
 
 static void take_context_letters(line_state& l) {
   font_request wanted = request_of(l.usual_letters);
-  if (l.now.face != l.own.face) wanted.face = l.task->face_table[l.now.face];
-  wanted.height = std::max(wanted.height * l.now.size / usual_size / (l.low_rows ? 4 : 1), 2);
+  if (*l.now.face_name) wanted.face = l.now.face_name;
+  wanted.height = std::max(wanted.height * l.now.size / usual_size, 2);
   if (l.now.size != usual_size) wanted.width = 0;
   if (l.now.style & style_bit::bold) wanted.weight = 700;
   wanted.underline |= (l.now.style & style_bit::underline) != 0;

@@ -25,6 +25,7 @@ struct letters {
   std::uint32_t style = 0;
   colour ink = 0;
   bool opaque = false;
+  char face_name[32] = {};  // outside of prompts, where faces get no number
 };
 
 struct line_rule {  // a line that waits to be drawn

@@ -318,6 +318,8 @@ bool on_paper(const PWS* task) {
 }
 
 bool put_entry(device_context* dc, picture_entry& e, box where, bool paper = false) {
+  constexpr int largest_screen = 32 << 20;  // pixels; a text may ask for gigabytes of them
+  if (!paper && std::int64_t{where.width} * where.depth > largest_screen) return false;
   // Paper has finer dots than the size tells: the printer stretches.
   const image pixels = paper ? original_of(e) : pixels_at(e, where.width, where.depth);
   if (pixels) put_picture(dc, where, pixels.get(), {.opacity = e.opacity});

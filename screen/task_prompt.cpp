@@ -1,6 +1,7 @@
 // The "Task:" prompt: a line over the screen, into which the user types the name of what shall run.
 #include <utility>
 #include "alerts/alerts.h"
+#include "alerts/texts.h"
 #include "box_look.h"
 #include "calltable/calltable.h"
 #include "corekit/corekit.h"
@@ -170,9 +171,7 @@ std::string path_of_library(std::string name) {
 void use_library(const std::string& name) {
   const std::string path = path_of_library(name.substr(name.find_first_not_of(' ')));
   if (!next_database(path.c_str(), 0, 39)) return;
-  std::string shown;
-  for (const char c : path) shown.append(c == '\\' ? 2 : 1, c);
-  show_message(information, ("Opening {" + shown + "} for use...").c_str(), 15, 20, "", "");
+  show_message(information, ("Opening {" + with_backslashes(path) + "} for use...").c_str(), 15, 20, "", "");
   delay_ms(100);
   unhelp();
 }

@@ -500,6 +500,13 @@ TEST_F(items, the_box_tells_stock_orders_prices_and_the_last_purchase) {
   EXPECT_EQ(listed({3, 4}), "27.0024.50");
 }
 
+TEST_F(items, the_box_shows_a_number_as_it_was_typed) {
+  set(hose, inventory::text::number, "HOSE\\1;2");
+  type("hose\\1;2");
+  look_up();
+  EXPECT_TRUE(shown_texts().starts_with("HOSE\\1;2 - Garden hose\n"));
+}
+
 // Callers outside -------------------------------------------------------------------------------------------
 
 TEST_F(items, are_searched_by_words) {

@@ -261,8 +261,17 @@ TEST_F(markup, long_lines_of_a_box_break_between_words) {
   EXPECT_EQ(lines("The first words"), 1);
   EXPECT_EQ(lines("The first words   "), 1);
   EXPECT_EQ(lines("WWWWWWWWWWWWWWW"), 3);
+  EXPECT_EQ(lines("{The first words and so on}"), 3);
+  EXPECT_EQ(lines("\\{WWWWWWWWWWWWWW}"), 3);
   EXPECT_EQ(lines("The {{c=red}}first words HHH {{hot}}{H H;dd=a b}"), 2);
   EXPECT_TRUE(shows(red, {0, two.depth, 30, two.depth}));
+}
+
+TEST_F(markup, what_users_have_typed_into_a_box_asks_nothing_of_the_task) {
+  std::string faces;
+  for (int n = 0; n < 60; ++n) faces += "{{f=face" + std::to_string(n) + "}}";
+  EXPECT_EQ(box_lines(faces + "{{f=}}{{bc=codepdf417}}123", 100).width, box_lines("123", 100).width);
+  EXPECT_STREQ(task->face_table[1], "");
 }
 
 TEST_F(markup, a_cell_of_a_list_is_marked_up_too) {

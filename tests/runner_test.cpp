@@ -212,6 +212,19 @@ TEST_F(launching, a_program_that_the_menu_or_a_module_has_started_can_be_cancell
   ASSERT_TRUE(started);
   await([] { return reached == 1; });
   send_key(front_task()->task_window, "Esc");
+  await([] { return !front_task(); });
+
+  reached = 0;
+  start_with("while 1: reach(1): endwhile");
+  PWS* const task = front();
+  put_auto_spec_key(task, key::f3);
+  await([] { return reached == 1; });
+  ASSERT_TRUE(task->script_mode);  // ctrlc hears nothing now
+  send_key(task->task_window, "Esc");
+  await([&] { return task->has(flag::print_done); });
+  press("F9");
+  await([] { return reached == 9999 && !front_task(); });
+  take_shown();
 }
 
 TEST_F(launching, keys_typed_while_a_module_works_the_screen_are_kept_for_its_opener) {

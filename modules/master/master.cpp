@@ -1,6 +1,7 @@
 // The screens of all master records: enter, find, step, change, delete, and hand the record back to the field
 // that asked. The screen's name says which kind it keeps, its labels which fields (masters/masters.h).
 #include "alerts/alerts.h"
+#include "alerts/texts.h"
 #include "bookkit/bookkit.h"
 #include "captions/captions.h"
 #include "dataset/dataset.h"
@@ -166,7 +167,8 @@ void take_found(master_block& m, mlDMA found) {
 void take_new_number(master_block& m, const std::string& typed) {
   if (!m.address) return;
   const std::string former = card_on(m, m.shown).key();
-  if (!typed.empty() && ask_yes_no(message::caution, ("Change " + former + " to " + typed).c_str()) == 1)
+  if (!typed.empty() &&
+      ask_yes_no(message::caution, with_backslashes("Change " + former + " to " + typed).c_str()) == 1)
     return;
   if (!may_abandon(m)) return keep_number(m);
   show_record(m, 0);
@@ -329,7 +331,8 @@ int delet() {
   master_block& m = block();
   if (!m.complete || !has_right(*m.kind, may::remove)) return 0;
   const std::string key = card_on(m, m.shown).key();
-  if (ask_yes_no(message::caution, ("Delete " + std::string(m.kind->noun) + " " + key).c_str()) != 1)
+  if (ask_yes_no(message::caution,
+                 with_backslashes("Delete " + std::string(m.kind->noun) + " " + key).c_str()) != 1)
     return 0;
   if (const card_result deleted = delete_master(current_database(), *m.kind, m.address); !deleted.address)
     return refuse(deleted), 0;

@@ -18,8 +18,30 @@ marked_extent box_lines::draw(device_context* dc, const std::string& text, box w
   return draw_marked(dc, text.c_str(), where, look);
 }
 
-// Takes as many words as fit; of one that is too long by itself, as many letters. What stands in braces stays
-// whole, and the rest goes on in the letters that the commands so far have chosen.
+// Behind the commands, the hidden part, the text in braces or the single letter that begins at `at`.
+static std::size_t end_of_part(const std::string& text, std::size_t at) {
+  const bool hidden = text.compare(at, 2, "[[") == 0;
+  if (!hidden && (text[at] != '{' || (at && text[at - 1] == '\\'))) return at + 1;
+  const std::string_view closer = hidden ? "]]" : text.compare(at, 2, "{{") == 0 ? "}}" : "}";
+  const std::size_t close = text.find(closer, at);
+  return close == text.npos ? at + 1 : close + closer.size();
+}
+
+static bool is_emphasised(const std::string& part) {
+  return part.size() > 3 && part[0] == '{' && part.find('{', 1) == part.npos &&
+         part.find("[[") == part.npos && part.find(";dd=") == part.npos;
+}
+
+// "{a b}" looks like "{a} {b}", and that may be broken anywhere.
+static std::string letter_by_letter(const std::string& emphasised) {
+  std::string letters;
+  for (const char c : emphasised.substr(1, emphasised.size() - 2))
+    letters += c == ' ' ? " " : std::string{'{', c, '}'};
+  return letters;
+}
+
+// Takes as many words as fit; of one that is too long by itself, as many letters. A link stays whole, and the
+// rest goes on in the letters that the commands so far have chosen.
 std::string box_lines::take_line(device_context* dc, std::string& rest, int widest) const {
   const auto fits = [&](std::size_t length) { return draw(dc, rest.substr(0, length), {}).width <= widest; };
   if (!widest || fits(rest.size())) return std::exchange(rest, "");
@@ -29,14 +51,14 @@ std::string box_lines::take_line(device_context* dc, std::string& rest, int wide
   } last, blank;
   std::string letters;
   for (std::size_t at = 0; at < rest.size();) {
-    const std::string_view closer = rest.compare(at, 2, "{{") == 0   ? "}}"
-                                    : rest.compare(at, 2, "[[") == 0 ? "]]"
-                                                                     : "}";
-    const std::size_t close = rest[at] == '{' || closer == "]]" ? rest.find(closer, at) : rest.npos;
-    const std::size_t next = close == rest.npos ? at + 1 : close + closer.size();
+    const std::size_t next = end_of_part(rest, at);
+    const std::string part = rest.substr(at, next - at);
+    if (is_emphasised(part) && !fits(next)) {
+      rest.replace(at, part.size(), letter_by_letter(part));
+      continue;
+    }
     if (rest[at] == ' ' && last.at) blank = {at, letters};
     if (last.at && !fits(next)) break;
-    const std::string part = rest.substr(at, next - at);
     if (!part.starts_with("{{"))
       last = {next, letters};
     else if (!draw(dc, part, {}).end && !text_find_nocase(part.c_str(), "hot"))

@@ -23,7 +23,9 @@ std::string without_markup(const std::string& text) {
                    text[at] == '{' && !escaped ? group_end(text, at, 1) : std::string::npos;
                end != std::string::npos) {
       const std::string words = text.substr(at + 1, end - at - 1);
-      plain += words.substr(0, words.find(";dd="));
+      const std::size_t target = words.rfind(";dd=");
+      for (std::size_t n = 0; n < std::min(target, words.size()); ++n)
+        if (target == words.npos || words.compare(n, 2, "\\;") != 0) plain += words[n];
       at = end;
     } else {
       plain += text[at];
@@ -47,6 +49,12 @@ std::string with_lines(const char* text, bool backslash_ends_line) {
     }
   }
   return lines;
+}
+
+std::string with_backslashes(const std::string& typed) {
+  std::string doubled;
+  for (const char c : typed) doubled.append(c == '\\' ? 2 : 1, c);
+  return doubled;
 }
 
 std::string without_padding(std::string lines) {

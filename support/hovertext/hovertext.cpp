@@ -1,6 +1,7 @@
 #include "hovertext.h"
 
 #include "alerts/alerts.h"
+#include "alerts/texts.h"
 #include "dataset/dataset.h"
 #include "exports.h"
 #include "get/boxes.h"
@@ -22,8 +23,8 @@ mlDMA record_pointed_at() {
 int show_tip(const std::string& text) {
   constexpr int below_row = 16, least_pixels = 61;  // less would be a row of characters
   const PWS* task = current_pws();
-  return !text.empty() &&
-         show_notice(text.c_str(), std::max(task->mousey + below_row, least_pixels), task->mousex, 0);
+  return !text.empty() && show_notice(with_backslashes(text).c_str(),
+                                      std::max(task->mousey + below_row, least_pixels), task->mousex, 0);
 }
 
 int name_tip() {
