@@ -231,7 +231,7 @@ void pause_before_try(int tries) {
 
 bool lock_range(disk_file f, std::uint64_t at, std::uint64_t length, int ms) {
   shared_file* s = file_of(f);
-  if (!s || !length) return false;
+  if (!s || !length) return errno = s ? EINVAL : EBADF, false;
   const byte_range r = range_at(at, length);
   const std::uint32_t start = ms > 0 ? clock_ms() : 0;
   for (int tries = 0;; ++tries) {

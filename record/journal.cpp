@@ -297,27 +297,27 @@ bool make_journal(store& s) {
 // -------------------------------------------------------------------------------
 
 namespace {
+// The half that a generation was written to. Its first entry is the generation's own and never read from the
+// file: a station that died while turning over has left the number of the next one there.
 struct half_of_journal {
   disk_file file;
   DMA at;
   std::uint32_t size;
-  std::uint64_t first;  // its first entry. When another stands there, this half has been settled long since.
+  std::uint64_t first;  // When another stands there, this half has been settled long since.
 
-  bool settled() const {
+  enum class state { open, settled, unknown };
+  state look() const {
     std::uint64_t now = 0, done = 0;
-    return disk_read(file, at, &now, sizeof now) == sizeof now &&
-           disk_read(file, at + size - slot, &done, sizeof done) == sizeof done &&
-           (now != first || done == first);
+    if (disk_read(file, at, &now, sizeof now) != sizeof now ||
+        disk_read(file, at + size - slot, &done, sizeof done) != sizeof done)
+      return state::unknown;
+    return now != first || done == first ? state::settled : state::open;
   }
   bool note_settled() const {
     return disk_write(file, at + size - slot, &first, sizeof first) == sizeof first;
   }
 };
-half_of_journal half_of(const store& s, std::uint32_t half) {
-  half_of_journal h{s.file, half_at(s, half), s.half_size, 0};
-  disk_read(s.file, h.at, &h.first, sizeof h.first);
-  return h;
-}
+half_of_journal half_of(const store& s, const generation& g) { return {s.file, g.at, s.half_size, g.first}; }
 
 bool write_pages(store& s, const generation& g) {
   const disk_file file = s.file;
@@ -344,10 +344,12 @@ bool write_pages(store& s, const generation& g) {
 // Before pages are written over, the device must have the journal: only that can bring their former bytes
 // back. Before the journal is written over, it must have the pages. One station does this at a time.
 bool settle(store& s, const half_of_journal& half, const generation& g) {
-  if (half.settled()) return true;
+  using enum half_of_journal::state;
+  if (!half.first || half.look() == settled) return true;  // 0: it was, when the station joined
   if (!lock_range(half.file, lock_position + settling_key, 1, forever)) return false;
-  const bool done = half.settled() || (disk_flush(half.file) && write_pages(s, g) && disk_flush(half.file) &&
-                                       half.note_settled());
+  const auto state = half.look();
+  const bool done = state == settled || (state == open && disk_flush(half.file) && write_pages(s, g) &&
+                                         disk_flush(half.file) && half.note_settled());
   unlock_range(half.file, lock_position + settling_key, 1);
   return done;
 }
@@ -355,7 +357,7 @@ bool settle(store& s, const half_of_journal& half, const generation& g) {
 // The journal goes on in its other half. That half first gets its empty entry: were it to keep an old one, a
 // power failure could bring that back.
 bool go_on_in_other_half(store& s) {
-  if (!settle(s, half_of(s, s.half ^ 1), *s.older)) return false;
+  if (!settle(s, half_of(s, *s.older), *s.older)) return false;
   const journal_entry first{s.next + 1, 0, 0, 0, 0};
   journal_entry e{s.next, 0, 0, go_to_other_half, 0};
   e.check = check_of(e);
@@ -383,7 +385,7 @@ void settle_in_background(void* given) {
 
 void start_settling(store& s) {
   s.settle = false;
-  auto* job = new settling{s, half_of(s, s.half ^ 1), s.older};
+  auto* job = new settling{s, half_of(s, *s.older), s.older};
   ++s.settlers;
   if (start_thread("journal", settle_in_background, job)) return;
   --s.settlers;
@@ -395,8 +397,8 @@ void wait_for_settlers(store& s) {
 }
 
 bool settle_journal(store& s) {
-  if (!settle(s, half_of(s, s.half ^ 1), *s.older) || !disk_flush(s.file) || !write_pages(s, *s.current) ||
-      !disk_flush(s.file) || !half_of(s, s.half).note_settled() || !go_on_in_other_half(s))
+  if (!settle(s, half_of(s, *s.older), *s.older) || !disk_flush(s.file) || !write_pages(s, *s.current) ||
+      !disk_flush(s.file) || !half_of(s, *s.current).note_settled() || !go_on_in_other_half(s))
     return false;
   s.unsettled = false;
   return true;

@@ -1,6 +1,7 @@
 // What all_or_nothing leaves behind when its body is undone, runs twice, crashes or meets a failing file.
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -19,6 +20,18 @@ static std::vector<std::string> messages;
 int show_alert(std::uint32_t, const char* text) {
   if (!current_pws()->has(flag::quiet)) messages.push_back(text);
   return 0;
+}
+
+// Reads of a half's number fail now and then; the write that ends a half fails once.
+static std::atomic<int> number_reads_to_fail, turns_to_fail;
+extern "C" ssize_t pread(int f, void* to, size_t bytes, off_t at) {
+  if (bytes == 8 && number_reads_to_fail > 0 && number_reads_to_fail-- % 5 < 2) return errno = EIO, -1;
+  return syscall(SYS_pread64, f, to, bytes, at);
+}
+extern "C" ssize_t pwrite(int f, const void* from, size_t bytes, off_t at) {
+  const bool ends_half = bytes == 32 && static_cast<const std::int32_t*>(from)[6] == -1;
+  if (ends_half && turns_to_fail.exchange(0)) return errno = EIO, -1;
+  return syscall(SYS_pwrite64, f, from, bytes, at);
 }
 
 namespace {
@@ -196,6 +209,20 @@ TEST_F(joint_changes, know_that_their_lock_is_gone_when_the_file_was_opened_anew
   peek(db, [&](view& v) { return v.tries < 2 && (falter(), text_of(far).empty()); });
   EXPECT_FALSE(holds_lock_for_change(db));
   unlock_after_change(db);
+}
+
+TEST_F(joint_changes, reach_their_places_whatever_fails_when_the_journal_turns_over) {
+  for (std::atomic<int>* faults : {&number_reads_to_fail, &turns_to_fail}) {
+    *faults = 100;
+    std::vector<mlDMA> all;
+    for (int n = 0; n < 200; ++n)
+      if (const mlDMA at = add(std::string(half_of_journal / 16, 'a'), others)) all.push_back(at);
+    EXPECT_LT(faults->exchange(0), 100);
+    messages.clear();
+    kelclose(db);
+    db = kelopen(path.c_str());
+    for (const mlDMA at : all) ASSERT_EQ(text_of(at).size(), half_of_journal / 16);
+  }
 }
 
 TEST_F(joint_changes, let_a_station_that_waits_go_first_but_not_for_ever) {
