@@ -158,8 +158,8 @@ TEST_F(previews, the_report_runs_again_for_a_spreadsheet) {
   press("F10");
   front("PRINTTOEXCEL");
   press("Alt+C");
-  front("PREVIEW");
-  await([] { return front_task()->parent_pws.load()->waiting_for_child.load(); });
+  // The printing task does one thing at a time. It's free again when it has turned back to the preview.
+  await([preview = front("PREVIEW")] { return preview->parent_pws.load()->child_pws == preview; });
   press("F10");
   front("PRINTTOEXCEL");
   for (const char* key : {"Tab", "Tab", "Space"}) press(key);
