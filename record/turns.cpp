@@ -18,7 +18,7 @@ constexpr std::uint32_t patience_ms = 6, longest_wait_ms = 1000;
 
 // Changes come in runs: an import, a posting. Passing the lock on costs more than a change, so a run keeps it
 // for a slice of time, and rests while another one has its own.
-constexpr std::uint32_t least_run = 8, pause_in_run_ms = 4, slice_ms = 3, rest_ms = 4;
+constexpr std::uint32_t least_run = 8, pause_in_run_ms = 4, slice_ms = 3, longest_rest_ms = 8;
 
 struct place_in_queue {
   place_in_queue(disk_file f, std::uint64_t entry) : file(f), ahead(entry * places_an_entry % queue_length) {
@@ -51,6 +51,15 @@ journal_state look_at_journal(store& s, bool catch_up) {
   return {s.file, s.next, s.journal && s.tail > s.half_size / 8 * 7};
 }
 
+// Only as long as the other one goes on: for a single change it would leave the lock unused.
+void rest(store& s, std::uint64_t entry) {
+  for (const std::uint32_t since = clock_ms(); clock_ms() - since < longest_rest_ms;) {
+    thread_sleep(1);
+    const std::uint64_t before = std::exchange(entry, look_at_journal(s, true).entry);
+    if (entry <= before + 1) return;
+  }
+}
+
 bool wait_in_queue(store& s) {
   journal_state journal = look_at_journal(s, true);
   const place_in_queue place(journal.file, journal.entry);
@@ -81,7 +90,7 @@ bool take_turn(store& s) {
   const bool in_its_slice = in_a_run && now - s.turn_since < slice_ms;
   if (in_its_slice && try_lock_for_change(s.db, 0)) return true;
   if (!wait_for_range(journal.file, queue_position, queue_length, 0) || !try_lock_for_change(s.db, 0)) {
-    if (in_a_run) thread_sleep(rest_ms);
+    if (in_a_run) rest(s, journal.entry);
     if (!wait_in_queue(s)) return false;
   }
   s.turn_since.store(clock_ms(), relaxed);
