@@ -166,11 +166,9 @@ static void lay_out_right(const inp_vals& in, const field_picture& p, const char
   out->right_from = plain ? 0 : lead;
 }
 
-void lay_out(const inp_vals& in, const field_picture& p, shown_field* out) {
+static void lay_out_text(const inp_vals& in, const field_picture& p, const char* text, int length,
+                         shown_field* out) {
   char padded[longest_text + 2];
-  const char* text = in.text ? in.text : "";
-  int length = 0;
-  while (length < longest_text && !ends(text[length])) ++length;
   out->length = length;
   out->right_from = -1;
   if (!p.right_aligned) return lay_out_left(in, p, text, length, out);
@@ -183,4 +181,22 @@ void lay_out(const inp_vals& in, const field_picture& p, shown_field* out) {
   lay_out_right(in, p, padded, length + zeros, out);
   if (sign) out->place[1] = out->place[1 + zeros];
   for (int n = sign; n <= length; ++n) out->place[n] = out->place[n + zeros];
+}
+
+// Markup before a number or a date takes none of the picture's places.
+void lay_out(const inp_vals& in, const field_picture& p, shown_field* out) {
+  const char* text = in.text ? in.text : "";
+  int length = 0, markup = 0;
+  while (length < longest_text && !ends(text[length])) ++length;
+  if (p.digits_only && !(in.field_flags & field_flag::hidden_text))
+    for (int block; (block = markup_length(text + markup)) && markup + block <= length;) markup += block;
+  lay_out_text(in, p, text + markup, length - markup, out);
+  if (!markup) return;
+
+  const int at = std::max(out->right_from, 0);
+  std::memmove(out->text + at + markup, out->text + at, std::strlen(out->text + at) + 1);
+  std::memcpy(out->text + at, text, markup);
+  for (int n = length; n >= 0; --n)
+    out->place[n] = static_cast<std::uint16_t>(markup + (n < markup ? at : out->place[n - markup]));
+  out->length = length;
 }

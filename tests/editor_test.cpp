@@ -139,6 +139,31 @@ TEST(editor, shows_texts_through_pictures) {
   }
 }
 
+TEST(editor, markup_before_a_figure_takes_no_places) {
+  static const struct {
+    const char *picture, *text, *shown;
+  } cases[] = {
+      {">###,###.##", "{{c=red,a0}}-1500", "{{c=red,a0}}-15.00"},
+      {">###,###.##", "{{c=red}}{{a0}}-5", "{{c=red}}{{a0}}-0.05"},
+      {">$###,###.##", "{{a0}}123456", "${{a0}}1,234.56"},
+      {">###,###.##", "{{a0}}", "{{a0}}"},
+      {"##/##/####", "{{c=red}}12312026", "{{c=red}}12/31/2026"},
+  };
+  for (const auto& c : cases) {
+    char text[100];
+    std::strcpy(text, c.text);
+    const inp_vals in{.picture = c.picture, .text = text};
+    field_picture picture;
+    shown_field shown;
+    read_picture(in, &picture);
+    lay_out(in, picture, &shown);
+    EXPECT_STREQ(shown.text, c.shown);
+    const int length = static_cast<int>(std::strlen(text));
+    for (int n = static_cast<int>(std::strrchr(text, '}') + 1 - text); n < length; ++n)
+      EXPECT_EQ(shown.text[shown.place[n]], text[n]) << c.text << " " << n;
+  }
+}
+
 TEST(editor, types_into_every_kind_of_field) {
   using namespace field_flag;
   constexpr std::uint32_t amount = numeric | two_decimals;
