@@ -1,13 +1,22 @@
 // Look-ups: what stands behind every name, account, job and item field, and the stock of items.
 //
-// A look-up is called by a field's function. It takes what the user typed (edit_text of the current prompt),
-// finds the record or offers a list, writes the record's number into the field and shows a box about it:
+// A look-up takes what the user typed (edit_text of the current prompt), finds the record or offers a list,
+// writes the record's code into the field and shows a box about it. A text with '*' or '?' opens the list.
+// A screen can bind get.getnam(name_kind), get.getgl and get.getinv without any code of the module:
+//
+//   Buyer  NA  15  upper select list  list:screen.type_star changed+letter:get.getnam(1)
+//     ends *
+//
+// The record's address is then the field's value, occ_value(0, m.buyer, 1). Whoever shows a filed document
+// puts both: the value, and the code as the text. Or a field's function calls the look-up, which stores no
+// value:
 //
 //   const mlDMA customer = getnam(look_up::empty_ok, name_kind::customer);
 //   if (get_global_record()->lookup_status() & lookup_bit::nothing_chosen) return 0;
 //
-// It leaves flag::jump raised when the field isn't accepted, so that the cursor stays. A text with '*' or '?'
-// opens the list; the field should end on '*' (`ends *` in its screen).
+// It leaves flag::jump raised when the field isn't accepted, so that the cursor stays. After a key that quits
+// or browses (F9, F2, F3, F6 ...) nothing is looked up: 0 with status 0, as for an empty field. So bind the
+// function to `changed+letter`, or such a key costs an untouched field its record.
 #pragma once
 #include "composite_account.h"
 #include "fixed_amount.h"
@@ -23,8 +32,8 @@ constexpr std::uint32_t give_up = 0x40000;  // no wider search when an index has
 constexpr std::uint32_t any_text = give_up | direct | empty_ok | no_rules;  // what isn't found is accepted
 }
 
-// Names. "SMITH/V" asks for a vendor, /C a customer, /E an employee. With a name of another kind the status
-// has other_kind and nothing_chosen.
+// Names. All give a record of name.table, not the customer's or vendor's own. "SMITH/V" asks for a vendor, /C
+// a customer, /E an employee. With a name of another kind the status has other_kind and nothing_chosen.
 namespace name_kind {
 constexpr int any = 0, customer = 1, vendor = 2, employee = 3, other = 4;
 }

@@ -56,8 +56,8 @@ constexpr task_flag quiet_labels{&PWS::misc_flags, 0x40000000};
 
 // What a function is told -----------------------------------------------------------------------------------
 
-// the user has changed the field's text. Look-ups look up only then: whoever calls a field's function himself
-// raises it first, and who loads a document lowers it
+// the user has changed the field's text. Many functions act only then: whoever calls one himself raises it
+// first, and who loads a document lowers it
 constexpr task_flag changed{&PWS::task_flags, 0x80000000};
 // a pick list or drill-down filled the field: the next turn raises `changed`
 constexpr task_flag picked{&PWS::paint_flags, 0x1};
