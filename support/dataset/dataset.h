@@ -31,7 +31,8 @@ void ini_G_dataset();
 //   droplist_add(drop_list::first_title, "Wage Code - Desc", m->code);
 //   droplist_add(drop_list::entry, "H; - {Hours}", m->code);
 //
-// The first call replaces the list that the screen's definition brings. Gives the number of entries.
+// The first call replaces the list that the screen's definition brings. Gives the number of entries. The
+// field is a `list` in its screen, and takes any text unless it binds `changed:screen.take_choice`.
 namespace drop_list {
 constexpr int first = 1, entry = 4, further = 8, only = 9, title = 32, first_title = 33;  // odd: a new list
 }

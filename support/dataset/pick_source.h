@@ -5,8 +5,10 @@
 //   from.rows = [](record_buffer* r, std::vector<pick_row>& rows) {
 //     rows.push_back({head_of(r)->address, {}, {text_in(r, code), text_in(r, name)}});
 //   };
-//   if (picklist_walk(&list, from)) chosen = list.row_value;          the list is set up as ever
-//   (pick_list.h)
+//   if (picklist_walk(&list, from)) chosen = list.row_value;          its columns: pick_list.h
+//
+// The indexes are handles from ixopen (keytrees/keytrees.h). Of one that begins with a link, the run
+// {.index = by_buyer, .number = buyer} has the records of that one alone.
 //
 // The functions are called on the caller's thread, in any order and more than once for a record: they change
 // nothing and ask nothing. A row's value is its record's address. Rows of such a list can't be marked.
