@@ -98,6 +98,11 @@ void unlock_database(int db);
 // null `*rec` gets the record either way. Mode `edit` opens a document for editing: another screen of the
 // station that must write it takes the lock over. So ask WeBrokeLock before filing: true, after a message,
 // when that has happened.
+//
+//   rcdmp(std::exchange(m.filed, nullptr));                                  the lock of the one before ends
+//   const bool taken = TestLock(0, address, lock_mode::edit, nullptr, 0, &m.filed);
+//   ...
+//   if (!WeBrokeLock(0, address)) rcwrt(0, m.filed);                         only where it wasn't taken
 namespace lock_mode {
 constexpr int keep = 1;  // the lock stays, with the buffer `*rec`
 constexpr int tell = 2;  // the user is told who has it

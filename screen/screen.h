@@ -102,7 +102,10 @@ int paint_background_bitmap(const char* name, int x, int y, int width, int depth
 //   if (const std::uint64_t made = task->handover.exchange(0)) ...    what it has left for us
 //
 // The new screen finds the record in its own `handover`, and in saved_global_handover what it is for. It
-// takes no key before its `start` and `open` functions have run.
+// takes no key before its `start` and `open` functions have run. A popup answers with any number but 0:
+//
+//   current_pws()->parent_pws.load()->handover = cents;
+//   return popscreen();
 //
 // With opened::functions_only it has no window, and `screen` returns when it waits for keys. The caller types
 // into it (put_auto_data), or works it himself:
@@ -174,8 +177,9 @@ int ck_required();  // first required prompt that is empty, where the cursor goe
 // functions run for the key that ends it (in reqevent afterwards). The cursor is left there. Gives edit_text.
 char* get_keyin(int prompt);
 
-// Changes how a prompt looks or behaves, and paints it:
+// Changes how a prompt looks or behaves, or paints it. Of the changes only hide and show paint by themselves:
 //
+//   prompt(prompt_op::display_only | prompt_op::normal, m->reason);
 //   prompt(prompt_op::normal, m->total);                        again, after a change of its value
 //   prompt(prompt_op::normal | prompt_op::data, m->total);      without its label
 //   prompt(prompt_op::whole_screen, 0);
