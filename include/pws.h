@@ -129,8 +129,8 @@ struct PWS {
   std::uint8_t page_byte = 0, highest_page = 0;  // the page shown, which screen_page changes; the last one
   std::atomic<window*> task_window{};            // null before the first paint, when closed, and when driven
   std::atomic<bool> starting{false};             // until its `start` and `open` functions have run
-  std::atomic<bool> at_main_menu{false};         // the task of the main window, while a user is signed on
-  std::uint16_t task_database = 0;               // changed by select_database
+  std::atomic<bool> at_main_menu{false};  // the main window's task after the sign-on; a screen "MAIN MENU"
+  std::uint16_t task_database = 0;        // changed by select_database
 
   // What a module sets, mostly in its `ini` ----------------------------------------------------------------
 
@@ -141,11 +141,14 @@ struct PWS {
   std::uint16_t list_bar = 0;              // the scroll bar of its list
   char fx_code[4] = {};                    // currency of the document, empty for the home currency
   char message_text[400] = {};             // every new document gets it in "#M"
-  char filed_number[2][100] = {};  // the document shown or filed last: "from" and "to" of print screens,
-  std::uint16_t filed_state = 0;   // 1 when they are set
-  std::uint16_t supervisor = 0;    // not 0: the supervisor's password was given in this task
-  std::uint16_t popup_word = 0;    // before start_program: 1 doesn't wait for its end
-  struct pick_list pick_list;
+  char filed_number[2][100] = {};   // the document shown or filed last: "from" and "to" of print screens,
+  std::uint16_t filed_state = 0;    // 1 when they are set
+  std::uint16_t supervisor = 0;     // not 0: holds on customers ask for no password; only modules set it
+  std::uint16_t popup_word = 0;     // before start_program: 1 doesn't wait for its end
+  char print_job_text[20] = {};     // a module's note for the next print job
+  void (*box_buttons)() = nullptr;  // draws buttons of its own into an open question box,
+  std::uint16_t box_dismiss = 0;    // and removes them when it is called with this set
+  struct pick_list pick_list;       // dataset.h
   // Runs on a thread of its own, bound to the task, each time that the task begins to wait for a key; until
   // it clears this.
   std::atomic<void (*)()> background_work{};
@@ -166,7 +169,7 @@ struct PWS {
   // cursor is still there, and clears both when it quits.
   std::atomic<std::uint16_t> return_prompt{0}, return_line{0};
 
-  // All that follows is the framework's own ----------------------------------------------------------------
+  // All that follows is the framework's own, but for the editor's switches that keyin.h tells of -----------
 
   // Task
   std::atomic<PWS*> next_pws{}, reference_pws{};  // the former: in workspace_list
@@ -208,9 +211,9 @@ struct PWS {
   char face_table[64][32] = {};
 
   // Cursor and events
-  std::uint16_t input_prompt = 0, input_line = 0, saved_curprompt = 0, saved_curline = 0;
+  std::uint16_t input_prompt = 0, input_line = 0, saved_curline = 0;
   std::uint16_t stop_word = 0, skip_input = 0;
-  std::uint8_t single_prompt = 0, keep_lists = 0, carry_byte = 0, saved_state[2] = {};
+  std::uint8_t single_prompt = 0, keep_lists = 0;
   std::uint16_t dispatch_type = 0, call_module = 0, call_function = 0;
   std::atomic<std::uint16_t> dispatch_busy{0};
   std::uint8_t idle_pending[2] = {}, key_pending[2] = {};  // prompt and screen level
@@ -317,10 +320,7 @@ struct PWS {
   std::uint16_t text_line_y = 0, report_prompts[2] = {};
   std::int32_t preview_rect[4] = {};
   region* report_clip = nullptr;
-  void (*box_buttons)() = nullptr;                // draws its own buttons into an open question box
   std::atomic<std::uint16_t> questions_asked{0};  // boxes that have waited for the user
-  std::uint16_t box_dismiss = 0;                  // set for the call that removes them
-  char print_job_text[20] = {};
 
   // Look-ups
   std::atomic<std::uint64_t> prepay_customer{0};
@@ -356,7 +356,7 @@ struct PWS {
       report_moves{false}, leaves_on_moves{false}, list_scroll{false}, star_exit{false}, caret_moved{false},
       overwrite{false}, select_on_entry{false}, event_59{false}, keep_text{false}, help_shown{false},
       help_pinned{false}, help_escaped{false}, help_closing{false}, pass_f1{false}, outputs_only{false},
-      redisplaying{false}, blank_next{false}, opening{false}, link_followed{false}, fit_bitmap_width{false},
+      redisplaying{false}, blank_next{false}, opening{false}, fit_bitmap_width{false},
       fit_bitmap_depth{false}, calibrate_aspect{false}, hot_click{false},
       click_selecting{false},  // a double click selects, the next click widens the selection
       pass_stopped{false};     // a function ended the pass of its event: the interpreter begins its turn anew

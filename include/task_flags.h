@@ -161,7 +161,7 @@ constexpr task_flag want_cache{&PWS::task_flags, 0x2000000};
 // once: ixbest gives the first element of the index
 constexpr task_flag first_element{&PWS::misc_flags, 0x8};
 constexpr task_flag last_element{&PWS::misc_flags, 0x10};  // once: the last
-constexpr task_flag keep_searching{&PWS::misc_flags, 0x80};  // idxwld steps over keys that do not match
+constexpr task_flag keep_searching{&PWS::misc_flags, 0x80};  // without effect: idxwld always steps on
 constexpr task_flag no_stored_copy{&PWS::event_flags, 0x40000};  // locked reads make no stored copy
 constexpr task_flag copy_unlocked{&PWS::write_flags, 0x2};  // once: rccpy leaves the destination's lock alone
 constexpr task_flag library_write{&PWS::paint_flags, 0x10};  // once: a system library may be written
