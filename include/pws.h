@@ -3,6 +3,7 @@
 //
 //   int quantity() {                               bound to a field in the screen's text
 //     PWS* task = current_pws();
+//     if (task->reqevent == field_event::esc || task->last_key == key::f9) return 0;       he may always quit
 //     if (*task->edit_text == '-') {               what was typed, in curprompt and curline
 //       show_alert(4, "Nothing is taken back here.");
 //       task->raise(flag::jump);                   refused: the cursor stays
