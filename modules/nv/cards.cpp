@@ -3,6 +3,7 @@
 // holds a note of it (cardpay/open_payments.h).
 #include <string.h>
 #include "alerts/alerts.h"
+#include "alerts/texts.h"
 #include "cardpay/open_payments.h"
 #include "printers/printers.h"
 #include "rightskit/rightskit.h"
@@ -319,7 +320,7 @@ int tell_stray_cards() {
   if (!m.screen) return 0;
   for (const stray_payment& stray : stray_card_payments(m.database)) {
     if (!m.at_till && stray.station != get::global.station_code) continue;
-    std::string told = stray.description;
+    std::string told = with_backslashes(stray.description);
     told.replace(told.find(" ("), 1, "\r");
     const std::string question = "A card payment has no invoice:\r" + told +
                                  "\r\rIf the terminal shows it, void it there, or enter the sale as paid by "

@@ -1,5 +1,6 @@
 // The screens SERIES, RATES and TAXES.
 #include "alerts/alerts.h"
+#include "alerts/texts.h"
 #include "bookkit/bookkit.h"
 #include "forex/forex.h"
 #include "global_record.h"
@@ -71,7 +72,7 @@ bool may_set(const series& s, const module_setting& e) {
       static_cast<std::int32_t>(num_docno_to_long(stored.c_str()) - num_docno_to_long(e.value.c_str()));
   if (stored.empty() || e.value.empty() || back <= 0) return true;
   const std::string question = s.title + (" have reached " + stored) + ". Set them back to " + e.value;
-  return ask_yes_no(message::caution, question.c_str()) == 1;
+  return ask_yes_no(message::caution, with_backslashes(question).c_str()) == 1;
 }
 
 bool file_series() {

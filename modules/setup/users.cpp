@@ -1,6 +1,7 @@
 // The screens USERS, with a line of rights for each kind of work, and PASSWORD.
 #include <string.h>
 #include "alerts/alerts.h"
+#include "alerts/texts.h"
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
 #include "global_record.h"
@@ -286,7 +287,8 @@ int new_user() {
 
 int delete_user() {
   const std::string name = shown_user();
-  if (name.empty() || ask_yes_no(message::caution, ("Delete the user " + name).c_str()) != 1 ||
+  if (name.empty() ||
+      ask_yes_no(message::caution, with_backslashes("Delete the user " + name).c_str()) != 1 ||
       !remove_user(name.c_str()))
     return 0;
   show_user("", name + " is deleted.");
