@@ -233,7 +233,8 @@ static bool next_key(PWS* task, inp_vals& in, queued_key* k) {
   if (idlefunc()) return false;
   std::int16_t seen = 1;
   global.key_seen_state.compare_exchange_strong(seen, 0);
-  if (!repeats(task)) return wait_for_work(task), false;
+  const bool watches = task->at_main_menu && task->idle_pending[1];  // no key would make it look again
+  if (!repeats(task)) return wait_for_work(task, watches ? step_ms : forever), false;
   const int held_for = static_cast<int>(clock_ms() - task->press_time);
   if (wait_for_work(task, std::max(first_repeat_ms - held_for, repeat_ms))) return false;
   *k = repeated(task);

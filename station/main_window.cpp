@@ -184,10 +184,13 @@ void paint_main_window() {
 
 // Choosing -------------------------------------------------------------------------------------------------
 
-// What it opens may wait for the user: not while his key is still being handed over.
+// What it opens may wait for the user: not while his key is still being handed over. What he types next is
+// meant for it.
 void open_entry(const menu_entry& e) {
+  hold_menu(true);
   post_to_main([e] {
     if (chosen) chosen(e);
+    hold_menu(false);
   });
 }
 
@@ -197,7 +200,7 @@ void choose(int line) {
   typed.clear();
   paint_main_window();
   if (line < menu_lines()) return open_entry(menu[line]);
-  activate_window(open_windows[line - menu_lines() - 1].shown);
+  bring_to_front(open_windows[line - menu_lines() - 1].shown);
 }
 
 void step(int by) {
@@ -280,14 +283,14 @@ void use_menu(const user_input& i) {
   paint_main_window();
 }
 
-void take_input(window*, const user_input& i) {
+}
+
+void main_window_input(const user_input& i) {
   if (queue_for_message(i)) return;
   if (held && i.code != key::mouse_move)
     kept_inputs.push_back(i);
-  else
+  else if (!queue_for_coming_screen(i))
     use_menu(i);
-}
-
 }
 
 bool open_main_window(std::function<void()> close_asked) {
@@ -295,10 +298,14 @@ bool open_main_window(std::function<void()> close_asked) {
   window* w = open_window({.title = "Quorvald",
                            .width = std::min(scaled(1180), desktop.width * 19 / 20),
                            .depth = std::min(scaled(806), desktop.depth * 9 / 10)},
-                          {.input = take_input,
+                          {.input = [](window*, const user_input& i) { main_window_input(i); },
                            .resized = [](window*) { paint_main_window(); },
                            .placed = take_popups_along,
-                           .close_asked = [close_asked](window*) { close_asked(); }});
+                           .close_asked = [close_asked](window*) { close_asked(); },
+                           .activated =
+                               [](window* own, bool active) {
+                                 if (active) has_come_to_front(own);
+                               }});
   if (!w) return false;
   global.main_window = global.command_window = w;
   global.main_window_dc = create_window_context(w);
@@ -333,7 +340,7 @@ void show_menu(std::vector<menu_entry> entries, std::function<void(const menu_en
 void hold_menu(bool hold) {
   held += hold ? 1 : -1;
   if (held) return;
-  for (const user_input& i : std::exchange(kept_inputs, {})) use_menu(i);
+  for (const user_input& i : std::exchange(kept_inputs, {})) main_window_input(i);
 }
 
 void windows_changed() {

@@ -1,10 +1,15 @@
-// The functions that stored screens are bound to: whether all are there, and those that run on all screens.
+// The functions that stored screens are bound to: whether all are there, those that run on all screens,
+// and those that run beside the menu.
+#include <optional>
 #include "alerts/alerts.h"
 #include "corekit/corekit.h"
 #include "event_list.h"
 #include "exports.h"
 #include "global_record.h"
+#include "platform/main_thread.h"
 #include "record/directory.h"
+#include "screen/screen.h"
+#include "screen/workspace.h"
 #include "slotio/slotio.h"
 #include "tables.h"
 #include "tables/dd.h"
@@ -63,10 +68,15 @@ int missing_functions(int db) {
   return missing;
 }
 
-void load_global_functions() {
+static record_ptr definition_of(const char* name) {
   record_ptr found;
   for (int db = 0; !found && (db = next_database(nullptr, db + 1, 0));)
-    found = find_in_directory(db, "GLOBAL", dd::type::screen);
+    found = find_in_directory(db, name, dd::type::screen);
+  return found;
+}
+
+void load_global_functions() {
+  const record_ptr found = definition_of("GLOBAL");
   const auto take = [&](auto& list, int column) {
     text_copy_list(list, found ? occ_text(found.get(), column, 0) : "", sizeof list - 1);
     text_replace_char(list, 0xFE, 0xFF);
@@ -76,4 +86,29 @@ void load_global_functions() {
   take(global.global_arguments, screen::text::arguments);
   take(global.global_argument_texts, screen::text::argument_texts);
   take(global.global_masks, screen::text::masks);
+}
+
+static std::optional<in_use> menu_task;
+
+void begin_menu_task() {
+  constexpr const char* name = "MAIN MENU";
+  const record_ptr found = definition_of(name);
+  if (!found || fixed_int(found.get(), screen::fixed::header) & screen::header::menu) return;
+  PWS* const main = current_pws();
+  const PWS* const before = main->child_pws;
+  const flag_scope unseen(main, flag::driven);
+  screen(opened::by_name, 1, 0, name);
+  const lock_scope hold(global.use_count_lock);
+  if (main->child_pws != before && main->child_pws) menu_task.emplace(main->child_pws.load());
+}
+
+// A function that is at work finishes it in the name of the user who is leaving.
+void end_menu_task() {
+  constexpr std::uint32_t patience_ms = 5000;
+  if (!menu_task) return;
+  menu_task->task->raise(flag::closed);
+  for (const std::uint32_t start = clock_ms();
+       !menu_task->task->has(flag::ended) && clock_ms() - start < patience_ms;)
+    serve_events(20);
+  menu_task.reset();
 }

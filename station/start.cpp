@@ -280,7 +280,9 @@ void run_station() {
     guard_amounts();
     load_global_functions();
     global.global_flags |= state_bit::menu_ready;
+    begin_menu_task();
     screen(opened::by_name, 1, 0, "ACCOUNTINGMENU");
+    end_menu_task();
     if (!std::exchange(next_user, false)) break;
     set_state(0);
   }

@@ -5,5 +5,9 @@ void keep_tables();             // of the company, and from now on of each datab
 int missing_functions(int db);  // those that its screens are bound to and no module has; the log names them
 void load_global_functions();   // those of the screen GLOBAL, if there is one
 
+// The screen "MAIN MENU", if there is one, runs unseen from the sign-on to the sign-off. On the main thread.
+void begin_menu_task();
+void end_menu_task();
+
 void read_company_settings();    // again whenever the System Defaults have changed
 void follow_company_settings();  // the same, if any station has changed them since

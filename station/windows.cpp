@@ -26,13 +26,21 @@ struct task_view {
 std::atomic<bool> main_in_front{false};  // the user went back to the menu and leaves the tasks open
 
 // The window system tells of each window that gets the keyboard, but late: until it has told of the one that
-// we asked for last, it speaks of the past. Input in another window ends that wait too. Main thread only.
-const window* coming_to_front = nullptr;
+// we asked for last, it speaks of the past, and brings keys to the wrong one. A click ends that wait too, and
+// so does time: it may refuse.
+std::atomic<window*> coming_to_front{nullptr};
+std::atomic<std::uint32_t> coming_since{0};
+constexpr std::uint32_t coming_ms = 1000;
+
+void expect_in_front(window* w) {
+  coming_since = clock_ms();
+  coming_to_front = w;
+}
 
 void note_in_front(PWS* task) {
   global.home_pws = task;
   main_in_front = false;
-  coming_to_front = task->task_window;
+  expect_in_front(task->task_window);
 }
 
 owner_lock views_lock;         // held for a moment only, by whoever works with a task of the list
@@ -105,14 +113,27 @@ bool is_click(const user_input& i) {
          i.code != key::mouse_move;
 }
 
-// The way back to the menu has to work while the task is busy, or hangs.
-void window_input(window* w, const user_input& i) {
-  if (i.code != key::mouse_move) withdraw_tip();
-  if (w != coming_to_front) coming_to_front = nullptr;
-  if (i.code == key::alt_home) return activate_main_window();
+// The window for which an input is meant that has come to `w`.
+window* meant_for(window* w, const user_input& i) {
+  window* const coming = coming_to_front;
+  if (i.code >= key::mouse_down && !is_click(i)) return w;
+  if (!is_click(i) && w != coming && is_open(coming) && clock_ms() - coming_since < coming_ms) return coming;
+  coming_to_front = nullptr;
+  return w;
+}
+
+void queue_in(const window* w, const user_input& i) {
   lock_scope hold(views_lock);
   PWS* const task = task_of(w);
   if (task && !(is_click(i) && is_covered(task))) queue_input(task, i);
+}
+
+// The way back to the menu has to work while the task is busy, or hangs.
+void window_input(window* w, const user_input& i) {
+  if (i.code != key::mouse_move) withdraw_tip();
+  if (i.code == key::alt_home) return activate_main_window();
+  w = meant_for(w, i);
+  w == global.main_window ? main_window_input(i) : queue_in(w, i);
 }
 
 // The task paints its screen anew as soon as it waits for keys.
@@ -133,7 +154,7 @@ void window_resized(window* w) {
 // The user comes back to a screen that waits for one opened from it: that one is where work goes on.
 void window_activated(window* w, bool active) {
   if (!active) return;
-  if (w == coming_to_front) coming_to_front = nullptr;
+  has_come_to_front(w);
   window* wanted = nullptr;
   {
     lock_scope hold(views_lock);
@@ -142,7 +163,7 @@ void window_activated(window* w, bool active) {
     if (!is_open(coming_to_front)) global.home_pws = task, main_in_front = false;
     wanted = waited_for(task)->task_window;
   }
-  if (wanted && wanted != w) activate_window(wanted);
+  if (wanted && wanted != w) bring_to_front(wanted);
 }
 
 void window_close_asked(window* w) {
@@ -150,7 +171,7 @@ void window_close_asked(window* w) {
   PWS* const task = task_of(w);
   if (!task) return;
   if (is_covered(task))
-    activate_window(waited_for(task)->task_window);
+    bring_to_front(waited_for(task)->task_window);
   else
     queue_input(task, {.code = key::f9});
 }
@@ -230,7 +251,7 @@ void close_task_window(PWS* task) {
     last = views.empty();
   }
   close_window(w);
-  if (last && w) activate_window(global.main_window);
+  if (last && w) bring_to_front(global.main_window);
   drop_contexts(task);
   task->task_window = nullptr;
   wake(&task->task_window);
@@ -340,7 +361,26 @@ std::vector<task_caption> task_captions() {
 
 void activate_main_window() {
   main_in_front = true;
-  activate_window(global.main_window);
+  bring_to_front(global.main_window);
+}
+
+void bring_to_front(window* w) {
+  expect_in_front(w);
+  activate_window(w);
+}
+
+void has_come_to_front(window* w) { coming_to_front.compare_exchange_strong(w, nullptr); }
+
+bool queue_for_coming_screen(const user_input& i) {
+  if (const window* w = meant_for(global.main_window, i); w != global.main_window)
+    return queue_in(w, i), true;
+  if (i.code >= key::mouse_down) return false;
+  const lock_scope hold(global.use_count_lock);
+  PWS *const main = current_pws(), *const task = main->child_pws;
+  if (!task || task->has(flag::driven)) return false;
+  const bool takes_it = task->task_window ? main->waiting_for_child != 0 : task->starting.load();
+  if (takes_it) queue_input(task, i);
+  return takes_it;
 }
 
 bool queue_for_message(const user_input& i) {

@@ -6,6 +6,7 @@
 #include "global_record.h"
 #include "in_station.h"
 #include "keyin/keyin.h"
+#include "platform/main_thread.h"
 #include "prompt_entry.h"
 #include "record/record.h"
 #include "rightskit/rightskit.h"
@@ -14,6 +15,7 @@
 #include "slotio/items.h"
 #include "station/main_window.h"
 #include "station/tables.h"
+#include "station/task_windows.h"
 #include "tables/dd.h"
 #include "tables/screen.h"
 #include "tools/screens/screen_text.h"
@@ -24,13 +26,14 @@ global_record& global = *get_global_record();
 
 // F5 does what a test wants; ends and F7 are counted.
 std::function<void()> deed, at_start;
-std::atomic<int> ends, everywhere;
+std::atomic<int> ends, everywhere, idle_passes;
 constexpr module_export exports[] = {
     {1, "act", [] { return std::function(deed)(), 0; }},
     {2, "begin", [] { return at_start ? at_start() : void(), 0; }},
     {3, "ended", [] { return ++ends, 0; }},
     {4, "everywhere", [] { return ++everywhere, 0; }},
     {5, "version_info", [] { return global.version_bits = 3, 0; }},
+    {6, "watch", [] { return ++idle_passes, 0; }},
 };
 constexpr module_table module{"trial", exports, std::size(exports)};
 
@@ -42,7 +45,7 @@ constexpr const char* texts[][2] = {
     {"ask", "popup 16003 ASK\non F5 trial.act\nfields\n Name NA 20"},
     {"own", "screen 16004 OWN\ncustomized trial\ncustomized sample\ncustomized gone\nfields\n Name NA 20"},
     {"lost", "screen 16007 LOST\non start trial.begin\nfields\n Name NA 20"},
-    {"main menu", "screen 16008 \"MAIN MENU\"\nfields\n Name NA 20"},
+    {"main menu", "screen 16008 \"MAIN MENU\"\non idle trial.watch\nfields\n Name NA 20"},
     {"global", "screen 16005 GLOBAL\non F7 trial.everywhere"},
     {"custom menu", "menu 16006 \"CUSTOM MENU\"\nentries\n Ours\n Zebras ONE"},
 };
@@ -292,6 +295,20 @@ TEST_F(openings, the_definition_reaches_the_fields_and_all_have_the_global_funct
   await([] { return everywhere == 1; });
 }
 
+TEST_F(openings, the_idle_functions_beside_the_menu_run_unseen_and_without_keys) {
+  idle_passes = 0;
+  begin_menu_task();
+  await([] { return idle_passes >= 3; });
+  EXPECT_FALSE(front_task());
+  open("ONE");
+  const int before = idle_passes;
+  await([=] { return idle_passes > before + 1; });
+  const in_use watcher(current_pws()->child_pws.load()->next_pws);
+  EXPECT_TRUE(watcher.task->at_main_menu);
+  end_menu_task();
+  EXPECT_TRUE(watcher.task->has(flag::ended));
+}
+
 TEST_F(openings, find_the_settings_that_another_station_has_filed) {
   ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
   ASSERT_TRUE(put_setting(company_slot, "PHOTO FOLDER", "/photos"));
@@ -300,7 +317,7 @@ TEST_F(openings, find_the_settings_that_another_station_has_filed) {
 }
 
 // The menu's loop is the main thread's: its user is a thread.
-TEST_F(openings, the_menu_has_the_companys_entries_and_opens_each_once) {
+TEST_F(openings, the_menu_has_the_companys_entries_opens_each_once_and_passes_on_what_is_typed_ahead) {
   const auto wait = [](const std::function<bool()>& state) {
     for (int n = 0; n < 10000 && !state(); ++n) thread_sleep(2);
     EXPECT_TRUE(state());
@@ -323,6 +340,13 @@ TEST_F(openings, the_menu_has_the_companys_entries_and_opens_each_once) {
     send_text(global.main_window, "printers");
     send_key(global.main_window, "Return");
     EXPECT_EQ(in_front("PRINTERS")->parent_pws, one);
+    call_on_main([] {  // all of it before the screen can have a window
+      activate_main_window();
+      for (const char c : std::string("ze\rab\r"))
+        main_window_input({static_cast<std::uint16_t>(c == '\r' ? +key::enter : c)});
+    });
+    wait([=] { return front_task() && front_task()->parent_pws == main && front_task() != one; });
+    EXPECT_EQ(text(in_front("ONE"), "NA"), "ab");
     global.global_flags |= state_bit::menu_ends;
     post_to_main([] {});
   });
