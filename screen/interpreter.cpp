@@ -16,7 +16,7 @@
 #include "prompt_table.h"
 #include "record/record.h"
 #include "screen.h"
-#include "slotio/slotio.h"
+#include "slotio/items.h"
 #include "tables/screen.h"
 #include "textops/textops.h"
 
@@ -307,6 +307,12 @@ bool interrupts_typing(int event) {
   return event == refresh || event == double_click || event == changed || event == move;
 }
 
+// The field's functions let these keys pass: when the user stays after all, they have yet to see his text.
+bool wants_to_quit(const PWS* task) {
+  return task->reqevent == field_event::esc ||
+         (task->reqevent == field_event::special_key && task->input.exit_key == key::f9);
+}
+
 // What is bound to the list's button may fill the list. False: the screen ends.
 bool open_asked_list(PWS* task) {
   const place field = cursor_of(task);
@@ -373,6 +379,9 @@ bool cycle::answer_event() {
   const bool answered = task->stop_word;  // before a button that was refused
   // In a menu a click is Enter too, and the cursor stays on what was chosen.
   const bool chooses = task->label_colours && task->reqevent == field_event::release;
+  const bool quits = wants_to_quit(task);
+  const auto stored = [&] { return text_in(0, entered.prompt, std::max(entered.line, 1)); };
+  const std::string unchecked = quits ? stored() : "";
   bool any_ran = false;
   if (!run_functions(task, any_ran)) return false;
   if (chooses && !task->has(flag::end_screen)) {
@@ -384,7 +393,8 @@ bool cycle::answer_event() {
   task->lower(flag::back_from_child);
   const bool emptied = task->reqevent == field_event::delete_line && !is_list(*task->entry(entered.prompt));
   const bool refused = is_refused(task, entered, typed);
-  unsettled = refused || emptied || (!answered && interrupts_typing(task->reqevent));
+  const bool stays = quits && stored() == unchecked;
+  unsettled = refused || emptied || stays || (!answered && interrupts_typing(task->reqevent));
   if (refused && turns_page(task)) task->reqevent = field_event::none;
   return !task->has(flag::end_screen) && run_requested(task) && act(task, any_ran);
 }

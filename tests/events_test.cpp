@@ -106,6 +106,12 @@ page Two
 fields
   F  F  10
 )"},
+                                           {"stays.screen", R"(screen 16024 STAYS
+on esc t.f(quit)
+fields 1
+  A  A  10  changed:t.f(own)
+  B  B  10
+)"},
                                            {"shown.screen", R"(screen 16022 SHOWN
 on end t.f(end)
 fields
@@ -309,6 +315,17 @@ TEST_F(events, no_key_or_click_leads_past_a_refusal) {
     open("WAYS"), keys("Return x");
     EXPECT_EQ(c.way(), c.noted) << &c - cases;
     EXPECT_EQ(at() + text("A"), "A1x") << &c - cases;
+    close();
+  }
+}
+
+TEST_F(events, a_text_still_counts_as_changed_when_the_user_doesn_t_quit_after_all) {
+  for (const char* key : {"Esc", "F9"}) {
+    open("STAYS");
+    EXPECT_EQ(keys(std::string("x ") + key), "own:A1* quit:A1*");
+    EXPECT_EQ(keys("Return"), "own:A1*") << key;
+    EXPECT_EQ(keys(std::string("Up ") + key), "quit:A1");
+    EXPECT_EQ(keys("Return"), "");
     close();
   }
 }
