@@ -21,7 +21,8 @@ int drill_to() {
 
 // Bound by themselves, the look-ups take an empty field, and keep what they have found as the field's value.
 void keep_value(const PWS* task, mlDMA found) {
-  if (!leaves_by_key(task)) occ_put_value(0, task->curprompt, std::max<int>(task->curline, 1), found);
+  if (leaves_by_key(task) && !task->has(flag::changed)) return;
+  occ_put_value(0, task->curprompt, std::max<int>(task->curline, 1), found);
 }
 
 void name_field() {  // the argument is the name_kind

@@ -3,6 +3,7 @@
 #include <thread>
 #include <utility>
 #include "conduit/conduit.h"
+#include "exports.h"
 #include "get/boxes.h"
 #include "key_codes.h"
 #include "platform/heaps.h"
@@ -102,6 +103,23 @@ struct typing {
 };
 
 // Names -----------------------------------------------------------------------------------------------------
+
+extern "C" const module_table* get_exports();
+
+TEST_F(lookups, a_bound_look_up_keeps_no_record_behind_another_text) {
+  register_module(4, get_exports());
+  const mlDMA baker = add_name("BAKER", "Ruth Baker", name_kind::customer);
+  const auto browse = [&] {
+    task->reqevent = field_event::special_key, task->last_key = key::f2;
+    find_export("get", "getnam")->function();
+    return occ_value(0, 1, 1);
+  };
+  occ_put_value(0, 1, 1, baker);
+  type("BAKER"), task->lower(flag::changed);
+  EXPECT_EQ(browse(), baker);
+  type("MILLER");
+  EXPECT_EQ(browse(), 0u);
+}
 
 TEST_F(lookups, names_are_found_widened_listed_or_refused) {
   using namespace name_kind;
