@@ -7,9 +7,9 @@
 //   Buyer  NA  15  upper select list  list:screen.type_star changed+letter:get.getnam(1)
 //     ends *
 //
-// The record's address is then the field's value, occ_value(0, m.buyer, 1). Whoever shows a filed document
-// puts both: the value, and the code as the text. Or a field's function calls the look-up, which stores no
-// value:
+// The record's address is then the field's value, occ_value(0, m.buyer, line), and moves with its line. It is
+// 0 for a text that wasn't looked up (see below): test it before filing. Whoever shows a filed document puts
+// both: the value, and the code as the text. Or a field's function calls the look-up, which stores no value:
 //
 //   const mlDMA customer = getnam(look_up::empty_ok, name_kind::customer);
 //   if (get_global_record()->lookup_status() & lookup_bit::nothing_chosen) return 0;

@@ -4,9 +4,13 @@
 //   const int handle = button(&print);      // screen.h
 //   kill_button(handle);
 //
-// A click on one counts as its value typed: a character or a code of key_codes.h. It lies over the screen's
-// picture, so that nothing painted there covers it, and follows the window's size. It goes with the screen at
-// the latest. The next new button gets the handle of a killed one: forget yours when you kill it.
+// A click on one counts as its value typed: a character or a code of key_codes.h. For key::f7 the screen
+// binds `on F7`, which the key itself runs too, also while there is no button.
+//
+// It lies over the screen's picture, so that nothing painted there covers it, and follows the window's size.
+// No room is made for it: places count in a window of 1024 by 700, or with `in_pixels` as the prompts' boxes
+// do (task->entry(n)->mask). It goes with the screen at the latest. The next new button gets the handle of a
+// killed one: forget yours when you kill it.
 #pragma once
 #include "inp_vals.h"
 

@@ -99,7 +99,8 @@ void unlock_database(int db);
 // station that must write it takes the lock over. So ask WeBrokeLock before filing: true, after a message,
 // when that has happened.
 //
-//   rcdmp(std::exchange(m.filed, nullptr));                                  the lock of the one before ends
+//   rcdmp(m.filed);                                                          the lock of the one before ends
+//   m.filed = nullptr;
 //   const bool taken = TestLock(0, address, lock_mode::edit, nullptr, 0, &m.filed);
 //   ...
 //   if (!WeBrokeLock(0, address)) rcwrt(0, m.filed);                         only where it wasn't taken

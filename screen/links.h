@@ -1,8 +1,12 @@
-// Links in texts lead to a record or run a command (markup.h):
+// Links in texts lead to a record or run a command (keyin/markup.md):
 //
 //   {{dd=NV,4711}}{Invoice 1001}                  the screen for that kind of record, with the record
 //   {{ddx=JN,4711,2,7,9,March}}{Entry 12}         in database 2, with handover_args 9, 7 and a link_rest
 //   {{dd=DO,AGING,LINKID=42}}{Aging}              a command (do_link_command)
+//
+// The kind is a screen's name. A name's address goes with NAME, or for its customer, vendor and employee with
+// AR, AP and EMP; an item's with INVENTORY. In a field a link looks like the rest: {{a1,dd=AR,4711}}{Baker}
+// is underlined.
 //
 // In fields and lists the mouse lights and follows them by itself. Whoever paints texts of his own asks
 // link_at, and prints the line with hot_link set to the link's number.

@@ -198,7 +198,7 @@ void prompt(std::uint32_t operation, int prompt);
 void show_prompt(int prompt);
 void hide_prompt(int prompt);
 int vanish(int prompt, int state);             // 1 hides, 0 and -1 show; lasts when the screen is loaded anew
-void PutPatch(int prompt, const char* label);  // another text for its label
+void PutPatch(int prompt, const char* label);  // another caption, or words for a `text`; paints it
 void put_tip(int prompt, int line, const char* text);  // for the next right click on that line
 void VanishPrompt(int prompt);                         // paints what lies under it
 

@@ -1,7 +1,8 @@
 // Fields of a record, by field number and occurrence.
 //
 // Each field has a column of texts and, beside it, a column of 64-bit values; line n of a list is item n of
-// its columns. The two columns are independent: whoever inserts or deletes a line does it in both.
+// its columns. The two columns are independent: whoever inserts or deletes a line does it in both, as the
+// framework does for the user's lines.
 //
 //   occ_put_text(0, quantity, line, "12");              // 0: the screen's own record (record_handle)
 //   for (int n = 1; !past_end; ++n) total += occ_value_at(invoice, amount, n, &past_end);
