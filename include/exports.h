@@ -3,7 +3,7 @@
 // result hardly ever counts. Numbers are append-only: stored screens name them. A plug-in ends with:
 //
 //   constexpr module_export exports[] = {{1, "ini", ini}, {2, "file", file}};        voucher.file on a screen
-//   constexpr module_label labels[] = {{"NU"}, {"AM"}};              the build sees that its screens have them
+//   constexpr module_label labels[] = {{"NU"}, {"AM"}};              the build demands them of its screens
 //   constexpr module_table table{"voucher", exports, std::size(exports), labels, std::size(labels)};
 //   extern "C" [[gnu::visibility("default")]] const module_table* module_exports() { return &table; }
 //

@@ -5,13 +5,12 @@
 #include "in_station.h"
 #include "keyin/key_queue.h"
 #include "keyin/keyin.h"
+#include "own_screens.h"
 #include "prompt_entry.h"
 #include "screen/screen.h"
 #include "screen/workspace.h"
 #include "scriptcomp/scriptcomp.h"
-#include "tables/dd.h"
 #include "tables/screen.h"
-#include "tools/screens/screen_text.h"
 
 namespace {
 
@@ -125,17 +124,7 @@ struct events : in_station {
     in_station::SetUpTestSuite();
     ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
     register_module(93, &module);
-    for (const auto& [file, words] : screen_texts) {
-      std::vector<std::string> errors;
-      screen_text text = read_screen_text(file, words, {}, errors);
-      lay_out(text, errors);
-      ASSERT_EQ(errors, std::vector<std::string>{});
-      record_buffer* r = rcalc(company_slot, dd::table);
-      put_fixed_int(r, dd::fixed::type, dd::type::screen);
-      put_fixed_int(r, dd::fixed::number, text.number);
-      put_screen(r, text);
-      ASSERT_TRUE(rcwrtd(company_slot, r));
-    }
+    for (const auto& [file, words] : screen_texts) ASSERT_TRUE(store_screen(company_slot, file, words));
   }
   void TearDown() override {
     close();

@@ -7,12 +7,11 @@
 #include "in_station.h"
 #include "keyin/key_source.h"
 #include "keyin/keyin.h"
+#include "own_screens.h"
 #include "prompt_entry.h"
 #include "screen/mouse.h"
 #include "screen/screen.h"
 #include "screen/workspace.h"
-#include "tables/dd.h"
-#include "tools/screens/screen_text.h"
 
 namespace {
 
@@ -66,15 +65,7 @@ struct keys : in_station {
   static void SetUpTestSuite() {
     in_station::SetUpTestSuite();
     register_module(92, &module);
-    std::vector<std::string> errors;
-    screen_text text = read_screen_text("trial.screen", screen_words, {}, errors);
-    lay_out(text, errors);
-    ASSERT_EQ(errors, std::vector<std::string>{});
-    record_buffer* r = rcalc(company_slot, dd::table);
-    put_fixed_int(r, dd::fixed::type, dd::type::screen);
-    put_fixed_int(r, dd::fixed::number, text.number);
-    put_screen(r, text);
-    ASSERT_TRUE(rcwrtd(company_slot, r));
+    ASSERT_TRUE(store_screen(company_slot, "trial.screen", screen_words));
   }
   void SetUp() override {
     post_to_main([] { call_export("screen", "launch", "TRIAL"); });

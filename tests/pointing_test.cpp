@@ -2,14 +2,13 @@
 #include "exports.h"
 #include "in_station.h"
 #include "keyin/key_queue.h"
+#include "own_screens.h"
 #include "pointerkit/pointerkit.h"
 #include "screen/mouse.h"
 #include "screen/pictures.h"
 #include "screen/screen.h"
 #include "screen/workspace.h"
-#include "tables/dd.h"
 #include "tables/screen.h"
-#include "tools/screens/screen_text.h"
 
 namespace {
 
@@ -91,15 +90,7 @@ struct pointing : in_station {
     ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
     register_module(94, &module);
     put_lamp(1, rgb(90, 90, 90)), put_lamp(2, rgb(250, 200, 0));
-    std::vector<std::string> errors;
-    screen_text text = read_screen_text("point.screen", screen_words, {}, errors);
-    lay_out(text, errors);
-    ASSERT_EQ(errors, std::vector<std::string>{});
-    record_buffer* r = rcalc(company_slot, dd::table);
-    put_fixed_int(r, dd::fixed::type, dd::type::screen);
-    put_fixed_int(r, dd::fixed::number, text.number);
-    put_screen(r, text);
-    ASSERT_TRUE(rcwrtd(company_slot, r));
+    ASSERT_TRUE(store_screen(company_slot, "point.screen", screen_words));
   }
   void SetUp() override {
     post_to_main([] { call_export("screen", "launch", "POINT"); });

@@ -14,6 +14,7 @@
 #include "keyin/key_queue.h"
 #include "keyin/keyin.h"
 #include "keyin/keyin_block.h"
+#include "own_screens.h"
 #include "platform/main_thread.h"
 #include "platform/windows.h"
 #include "prompt_entry.h"
@@ -24,8 +25,6 @@
 #include "slotio/slotio.h"
 #include "station/closing.h"
 #include "station/main_window.h"
-#include "tables/dd.h"
-#include "tools/screens/screen_text.h"
 
 namespace {
 
@@ -206,17 +205,8 @@ buttons
 )"}};
 
 bool put_test_screens(int db) {
-  std::vector<std::string> errors;
-  for (const auto& [file, text] : screens) {
-    screen_text s = read_screen_text(file, text, {}, errors);
-    lay_out(s, errors);
-    for (const std::string& e : errors) ADD_FAILURE() << e;
-    record_buffer* r = rcalc(db, dd::table);
-    put_fixed_int(r, dd::fixed::type, dd::type::screen);
-    put_fixed_int(r, dd::fixed::number, s.number);
-    put_screen(r, s);
-    if (!rcwrtd(db, r)) return false;
-  }
+  for (const auto& [file, text] : screens)
+    if (!store_screen(db, file, text)) return false;
   return true;
 }
 
