@@ -124,25 +124,7 @@ TEST(editor, shows_texts_through_pictures) {
       {">###,###.##", "-5", "-0.05"},
       {">###,###.##", "1234567890", "12345,678.90"},
       {">$###,###.##%", "123456", "$1,234.56%"},
-  };
-  for (const auto& c : cases) {
-    char text[100];
-    std::strcpy(text, c.text);
-    const inp_vals in{.picture = c.picture, .text = text};
-    field_picture picture;
-    shown_field shown;
-    read_picture(in, &picture);
-    lay_out(in, picture, &shown);
-    EXPECT_STREQ(shown.text, c.shown) << c.picture;
-    const int length = static_cast<int>(std::strlen(text));
-    for (int n = 0; n < length; ++n) EXPECT_EQ(shown.text[shown.place[n]], text[n]) << c.picture << " " << n;
-  }
-}
-
-TEST(editor, markup_before_a_figure_takes_no_places) {
-  static const struct {
-    const char *picture, *text, *shown;
-  } cases[] = {
+      // Markup before a figure takes no places.
       {">###,###.##", "{{c=red,a0}}-1500", "{{c=red,a0}}-15.00"},
       {">###,###.##", "{{c=red}}{{a0}}-5", "{{c=red}}{{a0}}-0.05"},
       {">$###,###.##", "{{a0}}123456", "${{a0}}1,234.56"},
@@ -157,10 +139,11 @@ TEST(editor, markup_before_a_figure_takes_no_places) {
     shown_field shown;
     read_picture(in, &picture);
     lay_out(in, picture, &shown);
-    EXPECT_STREQ(shown.text, c.shown);
+    EXPECT_STREQ(shown.text, c.shown) << c.picture;
     const int length = static_cast<int>(std::strlen(text));
-    for (int n = static_cast<int>(std::strrchr(text, '}') + 1 - text); n < length; ++n)
-      EXPECT_EQ(shown.text[shown.place[n]], text[n]) << c.text << " " << n;
+    const char* const markup_end = std::strrchr(text, '}');
+    for (int n = markup_end ? static_cast<int>(markup_end + 1 - text) : 0; n < length; ++n)
+      EXPECT_EQ(shown.text[shown.place[n]], text[n]) << c.picture << " " << n;
   }
 }
 
