@@ -365,6 +365,12 @@ void open(const std::string& name) {
   });
 }
 
+void set_today(const std::string& date) {
+  const std::uint16_t day = date_keyword_to_day(date.c_str());
+  if (!day) fail("today MMDDYYYY, or from the present day: TODAY+14, BNM");
+  call_on_main([=] { set_station_day(day); });
+}
+
 void resize(const std::string& size) {
   int width = 0, depth = 0;
   if (std::sscanf(size.c_str(), "%dx%d", &width, &depth) != 2) fail("size WIDTHxDEPTH");
@@ -425,6 +431,7 @@ constexpr struct {
   bool by_message = false;  // allowed while a message waits
 } known[] = {{"sign on", sign_on_as},
              {"open", open},
+             {"today", set_today},
              {"type", type},
              {"enter", enter},
              {"press", press},

@@ -38,6 +38,8 @@ std::string setting(const char* key, const std::string& otherwise) {
   return get_station_setting(key, text, sizeof text) ? text : otherwise;
 }
 
+std::uint16_t chosen_day = 0;  // 0: the clock's
+
 // The clock: seconds, the time as texts show it, and the day, which may change while the program runs.
 void tell_time() {
   const time_t now = time(nullptr);
@@ -47,7 +49,7 @@ void tell_time() {
   char date[9];
   std::snprintf(date, sizeof date, "%02u%02u%04u", (local.tm_mon + 1) % 100u, local.tm_mday % 100u,
                 (local.tm_year + 1900) % 10000u);
-  global.today = static_cast<std::uint16_t>(date_text_to_day(date));
+  global.today = chosen_day ? chosen_day : static_cast<std::uint16_t>(date_text_to_day(date));
   time_minutes_to_text(static_cast<std::uint16_t>(local.tm_hour * 60 + local.tm_min), global.time_text);
 }
 
@@ -222,6 +224,11 @@ bool tasks_have_ended() {
   return !global.pool_total;
 }
 
+}
+
+void set_station_day(std::uint16_t day) {
+  chosen_day = day;
+  tell_time();
 }
 
 std::string program_folder() {

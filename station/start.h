@@ -19,6 +19,10 @@ void end_station();
 void leave_station(bool urgent = false);
 void sign_off_station();  // the same, then the next user signs on
 
+// The day that this station takes for today, whatever the clock says; 0: the clock's again. On the main
+// thread.
+void set_station_day(std::uint16_t day);
+
 std::string usual_company();  // where the user's own company lies
 
 std::string program_folder();  // where kelmar and the system library lie, with its last slash
