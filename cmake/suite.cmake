@@ -86,7 +86,7 @@ endfunction()
 # functions of the modules.
 function(suite_system_library tables screens drawings reports)
   file(GLOB texts CONFIGURE_DEPENDS ${tables}/*.table ${screens}/*.screen ${reports}/*.zex
-       ${reports}/*.sections)
+       ${reports}/*.sections ${reports}/*.txt)
   file(GLOB sources CONFIGURE_DEPENDS ${drawings}/*.svg)
   set(pictures ${CMAKE_BINARY_DIR}/generated/pictures)
   add_custom_command(OUTPUT ${pictures}.done DEPENDS tools/pictures.sh ${sources}

@@ -25,13 +25,15 @@ static std::string_view line_of(const report_page& page, int n) {
 
 // Text ------------------------------------------------------------------------------------------------------
 
-// Lines that were laid out for the file are plain already; those of a preview still have their markup.
+// Lines that were laid out for the file are plain already; those of a preview still have their markup. Of an
+// export all are plain, and what looks like markup is data.
 std::string as_text(const report_page& page) {
-  const bool fixed_length = page.look.flags & report_flag::keep_blanks;
+  const bool fixed_length = page.look.flags & report_flag::keep_blanks,
+             is_data = page.look.flags & report_flag::plain_text;
   std::string all;
   for (int n = 0; n < lines_in_file(page); ++n) {
     std::string line(line_of(page, n));
-    if (line.find('{') != std::string::npos) {
+    if (!is_data && line.find('{') != std::string::npos) {
       const auto pieces = place_pieces(pieces_of(line), grid_of(page.look), 0, 0);
       line.clear();
       for (const placed_text& piece : pieces) put_plain(line, piece, INT16_MAX, fixed_length);

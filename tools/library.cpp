@@ -15,6 +15,7 @@
 #include "scriptcomp/scriptcomp.h"
 #include "slotio/slotio.h"
 #include "tables/dd.h"
+#include "tools/reports/report_columns.h"
 #include "tools/screens/screen_text.h"
 #include "tools/tables/table_text.h"
 
@@ -37,21 +38,13 @@ void put_list(record_buffer* r, int field, const std::vector<std::string>& list)
   occ_put_text(r, field, 0, all.c_str());
 }
 
-int type_of(const table_column& column) {
-  if (column.where != table_column::fixed || column.kind->type != type_double_int) return column.kind->type;
-  return column.width == 1   ? type_byte
-         : column.width == 2 ? type_word
-         : column.width == 4 ? type_long
-                             : type_double_int;
-}
-
 // A field's name is its text's, or its value's where it has no text; all others are further names.
 void put_columns(record_buffer* r, const table_text& table) {
   std::vector<std::string> names, types, targets, more;
   for (const bool values : {false, true})
     for (const table_column& column : table.columns) {
       if (column.secret || (column.where != table_column::text) != values) continue;
-      const std::string name = capitals(column.name), type = std::to_string(type_of(column)),
+      const std::string name = capitals(column.name), type = std::to_string(type_for_reports(column)),
                         target = capitals(column.target);
       const bool relation = column.kind->type == type_relation;
       if (!values || (relation && item(names, column.field).empty())) {
@@ -143,7 +136,8 @@ bool put_program(int db, const std::filesystem::path& file) {
 }
 
 bool write_library(const std::vector<table_text>& tables, const std::vector<screen_text>& screens,
-                   const char* pictures, const char* reports, const char* path) {
+                   const char* pictures, const char* reports, const char* path,
+                   std::vector<std::string>& errors) {
   return make_filled_database(path, [&](int db) {
     for (const table_text& table : tables)
       if (table.number > dd::table && !table.single && !put_table(db, table)) return false;
@@ -153,7 +147,7 @@ bool write_library(const std::vector<table_text>& tables, const std::vector<scre
       if (!put_picture_file(db, file.path())) return false;
     for (const auto& file : std::filesystem::directory_iterator(reports))
       if (file.path().extension() == ".zex" && !put_program(db, file.path())) return false;
-    return true;
+    return put_report_columns(db, tables, text_in(std::filesystem::path(reports) / "columns.txt"), errors);
   });
 }
 }
@@ -171,7 +165,7 @@ int main(int count, char** arguments) {
   if (errors.empty())
     for (screen_text& screen : screens) lay_out(screen, errors);
   const std::string library = std::filesystem::absolute(arguments[6]);
-  if (errors.empty() && !write_library(tables, screens, arguments[3], arguments[4], library.c_str()))
+  if (errors.empty() && !write_library(tables, screens, arguments[3], arguments[4], library.c_str(), errors))
     errors.push_back(library + " can't be written");
   for (const shown_text& shown : take_shown()) errors.push_back(shown.text);
   for (const std::string& error : errors) std::fprintf(stderr, "%s\n", error.c_str());

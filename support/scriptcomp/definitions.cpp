@@ -84,7 +84,10 @@ std::optional<column> find_column(int database, const std::string& table, const 
     return column{type == zex_type::link ? column::value : column::text, field, 0, type};
   }
   if (const auto further = further_column(definition.get(), name)) return further;
-  return table == "NV" ? find_invoice_column(name) : std::nullopt;
+  if (table != "NV") return {};
+  std::string derived = name;
+  std::replace(derived.begin(), derived.end(), ' ', '_');
+  return find_invoice_column(derived);
 }
 
 // The launch screen of generated reports gets its prompts when it opens, behind those that it always has.

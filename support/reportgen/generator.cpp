@@ -1,0 +1,298 @@
+// What the three parts of the generator share: literals, statements, conditions, freeform code.
+#include "generator.h"
+#include <cstring>
+#include "dataset/dataset.h"
+#include "record/record.h"
+#include "references.h"
+#include "scriptcomp/scriptcomp.h"
+
+using namespace report_field;
+constexpr auto npos = std::string::npos;
+
+// Texts ----------------------------------------------------------------------------------------------------
+
+std::string quoted(const std::string& text) {
+  std::string literal = "\"";
+  for (const char c : text) {
+    const bool control = c == '\r' || c == '\n' || c == 0 || c == 4 || c == '\xFF';
+    literal += control ? ' ' : c;
+    if (c == '"') literal += c;
+  }
+  return literal + '"';
+}
+
+bool holds_lines(const std::string& translation) {
+  const std::string upper = in_upper_case(translation);
+  return upper.find("(MULTI") != npos || upper.find("(MULT1") != npos;
+}
+
+std::string rewrite_multi_refs(const std::string& translation) {
+  std::string text = translation;
+  bool inside = false, in_quotes = false;
+  for (std::size_t at = 0; at < text.size(); ++at) {
+    if (text[at] == '"' && !inside) in_quotes = !in_quotes;
+    if (text[at] == '$' && !in_quotes) inside = !inside;
+    if (inside && in_upper_case(text.substr(at, 6)) == "(MULTI") text[at + 5] = '1';
+  }
+  return text;
+}
+
+// Statements -----------------------------------------------------------------------------------------------
+
+static bool is_word_char(char c) {
+  const unsigned char u = c;
+  return std::isalnum(u) || c == '_' || (u >= 128 && u <= 154) || (u >= 160 && u <= 165) ||
+         (u >= 224 && u <= 239);
+}
+
+// "DATA" that stands alone, before "=" or " =". npos: there is none from there on.
+static std::size_t find_assigned_data(const std::string& text, std::size_t from) {
+  for (std::size_t at = from; (at = find_outside(text, "DATA", at)) != npos; ++at) {
+    const std::size_t behind = at + 4;
+    const bool alone =
+        (!at || !is_word_char(text[at - 1])) && (behind == text.size() || !is_word_char(text[behind]));
+    const std::size_t sign = text.find_first_not_of(' ', behind);
+    if (alone && sign != npos && text[sign] == '=' && text[sign + 1] != '=') return at;
+  }
+  return npos;
+}
+
+bool is_statement(const std::string& translation) {
+  return in_upper_case(translation).starts_with("IF ") || find_outside(translation, " IF ") != npos ||
+         find_outside(translation, ":IF ") != npos || find_assigned_data(translation, 0) != npos;
+}
+
+std::string with_data_as(const std::string& variable, const std::string& statement) {
+  std::string text = statement;
+  for (std::size_t at = 0; (at = find_assigned_data(text, at)) != npos; at += variable.size())
+    text.replace(at, 4, variable);
+  return text;
+}
+
+void print_masked(generator& g, const std::string& place, const std::string& mask,
+                  const std::vector<std::string>& values) {
+  constexpr std::size_t usual_line = 70, least_line = 20;
+  if (values.empty()) {  // then it is no mask, and shows as it stands
+    std::string text;
+    for (std::size_t at = 0; at < mask.size(); ++at)
+      if (mask[at] != '\\' || ++at < mask.size()) text += mask[at];
+    return g.emit("??" + place + quoted(text));
+  }
+  g.emit("??" + place + quoted(mask) + ", &");
+  std::string line;
+  for (const std::string& value : values) {
+    const bool link = value.starts_with("hot_var(");
+    const bool full = line.size() + value.size() > usual_line && line.size() > least_line;
+    if (full || (link && line.size() > usual_line)) {
+      g.emit(line + ", &");
+      line.clear();
+    }
+    line += (line.empty() ? "" : ",") + value;
+  }
+  g.emit(line);
+}
+
+// Conditions -----------------------------------------------------------------------------------------------
+
+namespace {
+struct joint {
+  std::size_t at, behind;  // the blank before the word, and the one behind it
+  bool is_or;
+};
+}
+
+// Only words outside of quotes, references and deeper brackets join two tests.
+static std::vector<joint> joints_of(const std::string& line, int deepest) {
+  std::vector<joint> found;
+  int open = 0;
+  for (std::size_t at = 0; at < line.size(); ++at) {
+    if (line[at] == '"' || line[at] == '$') {
+      at += std::max(script_match_pair(line.c_str() + at) - 1, 0);
+      continue;
+    }
+    open += (line[at] == '(') - (line[at] == ')');
+    const std::string ahead = in_upper_case(line.substr(at, 5));
+    if (open <= deepest && ahead == " AND ") found.push_back({at, at + 4, false});
+    if (open <= deepest && ahead.starts_with(" OR ")) found.push_back({at, at + 3, true});
+  }
+  return found;
+}
+
+// A long condition goes over several lines. Where AND and OR meet, brackets make it read from left to right.
+void generator::rg2_breakup_line(const std::string& condition) {
+  std::string line = condition;
+  constexpr std::size_t behind_if = 3;
+  const std::vector<joint> joints = joints_of(line, 0);
+  const auto other = std::ranges::find_if(joints, [&](const joint& j) { return j.is_or != joints[0].is_or; });
+  const bool mixed = other != joints.end();
+  if (mixed) {
+    line.insert(other->behind + 1, "(");
+    line.insert(other->at, ")");
+    line.insert(behind_if, "(");
+    line.insert(line.size() - 1, ")");
+  }
+  std::size_t from = 0;
+  for (const joint& j : joints_of(line, mixed ? 1 : 0)) {
+    emit((from ? "  " : "") + line.substr(from, j.behind - from) + "&");
+    from = j.behind;
+  }
+  emit((from ? "  " : "") + line.substr(from));
+}
+
+void generator::write_condition(const std::vector<condition_line>& tests) {
+  std::string line = "if ";
+  for (std::size_t n = 0; n < tests.size(); ++n)
+    line += (n ? " " + tests[n - 1].link + " " : "") + tests[n].test;
+  rg2_breakup_line(line + " &");
+}
+
+// Freeform code --------------------------------------------------------------------------------------------
+
+// A line without a section belongs to the one that was named above it.
+void generator::write_freeform_section(int section) {
+  constexpr int indent = 49;
+  const std::string blanks(indent, ' '), number = std::to_string(section);
+  emit(blanks + "! ZEX Freeform (" + number + ") - your code goes here. <<<<<<<<<<<<<<<<<<<<<<< Section " +
+       number);
+  bool named = false;
+  for (int n = 1; n <= d.lines_between(code_section, code); ++n) {
+    const std::string cell = trimmed_text(d.text(code_section, n));
+    if (!cell.empty()) named = cell == number;
+    if (!named) continue;
+    std::string line = d.text(code, n);
+    if (const std::size_t tag = line.find("{CODE    }"); tag != npos) {
+      line.erase(0, tag + 10);
+      line.erase(0, std::min(line.find_first_not_of(' '), line.size()));
+    }
+    emit(blanks + line);
+  }
+}
+
+// The definition -------------------------------------------------------------------------------------------
+
+static bool names_lines(const report_fields& in, std::initializer_list<int> fields) {
+  return std::any_of(fields.begin(), fields.end(), [&](int field) {
+    return std::any_of(in.items[field].begin(), in.items[field].end(), holds_lines);
+  });
+}
+
+void generator::read_definition() {
+  wraps = !d.begins(report_field::wrap, 'N');
+  doubles = d.begins(double_space, 'Y');
+  gray = d.begins(gray_bar, 'Y');
+  has_filters = !d.is_empty(filter_translation);
+  exports = d.begins(report_field::exports, 'Y');
+  for (const char type : {'C', 'Q'})
+    if (d.begins(report_field::export_type, type)) export_type = type;
+  detail =
+      d.text(report_field::detail).empty() ? "D" : in_upper_case(d.text(report_field::detail).substr(0, 1));
+  const std::string own = database_name(database);
+  several_companies = d.lines(company) > 1 || (d.lines(company) == 1 && !d.text(company).empty() &&
+                                               in_upper_case(d.text(company)) != in_upper_case(own));
+  multiple = names_lines(d, {head_translation, translation, sort_translation, filter_translation,
+                             filter_target_translation, from_translation, to_translation});
+  for (int p = 1; p <= pages(); ++p) {
+    const subtotal_page& page = page_of(p);
+    const std::uint32_t controls = controls_of(page);
+    if (controls & page_control::footer) footer_page = p;
+    if (controls & page_control::finish) finish_page = p;
+    if (controls & page_control::group_heading) heading_pages.push_back(p);
+    multiple |= names_lines(page, {break_translation, target_translation, item_translation});
+    for (const int field : {break_translation, target_translation})
+      for (const std::string& text : page.items[field])
+        changes_asked |= find_outside(in_upper_case(text), "CHANGED(") != npos;
+    int hot = 0;
+    for (const int n : order_subtotal_items(page)) hot += subtotal_item(d, page, n).hot;
+    hot_count = std::max(hot_count, hot);
+  }
+  int hot = 0;
+  for (const masked_item& i : this->page.columns) hot += i.hot;
+  hot_count = std::max(hot_count, hot);
+  has_hot_spots = hot_count > 0;
+  if (exports) {
+    heading_pages.clear();
+    footer_page = finish_page = 0;
+  }
+  read_grand_totals();
+}
+
+// A total that each subtotal prints begins anew behind it. On the report's last page the same name means all
+// of it: there it would always be 0.
+void generator::read_grand_totals() {
+  if (!finish_page) return;
+  const auto always_comes_last = [](const subtotal_page& page) {
+    bool asks = false;
+    for (const std::string& text : page.items[break_translation]) {
+      if (text.empty()) continue;
+      if (find_outside(in_upper_case(text), "CHANGED(") == npos) return false;
+      asks = true;
+    }
+    return asks;
+  };
+  for (const std::string& told : d.items[total]) {
+    const std::string name = trimmed_text(told);
+    if (!is_program_name(name) || std::ranges::count(grand_totals, name)) continue;
+    const auto prints = [&](const subtotal_page& page) {
+      return std::ranges::any_of(page.items[item_translation],
+                                 [&](auto& text) { return names_variable(text, name); });
+    };
+    if (!prints(page_of(finish_page))) continue;
+    for (int p = 1; p <= pages(); ++p) {
+      const subtotal_page& page = page_of(p);
+      const bool resets = prints(page) || controls_of(page) & page_control::resets_all;
+      if (p == finish_page || p == footer_page || !resets || !always_comes_last(page)) continue;
+      grand_totals.push_back(name);
+      break;
+    }
+  }
+}
+
+std::string grand_total(const std::string& name) { return "ALL_" + name; }
+
+bool names_variable(const std::string& text, const std::string& name) {
+  return with_variable(text, name, name + "_") != text;
+}
+
+std::string with_variable(const std::string& text, const std::string& name, const std::string& other) {
+  std::string all = text;
+  for (std::size_t at = 0; (at = find_outside(all, name, at)) != npos;) {
+    const std::size_t behind = at + name.size();
+    const bool alone =
+        (!at || !is_word_char(all[at - 1])) && (behind == all.size() || !is_word_char(all[behind]));
+    if (alone) all.replace(at, name.size(), other);
+    at += alone ? other.size() : 1;
+  }
+  return all;
+}
+
+// The file that is gone through and the index that orders it.
+void generator::read_selection() {
+  file = data_lookup::plain(d.text(auto_select).empty() ? d.text(select_file) : d.text(auto_select));
+  if (!lookup.has_file(file) && !is_program_name(file)) file.clear();
+  const named_index told = index_of_text(d.text(select_index));
+  index_file = told.file.empty() ? file : told.file;
+  index = told.index;
+  const auto is_words = [](const std::string& name) {
+    return std::all_of(name.begin(), name.end(), [](char c) { return is_word_char(c) || c == ' '; });
+  };
+  if (!is_words(index) || !is_words(index_file)) index.clear(), index_file = file;
+  if (index_file != file) path = lookup.path_between(index_file, file);
+  const std::string wanted = "INDEX " + (index.empty() ? "1" : index) + " OF " + index_file;
+  const record_ptr opened(
+      ixopen(database, dadfil(database, index_file.c_str()), script_item_number(database, wanted.c_str())));
+  if (!opened) return;
+  const index_segment* segments = index_of(opened.get()).segments;
+  first_segment = segments[0].type & segment_type::kind;
+  for (int n = 0; n < 16 && segments[n].length; ++n)
+    has_subfield |= (segments[n].type & segment_type::kind) == segment_type::sub_number;
+}
+
+std::vector<std::string> make_program(const report_definition& d, const data_lookup& lookup, int database) {
+  generator g{d, lookup, database, lay_out_page(d)};
+  g.read_definition();
+  g.read_selection();
+  g.make_code1();
+  g.make_code2();
+  g.make_code3();
+  return std::move(g.lines);
+}

@@ -1,0 +1,109 @@
+// The program of a report, in the report language (library/reports/README.md), made from its definition:
+//
+//   resolve_definition(d, lookup, database);            references.h
+//   for (const std::string& statement : make_program(d, lookup, database)) ...
+//
+// make_code1 writes its head and the main loop, make_code2 what prints a record, make_code3 the filters,
+// subtotals, heading and launch screen. A definition is written by users, and its texts may hold anything:
+// what isn't meant as program text (data, freeform code, the functions of prompts) goes through `quoted`, or
+// is taken only as a name, a number or one of the known words.
+#pragma once
+#include "layout.h"
+#include "lookup.h"
+
+std::vector<std::string> make_program(const report_definition&, const data_lookup&, int database);
+
+// For the parts of the generator
+// -------------------------------------------------------------------------------
+
+std::string quoted(const std::string& text);         // as a literal
+bool holds_lines(const std::string& translation);    // "(MULTI"
+std::string rewrite_multi_refs(const std::string&);  // "(MULTI" in references becomes "(MULT1"
+
+// A data text that assigns DATA, or decides with IF, is a statement.
+bool is_statement(const std::string& translation);
+std::string with_data_as(const std::string& variable, const std::string& statement);
+
+// Whole words outside of quotes and references.
+bool names_variable(const std::string& text, const std::string& name);
+std::string with_variable(const std::string& text, const std::string& name, const std::string& other);
+std::string grand_total(const std::string& name);  // what it is called where it counts the whole report
+
+struct condition_line {
+  std::string test, link;  // link: AND, OR, or empty behind the last of a group
+};
+
+struct generator {
+  const report_definition& d;
+  const data_lookup& lookup;
+  const int database;
+  const page_layout page;
+  std::vector<std::string> lines;
+
+  // What the definition says, for all three parts
+  bool wraps = false, doubles = false, gray = false, has_filters = false, exports = false;
+  char export_type = 'F';
+  std::string detail;
+  int footer_page = 0, finish_page = 0;
+  std::vector<int> heading_pages;
+  std::vector<std::string> old_values;  // statements that keep what a subtotal prints later
+  bool several_companies = false, multiple = false, changes_asked = false, has_hot_spots = false;
+  std::string file, index_file, index;  // the select file; where its order comes from
+  std::string path;                     // from there to the select file, when they differ
+  int first_segment = 0;
+  bool has_subfield = false;  // the index has an entry for each line
+  bool sorts = false;
+  std::vector<std::string> variables;  // of each body column
+  std::vector<std::string> grand_totals;
+  int hot_count = 0, head_values = 0, old_links = 0;
+
+  // What the main loop has decided
+  enum class filter_pass { none, lines, by_filters, by_segments, inverse } pass = filter_pass::none;
+  bool prints_lines = false;  // print_multi_data is called
+
+  void emit(const std::string& statement) { lines.push_back(statement); }
+  void emit(std::initializer_list<std::string> statements) { lines.insert(lines.end(), statements); }
+  void write_freeform_section(int section);
+  void rg2_breakup_line(const std::string& condition);
+  void write_condition(const std::vector<condition_line>&);
+  int pages() const { return static_cast<int>(d.pages.size()); }
+  const subtotal_page& page_of(int p) const { return d.pages[p - 1]; }
+  bool has_header() const { return !exports; }
+
+  void read_definition();
+  void read_grand_totals();
+  void read_selection();
+  void read_old_values();
+
+  void make_code1();
+  void declare();
+  void declare_columns();
+  std::vector<std::pair<std::string, std::string>> own_variables() const;  // types and names
+  void test_rights();
+  void open_selection();
+  void begin_run();
+  void select_sorted();
+  void select_directly();
+  void open_companies(const std::string& restart);
+  void end_loop();
+  std::vector<std::string> total_names() const;
+  std::string end_of_lines(
+      const std::vector<std::pair<std::string, std::string>>& data_and_translation) const;
+
+  void make_code2();
+  void write_values(bool only_lines);
+  void print_body(const masked_line&, bool only_lines, int first_section);
+  std::string value_of(const masked_line::value_place&) const;
+  void export_record();
+
+  void make_code3();
+  void write_filters();
+  void write_page_tests(bool headings);
+  void write_page(int p);
+  void write_header();
+  void write_launch_screen();
+};
+
+// A print statement: `place` stands behind "??".
+void print_masked(generator&, const std::string& place, const std::string& mask,
+                  const std::vector<std::string>& values);

@@ -1,0 +1,503 @@
+// The head of the program, and the main loop over companies and records.
+#include "bookkit/bookkit.h"
+#include "dataset/dataset.h"
+#include "generator.h"
+#include "keytrees/keytrees.h"
+#include "references.h"
+#include "scriptcomp/scriptcomp.h"
+#include "scripttypes/scripttypes.h"
+#include "textops/textops.h"
+
+using namespace report_field;
+
+static std::string number(std::int64_t n) { return std::to_string(n); }
+
+// Head -----------------------------------------------------------------------------------------------------
+
+// What a subtotal prints of the group that has ended is kept while its records are read: OLD(x) needs
+// OLD(x,0).
+void generator::read_old_values() {
+  for (const subtotal_page& page : d.pages)
+    for (const int field : {break_translation, target_translation, item_translation})
+      for (int n = 1; n <= page.lines(field); ++n) {
+        const std::string& text = page.text(field, n);
+        const std::string upper = in_upper_case(text);
+        for (std::size_t at = 0; (at = find_outside(upper, "OLD(", at)) != std::string::npos; ++at) {
+          const bool alone =
+              !at || !(std::isalnum(static_cast<unsigned char>(upper[at - 1])) || upper[at - 1] == '_');
+          const int length = script_match_pair(text.c_str() + at + 3);
+          if (alone && length) old_values.push_back(text.substr(at, 3 + length - 1) + ",0)");
+        }
+        if (field != item_translation || !subtotal_item(d, page, n).hot) continue;
+        if (find_outside(upper, "OLD(") == std::string::npos) continue;
+        const std::string& link = page.text(item_hot_data, n);
+        const std::string k = number(++old_links);
+        old_values.push_back("ofd_str(" + k + ") = find_dma(" + link.substr(0, link.rfind(',')) +
+                             ")): old(ofd_str(" + k + ",0)");
+      }
+}
+
+void generator::declare() {
+  emit({"", "void screen(),repaint(),tmpidx(),ini_report(),unhelp(),msg_window(),pause()",
+        "void put_prompt(),put_scr_title(),put_scr_pmt(),put_status(),rcwrt(),rcwrtd()"});
+  emit(std::string(changes_asked ? "void fdput(),lock_title(),hold_changed()" : "void fdput(),lock_title()") +
+       (several_companies ? ",close_database(),close_all_databases()" : ""));
+  std::string further;
+  if (!d.text(printer_setup).empty() || !d.text(printer_exit).empty()) further += "ptr_set_string(),";
+  if (exports) further += "using(),";
+  if (!exports && has_hot_spots) further += "get_hotspot(),get_hotspot_ex(),";
+  if (!further.empty()) emit("void " + further.substr(0, further.size() - 1));
+  emit({"word mod_ok(),priv_ok(),get_file_id(),srhs(),rpt_dest(),sel_handle,idx_handle,tmp_handle",
+        "word reject_data,prompts_loaded,group_headings,data_selected,gb_row,device"});
+  if (multiple || several_companies) emit("word open_database(),dadfil(),selfile_id,db_id,MULTI,MULT1");
+  constexpr int usual_values = 10;
+  emit({"unsigned datefunc()", "lword selMMD,find_mmd()", "doubleint selDMA,find_gl(),find_inv(),find_name()",
+        "doubleint find_ap(),find_ar(),find_emp(),find_dma()",
+        "string which1(),which2(),whichn(),whichbit(),nonblank(),stodt(),date_scr[10]",
+        "string print_detail[1],field_del[10],subfield_del[10],scr[200]",
+        "string export_type[1],hd_str(" + number(std::max(head_values, usual_values)) + ")[60],ofd_str(" +
+            number(std::max(old_links, usual_values)) + ")[20]"});
+  for (const std::string& declaration : d.items[declarations])
+    if (!declaration.empty()) emit(declaration);
+  if (wraps) emit("string linebreakxc(),lb_test[10]");
+  if (!exports) declare_columns();
+}
+
+// Each column's value goes through a variable of its type. The definition tells the type by its number, that
+// of a text with its size behind it.
+void generator::declare_columns() {
+  struct family {
+    const char *name, *declaration;
+    int count = 0;
+  };
+  family words{"word_var(", "word word_var("}, longs{"lword_var(", "lword lword_var("},
+      floats{"float_var(", "float float_var("}, doubles_{"dbl_var(", "double dbl_var("},
+      amounts{"dint_var(", "doubleint dint_var("}, texts{"str_var(", "string str_var("};
+  int largest_text = 0;
+  for (int n = 1; n <= d.lines(translation); ++n) {
+    const std::string& type = d.text(report_field::variable, n);
+    variables.resize(n);
+    if (d.text(translation, n).empty() || rule_in(d.text(data, n)).length) continue;
+    const bool is_link = type == "11", is_number = !is_link && type.size() == 1 && type != "0";
+    family& f = is_link       ? longs
+                : !is_number  ? texts
+                : type == "5" ? longs
+                : type == "6" ? amounts
+                : type == "7" ? floats
+                : type == "8" ? doubles_
+                : type == "9" ? texts
+                              : words;
+    if (type.starts_with('9')) largest_text = std::max(largest_text, std::atoi(type.c_str() + 1));
+    variables[n - 1] = f.name + number(++f.count) + ")";
+  }
+  for (const family* f : {&words, &longs, &floats, &doubles_, &amounts})
+    if (f->count) emit(f->declaration + number(f->count) + ")");
+  const std::string links = "hot_var(" + number(hot_count) + ")[40]";
+  if (texts.count)
+    emit(texts.declaration + number(texts.count) + ")[" + number(largest_text) + "]" +
+         (has_hot_spots ? "," + links : ""));
+  else if (has_hot_spots)
+    emit("string " + links);
+}
+
+// Types and names are taken as what they are, never as program text.
+static std::string declared_names(const std::string& list) {
+  std::string all;
+  for (const std::string& told : parted(list, ',')) {
+    const std::string name = trimmed_text(told);
+    const std::size_t end = std::min(name.find_first_of("(["), name.size());
+    const bool sizes_only = name.find_first_not_of("()[]0123456789", end) == std::string::npos;
+    if (is_program_name(name.substr(0, end)) && sizes_only) all += (all.empty() ? "" : ",") + name;
+  }
+  return all;
+}
+
+static std::string known_type(const std::string& told) {
+  const std::string wanted = in_upper_case(trimmed_text(told));
+  for (const char* type :
+       {"byte", "word", "unsigned", "lword", "doubleint", "float", "double", "string", "buffer"})
+    if (in_upper_case(type) == wanted) return type;
+  return "";
+}
+
+// A line without a type has that of the line above.
+std::vector<std::pair<std::string, std::string>> generator::own_variables() const {
+  std::vector<std::pair<std::string, std::string>> all;
+  std::string type;
+  for (int n = 1; n <= d.lines(variable_name); ++n) {
+    if (!d.text(variable_type, n).empty()) type = known_type(d.text(variable_type, n));
+    const std::string names = declared_names(d.text(variable_name, n));
+    if (!type.empty() && !names.empty()) all.emplace_back(type, names);
+  }
+  return all;
+}
+
+// Who may open the module may run the report. Its number counts the areas of rights from 1.
+void generator::test_rights() {
+  const std::string told = trimmed_text(d.text(report_field::module));
+  if (told.empty() || told[0] < '1' || told[0] > '9') return;
+  std::string bit = told == "6" ? "28" : told;
+  if (told != "6") --bit[0];
+  if (bit.find_first_not_of("0123456789") != std::string::npos) return;
+  const std::string area = "1L<<" + bit;
+  emit({"", "if mod_ok(" + area + ") = 0 or priv_ok(" + area + ",0,32) = 0 unhelp(): end"});
+}
+
+static std::string open_text(const std::string& file, const std::string& index) {
+  return "open_select(" + file + (index.empty() ? "" : " by " + index) + ")";
+}
+
+void generator::open_selection() {
+  if (file.empty()) return void(sorts = false);
+  if (index_file != file) {
+    emit("sel_handle = open_select(" + file + ")");
+    emit("idx_handle = " + open_text(index_file, index));
+    emit("selfile_id = dadfil(_DBAPL," + quoted(file) + ")");
+  } else {
+    emit("sel_handle = " + open_text(file, index));
+  }
+  if (sorts) emit("tmp_handle = open_select(" + file + " by temp)");
+}
+
+std::vector<std::string> generator::total_names() const {
+  std::vector<std::string> names;
+  const auto add = [&](const report_fields& in, int field) {
+    for (const std::string& told : in.items[field])
+      if (const std::string name = trimmed_text(told); is_program_name(name)) names.push_back(name);
+  };
+  add(d, total);
+  for (const subtotal_page& page : d.pages) add(page, item_total);
+  return names;
+}
+
+// From here on the program runs, each time that the user prints.
+void generator::begin_run() {
+  write_freeform_section(3);
+  emit({"end", "", "run_report:", "ini_report()", "if rpt_dest() & 62 = 0 device = 1 else device = 2"});
+  if (exports && export_type != 'F') emit("strsiz(256)");
+  for (const auto& [type, names] : own_variables())
+    for (const std::string& name : parted(names, ','))
+      if (name.find("()") == std::string::npos) emit(name.substr(0, name.find('[')) + " = \"\"");
+  if (multiple) emit({"MULTI = 1", "MULT1 = 1"});
+  for (const std::string& name : total_names()) emit(name + " = 0");
+  for (const std::string& name : grand_totals) emit(grand_total(name) + " = 0");
+  emit("data_selected = 0");
+  write_freeform_section(4);
+  emit({"changed(0)", "put_status(\"Processing...\")"});
+  if (!d.text(printer_setup).empty()) emit("ptr_set_string(" + quoted(d.text(printer_setup)) + ")");
+}
+
+// The main loop --------------------------------------------------------------------------------------------
+
+// "if" all of these lists have come to their end; "" when none of the texts has lines. The caller adds what
+// happens then.
+std::string generator::end_of_lines(
+    const std::vector<std::pair<std::string, std::string>>& data_and_translation) const {
+  constexpr int a_text = 9, a_link = 11;
+  const data_words words{lookup, database, file, !d.text(select_file).empty()};
+  std::string condition;
+  for (const auto& [text, translated] : data_and_translation) {
+    if (!holds_lines(translated)) continue;
+    std::string test = get_eof_test(words, text);
+    if (test.empty()) {
+      const std::size_t from = translated.find('$');
+      test = from == std::string::npos ? "" : translated.substr(from, script_match_pair(&translated[from]));
+    }
+    test = rewrite_multi_refs(test);
+    if (!holds_lines(test)) continue;
+    std::uint16_t type = 0, size = 0;
+    script_compile(database, test.c_str(), 3);
+    script_last_type(&type, &size);
+    const std::string ended = type == a_text   ? "chr(" + test + ") = chr(0)"
+                              : type == a_link ? "eor(" + test + ") # 0"
+                                               : test + " = 0";
+    if (condition.find(ended) != std::string::npos) continue;
+    condition += condition.empty() ? "if " + ended : " and &\n" + ended;
+  }
+  return condition;
+}
+
+// A condition of several lines.
+static void emit_lines(generator& g, const std::string& text) {
+  for (const std::string& line : parted(text, '\n')) g.emit(line);
+}
+
+// The converter of a key's first segment, and of what it is compared with.
+static const char* converter(int segment) {
+  switch (segment) {
+    case segment_type::word: return "word(";
+    case segment_type::long_word: return "lword(";
+    case segment_type::fixed64:
+    case segment_type::address: return "doubleint(";
+    case segment_type::float32: return "float(";
+    case segment_type::float64: return "double(";
+    case segment_type::text: return "str(";
+    case segment_type::date: return "unsigned(";
+    default: return "";
+  }
+}
+
+// Opens one company after the other. `restart` is empty where the loop does it itself.
+void generator::open_companies(const std::string& restart) {
+  if (!several_companies) return;
+  emit(restart.empty() ? "for db_id = 1 to 1000" : "for db_id = 1 to 1001");
+  int selected = 0;
+  for (int n = 1; n <= d.lines(company) && !d.text(company, n).empty() && n <= 1000; ++n)
+    if (in_upper_case(d.text(dot, n)).find("GREEN") != std::string::npos)
+      emit("if db_id == " + number(++selected) + " scr = " + quoted(d.text(company, n)) + " else &");
+  emit({"  break", "close_select(sel_handle)"});
+  if (index_file != file) emit("close_select(idx_handle)");
+  emit("if #open_database(scr,\"0\") break");
+  emit("sel_handle = " + (index_file != file ? "open_select(" + file + ")" : open_text(file, index)));
+  if (index_file != file) emit("idx_handle = " + open_text(index_file, index));
+  if (!restart.empty()) emit("restart(" + restart + ")");
+}
+
+// Collects the records in a temporary index, and goes through that.
+void generator::select_sorted() {
+  const std::string handle = index_file != file ? "idx_handle" : "sel_handle";
+  const std::string line_of_file = ") OF " + file;
+  std::vector<std::pair<std::string, std::string>> by_lines;
+  std::string types;
+  for (int n = 1; n <= d.lines(sort_translation); ++n) {
+    const std::string& segment = d.text(sort_translation, n);
+    if (segment.empty()) continue;
+    if (holds_lines(segment)) by_lines.emplace_back(d.text(sort_data, n), segment);
+    types += d.text(sort_type, n) + "," + d.text(sort_size, n) + ", ";
+  }
+  const bool numbered = !by_lines.empty() || has_subfield;
+  emit("tmpidx(0L, " + types + (numbered ? "_SUBNUM,2, " : "") + (several_companies ? "_DBNUM,2, " : "") +
+       "0L)");
+
+  const std::string from = d.text(from_data).empty() ? "" : d.text(from_translation);
+  const std::string to = d.text(to_data).empty() ? "" : d.text(to_translation);
+  std::string convert = converter(first_segment), convert_told = convert;
+  if (first_segment == segment_type::date && !to.empty()) {
+    std::uint16_t type = 0, size = 0;
+    script_compile(database, to.c_str(), 3);
+    script_last_type(&type, &size);
+    constexpr int a_text = 9;
+    if (type == a_text) convert_told = "jdate(";
+  }
+  const std::string close = convert.empty() ? "" : ")";
+  const std::string restart = from.empty() ? handle : handle + " >= " + convert_told + from + close;
+  const std::string behind_end =
+      to.empty() ? "" : "if " + convert + "_KEY[1;14]" + close + " > " + convert_told + to + close + " break";
+  if (several_companies)
+    open_companies(restart);
+  else
+    emit("restart(" + restart + ")");
+
+  write_freeform_section(5);
+  emit({"while 1 # 0", "selDMA = select(" + handle + ")", "if selDMA = 0 break"});
+  if (!behind_end.empty()) emit(behind_end);
+  // Of an index with an entry for each line, a range takes the lines within it; else a record comes once.
+  const bool in_range = has_subfield && !from.empty() && !to.empty();
+  if (in_range && !multiple) {
+    emit("if (" + from + " = \"(FIRST)\" or " + from + " = \"\") and &");
+    emit("  (" + to + " = \"(LAST)\" or " + to + " = \"\") &");
+  }
+  if (has_subfield && !(in_range && multiple)) emit("  if _SUBFIELD > 1 continue");
+  if (index_file != file) {
+    emit("if " + path + " = 0 continue");
+    emit({"selMMD = dma(sel_handle," + path + ")", "if get_file_id(selMMD) # selfile_id continue"});
+  }
+
+  const auto test_record = [&] {
+    if (!has_filters) return;
+    emit("call test_filter");
+    write_freeform_section(9);
+    emit("if reject_data == 1 continue");
+  };
+  std::string ended = end_of_lines(by_lines);
+  const bool each_line = !ended.empty();  // an entry for each line of a record
+  prints_lines = multiple && !each_line && !(in_range && multiple);
+  std::vector<std::pair<std::string, std::string>> filters;
+  for (int n = 1; n <= d.lines_between(filter_data, filter_link); ++n) {
+    filters.emplace_back(d.text(filter_data, n), d.text(filter_translation, n));
+    filters.emplace_back(d.text(filter_target, n), d.text(filter_target_translation, n));
+  }
+  const bool filter_has_lines =
+      std::any_of(filters.begin(), filters.end(), [](const auto& f) { return holds_lines(f.second); });
+  if (!each_line && has_filters) ended = end_of_lines(filters);
+  if (ended.empty()) {
+    test_record();
+  } else {
+    write_freeform_section(6);
+    const bool tested = each_line && has_filters && !filter_has_lines;
+    if (tested) {
+      emit("call test_filter");
+      write_freeform_section(7);
+      emit("if reject_data == 1 continue");
+    }
+    if (!each_line) emit("reject_data = 2");  // a record without lines has none that fits
+    emit("for MULT1 = 1 to 32000");
+    write_freeform_section(8);
+    emit_lines(*this, ended + " break");
+    if (!each_line) {
+      bool inverse = false;
+      for (const std::string& sign : d.items[filter_operator]) inverse |= sign.find('#') != std::string::npos;
+      pass = inverse ? filter_pass::inverse : filter_pass::by_filters;
+      emit("call test_filter");
+      write_freeform_section(9);
+      emit("if reject_data <= 1 break");
+      emit("next");
+      emit(inverse ? "if reject_data == 1 continue" : "if reject_data >= 1 continue");
+    } else if (has_filters && !tested) {
+      pass = filter_pass::by_segments;
+      emit("call test_filter");
+      write_freeform_section(9);
+      emit("if reject_data == 1 continue");
+    }
+  }
+
+  std::string entry = "tmpidx(";
+  for (int n = 1; n <= d.lines(sort_translation); ++n)
+    if (const std::string& segment = d.text(sort_translation, n); !segment.empty())
+      entry += "&" + rewrite_multi_refs(segment) + "," + d.text(sort_size, n) + ", ";
+  if (numbered) entry += each_line ? "&MULT1,2, " : "&_SUBFIELD,2, ";
+  if (several_companies) entry += "&_DATABASE_ID,2, ";
+  emit(entry + "&" + (path.empty() ? "selDMA" : path) + ",8, 0L)");
+  write_freeform_section(10);
+  if (each_line) {
+    emit("next");
+    write_freeform_section(11);
+  }
+  emit("endwhile");
+  if (several_companies) emit("next");
+  emit("");
+  write_freeform_section(12);
+
+  emit("restart(tmp_handle)");
+  if (d.begins(sort_order, 'D')) emit("reverse(tmp_handle)");
+  if (multiple) emit("MULT1 = 1");
+  if (!heading_pages.empty()) emit("group_headings = 0");
+  emit({"data_selected = 0", "while select(tmp_handle) # 0", "data_selected = 1"});
+  if (numbered && multiple) emit("MULTI = max(_SUBFIELD,1)");
+  if (multiple && !exports) emit(numbered ? "MULT1 = max(_SUBFIELD,1)" : "MULT1 = 1");
+  if (!heading_pages.empty()) emit("if group_headings = 0 call print_gheadings: group_headings = 1");
+  if (changes_asked) emit("hold_changed(-1)");
+}
+
+// Goes through the select file as its index has it.
+void generator::select_directly() {
+  prints_lines = multiple;
+  open_companies("");
+  emit("restart(sel_handle)");
+  if (d.begins(sort_order, 'D')) emit("reverse(sel_handle)");
+  if (!heading_pages.empty()) emit("group_headings = 0");
+  emit("while select(sel_handle) # 0");
+  write_freeform_section(11);
+  if (has_subfield) emit("if _SUBFIELD > 1 continue");
+  if (changes_asked) emit({"hold_changed(-1)", "reject_data = -1"});
+  if (multiple && index_file + " BY " + index == "TJ BY GL") emit("_SUBFIELD = (_SUBFIELD + 1) / 2");
+  if (multiple && !exports) emit("MULT1 = 1");
+
+  std::vector<std::pair<std::string, std::string>> filters;
+  for (int n = 1; n <= d.lines_between(filter_data, filter_link); ++n) {
+    filters.emplace_back(d.text(filter_data, n), d.text(filter_translation, n));
+    filters.emplace_back(d.text(filter_target, n), d.text(filter_target_translation, n));
+  }
+  const std::string ended = has_filters ? end_of_lines(filters) : "";
+  if (!ended.empty()) {
+    pass = filter_pass::lines;
+    emit({"reject_data = -1", "for MULT1 = 1 to 32100"});
+    emit_lines(*this, ended + " break");
+    emit("call test_filter");
+    write_freeform_section(9);
+    emit({"if reject_data = 1 goto rr10", "if reject_data = 0 break", "next"});
+    emit({"if reject_data < 0 continue", "MULT1 = 1"});
+  } else if (has_filters) {
+    emit("call test_filter");
+    write_freeform_section(9);
+    emit("if reject_data = 1 goto rr10");
+  }
+  if (!heading_pages.empty()) emit("if group_headings = 0 call print_gheadings: group_headings = 1");
+}
+
+void generator::end_loop() {
+  if (!exports && pages()) {
+    write_freeform_section(13);
+    emit("call test_subtots");
+  }
+  if (!exports && !heading_pages.empty()) {
+    write_freeform_section(14);
+    emit("call test_gheadings");
+  }
+  write_freeform_section(15);
+  emit("call print_data");
+  write_freeform_section(16);
+  std::string ended;
+  if (prints_lines && !exports) {
+    std::vector<std::pair<std::string, std::string>> columns;
+    for (int n = 1; n <= d.lines(translation); ++n)
+      columns.emplace_back(d.text(data, n), d.text(translation, n));
+    ended = end_of_lines(columns);
+  }
+  prints_lines = !ended.empty();
+  if (prints_lines) {
+    emit("for MULT1 = 2 to 32000");
+    emit_lines(*this, ended + " break");
+    write_freeform_section(17);
+    emit({"call print_multi_data", "next"});
+  }
+  if (has_filters) {
+    emit("rr10:");
+    write_freeform_section(18);
+  }
+  emit("endwhile");
+  if (several_companies && !sorts) emit("next");
+  emit("");
+  if (!exports && pages()) {
+    emit(multiple ? "MULT1 = 1" : "_SUBFIELD = 1");
+    emit("changed(1)");
+    write_freeform_section(19);
+    emit("if data_selected = 1 call test_subtots");
+  }
+  // A report whose last page alone prints anything isn't empty.
+  if (!exports && detail != "D" && finish_page) emit("if data_selected = 1 ??\"\";");
+  emit({"_DONE = 1", "changed(0)"});
+  write_freeform_section(20);
+  emit({"if #data_selected put_status(\"Nothing to print\") else put_status(\"Done\")", "formfeed(1)"});
+  if (!d.text(printer_exit).empty()) emit("ptr_set_string(" + quoted(d.text(printer_exit)) + ")");
+  if (several_companies) emit("close_all_databases()");
+  emit({"repaint($prompt 01 of rg_report$)", "return"});
+}
+
+void generator::make_code1() {
+  if (!exports) read_old_values();
+  for (int n = 1; n <= d.lines(head_translation); ++n)
+    head_values += 1 + static_cast<int>(std::ranges::count(d.text(head_translation, n), ','));
+  sorts = !d.is_empty(sort_translation) || !d.text(from_data).empty() || !d.text(to_data).empty();
+  if (exports) {
+    emit({"pagelength(66)", "bodylength(66)", export_type == 'F' ? "pagewidth(1000)" : "pagewidth(4000)"});
+  } else {
+    constexpr int usual_width = 200, usual_bytes = 500;
+    const int length = d.text(page_length).empty() ? 66 : d.number(page_length);
+    const int footer = d.text(footer_line).empty() ? 59 : d.number(footer_line);
+    emit("pagelength(" + number(length) + ")");
+    emit("bodylength(" + number(footer - 1) + ")");
+    const int bytes = page.width <= usual_width ? usual_bytes : 2 * page.width + 100;
+    // Markup and links take room in a line, too.
+    const int needed = static_cast<int>(page.body.text.size()) + 40 * hot_count + page.width;
+    emit("pagewidth(" + number(std::max(bytes, needed)) + ")");
+    emit("header(header)");
+    if (footer_page) emit("footer(footer)");
+    if (finish_page) emit("finish(finish)");
+  }
+  emit("screen(screen)");
+  declare();
+  for (const auto& [type, names] : own_variables()) emit(type + " " + names);
+  for (const std::string& name : grand_totals) emit("double " + grand_total(name));
+  write_freeform_section(1);
+  test_rights();
+  emit(exports ? "_ENVIRONMENT = (1<<10)" : "_CENTER = " + number(page.width / 2));
+  open_selection();
+  write_freeform_section(2);
+  emit({"prompts_loaded = 0", "screen(1|64,1,0L,\"RG_REPORT\")"});
+  if (sorts) emit("tmpidx(0L,0L)");
+  if (several_companies) emit("close_all_databases()");
+  begin_run();
+  sorts ? select_sorted() : select_directly();
+  end_loop();
+}

@@ -1,0 +1,271 @@
+// What prints one record: its line, the further lines of data that have several, or a line of an export.
+#include <cstring>
+#include "generator.h"
+#include "references.h"
+#include "textops/textops.h"
+
+using namespace report_field;
+
+static std::string number(std::int64_t n) { return std::to_string(n); }
+
+namespace {
+struct hot_link {
+  std::string reference, screen;
+};
+}
+
+// "$NUMBER OF NV$,NV": a click on the value opens the record on that screen.
+static hot_link link_of(const std::string& hot_data) {
+  const std::size_t comma = hot_data.rfind(',');
+  if (comma != std::string::npos)
+    return {hot_data.substr(0, comma), trimmed_text(hot_data.substr(comma + 1))};
+  std::string screen = hot_data.substr(std::min(in_upper_case(hot_data).rfind(" OF ") + 4, hot_data.size()));
+  std::erase(screen, '$');
+  return {hot_data, screen};
+}
+
+// The number of a column's link variable, by the columns' own order.
+static int hot_number(const generator& g, int item) {
+  int k = 1;
+  for (const masked_item& i : g.page.columns) k += i.hot && i.item < item;
+  return k;
+}
+
+static const masked_item* shown_column(const generator& g, int item) {
+  for (const masked_item& i : g.page.columns)
+    if (i.item == item) return &i;
+  return nullptr;
+}
+
+// Values ---------------------------------------------------------------------------------------------------
+
+void generator::write_values(bool only_lines) {
+  for (int n = 1; n <= d.lines(translation); ++n) {
+    const std::string& told = d.text(translation, n);
+    if (variables[n - 1].empty() || (only_lines && !holds_lines(told))) continue;
+    const std::string text = multiple ? rewrite_multi_refs(told) : told;
+    if (is_statement(text)) {
+      emit(variables[n - 1] + " = \"\"");  // else the last record's stays where nothing is assigned
+      emit(with_data_as(variables[n - 1], text));
+    } else {
+      emit(variables[n - 1] + " = " + text);
+    }
+    const masked_item* shown = shown_column(*this, n);
+    if (!shown || !shown->hot) continue;
+    const std::string& hot = d.text(hot_data, n);
+    const std::string variable = "hot_var(" + number(hot_number(*this, n)) + ")";
+    if (hot.empty()) {
+      emit(variable + " = \"\"");
+      continue;
+    }
+    const hot_link link = link_of(multiple ? rewrite_multi_refs(hot) : hot);
+    const std::string begins = variable + ",find_dma(" + link.reference + ")," + quoted(link.screen);
+    emit(several_companies && !only_lines ? "get_hotspot_ex(" + begins + ",_DATABASE_ID,0,0)"
+                                          : "get_hotspot(" + begins + ")");
+  }
+  for (int n = 1; n <= d.lines(total); ++n) {
+    const std::string name = trimmed_text(d.text(total, n));
+    const bool counts = n <= static_cast<int>(variables.size()) && !variables[n - 1].empty() &&
+                        (!only_lines || holds_lines(d.text(translation, n)));
+    if (!counts || !is_program_name(name)) continue;
+    emit(name + " = " + name + " + " + variables[n - 1]);
+    if (std::ranges::count(grand_totals, name))
+      emit(grand_total(name) + " = " + grand_total(name) + " + " + variables[n - 1]);
+  }
+  for (const std::string& statement : old_values) emit(multiple ? rewrite_multi_refs(statement) : statement);
+}
+
+std::string generator::value_of(const masked_line::value_place& f) const {
+  if (f.link) return "hot_var(" + number(hot_number(*this, f.item)) + ")";
+  const bool has_variable = f.item <= static_cast<int>(variables.size()) && !variables[f.item - 1].empty();
+  return f.further || !has_variable ? "\"\"" : variables[f.item - 1];
+}
+
+// Wrapped texts --------------------------------------------------------------------------------------------
+
+// The same line with nothing but the texts that go on.
+static std::string continuation_mask(const masked_line& line) {
+  std::string mask;
+  std::size_t next = 0;
+  for (std::size_t at = 0; at < line.text.size();) {
+    if (next < line.fields.size() && at == line.fields[next].at) {
+      const masked_line::value_place& f = line.fields[next++];
+      mask +=
+          f.width && !f.link && !f.further ? line.text.substr(f.at, f.length) : std::string(f.length, ' ');
+      at += f.length;
+    } else if (line.text.compare(at, 2, "{{") == 0 && line.text.find("}}", at) != std::string::npos) {
+      const std::size_t end = line.text.find("}}", at) + 2;
+      mask.append(line.text, at, end - at);
+      at = end;
+    } else {
+      mask += ' ';
+      ++at;
+    }
+  }
+  return mask.substr(0, mask.find_last_not_of(' ') + 1);
+}
+
+// `first_section` is the one in front of the first print statement.
+void generator::print_body(const masked_line& body, bool only_lines, int first_section) {
+  const std::string place = page.left_margin > 1 ? "[" + number(page.left_margin - 1) + "]" : "";
+  std::vector<std::string> values;
+  for (const masked_line::value_place& f : body.fields) values.push_back(value_of(f));
+  if (!wraps || !body.wraps()) {
+    print_masked(*this, place, body.text, values);
+    return;
+  }
+  std::vector<std::string> breaks, rest;
+  for (std::size_t n = 0; n < body.fields.size(); ++n) {
+    const masked_line::value_place& f = body.fields[n];
+    if (!f.width || f.link || f.further) continue;
+    const std::string name = "lb" + number(n + 1), width = number(f.width);
+    emit("string " + name + "_str1[" + width + "0]," + name + "_str2[" + width + "]");
+    emit(name + "_str1 = " + values[n]);
+    breaks.push_back("linebreakxc(device," + name + "_str1," + width + "," + name + "_str2," + name +
+                     "_str1)");
+    values[n] = name + "_str2";
+    rest.push_back(values[n]);
+  }
+  for (const std::string& statement : breaks) emit(statement);
+  write_freeform_section(first_section);
+  print_masked(*this, place, body.text, values);
+  write_freeform_section(first_section + 1);
+  emit("while 1 # 0");
+  for (std::size_t n = 0; n < breaks.size(); ++n)
+    emit((n ? "lb_test = lb_test + " : "lb_test = ") + breaks[n]);
+  emit("if lb_test = \"\" break");
+  if (!only_lines) write_freeform_section(first_section + 2);
+  print_masked(*this, place, continuation_mask(body), rest);
+  if (!only_lines) write_freeform_section(first_section + 3);
+  emit("endwhile");
+}
+
+// Exports --------------------------------------------------------------------------------------------------
+
+// One character, or the number of one.
+static std::string delimiter_text(const std::string& told, const char* usual) {
+  if (told.empty()) return quoted(usual);
+  const bool is_code = told.size() > 1 && told.find_first_not_of("0123456789") == std::string::npos;
+  const int code = is_code ? std::atoi(told.c_str()) & 0xFF : static_cast<unsigned char>(told[0]);
+  if (code == '"' || code < ' ' || code == '{' || code == '}') return "chr(" + number(code) + ")";
+  return quoted(std::string(1, static_cast<char>(code)));
+}
+
+namespace {
+struct export_item {
+  int item, column, width;  // the width up to the next item's column
+};
+}
+
+static std::vector<export_item> export_items(const report_definition& d) {
+  constexpr int least_width = 2, last_width = 250;
+  std::vector<export_item> items;
+  for (int n = 1; n <= d.lines_between(column, heading_justify); ++n)
+    if (d.number(column, n) > 0 && (!d.text(translation, n).empty() || d.text(mask, n).ends_with(':')))
+      items.push_back({n, d.number(column, n), last_width});
+  for (std::size_t n = 0; n + 1 < items.size(); ++n)
+    items[n].width = std::max(items[n + 1].column - items[n].column, least_width);
+  return items;
+}
+
+// Each item with several lines collects them in a text of its own. exp3_str is taken.
+static std::string collector(char export_type, std::size_t n) {
+  if (export_type != 'F') return "exp2_str";
+  return "exp" + number(n == 1 ? 2 : n + 2) + "_str";
+}
+
+void generator::export_record() {
+  const std::vector<export_item> items = export_items(d);
+  const std::string field_mark = delimiter_text(d.text(delimiter), ","),
+                    line_mark = delimiter_text(d.text(sub_delimiter), ";");
+  const bool fixed = export_type == 'F', quotes = export_type == 'Q';
+  std::string texts = "string exp1_str[250],";
+  for (std::size_t n = 0; n < items.size() && fixed; ++n)
+    if (holds_lines(d.text(translation, items[n].item)))
+      texts += collector('F', n + 1) + "[" + number(items[n].width) + "],";
+  emit(texts + (fixed ? "" : "exp2_str[1000],") + "exp3_str[250]");
+
+  bool behind_label = true, begun = false;
+  for (std::size_t n = 0; n < items.size(); ++n) {
+    const int item = items[n].item;
+    const std::string& told = d.text(translation, item);
+    if (told.empty()) {  // a place to which freeform code can go
+      std::string label = d.text(mask, item);
+      label.pop_back();
+      if (is_program_name(label)) emit(label + ":");
+      behind_label = true;
+      continue;
+    }
+    if (quotes && !begun) emit("??str(chr(34));");
+    if (begun && !behind_label && !fixed)
+      emit(quotes ? "??str(chr(34))+" + field_mark + "+chr(34);" : "??" + field_mark + ";");
+    begun = true, behind_label = false;
+
+    std::string value = multiple ? rewrite_multi_refs(told) : told;
+    if (is_statement(value)) {
+      emit("exp3_str = \"\"");
+      emit(with_data_as("exp3_str", value));
+      value = "exp3_str";
+    }
+    std::string shape = d.text(mask, item).empty() ? "~" : d.text(mask, item);
+    if (export_type == 'C' && shape.find('#') != std::string::npos) std::erase(shape, ',');
+    const std::string place = fixed ? "[" + number(items[n].column - 1) + "]" : "";
+    const auto take = [&] {
+      emit("using(sizeof(exp1_str)-1," + quoted(shape) + ",exp1_str,str(" + value + "),0L)");
+      emit("exp1_str = ltrim(rtrim(exp1_str))");
+    };
+    const std::string kind = quotes ? "\"Q\"" : "\"\"";
+    if (!holds_lines(value)) {
+      take();
+      emit("??" + place + "export_text(exp1_str," + kind + ");");
+      continue;
+    }
+    const std::string all = collector(export_type, n + 1), width = fixed ? number(items[n].width) : "1000";
+    emit("for MULT1 = 1 to 32200");
+    for (const std::string& line : parted(end_of_lines({{d.text(data, item), told}}) + " break", '\n'))
+      emit(line);
+    take();
+    emit(all + " = " + all + " + exp1_str + " + line_mark);
+    emit("if len(" + all + ") >= " + width + " break");
+    emit("next");
+    emit(all + " = " + all + "[1,-2]");
+    emit("??" + place + "export_text(" + all + "," + kind + ");");
+    emit(all + " = \"\"");
+  }
+  if (quotes && begun) emit("??str(chr(34));");
+}
+
+// The sections ---------------------------------------------------------------------------------------------
+
+void generator::make_code2() {
+  emit({"", "print_data:"});
+  write_freeform_section(21);
+  if (!exports) write_values(false);
+  write_freeform_section(22);
+  if (exports) {
+    export_record();
+    write_freeform_section(27);
+    emit({"linefeed(1)", "data_selected = 1", "return"});
+    return;
+  }
+  if (detail == "D") {
+    print_body(page.body, false, 23);
+    if (doubles) emit("linefeed(1)");
+  }
+  write_freeform_section(27);
+  emit({"data_selected = 1", "return"});
+  if (!prints_lines) return;
+
+  emit({"", "print_multi_data:"});
+  write_freeform_section(28);
+  write_values(true);
+  if (detail == "D") {
+    masked_line body;
+    for (const masked_item& i : page.columns)
+      if (holds_lines(d.text(translation, i.item))) add_item(body, i);
+    if (!body.text.empty()) print_body(body, true, 29);
+    write_freeform_section(32);
+    if (doubles) emit("linefeed(1)");
+  }
+  emit("return");
+}

@@ -1,0 +1,411 @@
+// The filters, the subtotals and what they print, the heading of a page, and the launch screen.
+#include "generator.h"
+#include "references.h"
+#include "scriptcomp/scriptcomp.h"
+#include "textops/textops.h"
+
+using namespace report_field;
+constexpr auto npos = std::string::npos;
+
+static std::string number(std::int64_t n) { return std::to_string(n); }
+static std::string two_digits(int n) { return (n < 10 ? "0" : "") + number(n); }
+
+// Conditions -----------------------------------------------------------------------------------------------
+
+static bool is_negated(const std::string& sign) { return sign.starts_with('#') || sign.starts_with('"'); }
+static bool asks_for_part(const std::string& sign) {
+  return sign.starts_with('$') || (sign.size() > 1 && sign[1] == '$');
+}
+
+// Nothing but a comparison can stand there.
+static std::string known_sign(std::string told) {
+  std::erase(told, ' ');
+  for (const char* sign : {"=", "==", "#", "<", ">", "<=", ">=", "$", "#$", "\"$"})
+    if (told == sign) return told;
+  return "";
+}
+
+static std::string known_link(const std::string& told) {
+  const std::string link = trimmed_text(in_upper_case(told));
+  return link == "AND" || link == "OR" ? link : "";
+}
+
+static std::string part_test(const std::string& a, const std::string& b, const char* sign) {
+  return "instr(" + a + "," + b + ") " + sign + " 0";
+}
+
+static std::string filter_test(const std::string& a, const std::string& sign, const std::string& b) {
+  if (asks_for_part(sign)) return part_test(a, b, is_negated(sign) ? "==" : "#");
+  if (sign.empty() || b.empty()) return a + " # 0";
+  return a + " " + (sign == "=" ? "==" : sign) + " " + b;
+}
+
+static std::string page_test(const std::string& a, const std::string& sign, const std::string& b,
+                             bool heading) {
+  if (heading) return filter_test(a, sign, b);
+  if (sign.starts_with('$')) return part_test(a, b, "#");
+  return sign.empty() || b.empty() ? a + " # 0" : a + " " + sign + " " + b;
+}
+
+// Each group of tests decides alone: a record must pass all of them.
+void generator::write_filters() {
+  if (!has_filters) return;
+  emit({"", "test_filter:"});
+  write_freeform_section(33);
+  std::vector<condition_line> group;
+  bool by_line = false;
+  int last = d.lines_between(filter_data, filter_link);
+  while (last && d.text(filter_translation, last).empty()) --last;
+  for (int n = 1; n <= last; ++n) {
+    if (d.text(filter_translation, n).empty()) continue;
+    const auto read = [&](int field) {
+      return multiple ? rewrite_multi_refs(d.text(field, n)) : d.text(field, n);
+    };
+    const std::string a = read(filter_translation), b = read(filter_target_translation),
+                      sign = known_sign(d.text(filter_operator, n));
+    const bool of_lines = a.find("MULT1") != npos || b.find("MULT1") != npos;
+    by_line |= sign.starts_with('#') && of_lines;
+    by_line |= asks_for_part(sign) && is_negated(sign) && (of_lines || pass == filter_pass::none);
+    std::string link = known_link(d.text(filter_link, n));
+    const bool by_lines = pass == filter_pass::lines || pass == filter_pass::by_filters;
+    if (n == last && by_lines) link.clear();
+    group.push_back({filter_test(a, sign, b), link});
+    if (!link.empty() && n < last) continue;
+    write_condition(group);
+    if (!link.empty()) {
+      emit(std::string("  reject_data = ") + (by_line ? "-1" : "0") + ": return");
+      emit("reject_data = 1");
+    } else if (by_line || pass == filter_pass::none) {
+      emit("  reject_data = 2 else reject_data = 1: return");
+    } else if (pass == filter_pass::by_filters) {
+      emit("  reject_data = 0 else reject_data = 2: return");
+    } else if (pass == filter_pass::lines) {
+      emit("  reject_data = 0 else reject_data = -1: return");
+    } else {
+      emit("  reject_data = 0 else reject_data = 1: return");
+    }
+    group.clear();
+  }
+  write_freeform_section(34);
+  emit("return");
+}
+
+// Behind an OR the rest of a condition may not be asked; its CHANGED must still see each record.
+static std::string unasked_changes(const subtotal_page& page, bool multiple) {
+  std::string line;
+  bool behind_or = false;
+  for (int n = 1; n <= page.lines_between(break_data, break_link); ++n) {
+    for (const int field : {break_translation, target_translation}) {
+      const std::string text = multiple ? rewrite_multi_refs(page.text(field, n)) : page.text(field, n);
+      if (behind_or && find_outside(in_upper_case(text), "CHANGED(") != npos) line += "  " + text + ":";
+    }
+    behind_or |= known_link(page.text(break_link, n)) == "OR";
+  }
+  return line;
+}
+
+void generator::write_page_tests(bool headings) {
+  emit({"", headings ? "test_gheadings:" : "test_subtots:"});
+  write_freeform_section(headings ? 35 : 37);
+  for (int p = 1; p <= pages(); ++p) {
+    const subtotal_page& tested = page_of(p);
+    const bool is_heading = std::ranges::count(heading_pages, p) != 0;
+    if (is_heading != headings || p == footer_page || p == finish_page) continue;
+    std::vector<condition_line> tests;
+    for (int n = 1; n <= tested.lines_between(break_data, break_link); ++n) {
+      const auto read = [&](int field) {
+        return multiple ? rewrite_multi_refs(tested.text(field, n)) : tested.text(field, n);
+      };
+      if (read(break_translation).empty()) continue;
+      const std::string link = known_link(tested.text(break_link, n));
+      tests.push_back({page_test(read(break_translation), known_sign(tested.text(break_operator, n)),
+                                 read(target_translation), headings),
+                       link.empty() ? "AND" : link});
+    }
+    if (tests.empty()) continue;
+    write_condition(tests);
+    if (const std::string changes = unasked_changes(tested, multiple); !changes.empty()) emit(changes + " &");
+    emit((headings ? "  call print_ghead" : "  call print_subtot") + number(p));
+  }
+  write_freeform_section(headings ? 36 : 38);
+  emit("return");
+}
+
+// Subtotals ------------------------------------------------------------------------------------------------
+
+static std::string page_head(const generator& g, int p, int* section) {
+  constexpr int heading_sections = 100, subtotal_sections = 200;
+  if (p == g.footer_page) return *section = 39, "footer:";
+  if (p == g.finish_page) return *section = 40, "finish:";
+  const bool heading = std::ranges::count(g.heading_pages, p) != 0;
+  *section = (heading ? heading_sections : subtotal_sections) + p;
+  return (heading ? "print_ghead" : "print_subtot") + number(p) + ":";
+}
+
+// What a page prints: the values of its items, as program text.
+static std::vector<std::string> item_values(const generator& g, const subtotal_page& page,
+                                            const masked_line& line, const std::vector<int>& links) {
+  std::vector<std::string> values;
+  for (const masked_line::value_place& f : line.fields) {
+    const std::string& text = page.text(item_translation, f.item);
+    if (f.link)
+      values.push_back("hot_var(" + number(std::ranges::find(links, f.item) - links.begin() + 1) + ")");
+    else if (f.further || text.empty())
+      values.push_back("\"\"");
+    else
+      values.push_back(g.multiple ? rewrite_multi_refs(text) : text);
+  }
+  return values;
+}
+
+void generator::write_page(int p) {
+  const subtotal_page& page = page_of(p);
+  const std::uint32_t controls = controls_of(page);
+  const bool prints = detail != "T" || p == finish_page;
+  int section;
+  emit({"", page_head(*this, p, &section)});
+  write_freeform_section(section);
+  for (int n = 1; n <= page.lines(item_total); ++n) {
+    const std::string name = trimmed_text(page.text(item_total, n));
+    if (is_program_name(name) && !page.text(item_translation, n).empty())
+      emit(name + " = " + name + " + " + page.text(item_translation, n));
+  }
+  if (prints && controls & page_control::line_before)
+    emit("linefeed(1)");
+  else if (prints && controls & page_control::page_before)
+    emit("formfeed(1)");
+
+  const std::vector<int> order = order_subtotal_items(page);
+  std::vector<int> links;
+  std::string printed;
+  int old_link = 0;
+  for (int before = 1; before < p; ++before)
+    for (int n = 1; n <= page_of(before).lines(item_data); ++n)
+      old_link += subtotal_item(d, page_of(before), n).hot &&
+                  find_outside(in_upper_case(page_of(before).text(item_translation, n)), "OLD(") != npos;
+  for (int n = 1; n <= page.lines(item_data); ++n) {
+    const std::string text =
+        multiple ? rewrite_multi_refs(page.text(item_translation, n)) : page.text(item_translation, n);
+    if (page.text(item_row, n).empty() && is_statement(text)) emit(text);
+    if (!subtotal_item(d, page, n).hot) continue;
+    const std::string& hot = page.text(item_hot_data, n);
+    const std::size_t comma = hot.rfind(',');
+    const bool old = find_outside(in_upper_case(text), "OLD(") != npos;
+    links.push_back(n);
+    const std::string address =
+        old ? "doubleint(old(ofd_str(" + number(++old_link) + "))"
+            : "find_dma(" + (multiple ? rewrite_multi_refs(hot.substr(0, comma)) : hot.substr(0, comma));
+    emit("get_hotspot(hot_var(" + number(links.size()) + ")," + address + ")," +
+         quoted(hot.substr(comma + 1)) + ")");
+  }
+
+  int next_row = 1;
+  for (std::size_t n = 0; n < order.size();) {
+    const int row = std::max(page.number(item_row, order[n]), 1);
+    masked_line line;
+    for (; n < order.size() && std::max(page.number(item_row, order[n]), 1) == row; ++n)
+      if (!is_statement(page.text(item_translation, order[n])))
+        add_item(line, subtotal_item(d, page, order[n]));
+    std::vector<std::string> values = item_values(*this, page, line, links);
+    for (std::string& value : values) {
+      printed += value + " ";
+      for (const std::string& name : grand_totals)
+        if (p == finish_page) value = with_variable(value, name, grand_total(name));
+    }
+    if (!prints || line.text.empty()) continue;
+    if (row > next_row) emit("linefeed(" + number(row - next_row) + ")");
+    print_masked(*this, "", line.text, values);
+    next_row = row + 1;
+  }
+
+  if (prints && controls & page_control::line_after)
+    emit("linefeed(1)");
+  else if (prints && controls & page_control::page_after)
+    emit("formfeed(1)");
+  for (const std::string& name : total_names())
+    if (controls & page_control::resets_all || names_variable(printed, name)) emit(name + " = 0");
+  emit("return");
+}
+
+// The heading of a page ------------------------------------------------------------------------------------
+
+// A mask with its fields, and the values for them: what the item's data gives goes through hd_str.
+static std::vector<std::string> header_values(generator& g, int line, const masked_line& shown, int* k) {
+  const std::string& text = g.d.text(head_translation, line);
+  std::vector<std::string> given;
+  if (!text.empty() && is_statement(text)) {
+    const std::string variable = "hd_str(" + number(++*k) + ")";
+    g.emit(with_data_as(variable, text));
+    given.push_back(variable);
+  } else if (!text.empty()) {
+    int open = 0;
+    std::string part;
+    const auto take = [&] {
+      if (trimmed_text(part).empty()) return;
+      const std::string variable = "hd_str(" + number(++*k) + ")";
+      g.emit(variable + " = " + trimmed_text(part));
+      given.push_back(variable);
+      part.clear();
+    };
+    for (std::size_t at = 0; at < text.size(); ++at) {
+      const int length = text[at] == '"' || text[at] == '$' ? script_match_pair(text.c_str() + at) : 1;
+      open += (text[at] == '(') - (text[at] == ')');
+      if (text[at] == ',' && !open) {
+        take();
+        continue;
+      }
+      part += text.substr(at, std::max(length, 1));
+      at += std::max(length, 1) - 1;
+    }
+    take();
+  }
+  given.resize(shown.fields.size(), "\"\"");
+  return given;
+}
+
+static masked_line header_mask(const report_definition& d, int line) {
+  masked_line shown;
+  add_item(shown, {.item = line, .mask = d.text(head_mask, line)});
+  const std::size_t place = shown.text.find("}}") + 2;  // it stands where the statement says
+  shown.text.erase(0, place);
+  return shown;
+}
+
+static std::string header_rule(const ruled_line& rule, char alignment, int column, int width) {
+  const std::string length = number(rule.length), last = number(width - 1);
+  const std::string start = alignment == 'C'   ? "x" + number(std::max((width - rule.length) / 2, 0))
+                            : alignment == 'R' ? "r" + last
+                            : alignment == 'L' ? ""
+                                               : "x" + number(column - 1);
+  const std::string comma = start.empty() ? "" : ",";
+  if (!rule.twofold) return "{{" + start + comma + "y.5,hl" + length + ",.05}}";
+  const std::string second = start.empty() ? "x0" : start;
+  return "{{" + start + comma + "y.4,hl" + length + ",.05}}{{" + second + ",y.6,hl}}";
+}
+
+void generator::write_header() {
+  emit({"", "header:"});
+  write_freeform_section(41);
+  int k = 0;
+  for (std::size_t n = 0; n < page.header.size();) {
+    const header_item first = page.header[n];
+    const std::string row = number(first.row - 1);
+    std::string masks;
+    std::vector<std::string> values;
+    ruled_line rule;
+    do {
+      const int line = page.header[n].line;
+      ruled_line found = rule_in(d.text(head_mask, line));
+      if (!found.length) found = rule_in(d.text(head_data, line));
+      if (found.length) {
+        rule = found;
+      } else {
+        const masked_line shown = header_mask(d, line);
+        masks += (masks.empty() ? "" : " ") + shown.text;
+        for (const std::string& value : header_values(*this, line, shown, &k)) values.push_back(value);
+      }
+      ++n;
+    } while (first.alignment != 'A' && n < page.header.size() && page.header[n].row == first.row &&
+             page.header[n].alignment == first.alignment);
+    if (rule.length)
+      emit("??[" + row + ",0]" + quoted(header_rule(rule, first.alignment, first.column, page.width)));
+    if (masks.empty()) continue;
+    char centre[20];
+    std::snprintf(centre, sizeof centre, "%.2f", (page.width - 1) / 2.0);
+    const std::string place = first.alignment == 'R'   ? "{{r" + number(page.width - 1) + "}}"
+                              : first.alignment == 'C' ? std::string("{{cn") + centre + "}}"
+                                                       : "";
+    print_masked(*this, "[" + row + "," + number(first.column - 1) + "]", place + masks, values);
+  }
+
+  for (int n = 0, written = 0; n < page.title_count; ++n) {
+    const std::string name = "title" + number(n + 1), &title = page.titles[n];
+    if (title.empty()) continue;
+    const int end = page.left_margin + static_cast<int>(title.size()) - 1;
+    if (!n) write_freeform_section(42);
+    emit("string " + name + "[" + number(end + (end % 2 ? 1 : 0)) + "]");
+    emit(name + " = " + quoted(std::string(page.left_margin - 1, ' ') + title));
+    emit("??[" + number(page.title_row - 1 + n) + "," + number(page.left_margin - 1) + "]" + name);
+    emit("lock_title(" + name + "," + number(++written) + ")");
+  }
+
+  const std::string body_row = "_ROW = " + number(page.first_body_row - 1);
+  if (gray) {
+    emit({body_row, "for gb_row = _ROW to _BODYLENGTH step 2"});
+    emit("??[gb_row,0]" + quoted("{{c=palegray,ht" + number(page.width) + ",1}}{{c=}}"));
+    emit("next");
+  }
+  emit(body_row);
+  write_freeform_section(43);
+  emit("return");
+}
+
+// The launch screen ----------------------------------------------------------------------------------------
+
+// What the screen shows at once, and what an expression must give first.
+static bool is_preloaded(const std::string& text) {
+  return text.size() > 1 && text[0] != '"' && text[0] != '(';
+}
+
+static std::string default_shown(const std::string& text) {
+  if (is_preloaded(text)) return "";
+  if (!text.starts_with('"')) return text;
+  std::string inner = text.substr(1, text.size() - 1 - (text.size() > 1 && text.ends_with('"')));
+  for (std::size_t at = 0; (at = inner.find("\"\"", at)) != npos; ++at) inner.erase(at, 1);
+  return inner;
+}
+
+void generator::write_launch_screen() {
+  const int prompts = d.lines_between(label_row, prompt_code);
+  const auto name = [](int i) { return "$prompt " + two_digits(i) + " of rg_report$"; };
+  emit({"", "build_screen:"});
+  emit("put_scr_title(" + quoted(d.text(title).empty() ? "Report Generator" : d.text(title)) + ")");
+  bool preloads = false;
+  for (int i = 1; i <= prompts; ++i) {
+    std::string line = std::string("put_scr_pmt(") + (i == prompts ? "-" : "") + name(i);
+    for (const int field :
+         {label_row, label_column, label_width, label_depth, label, field_row, field_column, field_width,
+          field_depth, field_mask, scroll_width, label_look, field_look, code_bits, allowed})
+      line += "," + quoted(d.text(field, i));
+    line += "," + quoted(default_shown(d.text(default_translation, i)));
+    for (const int field : {help_row, help_column, report_field::help})
+      line += "," + quoted(d.text(field, i));
+    emit(line + ")");
+    preloads |= is_preloaded(d.text(default_translation, i));
+  }
+  if (preloads) emit("call preload_pmts");
+  emit("return");
+
+  emit({"", "preload_pmts:"});
+  write_freeform_section(44);
+  if (preloads) emit("if prompts_loaded = 1 return");
+  for (int i = 1; i <= prompts; ++i)
+    if (const std::string& text = d.text(default_translation, i); is_preloaded(text))
+      emit("fdput(0L," + name(i) + ",0,str(" + text + "))");
+  if (preloads) emit("prompts_loaded = 1");
+  emit("return");
+
+  emit({"", "screen:", "goto build_screen", "goto preload_pmts", "goto run_report"});
+  for (int i = 1; i <= prompts; ++i) emit("goto scr_pmt" + number(i));
+  for (int i = 1; i <= prompts; ++i) {
+    emit({"", "scr_pmt" + number(i) + ":"});
+    write_freeform_section(300 + i);
+    if (!d.text(prompt_code, i).empty()) emit(d.text(prompt_code, i));
+    emit("return");
+  }
+  emit("");
+}
+
+void generator::make_code3() {
+  write_filters();
+  if (!exports && !heading_pages.empty()) write_page_tests(true);
+  if (!exports && pages()) write_page_tests(false);
+  if (!exports && !heading_pages.empty()) {
+    emit({"", "print_gheadings:"});
+    for (const int p : heading_pages) emit("  call print_ghead" + number(p));
+    emit("return");
+  }
+  for (int p = 1; p <= pages() && !exports; ++p) write_page(p);
+  if (!exports) write_header();
+  write_launch_screen();
+}

@@ -1,0 +1,471 @@
+// From the words of a user to references that a program can hold.
+#include "references.h"
+#include <cstring>
+#include <utility>
+#include "scriptcomp/scriptcomp.h"
+#include "textops/textops.h"
+
+namespace {
+
+constexpr auto npos = std::string::npos;
+constexpr char final_mark = 1;  // stands for the "$" of a reference that is done
+constexpr int deepest = 8;      // translations within translations
+
+bool starts_at(const std::string& text, std::size_t at, const char* word) {
+  return !text_compare_n_nocase(text.c_str() + std::min(at, text.size()), word,
+                                static_cast<int>(std::strlen(word))) &&
+         at + std::strlen(word) <= text.size();
+}
+
+// Behind the bracket, quote or "$" that closes the one at `at`; the text's end without one.
+std::size_t behind_pair(const std::string& text, std::size_t at) {
+  const int length = script_match_pair(text.c_str() + at);
+  return length ? at + length : npos;
+}
+
+// "$$prompt 05 of rg_report$ of screen$" opens two.
+std::size_t behind_reference(const std::string& text, std::size_t at) {
+  if (text[at + 1] != '$') return behind_pair(text, at);
+  const std::size_t inner = behind_pair(text, at + 1);
+  const std::size_t end = inner == npos ? npos : text.find('$', inner);
+  return end == npos ? npos : end + 1;
+}
+
+// Marking --------------------------------------------------------------------------------------------------
+
+constexpr const char* parting_words[] = {" AND ", " OR ", " IF ", " ELSE ", " DATA ", " DATA="};
+constexpr const char* names_with_signs[] = {"L/LOT NUMB", "E-OFF NAME", "R-ONLY "};
+
+bool is_name_char(char c) { return std::isalnum(static_cast<unsigned char>(c)) || c == '_' || c == ' '; }
+
+bool is_parted_at(const std::string& text, std::size_t at) {
+  return std::any_of(std::begin(parting_words), std::end(parting_words),
+                     [&](const char* word) { return starts_at(text, at, word); });
+}
+
+bool is_sign_of_name(const std::string& text, std::size_t at) {
+  return std::any_of(std::begin(names_with_signs), std::end(names_with_signs),
+                     [&](const char* name) { return at >= 1 && starts_at(text, at - 1, name); });
+}
+
+// From behind " OF ".
+std::size_t end_of_file_name(const std::string& text, std::size_t at) {
+  while (at < text.size() && is_name_char(text[at]) && !is_parted_at(text, at)) ++at;
+  while (text[at - 1] == ' ') --at;
+  return at;
+}
+
+std::size_t opening_before(const std::string& text, std::size_t at) {
+  int open = 0;
+  for (++at; at-- > 0;) {
+    open += (text[at] == ')' || text[at] == ']') - (text[at] == '(' || text[at] == '[');
+    if (!open) return at;
+  }
+  return 0;
+}
+
+// Relation paths are crossed: they belong to the reference.
+std::size_t start_of_name(const std::string& text, std::size_t at) {
+  while (at > 0) {
+    const char c = text[at - 1];
+    if (c == ')' || c == ']') {
+      at = opening_before(text, at - 1);
+    } else if (c == '>' && at > 1 && text[at - 2] == '-') {
+      at -= 2;
+    } else if (std::strchr("(+-*/$><,|&=%#:;!^", c) && !is_sign_of_name(text, at - 1)) {
+      break;
+    } else if (c == ' ') {
+      std::size_t word = at - 1;
+      while (word > 0 && text[word - 1] != ' ' && text[word - 1] != ':') --word;
+      const std::size_t before = word ? word - 1 : 0;
+      if (is_parted_at(text, before) || (starts_at(text, word, "IF ") && (!word || text[word - 1] == ':')))
+        break;
+      --at;
+    } else {
+      --at;
+    }
+  }
+  while (text[at] == ' ') ++at;
+  return at;
+}
+
+// A stretch without quotes and references.
+std::string mark_stretch(std::string text) {
+  std::size_t end = text.size();
+  for (std::size_t of; end && (of = in_upper_case(text.substr(0, end)).rfind(" OF ")) != npos;) {
+    const std::size_t behind = end_of_file_name(text, of + 4), start = start_of_name(text, of);
+    if (start < of && behind > of + 4) {
+      text.insert(behind, "$");
+      text.insert(start, "$");
+    }
+    end = std::min(start, of);
+  }
+  return text;
+}
+
+std::string marked_parts(const std::string& text) {
+  std::string all;
+  for (std::size_t at = 0; at < text.size();) {
+    const bool whole = text[at] == '"' || text[at] == '$' || text[at] == final_mark;
+    std::size_t end = whole ? (text[at] == '$' ? behind_reference(text, at) : text.find(text[at], at + 1))
+                            : std::min({text.find('"', at), text.find('$', at), text.find(final_mark, at)});
+    if (end == npos)
+      end = text.size();
+    else if (whole && text[at] != '$')
+      ++end;
+    const std::string part = text.substr(at, end - at);
+    all += whole ? part : mark_stretch(part);
+    at = end;
+  }
+  return all;
+}
+
+// References -----------------------------------------------------------------------------------------------
+
+struct step {
+  std::string field, subscript, file;  // the subscript with its brackets
+  std::string text() const { return field + subscript + " OF " + file; }
+};
+
+std::size_t arrow_in(const std::string& text, std::size_t from) {
+  int open = 0;
+  for (std::size_t at = from; at + 1 < text.size(); ++at) {
+    open += (text[at] == '(') - (text[at] == ')');
+    if (!open && text[at] == '-' && text[at + 1] == '>') return at;
+  }
+  return npos;
+}
+
+bool read_step(std::string text, step& s) {
+  text = trimmed_text(text);
+  int open = 0;
+  std::size_t of = npos;
+  for (std::size_t at = text.size(); at-- > 0 && of == npos;) {
+    open += (text[at] == ')') - (text[at] == '(');
+    if (!open && starts_at(text, at, " OF ")) of = at;
+  }
+  if (of == npos) return false;
+  s.file = data_lookup::plain(text.substr(of + 4));
+  std::string name = trimmed_text(text.substr(0, of));
+  if (name.ends_with(')')) {
+    const std::size_t opening = opening_before(name, name.size() - 1);
+    s.subscript = name.substr(opening);
+    name.resize(opening);
+  }
+  s.field = data_lookup::plain(name);
+  return !s.field.empty() && !s.file.empty();
+}
+
+// "A OF B->C OF D". False: a piece of it isn't "FIELD OF FILE".
+bool read_steps(const std::string& text, std::vector<step>& steps) {
+  for (std::size_t at = 0; at <= text.size();) {
+    const std::size_t end = std::min(arrow_in(text, at), text.size());
+    if (!read_step(text.substr(at, end - at), steps.emplace_back())) return false;
+    at = end + 2;
+  }
+  return true;
+}
+
+std::string text_of(const std::vector<step>& steps) {
+  std::string all;
+  for (const step& s : steps) all += (all.empty() ? "" : "->") + s.text();
+  return all;
+}
+
+void tell(data_words& words, const std::string& message) {
+  if (!std::count(words.messages.begin(), words.messages.end(), message)) words.messages.push_back(message);
+}
+
+std::string shown(const step& s) {
+  return "$" + s.field + (s.subscript.empty() ? "" : "()") + " OF " + s.file + "$";
+}
+
+void note_file(data_words& words, const std::string& file) {
+  if (file == "SCREEN" || file == "SYSTEM" || file.empty()) return;
+  if (!std::count(words.files.begin(), words.files.end(), file)) words.files.push_back(file);
+}
+
+// Each reference of the text, outside of quotes, as `change` makes it of what stands between its "$".
+template <class Change>
+std::string with_references(data_words& words, const std::string& text, const Change& change) {
+  std::string all;
+  for (std::size_t at = 0; at < text.size();) {
+    const char c = text[at];
+    if (c == '"' || c == final_mark) {
+      const std::size_t end = std::min(text.find(c, at + 1), text.size() - 1) + 1;
+      all += text.substr(at, end - at);
+      at = end;
+    } else if (c == '$') {
+      const std::size_t end = behind_reference(text, at);
+      if (end == npos) {
+        tell(words, "Missing ending '$'.");
+        return all + text.substr(at);
+      }
+      all += change(text.substr(at + 1, end - at - 2));
+      at = end;
+    } else {
+      all += c;
+      ++at;
+    }
+  }
+  return all;
+}
+
+bool is_for_compiler(const std::string& reference) {
+  for (const char* word : {"$", "FIELD ", "RELATION ", "PROMPT ", "INDEX "})
+    if (starts_at(reference, 0, word)) return true;
+  return false;
+}
+
+std::string done(const std::string& reference) { return final_mark + reference + final_mark; }
+
+void replace_all(std::string& text, const std::string& what, const std::string& with) {
+  for (std::size_t at = 0; (at = in_upper_case(text).find(in_upper_case(what), at)) != npos;
+       at += with.size())
+    text.replace(at, what.size(), with);
+}
+
+// Each step but the last must be a relation that leads on.
+bool check_relation_path(data_words& words, const std::vector<step>& steps) {
+  for (std::size_t n = 0; n + 1 < steps.size(); ++n) {
+    const data_entry* relation = words.lookup.find(steps[n].file, steps[n].field);
+    const std::string& next = steps[n + 1].file;
+    if (!relation) return tell(words, "Relation not found; " + shown(steps[n]) + "."), false;
+    if (relation->type != data_type::relation)
+      return tell(words, "Not a Relation; " + shown(steps[n]) + "."), false;
+    const bool leads = std::any_of(relation->paths.begin(), relation->paths.end(),
+                                   [&](const std::string& path) { return !path_to(path, next).empty(); });
+    if (!leads) return tell(words, shown(steps[n]) + " doesn't point to " + next + "."), false;
+  }
+  return true;
+}
+
+// A relation may itself stand for a path: the vendor of a purchase is the name in its journal record.
+std::string path_before(const data_words& words, const std::vector<step>& steps) {
+  std::string path;
+  for (std::size_t n = 0; n + 1 < steps.size(); ++n) {
+    const data_entry* relation = words.lookup.find(steps[n].file, steps[n].field);
+    std::string piece = relation ? relation->translation : "";
+    std::erase(piece, '$');
+    path += (piece.empty() ? steps[n].text() : piece) + "->";
+  }
+  return path;
+}
+
+// As the compiler tells types; a text has no fixed size.
+void set_type(const data_entry& e, translated& out) {
+  constexpr struct {
+    int type, size;
+  } types[] = {{0, 0},  {2, 1}, {3, 2}, {5, 4}, {6, 8}, {7, 4}, {8, 8},
+               {10, 0}, {9, 0}, {9, 0}, {4, 2}, {5, 4}, {4, 2}};
+  if (e.type > 0 && e.type < static_cast<int>(std::size(types)))
+    out.type = types[e.type].type, out.size = types[e.type].size;
+}
+
+struct translation {
+  data_words& words;
+  translate_mode mode;
+  translated out;
+  int depth = 0;
+  int references = 0;
+  const data_entry* within = nullptr;  // whose translation is being read: to itself it stays as it is
+
+  std::string text(const std::string& marked, const std::string& path);
+  std::string reference(std::string, const std::string& path);
+  std::string entry(const data_entry&, step, const std::string& path);
+};
+
+std::string translation::text(const std::string& marked, const std::string& path) {
+  return with_references(words, marked, [&](const std::string& r) { return reference(r, path); });
+}
+
+std::string translation::reference(std::string r, const std::string& path) {
+  ++references;
+  if (starts_at(r, 0, "DATA ")) return done(path + r.substr(5));
+  if (is_for_compiler(r)) return done(r);
+  std::vector<step> steps;
+  if (!read_steps(r, steps)) {
+    tell(words, "FIELD OF FILE not properly specified.");
+    return done(r);
+  }
+  step& last = steps.back();
+  if (last.file == "SCREEN") {
+    const std::string label = (last.field.size() == 1 ? "0" : "") + last.field;
+    return done("$prompt " + label + " of rg_report$" + last.subscript + " of screen");
+  }
+  if (!depth) note_file(words, steps.front().file);
+  if (!check_relation_path(words, steps)) return done(r);
+  for (step& s : steps)
+    if (!s.subscript.empty()) s.subscript = text(mark_references(words, s.subscript), path);
+  const std::string whole_path = path + path_before(words, steps);
+  if (const data_entry* found = words.lookup.find(last.file, last.field))
+    return entry(*found, last, whole_path);
+  if (!script_item_number(words.database, ("FIELD " + last.field + " OF " + last.file).c_str()))
+    tell(words, "Field not found; " + shown(last) + ".");
+  return done(whole_path + last.text());
+}
+
+std::string translation::entry(const data_entry& e, step s, const std::string& path) {
+  if (!e.multiple) s.subscript.clear();
+  if (out.mask.empty()) out.mask = e.mask;
+  if (out.title.empty()) out.title = e.title;
+  for (const std::string& declaration : e.declarations)
+    if (!std::count(words.declarations.begin(), words.declarations.end(), declaration))
+      words.declarations.push_back(declaration);
+  if (mode == translate_mode::plain && e.translation.empty()) set_type(e, out);
+  if (s.subscript == "(-1)") out.type = 9, out.size = 0;
+  std::string replacement = mode == translate_mode::plain      ? e.translation
+                            : mode == translate_mode::hot_spot ? e.hot_spot
+                                                               : e.end_test;
+  const std::string own = done(path + s.text());
+  if (replacement.empty() || depth >= deepest || &e == within) return own;
+  const std::string subscript = s.subscript.empty() && e.multiple ? "(MULTI)" : s.subscript;
+  const std::string before = replacement;
+  replace_all(replacement, "$FIELD$", own);
+  replace_all(replacement, "($SUBFIELD$)", subscript);
+  replace_all(replacement, "(multi)", subscript);
+  const std::size_t of = in_upper_case(replacement).rfind(" OF ");
+  if (replacement == before && !s.subscript.empty() && of != npos && replacement.find(s.subscript) == npos)
+    replacement.insert(of, s.subscript);
+  const data_entry* const outer = std::exchange(within, &e);
+  ++depth;
+  replacement = text(mark_references(words, replacement), path);
+  --depth;
+  within = outer;
+  return replacement;
+}
+
+}
+
+std::string mark_references(const data_words& words, const std::string& text) {
+  if (in_upper_case(text).find(" OF ") != npos) return marked_parts(text);
+  const std::string name = trimmed_text(text);
+  if (!words.select_file.empty() && words.lookup.find(words.select_file, name))
+    return "$" + name + " of " + words.select_file + "$";
+  return text;
+}
+
+translated translate_references(data_words& words, const std::string& text, translate_mode mode) {
+  translation t{words, mode};
+  std::string all = t.text(text, "");
+  std::replace(all.begin(), all.end(), final_mark, '$');
+  t.out.text = all;
+  const std::string bare = trimmed_text(text);
+  const bool single = t.references == 1 && bare.starts_with('$') && behind_reference(bare, 0) == bare.size();
+  if (!single) t.out.type = t.out.size = 0;
+  return t.out;
+}
+
+// Routing --------------------------------------------------------------------------------------------------
+
+// The relations from the select file to another one. One that begins with '|' serves only when the user has
+// chosen the file, and names the path himself.
+static std::string path_from_selection(const data_words& words, const std::string& file,
+                                       const std::string& whole_text) {
+  for (const data_entry* relation : words.lookup.relations_of(words.select_file))
+    for (const std::string& path : relation->paths) {
+      const std::string found = path_to(path, file);
+      const bool optional = trimmed_text(path).starts_with('|');
+      if (!found.empty() &&
+          (!optional || (words.select_file_given && in_upper_case(whole_text).find(found) != npos)))
+        return found;
+    }
+  return {};
+}
+
+// The lines are those of the first step that has any: behind it a field's first one counts.
+static void put_line_subscripts(data_words& words, std::vector<step>& steps) {
+  for (step& s : steps) {
+    const data_entry* e = words.lookup.find(s.file, s.field);
+    if (!s.subscript.empty()) {
+      words.multiple |= in_upper_case(s.subscript).find("MULTI") != npos;
+      return;
+    }
+    if (!e || !e->multiple) continue;
+    s.subscript = "(MULTI)";
+    words.multiple = true;
+    return;
+  }
+}
+
+std::string route_references(data_words& words, const std::string& text) {
+  return with_references(words, text, [&](const std::string& r) {
+    std::vector<step> steps;
+    if (is_for_compiler(r) || !read_steps(r, steps)) return "$" + r + "$";
+    for (step& s : steps)
+      if (s.subscript.find('$') != npos) s.subscript = route_references(words, s.subscript);
+    const std::string& file = steps.front().file;
+    if (file != words.select_file && file != "SYSTEM") {
+      const std::string path = path_from_selection(words, file, text);
+      std::vector<step> before;
+      if (path.empty())
+        ++words.unresolved;
+      else if (read_steps(path, before))
+        steps.insert(steps.begin(), before.begin(), before.end());
+    }
+    put_line_subscripts(words, steps);
+    return "$" + text_of(steps) + "$";
+  });
+}
+
+translated translate(data_words& words, const std::string& text, translate_mode mode) {
+  std::string marked = trimmed_text(text);
+  while (marked.ends_with(',') || marked.ends_with(';')) marked.pop_back();
+  marked = mark_references(words, marked);
+  if (mode != translate_mode::plain) {  // these are asked of the first field that is named
+    const std::size_t at = find_outside(marked, "$");
+    const std::size_t end = at == npos ? npos : behind_reference(marked, at);
+    if (end == npos) return {};
+    marked = marked.substr(at, end - at);
+  }
+  translated t = translate_references(words, marked, mode);
+  t.text = route_references(words, t.text);
+  if (mode != translate_mode::hot_spot) return t;
+  std::vector<step> steps;
+  if (!read_steps(marked.substr(1, marked.size() - 2), steps) || steps.back().file == "SCREEN" ||
+      steps.back().file == "SYSTEM")
+    return {};
+  const data_entry* e = words.lookup.find(steps.back().file, steps.back().field);
+  t.text += "," + (e && !e->hot_spot_target.empty() ? e->hot_spot_target : steps.back().file);
+  return t;
+}
+
+std::string get_eof_test(const data_words& words, const std::string& text) {
+  data_words quiet = words;
+  const std::string routed = translate(quiet, text, translate_mode::plain).text;
+  // The step with the lines tells where they end.
+  std::string test;
+  with_references(quiet, routed, [&](const std::string& r) {
+    std::vector<step> steps, until;
+    if (!test.empty() || is_for_compiler(r) || !read_steps(r, steps)) return r;
+    for (const step& s : steps) {
+      until.push_back(s);
+      const data_entry* e = words.lookup.find(s.file, s.field);
+      if (s.subscript.find("MULTI") == npos || !e || e->end_test.empty()) continue;
+      test = e->end_test;
+      replace_all(test, "$FIELD$", "$" + text_of(until) + "$");
+      break;
+    }
+    return r;
+  });
+  return test;
+}
+
+std::size_t find_outside(const std::string& text, const std::string& what, std::size_t from) {
+  for (std::size_t at = 0; at < text.size();) {
+    if (at >= from && starts_at(text, at, what.c_str())) return at;
+    const bool opens = text[at] == '"' || text[at] == '$';
+    const std::size_t end = !opens            ? at + 1
+                            : text[at] == '$' ? behind_reference(text, at)
+                                              : behind_pair(text, at);
+    if (end == npos) return npos;
+    at = end;
+  }
+  return npos;
+}
+
+bool is_program_name(const std::string& name) {
+  const auto is_sign = [](char c) { return std::isalnum(static_cast<unsigned char>(c)) || c == '_'; };
+  return !name.empty() && !std::isdigit(static_cast<unsigned char>(name[0])) &&
+         std::all_of(name.begin(), name.end(), is_sign);
+}

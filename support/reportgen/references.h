@@ -1,0 +1,61 @@
+// Data as users name it, "NAME OF NAME", and as programs do: "$CUSTOMER OF NV->NAME OF NAME$".
+//
+//   SHIP VIA OF NV                    a field of a file; "$" around it may be left out
+//   CUSTOMER OF NV->NAME OF NAME      through a relation
+//   SHIPPED(3) OF NV                  of line 3; without, a field that has lines stands for each in turn
+//   5 OF SCREEN                       what the user has typed into prompt 5 of the launch screen
+//   TOTAL OF NV - PAID OF NV          within any expression of the report language
+//
+// A report goes through one file, its select file. All others are reached through relations, which needn't be
+// named: from invoices "NAME OF NAME" is the customer's.
+#pragma once
+#include "definition.h"
+#include "lookup.h"
+
+// Where a text is looked up, and what was found on the way.
+struct data_words {
+  const data_lookup& lookup;
+  int database = 0;
+  std::string select_file;         // what the report goes through; empty: not known yet
+  bool select_file_given = false;  // by the user
+
+  std::vector<std::string> messages;      // what is wrong, in words for the user
+  std::vector<std::string> files;         // that were named, in order
+  std::vector<std::string> declarations;  // that the translations need
+  int unresolved = 0;                     // references that no relation reaches
+  bool multiple = false;                  // one of them has lines
+};
+
+enum class translate_mode { plain, hot_spot, end_test };
+
+struct translated {
+  std::string text;
+  int type = 0, size = 0;   // of a single field, as scripttypes.h tells types; 0: the compiler knows
+  std::string mask, title;  // that go with the field
+};
+translated translate(data_words&, const std::string& text, translate_mode = translate_mode::plain);
+
+// Its steps. The first puts "$" around what names data; the others expect that.
+std::string mark_references(const data_words&, const std::string& text);
+translated translate_references(data_words&, const std::string& text, translate_mode);
+std::string route_references(data_words&, const std::string& text);
+
+// Program text that is 0 when the lines of what is named have come to their end. Empty: it has no lines.
+std::string get_eof_test(const data_words&, const std::string& text);
+
+// The whole definition: all its translations, types and declarations, and the file that it goes through when
+// the user has named none. Gives what is wrong; what can't be reached has an empty translation then.
+std::vector<std::string> resolve_definition(report_definition&, const data_lookup&, int database);
+
+// The select index must lead to the select file. Empty: it is sound.
+std::string index_fault(const report_definition&, const data_lookup&, int database);
+struct named_index {
+  std::string file, index;  // the file is empty when only the index was named
+};
+named_index index_of_text(const std::string& text);  // "NAME, CODE" or "CODE OF NAME" or "CODE"
+
+// The name of a variable or total: a letter, then letters, digits and '_'.
+bool is_program_name(const std::string&);
+
+// What stands between two "$", or two quotes, isn't searched.
+std::size_t find_outside(const std::string& text, const std::string& what, std::size_t from = 0);

@@ -1,0 +1,238 @@
+// The pass over a whole definition before it is filed: every text gets its translation, every column its
+// type, and the report the file that it goes through.
+#include <cstring>
+#include "references.h"
+#include "scriptcomp/scriptcomp.h"
+#include "scripttypes/scripttypes.h"
+#include "textops/textops.h"
+
+using namespace report_field;
+
+namespace {
+
+constexpr const char* standing_declarations[] = {
+    "word TITLE,BAR,MULTI,MULT1", "unsigned datefunc()",
+    "lword find_gl(),find_inv(),find_name(),find_ap(),find_ar(),find_emp()",
+    "string which1(),which2(),whichn(),stodt(),data[10],date_scr[10]"};
+
+struct pass {
+  report_definition& d;
+  data_words words;
+  std::string failed;  // the first text that no relation reaches
+
+  std::string translation_of(const std::string& text, translate_mode mode, translated* out = nullptr);
+  void translate_field(report_fields&, int from, int to, translate_mode = translate_mode::plain);
+  void translate_all();
+  void translate_page(subtotal_page&);
+};
+
+std::string pass::translation_of(const std::string& text, translate_mode mode, translated* out) {
+  if (text.empty()) return "";
+  const int before = words.unresolved;
+  const translated t = translate(words, text, mode);
+  if (out) *out = t;
+  if (words.unresolved == before) return t.text;
+  if (failed.empty()) failed = text;
+  return "";
+}
+
+void pass::translate_field(report_fields& in, int from, int to, translate_mode mode) {
+  in.items[to].clear();
+  for (int n = 1; n <= in.lines(from); ++n) in.put(to, n, translation_of(in.text(from, n), mode));
+}
+
+void pass::translate_page(subtotal_page& page) {
+  translate_field(page, break_data, break_translation);
+  translate_field(page, target_data, target_translation);
+  translate_field(page, item_data, item_translation);
+  translate_field(page, item_data, item_hot_data, translate_mode::hot_spot);
+}
+
+bool holds_statement(const std::string& text) {
+  const std::string upper = in_upper_case(text);
+  return upper.starts_with("IF ") || find_outside(upper, " IF ") != std::string::npos ||
+         find_outside(upper, ":IF ") != std::string::npos;
+}
+
+// An assignment has the type of what is assigned. The type of a single field is known without the compiler.
+std::string column_type(const translated& t, const std::string& text, int database) {
+  constexpr int a_text = 9;
+  if (text.empty()) return "";
+  if (holds_statement(text)) return "9256";
+  std::uint16_t type = 0, size = 0;
+  script_compile(database, text.c_str(), 3);
+  script_last_type(&type, &size);
+  if (t.type) type = static_cast<std::uint16_t>(t.type), size = static_cast<std::uint16_t>(t.size);
+  return std::to_string(type) + (type == a_text ? std::to_string(size) : "");
+}
+
+void pass::translate_all() {
+  translate_field(d, head_data, head_translation);
+  d.items[translation].clear();
+  d.items[variable].clear();
+  for (int n = 1; n <= d.lines(data); ++n) {
+    translated t;
+    d.put(translation, n, translation_of(d.text(data, n), translate_mode::plain, &t));
+    d.put(variable, n, column_type(t, d.text(translation, n), words.database));
+  }
+  translate_field(d, data, hot_data, translate_mode::hot_spot);
+  translate_field(d, sort_data, sort_translation);
+  translate_field(d, filter_data, filter_translation);
+  translate_field(d, filter_target, filter_target_translation);
+  translate_field(d, default_data, default_translation);
+  translate_field(d, from_data, from_translation);
+  translate_field(d, to_data, to_translation);
+  for (subtotal_page& page : d.pages) translate_page(page);
+}
+
+// Declarations ---------------------------------------------------------------------------------------------
+
+// A name as it is declared: without an array's size or a text's.
+std::string bare_name(const std::string& declared) {
+  const std::string name = trimmed_text(declared);
+  return in_upper_case(name.substr(0, name.find_first_of("([ ")));
+}
+
+void add_names(std::vector<std::string>& names, const std::string& list) {
+  for (const std::string& name : parted(list, ','))
+    if (!bare_name(name).empty()) names.push_back(bare_name(name));
+}
+
+// Takes out of "double TOT,ALL" what the report has declared already; what is left may be nothing.
+std::string drop_declared_names(const std::string& declaration, const report_definition& d) {
+  const std::size_t blank = declaration.find(' ');
+  std::vector<std::string> known;
+  for (const std::string& names : d.items[variable_name]) add_names(known, names);
+  for (const std::string& other : d.items[declarations])
+    add_names(known, other.substr(std::min(other.find(' '), other.size())));
+  std::string left;
+  for (const std::string& name : parted(declaration.substr(blank + 1), ',')) {
+    if (name.empty() || std::count(known.begin(), known.end(), bare_name(name))) continue;
+    known.push_back(bare_name(name));
+    left += (left.empty() ? "" : ",") + trimmed_text(name);
+  }
+  return left.empty() ? "" : declaration.substr(0, blank + 1) + left;
+}
+
+std::string total_names(const report_definition& d) {
+  std::string names;
+  const auto add = [&](const report_fields& in, int field) {
+    for (const std::string& name : in.items[field])
+      if (!trimmed_text(name).empty()) names += (names.empty() ? "" : ",") + trimmed_text(name);
+  };
+  add(d, total);
+  for (const subtotal_page& page : d.pages) add(page, item_total);
+  return names;
+}
+
+void collect_declarations(report_definition& d, const data_words& words) {
+  d.items[declarations].clear();
+  for (const std::string& declaration : words.declarations)
+    if (const std::string left = drop_declared_names(declaration, d); !left.empty())
+      d.add(declarations, left);
+  const std::string totals = drop_declared_names("double " + total_names(d), d);
+  if (!totals.empty()) d.add(declarations, totals);
+}
+
+// The compiler knows the names of one report at a time.
+void declare_names(const report_definition& d, int database) {
+  script_reset(2);
+  for (const char* declaration : standing_declarations) script_compile(database, declaration, 3);
+  std::string type;
+  for (int n = 1; n <= d.lines(variable_name); ++n) {
+    if (!d.text(variable_type, n).empty()) type = d.text(variable_type, n);
+    if (!type.empty() && !d.text(variable_name, n).empty())
+      script_compile(database, (type + " " + d.text(variable_name, n)).c_str(), 3);
+  }
+  if (const std::string names = total_names(d); !names.empty())
+    script_compile(database, ("double " + names).c_str(), 3);
+}
+
+// Sorting --------------------------------------------------------------------------------------------------
+
+void set_segment_types(report_definition& d, int database) {
+  constexpr struct {
+    const char* name;
+    int size;
+  } types[] = {{"_WORD", 2},   {"_WORD", 2},    {"_WORD", 2},      {"_WORD", 2},
+               {"_WORD", 2},   {"_LWORD", 4},   {"_DOUBLEINT", 8}, {"_FLOAT", 4},
+               {"_DOUBLE", 8}, {"_STRING", 14}, {"_BUFFER", 14},   {"_LWORD", 4}};
+  d.items[sort_type].clear();
+  d.items[sort_size].clear();
+  for (int n = 1; n <= d.lines(sort_translation); ++n) {
+    if (d.text(sort_translation, n).empty()) continue;
+    std::uint16_t type = 0, size = 0;
+    script_compile(database, d.text(sort_translation, n).c_str(), 3);
+    script_last_type(&type, &size);
+    if (type >= std::size(types)) continue;
+    d.put(sort_type, n, types[type].name);
+    d.put(sort_size, n, std::to_string(types[type].size));
+  }
+}
+
+// Which file the report goes through -----------------------------------------------------------------------
+
+// All files that the texts name, whichever way they can be reached.
+std::vector<std::string> candidates(const report_definition& d, const data_lookup& lookup, int database) {
+  report_definition trial = d;
+  pass p{trial, {lookup, database}, ""};
+  p.translate_all();
+  std::erase_if(p.words.files, [&](const std::string& file) { return !lookup.has_file(file); });
+  return p.words.files;
+}
+
+}
+
+std::vector<std::string> resolve_definition(report_definition& d, const data_lookup& lookup, int database) {
+  declare_names(d, database);
+  const std::string given = data_lookup::plain(d.text(select_file));
+  std::vector<std::string> files = given.empty() ? candidates(d, lookup, database) : std::vector{given};
+  if (files.empty()) files.push_back("");
+  std::string best;
+  int fewest = INT32_MAX;
+  for (const std::string& file : files) {
+    report_definition trial = d;
+    pass p{trial, {lookup, database, file, !given.empty()}, ""};
+    p.translate_all();
+    if (p.words.unresolved < fewest) best = file, fewest = p.words.unresolved;
+    if (!fewest) break;
+  }
+
+  d.items[auto_select] = parted(best, ',');
+  pass p{d, {lookup, database, best, !given.empty()}, ""};
+  p.translate_all();
+  if (p.words.unresolved)
+    p.words.messages.push_back("Can't resolve:\xFE{" + p.failed + "}\xFEwhen selecting from file: {" + best +
+                               "}");
+  set_segment_types(d, database);
+  collect_declarations(d, p.words);
+  return p.words.messages;
+}
+
+// The select index -----------------------------------------------------------------------------------------
+
+named_index index_of_text(const std::string& text) {
+  const std::string told = trimmed_text(text);
+  if (const std::size_t comma = told.find(','); comma != std::string::npos)
+    return {data_lookup::plain(told.substr(0, comma)), data_lookup::plain(told.substr(comma + 1))};
+  if (const std::size_t of = in_upper_case(told).rfind(" OF "); of != std::string::npos)
+    return {data_lookup::plain(told.substr(of + 4)), data_lookup::plain(told.substr(0, of))};
+  return {"", data_lookup::plain(told)};
+}
+
+std::string index_fault(const report_definition& d, const data_lookup& lookup, int database) {
+  const std::string told = trimmed_text(d.text(select_index));
+  if (told.empty()) return "";
+  const std::string selected =
+      data_lookup::plain(d.text(select_file).empty() ? d.text(auto_select) : d.text(select_file));
+  named_index named = index_of_text(told);
+  if (named.file.empty()) named.file = selected;
+  if (!script_item_number(database, ("INDEX " + named.index + " OF " + named.file).c_str()))
+    return "Index " + named.index + " of file " + named.file + " Doesn't exist.";
+  if (lookup.path_between(named.file, selected).empty())
+    return "No path between " + named.file + " and " + selected + ".";
+  if (named.file != selected && d.is_empty(sort_data))
+    return "Index file is different from select\xFE"
+           "file, so you must also set a sort\xFEvalue in {Sort Data On}.";
+  return "";
+}
