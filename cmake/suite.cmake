@@ -6,8 +6,9 @@
 #                                          the system's pictures and print programs
 #   suite_library(NAME FOLDER [packages])  shared library of the folder's .cpp files; it links no other
 #                                          library of the suite, every program links them all
-#   suite_modules_in(FOLDER)               a plug-in for each folder below: only what it exports is visible.
-#                                          `document` is none: each takes of it what it calls
+#   suite_shared_by_modules(FOLDERS)       a static library for each: a plug-in takes of it what it calls, and
+#                                          each may call those that are named before it
+#   suite_modules_in(FOLDER)               a plug-in for each other folder below: only what it exports is visible
 #   suite_program(NAME FOLDER)             a program of one folder
 #   suite_programs_in(FOLDER)              a program for each .cpp file of the folder, in build/FOLDER
 #   suite_tests_in(FOLDER)                 a GoogleTest program for each *_test.cpp
@@ -121,20 +122,31 @@ function(suite_libraries_in folder)
   endforeach()
 endfunction()
 
+function(suite_shared_by_modules)
+  set(before "")
+  foreach(folder ${ARGN})
+    get_filename_component(name ${folder} NAME)
+    file(GLOB sources CONFIGURE_DEPENDS ${folder}/*.cpp)
+    if(sources)
+      add_library(${name} STATIC ${sources})
+      set_target_properties(${name} PROPERTIES CXX_VISIBILITY_PRESET hidden)
+      target_link_libraries(${name} PUBLIC ${before})
+      suite_compile(${name})
+      list(PREPEND before ${name})
+    endif()
+  endforeach()
+  set_property(GLOBAL PROPERTY suite_shared_by_modules ${before})
+endfunction()
+
 function(suite_modules_in folder)
+  get_property(shared GLOBAL PROPERTY suite_shared_by_modules)
   file(GLOB folders CONFIGURE_DEPENDS LIST_DIRECTORIES true ${folder}/*)
   foreach(path ${folders})
     get_filename_component(name ${path} NAME)
     file(GLOB sources CONFIGURE_DEPENDS ${path}/*.cpp)
-    if(name STREQUAL document)
-      if(sources)
-        add_library(document STATIC ${sources})
-        set_target_properties(document PROPERTIES CXX_VISIBILITY_PRESET hidden)
-        suite_compile(document)
-      endif()
-    elseif(sources)
+    if(sources AND NOT name IN_LIST shared)
       add_library(${name} MODULE ${sources})
-      target_link_libraries(${name} PRIVATE $<TARGET_NAME_IF_EXISTS:document>)
+      target_link_libraries(${name} PRIVATE ${shared})
       set_target_properties(${name} PROPERTIES PREFIX "" CXX_VISIBILITY_PRESET hidden
                             LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/modules)
       set_property(GLOBAL APPEND PROPERTY suite_modules ${name})

@@ -21,7 +21,7 @@ struct document;
 struct document_screen;
 struct PWS;
 
-constexpr int most_document_fields = 100;
+constexpr int most_document_fields = 100, most_line_columns = 8;
 
 // What a screen knows of the document on it. It lies on the task's heap and begins zeroed.
 struct document_block {
@@ -48,7 +48,8 @@ struct document_block {
   // For modules/document alone
   std::uint16_t prompts[most_document_fields];  // of kind->fields
   struct {
-    int mode, bang, begun_day, begun_time, page, message, stamp, currency, number, date, flags;
+    int mode, bang, begun_day, begun_time, page, message, stamp, currency, number, date, flags, item;
+    std::uint16_t line_columns[most_line_columns];
   } common;
   int number_text;  // the record's field
   int new_count;
@@ -138,6 +139,13 @@ struct document_column {
   std::uint32_t format;  // pick_format
 };
 
+// Its lines, for lines.h. A line is blank when it has nothing in any of the columns.
+struct document_lines {
+  const char* whose;  // "Invoice": in messages
+  const char* item;   // with the serial number, lot and location behind it
+  const char* columns[most_line_columns];
+};
+
 struct document {
   const char *code, *version;  // "NV": also the table's name, and the kind in the change log
   std::span<const document_screen> screens;
@@ -152,6 +160,7 @@ struct document {
   std::uint32_t refile_right, delete_right;
   std::span<const document_print> prints;
   std::span<const document_column> columns;  // of the list
+  document_lines lines;
 
   // On the screen. Those from `refuses` on may be null.
   void (*started)(document_block&);      // the screen opens; no document is on it yet

@@ -36,7 +36,10 @@ bool outside_period(std::uint16_t day) {
 bool period_allows(const document_block& b, const std::string& what, const char* deed, std::uint32_t flags) {
   const bool closed = global.company_flags & company_bit::check_period &&
                       !(global.option_flags & option_bit::file_outside_period) && !b.period_override;
-  if (closed) return show_alert(flags, what.c_str()), false;
+  if (closed) {
+    show_alert(flags, what.c_str());
+    return false;
+  }
   return ask_yes_no(told::no_proposed, (what + " - " + deed + " anyway").c_str());
 }
 
@@ -65,8 +68,10 @@ bool linked_are_free(const document_block& b) {
 
 bool check_filing(document_block& b) {
   if (!has_right(b, b.stored_loaded ? b.kind->refile_right : may::file) ||
-      (b.stored_loaded && WeBrokeLock(b.database, b.doc_address)))
-    return blank_document(b), false;
+      (b.stored_loaded && WeBrokeLock(b.database, b.doc_address))) {
+    blank_document(b);
+    return false;
+  }
   if (!b.kind->check(b)) return false;
   if (current_pws()->has(flag::foreign_currency) && !fx_file_check(b.database)) return false;
   if (b.kind->totals) b.kind->totals(b);
@@ -133,7 +138,10 @@ bool reserve_document(filing& f) {
     if (!numbering.held) return false;
     const std::string typed = text_in(f.screen.get(), b.common.number);
     f.number = unique_number(b, typed);
-    if (f.number.empty()) return show_alert(told::plainly, "Document number has been used"), false;
+    if (f.number.empty()) {
+      show_alert(told::plainly, "Document number has been used");
+      return false;
+    }
     if (f.number != typed && !current_pws()->has(flag::no_warnings))
       show_alert(
           told::plainly,

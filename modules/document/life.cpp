@@ -149,7 +149,10 @@ static void find_prompts(document_block& b) {
               .currency = find_label("FX"),
               .number = find_label(b.kind->number),
               .date = find_label(b.kind->date),
-              .flags = find_label(b.kind->flag_letters)};
+              .flags = find_label(b.kind->flag_letters),
+              .item = b.kind->lines.item ? find_label(b.kind->lines.item) : 0};
+  for (int n = 0; n < most_line_columns && b.kind->lines.columns[n]; ++n)
+    b.common.line_columns[n] = static_cast<std::uint16_t>(find_label(b.kind->lines.columns[n]));
   for (std::size_t n = 0; n < b.kind->fields.size(); ++n)
     if (b.prompts[n] == b.common.number) b.number_text = b.kind->fields[n].text;
   current_pws()->date_prompt = static_cast<std::uint16_t>(b.common.date);

@@ -71,7 +71,10 @@ bool run_print(const document_print& print) {
         &form->task_window, [form] { return !form->task_window; }, patience);
   form->lower(flag::worked_by_opener);
   signal_event(form->key_event);
-  if (done) return pass_keys(form, task), true;
+  if (done) {
+    pass_keys(form, task);
+    return true;
+  }
   show_alert(told::plainly,
              "The print screen doesn't answer. The document is filed; please print it from there.");
   return false;

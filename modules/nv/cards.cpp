@@ -18,7 +18,10 @@ constexpr const char* in_doubt =
     "The terminal hasn't told whether the card was charged.\rLook at it before you take another payment.";
 constexpr const char* not_by_card = "This invoice wasn't paid by credit card";
 
-int turn_down(std::uint32_t flags, const std::string& why) { return show_alert(flags, why.c_str()), 0; }
+int turn_down(std::uint32_t flags, const std::string& why) {
+  show_alert(flags, why.c_str());
+  return 0;
+}
 
 std::string with_point(amount cents) {
   char text[32];
@@ -54,7 +57,8 @@ void put_card(card_txn& t, const nv_fields& at) {
 }
 
 struct request : card_txn {
-  explicit request(const nv_fields& at) : card_txn{} {
+  explicit request(const nv_block& m) : card_txn{} {
+    const nv_fields& own = m.own;
     const pos_settings& pos = task_printer_block().pos;
     put(user_id, pos.card_user);
     put(password, pos.card_password);
@@ -62,12 +66,12 @@ struct request : card_txn {
     put(market_type, pos.card_market);
     put(clerk, pos.card_clerk);
     put(register_id, pos.register_id);
-    put(invoice, at.number);
-    put(address, at.card_address);
-    put(postal_code, at.card_postal_code);
-    put(card_type, at.card_type);
-    put(holder, at.card_holder);
-    put_card(*this, at);
+    put(invoice, m.at.number);
+    put(address, own.card_address);
+    put(postal_code, own.card_postal_code);
+    put(card_type, own.card_type);
+    put(holder, own.card_holder);
+    put_card(*this, own);
   }
   ~request() { explicit_bzero(static_cast<card_txn*>(this), sizeof(card_txn)); }
   request(const request&) = delete;
@@ -99,8 +103,9 @@ struct card_share {
 // From the checks to the filing. Unless it ends filed, the screen is put back as it was.
 struct payment {
   nv_block& m = invoice_block();
-  const nv_fields& at = m.at;
-  request t{at};
+  const sale_fields& at = m.at;
+  const nv_fields& own = m.own;
+  request t{m};
   record_ptr before, note;
   bool filed = false;
 
@@ -134,30 +139,36 @@ bool payment::may_begin(const card_share& share) {
   const bool may_file = check_filing(m);
   if (share.takes_account && at.customer.link()) m.credit_limit = limit;
   if (!may_file) return false;
-  forget_card_data(at);
+  forget_card_data(own);
   before.reset(rctmp());
   rccpy(0, before.get());
   return true;
 }
 
 bool payment::approved_by(void (*terminal)(card_txn*)) {
-  if (!(note = note_card_payment(m.database, t))) return put(t.result, "ERROR"), false;
-  const std::string mode = at.mode.text();
-  at.mode.put("Card...");
+  if (!(note = note_card_payment(m.database, t))) {
+    put(t.result, "ERROR");
+    return false;
+  }
+  const std::string mode = own.mode.text();
+  own.mode.put("Card...");
   if (m.at_till) pole_totals(m);
   redisplay();
   terminal(&t);
-  at.mode.put(mode);
+  own.mode.put(mode);
   if (!card_approved(t)) {
-    if (!m.doc_address) at.card_number.put("");
-    card_in_doubt(t) ? void(turn_down(say::refusal | alert::in_log, in_doubt)) : drop_note();
+    if (!m.doc_address) own.card_number.put("");
+    if (card_in_doubt(t))
+      turn_down(say::refusal | alert::in_log, in_doubt);
+    else
+      drop_note();
     return false;
   }
   note_card_approval(m.database, note.get(), t);
-  at.card_reference.put(t.reference);
-  at.card_type.put(t.card_type);
-  at.card_number.put(t.card_number);
-  at.card_holder.put(t.holder);
+  own.card_reference.put(t.reference);
+  own.card_type.put(t.card_type);
+  own.card_number.put(t.card_number);
+  own.card_holder.put(t.holder);
   return true;
 }
 
@@ -170,7 +181,10 @@ void payment::drop_note() {
 bool payment::take_back(amount to) {
   t.ask(to ? "ADJUSTMENT" : "VOID", to ? to : t.cents(), t.reference);
   put(t.password, task_printer_block().pos.card_password);
-  to ? card_adjust(&t) : card_void(&t);
+  if (to)
+    card_adjust(&t);
+  else
+    card_void(&t);
   if (card_approved(t)) drop_note();
   return card_approved(t);
 }
@@ -181,7 +195,7 @@ int payment::refused() {
 }
 
 void payment::add_row(amount paid, const char* type) {
-  put_tender_row(at, tender_rows(at) + 1, paid, type, t.result, t.reference);
+  put_tender_row(own, tender_rows(own) + 1, paid, type, t.result, t.reference);
 }
 
 int payment::add_line(const std::string& description) {
@@ -200,7 +214,10 @@ void payment::settle() {
 bool payment::file(amount paid_before) {
   settle();
   m.card_note = head_of(note.get())->address;
-  if ((filed = file_paid_sale(m))) return drop_note(), true;
+  if ((filed = file_paid_sale(m))) {
+    drop_note();
+    return true;
+  }
   const std::string charged = std::string(t.amount) + ", reference " + t.reference;
   const bool undone = take_back(paid_before);
   if (undone) rccpy(before.get(), 0);
@@ -222,23 +239,24 @@ bool is_open(const nv_block& m, const std::string& nothing) {
 }
 
 card_share share_of_card(const nv_block& m, const char* type) {
-  const nv_fields& at = m.at;
+  const sale_fields& at = m.at;
   card_share share;
-  const int last = tender_rows(at), settled = settled_rows(at);
+  const int last = tender_rows(m.own), settled = settled_rows(m.own);
   for (int row = last; row > settled; --row)
-    if (at.paid_by.text(row) == type) share.rows.push_back(row);
-  share.takes_account = share.rows.empty() && at.on_account.number();
+    if (m.own.paid_by.text(row) == type) share.rows.push_back(row);
+  share.takes_account = share.rows.empty() && m.own.on_account.number();
   if (share.rows.empty() && !share.takes_account && last > settled) share.rows.push_back(last);
-  amount others = tendered_in(at, 1, m.at_till ? last : settled);
-  for (const int row : share.rows) others -= m.at_till ? at.tendered.number(row) : 0;
-  share.due = at.total.number() - others - (m.at_till && !share.takes_account ? at.on_account.number() : 0);
+  amount others = tendered_in(m.own, 1, m.at_till ? last : settled);
+  for (const int row : share.rows) others -= m.at_till ? m.own.tendered.number(row) : 0;
+  share.due =
+      at.total.number() - others - (m.at_till && !share.takes_account ? m.own.on_account.number() : 0);
   return share;
 }
 
 // The card's row goes to the end, which settles all before it.
 void replace_rows(payment& p, const card_share& share, amount paid, const char* type) {
-  for (const int row : share.rows) remove_tender_row(p.at, row);
-  if (share.takes_account) p.at.on_account.put("");
+  for (const int row : share.rows) remove_tender_row(p.own, row);
+  if (share.takes_account) p.own.on_account.put("");
   p.add_row(paid, type);
 }
 
@@ -249,7 +267,7 @@ void show_refusal(payment& p, const card_share& share, const char* type) {
   put(p.t.reference, "");
   replace_rows(p, share, share.due, type);
   settle_tender(p.m);
-  p.at.paid_by.go(tender_rows(p.at));
+  p.own.paid_by.go(tender_rows(p.own));
 }
 
 // A terminal may approve less than it was asked for. The rest isn't paid, so the sale can't be filed yet.
@@ -266,7 +284,7 @@ bool approved_in_full(payment& p, amount asked) {
 }
 
 void put_amount_line(nv_block& m, int line, amount cents, const composite_account& account) {
-  m.at.price.put_number(nv_putup(m, cents * (quantity_one / money_one)), line);
+  m.at.price.put_number(price_on_screen(m, cents * (quantity_one / money_one)), line);
   m.at.line_amount.put_number(cents, line);
   m.at.taxable.put("N", line);
   m.at.sales_account.put_account(account, line);
@@ -282,8 +300,8 @@ amount paid_by_credit_card(const nv_fields& at) {
 // The invoice keeps one reference, so a void or an adjustment reaches the last payment only.
 bool has_one_payment(const nv_block& m) {
   int payments = 0;
-  for (int row = settled_rows(m.at); row > 0; --row)
-    payments += is_approved(m.at, row) && m.at.tendered.number(row);
+  for (int row = settled_rows(m.own); row > 0; --row)
+    payments += is_approved(m.own, row) && m.own.tendered.number(row);
   for (int line = last_line(m); line > 0; --line)
     payments -= m.at.description.text(line).starts_with("Adjust $");
   return payments <= 1 ||
@@ -300,10 +318,10 @@ int unpaid_line(const nv_block& m) {
 
 bool may_undo_card_sale(const nv_block& m) {
   amount charged = 0;
-  for (int row = settled_rows(m.at); row > 0; --row)
-    if (is_approved(m.at, row)) charged += m.at.tendered.number(row);
+  for (int row = settled_rows(m.own); row > 0; --row)
+    if (is_approved(m.own, row)) charged += m.own.tendered.number(row);
   if (fixed_int(m.working_record, nv::fixed::flags) & nv::flags::voided)
-    return charged || !settled_rows(m.at) ||
+    return charged || !settled_rows(m.own) ||
            ask_yes_no(say::question, "The card payment of this invoice is void, and will stay so. Continue");
   return !charged ||
          ask_yes_no(say::question, "The card payment of this invoice will NOT be taken back. Continue");
@@ -335,7 +353,8 @@ int credit_sale() {
   constexpr const char *nothing = "Nothing to charge on credit card",
                        *not_above_zero = "Invoice total must be greater than zero for sale.";
   payment p;
-  const nv_fields& at = p.at;
+  const sale_fields& at = p.at;
+  const nv_fields& own = p.own;
   const int reserved = unpaid_line(p.m);
   if (at.total.number() < 0 && !reserved) return turn_down(say::refusal, not_above_zero);
   if (!reserved && !is_open(p.m, nothing)) return 0;
@@ -346,9 +365,15 @@ int credit_sale() {
                                     : turn_down(say::refusal, not_above_zero);
   if (!p.may_begin(share)) return 0;
 
-  reserved ? p.t.ask("FORCE", share.due, at.card_reference.text()) : p.t.ask("PURCHASE", share.due);
+  if (reserved)
+    p.t.ask("FORCE", share.due, own.card_reference.text());
+  else
+    p.t.ask("PURCHASE", share.due);
   if (!p.approved_by(card_sale)) {
-    reserved ? void(p.refused()) : show_refusal(p, share, pay_type::card);
+    if (reserved)
+      p.refused();
+    else
+      show_refusal(p, share, pay_type::card);
     return 0;
   }
   if (!approved_in_full(p, share.due)) return 0;
@@ -365,7 +390,7 @@ int debit_sale() {
   payment p;
   if (!is_open(p.m, nothing)) return 0;
   const card_share share = share_of_card(p.m, pay_type::debit_card);
-  const amount cash_back = std::max<amount>(p.at.cash_back.number(), 0);
+  const amount cash_back = std::max<amount>(p.own.cash_back.number(), 0);
   if (share.due <= 0) return turn_down(say::warning, nothing);
   if (!p.may_begin(share)) return 0;
 
@@ -410,7 +435,7 @@ int credit_authorize() {
   if (share.due <= 0 || unpaid_line(p.m)) return turn_down(say::warning, nothing);
   if (!p.may_begin(share)) return 0;
 
-  p.t.ask("PREAUTH", share.due, p.at.card_reference.text());
+  p.t.ask("PREAUTH", share.due, p.own.card_reference.text());
   if (!p.approved_by(card_preauth)) return p.refused();
   if (!approved_in_full(p, share.due)) return 0;
   replace_rows(p, share, 0, pay_type::card);
@@ -426,17 +451,18 @@ int credit_authorize() {
 // The card takes over what has become open since it paid.
 int credit_adjust() {
   payment p;
-  const nv_fields& at = p.at;
-  const int settled = settled_rows(at);
-  const amount paid = paid_by_credit_card(at);
-  if (!paid || at.card_reference.empty()) return turn_down(say::warning, not_by_card);
+  const sale_fields& at = p.at;
+  const nv_fields& own = p.own;
+  const int settled = settled_rows(own);
+  const amount paid = paid_by_credit_card(own);
+  if (!paid || own.card_reference.empty()) return turn_down(say::warning, not_by_card);
   const amount more =
-      at.total.number() - (p.m.at_till ? at.on_account.number() : 0) - tendered_in(at, 1, settled);
+      at.total.number() - (p.m.at_till ? own.on_account.number() : 0) - tendered_in(own, 1, settled);
   if (!has_one_payment(p.m) || !p.may_begin()) return 0;
 
-  p.t.ask("ADJUSTMENT", paid + more, at.card_reference.text());
+  p.t.ask("ADJUSTMENT", paid + more, own.card_reference.text());
   if (!p.approved_by(card_adjust)) return p.refused();
-  while (tender_rows(at) > settled) remove_tender_row(at, tender_rows(at));
+  while (tender_rows(own) > settled) remove_tender_row(own, tender_rows(own));
   p.add_row(more, pay_type::card);
   p.add_line("Adjust $" + with_point(paid + more) + " " + p.t.card());
   return p.file(paid);
@@ -444,18 +470,22 @@ int credit_adjust() {
 
 int credit_void() {
   payment p;
-  const nv_fields& at = p.at;
+  const sale_fields& at = p.at;
+  const nv_fields& own = p.own;
   const int reserved = unpaid_line(p.m);
-  const amount paid = reserved ? -at.line_amount.number(reserved) : paid_by_credit_card(at);
-  if (!paid || at.card_reference.empty() || !p.m.working_record) return turn_down(say::warning, not_by_card);
+  const amount paid = reserved ? -at.line_amount.number(reserved) : paid_by_credit_card(own);
+  if (!paid || own.card_reference.empty() || !p.m.working_record) return turn_down(say::warning, not_by_card);
   if (!has_one_payment(p.m) || !may_void(p.m) || !p.may_begin()) return 0;
 
-  p.t.ask("VOID", paid, at.card_reference.text());
+  p.t.ask("VOID", paid, own.card_reference.text());
   if (!p.approved_by(card_void)) return p.refused();
   p.add_row(reserved ? 0 : -paid, pay_type::card);
   p.add_line("Void $" + with_point(paid) + " " + p.t.card());
   p.m.stay_key = true;
-  if (file_checked(p.m) && void_document(p.m)) return p.drop_note(), 1;
+  if (file_checked(p.m) && void_document(p.m)) {
+    p.drop_note();
+    return 1;
+  }
   return turn_down(say::refusal | alert::in_log,
                    "The card payment is void, but the invoice is not. Void it with F8.");
 }
@@ -470,7 +500,7 @@ int cc_setup() {
     task->raise(flag::refused);
     return 0;
   }
-  request t(m.at);
+  request t(m);
   t.ask("SETUP", m.at.total.number());
   card_setup(&t);
   return 0;

@@ -25,7 +25,10 @@ void show_flags(const nv_block& m, std::uint32_t flags) {
 }
 
 bool fields_accepted(const nv_block& m) {
-  if (ck_required()) return current_pws()->curline = 1, refuse_filing(nullptr);
+  if (ck_required()) {
+    current_pws()->curline = 1;
+    return refuse_filing(nullptr);
+  }
   if (m.name_refused.where) return refuse_filing("Name error", m.name_refused.where);
   if (m.at.one_time_name.empty() && !m.at.customer.link()) return refuse_filing("Name error", m.at.customer);
   if (m.account_refused.where)
@@ -42,9 +45,9 @@ bool accounts_given(const nv_block& m) {
   for (int line = 1; line <= amounts.lines(); ++line)
     if (amounts.number(line) && !m.at.sales_account.link(line))
       return refuse_filing("Account error", m.at.sales_account, line);
-  const std::pair<field, field> foot[] = {{m.at.tax, m.at.tax_account},
-                                          {m.at.on_account, m.at.receivable_account},
-                                          {m.at.cash, m.at.cash_account}};
+  const std::pair<field, field> foot[] = {{m.at.tax, m.own.tax_account},
+                                          {m.own.on_account, m.at.receivable_account},
+                                          {m.own.cash, m.own.cash_account}};
   for (const auto& [sum, account] : foot)
     if (sum.number() && !account.link()) return refuse_filing("Account error", account);
   return true;
@@ -62,7 +65,7 @@ amount balance_without_it(const nv_block& m) {
 
 // What charges nothing, a cash sale or a credit, is allowed whatever he owes.
 bool within_credit_limit(const nv_block& m) {
-  amount charged = has_memo_terms(m) ? -m.at.on_account.number() : m.at.on_account.number();
+  amount charged = has_memo_terms(m) ? -m.own.on_account.number() : m.own.on_account.number();
   if (!m.credit_limit || charged <= 0) return true;
   PWS* task = current_pws();
   if (task->has(flag::foreign_currency))
@@ -78,16 +81,16 @@ bool within_credit_limit(const nv_block& m) {
 }
 
 bool order_is_his(const nv_block& m) {
-  const record_ptr order = read_of(m.database, T_ORDER, m.at.order.link());
+  const record_ptr order = read_of(m.database, T_ORDER, m.own.order.link());
   return !order || occ_value(order.get(), ko::value::customer, 1) == m.at.customer.link() ||
-         refuse_filing("Sales order doesn't belong to customer", m.at.order);
+         refuse_filing("Sales order doesn't belong to customer", m.own.order);
 }
 
 // The customer may have been changed after the invoice was named.
 bool credited_is_his(const nv_block& m) {
-  const record_ptr invoice = read_of(m.database, T_INVOICE, has_memo_terms(m) ? m.at.credited.link() : 0);
+  const record_ptr invoice = read_of(m.database, T_INVOICE, has_memo_terms(m) ? m.own.credited.link() : 0);
   return !invoice || is_memo(invoice.get()) || customer_of(invoice.get()) == m.at.customer.link() ||
-         refuse_filing(not_his_invoice, m.at.credited);
+         refuse_filing(not_his_invoice, m.own.credited);
 }
 
 mlDMA invoice_numbered(const nv_block& m, const char* typed) {
@@ -133,7 +136,7 @@ bool may_undo_invoice(document_block& b) {
 
 std::vector<mlDMA> linked_documents(const document_block& b) {
   const nv_block& m = invoice_of(b);
-  std::vector<mlDMA> linked{m.at.order.link(), m.at.credited.link(),
+  std::vector<mlDMA> linked{m.own.order.link(), m.own.credited.link(),
                             occ_value(m.working_record, nv::value::order, 1)};
   for (const int list : {nv::value::credited, nv::value::billed})
     for (int n = occ_count_values(m.working_record, list); n; --n)
@@ -145,7 +148,7 @@ int credit_invoice() {
   nv_block& m = invoice_block();
   const PWS* task = current_pws();
   if (!task->has(flag::changed) || !document_edited(m)) return 0;
-  m.at.credited.put_link(0);
+  m.own.credited.put_link(0);
   if (!*task->edit_text) return 0;
   const mlDMA address = invoice_numbered(m, task->edit_text);
   const record_ptr credited = read_of(m.database, T_INVOICE, address);
@@ -154,7 +157,7 @@ int credit_invoice() {
   if (!journal || occ_value(journal.get(), tj::value::name, 1) != m.at.customer.link())
     return show_alert(notice, not_his_invoice);
   if (!(fixed_int(credited.get(), nv::fixed::flags) & nv::flags::credit_memo)) make_credit_memo(m);
-  m.at.credited.put_link(address);
+  m.own.credited.put_link(address);
   return 0;
 }
 

@@ -1,4 +1,7 @@
 // What follows when a quantity, a price or an amount is typed.
+#include <optional>
+#include <utility>
+
 #include "lines.h"
 #include "screen/prompt_table.h"
 #include "screen/screen.h"
@@ -7,52 +10,6 @@
 #include "till.h"
 
 namespace {
-
-// Kits ------------------------------------------------------------------------------------------------------
-
-void price_again(nv_block& m, int line) {
-  const flag_scope described(current_pws(), flag::keep_description);
-  price_line(m, line);
-}
-
-// The components become lines like all others, each with its own price.
-void dissolve_kit(nv_block& m, int kit) {
-  for (int line = last_component(m, kit); line > kit; --line) {
-    const bool had_price = role_of(m, line) == kit_role::priced;
-    put_role(m, kit_role::none, line);
-    m.at.component_price.put("", line);
-    if (!had_price) price_again(m, line);
-  }
-  put_role(m, kit_role::none, kit);
-}
-
-void roll_up_from(nv_block& m, int component) {
-  const int kit = kit_above(m, component);
-  if (!kit) return;
-  roll_up_kit(m, kit);
-  calculate_line(m, kit);
-}
-
-// More of an item may come from stock of another cost. A stored invoice keeps the costs that it has.
-void follow_with_cost(const nv_block& m, int line) {
-  if (!m.doc_address && m.at.item.link(line) && role_of(m, line) != kit_role::kit && !has_typed_cost(m, line))
-    put_issue_cost(m, line);
-}
-
-// Components keep their proportion to the kit.
-void scale_components(nv_block& m, int kit, amount ordered_before) {
-  const nv_fields& at = m.at;
-  for (int line = kit + 1, last = last_component(m, kit); line <= last; ++line) {
-    if (at.ordered.empty(line) && at.shipped.empty(line)) continue;
-    const amount ordered = at.ordered.quantity(line, at.shipped.quantity(line));
-    at.ordered.put_quantity(rounded_product(ordered, ordered_quantity(m, kit), ordered_before), line);
-    at.shipped.put_quantity(rounded_product(ordered, at.shipped.quantity(kit, quantity_one), ordered_before),
-                            line);
-    if (at.ordered.quantity(line) > ordered) test_stock(m, line);
-    follow_with_cost(m, line);
-    settle_line(m, line);
-  }
-}
 
 // Quantities ------------------------------------------------------------------------------------------------
 
@@ -90,7 +47,7 @@ void shipped_typed(nv_block& m, int line) {
 }
 
 void ordered_typed(nv_block& m, int line) {
-  const nv_fields& at = m.at;
+  const sale_fields& at = m.at;
   tidy_quantity(at.ordered, line);
   const amount typed_before = quantity_of(current_pws()->before_text);
   const amount before = typed_before ? typed_before : quantity_one, now = ordered_quantity(m, line);
@@ -98,17 +55,20 @@ void ordered_typed(nv_block& m, int line) {
   const bool was_shipped = at.ordered.text(line) == at.shipped.text(line);
   at.shipped.put(at.ordered.text(line), line);
   follow_quantity(m, line, before);
-  was_shipped&& now == before ? calculate_line(m, line) : shipped_typed(m, line);
+  if (was_shipped && now == before)
+    calculate_line(m, line);
+  else
+    shipped_typed(m, line);
 }
 
 // Prices and amounts ----------------------------------------------------------------------------------------
 
 void price_typed(nv_block& m, int line) {
-  const nv_fields& at = m.at;
+  const sale_fields& at = m.at;
   keep_twin(m, at.price, line);
   const kit_role role = role_of(m, line);
   if (role == kit_role::rolled_up) {
-    at.component_price.put_number(in_home_currency(m, nv_getup(m, at.price.number(line))), line);
+    at.component_price.put_number(in_home_currency(m, price_in_record(m, at.price.number(line))), line);
     clear_money(m, at.price, line);
     roll_up_from(m, line);
   } else if (at.price.number(line)) {
@@ -119,7 +79,10 @@ void price_typed(nv_block& m, int line) {
   cap_gift_certificate(m, at.price, line);
   if (role == kit_role::kit && at.price.empty(line) && role_of(m, line + 1) == kit_role::rolled_up)
     dissolve_kit(m, line);
-  was_edited() ? settle_line(m, line) : calculate_line(m, line);
+  if (was_edited())
+    settle_line(m, line);
+  else
+    calculate_line(m, line);
 }
 
 // A component that is paid for with its kit has no amount of its own.
@@ -134,7 +97,7 @@ void amount_typed(nv_block& m, int line) {
 }
 
 void description_typed(nv_block& m, int line) {
-  const nv_fields& at = m.at;
+  const sale_fields& at = m.at;
   if (!at.description.empty(line) && !at.ordered.empty(line) && !is_component(m, line)) {
     put_default_account(m, line);
     if (at.price.empty(line) && moves_on()) at.price.go(line);
@@ -153,62 +116,77 @@ void cost_typed(nv_block& m, int line) {
   mark_cost_typed(m, !m.at.cost.empty(line), line);
 }
 
-// The screen takes the line away afterwards.
 // The foot --------------------------------------------------------------------------------------------------
 
-void cash_typed(nv_block& m, int) { keep_twin(m, m.at.cash); }
+void cash_typed(nv_block& m, int) { keep_twin(m, m.own.cash); }
 
 void tax_typed(nv_block& m, int) {
   keep_twin(m, m.at.tax);
-  if (m.at.tax.number() && moves_on()) m.at.tax_account.go();
+  if (m.at.tax.number() && moves_on()) m.own.tax_account.go();
 }
 
 void paid_typed(nv_block& m, int) {
-  keep_twin(m, m.at.paid);
+  keep_twin(m, m.own.paid);
   m.paid_typed = true;
-  m.prior_payment = in_home_currency(m, m.at.paid.number());
+  m.prior_payment = in_home_currency(m, m.own.paid.number());
 }
 
 void rate_typed(nv_block& m, int) { m.tax_rate = m.at.tax_rate.number(); }
 
 // What each field calls for, and whether a typed tax outlasts it.
+template <class Fields>
 struct follow_up {
-  field nv_fields::*typed;
+  field Fields::*typed;
   void (*settle)(nv_block&, int line);
   totals how;
 };
-constexpr follow_up follow_ups[] = {
-    {&nv_fields::ordered, ordered_typed, totals::tax_from_rate},
-    {&nv_fields::shipped, shipped_typed, totals::tax_from_rate},
-    {&nv_fields::item, calculate_line, totals::tax_from_rate},
-    {&nv_fields::description, description_typed, totals::tax_as_it_stands},
-    {&nv_fields::price_code, price_code_typed, totals::tax_from_rate},
-    {&nv_fields::line_percent, price_code_typed, totals::tax_as_it_stands},
-    {&nv_fields::price, price_typed, totals::tax_from_rate},
-    {&nv_fields::line_amount, amount_typed, totals::tax_from_rate},
-    {&nv_fields::taxable, calculate_line, totals::tax_from_rate},
-    {&nv_fields::cost, cost_typed, totals::tax_as_it_stands},
-    {&nv_fields::cash, cash_typed, totals::tax_as_it_stands},
-    {&nv_fields::tax, tax_typed, totals::tax_as_it_stands},
-    {&nv_fields::paid, paid_typed, totals::cost_only},
-    {&nv_fields::tax_rate, rate_typed, totals::tax_from_rate},
+void calculate(nv_block& m, int line) { calculate_line(m, line); }
+constexpr follow_up<sale_fields> of_sales[] = {
+    {&sale_fields::ordered, ordered_typed, totals::tax_from_rate},
+    {&sale_fields::shipped, shipped_typed, totals::tax_from_rate},
+    {&sale_fields::item, calculate, totals::tax_from_rate},
+    {&sale_fields::description, description_typed, totals::tax_as_it_stands},
+    {&sale_fields::price_code, price_code_typed, totals::tax_from_rate},
+    {&sale_fields::price, price_typed, totals::tax_from_rate},
+    {&sale_fields::line_amount, amount_typed, totals::tax_from_rate},
+    {&sale_fields::taxable, calculate, totals::tax_from_rate},
+    {&sale_fields::cost, cost_typed, totals::tax_as_it_stands},
+    {&sale_fields::tax, tax_typed, totals::tax_as_it_stands},
+    {&sale_fields::tax_rate, rate_typed, totals::tax_from_rate},
 };
+constexpr follow_up<nv_fields> of_invoices[] = {
+    {&nv_fields::line_percent, price_code_typed, totals::tax_as_it_stands},
+    {&nv_fields::cash, cash_typed, totals::tax_as_it_stands},
+    {&nv_fields::paid, paid_typed, totals::cost_only},
+};
+
+template <class Fields, std::size_t count>
+std::optional<totals> follow_typed(nv_block& m, const Fields& at, const follow_up<Fields> (&table)[count],
+                                   int line) {
+  for (const follow_up<Fields>& f : table) {
+    if (!(at.*f.typed).is_current()) continue;
+    f.settle(m, line);
+    return f.how;
+  }
+  return {};
+}
 
 totals settle_field(nv_block& m, int line) {
   const PWS* task = current_pws();
-  if (is_in_lines(m) && task->reqevent == field_event::delete_line)
-    return line_deleted(m, line), totals::tax_from_rate;
+  if (is_in_lines(m) && task->reqevent == field_event::delete_line) {
+    line_deleted(m, line);
+    return totals::tax_from_rate;
+  }
   if (task->has(flag::changed) && (!was_edited() || (is_in_lines(m) && refuses_line(m, line))))
     return totals::cost_only;
-  for (const follow_up& f : follow_ups)
-    if ((m.at.*f.typed).is_current()) return f.settle(m, line), f.how;
-  return totals::tax_as_it_stands;
+  if (const auto how = follow_typed(m, m.at, of_sales, line)) return *how;
+  return follow_typed(m, m.own, of_invoices, line).value_or(totals::tax_as_it_stands);
 }
 
 }
 
 void line_deleted(nv_block& m, int line) {
-  const nv_fields& at = m.at;
+  const sale_fields& at = m.at;
   if (role_of(m, line) == kit_role::kit) dissolve_kit(m, line);
   for (const field column : {at.line_amount, at.price, at.cost}) clear_money(m, column, line);
   at.component_price.put("", line);
@@ -219,7 +197,7 @@ void line_deleted(nv_block& m, int line) {
 
 // A price that is still the list's follows the quantity breaks; one that was typed stays.
 void follow_quantity(nv_block& m, int line, amount before) {
-  const nv_fields& at = m.at;
+  const sale_fields& at = m.at;
   const amount now = ordered_quantity(m, line);
   if (at.item.link(line) && now != before) {
     if (at.price.number(line) && at.price.number(line) == list_price(m, line, before))
@@ -236,7 +214,7 @@ void cap_gift_certificate(nv_block& m, field typed, int line) {
   put_quantities(m, quantity_one, line);
   const record_ptr certificate = get::read(T_AUX, m.at.lot().link(line));
   const amount balance = fixed_int(certificate.get(), inventoryaux::fixed::quantity);
-  const amount unit = typed == m.at.price ? nv_getup(m, 1) : quantity_one / money_one;
+  const amount unit = typed == m.at.price ? price_in_record(m, 1) : quantity_one / money_one;
   const amount most = in_document_currency(m, balance) / unit;
   if (!certificate || typed.number(line) >= 0 || -typed.number(line) <= most) return;
   put_money(m, typed, -most, line);
@@ -248,7 +226,10 @@ void cap_gift_certificate(nv_block& m, field typed, int line) {
 int quantity_field() {
   nv_block& m = invoice_block();
   const int line = current_pws()->curline;
-  if (m.at_till) return pos_line_entry(m), 0;
+  if (m.at_till) {
+    pos_line_entry(m);
+    return 0;
+  }
   const bool scans = scanner_lead_typed(), in_lines = is_in_lines(m);
   if ((!scans || was_edited()) && may_change(m)) {
     m.line_busy = true;
@@ -285,7 +266,10 @@ int follow_lines() {
   for (int line = 1, lines = m.at.line_amount.lines(); line <= lines; ++line)
     sum += m.at.line_amount.number(line);
   if (!copied && sum == m.at.subtotal.number()) return 0;
-  m.at_till ? enter_tender(m) : calculate_totals(m, totals::tax_from_rate);
+  if (m.at_till)
+    enter_tender(m);
+  else
+    calculate_totals(m, totals::tax_from_rate);
   if (copied) redisplay();
   return 0;
 }
@@ -295,14 +279,14 @@ int show_cost() {
   const nv_block& m = invoice_block();
   const amount cents =
       is_in_lines(m) ? m.at.cost.number(current_pws()->curline) / (quantity_one / money_one) : 0;
-  m.at.cost_code.put(cents ? (*m.default_price_code ? *m.default_price_code : 'Q') + std::to_string(cents)
-                           : "");
+  m.own.cost_code.put(cents ? (*m.default_price_code ? *m.default_price_code : 'Q') + std::to_string(cents)
+                            : "");
   return 0;
 }
 
 // From a column of the sale to its fellow among the costs, and back.
 int cost_price_cols() {
-  const nv_fields& at = invoice_block().at;
+  const sale_fields& at = invoice_block().at;
   const std::pair<field, field> steps[] = {{at.ordered, at.ordered},
                                            {at.shipped, at.shipped},
                                            {at.item, at.item},
@@ -319,7 +303,8 @@ int cost_price_cols() {
     if (!from.is_current()) continue;
     const int sale = ck_whichpage(at.price), costs = ck_whichpage(at.cost);
     if (from == to && costs && costs != sale) screen_page(screen_page(0) == sale ? costs : sale);
-    return to.go(line), 0;
+    to.go(line);
+    return 0;
   }
   return 0;
 }

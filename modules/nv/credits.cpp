@@ -83,7 +83,7 @@ void store_credits(const filing& f, invoice_amounts& a) {
     a.paid -= has_memo_terms(m) ? -release_memos(f) : release_memos(f);
 
   // The field also shows the first of an invoice's own memos.
-  const mlDMA named = m.at.credited ? m.at.credited.in(f.screen.get()).link() : occ_value(before, links, 1);
+  const mlDMA named = m.own.credited ? m.own.credited.in(f.screen.get()).link() : occ_value(before, links, 1);
   if (!named || named == f.address || (was_invoice && occ_locate_value(before, links, named))) return;
   if (has_memo_terms(m))
     apply_credit(f, named, -(a.cash + a.on_account));

@@ -38,11 +38,11 @@ void store_currency(const filing& f, bool same_totals) {
                 rate_of(m.database, m.at.date.in(typed).day(), currency));
   column prices(typed, m.at.price);
   for (int line = 1; line <= prices.lines(); ++line)
-    if (!prices[line].empty()) prices.put_number(line, nv_getup(m, prices.number(line)));
+    if (!prices[line].empty()) prices.put_number(line, price_in_record(m, prices.number(line)));
   prices.put_into(invoice, nv::text::foreign_price);
   column(typed, m.at.line_amount).put_into(invoice, nv::text::foreign_amount);
   put_number_in(invoice, nv::text::foreign_tax, 1, m.at.tax.in(typed).number());
-  put_number_in(invoice, nv::text::foreign_cash, 1, m.at.cash.in(typed).number());
+  put_number_in(invoice, nv::text::foreign_cash, 1, m.own.cash.in(typed).number());
 }
 
 static void change_currency(const nv_block& m, const std::string& currency) {
@@ -58,11 +58,11 @@ static void show_foreign_figures(const nv_block& m) {
   const column amounts(invoice, nv::text::foreign_amount);
   column prices(invoice, nv::text::foreign_price);
   for (int line = 1; line <= prices.lines(); ++line)
-    if (!prices[line].empty()) prices.put_number(line, nv_putup(m, prices.number(line)));
+    if (!prices[line].empty()) prices.put_number(line, price_on_screen(m, prices.number(line)));
   prices.put_into(0, m.at.price);
   amounts.put_into(0, m.at.line_amount);
   m.at.tax.put_amount(number_in(invoice, nv::text::foreign_tax));
-  m.at.cash.put_amount(number_in(invoice, nv::text::foreign_cash));
+  m.own.cash.put_amount(number_in(invoice, nv::text::foreign_cash));
 }
 
 // When the rate of its day has been altered since, the two sets of figures no longer belong together, and it

@@ -1,13 +1,10 @@
 // The customer's field, and what an invoice takes from him: terms, tax, salesman, ship-to, prices, accounts.
-#include <cmath>
-#include "levycalc/levycalc.h"
 #include "lines.h"
 #include "printers/printers.h"
 #include "screen/screen.h"
 #include "tables/ar.h"
 #include "tables/defaults.h"
 #include "tables/name.h"
-#include "tables/screen.h"
 #include "till.h"
 
 namespace {
@@ -15,64 +12,7 @@ namespace {
 constexpr char cash_code[] = "CASH";
 constexpr int payment_page = 3;
 
-record_ptr account_of(const record_buffer* customers_name) {
-  return get::read(T_CUSTOMER, occ_value(customers_name, name::value::customer, 1));
-}
-
-std::string company_setting(const nv_block& m, int place) {
-  return text_in(m.system_defaults, defaults::text::settings, place);
-}
-
-void put_name(field f, mlDMA address) {
-  const std::string code = get::number_of(T_NAME, address);
-  f.put_linked(code, code.empty() ? 0 : address);
-}
-
-// What he is shown with -------------------------------------------------------------------------------------
-
-std::string joined(const std::string& a, const char* between, const std::string& b) {
-  return a.empty() || b.empty() ? a + b : a + between + b;
-}
-
-void show_address(const nv_block& m, const record_buffer* r) {
-  const auto part = [&](int field) { return text_in(r, field); };
-  const std::string place = joined(joined(part(name::text::city), " ", part(name::text::state)), " ",
-                                   part(name::text::postal_code));
-  m.at.address.put(joined(joined(part(name::text::name), ", ", part(name::text::address)), ", ", place));
-}
-
-// Several ship-tos become the list of the field. The only one goes into the field itself.
-void fill_ship_to_list(const nv_block& m, const record_buffer* customer, bool fill_only_one) {
-  constexpr std::size_t longest_list = 3999;
-  if (m.at_till || !m.at.ship_to) return;
-  std::string list;
-  int count = 0;
-  while (const record_ptr r = get::read(T_NAME, occ_value(customer, ar::value::ship_to, count + 1))) {
-    const std::string entry =
-        text_in(r.get(), name::text::code) + "; - {" + text_in(r.get(), name::text::name) + "}";
-    if (list.size() + entry.size() >= longest_list) break;
-    list = joined(list, get::line_break, entry);
-    ++count;
-  }
-  if (count == 1 && fill_only_one && !m.at.ship_to.link())
-    put_name(m.at.ship_to, occ_value(customer, ar::value::ship_to, 1));
-  occ_put_text2(current_pws()->screen_record, screen::text::default_text, m.at.ship_to,
-                count > 1 ? list.c_str() : "");
-}
-
 // Tax -------------------------------------------------------------------------------------------------------
-
-// Gives the tax account of the place.
-composite_account take_tax_rate(nv_block& m) {
-  composite_account account;
-  const double rate =
-      sales_tax_rate(m.database, m.at.customer.link(), m.at.ship_to.link(), m.at.date.day(), &account,
-                     &m.tax_exempt_code, m.tax_name_text, sizeof m.tax_name_text - 1);
-  m.tax_rate = m.tax_rate_override ? m.tax_rate_override : std::llround(rate * rate_one);
-  m.at.tax_rate.put_number(m.tax_rate);
-  m.default_taxable = m.tax_exempt_code ? 'N' : 'Y';
-  return account;
-}
 
 struct taxation {
   explicit taxation(const nv_block& m) : rate(m.tax_rate), exempt(m.default_taxable == 'N') {}
@@ -95,55 +35,9 @@ void total_again(nv_block& m, const taxation& former) {
 
 // What he brings --------------------------------------------------------------------------------------------
 
-void forget_conditions(nv_block& m) {
-  m.customers_ar_account = m.last_line_account = {};
-  *m.account_mask = 0;
-  text_copy_max(m.default_price_code, company_setting(m, defaults::settings::price_code).c_str(),
-                sizeof m.default_price_code - 1);
-  m.name_rate = m.credit_limit = m.customer_balance = 0;
-  m.name_link = 0;
-  m.cash_terms_forced = cash_terms::free;
-  m.needs_order_number = m.credit_warned = false;
-  if (m.at.ship_to) occ_put_text2(current_pws()->screen_record, screen::text::default_text, m.at.ship_to, "");
-}
-
-composite_account account_in(const record_buffer* customer, int field) {
-  composite_account a;
-  for (int n = 0; n < a.parts; ++n) a[n] = occ_value(customer, field, n + 1);
-  return a;
-}
-
-void take_conditions(nv_block& m, const record_buffer* customer) {
-  if (const std::string code = text_in(customer, ar::text::price_code); !code.empty())
-    text_copy_max(m.default_price_code, code.c_str(), sizeof m.default_price_code - 1);
-  text_copy_max(m.account_mask, occ_text(customer, ar::text::account_mask, 1), sizeof m.account_mask - 1);
-  m.name_rate = number_in(customer, ar::text::discount);
-  m.name_link = occ_value(customer, ar::value::stock_mark, 1);
-  m.customer_balance = fixed_int(customer, ar::fixed::balance);
-  m.credit_limit = number_in(customer, ar::text::credit_limit);
-  m.needs_order_number = fixed_int(customer, ar::fixed::status) & ar::status::order_number_required;
-
-  const composite_account sales = account_in(customer, ar::value::sales_account);
-  if (sales.account)
-    m.last_line_account = sales;
-  else if (sales.centres[0])
-    m.last_line_account = {m.default_line_account.account, {sales.centres[0]}};
-  if (const mlDMA receivable = occ_value(customer, ar::value::account, 1))
-    m.customers_ar_account = {receivable, {occ_value(customer, ar::value::first_centre, 2)}};
-}
-
-std::string terms_code_of(const nv_block& m, const record_buffer* customer) {
-  std::string code = text_in(customer, ar::text::terms);
-  char packed[100];
-  if (code.empty())
-    code =
-        packed_terms_text(static_cast<std::uint32_t>(fixed_int(customer, ar::fixed::terms_number)), packed);
-  return code.empty() ? company_setting(m, defaults::settings::sales_terms) : code;
-}
-
 // A stored invoice keeps these, whoever its customer becomes.
 void fill_head(nv_block& m, const record_buffer* customer) {
-  const nv_fields& at = m.at;
+  const sale_fields& at = m.at;
   if (const mlDMA salesman = occ_value(customer, ar::value::salesman, 1); get::read(T_NAME, salesman))
     put_name(at.salesman, salesman);
   put_name(at.ship_to, occ_value(customer, ar::value::ship_to, 1));
@@ -159,7 +53,7 @@ void fill_head(nv_block& m, const record_buffer* customer) {
 void fill_till_discount(const nv_block& m, const record_buffer* customer) {
   constexpr amount units_in_percent = 100;  // that field has 2 decimals of a percent
   const amount for_cash = m.terms.flags & terms_flag::cash ? m.terms.discount : 0;
-  m.at.discount.put_amount(std::max(for_cash, number_in(customer, ar::text::discount)) / units_in_percent);
+  m.own.discount.put_amount(std::max(for_cash, number_in(customer, ar::text::discount)) / units_in_percent);
 }
 
 // Holds -----------------------------------------------------------------------------------------------------
@@ -228,7 +122,10 @@ mlDMA cash_name(const nv_block& m) {
 // Beside a one-time name the invoice can still be filed, as a cash sale.
 void refuse_customer(nv_block& m) {
   const std::string typed = m.at.customer.text();
-  m.at.one_time_name.empty() ? refuse(m.name_refused, m.at.customer) : void(enter_customer(m, 0));
+  if (m.at.one_time_name.empty())
+    refuse(m.name_refused, m.at.customer);
+  else
+    enter_customer(m, 0);
   m.at.customer.put_linked(typed, 0);
   m.at.address.put("");
   m.at.customer.go();
@@ -236,7 +133,7 @@ void refuse_customer(nv_block& m) {
 
 void customer_left(nv_block& m) {
   PWS* task = current_pws();
-  const nv_fields& at = m.at;
+  const sale_fields& at = m.at;
   if (*task->edit_text || task->reqevent == field_event::exit_char) {
     const bool listed = star_typed();
     if (at.customer.link() && !was_edited() && !listed && !m.name_refused.where) return;
@@ -257,7 +154,10 @@ void customer_left(nv_block& m) {
 void ship_to_left(nv_block& m) {
   const taxation former(m);
   if (m.at.one_time_name.is_current()) {
-    if (m.at.one_time_name.empty()) return m.at.customer.empty() ? enter_cash_sale(m) : void();
+    if (m.at.one_time_name.empty()) {
+      if (m.at.customer.empty()) enter_cash_sale(m);
+      return;
+    }
     if (m.at.customer.empty() && m.cash_terms_forced != cash_terms::forced) enter_customer(m, 0);
     if (!m.at.ship_to.link()) return;
     m.at.ship_to.clear();
@@ -281,12 +181,12 @@ void look_up_tax(nv_block& m) {
   const composite_account of_place = take_tax_rate(m);
   if (m.doc_address || (!of_place.account && !m.shows_place_tax_account)) return;
   m.shows_place_tax_account = of_place.account;
-  m.at.tax_account.put_account(of_place.account ? of_place : m.tax_account);
+  m.own.tax_account.put_account(of_place.account ? of_place : m.tax_account);
 }
 
 void show_name_box(const nv_block& m, const record_buffer* r) {
   constexpr int terms_line = 6, rate_line = 7;
-  const field box = m.at.name_box;
+  const field box = m.own.name_box;
   const auto part = [&](int field, int line = 1) { return text_in(r, field, line); };
   std::vector<std::string> lines = {part(name::text::name), part(name::text::address)};
   if (!part(name::text::address, 2).empty()) lines.push_back(part(name::text::address, 2));
@@ -304,6 +204,7 @@ void show_name_box(const nv_block& m, const record_buffer* r) {
 
 void forget_customer(nv_block& m) {
   forget_conditions(m);
+  m.cash_terms_forced = cash_terms::free;
   m.default_taxable = 'Y';
   m.credit_memo_terms = m.debit_memo_terms = m.shows_place_tax_account = false;
   m.tax_rate = m.default_tax_rate;
@@ -314,13 +215,15 @@ void forget_customer(nv_block& m) {
 }
 
 bool enter_customer(nv_block& m, mlDMA address) {
-  const record_ptr customers_name = get::read(T_NAME, address), customer = account_of(customers_name.get());
+  const record_ptr customers_name = get::read(T_NAME, address),
+                   customer = customer_record(customers_name.get());
   const taxation former(m);
-  if (m.credit_memo_terms && address != m.at.customer.link()) m.at.credited.clear();  // another's invoice
+  if (m.credit_memo_terms && address != m.at.customer.link()) m.own.credited.clear();  // another's invoice
   put_name(m.at.customer, address);
   m.name_refused = {};
-  show_address(m, customers_name.get());
+  m.at.address.put(address_line(customers_name.get()));
   forget_conditions(m);
+  m.cash_terms_forced = cash_terms::free;
 
   const bool on_hold = fixed_int(customer.get(), ar::fixed::status) & ar::status::on_hold;
   if (on_hold && m.at_till && !till_is_authorized()) m.at.customer.go();
@@ -333,8 +236,11 @@ bool enter_customer(nv_block& m, mlDMA address) {
   if (customer && m.report_prepay) FindPrepayReceipts(current_pws(), address);
   take_conditions(m, customer.get());
   if (!m.doc_address) fill_head(m, customer.get());
-  fill_ship_to_list(m, customer.get(), true);
-  customer ? take_customers_terms(m, customer.get()) : sell_for_cash(m);
+  if (!m.at_till) list_names(m.at.ship_to, customer.get(), ar::value::ship_to, true);
+  if (customer)
+    take_customers_terms(m, customer.get());
+  else
+    sell_for_cash(m);
   look_up_tax(m);
   if (m.at_till && !m.doc_address) fill_till_discount(m, customer.get());
   if (m.at_till) show_name_box(m, customers_name.get());
@@ -343,10 +249,10 @@ bool enter_customer(nv_block& m, mlDMA address) {
 }
 
 void show_customer(nv_block& m, const record_buffer* customers_name) {
-  show_address(m, customers_name);
-  const record_ptr customer = account_of(customers_name);
+  m.at.address.put(address_line(customers_name));
+  const record_ptr customer = customer_record(customers_name);
   take_conditions(m, customer.get());
-  fill_ship_to_list(m, customer.get(), false);
+  if (!m.at_till) list_names(m.at.ship_to, customer.get(), ar::value::ship_to, false);
   if (!customer || fixed_int(customer.get(), ar::fixed::status) & ar::status::no_charges)
     m.cash_terms_forced = cash_terms::forced;
   take_tax_rate(m);
@@ -374,7 +280,8 @@ int name_field() {
     return 0;
   }
   if (!may_change(m) && !scans) return 0;
-  if (!scans || was_edited()) in_name ? customer_left(m) : ship_to_left(m);
+  if ((!scans || was_edited()) && in_name) customer_left(m);
+  if ((!scans || was_edited()) && !in_name) ship_to_left(m);
   if (scans && !current_pws()->has(flag::jump)) start_scan(m);
   return 0;
 }

@@ -11,8 +11,14 @@ int on_block() {
   return 0;
 }
 
-int quit() { return close_document(&invoice_block()), 0; }
-int view() { return keys_view(&invoice_block().seek), 0; }
+int quit() {
+  close_document(&invoice_block());
+  return 0;
+}
+int view() {
+  keys_view(&invoice_block().seek);
+  return 0;
+}
 
 void calculate_current_line(nv_block& m) { calculate_line(m, current_pws()->curline); }
 void calculate_totals_as_asked(nv_block& m) { calculate_totals(m, totals{current_pws()->call_argument}); }
@@ -61,7 +67,7 @@ constexpr module_export exports[] = {
     {37, "quantity", quantity_field},
     {38, "show_cost", show_cost},
     {39, "PalletTag", pallet_tag},
-    {40, "LineCode", line_code},
+    {40, "LineCode", [] { return line_code_field(invoice_block()); }},
     {41, "nv_serial", nv_serial},
     {42, "serial_ini", serial_ini},
     {43, "serial_bar_code", serial_bar_code},
@@ -71,7 +77,7 @@ constexpr module_export exports[] = {
     {47, "calc_screen_nv", on_block<calculate_totals_as_asked>},
     {48, "follow_lines", follow_lines},
     {49, "superedit_tj", superedit_tj},
-    {50, "launch_ship", launch_ship},
+    {50, "launch_ship", [] { return open_weight_screen(invoice_block(), weighed::invoice); }},
     {51, "weight_ini", weight_ini},
     {52, "weight_file", weight_file},
     {53, "note_line_command", note_line_command},

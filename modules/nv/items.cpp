@@ -1,4 +1,5 @@
 // The item of a line: looked up or scanned, priced, and opened into its components when it is a kit.
+#include <utility>
 #include "customhooks/customhooks.h"
 #include "keyin/keyin.h"
 #include "lines.h"
@@ -10,91 +11,7 @@
 
 namespace {
 
-// Kits ------------------------------------------------------------------------------------------------------
-
-void remove_components(nv_block& m, int kit) {
-  if (role_of(m, kit + 1) == kit_role::rolled_up) clear_money(m, m.at.price, kit);
-  for (int line = last_component(m, kit); line > kit; --line) remove_line(m, line);
-  put_role(m, kit_role::none, kit);
-}
-
-int count_components(const record_ptr& kit) {
-  int n = 0;
-  while (occ_value(kit.get(), inventory::value::components, n + 1) ||
-         !text_in(kit.get(), inventory::text::component_quantity, n + 1).empty() ||
-         !text_in(kit.get(), inventory::text::component_name, n + 1).empty())
-    ++n;
-  return n;
-}
-
-// A kit with a price includes its components. With a price of 0 each is charged by itself, and without any
-// theirs add up to the kit's. Gives the last line.
-int open_kit(nv_block& m, const record_ptr& kit, int kit_line) {
-  const nv_fields& at = m.at;
-  put_role(m, kit_role::kit, kit_line);
-  price_line(m, kit_line);
-  const int count = count_components(kit);
-  if (!count) return show_alert(say::remark, "Not a kit"), kit_line;
-
-  const kit_role role = at.price.number(kit_line)  ? kit_role::included
-                        : at.price.empty(kit_line) ? kit_role::rolled_up
-                                                   : kit_role::priced;
-  const std::string print_code = get::setting("PRINT KIT LINES").substr(0, 3);
-  int line = kit_line;
-  for (int n = 1; n <= count; ++n) {
-    const mlDMA component = occ_value(kit.get(), inventory::value::components, n);
-    if (component && !get::read(T_ITEM, component)) continue;
-    insert_line(m, ++line);
-    at.line_codes.put(print_code, line);
-    const amount in_one = number_in(kit.get(), inventory::text::component_quantity, n);
-    if (component || in_one) {
-      const amount kits = ordered_quantity(m, kit_line), shipped = at.shipped.quantity(kit_line, kits);
-      at.ordered.put_quantity(rounded_product(in_one, kits, quantity_one), line);
-      at.shipped.put_quantity(rounded_product(in_one, shipped, quantity_one), line);
-    }
-    put_item(m, component, {}, line);
-    put_role(m, role, line);
-    price_line(m, line);
-    if (const std::string text = text_in(kit.get(), inventory::text::component_name, n); !text.empty())
-      at.description.put(text, line);
-  }
-  settle_line(m, kit_line);
-  return line;
-}
-
-void price_components_too(nv_block& m, int line) {
-  int first = line;
-  while (role_of(m, first - 1) == kit_role::included) --first;
-  while (role_of(m, first) == kit_role::included) put_role(m, kit_role::none, first++);
-  price_line(m, line);
-}
-
-// Gives the last line that the item has filled.
-int price_item(nv_block& m, const record_ptr& item, int line) {
-  if (role_of(m, line) == kit_role::kit) remove_components(m, line);
-  if (has_flag(item, inventory::flags::open_kit) && m.at.kit) return open_kit(m, item, line);
-  const kit_role role = role_of(m, line);
-  if (role == kit_role::unpriced)
-    describe_line(m, item, line);
-  else if (role == kit_role::included &&
-           ask_yes_no(say::question, "The kit (above) has a price. Price the components too"))
-    price_components_too(m, line);
-  else
-    price_line(m, line);
-  return line;
-}
-
 // After the price -------------------------------------------------------------------------------------------
-
-void tell_special_price(const nv_block& m, int line) {
-  if (!m.special_price && !m.rule_discount) return;
-  const cursor_scope on_item(m.at.item, line);
-  const flag_scope aside(on_item.task, flag::info_box_aside);
-  get::set_edit_text(on_item.task, m.at.item.text(line));
-  showinv();
-  redisplay();
-  show_alert(say::remark, "Using Special Price for this customer");
-}
 
 bool lot_suffices(nv_block& m, const record_ptr& item, int line) {
   const marks of = marks_of(m, line);
@@ -114,7 +31,10 @@ bool lot_suffices(nv_block& m, const record_ptr& item, int line) {
 // Picking marks may add lines, and `last` moves down with them. False: a line was refused.
 bool settle_marks(nv_block& m, int first, int& last) {
   for (int line = first; line <= last; ++line) {
-    if (refuses_serial(m, line)) return refuse(m.item_refused, m.at.item, line), false;
+    if (refuses_serial(m, line)) {
+      refuse(m.item_refused, m.at.item, line);
+      return false;
+    }
     const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
     if (!has_flag(item, inventory::flags::mark_required)) continue;
     const int before = line;
@@ -122,30 +42,6 @@ bool settle_marks(nv_block& m, int first, int& last) {
     last += line - before;
   }
   return true;
-}
-
-// A kit may leave the choice of a component to the sale: its number has a wildcard then.
-bool is_left_open(const nv_block& m, int line) {
-  return m.at.item.text(line).find_first_of("*?") != std::string::npos;
-}
-
-// To what is still to be typed. Without any, the cursor goes on from the last line that was filled.
-void place_cursor(const nv_block& m, const record_ptr& item, int line, int last) {
-  const nv_fields& at = m.at;
-  if (!moves_on()) return;
-  for (int component = line + 1; component <= last; ++component)
-    if (is_left_open(m, component)) return at.item.go(component);
-  const bool is_charged = role_of(m, line) == kit_role::none;
-  if ((is_charged && !at.price.number(line)) || has_flag(item, inventory::flags::price_required))
-    at.price.go(line);
-  else if (at.description.empty(line) || is_kind(item, inventory::kind::description_required))
-    at.description.go(line);
-  else if (is_charged && !at.sales_account.link(line))
-    at.sales_account.go(line);
-  else if (get::global.company_flags & company_bit::line_entry)
-    at.price.go(line);
-  else
-    current_pws()->curline = static_cast<std::int16_t>(last);
 }
 
 // The field -------------------------------------------------------------------------------------------------
@@ -197,7 +93,7 @@ bool turns_down_scan(nv_block& m, int line) {
 
 void look_up_item(nv_block& m, int line) {
   PWS* task = current_pws();
-  const nv_fields& at = m.at;
+  const sale_fields& at = m.at;
   constexpr std::uint32_t how = 0x80000000 | item_look_up::no_unlisted_1 | look_up::empty_ok |
                                 look_up::no_rules | item_look_up::price_breaks;
   const amount wanted = at.shipped.quantity(line, quantity_one);
@@ -210,7 +106,10 @@ void look_up_item(nv_block& m, int line) {
   const record_ptr item = get::read(T_ITEM, address);
   if (!item && listed) return take_star_back();
   m.item_refused = {};
-  if (!item && typed.empty()) return task->lower(flag::jump), take_item_off(m, line);
+  if (!item && typed.empty()) {
+    task->lower(flag::jump);
+    return take_item_off(m, line);
+  }
   if (!item) at.item.put(typed, line);  // to be put right
   if (!item || get::status_has(lookup_bit::nothing_chosen)) return refuse(m.item_refused, at.item, line);
   task->lower(flag::jump);
@@ -241,7 +140,7 @@ bool may_use_items() {
 
 // It keeps its price, where that is its own.
 void open_copied_kit(nv_block& m, int kit) {
-  const nv_fields& at = m.at;
+  const sale_fields& at = m.at;
   if (role_of(m, kit + 1) != kit_role::kit) return;
   const bool has_own_price = role_of(m, kit + 2) == kit_role::included;
   if (role_of(m, kit + 2) == kit_role::rolled_up) clear_money(m, at.price, kit);
@@ -271,7 +170,10 @@ int inventory_field() {
   const int line = task->curline;
   if (task->reqevent == field_event::delete_line) return quantity_field();
   if (!may_use_items()) {  // a number that stayed there would look like an item that is sold
-    if (was_edited()) m.at.item.put(task->before_text, line), get::set_edit_text(task, task->before_text);
+    if (was_edited()) {
+      m.at.item.put(task->before_text, line);
+      get::set_edit_text(task, task->before_text);
+    }
     return 0;
   }
   if (scanner_lead_typed()) {

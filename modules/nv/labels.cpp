@@ -1,24 +1,51 @@
 // The labels by which the module finds its fields, and the block that each screen has.
-#include <array>
+#include "modules/document/labels.h"
+
 #include "nv.h"
-#include "platform/heaps.h"
-#include "screen/screen.h"
 
 namespace {
 
-constexpr bool optional = true;
-constexpr int account_values = composite_account::parts - 1, item_values = 3;
+// clang-format off
+using s = sale_fields;
+constexpr known_label<sale_fields> of_sales[] = {
+    {"NV",  &s::number},
+    {"DT",  &s::date},
+    {"NM",  &s::customer},
+    {"TR",  &s::terms},
+    {"FL",  &s::flags},
+    {"OO",  &s::one_time_name,      optional},
+    {"#",   &s::address,            optional},
+    {"ST",  &s::ship_to,            optional},
+    {"SM",  &s::salesman,           optional},
+    {"SV",  &s::ship_via,           optional},
+    {"OB",  &s::ordered_by,         optional},
+    {"BQ",  &s::customers_order,    optional},
 
-struct known_label {
-  const char* name;
-  field nv_fields::*member;
-  bool optional = false;
-  int behind = 0;
+    {"+-",  &s::line_codes,         optional},
+    {"QO",  &s::ordered,            optional},
+    {"QS",  &s::shipped},
+    {"IN",  &s::item,               !optional, item_values},
+    {"DS",  &s::description},
+    {"PC",  &s::price_code},
+    {"UP",  &s::price},
+    {"AM",  &s::line_amount},
+    {"TX",  &s::taxable},
+    {"KT",  &s::kit,                optional},
+    {"KP",  &s::component_price,    optional},
+    {"UC",  &s::cost,               optional},
+    {"AC",  &s::sales_account,      !optional, account_values},
+    {"HC",  &s::cost_account,       !optional, account_values},
+    {"HI",  &s::stock_account,      !optional, account_values},
+
+    {"SU",  &s::subtotal,           optional},
+    {"XR",  &s::tax_rate,           optional},
+    {"TA",  &s::tax},
+    {"GT",  &s::total},
+    {"TN",  &s::receivable_account, !optional, account_values},
 };
 
 using f = nv_fields;
-// clang-format off
-constexpr known_label known_labels[] = {
+constexpr known_label<nv_fields> of_invoices[] = {
     {"@",   &f::mode},
     {"%",   &f::page,               optional},
     {"@D",  &f::begun_date,         optional},
@@ -28,18 +55,6 @@ constexpr known_label known_labels[] = {
     {"SID", &f::station,            optional},
     {"BV",  &f::void_stamp,         optional},
 
-    {"NV",  &f::number},
-    {"DT",  &f::date},
-    {"NM",  &f::customer},
-    {"TR",  &f::terms},
-    {"FL",  &f::flags},
-    {"OO",  &f::one_time_name,      optional},
-    {"#",   &f::address,            optional},
-    {"ST",  &f::ship_to,            optional},
-    {"SM",  &f::salesman,           optional},
-    {"SV",  &f::ship_via,           optional},
-    {"OB",  &f::ordered_by,         optional},
-    {"BQ",  &f::customers_order,    optional},
     {"KO",  &f::order,              optional},
     {"OD",  &f::order_date,         optional},
     {"SD",  &f::ship_date,          optional},
@@ -61,32 +76,11 @@ constexpr known_label known_labels[] = {
     {"LD",  &f::ld,                 optional},
     {"CS",  &f::cs,                 optional},
 
-    {"+-",  &f::line_codes,         optional},
-    {"QO",  &f::ordered,            optional},
-    {"QS",  &f::shipped},
-    {"IN",  &f::item,               !optional, item_values},
-    {"DS",  &f::description},
-    {"PC",  &f::price_code},
-    {"UP",  &f::price},
-    {"AM",  &f::line_amount},
-    {"TX",  &f::taxable},
-    {"KT",  &f::kit,                optional},
-    {"KP",  &f::component_price,    optional},
-    {"UC",  &f::cost,               optional},
-    {"AC",  &f::sales_account,      !optional, account_values},
-    {"HC",  &f::cost_account,       !optional, account_values},
-    {"HI",  &f::stock_account,      !optional, account_values},
-
-    {"SU",  &f::subtotal,           optional},
-    {"XR",  &f::tax_rate,           optional},
-    {"TA",  &f::tax},
-    {"GT",  &f::total},
     {"CA",  &f::cash},
     {"WG",  &f::on_account},
     {"PD",  &f::paid},
     {"CT",  &f::cost_total,         optional},
     {"CU",  &f::cost_code,          optional},
-    {"TN",  &f::receivable_account, !optional, account_values},
     {"TC",  &f::tax_account,        !optional, account_values},
     {"CC",  &f::cash_account,       !optional, account_values},
 
@@ -114,29 +108,17 @@ constexpr known_label known_labels[] = {
 };
 // clang-format on
 
-// As the build asks for them, when it compiles a screen of this module.
-constexpr auto screen_labels = [] {
-  std::array<module_label, std::size(known_labels)> all{};
-  for (std::size_t n = 0; n < all.size(); ++n)
-    all[n] = {known_labels[n].name, known_labels[n].behind, known_labels[n].optional};
-  return all;
-}();
+constexpr auto all_labels = labels_of(of_sales, of_invoices);
 
 }
 
-const module_label* const nv_labels = screen_labels.data();
-const int nv_label_count = screen_labels.size();
+const module_label* const nv_labels = all_labels.data();
+const int nv_label_count = all_labels.size();
 
-void find_fields(nv_fields& at) {
-  for (const known_label& label : known_labels) at.*label.member = labelled(label.name);
-  char label[] = "#0";
-  for (field& column : at.columns) column = labelled(label), ++label[1];
+void find_fields(nv_block& m) {
+  find_fields(m.at, of_sales);
+  find_columns(m.at.columns);
+  find_fields(m.own, of_invoices);
 }
 
-nv_block& invoice_block() {
-  static_assert(std::is_trivially_destructible_v<nv_block>, "it goes with the task's heap");
-  PWS* task = current_pws();
-  void*& own = task->module_blocks[M_NV];
-  if (!own) own = heap_alloc(task->private_heap, sizeof(nv_block));
-  return *static_cast<nv_block*>(own);
-}
+nv_block& invoice_block() { return own_block<nv_block>(M_NV); }

@@ -1,5 +1,6 @@
 // What kind of document an invoice is, how its screens start, and the blank one.
 #include "life.h"
+#include "lines.h"
 
 #include "key_codes.h"
 #include "pick_list.h"
@@ -19,65 +20,14 @@ namespace {
 
 // Opening ---------------------------------------------------------------------------------------------------
 
-std::string company_text(const nv_block& m, int place) {
-  return text_in(m.system_defaults, defaults::text::settings, place);
-}
-
-composite_account company_account(const nv_block& m, int place) {
-  return {occ_value(m.system_defaults, defaults::value::accounts, place),
-          {occ_value(m.system_defaults, defaults::value::accounts, place + 1)}};
-}
-
-std::uint32_t costing_rule(const nv_block& m) {
-  constexpr std::uint32_t rules[] = {stock_rule::oldest_first,      stock_rule::oldest_first,
-                                     stock_rule::newest_first,      stock_rule::average_cost,
-                                     stock_rule::standard_removals, stock_rule::standard_cost};
-  const auto method =
-      static_cast<std::size_t>(text_to_int64(company_text(m, defaults::settings::costing).c_str()));
-  return rules[method < std::size(rules) ? method : 0];
-}
-
 void read_settings(nv_block& m) {
   m.default_ar_account = company_account(m, defaults::accounts::receivable);
-  m.default_cogs_account = company_account(m, defaults::accounts::cost_of_sales);
-  m.default_inventory_account = company_account(m, defaults::accounts::inventory);
-  m.default_line_account = company_account(m, defaults::accounts::sales);
-
   m.cash_account = company_account(m, defaults::accounts::sales_cash);
   m.card_account = company_account(m, defaults::accounts::sales_cash_2);
   m.receipts_account = company_account(m, defaults::accounts::receipts);
-  m.default_tax_rate = text_to_int64(company_text(m, defaults::settings::tax_rate).c_str());
-  m.posting_mode = costing_rule(m);
-  m.allow_order_summary = setting_is_on("ALLOW ORDER SUMMARY", -1);
   m.report_prepay = setting_is_on("REPORT PREPAY", -1);
-  m.category_pricing = setting_is_on("CATEGORY PRICING", -1);
-  m.own_salesman_only = m.own_salesman_only && setting_is_on("LSV", -1);
   const flag_scope quiet(current_pws(), flag::quiet);
   m.spreads_by_centre = user_has_module(area::first_centre_postings);
-}
-
-void redefine(field at, int column, const std::string& text) {
-  record_buffer* definition = current_pws()->screen_record;
-  occ_put_text2(definition, column, at, text.c_str());
-  const cursor_scope there(at);
-  pokescreenarrays(definition);
-}
-
-std::string defined(field at, int column) { return text_in(current_pws()->screen_record, column, at); }
-
-// The price column follows the setting, whatever its screen says.
-void set_price_decimals(nv_block& m) {
-  constexpr std::uint64_t two = field_flag::two_decimals, four = field_flag::four_decimals;
-  char wanted[100];
-  get_setting(m.system_defaults, 0, "UNIT PRICE DECIMALS", wanted);
-  const std::uint64_t flags = action(m.at.price);
-  if ((*wanted == '4' && flags & two) || (*wanted == '2' && flags & four)) {
-    const std::string picture = defined(m.at.price, screen::text::picture);
-    redefine(m.at.price, screen::text::picture,
-             flags & two ? picture + "##" : picture.substr(0, picture.size() - 2));
-    redefine(m.at.price, screen::text::flags, std::to_string(flags ^ (two | four)));
-  }
-  m.price_decimals = action(m.at.price) & two ? money_decimals : quantity_decimals;
 }
 
 // A scan may begin wherever the cursor usually is.
@@ -85,7 +35,7 @@ void listen_for_scanner(const nv_block& m) {
   const char lead = *task_printer_block().pos.scanner_lead;
   if (!lead) return;
   std::vector<field> fields{m.at.customer, m.at.number, m.at.date};
-  if (m.at_till) fields.insert(fields.end(), {m.at.tendered, m.at.paid_by});
+  if (m.at_till) fields.insert(fields.end(), {m.own.tendered, m.own.paid_by});
   for (field f = m.at_till ? m.at.shipped : m.at.ordered; f <= m.at.taxable; f = f.behind(1))
     fields.push_back(f);
   for (const field f : fields)
@@ -97,13 +47,13 @@ void started(document_block& b) {
   constexpr int value_added_tax = 2;
   nv_block& m = invoice_of(b);
   m.at_till = m.screen->mode == invoice_screen::till;
-  find_fields(m.at);
+  find_fields(m);
+  start_sale(m, invoice_sale);
   read_settings(m);
-  set_price_decimals(m);
   pos_setup(current_pws());
   listen_for_scanner(m);
   if (m.at_till) list_pay_types(m);
-  if (global.tax_regime == value_added_tax && m.at.vat_code) vanish(m.at.vat_code, -1);
+  if (global.tax_regime == value_added_tax && m.own.vat_code) vanish(m.own.vat_code, -1);
 }
 
 // A new one -------------------------------------------------------------------------------------------------
@@ -115,7 +65,7 @@ void show_linked(const nv_block& m, field at, table_slot table, mlDMA address) {
 void forget_payments(nv_block& m) {
   m.prior_payment = 0;
   m.paid_typed = false;
-  clear_money(m, m.at.paid);
+  clear_money(m, m.own.paid);
 }
 
 void blanked(document_block& b) {
@@ -125,17 +75,17 @@ void blanked(document_block& b) {
   forget_customer(m);
   forget_payments(m);
   m.credit_warned = m.order_repeats = m.in_stored_currency = false;
-  m.at.order_date.put(m.today_text);
+  m.own.order_date.put(m.today_text);
   m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
   m.at.terms.put(text_upper(read_terms(m, company_text(m, defaults::settings::sales_terms)).data()));
   keep_memo_terms(m);
-  m.at.tax_account.put_account(m.tax_account);
-  m.at.cash_account.put_account(m.cash_account);
+  m.own.tax_account.put_account(m.tax_account);
+  m.own.cash_account.put_account(m.cash_account);
   m.at.receivable_account.put_account(m.ar_account);
   show_linked(m, m.at.salesman, T_NAME, user_salesman());
-  show_linked(m, m.at.centres, T_GL, global.default_centre);
-  if (m.at.ship_to) occ_put_text2(current_pws()->screen_record, screen::text::default_text, m.at.ship_to, "");
-  m.at.station.put(global.station_code);
+  show_linked(m, m.own.centres, T_GL, global.default_centre);
+  forget_names(m.at.ship_to);
+  m.own.station.put(global.station_code);
   if (m.at_till) blank_at_till(m);
 }
 
@@ -143,9 +93,9 @@ void copied(document_block& b) {
   nv_block& m = invoice_of(b);
   forget_payments(m);
   m.tax_rate_override = 0;
-  if (has_memo_terms(m) || !m.at.credited) return;
-  occ_put_text(0, m.at.credited, 0, "");  // the memos are the original's
-  occ_put_value(0, m.at.credited, 0, 0);
+  if (has_memo_terms(m) || !m.own.credited) return;
+  occ_put_text(0, m.own.credited, 0, "");  // the memos are the original's
+  occ_put_value(0, m.own.credited, 0, 0);
 }
 
 void add_up(document_block& b) { calculate_totals(invoice_of(b), totals::tax_as_it_stands); }
@@ -261,6 +211,7 @@ constexpr document invoice_document{
     .delete_right = may::remove_document,
     .prints = prints,
     .columns = columns,
+    .lines = {"Invoice", "IN", {"QO", "QS", "IN", "DS", "UP", "AM"}},
     .started = started,
     .blanked = blanked,
     .show = show_invoice,
@@ -300,11 +251,17 @@ int did_it_change_nv() {
 }
 
 int invoice_field() {
-  scanner_lead_typed() ? start_scan(invoice_block()) : number_entered(invoice_block());
+  if (scanner_lead_typed())
+    start_scan(invoice_block());
+  else
+    number_entered(invoice_block());
   return 0;
 }
 
 int date_field() {
-  scanner_lead_typed() ? start_scan(invoice_block()) : date_entered(invoice_block());
+  if (scanner_lead_typed())
+    start_scan(invoice_block());
+  else
+    date_entered(invoice_block());
   return 0;
 }

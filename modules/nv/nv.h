@@ -11,104 +11,55 @@
 // Below the block stands what the files call of each other, in the order in which a clerk meets it. Functions
 // without arguments are exports (exports.cpp) and work on the current field.
 #pragma once
-#include "bookkit/bookkit.h"
-#include "modules/document/document.h"
-#include "modules/document/fields.h"
+#include "modules/selling/selling.h"
 
-constexpr int most_lines = 500;
-
-// The prompts; labels.cpp gives each its label. An account has its centres and job behind it, the item its
-// serial number, lot and location.
+// The prompts that only invoices have; labels.cpp gives each its label. An account has its centres and job
+// behind it.
 struct nv_fields {
   // Around the invoice
   field mode, page, begun_date, begun_time, carried_note, operator_text, station, void_stamp;
 
   // Head
-  field number, date, customer, one_time_name, address, ship_to, salesman, terms, ship_via, ordered_by,
-      customers_order, order, order_date, ship_date, due_date, credited, flags, receipts, recommendation,
-      centres, vat_code;
+  field order, order_date, ship_date, due_date, credited, receipts, recommendation, centres, vat_code;
   field fo, fp, sf, s2, xd, t1, t2, t3, lp, ld, cs;  // free for a company's own use
 
-  // Lines
-  field line_codes, ordered, shipped, item, description, price_code, price, line_amount, taxable, kit,
-      component_price, cost, sales_account, cost_account, stock_account;
-  field columns[10];  // free; the first takes pallet tags
-
   // Foot
-  field subtotal, tax_rate, tax, total, cash, on_account, paid, cost_total, cost_code;
-  field receivable_account, tax_account, cash_account;
+  field cash, on_account, paid, cost_total, cost_code, tax_account, cash_account;
 
   // Till
   field name_box, operation, discount, line_discount, line_percent, tendered, paid_by, payment_result,
       payment_reference, change, change_due, last_sale;
   field card_type, card_number, card_holder, card_expiry, card_code, card_postal_code, card_address,
       card_reference, cash_back;
-
-  field serial() const { return item.behind(1); }
-  field lot() const { return item.behind(2); }
-  field location() const { return item.behind(3); }
-};
-
-// A field that was refused: the invoice isn't filed until it is put right. Prompt 0: none.
-struct refusal {
-  field where;
-  int line;
 };
 
 enum class cash_terms : std::uint8_t { free, forced, of_customer };
 
 struct scan_sheet;
 
-struct nv_block : document_block {
-  nv_fields at;
-  bool at_till;        // the screen is "POS"
-  int price_decimals;  // of the price column, 2 or 4; records keep 4
+struct nv_block : sale_block {
+  nv_fields own;
+  bool at_till;  // the screen is "POS"
 
   // The company's settings, read when the screen opens
-  composite_account default_ar_account, default_cogs_account, default_inventory_account, cash_account,
-      card_account;
+  composite_account default_ar_account, cash_account, card_account;
   composite_account receipts_account;  // takes the other side of a layaway's cash
-  amount default_tax_rate;             // rates and discounts have 6 decimals
-  std::uint32_t posting_mode;          // stock_rule
-  bool allow_order_summary, report_prepay, category_pricing;
+  bool report_prepay;
   bool spreads_by_centre;  // the user's invoices share out cash, tax and costs among departments
 
   // They begin as the company's, and follow what is typed
-  composite_account ar_account, tax_account, default_line_account;
+  composite_account ar_account, tax_account;
+  bool shows_place_tax_account;  // instead of tax_account
 
-  // What the customer brings
-  composite_account customers_ar_account;
-  composite_account last_line_account;  // his sales account, or the last one typed
-  char account_mask[20];                // laid over the numbers of the lines' accounts
-  char default_price_code[10];
-  char default_taxable;  // 'Y' or 'N', for new lines
-  amount name_rate;      // his discount on everything
-  amount credit_limit;   // 0: none
-  amount customer_balance;
-  mlDMA name_link;  // the location from which he is served
   cash_terms cash_terms_forced;
-  bool needs_order_number;
-
-  // Terms and tax
   terms_block terms;
   bool credit_memo_terms, debit_memo_terms;
-  amount tax_rate;
-  amount tax_rate_override;  // of the stored invoice; when not 0 it holds whatever the place's rate is now
-  bool shows_place_tax_account;  // instead of tax_account
-  std::uint16_t tax_exempt_code;
-  char tax_name_text[10];
 
-  // Lines and totals
-  amount rule_discount;  // of the customer's rule that priced the last line,
-  bool special_price;    // which gave it a price or a price code
-
-  scan_sheet* scanning;  // while the screen "NVSERIAL" is open
-  int copied_line;       // by the last key; the copy stands below it
-  bool scan_pending;     // the next item comes from the scanner
-  bool line_busy;        // a line is being settled: pricing doesn't begin that again
-  amount prior_payment;  // paid besides the cash amount, in the home currency
-  bool paid_typed;       // it is all that was paid
-  bool credit_warned;
+  scan_sheet* scanning;     // while the screen "NVSERIAL" is open
+  int copied_line;          // by the last key; the copy stands below it
+  bool scan_pending;        // the next item comes from the scanner
+  amount prior_payment;     // paid besides the cash amount, in the home currency
+  bool paid_typed;          // it is all that was paid
   bool in_stored_currency;  // the screen's currency came with the invoice, and goes with it
   bool order_repeats;       // the order's quantities aren't counted as ordered
 
@@ -118,13 +69,11 @@ struct nv_block : document_block {
   bool paying_by_card;
   mlDMA card_note;                // of a payment whose invoice is still to be filed
   bool pole_fails, drawer_fails;  // the cashier has been told
-
-  refusal name_refused, account_refused, item_refused;
 };
 
 // labels.cpp: the calling task's block, made at the first call; its fields found on the current screen.
 nv_block& invoice_block();
-void find_fields(nv_fields&);
+void find_fields(nv_block&);
 extern const module_label* const nv_labels;
 extern const int nv_label_count;
 
@@ -145,7 +94,6 @@ int account_field();
 int terms_field();
 std::string read_terms(nv_block&, const std::string& code);  // into `terms`; their description
 void take_terms(nv_block&, const std::string& code);         // shows them, and all that follows from them
-void put_line_account(const nv_block&, field, composite_account, int line);  // through the customer's mask
 
 // orders.cpp
 int order_field();
@@ -162,33 +110,16 @@ int serial_quit();
 int serial_file();
 int pallet_tag();
 
-// pricing.cpp
-void price_line(nv_block&, int line);
-
-// columns.cpp, line_codes.cpp
+// columns.cpp
 int quantity_field();
 int cost_price_cols();
 int show_cost();
 int note_line_command();
 int follow_lines();
-int line_code();
-
-// shipping.cpp
-int launch_ship();
-int weight_ini();
-int weight_file();
 
 // totals.cpp
 enum class totals { tax_from_rate, tax_as_it_stands, cost_only };
-void calculate_line(nv_block&, int line);
 void calculate_totals(nv_block&, totals);
-amount nv_getup(const nv_block&, amount shown_price);  // with the 4 decimals of a record
-amount nv_putup(const nv_block&, amount stored_price);
-// Amounts of a document in a foreign currency (forex.h). The first takes one in the document's currency, the
-// second one in the company's own; both keep the counterpart behind the field.
-void put_money(const nv_block&, field, amount, int line = 1);
-void put_home_money(const nv_block&, field, amount, int line = 1);
-void clear_money(const nv_block&, field, int line = 1);
 
 // The till
 void pos_line_entry(nv_block&);

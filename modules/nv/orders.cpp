@@ -2,6 +2,7 @@
 #include "dataset/dataset.h"
 #include "get/row_list.h"
 #include "keyin/keyin.h"
+#include "life.h"
 #include "lines.h"
 #include "screen/screen.h"
 #include "tables/ar.h"
@@ -39,18 +40,6 @@ wanted take_kind(std::string& typed) {
       return kind;
     }
   return wanted::any;
-}
-
-std::string short_date(std::int64_t day) {
-  char text[12];
-  return day ? get::pictured("' /  / '", date_day_to_mmddyy(static_cast<std::uint16_t>(day), text)) : "";
-}
-
-// Tells the user when there is nothing to choose from, unless he has stopped the search.
-mlDMA choose_or_tell(get::row_list& list, const pick_source& from, const char* none) {
-  const mlDMA chosen = list.choose(from);
-  if (!list.count() && !ctrlc()) show_alert(say::remark, none);
-  return chosen;
 }
 
 // Those of the invoice's customer, or all while it has none.
@@ -101,7 +90,7 @@ void warn_of_state(const nv_block& m, const record_buffer* order) {
 
 // What the order leaves open stays as the customer has brought it.
 void copy_head(nv_block& m, const record_buffer* order) {
-  const nv_fields& at = m.at;
+  const sale_fields& at = m.at;
   for (const auto& [to, from] :
        {std::pair{at.ship_to, ko::value::ship_to}, {at.salesman, ko::value::salesman}}) {
     const mlDMA address = occ_value(order, from, 1);
@@ -109,9 +98,9 @@ void copy_head(nv_block& m, const record_buffer* order) {
   }
   look_up_tax(m);
   const std::pair<field, int> texts[] = {
-      {at.one_time_name, ko::text::one_time_name}, {at.fo, ko::text::fo},
+      {at.one_time_name, ko::text::one_time_name}, {m.own.fo, ko::text::fo},
       {at.ship_via, ko::text::ship_via},           {at.customers_order, ko::text::customers_order},
-      {at.ordered_by, ko::text::ordered_by},       {at.t1, ko::text::tn}};
+      {at.ordered_by, ko::text::ordered_by},       {m.own.t1, ko::text::tn}};
   for (const auto& [to, from] : texts)
     if (const std::string text = text_in(order, from); !text.empty()) to.put(text);
   if (const std::string terms = text_in(order, ko::text::terms); !terms.empty())
@@ -119,7 +108,7 @@ void copy_head(nv_block& m, const record_buffer* order) {
   if (const mlDMA receivable = occ_value(order, ko::value::account, 1))
     at.receivable_account.put_account({receivable, {occ_value(order, ko::value::account, 2)}});
   const auto day = static_cast<std::uint16_t>(fixed_int(order, ko::fixed::date));
-  if (day && text_in(order, ko::text::standing).empty()) at.order_date.put_day(day);
+  if (day && text_in(order, ko::text::standing).empty()) m.own.order_date.put_day(day);
 }
 
 // The lines -------------------------------------------------------------------------------------------------
@@ -151,7 +140,7 @@ void note_sharpening(const nv_block& m, int line) {
 
 // Gives the last line that it has filled.
 int copy_order_line(nv_block& m, const record_buffer* order, int from, int line) {
-  const nv_fields& at = m.at;
+  const sale_fields& at = m.at;
   const auto text = [&](int field) { return text_in(order, field, from); };
   const auto value = [&](int field) { return occ_value(order, field, from); };
   const std::pair<field, int> columns[] = {
@@ -218,78 +207,46 @@ void take_order(nv_block& m, mlDMA address) {
   copy_head(m, order);
   if (!last_line(m)) copy_lines(m, order);
   calculate_totals(m, totals::tax_from_rate);
-  m.at.order.put_linked(is_his ? text_in(order, ko::text::number) : "", is_his ? address : 0);
+  m.own.order.put_linked(is_his ? text_in(order, ko::text::number) : "", is_his ? address : 0);
   m.order_repeats = is(order, ko::flags::repeated);
 }
 
 // The customer's order number -------------------------------------------------------------------------------
 
-constexpr int number_segment = 2;  // behind the flag that tells whether the invoice is paid
-
-mlDMA other_invoice_with(const nv_block& m, const std::string& number) {
-  for (const std::uint64_t paid : {0, 1}) {
-    key_run run(T_INVOICE, nv::index::customers_order, paid);
-    run.start_at(number_segment, number);
-    for (mlDMA found; (found = run.next()) && run.holds(number_segment, number);)
-      if (found != m.doc_address) return found;
-  }
-  return 0;
+amount balance_of(const record_buffer* invoice) {
+  return posted_total(invoice, journal_of(invoice).get()) - fixed_int(invoice, nv::fixed::paid);
 }
 
-// What was paid includes the cash that came with the sale.
-amount balance_of(const record_buffer* invoice, const record_buffer* journal) {
-  const auto posted = [&](int field) {
-    const int posting = static_cast<int>(number_in(invoice, field));
-    return posting ? number_in(journal, tj::text::amount, posting) : 0;
-  };
-  return posted(nv::text::account_posting) + posted(nv::text::cash_posting) -
-         fixed_int(invoice, nv::fixed::paid);
-}
-
-record_ptr journal_of(const record_buffer* invoice) {
-  return get::read(T_TJ, occ_value(invoice, nv::value::journal, 1));
-}
-
-mlDMA pick_unpaid_invoice(const nv_block& m, const std::string& from_number) {
-  using namespace get::shown_as;
-  if (!m.at.customer.link()) return show_alert(say::refusal, "Customer must be specified"), 0;
-  get::row_list list("", {{"Date", 70, visible | centred | date},
-                          {"Invoice", 120},
-                          {"Description", 250},
-                          {"Balance", 120, figure}});
-  key_range::element from{};
-  pick_run unpaid{.index = get::index_in(T_INVOICE, nv::index::customers_order), .behind = &from};
-  put_key_text(from.data(), unpaid.index, number_segment, from_number.c_str());
-  unpaid.takes = [customer = m.at.customer.link()](const record_buffer* r) {
-    const record_ptr journal = journal_of(r);
-    return occ_value(journal.get(), tj::value::name, 1) == customer &&
-           number_in(r, nv::text::account_posting) && !(fixed_int(r, nv::fixed::flags) & nv::flags::voided) &&
-           balance_of(r, journal.get());
-  };
-  const auto add_row = [](const record_buffer* r, std::vector<pick_row>& rows) {
-    const record_ptr journal = journal_of(r);
-    rows.push_back({.value = head_of(r)->address,
-                    .cells = {short_date(fixed_int(journal.get(), tj::fixed::date)),
-                              text_in(r, nv::text::number), text_in(r, nv::text::description),
-                              get::trimmed(get::pictured("###,###,###^##", balance_of(r, journal.get())))}});
-  };
-  return choose_or_tell(
-      list, {current_database(), {unpaid}, add_row, {get::index_in(T_INVOICE, nv::index::number)}},
-      "No unpaid orders");
-}
+constexpr customers_numbers invoices_by_customers_number{
+    .table = T_INVOICE,
+    .index = nv::index::customers_order,
+    .number_index = nv::index::number,
+    .title = "Invoice",
+    .description = nv::text::description,
+    .listed =
+        [](const record_buffer* invoice, mlDMA customer) {
+          return customer_of(invoice) == customer && number_in(invoice, nv::text::account_posting) &&
+                 !(fixed_int(invoice, nv::fixed::flags) & nv::flags::voided) && balance_of(invoice);
+        },
+    .day = [](const record_buffer* invoice) { return day_in(journal_of(invoice).get(), tj::fixed::date); },
+    .balance = balance_of,
+};
 
 }
 
 int order_field() {
   nv_block& m = invoice_block();
-  const field number = m.at.order;
+  const field number = m.own.order;
   std::string typed = typed_with_star();
   if (is_abandoned() || !may_change(m)) return 0;
   const wanted kind = take_kind(typed);
   const bool listed = typed.ends_with('*');
   if (number.link() && !was_edited() && !listed) return 0;
   const mlDMA order = listed ? pick_order(m, kind) : typed.empty() ? 0 : find_order(typed, kind);
-  if (listed && !order) return take_star_back(), 0;
+  if (listed && !order) {
+    take_star_back();
+    return 0;
+  }
   number.put_link(0);
   m.order_repeats = false;
   take_order(m, order);
@@ -297,20 +254,7 @@ int order_field() {
 }
 
 int purchase_invoice() {
-  nv_block& m = invoice_block();
-  std::string typed = typed_with_star();
-  if (typed.empty() || is_abandoned()) return 0;
-  mlDMA to_show = 0;
-  if (std::erase(typed, '*')) {
-    to_show = pick_unpaid_invoice(m, typed);
-    if (!to_show) take_star_back();
-  } else if (const mlDMA other = was_edited() ? other_invoice_with(m, typed) : 0) {
-    if (ask_yes_no(say::question,
-                   "Customer BQ number has been used.\xFE"
-                   "Examine it."))
-      to_show = other;
-  }
-  if (to_show) show_document(m, to_show), current_pws()->lower(flag::changed);
+  customers_order_field(invoice_block(), invoices_by_customers_number);
   return 0;
 }
 

@@ -86,7 +86,8 @@ bool goods_are_on_file(int db, const record_buffer* invoice) {
     for (int line = occ_count_values(invoice, field); line > 0; --line)
       if (const mlDMA at = occ_value(invoice, field, line); at && !read_of(db, table, at)) {
         const std::string why = "What line " + std::to_string(line) + " sells is no longer on file.";
-        return show_alert(0x2000000, why.c_str()), false;
+        show_alert(0x2000000, why.c_str());
+        return false;
       }
   return true;
 }
@@ -95,7 +96,7 @@ bool goods_are_on_file(int db, const record_buffer* invoice) {
 
 struct entry {
   explicit entry(const filing& of) : f(of), m(invoice_of(of.notes)) {
-    for (int n = 1; n < usual.parts; ++n) usual[n] = m.at.centres.behind(n - 1).in(f.screen.get()).link();
+    for (int n = 1; n < usual.parts; ++n) usual[n] = m.own.centres.behind(n - 1).in(f.screen.get()).link();
     if (!usual.centres[0]) usual.centres[0] = get_global_record()->default_centre;
   }
 
@@ -121,7 +122,11 @@ struct entry {
 
   mlDMA post(std::uint16_t kind, record_buffer* previous) {
     const bool complete = std::ranges::all_of(lines, [](auto& l) { return l.account || !l.amount; });
-    if (!complete) return rcdmp(previous), show_alert(0x2000000, "Account error"), 0;
+    if (!complete) {
+      rcdmp(previous);
+      show_alert(0x2000000, "Account error");
+      return 0;
+    }
     lines.push_back({0, end_of_postings});
     const posting_block block{m.at.customer.in(f.screen.get()).link(),
                               f.address,
@@ -224,7 +229,7 @@ std::vector<std::pair<mlDMA, department>> departments_of(const entry& e, const c
 // account gets with a centre it loses without: no balance changes.
 void spread_by_department(entry& e, const invoice_amounts& a, amount cash) {
   const nv_block& m = e.m;
-  const composite_account tax_account = e.account(m.at.tax_account);
+  const composite_account tax_account = e.account(m.own.tax_account);
   const amount tax = tax_account.centres[0] ? 0 : a.tax, total = cash + a.on_account;
   std::map<mlDMA, amount> spread;
   for (const auto& [centre, d] : departments_of(e, a.lines, tax, total - tax)) {
@@ -237,7 +242,7 @@ void spread_by_department(entry& e, const invoice_amounts& a, amount cash) {
     };
     for (const auto& [account, cost] : d.costs) give(account, cost);
     give(tax_account.account, -d.tax);
-    give(e.account(m.at.cash_account).account, share(cash));
+    give(e.account(m.own.cash_account).account, share(cash));
     give(e.account(m.at.receivable_account).account, share(a.on_account));
   }
   for (const auto& [account, debit] : spread) e.add_unless_0(account, 0, -debit);
@@ -249,9 +254,9 @@ void spread_by_department(entry& e, const invoice_amounts& a, amount cash) {
 void move_card_share(entry& e, amount cash) {
   nv_fields rows{};
   for (const auto column : {&nv_fields::tendered, &nv_fields::paid_by, &nv_fields::payment_result})
-    rows.*column = (e.m.at.*column).in(e.f.screen.get());
+    rows.*column = (e.m.own.*column).in(e.f.screen.get());
   const amount cards = paid_by_cards(rows);
-  const composite_account drawer = e.account(e.m.at.cash_account);
+  const composite_account drawer = e.account(e.m.own.cash_account);
   if ((!cash && !e.m.at_till) || !cards || cards == cash || !e.m.card_account.account ||
       drawer.account == e.m.card_account.account)
     return;
@@ -266,11 +271,11 @@ void add_foot(entry& e, const invoice_amounts& a, amount open) {
                  std::to_string(e.add(e.account(account), debit)).c_str());
     open -= debit;
   };
-  if (a.tax || e.account(m.at.tax_account).account) add(nv::text::tax_posting, m.at.tax_account, -a.tax);
+  if (a.tax || e.account(m.own.tax_account).account) add(nv::text::tax_posting, m.own.tax_account, -a.tax);
   const bool charged = open ? a.on_account != 0 : m.terms.flags && !(m.terms.flags & terms_flag::cash);
   if (charged || a.on_account) add(nv::text::account_posting, m.at.receivable_account, a.on_account);
   const amount cash = open;
-  if (!charged || cash) add(nv::text::cash_posting, m.at.cash_account, cash);
+  if (!charged || cash) add(nv::text::cash_posting, m.own.cash_account, cash);
   if (m.spreads_by_centre && !e.lines.back().part[0]) spread_by_department(e, a, cash);
   move_card_share(e, cash);
 }
@@ -278,7 +283,7 @@ void add_foot(entry& e, const invoice_amounts& a, amount open) {
 // Only the money that was put down counts, until the goods are fetched.
 bool post_deposit(const filing& f, amount cash, std::uint16_t kind) {
   entry e(f);
-  e.add(e.account(e.m.at.cash_account), cash);
+  e.add(e.account(e.m.own.cash_account), cash);
   e.add(e.completed(e.m.receipts_account), -cash);
   const mlDMA journal = e.post(kind | tj::flags::second, nullptr);
   occ_put_value(f.record.get(), nv::value::journal, 2, journal);

@@ -1,6 +1,7 @@
 // The list from which a line gets its serial numbers, lots or locations, and the screen "NVSERIAL", on which
 // they are scanned instead.
 #include <map>
+#include <utility>
 #include "get/row_list.h"
 #include "keyin/keyin.h"
 #include "lines.h"
@@ -51,7 +52,7 @@ bool is_at_hand(const nv_block& m, const key_run& of_item) {
 bool may_be_sold(const nv_block& m, record_buffer* r) {
   using fixed = inventoryaux::fixed;
   const auto last_day = std::max(fixed_int(r, fixed::sold_until), fixed_int(r, fixed::sold_until_2));
-  const std::uint16_t ships = m.at.ship_date.day() ? m.at.ship_date.day() : m.at.date.day();
+  const std::uint16_t ships = m.own.ship_date.day() ? m.own.ship_date.day() : m.at.date.day();
   return !last_day || last_day >= ships;
 }
 
@@ -77,7 +78,7 @@ bool list_offers(const nv_block& m, int line, get::row_list& list, std::vector<o
   return has_any;
 }
 
-std::string item_in_words(const nv_fields& at, record_buffer* invoice, int line) {
+std::string item_in_words(const sale_fields& at, record_buffer* invoice, int line) {
   return (at.item.in(invoice).text(line) + " - " + at.description.in(invoice).text(line)).substr(0, 45);
 }
 
@@ -134,7 +135,10 @@ int share_out(nv_block& m, const std::vector<offer>& picks, int first) {
     marks of = before;
     of.place_for(r.get()) = pick.mark;
     put_item(m, address, of, line);
-    if (has_own_prices) clear_money(m, m.at.price, line), price_line(m, line);
+    if (has_own_prices) {
+      clear_money(m, m.at.price, line);
+      price_line(m, line);
+    }
     describe_line(m, item, line);
     settle_line(m, line);
   }
@@ -172,7 +176,10 @@ const offer* scanned_offer(const scan_sheet& sheet, int line) {
 bool pick_marks(nv_block& m, int& line) {
   using namespace get::shown_as;
   unhelp();
-  if (!m.at.item.link(line)) return show_alert(say::remark, "You must specify an item first"), false;
+  if (!m.at.item.link(line)) {
+    show_alert(say::remark, "You must specify an item first");
+    return false;
+  }
   get::row_list list("", {{"", 24, mark | visible | centred},
                           {"Serial/Lot #", 250},
                           {is_service() ? "X Sharpened" : "Available", 100, visible | right | number},
@@ -180,8 +187,10 @@ bool pick_marks(nv_block& m, int& line) {
   current_pws()->pick_list.options[1] = pick_flag::rows_may_be_marked;
   current_pws()->pick_list.height = 16;
   std::vector<offer> offers;
-  if (!list_offers(m, line, list, offers))
-    return show_alert(say::refusal, "No serial/lot/location numbers found"), false;
+  if (!list_offers(m, line, list, offers)) {
+    show_alert(say::refusal, "No serial/lot/location numbers found");
+    return false;
+  }
   const int last = share_out(m, let_choose(m, line, list, offers), line);
   if (last < line) return false;
   line = last;

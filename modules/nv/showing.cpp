@@ -41,8 +41,8 @@ void show_order(nv_block& m) {
   const record_ptr linked(rcred(m.database, occ_value(m.working_record, nv::value::order, 1)));
   const bool is_order = belongs_to(linked.get(), T_ORDER);
   m.order_repeats = is_order && fixed_int(linked.get(), ko::fixed::flags) & ko::flags::repeated;
-  if (is_order) show_links(m, m.at.order, nv::value::order);
-  if (belongs_to(linked.get(), T_AGRONOTE)) show_links(m, m.at.recommendation, nv::value::order);
+  if (is_order) show_links(m, m.own.order, nv::value::order);
+  if (belongs_to(linked.get(), T_AGRONOTE)) show_links(m, m.own.recommendation, nv::value::order);
 }
 
 void show_terms(nv_block& m) {
@@ -58,15 +58,15 @@ void show_terms(nv_block& m) {
 void show_head(nv_block& m) {
   const record_buffer* invoice = m.working_record;
   show_order(m);
-  show_links(m, m.at.recommendation, nv::value::header);
-  show_links(m, m.at.receipts, nv::value::receipts);
+  show_links(m, m.own.recommendation, nv::value::header);
+  show_links(m, m.own.receipts, nv::value::receipts);
   show_links(m, m.at.salesman, nv::value::salesman);
   show_links(m, m.at.ship_to, nv::value::ship_to);
-  show_links(m, m.at.credited, nv::value::credited);
+  show_links(m, m.own.credited, nv::value::credited);
   show_terms(m);
-  m.at.order_date.put_day(day_in(invoice, nv::fixed::order_date));
-  m.at.ship_date.put_day(day_in(invoice, nv::fixed::ship_date));
-  m.at.due_date.put_day(day_in(invoice, nv::fixed::dd));
+  m.own.order_date.put_day(day_in(invoice, nv::fixed::order_date));
+  m.own.ship_date.put_day(day_in(invoice, nv::fixed::ship_date));
+  m.own.due_date.put_day(day_in(invoice, nv::fixed::dd));
 
   m.tax_rate_override = fixed_int(invoice, nv::fixed::tax_rate) * per_stored_rate;
   if (m.tax_rate_override) m.at.tax_rate.put_number(m.tax_rate = m.tax_rate_override);
@@ -83,11 +83,6 @@ void show_head(nv_block& m) {
 
 // The lines -------------------------------------------------------------------------------------------------
 
-composite_account item_account(const record_buffer* item, int place) {
-  return {occ_value(item, inventory::value::accounts, place),
-          {occ_value(item, inventory::value::accounts, place + 1)}};
-}
-
 // A layaway or a line on backorder isn't sold yet: it will be, to the account that its item has then.
 composite_account future_account(const nv_block& m, int line) {
   const record_ptr item = read_of(m.database, T_ITEM, occ_value(m.working_record, nv::value::item, line));
@@ -100,7 +95,7 @@ composite_account future_account(const nv_block& m, int line) {
     a = {occ_value(item.get(), inventory::value::column_account, n),
          {occ_value(item.get(), inventory::value::column_centre, n)}};
   }
-  if (!a.account) a = item_account(item.get(), inventory::accounts::sales);
+  if (!a.account) a = account_of_item(item.get(), inventory::accounts::sales);
   return a.account ? a : m.default_line_account;
 }
 
@@ -167,9 +162,9 @@ void show_items(const nv_block& m, account_texts& accounts) {
       m.at.item.behind(n + 1).put_link(link, line);
     }
     texts.put(line, text);
-    follow_item_account(m.at.stock_account, item_account(item.get(), inventory::accounts::inventory), line,
+    follow_item_account(m.at.stock_account, account_of_item(item.get(), inventory::accounts::inventory), line,
                         accounts);
-    follow_item_account(m.at.cost_account, item_account(item.get(), inventory::accounts::cost), line,
+    follow_item_account(m.at.cost_account, account_of_item(item.get(), inventory::accounts::cost), line,
                         accounts);
   }
   texts.put_into(0, m.at.item);
@@ -184,8 +179,9 @@ void convert_column(field at, Convert convert) {
 }
 
 void show_lines(nv_block& m) {
-  convert_column(m.at.price,
-                 [&](const char* stored) { return std::to_string(nv_putup(m, text_to_int64(stored))); });
+  convert_column(m.at.price, [&](const char* stored) {
+    return std::to_string(price_on_screen(m, text_to_int64(stored)));
+  });
   if (has_memo_terms(m))
     for (const field at : {m.at.ordered, m.at.shipped})
       convert_column(at, [](const char* stored) { return quantity_text(-quantity_of(stored)); });
@@ -219,13 +215,13 @@ void show_foot(nv_block& m) {
   if (!cash && m.terms.flags & (terms_flag::cash | terms_flag::credit_card) && !m.at_till &&
       posted_amount(invoice, m.stored_tj, nv::text::account_posting))
     std::swap(charge, cash);
-  show_posted(m, posting_line(invoice, nv::text::tax_posting), m.at.tax, m.at.tax_account, m.tax_account,
+  show_posted(m, posting_line(invoice, nv::text::tax_posting), m.at.tax, m.own.tax_account, m.tax_account,
               -sign);
-  show_posted(m, charge, m.at.on_account, m.at.receivable_account, m.ar_account, sign);
+  show_posted(m, charge, m.own.on_account, m.at.receivable_account, m.ar_account, sign);
   const amount paid = fixed_int(invoice, nv::fixed::paid) * sign;
-  m.at.paid.put_amount(paid);
+  m.own.paid.put_amount(paid);
   m.prior_payment =
-      paid - show_posted(m, cash, m.at.cash, m.at.cash_account,
+      paid - show_posted(m, cash, m.own.cash, m.own.cash_account,
                          m.terms.flags & terms_flag::credit_card ? m.card_account : m.cash_account, sign);
 }
 

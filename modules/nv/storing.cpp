@@ -24,8 +24,8 @@ void settle_rounding(const nv_block& m, invoice_amounts& a) {
 invoice_amounts amounts_of(const filing& f, const nv_block& m) {
   record_buffer* screen = f.screen.get();
   invoice_amounts a{column(screen, m.at.line_amount), m.at.tax.in(screen).number(),
-                    m.at.on_account.in(screen).number(), m.at.cash.in(screen).number(),
-                    m.at.paid.in(screen).number()};
+                    m.own.on_account.in(screen).number(), m.own.cash.in(screen).number(),
+                    m.own.paid.in(screen).number()};
   if (f.foreign) settle_rounding(m, a);
   if (!has_memo_terms(m)) return a;
   for (int line = 1; line <= a.lines.lines(); ++line)
@@ -58,7 +58,7 @@ void store_lines(const filing& f, const nv_block& m) {
   record_buffer *screen = f.screen.get(), *invoice = f.record.get();
   column prices(invoice, nv::text::unit_price);
   for (int line = 1; line <= prices.lines(); ++line)
-    if (!prices[line].empty()) prices.put_number(line, nv_getup(m, prices.number(line)));
+    if (!prices[line].empty()) prices.put_number(line, price_in_record(m, prices.number(line)));
   prices.put_into(invoice, nv::text::unit_price);
 
   const int values[] = {nv::value::item, nv::value::serial, nv::value::lot, nv::value::location};
@@ -88,14 +88,14 @@ void store_head(const filing& f, const nv_block& m, const invoice_amounts& a) {
   record_buffer* invoice = f.record.get();
   store_links(f, m.at.salesman, nv::value::salesman);
   store_links(f, m.at.ship_to, nv::value::ship_to);
-  store_links(f, m.at.receipts, nv::value::receipts);
-  store_links(f, m.at.recommendation, nv::value::header);
+  store_links(f, m.own.receipts, nv::value::receipts);
+  store_links(f, m.own.recommendation, nv::value::header);
   store_links(f, {}, nv::value::billed);
   if (const mlDMA handed_in = occ_value(f.screen.get(), 1, 1))
     occ_put_value(invoice, nv::value::header, 1, handed_in);
-  store_day(f, m.at.order_date, nv::fixed::order_date);
-  store_day(f, m.at.ship_date, nv::fixed::ship_date);
-  store_day(f, m.at.due_date, nv::fixed::dd);
+  store_day(f, m.own.order_date, nv::fixed::order_date);
+  store_day(f, m.own.ship_date, nv::fixed::ship_date);
+  store_day(f, m.own.due_date, nv::fixed::dd);
   put_fixed_int(invoice, nv::fixed::tax_rate, rounded_quotient(m.tax_rate, per_stored_rate));
   if (a.paid) put_fixed_int(invoice, nv::fixed::paid, a.paid);
   occ_put_text(invoice, nv::text::tax_name, 0, m.tax_name_text);
@@ -178,8 +178,8 @@ bool store_invoice(filing& f) {
   store_currency(f, has_stored_totals(f, amounts));
   store_head(f, m, amounts);
 
-  const shipped_from source = ship_order(f, m.at.order ? m.at.order.in(f.screen.get()).link()
-                                                       : occ_value(f.old_record.get(), nv::value::order, 1));
+  const shipped_from source = ship_order(f, m.own.order ? m.own.order.in(f.screen.get()).link()
+                                                        : occ_value(f.old_record.get(), nv::value::order, 1));
   if (source == shipped_from::standing_order && !f.refiling())
     put_fixed_int(invoice, nv::fixed::order_date, m.today_day);
   const std::uint32_t flags = flags_of(f, m, amounts, short_lines && source == shipped_from::no_order);

@@ -65,9 +65,10 @@ bool may_charge(const nv_block& m) {
 
 // A sale that is paid in several ways has the terms of its last row.
 void show_terms(nv_block& m) {
-  const nv_fields& at = m.at;
-  std::string code =
-      at.on_account.number() ? account_terms(m) : terms_of(at.paid_by.text(std::max(tender_rows(at), 1)));
+  const sale_fields& at = m.at;
+  std::string code = m.own.on_account.number()
+                         ? account_terms(m)
+                         : terms_of(m.own.paid_by.text(std::max(tender_rows(m.own), 1)));
   constexpr std::pair<std::uint32_t, const char*> kinds[] = {{terms_flag::credit_memo, ",CRMEMO"},
                                                              {terms_flag::debit_memo, ",DRMEMO"},
                                                              {terms_flag::repair, ",REPAIR"},
@@ -76,18 +77,18 @@ void show_terms(nv_block& m) {
     if (m.doc_address && m.terms.flags & flag) code += word;
   const std::string text = read_terms(m, code);
   at.terms.put(unpaid_line(m) ? text + ";PRE-AUTH" : text);
-  at.name_box.put("Terms: " + text, terms_line);
+  m.own.name_box.put("Terms: " + text, terms_line);
 }
 
 // The drawer's account, unless cards pay for everything. One that the user has chosen stays.
 void show_accounts(const nv_block& m) {
-  const nv_fields& at = m.at;
-  const composite_account now = at.cash_account.account();
-  const amount cards = paid_by_cards(at);
-  const bool only_cards = cards && cards == at.cash.number() && m.card_account.account;
+  const sale_fields& at = m.at;
+  const composite_account now = m.own.cash_account.account();
+  const amount cards = paid_by_cards(m.own);
+  const bool only_cards = cards && cards == m.own.cash.number() && m.card_account.account;
   if (!now.account || now == m.cash_account || now == m.card_account)
-    at.cash_account.put_account(only_cards ? m.card_account : m.cash_account);
-  if (at.on_account.number() && !at.receivable_account.link())
+    m.own.cash_account.put_account(only_cards ? m.card_account : m.cash_account);
+  if (m.own.on_account.number() && !at.receivable_account.link())
     at.receivable_account.put_account(m.customers_ar_account.account ? m.customers_ar_account
                                                                      : m.default_ar_account);
 }
@@ -97,73 +98,76 @@ void show_accounts(const nv_block& m) {
 
 // What the rows lack of the total goes into the last one, or behind it when that is the one just typed.
 void cover_total(const nv_block& m, int typed_row) {
-  const nv_fields& at = m.at;
-  const amount total = at.total.number(), lacking = total - at.on_account.number() - tendered(at);
+  const sale_fields& at = m.at;
+  const amount total = at.total.number(), lacking = total - m.own.on_account.number() - tendered(m.own);
   if (total >= 0 ? lacking <= 0 : lacking >= 0) return;
-  const int last = tender_rows(at);
-  if (last > std::max(typed_row, settled_rows(at)))
-    at.tendered.put_number(at.tendered.number(last) + lacking, last);
+  const int last = tender_rows(m.own);
+  if (last > std::max(typed_row, settled_rows(m.own)))
+    m.own.tendered.put_number(m.own.tendered.number(last) + lacking, last);
   else
-    put_tender_row(at, last + 1, lacking, pay_type::cash);
+    put_tender_row(m.own, last + 1, lacking, pay_type::cash);
 }
 
 // Takes an amount off the open rows, the last one first, down to a row that stays.
 void take_off_rows(const nv_fields& at, amount off, int kept_row) {
   for (int row = tender_rows(at); row > std::max(kept_row, settled_rows(at)) && off > 0; --row) {
     const amount held = at.tendered.number(row);
-    held > off ? at.tendered.put_number(held - off, row) : remove_tender_row(at, row);
+    if (held > off)
+      at.tendered.put_number(held - off, row);
+    else
+      remove_tender_row(at, row);
     off -= held;
   }
 }
 
 // What is paid out needs no minus sign, and is never more than is owed.
-void turn_into_refund(const nv_fields& at, int row) {
-  const amount owed = std::min<amount>(at.total.number() - tendered_in(at, 1, row - 1), 0);
+void turn_into_refund(const nv_fields& at, amount total, int row) {
+  const amount owed = std::min<amount>(total - tendered_in(at, 1, row - 1), 0);
   at.tendered.put_amount(std::max(-std::abs(at.tendered.number(row)), owed), row);
   while (tender_rows(at) > row) remove_tender_row(at, tender_rows(at));
 }
 
 void tender_typed(nv_block& m, int row) {
-  const nv_fields& at = m.at;
-  if (at.total.number() < 0) turn_into_refund(at, row);
-  if (!at.tendered.number(row)) remove_tender_row(at, row--);
-  for (int n = tender_rows(at); n > settled_rows(at); --n)  // rows that the cursor has skipped
-    if (at.tendered.empty(n)) remove_tender_row(at, n), row -= n <= row;
-  if (row && at.paid_by.empty(row)) at.paid_by.put(pay_type::cash, row);
+  const sale_fields& at = m.at;
+  if (at.total.number() < 0) turn_into_refund(m.own, at.total.number(), row);
+  if (!m.own.tendered.number(row)) remove_tender_row(m.own, row--);
+  for (int n = tender_rows(m.own); n > settled_rows(m.own); --n)  // rows that the cursor has skipped
+    if (m.own.tendered.empty(n)) remove_tender_row(m.own, n), row -= n <= row;
+  if (row && m.own.paid_by.empty(row)) m.own.paid_by.put(pay_type::cash, row);
   const amount total = at.total.number();
-  take_off_rows(at, tendered(at) - total, row);
-  const amount rest = total - tendered(at);
+  take_off_rows(m.own, tendered(m.own) - total, row);
+  const amount rest = total - tendered(m.own);
   // Nothing tendered means the account; so does the rest of a sale that is partly on it already.
   const bool charged =
-      !tender_rows(at) ? total && may_charge(m) : at.on_account.number() && (total > 0) == (rest > 0);
-  at.on_account.put_amount(charged ? rest : 0);
+      !tender_rows(m.own) ? total && may_charge(m) : m.own.on_account.number() && (total > 0) == (rest > 0);
+  m.own.on_account.put_amount(charged ? rest : 0);
   cover_total(m, row);
 }
 
 void type_chosen(nv_block& m, int row) {
-  const nv_fields& at = m.at;
-  at.payment_result.put("", row);
-  if (at.paid_by.empty(row) && !at.tendered.empty(row)) at.paid_by.put(pay_type::cash, row);
-  if (!at.tendered.empty(row)) return;
-  at.tendered.put_amount(at.on_account.number(), row);
+  m.own.payment_result.put("", row);
+  if (m.own.paid_by.empty(row) && !m.own.tendered.empty(row)) m.own.paid_by.put(pay_type::cash, row);
+  if (!m.own.tendered.empty(row)) return;
+  m.own.tendered.put_amount(m.own.on_account.number(), row);
   tender_typed(m, row);
 }
 
 // The buttons: how the open amount is paid.
 void choose_payment(nv_block& m, const std::string& how) {
-  const nv_fields& at = m.at;
+  const sale_fields& at = m.at;
   if (how == "ACCOUNT" && !may_charge(m)) return;
   if (how == "ACCOUNT") {
-    if (tender_rows(at) > settled_rows(at)) remove_tender_row(at, tender_rows(at));
-    at.on_account.put_amount(at.total.number() - tendered(at));
-    return at.on_account.go();
+    if (tender_rows(m.own) > settled_rows(m.own)) remove_tender_row(m.own, tender_rows(m.own));
+    m.own.on_account.put_amount(at.total.number() - tendered(m.own));
+    return m.own.on_account.go();
   }
-  at.on_account.put("");
+  m.own.on_account.put("");
   cover_total(m, 0);
-  const int last = tender_rows(at);
-  if (last > settled_rows(at))
-    put_tender_row(at, last, at.tendered.number(last), how == "CHECK" ? pay_type::check : pay_type::cash);
-  at.tendered.go(std::max(last, 1));
+  const int last = tender_rows(m.own);
+  if (last > settled_rows(m.own))
+    put_tender_row(m.own, last, m.own.tendered.number(last),
+                   how == "CHECK" ? pay_type::check : pay_type::cash);
+  m.own.tendered.go(std::max(last, 1));
 }
 
 // Rows are made by what is still to be paid, never by hand.
@@ -181,15 +185,15 @@ bool leaves_to_finish() {
 
 // An amount that is too small isn't filed before the cashier has seen the row with the rest.
 void show_rest(const nv_block& m) {
-  const int last = tender_rows(m.at);
-  tell_cashier(m, money_text(m.at.tendered.number(last)) + " is still to be paid");
-  m.at.tendered.go(last);
+  const int last = tender_rows(m.own);
+  tell_cashier(m, money_text(m.own.tendered.number(last)) + " is still to be paid");
+  m.own.tendered.go(last);
 }
 
 void keep_row(nv_block& m, int row) {
   PWS* const task = current_pws();
   if (task->has(flag::changed))
-    (m.at.tendered.is_current() ? m.at.tendered : m.at.paid_by).put(task->before_text, row);
+    (m.own.tendered.is_current() ? m.own.tendered : m.own.paid_by).put(task->before_text, row);
   task->reqevent = 0;
   show_alert(say::warning, "This has been paid already. Void or adjust the card payment.");
 }
@@ -241,14 +245,14 @@ void remove_tender_row(const nv_fields& at, int row) {
 void list_pay_types(const nv_block& m) {
   for (const auto& t : pay_types)
     droplist_add(&t == pay_types ? drop_list::first : drop_list::entry,
-                 (std::string(t.type) + "; - {" + t.name + "}").c_str(), m.at.paid_by);
+                 (std::string(t.type) + "; - {" + t.name + "}").c_str(), m.own.paid_by);
 }
 
 void settle_tender(nv_block& m) {
-  const nv_fields& at = m.at;
-  const amount paid = at.total.number() - at.on_account.number(), change = tendered(at) - paid;
-  at.cash.put_amount(paid);
-  at.change_due.put(change ? std::to_string(change) : "000");
+  const sale_fields& at = m.at;
+  const amount paid = at.total.number() - m.own.on_account.number(), change = tendered(m.own) - paid;
+  m.own.cash.put_amount(paid);
+  m.own.change_due.put(change ? std::to_string(change) : "000");
   m.tendered_total = at.total.number();
   m.tendered_customer = at.customer.link();
   show_terms(m);
@@ -258,10 +262,10 @@ void settle_tender(nv_block& m) {
 
 // What goes to the account is the till's to say, not the totals'.
 static void add_up(nv_block& m, totals how) {
-  const amount charged = m.at.on_account.number();
-  m.at.on_account.put("");
+  const amount charged = m.own.on_account.number();
+  m.own.on_account.put("");
   calculate_totals(m, how);
-  m.at.on_account.put_amount(charged);
+  m.own.on_account.put_amount(charged);
 }
 
 void add_up_paid_sale(nv_block& m) {
@@ -271,36 +275,37 @@ void add_up_paid_sale(nv_block& m) {
 
 // A new total begins the tendering anew, in the way that was chosen.
 void enter_tender(nv_block& m) {
-  const nv_fields& at = m.at;
+  const sale_fields& at = m.at;
   add_up(m, totals::tax_from_rate);
   if (at.total.number() != m.tendered_total || at.customer.link() != m.tendered_customer) {
-    at.on_account.put("");
-    const int first_open = settled_rows(at) + 1;
-    const bool chosen = first_open == 1 && !at.paid_by.empty() && at.payment_result.empty();
-    const std::string type = chosen ? at.paid_by.text() : pay_type::cash;
-    remove_open_rows(at);
-    if (const amount open = at.total.number() - tendered(at)) put_tender_row(at, first_open, open, type);
+    m.own.on_account.put("");
+    const int first_open = settled_rows(m.own) + 1;
+    const bool chosen = first_open == 1 && !m.own.paid_by.empty() && m.own.payment_result.empty();
+    const std::string type = chosen ? m.own.paid_by.text() : pay_type::cash;
+    remove_open_rows(m.own);
+    if (const amount open = at.total.number() - tendered(m.own))
+      put_tender_row(m.own, first_open, open, type);
   }
   settle_tender(m);
 }
 
 void charge_to_account(nv_block& m) {
-  const nv_fields& at = m.at;
-  const amount open = at.total.number() - tendered_in(at, 1, settled_rows(at));
-  amount charged = std::clamp(at.on_account.number(), std::min<amount>(open, 0), std::max<amount>(open, 0));
+  const sale_fields& at = m.at;
+  const amount open = at.total.number() - tendered_in(m.own, 1, settled_rows(m.own));
+  amount charged =
+      std::clamp(m.own.on_account.number(), std::min<amount>(open, 0), std::max<amount>(open, 0));
   if (charged && !may_charge(m)) charged = 0;
-  at.on_account.put_amount(charged);
+  m.own.on_account.put_amount(charged);
   if (open < 0)
-    remove_open_rows(at);
+    remove_open_rows(m.own);
   else if (charged)
-    take_off_rows(at, tendered(at) + charged - at.total.number(), 0);
+    take_off_rows(m.own, tendered(m.own) + charged - at.total.number(), 0);
   cover_total(m, 0);
   settle_tender(m);
 }
 
 int by_field() {
   nv_block& m = invoice_block();
-  const nv_fields& at = m.at;
   PWS* const task = current_pws();
   const std::string button = task->request_text;
   const int row = task->curline;
@@ -309,22 +314,29 @@ int by_field() {
                     (task->input.exit_key == '+' || task->input.exit_key == '-');
   if (makes_row(task->reqevent)) task->reqevent = 0;
   pole_totals(m);
-  if (scanner_lead_typed()) return start_scan(m), 0;
+  if (scanner_lead_typed()) {
+    start_scan(m);
+    return 0;
+  }
   if (!last_line(m) && !button.empty()) return 0;
   if (button.empty() && !removes && !adds && !task->has(flag::changed)) return 0;
   if (!document_edited(m)) return 0;
   drop_untouched_lines(m);
-  if (button.empty() && row <= settled_rows(at)) return keep_row(m, row), 0;
+  if (button.empty() && row <= settled_rows(m.own)) {
+    keep_row(m, row);
+    return 0;
+  }
 
   if (!button.empty()) {
     choose_payment(m, button);
-  } else if (at.paid_by.is_current() && !removes) {
+  } else if (m.own.paid_by.is_current() && !removes) {
     type_chosen(m, row);
   } else {
     if (removes) task->reqevent = 0;  // the row goes here, before the others take up what it held
-    at.tendered.put_amount(removes ? 0 : at.tendered.number(row) + (adds ? at.change.number() : 0), row);
+    m.own.tendered.put_amount(removes ? 0 : m.own.tendered.number(row) + (adds ? m.own.change.number() : 0),
+                              row);
     tender_typed(m, row);
-    if (row < tender_rows(at) && leaves_to_finish()) show_rest(m);
+    if (row < tender_rows(m.own) && leaves_to_finish()) show_rest(m);
   }
   settle_tender(m);
   return 0;
@@ -346,24 +358,24 @@ void forget_card_data(const nv_fields& at) {
 
 // The rule of the till: what the journal gets as paid was handed over, and no card number reaches a record.
 bool check_payments(nv_block& m) {
-  const nv_fields& at = m.at;
+  const sale_fields& at = m.at;
   if (m.paying_by_card) return true;
-  forget_card_data(at);
+  forget_card_data(m.own);
   if (!m.at_till) return true;
   if (at.total.number() != m.tendered_total || at.customer.link() != m.tendered_customer) enter_tender(m);
-  for (int row = tender_rows(at); row > settled_rows(at); --row)
-    if (!at.payment_result.empty(row))
-      return refuse_filing("The card was not accepted. Try again, or choose another way to pay.", at.paid_by,
-                           row);
+  for (int row = tender_rows(m.own); row > settled_rows(m.own); --row)
+    if (!m.own.payment_result.empty(row))
+      return refuse_filing("The card was not accepted. Try again, or choose another way to pay.",
+                           m.own.paid_by, row);
   settle_tender(m);
   return true;
 }
 
 // The screen is blank for the next customer at once, so the change stays in sight beside its title.
 static bool file_at_till(nv_block& m, bool (*file)(document_block&)) {
-  const nv_fields& at = m.at;
-  const amount change = at.change_due.number();
-  const bool needs_drawer = at.cash.number() != paid_by_cards(at) || at.cash_back.number();
+  const sale_fields& at = m.at;
+  const amount change = m.own.change_due.number();
+  const bool needs_drawer = m.own.cash.number() != paid_by_cards(m.own) || m.own.cash_back.number();
   const amount total = at.total.number();
   const std::string told = change > 0  ? "change " + money_text(change)
                            : total < 0 ? "refund " + money_text(-total)
@@ -386,7 +398,10 @@ bool is_sent_back() {
 int finish_sale() {
   nv_block& m = invoice_block();
   if (is_sent_back()) return 0;
-  if (m.doc_address && !m.changed) return blank_document(m), 0;
+  if (m.doc_address && !m.changed) {
+    blank_document(m);
+    return 0;
+  }
   drop_untouched_lines(m);
   return (last_line(m) || m.doc_address) && file_at_till(m, file_document);
 }
@@ -394,8 +409,11 @@ int finish_sale() {
 // Its key lies beside the one that finishes the sale.
 int clear_sale() {
   nv_block& m = invoice_block();
-  if (m.changed && last_line(m) && !ask_yes_no(say::question, "Abandon your changes"))
-    return current_pws()->raise(flag::jump), 0;
+  if (m.changed && last_line(m) && !ask_yes_no(say::question, "Abandon your changes")) {
+    current_pws()->raise(flag::jump);
+    return 0;
+  }
   tell_cashier(m, "");
-  return clear_document(m), 0;
+  clear_document(m);
+  return 0;
 }

@@ -6,28 +6,6 @@
 
 // Accounts --------------------------------------------------------------------------------------------------
 
-// '?' keeps a character of the number, '*' all that follow; any other takes its place.
-static std::string through_mask(const std::string& number, const char* mask) {
-  std::string result;
-  for (std::size_t n = 0; mask[n]; ++n) {
-    if (mask[n] == '*') return result + number.substr(std::min(n, number.size()));
-    if (mask[n] != '?' || n < number.size()) result += mask[n] == '?' ? number[n] : mask[n];
-  }
-  return result;
-}
-
-// An account that the mask doesn't lead to another one stays as it is.
-void put_line_account(const nv_block& m, field column, composite_account a, int line) {
-  if (*m.account_mask && a.account) {
-    const std::string number = through_mask(get::number_of(T_GL, a.account), m.account_mask);
-    if (const mlDMA found = get::find_exact(T_GL, gl::index::number, number)) a.account = found;
-  }
-  char text[longest_account_text + 1] = "";
-  if (a.account) dspaccount(&a, text, sizeof text);
-  column.put(text, line);
-  column.put_parts(a, line);
-}
-
 static bool fits_field(nv_block& m, field f, const composite_account& a) {
   const auto kind = fixed_int(get::read(T_GL, a.account).get(), gl::fixed::flags);
   if (!a.account) return true;
@@ -35,7 +13,7 @@ static bool fits_field(nv_block& m, field f, const composite_account& a) {
     m.last_line_account = m.default_line_account = a;
   if (f == m.at.receivable_account && !(kind & gl::flags::receivable))
     show_alert(message::important | say::remark, "Account is not accounts receivable");
-  if (f != m.at.cash_account || kind & gl::flags::cash) return true;
+  if (f != m.own.cash_account || kind & gl::flags::cash) return true;
   show_alert(message::important | say::refusal, "Account must be cash in bank");
   return false;
 }
@@ -52,18 +30,29 @@ int account_field() {
   if (task->reqevent == field_event::delete_line || !may_change(m)) return 0;
   if (!was_edited() && task->has(flag::changed)) return 0;
   m.account_refused = {};
-  if (is_abandoned()) return m.account_refused = was_edited() ? refusal{f, line} : refusal{}, 0;
+  if (is_abandoned()) {
+    m.account_refused = was_edited() ? refusal{f, line} : refusal{};
+    return 0;
+  }
 
   const std::uint32_t how = f == m.at.receivable_account ? 0
-                            : f == m.at.centres          ? look_up::empty_ok | account_look_up::centre_alone
+                            : f == m.own.centres         ? look_up::empty_ok | account_look_up::centre_alone
                                                          : look_up::empty_ok;
   composite_account a;
   const bool listed = star_typed();
-  if (!getgl(how, &a) && listed && !a.centres[0]) return take_star_back(), 0;
-  if (get::status_has(lookup_bit::nothing_chosen) || !fits_field(m, f, a))
-    return refuse(m.account_refused, f, line), 0;
-  f == m.at.centres ? put_centres(f, a) : f.put_parts(a, line);
-  if (f == m.at.tax_account) m.tax_account = a, m.shows_place_tax_account = false;
+  if (!getgl(how, &a) && listed && !a.centres[0]) {
+    take_star_back();
+    return 0;
+  }
+  if (get::status_has(lookup_bit::nothing_chosen) || !fits_field(m, f, a)) {
+    refuse(m.account_refused, f, line);
+    return 0;
+  }
+  f == m.own.centres ? put_centres(f, a) : f.put_parts(a, line);
+  if (f == m.own.tax_account) {
+    m.tax_account = a;
+    m.shows_place_tax_account = false;
+  }
   if (f == m.at.receivable_account) m.ar_account = a;
   return 0;
 }
@@ -94,13 +83,13 @@ static void mark_document(nv_block& m) {
 }
 
 static void move_cash_to_account(nv_block& m) {
-  const amount cash = m.at.cash.number();
+  const amount cash = m.own.cash.number();
   if (!cash || (m.stored_loaded && !ask_yes_no2(say::question,
                                                 "Invoice shows a {Cash Amount}. Zero\xFE"
                                                 "this out and move it to {A/R}")))
     return;
   if (m.paid_typed) m.prior_payment = std::max<amount>(m.prior_payment - in_home_currency(m, cash), 0);
-  clear_money(m, m.at.cash);
+  clear_money(m, m.own.cash);
 }
 
 // A repair is a credit memo.
@@ -112,9 +101,9 @@ void take_terms(nv_block& m, const std::string& code) {
   keep_memo_terms(m);
   mark_document(m);
   if (m.terms.flags & terms_flag::cash)
-    m.at.cash_account.put_account(m.cash_account);
+    m.own.cash_account.put_account(m.cash_account);
   else if (m.terms.flags & terms_flag::credit_card)
-    m.at.cash_account.put_account(m.card_account);
+    m.own.cash_account.put_account(m.card_account);
   else if (was_paid || m.at.terms.is_current())
     move_cash_to_account(m);
 }

@@ -1,10 +1,11 @@
 // What stands around the till: the pole display, the cash drawer, and a stripe reader in the keyboard. One
 // that fails is named once, and the sales go on without it.
+#include <utility>
 #include "printers/printers.h"
 #include "till.h"
 
 void tell_cashier(const nv_block& m, const std::string& text) {
-  if (m.at.last_sale) PutPatch(m.at.last_sale, text.c_str());
+  if (m.own.last_sale) PutPatch(m.own.last_sale, text.c_str());
 }
 
 // The pole display ------------------------------------------------------------------------------------------
@@ -67,7 +68,7 @@ int read_stripe() {
   const PWS* task = current_pws();
   if (task->reqevent == field_event::exit_char) {
     const bool begins = stripe_leads.find(static_cast<char>(task->input.exit_key)) != stripe_leads.npos;
-    if (begins && !scanner_lead_typed()) m.at.card_number.go();
+    if (begins && !scanner_lead_typed()) m.own.card_number.go();
   } else if (std::strpbrk(task->edit_text, "^=")) {
     m.at.item.go(last_line(m) + 1);
     tell_cashier(m, "The card has been read");

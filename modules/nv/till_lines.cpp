@@ -1,4 +1,5 @@
 // The lines of a sale at the till.
+#include <utility>
 #include "picformat/picformat.h"
 #include "tables/inventory.h"
 #include "till.h"
@@ -18,26 +19,26 @@ amount gross_amount(const nv_block& m, int line) {
 }
 
 void put_percent(const nv_block& m, int line) {
-  m.at.line_percent.put_amount(
-      rounded_product(m.at.line_discount.number(line), whole_percent, gross_amount(m, line)), line);
+  m.own.line_percent.put_amount(
+      rounded_product(m.own.line_discount.number(line), whole_percent, gross_amount(m, line)), line);
 }
 
 // The amount is the price times the quantity, less the discount.
 void amount_from_discount(const nv_block& m, int line) {
   const amount gross = gross_amount(m, line);
-  m.at.line_discount.put_amount(gross ? m.at.line_discount.number(line) : 0, line);
-  m.at.line_amount.put_amount(gross - m.at.line_discount.number(line), line);
+  m.own.line_discount.put_amount(gross ? m.own.line_discount.number(line) : 0, line);
+  m.at.line_amount.put_amount(gross - m.own.line_discount.number(line), line);
 }
 
 void amount_from_percent(const nv_block& m, int line) {
-  const amount percent = m.at.line_percent.number(line);
-  m.at.line_percent.put_amount(percent, line);
-  m.at.line_discount.put_amount(rounded_product(gross_amount(m, line), percent, whole_percent), line);
+  const amount percent = m.own.line_percent.number(line);
+  m.own.line_percent.put_amount(percent, line);
+  m.own.line_discount.put_amount(rounded_product(gross_amount(m, line), percent, whole_percent), line);
   amount_from_discount(m, line);
 }
 
 void amount_from_price(const nv_block& m, int line) {
-  m.at.line_percent.number(line) ? amount_from_percent(m, line) : amount_from_discount(m, line);
+  m.own.line_percent.number(line) ? amount_from_percent(m, line) : amount_from_discount(m, line);
 }
 
 // Less than the line's worth is a discount; anything else is another price.
@@ -45,8 +46,8 @@ void price_from_amount(const nv_block& m, int line) {
   const amount typed = m.at.line_amount.number(line), gross = gross_amount(m, line);
   if (!typed) return amount_from_price(m, line);
   const bool discounted = gross > 0 ? typed > 0 && typed <= gross : typed < 0 && typed >= gross;
-  m.at.line_discount.put_amount(discounted ? gross - typed : 0, line);
-  if (!m.at.line_percent.empty(line)) put_percent(m, line);
+  m.own.line_discount.put_amount(discounted ? gross - typed : 0, line);
+  if (!m.own.line_percent.empty(line)) put_percent(m, line);
   if (!discounted && quantity_sold(m, line))
     m.at.price.put_amount(rounded_product(typed, units_to_cents(m), quantity_sold(m, line)), line);
 }
@@ -59,14 +60,14 @@ bool takes_discounts(const nv_block& m, int line) {
 
 // The customer's own discount shows in the same field, but is in an item's price already.
 void take_sale_discount(const nv_block& m, int line) {
-  const amount percent = m.at.discount.number();
+  const amount percent = m.own.discount.number();
   const bool in_price = m.at.item.link(line) && percent == m.name_rate * whole_percent / rate_one;
-  if (percent && !in_price && m.at.line_percent.empty(line) && takes_discounts(m, line))
-    m.at.line_percent.put_number(percent, line);
+  if (percent && !in_price && m.own.line_percent.empty(line) && takes_discounts(m, line))
+    m.own.line_percent.put_number(percent, line);
 }
 
 void complete_line(const nv_block& m, int line) {
-  const nv_fields& at = m.at;
+  const sale_fields& at = m.at;
   if (at.shipped.empty(line) && !at.price.empty(line)) at.shipped.put("1", line);
   at.ordered.put(at.shipped.text(line), line);  // nothing is left to deliver
   if (!at.line_amount.number(line)) return;
@@ -79,7 +80,7 @@ void complete_line(const nv_block& m, int line) {
 
 bool may_override(const nv_block& m, field f, int line) {
   const std::string before = current_pws()->before_text;
-  const bool too_much = (f == m.at.line_percent || f == m.at.discount) && f.number(line) > whole_percent;
+  const bool too_much = (f == m.own.line_percent || f == m.own.discount) && f.number(line) > whole_percent;
   if (too_much) show_alert(say::refusal, "A discount can't be more than 100 percent.");
   if (!too_much && ask_supervisor()) return true;
   f.put(before, line);
@@ -90,15 +91,15 @@ bool may_override(const nv_block& m, field f, int line) {
 void discount_all_lines(nv_block& m) {
   for (int line = last_line(m); line > 0; --line) {
     if (!takes_discounts(m, line)) continue;
-    m.at.line_percent.put_amount(m.at.discount.number(), line);
+    m.own.line_percent.put_amount(m.own.discount.number(), line);
     amount_from_percent(m, line);
   }
 }
 
 // False: nothing has changed after all.
 bool settle_column(nv_block& m, int line) {
-  const nv_fields& at = m.at;
-  for (const field guarded : {at.price, at.line_amount, at.line_discount, at.line_percent})
+  const sale_fields& at = m.at;
+  for (const field guarded : {at.price, at.line_amount, m.own.line_discount, m.own.line_percent})
     if (guarded.is_current() && !may_override(m, guarded, line)) return false;
   if (at.price.is_current() || at.line_amount.is_current())
     cap_gift_certificate(m, at.price.is_current() ? at.price : at.line_amount, line);
@@ -116,10 +117,10 @@ bool settle_column(nv_block& m, int line) {
   }
   if (at.line_amount.is_current()) {
     price_from_amount(m, line);
-  } else if (at.line_discount.is_current()) {
+  } else if (m.own.line_discount.is_current()) {
     put_percent(m, line);
     amount_from_discount(m, line);
-  } else if (at.line_percent.is_current()) {
+  } else if (m.own.line_percent.is_current()) {
     amount_from_percent(m, line);
   } else if (!at.description.is_current() && !at.taxable.is_current()) {
     if (!at.shipped.is_current()) take_sale_discount(m, line);
@@ -130,13 +131,13 @@ bool settle_column(nv_block& m, int line) {
 
 // Enter leads on to whatever the sale needs next.
 void move_on(nv_block& m, int line) {
-  const nv_fields& at = m.at;
+  const sale_fields& at = m.at;
   const PWS* task = current_pws();
   if (!moves_on() || task->has(flag::jump)) return;
   if (at.description.is_current() && at.item.empty(line) && at.description.empty(line)) {
     drop_untouched_lines(m);
     pole_totals(m);
-    at.tendered.go(std::max(tender_rows(at), 1));
+    m.own.tendered.go(std::max(tender_rows(m.own), 1));
   } else if (at.description.is_current() && at.price.empty(line)) {
     at.price.go(line);
   } else if (at.price.is_current() && !at.price.number(line)) {
@@ -163,7 +164,7 @@ std::string money_text(amount cents) {
 
 // A quantity alone sells nothing.
 void drop_untouched_lines(const nv_block& m) {
-  const nv_fields& at = m.at;
+  const sale_fields& at = m.at;
   for (int line = at.shipped.lines(); line > 0; --line)
     if (at.item.empty(line) && at.description.empty(line) && at.price.empty(line))
       at.shipped.put("", line), at.ordered.put("", line);
@@ -176,7 +177,7 @@ void settle_till_line(nv_block& m, int line) {
 }
 
 void pos_line_entry(nv_block& m) {
-  const nv_fields& at = m.at;
+  const sale_fields& at = m.at;
   PWS* const task = current_pws();
   const int line = task->curline;
   const bool in_lines = is_in_lines(m), scans = scanner_lead_typed();
@@ -188,10 +189,10 @@ void pos_line_entry(nv_block& m) {
   if (was_edited() && may_change(m)) {
     if (in_lines) {
       if (!refuses_line(m, line) && settle_column(m, line)) line_changed(m, line);
-    } else if (at.on_account.is_current()) {
+    } else if (m.own.on_account.is_current()) {
       charge_to_account(m);
     } else {
-      if (at.discount.is_current() && may_override(m, at.discount, 1)) discount_all_lines(m);
+      if (m.own.discount.is_current() && may_override(m, m.own.discount, 1)) discount_all_lines(m);
       enter_tender(m);
     }
   }
@@ -206,31 +207,32 @@ void pos_line_entry(nv_block& m) {
 void blank_at_till(nv_block& m) {
   m.tendered_total = 0;
   m.tendered_customer = 0;
-  for (const field f : {m.at.subtotal, m.at.tax, m.at.total, m.at.change_due}) f.put("000");
+  for (const field f : {m.at.subtotal, m.at.tax, m.at.total, m.own.change_due}) f.put("000");
   if (screen_page(0) > 1) screen_page(1);
   pole_idle();
 }
 
 // An invoice keeps no discounts: they are what its amounts lack of price times quantity.
 void show_at_till(nv_block& m) {
-  const nv_fields& at = m.at;
+  const sale_fields& at = m.at;
   tell_cashier(m, "");
   for (int line = last_line(m); line > 0; --line) {
     const amount discount = gross_amount(m, line) - at.line_amount.number(line);
     if (at.price.empty(line) || !discount) continue;
-    at.line_discount.put_number(discount, line);
+    m.own.line_discount.put_number(discount, line);
     put_percent(m, line);
   }
   if (const record_ptr who = get::read(T_NAME, at.customer.link())) show_name_box(m, who.get());
-  at.operation.put(m.terms.flags & terms_flag::repair    ? "R"
-                   : m.terms.flags & terms_flag::layaway ? "L"
-                                                         : "S");
-  if (!tender_rows(at) && at.cash.number())
-    put_tender_row(at, 1, at.cash.number(),
+  m.own.operation.put(m.terms.flags & terms_flag::repair    ? "R"
+                      : m.terms.flags & terms_flag::layaway ? "L"
+                                                            : "S");
+  if (!tender_rows(m.own) && m.own.cash.number())
+    put_tender_row(m.own, 1, m.own.cash.number(),
                    m.terms.flags & terms_flag::credit_card ? pay_type::card : pay_type::cash);
-  if (at.on_account.number()) at.change.put_amount(at.cash.number());
+  if (m.own.on_account.number()) m.own.change.put_amount(m.own.cash.number());
   m.tendered_total = at.total.number();
   m.tendered_customer = at.customer.link();
-  const amount change = tendered_in(at, 1, tender_rows(at)) + at.on_account.number() - at.total.number();
-  at.change_due.put(change > 0 ? std::to_string(change) : "000");
+  const amount change =
+      tendered_in(m.own, 1, tender_rows(m.own)) + m.own.on_account.number() - at.total.number();
+  m.own.change_due.put(change > 0 ? std::to_string(change) : "000");
 }

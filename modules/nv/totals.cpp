@@ -2,96 +2,19 @@
 //
 // An amount is its price times the quantity shipped, rounded to the cent once. The tax is the rate times the
 // total of the taxable amounts, rounded once. Everything else is a sum of cents.
-#include "forex/forex.h"
+#include "keyin/keyin.h"
+#include "life.h"
 #include "lines.h"
+#include "rightskit/rightskit.h"
+#include "tables/inventory.h"
 #include "tables/nv.h"
 #include "tables/tj.h"
-
-// Prices and currencies -------------------------------------------------------------------------------------
-
-static amount units_in_shown_price(const nv_block& m) {
-  return m.price_decimals == money_decimals ? quantity_one / money_one : 1;
-}
-
-amount nv_getup(const nv_block& m, amount shown_price) {
-  return scaled_product(shown_price, units_in_shown_price(m), 1);
-}
-
-amount nv_putup(const nv_block& m, amount stored_price) {
-  return rounded_quotient(stored_price, units_in_shown_price(m));
-}
-
-static amount converted(const nv_block& m, amount value, int direction) {
-  if (current_pws()->has(flag::foreign_currency))
-    fx_convert(m.database, m.at.date.day(), nullptr, &value, 0, direction);
-  return value;
-}
-
-amount in_home_currency(const nv_block& m, amount value) { return converted(m, value, fx::to_home); }
-amount in_document_currency(const nv_block& m, amount value) { return converted(m, value, fx::to_document); }
-
-void keep_twin(const nv_block& m, field f, int line) {
-  fx_prompt_store(m.database, m.at.date.day(), f, line);
-}
-
-// An amount that stays keeps its twin, which may be more exact than it could be worked out again.
-void put_money(const nv_block& m, field f, amount value, int line) {
-  if (!f.empty(line) && f.number(line) == value) return;
-  f.put_number(value, line);
-  keep_twin(m, f, line);
-}
-
-void put_home_money(const nv_block& m, field f, amount value, int line) {
-  f.put_number(value, line);
-  fx_prompt_show(m.database, m.at.date.day(), f, line);
-}
-
-void clear_money(const nv_block& m, field f, int line) {
-  f.put("", line);
-  keep_twin(m, f, line);
-}
-
-static void put_money_or_none(const nv_block& m, field f, amount value, int line = 1) {
-  value ? put_money(m, f, value, line) : clear_money(m, f, line);
-}
-
-void put_price(const nv_block& m, amount stored_price, int line) {
-  put_home_money(m, m.at.price, nv_putup(m, stored_price), line);
-}
-
-// Lines -----------------------------------------------------------------------------------------------------
-
-// A price with 4 decimals times a quantity with 4, in cents.
-static constexpr amount units_in_cent = quantity_one * quantity_one / money_one;
-
-void roll_up_kit(const nv_block& m, int kit) {
-  if (!kit || role_of(m, kit + 1) != kit_role::rolled_up) return;
-  wide_amount worth = 0;
-  for (int line = kit + 1; role_of(m, line) == kit_role::rolled_up; ++line)
-    worth += wide_amount{m.at.component_price.number(line)} * m.at.ordered.quantity(line, quantity_one);
-  const wide_amount kits = ordered_quantity(m, kit);
-  put_home_money(m, m.at.price, rounded_quotient(worth, kits * units_in_shown_price(m)), kit);
-  clear_money(m, m.at.line_amount, kit);
-}
-
-// An amount that stands is kept and the price follows it; whoever wants it the other way empties it first. A
-// price that gives this very amount stays as it is.
-void calculate_line(nv_block& m, int line) {
-  const nv_fields& at = m.at;
-  const amount quantity = at.shipped.quantity(line, quantity_one), standing = at.line_amount.number(line);
-  const amount by_price = rounded_product(nv_getup(m, at.price.number(line)), quantity, units_in_cent);
-  if (!standing || !quantity)
-    put_money_or_none(m, at.line_amount, by_price, line);
-  else if (standing != by_price)
-    put_money(m, at.price, rounded_product(standing, units_in_cent / units_in_shown_price(m), quantity),
-              line);
-  if (!at.line_amount.empty(line) && at.taxable.empty(line)) at.taxable.put({m.default_taxable}, line);
-}
+#include "till.h"
 
 // The invoice -----------------------------------------------------------------------------------------------
 
 static amount add_up_sale(nv_block& m, totals how) {
-  const nv_fields& at = m.at;
+  const sale_fields& at = m.at;
   amount subtotal = 0, taxable = 0;
   for (int line = 1, lines = at.line_amount.lines(); line <= lines; ++line) {
     const amount charged = at.line_amount.number(line);
@@ -109,23 +32,22 @@ static amount add_up_sale(nv_block& m, totals how) {
 
 // What isn't paid with the sale goes on the customer's account.
 static void share_out(const nv_block& m, amount total) {
-  const nv_fields& at = m.at;
   if (m.terms.flags & (terms_flag::cash | terms_flag::credit_card) ||
-      (m.at_till && !at.on_account.number())) {
-    clear_money(m, at.on_account);
-    put_money(m, at.cash, total);
+      (m.at_till && !m.own.on_account.number())) {
+    clear_money(m, m.own.on_account);
+    put_money(m, m.own.cash, total);
   } else {
-    put_money(m, at.on_account, total - at.cash.number());
+    put_money(m, m.own.on_account, total - m.own.cash.number());
   }
   const amount before = m.prior_payment ? in_document_currency(m, m.prior_payment) : 0;
-  put_money_or_none(m, at.paid, before + (m.paid_typed ? 0 : at.cash.number()));
+  put_money_or_none(m, m.own.paid, before + (m.paid_typed ? 0 : m.own.cash.number()));
 }
 
 static void add_up_costs(const nv_block& m) {
   wide_amount cost = 0;
   for (int line = 1, lines = m.at.cost.lines(); line <= lines; ++line)
     cost += wide_amount{m.at.cost.number(line)} * m.at.shipped.quantity(line, quantity_one);
-  put_money(m, m.at.cost_total, rounded_quotient(cost, quantity_one));
+  put_money(m, m.own.cost_total, rounded_quotient(cost, quantity_one));
 }
 
 // The customer's balance holds the stored version of this invoice already.
@@ -135,7 +57,7 @@ static void warn_of_credit_limit(nv_block& m) {
   const int posting = static_cast<int>(number_in(m.working_record, nv::text::account_posting));
   if (posting && occ_value(m.stored_tj, tj::value::name, 1) == m.at.customer.link())
     balance -= number_in(m.stored_tj, tj::text::amount, posting);
-  const amount charged = in_home_currency(m, m.at.on_account.number());
+  const amount charged = in_home_currency(m, m.own.on_account.number());
   if (m.credit_memo_terms || charged <= 0 || m.credit_limit >= balance + charged) return;
   if (current_pws()->has(flag::no_warnings)) return;
   constexpr std::uint32_t stop_sign = 16;
@@ -148,3 +70,56 @@ void calculate_totals(nv_block& m, totals how) {
   add_up_costs(m);
   warn_of_credit_limit(m);
 }
+
+// What a line does to the invoice ---------------------------------------------------------------------------
+
+static void settle_invoice_line(sale_block& s, int line) {
+  nv_block& m = invoice_of(s);
+  clear_money(m, m.at.line_amount, line);
+  if (m.at_till) {
+    if (!m.line_busy) settle_till_line(m, line);
+    return;
+  }
+  calculate_line(m, line);
+  if (!m.line_busy) calculate_totals(m, totals::tax_from_rate);
+}
+
+amount taken_already(const nv_block& m, int value, mlDMA record) {
+  amount taken = 0;
+  for (int n = 1, count = occ_count_values(m.working_record, value); n <= count; ++n)
+    if (occ_value(m.working_record, value, n) == record)
+      taken += quantity_of(occ_text(m.working_record, nv::text::shipped, n));
+  return taken;
+}
+
+// A credit memo brings goods back.
+static void test_invoice_stock(sale_block& s, int line) {
+  const nv_block& m = invoice_of(s);
+  const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
+  if (!item || m.credit_memo_terms || has_flag(item, inventory::flags::no_stock) ||
+      is_kind(item, inventory::kind::no_stock_test))
+    return;
+  const amount available = on_hand(item.get()) + taken_already(m, nv::value::item, m.at.item.link(line));
+  if (available >= ordered_quantity(m, line)) return;
+  if (setting_is_on("STOP NEGATIVE INVENTORY")) {
+    show_alert(
+        say::refusal,
+        "Insufficient quantity on hand\rCan't sell negative quantity\rQuantity Shipped will be adjusted");
+    m.at.shipped.put_quantity(std::max<amount>(available, 0), line);
+    if (m.at.price.number(line) == list_price(m, line, ordered_quantity(m, line)))
+      put_money(m, m.at.price, list_price(m, line, available), line);
+  } else if (get::global.company_flags & company_bit::check_stock && !current_pws()->has(flag::no_warnings)) {
+    show_alert(say::warning, "Insufficient quantity on hand");
+  } else {
+    return;
+  }
+  unhelp();
+}
+
+constexpr sale_kind invoice_sale{
+    .prices = {.rounded = true},
+    .charged = &sale_fields::shipped,
+    .settle = settle_invoice_line,
+    .test_stock = test_invoice_stock,
+    .totals = [](sale_block& s) { calculate_totals(invoice_of(s), totals::tax_as_it_stands); },
+};

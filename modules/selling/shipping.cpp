@@ -1,11 +1,10 @@
 // The screen "INVOICEWEIGHT": what the goods of an invoice weigh, and the freight that is charged for them.
-#include "lines.h"
 #include "screen/screen.h"
+#include "selling.h"
 #include "tables/inventory.h"
 
 namespace {
 
-constexpr std::uint64_t for_invoice = 1;  // global_handover
 constexpr char freight_text[] = "Freight";
 
 amount weight_of(const record_buffer* item) {
@@ -15,14 +14,14 @@ amount weight_of(const record_buffer* item) {
 }
 
 // 0: the invoice has none yet.
-int freight_line(const nv_fields& at, record_buffer* invoice) {
+int freight_line(const sale_fields& at, record_buffer* invoice) {
   int line = at.description.in(invoice).lines();
   while (line && !is_freight(at, invoice, line)) --line;
   return line;
 }
 
 // Freight is charged without tax, so the tax stands.
-void charge_freight(nv_block& m, amount freight) {
+void charge_freight(sale_block& m, amount freight) {
   int line = freight_line(m.at, nullptr);
   if (freight == (line ? m.at.line_amount.number(line) : 0)) return;
   document_edited(m);
@@ -40,29 +39,35 @@ void charge_freight(nv_block& m, amount freight) {
 
 }
 
-bool is_freight(const nv_fields& at, record_buffer* invoice, int line) {
+bool is_freight(const sale_fields& at, record_buffer* invoice, int line) {
   return !at.item.in(invoice).link(line) && at.description.in(invoice).text(line) == freight_text;
 }
 
 // The weight screen leaves the freight in our request_text, and nothing when the user has quit it.
-int launch_ship() {
-  nv_block& m = invoice_block();
+int open_weight_screen(sale_block& m, weighed kind) {
   char* answer = current_pws()->request_text;
   *answer = 0;
-  get::global.global_handover = for_invoice;
+  get::global.global_handover = static_cast<std::uint64_t>(kind);
   screen(opened::by_name | opened::waits, 1, 0, "INVOICEWEIGHT");
   if (*answer) charge_freight(m, text_to_int64(answer));
-  if (m.changed) calculate_totals(m, totals::tax_as_it_stands);
+  if (m.changed) m.sale->totals(m);
   return 0;
+}
+
+static const sale_block* weighed_document(const PWS* opener) {
+  if (!opener) return nullptr;
+  const auto kind = static_cast<weighed>(current_pws()->saved_global_handover);
+  const int module = kind == weighed::order ? M_KO : kind == weighed::quotation ? M_QUOTE : M_NV;
+  return static_cast<const sale_block*>(opener->module_blocks[module]);
 }
 
 // A kit's components are weighed in its place.
 int weight_ini() {
   const PWS* parent = current_pws()->parent_pws;
-  const auto* m = parent ? static_cast<const nv_block*>(parent->module_blocks[M_NV]) : nullptr;
+  const sale_block* m = weighed_document(parent);
   if (!m) return popscreen();
   record_buffer* invoice = parent->work_record;
-  const nv_fields& at = m->at;
+  const sale_fields& at = m->at;
   const field quantities = labelled("QS"), items = labelled("IN"), descriptions = labelled("DS"),
               each = labelled("EA"), weights = labelled("WT");
   amount total = 0;

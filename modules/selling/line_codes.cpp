@@ -2,20 +2,21 @@
 //
 // A click steps a line through "+" and "-". A click on the heading folds the invoice: the lines of a group
 // are hidden ("H"), a summary ("S") tells what they make, and a reversal ("R") keeps the total as it was.
-#include "lines.h"
+#include "alerts/alerts.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
+#include "selling.h"
 #include "tables/inventory.h"
 
 namespace {
 
 constexpr int longest_codes = 499;
 
-bool has_code(const nv_block& m, const char* code, int line) {
+bool has_code(const sale_block& m, const char* code, int line) {
   return line > 0 && list_shares_item(m.at.line_codes.text(line).c_str(), code);
 }
 
-void change_codes(const nv_block& m, const char* removed, const char* added, int line) {
+void change_codes(const sale_block& m, const char* removed, const char* added, int line) {
   char codes[longest_codes + 1];
   text_copy_max(codes, m.at.line_codes.text(line).c_str(), longest_codes);
   list_remove_items(codes, removed);
@@ -24,7 +25,7 @@ void change_codes(const nv_block& m, const char* removed, const char* added, int
 }
 
 // A "+" never stands first, or below a "-".
-void step_code(const nv_block& m, int line) {
+void step_code(const sale_block& m, int line) {
   const bool plus_allowed = line > 1 && !has_code(m, "-", line - 1);
   const char* next = has_code(m, "+", line) ? "-" : has_code(m, "-", line) ? "" : plus_allowed ? "+" : "-";
   change_codes(m, "+,-", next, line);
@@ -33,13 +34,13 @@ void step_code(const nv_block& m, int line) {
 
 // Folding ---------------------------------------------------------------------------------------------------
 
-bool is_folded(const nv_block& m) {
+bool is_folded(const sale_block& m) {
   for (int line = m.at.line_codes.lines(); line > 0; --line)
     if (has_code(m, "H", line)) return true;
   return false;
 }
 
-void unfold(const nv_block& m) {
+void unfold(const sale_block& m) {
   for (int line = m.at.line_codes.lines(); line > 0; --line) {
     if (has_code(m, "H", line)) change_codes(m, "H,-", "", line);
     if (!has_code(m, "S", line)) continue;
@@ -50,25 +51,29 @@ void unfold(const nv_block& m) {
   }
 }
 
-bool is_in_group(const nv_block& m, int line) {
+bool is_in_group(const sale_block& m, int line) {
   return !m.at.description.empty(line) || m.at.item.link(line);
 }
 
 amount ask_item_count(int group) {
   constexpr std::uint32_t typed_answer = 0x100a00;
-  const char* suffix = group == 2 ? "nd" : group == 3 ? "rd" : "st";
-  const std::string question =
-      "How many items does the " + std::to_string(group) + suffix + " group represent (0 to stop): ";
+  constexpr const char* suffixes[] = {"th", "st", "nd", "rd"};
+  const std::string question = "How many items does the " + std::to_string(group) +
+                               suffixes[group > 3 ? 0 : group] + " group represent (0 to stop): ";
   char answer[20] = "";
   ask_text(typed_answer, question.c_str(), 0, 0, answer, "", sizeof answer - 1);
   return quantity_of(answer);
 }
 
+std::string lower(std::string text) {
+  for (char& c : text) c = static_cast<char>(std::tolower(c));
+  return text;
+}
+
 // "2 ea BOLT": what one of the assembled items holds of the line.
-std::string share_of(const nv_block& m, int line, amount count, bool by_description) {
+std::string share_of(const sale_block& m, int line, amount count, bool by_description) {
   const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
-  std::string unit = get::trimmed(text_in(item.get(), inventory::text::unit));
-  for (char& c : unit) c = static_cast<char>(std::tolower(c));
+  const std::string unit = lower(get::trimmed(text_in(item.get(), inventory::text::unit)));
   std::string text =
       text_in(item.get(), by_description ? inventory::text::description : inventory::text::number);
   if (text.empty()) text = get::trimmed(m.at.description.text(line));
@@ -76,8 +81,8 @@ std::string share_of(const nv_block& m, int line, amount count, bool by_descript
          (unit.empty() ? "ea" : unit) + " " + text;
 }
 
-void put_sum_line(nv_block& m, int pattern, amount count, amount total, int line) {
-  const nv_fields& at = m.at;
+void put_sum_line(sale_block& m, int pattern, amount count, amount total, int line) {
+  const sale_fields& at = m.at;
   put_quantities(m, count, line);
   at.sales_account.put(at.sales_account.text(pattern), line);
   at.sales_account.put_parts(at.sales_account.account(pattern), line);
@@ -87,7 +92,7 @@ void put_sum_line(nv_block& m, int pattern, amount count, amount total, int line
 }
 
 // The blank line that ends the group becomes its reversal. Gives the line behind that.
-int fold_group(nv_block& m, int first, amount count) {
+int fold_group(sale_block& m, int first, amount count) {
   constexpr std::size_t longest_description = 1999;
   const bool by_description = setting_is_on("ASSEMBLY USE DESCRIPTION");
   std::string description;
@@ -109,7 +114,7 @@ int fold_group(nv_block& m, int first, amount count) {
   return line + 2;
 }
 
-void fold(nv_block& m) {
+void fold(sale_block& m) {
   int line = 1;
   while (is_in_group(m, line) && m.at.shipped.empty(line)) ++line;
   for (int group = 1; is_in_group(m, line); ++group) {
@@ -121,23 +126,27 @@ void fold(nv_block& m) {
 
 }
 
-int line_code() {
+int line_code_field(sale_block& m) {
   constexpr int on_heading = 3, question_row = 10, question_column = 20;
-  nv_block& m = invoice_block();
   PWS* task = current_pws();
-  const int line = task->curline;
   if (!m.at.line_codes.is_current() || task->hot_prompt != m.at.line_codes) return 0;
   const bool whole = task->hot_area == on_heading, folded = whole && is_folded(m);
   if (whole) {
     task->hot_state = 0;
+    const std::string question =
+        std::string(folded ? "Show " : "Hide ") + lower(m.kind->lines.whose) + " detail";
     if (!m.allow_order_summary ||
-        !ask_yes_no(say::placed | say::question, folded ? "Show invoice detail" : "Hide invoice detail",
-                    question_row, question_column))
+        !ask_yes_no(say::placed | say::question, question.c_str(), question_row, question_column))
       return 0;
   }
   document_edited(m);
   if (!may_change(m)) return 0;
-  !whole ? step_code(m, line) : folded ? unfold(m) : fold(m);
+  if (!whole)
+    step_code(m, task->curline);
+  else if (folded)
+    unfold(m);
+  else
+    fold(m);
   redisplay();
   return 0;
 }

@@ -1,0 +1,48 @@
+#include "finding.h"
+
+#include <utility>
+
+#include "keyin/keyin.h"
+#include "lines.h"
+
+key_run::key_run(table_slot table, int number)
+    : index(get::index_in(table, number)), compared(index ? key_bytes(index_of(index).segments[0]) : 0) {}
+
+key_run::key_run(table_slot table, int number, const std::string& first) : key_run(table, number) {
+  start_at(1, first);
+}
+
+key_run::key_run(table_slot table, int number, std::uint64_t first) : key_run(table, number) {
+  if (index) put_key_number(text(), index, 1, first);
+}
+
+void key_run::start_at(int segment, const std::string& from) {
+  if (index) put_key_text(text(), index, segment, from.c_str());
+}
+
+mlDMA key_run::next() {
+  if (!index) return 0;
+  const std::string first(text(), compared);
+  const mlDMA found = ixstep(current_database(), index, key, std::exchange(started, true));
+  if (found && !first.compare(0, compared, text(), compared)) return found;
+  index = nullptr;
+  return 0;
+}
+
+bool key_run::holds(int segment, const std::string& wanted) const {
+  char other[sizeof key];
+  std::memcpy(other, key, sizeof key);
+  put_key_text(other, index, segment, wanted.c_str());
+  return !std::memcmp(other, key, sizeof key);
+}
+
+mlDMA choose_or_tell(get::row_list& list, const pick_source& from, const char* none) {
+  const mlDMA chosen = list.choose(from);
+  if (!list.count() && !ctrlc()) show_alert(say::remark, none);
+  return chosen;
+}
+
+std::string short_date(std::int64_t day) {
+  char text[12];
+  return day ? get::pictured("' /  / '", date_day_to_mmddyy(static_cast<std::uint16_t>(day), text)) : "";
+}

@@ -1,0 +1,268 @@
+#include "lines.h"
+
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "forex/forex.h"
+#include "get/common.h"
+#include "key_codes.h"
+#include "keyin/keyin_block.h"
+#include "prompt_entry.h"
+#include "records.h"
+#include "screen/screen.h"
+#include "tables/defaults.h"
+#include "tables/inventory.h"
+#include "tables/inventoryaux.h"
+#include "tables/name.h"
+#include "tables/screen.h"
+
+// The field that is being left ------------------------------------------------------------------------------
+
+bool was_edited() {
+  const PWS* task = current_pws();
+  const int event = task->reqevent;
+  const bool by_line_command =
+      event == field_event::insert_line || event == field_event::copy_line || event == field_event::copy_text;
+  return task->has(flag::changed) && (!by_line_command || text_compare(task->edit_text, task->before_text));
+}
+
+// A click on a button ends the field as Enter does, but is lost when the cursor is sent elsewhere.
+bool moves_on() {
+  const PWS* task = current_pws();
+  return task->reqevent == field_event::enter && !task->goto_prompt && !task->keyin_block->by_mouse;
+}
+
+bool is_abandoned() {
+  const PWS* task = current_pws();
+  return get::escapes(task) || get::leaves_by_key(task) ||
+         (task->reqevent == field_event::special_key && task->input.exit_key == key::f4);
+}
+
+bool star_typed() {
+  const PWS* task = current_pws();
+  return task->reqevent == field_event::exit_char && task->input.exit_key == '*';
+}
+
+void take_star_back() {
+  PWS* task = current_pws();
+  get::put_into_field(task, task->before_text);
+  get::set_edit_text(task, task->before_text);
+  task->lower(flag::changed);
+  task->raise(flag::jump);
+}
+
+std::string typed_with_star() {
+  PWS* task = current_pws();
+  if (star_typed()) get::take_star(task);
+  return get::trimmed(task->edit_text);
+}
+
+bool may_change(document_block& b) {
+  PWS* task = current_pws();
+  if (task->has(flag::changed)) {
+    const std::string typed = task->edit_text;
+    document_edited(b);
+    if (b.stored_loaded) {
+      get::set_edit_text(task, typed);
+      task->raise(flag::changed);
+    }
+  }
+  return !b.doc_address || b.stored_loaded;
+}
+
+void refuse(refusal& mark, field where, int line) {
+  mark = {where, line};
+  where.go(line);
+}
+
+std::string defined(field at, int column) { return text_in(current_pws()->screen_record, column, at); }
+
+void redefine(field at, int column, const std::string& text) {
+  record_buffer* definition = current_pws()->screen_record;
+  occ_put_text2(definition, column, at, text.c_str());
+  const cursor_scope there(at);
+  pokescreenarrays(definition);
+}
+
+// Lines -----------------------------------------------------------------------------------------------------
+
+static field item_of(const document_block& b) { return {static_cast<std::uint16_t>(b.common.item)}; }
+
+int last_line(const document_block& b) {
+  int line = 0;
+  for (const std::uint16_t column : b.common.line_columns) line = std::max(line, field{column}.lines());
+  while (line && is_blank(b, line)) --line;
+  return line;
+}
+
+bool is_blank(const document_block& b, int line) {
+  return std::ranges::all_of(b.common.line_columns,
+                             [line](std::uint16_t column) { return field{column}.empty(line); });
+}
+
+bool is_in_lines(const document_block& b) {
+  const PWS* task = current_pws();
+  const prompt_entry *current = task->entry(task->curprompt), *item = task->entry(b.common.item);
+  return current && item && current->group_head == item->group_head;
+}
+
+bool refuses_line(const document_block& b, int line) {
+  if (line <= most_lines) return false;
+  const std::string why = std::string(b.kind->lines.whose) + " can't have more than 500 lines";
+  show_alert(say::remark, why.c_str());
+  if (line >= last_line(b)) remove_line(b, line);
+  PWS* task = current_pws();
+  task->lower(flag::changed);
+  field{task->curprompt}.go(line - 1);
+  return true;
+}
+
+void insert_line(const document_block& b, int before) {
+  CreateCoupledLine(cursor_scope(b.common.item).task, before);
+}
+void copy_line(const document_block& b, int line) { DupCoupledLine(cursor_scope(b.common.item).task, line); }
+void remove_line(const document_block& b, int line) {
+  DeleteCoupledLine(cursor_scope(b.common.item).task, line);
+}
+
+// Items -----------------------------------------------------------------------------------------------------
+
+marks marks_of(const document_block& b, int line) {
+  const field item = item_of(b);
+  return {item.behind(1).link(line), item.behind(2).link(line), item.behind(3).link(line)};
+}
+
+void put_item(const document_block& b, mlDMA address, const marks& of, int line) {
+  const field item = item_of(b);
+  std::string text = get::number_of(T_ITEM, address);
+  for (const mlDMA mark : of.all())
+    if (const record_ptr r = get::read(T_AUX, mark))
+      text += '.' + text_in(r.get(), inventoryaux::text::number);
+  item.put_linked(text, address, line);
+  item.behind(1).put_link(of.serial, line);
+  item.behind(2).put_link(of.lot, line);
+  item.behind(3).put_link(of.location, line);
+}
+
+bool has_flag(const record_ptr& item, std::uint32_t flags) {
+  return fixed_int(item.get(), inventory::fixed::flags) & flags;
+}
+
+bool is_kind(const record_ptr& item, std::uint32_t kinds) {
+  return fixed_int(item.get(), inventory::fixed::kind) & kinds;
+}
+
+composite_account account_of_item(const record_buffer* item, int place) {
+  return {occ_value(item, inventory::value::accounts, place),
+          {occ_value(item, inventory::value::accounts, place + 1)}};
+}
+
+mlDMA centre_of(const marks& of) {
+  for (const mlDMA mark : of.all())
+    if (mark) return occ_value(get::read(T_AUX, mark).get(), inventoryaux::value::centre, 1);
+  return 0;
+}
+
+// Amounts ---------------------------------------------------------------------------------------------------
+
+static std::uint16_t day_of(const document_block& b) {
+  return field{static_cast<std::uint16_t>(b.common.date)}.day();
+}
+
+static amount converted(const document_block& b, amount value, int direction) {
+  if (current_pws()->has(flag::foreign_currency))
+    fx_convert(b.database, day_of(b), nullptr, &value, 0, direction);
+  return value;
+}
+
+amount in_home_currency(const document_block& b, amount value) { return converted(b, value, fx::to_home); }
+amount in_document_currency(const document_block& b, amount value) {
+  return converted(b, value, fx::to_document);
+}
+
+void keep_twin(const document_block& b, field f, int line) {
+  fx_prompt_store(b.database, day_of(b), f, line);
+}
+
+// An amount that stays keeps its twin, which may be more exact than it could be worked out again.
+void put_money(const document_block& b, field f, amount value, int line) {
+  if (!f.empty(line) && f.number(line) == value) return;
+  f.put_number(value, line);
+  keep_twin(b, f, line);
+}
+
+void put_home_money(const document_block& b, field f, amount value, int line) {
+  f.put_number(value, line);
+  fx_prompt_show(b.database, day_of(b), f, line);
+}
+
+void clear_money(const document_block& b, field f, int line) {
+  f.put("", line);
+  keep_twin(b, f, line);
+}
+
+void put_money_or_none(const document_block& b, field f, amount value, int line) {
+  if (value)
+    put_money(b, f, value, line);
+  else
+    clear_money(b, f, line);
+}
+
+// Names and the company -------------------------------------------------------------------------------------
+
+void put_name(field f, mlDMA address) {
+  const std::string code = get::number_of(T_NAME, address);
+  f.put_linked(code, code.empty() ? 0 : address);
+}
+
+static std::string joined(const std::string& a, const char* between, const std::string& b) {
+  return a.empty() || b.empty() ? a + b : a + between + b;
+}
+
+std::string address_line(const record_buffer* r) {
+  const auto part = [&](int field) { return text_in(r, field); };
+  const std::string place = joined(joined(part(name::text::city), " ", part(name::text::state)), " ",
+                                   part(name::text::postal_code));
+  return joined(joined(part(name::text::name), ", ", part(name::text::address)), ", ", place);
+}
+
+static void put_list(field f, const std::string& list) {
+  occ_put_text2(current_pws()->screen_record, screen::text::default_text, f, list.c_str());
+}
+
+void list_names(field f, const record_buffer* owner, int value, bool fill_only_one) {
+  constexpr std::size_t longest_list = 3999;
+  if (!f) return;
+  std::string list;
+  int count = 0;
+  while (const record_ptr r = get::read(T_NAME, occ_value(owner, value, count + 1))) {
+    const std::string entry =
+        text_in(r.get(), name::text::code) + "; - {" + text_in(r.get(), name::text::name) + "}";
+    if (list.size() + entry.size() >= longest_list) break;
+    list = joined(list, get::line_break, entry);
+    ++count;
+  }
+  if (count == 1 && fill_only_one && !f.link()) put_name(f, occ_value(owner, value, 1));
+  put_list(f, count > 1 ? list : "");
+}
+
+void forget_names(field f) {
+  if (f) put_list(f, "");
+}
+
+std::string company_text(const document_block& b, int place) {
+  return text_in(b.system_defaults, defaults::text::settings, place);
+}
+
+composite_account company_account(const document_block& b, int place) {
+  return {occ_value(b.system_defaults, defaults::value::accounts, place),
+          {occ_value(b.system_defaults, defaults::value::accounts, place + 1)}};
+}
+
+std::uint32_t costing_rule(const document_block& b) {
+  constexpr std::uint32_t rules[] = {stock_rule::oldest_first,      stock_rule::oldest_first,
+                                     stock_rule::newest_first,      stock_rule::average_cost,
+                                     stock_rule::standard_removals, stock_rule::standard_cost};
+  const auto method =
+      static_cast<std::size_t>(text_to_int64(company_text(b, defaults::settings::costing).c_str()));
+  return rules[method < std::size(rules) ? method : 0];
+}

@@ -1,0 +1,89 @@
+// What the fields of all documents share: how a field was left, the lines with their items, and amounts in
+// the currency of the document.
+//
+//   if (is_abandoned() || !was_edited() || !may_change(b)) return 0;
+//   if (refuses_line(b, line)) return 0;
+//   put_item(b, item, {.serial = serial}, line);
+//
+// The description says which columns are the lines: `document::lines`.
+#pragma once
+#include "document.h"
+#include "fields.h"
+#include "get/common.h"
+#include "get/stock_entries.h"
+
+// How messages are shown
+namespace say {
+constexpr std::uint32_t refusal = 0x44, remark = 0x800, warning = 0x2000000, question = 0x420,
+                        placed = 0x100000;
+}
+
+// The field that is being left ------------------------------------------------------------------------------
+
+bool was_edited();    // its text; a line that is inserted or copied doesn't count
+bool moves_on();      // by Enter, so that it is for the module to say where the cursor goes
+bool is_abandoned();  // by a key that quits, browses or searches: nothing is looked up
+bool star_typed();
+void take_star_back();          // nothing was picked from the list: the field is as it was
+std::string typed_with_star();  // the '*' that has ended the field is part of its text, and counts as Enter
+// A stored document is locked at its first edit. False: it is only shown, and stays as it is.
+bool may_change(document_block&);
+
+// A field that was refused: the document isn't filed until it is put right. Prompt 0: none.
+struct refusal {
+  field where;
+  int line;
+};
+void refuse(refusal&, field, int line = 1);  // the cursor stays, and the document can't be filed
+
+// What the screen's definition says of a field, a text of the table "screen", and another one from now on
+std::string defined(field, int column);
+void redefine(field, int column, const std::string& text);
+
+// Lines -----------------------------------------------------------------------------------------------------
+
+constexpr int most_lines = 500;
+
+int last_line(const document_block&);  // that holds something
+bool is_blank(const document_block&, int line);
+bool is_in_lines(const document_block&);             // the cursor
+bool refuses_line(const document_block&, int line);  // one too many: after a message it is empty again
+void insert_line(const document_block&, int before);
+void copy_line(const document_block&, int line);  // right below it
+void remove_line(const document_block&, int line);
+
+// Items -----------------------------------------------------------------------------------------------------
+
+using get::marks;  // serial number, lot and location
+
+marks marks_of(const document_block&, int line);
+void put_item(const document_block&, mlDMA item, const marks&, int line);  // with its text
+bool has_flag(const record_ptr& item, std::uint32_t flags);                // inventory::flags
+bool is_kind(const record_ptr& item, std::uint32_t kinds);                 // inventory::kind
+composite_account account_of_item(const record_buffer* item, int place);   // inventory::accounts
+mlDMA centre_of(const marks&);
+
+// Amounts ---------------------------------------------------------------------------------------------------
+
+// Of a document in a foreign currency (forex.h). put_money takes an amount in the document's currency,
+// put_home_money one in the company's own; both keep the counterpart behind the field.
+void put_money(const document_block&, field, amount, int line = 1);
+void put_home_money(const document_block&, field, amount, int line = 1);
+void put_money_or_none(const document_block&, field, amount, int line = 1);  // 0 empties the field
+void clear_money(const document_block&, field, int line = 1);
+void keep_twin(const document_block&, field, int line = 1);  // of an amount that was typed
+amount in_home_currency(const document_block&, amount);
+amount in_document_currency(const document_block&, amount);
+
+// Names and the company -------------------------------------------------------------------------------------
+
+void put_name(field, mlDMA name);                     // with its code
+std::string address_line(const record_buffer* name);  // "GREEN ACRES, 12 Mill Lane, Dover DE 19901"
+// The names in a value of the customer or vendor become the list of a field, ship-tos for example. A single
+// one is no list: it goes into the field itself, when that is empty and `fill_only_one` is set.
+void list_names(field, const record_buffer* owner, int value, bool fill_only_one);
+void forget_names(field);  // the list
+
+std::string company_text(const document_block&, int place);           // defaults::settings
+composite_account company_account(const document_block&, int place);  // defaults::accounts
+std::uint32_t costing_rule(const document_block&);                    // stock_rule

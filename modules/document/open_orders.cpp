@@ -1,0 +1,225 @@
+#include "open_orders.h"
+
+#include "alerts/alerts.h"
+#include "tables/bq.h"
+#include "tables/inventory.h"
+#include "tables/inventoryaux.h"
+#include "tables/ko.h"
+#include "tables/nv.h"
+#include "tables/vb.h"
+
+const order_kind sales_orders{
+    .order = {ko::text::ordered,
+              ko::text::open,
+              ko::text::description,
+              {ko::value::item, ko::value::serial, ko::value::lot, ko::value::location}},
+    .invoice = {nv::text::ordered,
+                nv::text::shipped,
+                nv::text::description,
+                {nv::value::item, nv::value::serial, nv::value::lot, nv::value::location}},
+    .left = ko::text::invoices_left,
+    .untracked = ko::text::standing,
+    .accounts = ko::value::line_account,
+    .flags = ko::fixed::flags,
+    .completed = ko::flags::completed,
+    .backordered = ko::flags::backordered,
+    .items_list = inventory::value::orders,
+    .marks_list = inventoryaux::value::orders,
+    .contains_backorders = "Sales Order contains backordered items",
+};
+
+const order_kind purchase_orders{
+    .order = {bq::text::ordered,
+              bq::text::open,
+              bq::text::description,
+              {bq::value::item, bq::value::serial, bq::value::lot, bq::value::location}},
+    .invoice = {vb::text::ordered,
+                vb::text::received,
+                vb::text::description,
+                {vb::value::item, vb::value::serial, vb::value::lot, vb::value::location}},
+    .left = bq::text::receipts_left,
+    .untracked = bq::text::untracked,
+    .accounts = bq::value::line_account,
+    .flags = bq::fixed::flags,
+    .completed = bq::flags::closed,
+    .backordered = bq::flags::backordered,
+    .never_completed = bq::flags::never_closed,
+    .items_list = inventory::value::purchase_orders,
+    .marks_list = inventoryaux::value::purchase_orders,
+    .contains_backorders = "Purchase Order contains backordered items",
+};
+
+namespace {
+
+// Lines -----------------------------------------------------------------------------------------------------
+
+struct goods {
+  mlDMA item, marks[3];  // serial number, lot, location
+  std::string description;
+};
+
+std::vector<goods> goods_of(const record_buffer* r, const goods_fields& at, int lines) {
+  const column texts(r, at.description);
+  std::vector<goods> all(lines + 1);
+  for (int line = 1; line <= lines; ++line) {
+    all[line] = {occ_value(r, at.goods[0], line), {}, texts[line]};
+    for (int n = 0; n < 3 && all[line].item; ++n) all[line].marks[n] = occ_value(r, at.goods[n + 1], line);
+  }
+  return all;
+}
+
+// The lines of an invoice beside those of its order, both from 1.
+struct delivery {
+  delivery(const order_kind& kind, const record_buffer* invoice, const record_buffer* order)
+      : ordered(invoice, kind.invoice.ordered),
+        delivered(invoice, kind.invoice.delivered),
+        open(order, kind.order.delivered),
+        sent(goods_of(invoice, kind.invoice, delivered.lines())),
+        wanted(goods_of(order, kind.order, open.lines())) {}
+
+  // Where the order has just that item and serial number, the descriptions tell its lines apart.
+  std::vector<int> order_lines_for(int line) const {
+    const goods& g = sent[line];
+    const bool occurs = std::any_of(wanted.begin() + 1, wanted.end(), [&](const goods& w) {
+      return w.item == g.item && w.marks[0] == g.marks[0];
+    });
+    std::vector<int> lines;
+    for (int n = 1; n <= open.lines(); ++n) {
+      const goods& w = wanted[n];
+      const bool fits = !g.item ? w.description == g.description
+                                : w.item == g.item && (!w.marks[0] || w.marks[0] == g.marks[0]) &&
+                                      (!occurs || g.description.starts_with(w.description));
+      if (fits) lines.push_back(n);
+    }
+    return lines;
+  }
+
+  column ordered, delivered, open;
+  std::vector<goods> sent, wanted;
+};
+
+// True: the invoice itself says that more is to come.
+bool lower_open_quantities(delivery& d) {
+  bool backordered = false;
+  for (int line = 1; line <= d.delivered.lines(); ++line) {
+    amount left = d.delivered.quantity(line);
+    for (const int n : d.order_lines_for(line)) {
+      const amount open = d.open.quantity(n);
+      const bool is_return = left < 0 && open < 0;
+      if (!left || (open <= 0 && !is_return)) continue;
+      const amount taken = is_return ? std::max(left, open) : std::min(left, open);
+      left -= taken;
+      d.open.put(n, quantity_text(open - taken));
+      backordered |= (open > taken || left) && d.ordered.quantity(line) > d.delivered.quantity(line);
+    }
+  }
+  return backordered;
+}
+
+// What a line gets back of `left`: no more than was ordered. `left` is below 0 for a credit memo, and for
+// goods that were ordered to go back.
+amount given_back(amount left, amount open, amount ordered) {
+  if (ordered < 0) return std::max(left, std::min<amount>(ordered - open, 0));
+  return std::max(std::min(left, std::max<amount>(ordered - open, 0)), std::min<amount>(-open, 0));
+}
+
+// To the lines from which it was taken, that of the same number first.
+void raise_open_quantities(delivery& d, const column& on_order) {
+  for (int line = 1; line <= d.delivered.lines(); ++line) {
+    std::vector<int> lines = d.order_lines_for(line);
+    std::stable_partition(lines.begin(), lines.end(), [&](int n) { return n == line; });
+    amount left = d.delivered.quantity(line);
+    for (const int n : lines) {
+      const amount open = d.open.quantity(n);
+      const amount back = given_back(left, open, on_order.quantity(n, std::max<amount>(open + left, 0)));
+      left -= back;
+      if (back) d.open.put(n, quantity_text(open + back));
+    }
+  }
+}
+
+// The order -------------------------------------------------------------------------------------------------
+
+void complete(const order_kind& kind, record_buffer* order) {
+  if (!(fixed_int(order, kind.flags) & kind.never_completed))
+    put_flags(order, kind.flags, kind.completed, true);
+}
+
+void deliver_lines(const order_kind& kind, record_buffer* order, const record_buffer* invoice, bool tells) {
+  constexpr std::uint32_t notice = 0x800;
+  delivery d(kind, invoice, order);
+  const bool backordered = lower_open_quantities(d);
+  d.open.put_into(order, kind.order.delivered);
+  if (backordered) put_flags(order, kind.flags, kind.backordered, true);
+  if (backordered ||
+      std::ranges::any_of(d.open.texts, [](auto& text) { return quantity_of(text.c_str()); })) {
+    if (tells) show_alert(notice, kind.contains_backorders);
+    return;
+  }
+  put_flags(order, kind.flags, kind.backordered, false);
+  complete(kind, order);
+  list_as_open(kind, order, false);
+}
+
+// Of an order for so many deliveries; 0: it has had its last. -1: it is for any number.
+amount deliveries_left(const order_kind& kind, const record_buffer* order) {
+  constexpr amount any_number = 0xFFFF;
+  const amount left = number_in(order, kind.left);
+  return left < 0 || left == any_number ? -1 : left;
+}
+
+void put_deliveries_left(const order_kind& kind, record_buffer* order, amount left) {
+  occ_put_text(order, kind.left, 0, std::to_string(left).c_str());
+}
+
+}
+
+bool is_tracked(const order_kind& kind, const record_buffer* order) {
+  return !text_length(occ_text(order, kind.untracked, 1));
+}
+
+void list_as_open(const order_kind& kind, const record_buffer* order, bool open) {
+  const int db = order->database;
+  const mlDMA address = head_of(order)->address;
+  for (const int value : kind.order.goods) {
+    const bool items = value == kind.order.goods[0];
+    const int list = items ? kind.items_list : kind.marks_list;
+    for (int line = occ_count_values(order, value); line; --line) {
+      record_ptr r = lock_of(db, items ? T_ITEM : T_AUX, occ_value(order, value, line));
+      if (r && (open ? add_link(r.get(), list, address, true) : remove_link(r.get(), list, address)))
+        rcwrtd(db, r);
+    }
+  }
+}
+
+// An untracked order gets nothing back from an invoice, so it counts each only once.
+void deliver_order(const order_kind& kind, record_buffer* order, const record_buffer* invoice, bool counted,
+                   bool tells) {
+  const bool tracked = is_tracked(kind, order);
+  if (const amount left = deliveries_left(kind, order); left > 0 && (tracked || !counted)) {
+    put_deliveries_left(kind, order, left - 1);
+    if (left == 1) complete(kind, order);
+  }
+  if (tracked) deliver_lines(kind, order, invoice, tells);
+}
+
+void take_back_delivery(const order_kind& kind, record_buffer* order, const record_buffer* invoice) {
+  if (!is_tracked(kind, order)) return;
+  const amount left = deliveries_left(kind, order);
+  const bool had_its_last = text_in(order, kind.left) == "0" && fixed_int(order, kind.flags) & kind.completed;
+  if (left > 0 || had_its_last) put_deliveries_left(kind, order, left + 1);
+  delivery d(kind, invoice, order);
+  raise_open_quantities(d, column(order, kind.order.ordered));
+  d.open.put_into(order, kind.order.delivered);
+  put_flags(order, kind.flags, kind.completed, false);
+  list_as_open(kind, order, true);
+}
+
+composite_account order_account(const order_kind& kind, const record_buffer* order, int line) {
+  return {occ_value(order, kind.accounts, 2 * line - 1), {occ_value(order, kind.accounts, 2 * line)}};
+}
+
+void put_order_account(const order_kind& kind, record_buffer* order, int line, const composite_account& a) {
+  if (a.account) occ_put_value(order, kind.accounts, 2 * line - 1, a.account);
+  if (a.centres[0]) occ_put_value(order, kind.accounts, 2 * line, a.centres[0]);
+}

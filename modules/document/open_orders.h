@@ -1,0 +1,40 @@
+// Orders and the invoices that deliver them: sales orders, and purchase orders in the same way. A line of an
+// order knows what is still open of it, and the goods list the open orders that name them.
+//
+//   deliver_order(sales_orders, order, invoice, false);  an invoice is stored, the order is locked
+//   take_back_delivery(sales_orders, order, invoice);    that version is undone
+//
+// Called inside a filing's change. The caller writes the order.
+#pragma once
+#include "composite_account.h"
+#include "records.h"
+
+struct goods_fields {
+  int ordered;    // quantities: texts
+  int delivered;  // of an order: still open
+  int description;
+  int goods[4];  // values: item, serial number, lot, location
+};
+
+struct order_kind {
+  goods_fields order, invoice;
+  int left;       // the number of deliveries that the order is still for; -1: any
+  int untracked;  // not empty: deliveries don't lower its quantities
+  int accounts;   // values: line n has its account at 2n - 1, and its centre at 2n
+  fixed_place flags;
+  int completed, backordered, never_completed;  // bits of the flags
+  int items_list, marks_list;                   // in which the goods name it
+  const char* contains_backorders;              // tells the user
+};
+extern const order_kind sales_orders, purchase_orders;
+
+// Lowers what is open, and completes the order when nothing is. `counted`: it has had this invoice already.
+void deliver_order(const order_kind&, record_buffer* order, const record_buffer* invoice, bool counted,
+                   bool tells = true);
+void take_back_delivery(const order_kind&, record_buffer* order, const record_buffer* invoice);
+
+bool is_tracked(const order_kind&, const record_buffer* order);
+void list_as_open(const order_kind&, const record_buffer* order, bool open);  // in the records of its goods
+
+composite_account order_account(const order_kind&, const record_buffer* order, int line);  // and one centre
+void put_order_account(const order_kind&, record_buffer* order, int line, const composite_account&);

@@ -1,0 +1,93 @@
+// What a customer brings to a sale: prices, accounts, terms and tax.
+#include <cmath>
+
+#include "levycalc/levycalc.h"
+#include "selling.h"
+#include "tables/ar.h"
+#include "tables/defaults.h"
+#include "tables/gl.h"
+#include "tables/name.h"
+
+record_ptr customer_record(const record_buffer* customers_name) {
+  return get::read(T_CUSTOMER, occ_value(customers_name, name::value::customer, 1));
+}
+
+void forget_conditions(sale_block& m) {
+  m.customers_ar_account = m.last_line_account = {};
+  *m.account_mask = 0;
+  text_copy_max(m.default_price_code, company_text(m, defaults::settings::price_code).c_str(),
+                sizeof m.default_price_code - 1);
+  m.name_rate = m.credit_limit = m.customer_balance = 0;
+  m.name_link = 0;
+  m.needs_order_number = m.credit_warned = false;
+  forget_names(m.at.ship_to);
+}
+
+static composite_account account_in(const record_buffer* customer, int field) {
+  composite_account a;
+  for (int n = 0; n < a.parts; ++n) a[n] = occ_value(customer, field, n + 1);
+  return a;
+}
+
+void take_conditions(sale_block& m, const record_buffer* customer) {
+  if (const std::string code = text_in(customer, ar::text::price_code); !code.empty())
+    text_copy_max(m.default_price_code, code.c_str(), sizeof m.default_price_code - 1);
+  text_copy_max(m.account_mask, occ_text(customer, ar::text::account_mask, 1), sizeof m.account_mask - 1);
+  m.name_rate = number_in(customer, ar::text::discount);
+  m.name_link = occ_value(customer, ar::value::stock_mark, 1);
+  m.customer_balance = fixed_int(customer, ar::fixed::balance);
+  m.credit_limit = number_in(customer, ar::text::credit_limit);
+  m.needs_order_number = fixed_int(customer, ar::fixed::status) & ar::status::order_number_required;
+
+  const composite_account sales = account_in(customer, ar::value::sales_account);
+  if (sales.account)
+    m.last_line_account = sales;
+  else if (sales.centres[0])
+    m.last_line_account = {m.default_line_account.account, {sales.centres[0]}};
+  if (const mlDMA receivable = occ_value(customer, ar::value::account, 1))
+    m.customers_ar_account = {receivable, {occ_value(customer, ar::value::first_centre, 2)}};
+}
+
+std::string terms_code_of(const sale_block& m, const record_buffer* customer) {
+  std::string code = text_in(customer, ar::text::terms);
+  char packed[100];
+  if (code.empty())
+    code =
+        packed_terms_text(static_cast<std::uint32_t>(fixed_int(customer, ar::fixed::terms_number)), packed);
+  return code.empty() ? company_text(m, defaults::settings::sales_terms) : code;
+}
+
+composite_account take_tax_rate(sale_block& m) {
+  composite_account account;
+  const double rate =
+      sales_tax_rate(m.database, m.at.customer.link(), m.at.ship_to.link(), m.at.date.day(), &account,
+                     &m.tax_exempt_code, m.tax_name_text, sizeof m.tax_name_text - 1);
+  m.tax_rate = m.tax_rate_override ? m.tax_rate_override : std::llround(rate * rate_one);
+  m.at.tax_rate.put_number(m.tax_rate);
+  m.default_taxable = m.tax_exempt_code ? 'N' : 'Y';
+  return account;
+}
+
+// Accounts --------------------------------------------------------------------------------------------------
+
+// '?' keeps a character of the number, '*' all that follow; any other takes its place.
+static std::string through_mask(const std::string& number, const char* mask) {
+  std::string result;
+  for (std::size_t n = 0; mask[n]; ++n) {
+    if (mask[n] == '*') return result + number.substr(std::min(n, number.size()));
+    if (mask[n] != '?' || n < number.size()) result += mask[n] == '?' ? number[n] : mask[n];
+  }
+  return result;
+}
+
+// An account that the mask doesn't lead to another one stays as it is.
+void put_line_account(const sale_block& m, field column, composite_account a, int line) {
+  if (*m.account_mask && a.account) {
+    const std::string number = through_mask(get::number_of(T_GL, a.account), m.account_mask);
+    if (const mlDMA found = get::find_exact(T_GL, gl::index::number, number)) a.account = found;
+  }
+  char text[longest_account_text + 1] = "";
+  if (a.account) dspaccount(&a, text, sizeof text);
+  column.put(text, line);
+  column.put_parts(a, line);
+}

@@ -1,0 +1,197 @@
+// Kits on the lines of a sale. A kit's components stand right below it, and the column "KT" tells what each
+// line is to its kit.
+#include "alerts/alerts.h"
+#include "selling.h"
+#include "tables/inventory.h"
+
+// What a line is --------------------------------------------------------------------------------------------
+
+// The column holds flag letters, and "3" has two meanings: a component that is charged by itself, and a line
+// whose cost was typed.
+static constexpr std::uint32_t bit_of(kit_role role) { return 1u << (static_cast<char>(role) - '0'); }
+static constexpr std::uint32_t cost_typed = bit_of(kit_role::priced);
+
+static std::uint32_t kit_flags(const sale_block& m, int line) {
+  return flags_from_text(m.at.kit.text(line).c_str());
+}
+
+static void put_kit_flags(const sale_block& m, std::uint32_t flags, int line) {
+  char letters[64];
+  m.at.kit.put(flags_to_text(flags, letters), line);
+}
+
+kit_role role_of(const sale_block& m, int line) {
+  std::uint32_t flags = kit_flags(m, line);
+  for (const kit_role role : {kit_role::kit, kit_role::included, kit_role::rolled_up, kit_role::unpriced})
+    if (flags & bit_of(role)) return role;
+  while (flags == cost_typed && --line > 0) {
+    flags = kit_flags(m, line);
+    if (flags & bit_of(kit_role::kit) && !m.at.price.number(line)) return kit_role::priced;
+  }
+  return kit_role::none;
+}
+
+void put_role(const sale_block& m, kit_role role, int line) {
+  const std::uint32_t kept = role_of(m, line) == kit_role::priced ? 0 : kit_flags(m, line) & cost_typed;
+  put_kit_flags(m, kept | (role == kit_role::none ? 0 : bit_of(role)), line);
+}
+
+bool has_typed_cost(const sale_block& m, int line) {
+  return kit_flags(m, line) & cost_typed && role_of(m, line) != kit_role::priced;
+}
+
+void mark_cost_typed(const sale_block& m, bool typed, int line) {
+  if (role_of(m, line) == kit_role::priced) return;
+  put_kit_flags(m, (kit_flags(m, line) & ~cost_typed) | (typed ? cost_typed : 0), line);
+}
+
+bool is_component(const sale_block& m, int line) { return role_of(m, line) > kit_role::kit; }
+
+int kit_above(const sale_block& m, int line) {
+  while (--line > 0 && role_of(m, line) != kit_role::kit) {
+  }
+  return line;
+}
+
+int last_component(const sale_block& m, int kit) {
+  while (is_component(m, kit + 1)) ++kit;
+  return kit;
+}
+
+void join_kit(const sale_block& m, int line) {
+  if (line < 2 || role_of(m, line) != kit_role::none || role_of(m, line - 1) == kit_role::none) return;
+  put_role(m, kit_role::priced, line);  // those below are known as such only through an unbroken row
+  put_kit_flags(m, is_component(m, line + 1) ? bit_of(role_of(m, line + 1)) : 0, line);
+}
+
+// An item and its components --------------------------------------------------------------------------------
+
+void remove_components(sale_block& m, int kit) {
+  if (role_of(m, kit + 1) == kit_role::rolled_up) clear_money(m, m.at.price, kit);
+  for (int line = last_component(m, kit); line > kit; --line) remove_line(m, line);
+  put_role(m, kit_role::none, kit);
+}
+
+static int count_components(const record_ptr& kit) {
+  int n = 0;
+  while (occ_value(kit.get(), inventory::value::components, n + 1) ||
+         !text_in(kit.get(), inventory::text::component_quantity, n + 1).empty() ||
+         !text_in(kit.get(), inventory::text::component_name, n + 1).empty())
+    ++n;
+  return n;
+}
+
+// A kit with a price includes its components. With a price of 0 each is charged by itself, and without any
+// theirs add up to the kit's.
+int open_kit(sale_block& m, const record_ptr& kit, int kit_line) {
+  const sale_fields& at = m.at;
+  put_role(m, kit_role::kit, kit_line);
+  price_line(m, kit_line);
+  const int count = count_components(kit);
+  if (!count) {
+    show_alert(say::remark, "Not a kit");
+    return kit_line;
+  }
+
+  const kit_role role = at.price.number(kit_line)  ? kit_role::included
+                        : at.price.empty(kit_line) ? kit_role::rolled_up
+                                                   : kit_role::priced;
+  const std::string print_code = get::setting("PRINT KIT LINES").substr(0, 3);
+  int line = kit_line;
+  for (int n = 1; n <= count; ++n) {
+    const mlDMA component = occ_value(kit.get(), inventory::value::components, n);
+    if (component && !get::read(T_ITEM, component)) continue;
+    insert_line(m, ++line);
+    at.line_codes.put(print_code, line);
+    const amount in_one = number_in(kit.get(), inventory::text::component_quantity, n);
+    if (component || in_one) {
+      const amount kits = ordered_quantity(m, kit_line), shipped = at.shipped.quantity(kit_line, kits);
+      at.ordered.put_quantity(rounded_product(in_one, kits, quantity_one), line);
+      at.shipped.put_quantity(rounded_product(in_one, shipped, quantity_one), line);
+    }
+    put_item(m, component, {}, line);
+    put_role(m, role, line);
+    price_line(m, line);
+    if (const std::string text = text_in(kit.get(), inventory::text::component_name, n); !text.empty())
+      at.description.put(text, line);
+  }
+  settle_line(m, kit_line);
+  return line;
+}
+
+static void price_components_too(sale_block& m, int line) {
+  int first = line;
+  while (role_of(m, first - 1) == kit_role::included) --first;
+  for (; role_of(m, first) == kit_role::included; ++first) put_role(m, kit_role::none, first);
+  price_line(m, line);
+}
+
+int price_item(sale_block& m, const record_ptr& item, int line) {
+  if (role_of(m, line) == kit_role::kit) remove_components(m, line);
+  if (has_flag(item, inventory::flags::open_kit) && m.at.kit) return open_kit(m, item, line);
+  const kit_role role = role_of(m, line);
+  if (role == kit_role::unpriced)
+    describe_line(m, item, line);
+  else if (role == kit_role::included &&
+           ask_yes_no(say::question, "The kit (above) has a price. Price the components too"))
+    price_components_too(m, line);
+  else
+    price_line(m, line);
+  return line;
+}
+
+// What is typed later ---------------------------------------------------------------------------------------
+
+void price_again(sale_block& m, int line) {
+  const flag_scope described(current_pws(), flag::keep_description);
+  price_line(m, line);
+}
+
+// The components become lines like all others, each with its own price.
+void dissolve_kit(sale_block& m, int kit) {
+  for (int line = last_component(m, kit); line > kit; --line) {
+    const bool had_price = role_of(m, line) == kit_role::priced;
+    put_role(m, kit_role::none, line);
+    m.at.component_price.put("", line);
+    if (!had_price) price_again(m, line);
+  }
+  put_role(m, kit_role::none, kit);
+}
+
+void roll_up_from(sale_block& m, int component) {
+  const int kit = kit_above(m, component);
+  if (!kit) return;
+  roll_up_kit(m, kit);
+  calculate_line(m, kit);
+}
+
+// More of an item may come from stock of another cost. A stored invoice keeps the costs that it has.
+void follow_with_cost(const sale_block& m, int line) {
+  if (!m.doc_address && m.at.item.link(line) && role_of(m, line) != kit_role::kit && !has_typed_cost(m, line))
+    put_issue_cost(m, line);
+}
+
+// Components keep their proportion to the kit.
+void scale_components(sale_block& m, int kit, amount ordered_before) {
+  const sale_fields& at = m.at;
+  for (int line = kit + 1, last = last_component(m, kit); line <= last; ++line) {
+    if (at.ordered.empty(line) && at.shipped.empty(line)) continue;
+    const amount ordered = at.ordered.quantity(line, at.shipped.quantity(line));
+    at.ordered.put_quantity(rounded_product(ordered, ordered_quantity(m, kit), ordered_before), line);
+    at.shipped.put_quantity(rounded_product(ordered, at.shipped.quantity(kit, quantity_one), ordered_before),
+                            line);
+    if (at.ordered.quantity(line) > ordered) test_stock(m, line);
+    follow_with_cost(m, line);
+    settle_line(m, line);
+  }
+}
+
+void roll_up_kit(const sale_block& m, int kit) {
+  if (!kit || role_of(m, kit + 1) != kit_role::rolled_up) return;
+  wide_amount worth = 0;
+  for (int line = kit + 1; role_of(m, line) == kit_role::rolled_up; ++line)
+    worth += wide_amount{m.at.component_price.number(line)} * m.at.ordered.quantity(line, quantity_one);
+  const wide_amount kits = ordered_quantity(m, kit);
+  put_home_money(m, m.at.price, rounded_quotient(worth, kits * units_in_shown_price(m)), kit);
+  clear_money(m, m.at.line_amount, kit);
+}

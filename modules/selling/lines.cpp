@@ -1,0 +1,170 @@
+// The lines of a sale: quantities, prices as the screen shows them, what a line says of its item, and where
+// the cursor goes from there.
+#include "alerts/alerts.h"
+#include "get/get.h"
+#include "keyin/keyin.h"
+#include "prompt_entry.h"
+#include "rightskit/rightskit.h"
+#include "screen/screen.h"
+#include "selling.h"
+#include "tables/defaults.h"
+#include "tables/inventory.h"
+#include "tables/inventoryaux.h"
+#include "tables/screen.h"
+
+// When the screen opens -------------------------------------------------------------------------------------
+
+// The price column follows the setting, whatever its screen says.
+static void set_price_decimals(sale_block& m) {
+  constexpr std::uint64_t two = field_flag::two_decimals, four = field_flag::four_decimals;
+  char wanted[100];
+  get_setting(m.system_defaults, 0, "UNIT PRICE DECIMALS", wanted);
+  const std::uint64_t flags = action(m.at.price);
+  if ((*wanted == '4' && flags & two) || (*wanted == '2' && flags & four)) {
+    const std::string picture = defined(m.at.price, screen::text::picture);
+    redefine(m.at.price, screen::text::picture,
+             flags & two ? picture + "##" : picture.substr(0, picture.size() - 2));
+    redefine(m.at.price, screen::text::flags, std::to_string(flags ^ (two | four)));
+  }
+  m.price_decimals = action(m.at.price) & two ? money_decimals : quantity_decimals;
+}
+
+void start_sale(sale_block& m, const sale_kind& kind) {
+  m.sale = &kind;
+  m.default_cogs_account = company_account(m, defaults::accounts::cost_of_sales);
+  m.default_inventory_account = company_account(m, defaults::accounts::inventory);
+  m.default_line_account = company_account(m, defaults::accounts::sales);
+  m.default_tax_rate = text_to_int64(company_text(m, defaults::settings::tax_rate).c_str());
+  m.posting_mode = costing_rule(m);
+  m.allow_order_summary = setting_is_on("ALLOW ORDER SUMMARY", -1);
+  m.category_pricing = setting_is_on("CATEGORY PRICING", -1);
+  m.own_salesman_only = m.own_salesman_only && setting_is_on("LSV", -1);
+  set_price_decimals(m);
+}
+
+// Prices ----------------------------------------------------------------------------------------------------
+
+amount price_in_record(const sale_block& m, amount shown_price) {
+  return scaled_product(shown_price, units_in_shown_price(m), 1);
+}
+
+amount price_on_screen(const sale_block& m, amount stored_price) {
+  return rounded_quotient(stored_price, units_in_shown_price(m));
+}
+
+void put_price(const sale_block& m, amount stored_price, int line) {
+  put_home_money(m, m.at.price, price_on_screen(m, stored_price), line);
+}
+
+// An amount that stands is kept and the price follows it; whoever wants it the other way empties it first. A
+// price that gives this very amount stays as it is.
+void calculate_line(sale_block& m, int line) {
+  constexpr amount units_in_cent = quantity_one * quantity_one / money_one;  // price times quantity
+  const sale_fields& at = m.at;
+  const auto figure = m.sale->prices.rounded ? rounded_product : scaled_product;
+  const amount quantity = (at.*m.sale->charged).quantity(line, quantity_one),
+               standing = at.line_amount.number(line);
+  const amount by_price = figure(price_in_record(m, at.price.number(line)), quantity, units_in_cent);
+  if (!standing || !quantity)
+    put_money_or_none(m, at.line_amount, by_price, line);
+  else if (standing != by_price)
+    put_money(m, at.price, figure(standing, units_in_cent / units_in_shown_price(m), quantity), line);
+  if (!at.line_amount.empty(line) && at.taxable.empty(line)) at.taxable.put({m.default_taxable}, line);
+}
+
+// Lines -----------------------------------------------------------------------------------------------------
+
+amount ordered_quantity(const sale_block& m, int line) {
+  const amount quantity = m.at.ordered.quantity(line, m.at.shipped.quantity(line));
+  return quantity ? quantity : quantity_one;
+}
+
+void put_quantities(const sale_block& m, amount quantity, int line) {
+  m.at.ordered.put_quantity(quantity, line);
+  m.at.shipped.put_quantity(quantity, line);
+}
+
+void put_default_account(const sale_block& m, int line) {
+  if (m.at.sales_account.link(line)) return;
+  const bool has_own = m.last_line_account.account;
+  put_line_account(m, m.at.sales_account, has_own ? m.last_line_account : m.default_line_account, line);
+}
+
+// A tool that is sharpened is sold once more each time, so its quantity runs below 0.
+std::string times_sharpened(const record_ptr& serial) {
+  const amount left = fixed_int(serial.get(), inventoryaux::fixed::quantity) / quantity_one;
+  return ", Times Sharpened = " + std::to_string(1 - left);
+}
+
+void describe_line(const sale_block& m, const record_ptr& item, int line) {
+  constexpr std::size_t longest_description = 599;
+  std::string text = text_in(item.get(), inventory::text::description);
+  if (text.empty()) return;
+  const marks of = marks_of(m, line);
+  const std::pair<mlDMA, const char*> named[] = {{of.serial, "SERIAL IN DESCRIPTION"},
+                                                 {of.lot, "LOT IN DESCRIPTION"},
+                                                 {of.location, "LOCATION IN DESCRIPTION"}};
+  for (const auto& [mark, setting] : named) {
+    const record_ptr r = get::read(T_AUX, mark);
+    if (!r || get::setting_begins(setting, 'N')) continue;
+    const std::string words = text_in(r.get(), inventoryaux::text::description);
+    text += ", " + (words.empty() ? text_in(r.get(), inventoryaux::text::number) : words);
+    if (mark == of.serial && get::global.sharpening) text += times_sharpened(r);
+  }
+  m.at.description.put(text.substr(0, longest_description), line);
+}
+
+void put_issue_cost(const sale_block& m, int line) {
+  mlDMA item = m.at.item.link(line);
+  marks of = marks_of(m, line);
+  amount quantity = -ordered_quantity(m, line), cost = 0;
+  amount price = in_home_currency(m, price_in_record(m, m.at.price.number(line)));
+  {
+    const flag_scope inquiry(current_pws(), flag::cost_inquiry);
+    invmod(m.posting_mode, &item, &of.serial, &of.lot, &of.location, &quantity, nullptr, nullptr, &cost,
+           nullptr, &price, 0);
+  }
+  if (cost && role_of(m, line) == kit_role::kit) {
+    show_notice(
+        "Kit has a cost which will NOT be used.\xFE"
+        "Cost of individual items will be used.",
+        0, 0, 1);
+    cost = 0;
+  }
+  put_home_money(m, m.at.cost, cost, line);
+}
+
+// After the item --------------------------------------------------------------------------------------------
+
+void tell_special_price(const sale_block& m, int line) {
+  if (!m.special_price && !m.rule_discount) return;
+  const cursor_scope on_item(m.at.item, line);
+  const flag_scope aside(on_item.task, flag::info_box_aside);
+  get::set_edit_text(on_item.task, m.at.item.text(line));
+  showinv();
+  redisplay();
+  show_alert(say::remark, "Using Special Price for this customer");
+}
+
+// The number of such a component has a wildcard.
+bool is_left_open(const sale_block& m, int line) {
+  return m.at.item.text(line).find_first_of("*?") != std::string::npos;
+}
+
+void place_cursor(const sale_block& m, const record_ptr& item, int line, int last) {
+  const sale_fields& at = m.at;
+  if (!moves_on()) return;
+  for (int component = line + 1; component <= last; ++component)
+    if (is_left_open(m, component)) return at.item.go(component);
+  const bool is_charged = role_of(m, line) == kit_role::none;
+  if ((is_charged && !at.price.number(line)) || has_flag(item, inventory::flags::price_required))
+    at.price.go(line);
+  else if (at.description.empty(line) || is_kind(item, inventory::kind::description_required))
+    at.description.go(line);
+  else if (is_charged && !at.sales_account.link(line))
+    at.sales_account.go(line);
+  else if (get::global.company_flags & company_bit::line_entry)
+    at.price.go(line);
+  else
+    current_pws()->curline = static_cast<std::int16_t>(last);
+}

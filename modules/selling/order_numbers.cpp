@@ -1,0 +1,64 @@
+// The customer's own order number, by which a document is found again.
+#include "modules/document/finding.h"
+#include "screen/screen.h"
+#include "selling.h"
+
+namespace {
+
+constexpr int number_segment = 2;  // behind the flag that tells whether the document is paid or completed
+
+mlDMA other_with(const sale_block& m, const customers_numbers& of, const std::string& number) {
+  for (const std::uint64_t done : {0, 1}) {
+    key_run run(of.table, of.index, done);
+    run.start_at(number_segment, number);
+    for (mlDMA found; (found = run.next()) && run.holds(number_segment, number);)
+      if (found != m.doc_address) return found;
+  }
+  return 0;
+}
+
+mlDMA pick_open(const sale_block& m, const customers_numbers& of, const std::string& from_number) {
+  using namespace get::shown_as;
+  const mlDMA customer = m.at.customer.link();
+  if (!customer) {
+    show_alert(say::refusal, "Customer must be specified");
+    return 0;
+  }
+  get::row_list list("", {{"Date", 70, visible | centred | date},
+                          {of.title, 120},
+                          {"Description", 250},
+                          {"Balance", 120, figure}});
+  key_range::element from{};
+  pick_run open{.index = get::index_in(of.table, of.index), .behind = &from};
+  put_key_text(from.data(), open.index, number_segment, from_number.c_str());
+  open.takes = [&](const record_buffer* r) { return of.listed(r, customer); };
+  const auto add_row = [&](const record_buffer* r, std::vector<pick_row>& rows) {
+    constexpr int number_text = 1;
+    rows.push_back({.value = head_of(r)->address,
+                    .cells = {short_date(of.day(r)), text_in(r, number_text), text_in(r, of.description),
+                              get::trimmed(get::pictured("###,###,###^##", of.balance(r)))}});
+  };
+  return choose_or_tell(list,
+                        {current_database(), {open}, add_row, {get::index_in(of.table, of.number_index)}},
+                        "No unpaid orders");
+}
+
+}
+
+void customers_order_field(sale_block& m, const customers_numbers& of) {
+  std::string typed = typed_with_star();
+  if (typed.empty() || is_abandoned()) return;
+  mlDMA to_show = 0;
+  if (std::erase(typed, '*')) {
+    to_show = pick_open(m, of, typed);
+    if (!to_show) take_star_back();
+  } else if (const mlDMA other = was_edited() ? other_with(m, of, typed) : 0) {
+    if (ask_yes_no(say::question,
+                   "Customer BQ number has been used.\xFE"
+                   "Examine it."))
+      to_show = other;
+  }
+  if (!to_show) return;
+  show_document(m, to_show);
+  current_pws()->lower(flag::changed);
+}

@@ -1,0 +1,146 @@
+// All that follows for a line from its item, its customer and its quantity: price, cost, tax, accounts.
+#include "keyin/keyin.h"
+#include "prices.h"
+#include "selling.h"
+#include "tables/inventory.h"
+#include "tables/inventoryaux.h"
+#include "tables/name.h"
+
+namespace {
+
+struct customers_terms {
+  explicit customers_terms(const sale_block& m)
+      : customer(customer_record(get::read(T_NAME, m.at.customer.link()).get())),
+        terms{m.sale->prices, customer.get(), m.name_rate, m.at.date.day(), m.category_pricing} {}
+  record_ptr customer;
+  price_terms terms;
+};
+
+// Accounts --------------------------------------------------------------------------------------------------
+
+// A centre counts only behind another one.
+void take_centres(composite_account& a, const composite_account& from) {
+  if (a.centres[0]) return;
+  for (int n = 0; n < 4; ++n) a.centres[n] = !n || a.centres[n - 1] ? from.centres[n] : 0;
+  a.job = from.job;
+}
+
+// Each part comes from the first that has it: the column, the item, the customer, the company.
+composite_account sales_account(const sale_block& m, const item_price& p, mlDMA marks_centre) {
+  const record_buffer* columns = m.sale->column_accounts_of_item ? p.item.get() : p.columns();
+  composite_account a{occ_value(columns, inventory::value::column_account, p.column),
+                      {occ_value(columns, inventory::value::column_centre, p.column)}};
+  composite_account company = m.default_line_account;
+  if (marks_centre) company.centres[0] = marks_centre;
+  for (const composite_account& from :
+       {account_of_item(p.columns(), inventory::accounts::sales), m.last_line_account, company}) {
+    if (!a.account) a.account = from.account;
+    take_centres(a, from);
+  }
+  return a;
+}
+
+// Costs and stock are booked to the centres of the sale, unless the item has its own.
+void put_stock_account(const sale_block& m, field column, composite_account a,
+                       const composite_account& company, int line) {
+  if (company.account || company.centres[0] || m.last_line_account.centres[0]) {
+    if (!a.account) a.account = company.account;
+    take_centres(a, m.at.sales_account.account(line));
+    take_centres(a, m.last_line_account.centres[0] ? m.last_line_account : company);
+  }
+  if (!a.centres[0]) a.centres[0] = centre_of(marks_of(m, line));
+  put_line_account(m, column, a, line);
+}
+
+// The line --------------------------------------------------------------------------------------------------
+
+// A price that was typed before the item stays where the item has none.
+void write_price(sale_block& m, const item_price& p, amount price, int line) {
+  const sale_fields& at = m.at;
+  const kit_role role = role_of(m, line);
+  const bool has_none = !price && text_in(p.columns(), inventory::text::price, p.column).empty();
+  if (role == kit_role::rolled_up) {
+    at.component_price.put_number(price, line);
+    clear_money(m, at.price, line);
+    roll_up_from(m, line);
+  } else if (role == kit_role::included || (role == kit_role::kit && has_none && !at.price.number(line))) {
+    clear_money(m, at.price, line);
+  } else if (price_on_screen(m, price) || !at.price.number(line)) {
+    put_price(m, price, line);
+  }
+}
+
+// A tool that is sharpened may have its own price for that, in cents.
+amount price_of_sharpening(const sale_block& m, int line) {
+  const record_ptr serial = get::read(T_AUX, get::global.sharpening ? m.at.serial().link(line) : 0);
+  return number_in(serial.get(), inventoryaux::text::pallet_quantity) * (quantity_one / money_one);
+}
+
+std::string price_code_of(const sale_block& m, const price_rule& rule, int line) {
+  const field column = m.at.price_code;
+  if (!rule.price_code.empty() && !column.is_current()) column.put(rule.price_code, line);
+  if (column.empty(line)) column.put(m.default_price_code, line);
+  return column.text(line);
+}
+
+bool is_taxed(const item_price& p) {
+  return text_in(p.columns(), inventory::text::column_taxable, p.column) != "N" &&
+         !has_flag(p.item, inventory::flags::never_taxed);
+}
+
+void price_for(sale_block& m, const record_ptr& item, amount quantity, int line) {
+  const sale_fields& at = m.at;
+  const customers_terms his(m);
+  const price_rule rule = rule_for(his.terms, item);
+  m.rule_discount = rule.discount;
+  m.special_price = rule.price || !rule.price_code.empty();
+  const item_price p = price_of(his.terms, item, price_code_of(m, rule, line), quantity, rule);
+  write_price(m, p, p.price ? p.price : price_of_sharpening(m, line), line);
+  if (!current_pws()->has(flag::keep_description)) describe_line(m, item, line);
+  {
+    const flag_scope oldest(current_pws(), flag::first_entry_cost);
+    put_issue_cost(m, line);
+  }
+  if (const kit_role role = role_of(m, line); role != kit_role::included && role != kit_role::rolled_up) {
+    at.taxable.put(is_taxed(p) && m.default_taxable != 'N' ? "Y" : "N", line);
+    put_line_account(m, at.sales_account, sales_account(m, p, centre_of(marks_of(m, line))), line);
+  }
+  put_stock_account(m, at.cost_account, account_of_item(item.get(), inventory::accounts::cost),
+                    m.default_cogs_account, line);
+  put_stock_account(m, at.stock_account, account_of_item(item.get(), inventory::accounts::inventory),
+                    m.default_inventory_account, line);
+}
+
+}
+
+static item_price price_on_line(const sale_block& m, const record_ptr& item, int line, amount quantity) {
+  const customers_terms his(m);
+  const price_rule rule = item ? rule_for(his.terms, item) : price_rule{};
+  return price_of(his.terms, item, m.at.price_code.text(line), quantity, rule);
+}
+
+amount list_price(const sale_block& m, int line, amount quantity) {
+  const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
+  if (!item) return 0;
+  return in_document_currency(m, price_on_screen(m, price_on_line(m, item, line, quantity).price));
+}
+
+bool is_taxed(const sale_block& m, int line) {
+  const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
+  if (!item) return !is_freight(m.at, nullptr, line);
+  return is_taxed(price_on_line(m, item, line, ordered_quantity(m, line)));
+}
+
+// The item may be missing.
+composite_account column_account(const sale_block& m, const record_ptr& item, int line) {
+  return sales_account(m, price_on_line(m, item, line, ordered_quantity(m, line)), 0);
+}
+
+void price_line(sale_block& m, int line) {
+  m.rule_discount = m.special_price = false;
+  const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
+  if (!item) return;
+  price_for(m, item, ordered_quantity(m, line), line);
+  test_stock(m, line);
+  settle_line(m, line);
+}

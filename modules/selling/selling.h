@@ -1,0 +1,177 @@
+// What the documents of a sale share: invoices, orders and quotations. A module's block begins with a
+// sale_block, which knows the prompts by what they mean; what else differs is a row of data, its `sale_kind`.
+//
+//   struct ko_block : sale_block { ko_fields own; };
+//
+//   price_line(m, line);                 price, cost, tax and accounts from the item, customer and quantity
+//   last = price_item(m, item, line);    the same, and a kit is opened into its components
+//
+// Prices have 4 decimals in records; the screen may show 2.
+#pragma once
+#include "bookkit/bookkit.h"
+#include "modules/document/lines.h"
+#include "prices.h"
+
+// The prompts. One that a screen lacks is 0: it reads as empty and takes nothing.
+struct sale_fields {
+  field number, date, customer, one_time_name, address, ship_to, salesman, terms, ship_via, ordered_by,
+      customers_order, flags;
+
+  // Lines. Accounts have their centres and job behind them, the item its serial number, lot and location.
+  field line_codes, ordered;
+  field shipped;  // on an order, what is still to be shipped
+  field item, description, price_code, price, line_amount, taxable, kit, component_price, cost, sales_account,
+      cost_account, stock_account;
+  field columns[10];  // free; the first takes pallet tags
+
+  field subtotal, tax_rate, tax, total, receivable_account;
+
+  field serial() const { return item.behind(1); }
+  field lot() const { return item.behind(2); }
+  field location() const { return item.behind(3); }
+};
+
+struct sale_block;
+
+// What differs between an invoice, an order and a quotation.
+struct sale_kind {
+  price_figures prices;
+  bool column_accounts_of_item;           // where a category has the prices, it has their accounts too if not
+  field sale_fields::*charged;            // the quantity that amounts go by
+  void (*settle)(sale_block&, int line);  // it has another price: its amount, and the totals
+  void (*test_stock)(sale_block&, int line);  // the user is told when there isn't enough
+  void (*totals)(sale_block&);                // a typed tax stays
+};
+
+struct sale_block : document_block {
+  const sale_kind* sale;
+  sale_fields at;
+  int price_decimals;  // of the price column, 2 or 4
+
+  // The company's settings, read when the screen opens
+  composite_account default_cogs_account, default_inventory_account;
+  std::uint32_t posting_mode;  // stock_rule
+  bool allow_order_summary, category_pricing;
+
+  // What the customer brings
+  composite_account customers_ar_account;
+  composite_account default_line_account;  // the company's, or the last one typed
+  composite_account last_line_account;     // his sales account, or the last one typed
+  char account_mask[20];                   // laid over the numbers of the lines' accounts
+  char default_price_code[10];
+  char default_taxable;  // 'Y' or 'N', for new lines
+  amount name_rate;      // his discount on everything, with 6 decimals as all rates
+  amount credit_limit;   // 0: none
+  amount customer_balance;
+  mlDMA name_link;  // the location from which he is served
+  bool needs_order_number, credit_warned;
+
+  // Tax
+  amount default_tax_rate, tax_rate;
+  amount tax_rate_override;  // of the stored document; when not 0 it holds whatever the place's rate is now
+  std::uint16_t tax_exempt_code;
+  char tax_name_text[10];
+
+  // The line that was priced last
+  amount rule_discount;  // of the customer's rule for its item,
+  bool special_price;    // which gave it a price or a price code
+  bool line_busy;        // it is being settled: pricing doesn't begin that again
+
+  refusal name_refused, account_refused, item_refused;
+};
+
+inline void settle_line(sale_block& m, int line) { m.sale->settle(m, line); }
+inline void test_stock(sale_block& m, int line) { m.sale->test_stock(m, line); }
+
+// The customer (customer.cpp) -------------------------------------------------------------------------------
+
+record_ptr customer_record(const record_buffer* customers_name);
+void forget_conditions(sale_block&);  // all that the last one has brought
+void take_conditions(sale_block&, const record_buffer* customer);
+std::string terms_code_of(const sale_block&, const record_buffer* customer);
+composite_account take_tax_rate(sale_block&);  // of the place that the goods go to; gives its tax account
+void put_line_account(const sale_block&, field, composite_account, int line);  // through his mask
+
+// Lines (lines.cpp) -----------------------------------------------------------------------------------------
+
+void start_sale(sale_block&, const sale_kind&);  // reads the company's settings; `at` is known already
+inline amount units_in_shown_price(const sale_block& m) {
+  return m.price_decimals == money_decimals ? quantity_one / money_one : 1;
+}
+amount price_in_record(const sale_block&, amount shown_price);
+amount price_on_screen(const sale_block&, amount stored_price);
+void put_price(const sale_block&, amount stored_price, int line);
+void calculate_line(sale_block&,
+                    int line);  // the amount from its price; the price from an amount that stands
+
+amount ordered_quantity(const sale_block&, int line);  // that prices and stock go by; 1 when there is none
+void put_quantities(const sale_block&, amount, int line);  // ordered and shipped
+void put_default_account(const sale_block&, int line);     // into a line that has no sales account
+void describe_line(const sale_block&, const record_ptr& item, int line);
+std::string times_sharpened(const record_ptr& serial);
+void put_issue_cost(const sale_block&, int line);  // what a unit would cost if the line were shipped now
+void tell_special_price(const sale_block&, int line);
+bool is_left_open(const sale_block&, int line);  // a kit leaves the choice of this component to the sale
+// To what is still to be typed of an item and its components. Without any, it goes on from the last.
+void place_cursor(const sale_block&, const record_ptr& item, int line, int last);
+
+// Prices (pricing.cpp) --------------------------------------------------------------------------------------
+
+void price_line(sale_block&, int line);
+amount list_price(const sale_block&, int line, amount quantity);  // for this customer, as the screen shows it
+bool is_taxed(const sale_block&, int line);                       // if the customer isn't exempt
+composite_account column_account(const sale_block&, const record_ptr& item, int line);
+
+// Kits (kits.cpp). Their components stand right below them. -------------------------------------------------
+
+enum class kit_role : char {
+  none,
+  kit = '1',
+  included,   // in the kit's own price
+  priced,     // charged by itself
+  rolled_up,  // its price is part of the kit's
+  unpriced
+};
+kit_role role_of(const sale_block&, int line);
+void put_role(const sale_block&, kit_role, int line);
+bool has_typed_cost(const sale_block&, int line);
+void mark_cost_typed(const sale_block&, bool typed, int line);
+bool is_component(const sale_block&, int line);
+int kit_above(const sale_block&, int line);      // 0: none
+int last_component(const sale_block&, int kit);  // the kit's own line when it has none
+
+int price_item(sale_block&, const record_ptr& item, int line);  // gives the last line that it has filled
+int open_kit(sale_block&, const record_ptr& kit, int line);     // the same
+void remove_components(sale_block&, int kit);
+void dissolve_kit(sale_block&, int kit);       // the components become lines like all others
+void join_kit(const sale_block&, int line);    // one that was inserted among components becomes one of them
+void roll_up_kit(const sale_block&, int kit);  // its price from those of the components
+void roll_up_from(sale_block&, int component);
+void scale_components(sale_block&, int kit, amount ordered_before);
+void follow_with_cost(const sale_block&, int line);  // more of an item may come from stock of another cost
+void price_again(sale_block&, int line);             // the description stays
+
+// The customer's own order number (order_numbers.cpp) -------------------------------------------------------
+
+// Documents that are found by it: an index of whether they are done, and the number.
+struct customers_numbers {
+  table_slot table;
+  int index, number_index;
+  const char* title;  // of their numbers in the list
+  int description;
+  bool (*listed)(const record_buffer*, mlDMA customer);  // as one of his that is still to be paid
+  std::uint16_t (*day)(const record_buffer*);
+  amount (*balance)(const record_buffer*);
+};
+void customers_order_field(sale_block&, const customers_numbers&);  // a '*' lists them, a used one is told
+
+// Codes of the lines, and freight ---------------------------------------------------------------------------
+
+int line_code_field(sale_block&);  // a click into the column of codes, or on its heading (line_codes.cpp)
+
+// The screen "INVOICEWEIGHT" (shipping.cpp), which the documents open and which finds them by their kind.
+bool is_freight(const sale_fields&, record_buffer* screen, int line);
+enum class weighed { invoice = 1, order = 3, quotation = 4 };  // global_handover
+int open_weight_screen(sale_block&, weighed);
+int weight_ini();
+int weight_file();
