@@ -98,11 +98,16 @@ constexpr std::uint32_t kit = 0x10, standard_cost = 0x20, average_cost = 0x40, s
 // With flag::keep_caller_cost: where the stock holds too little at that cost, what the movement has really
 // cost is told after all.
 constexpr std::uint32_t books_follow = 0x10000;
+// `added_cost` holds the cents that the line posts, signed as the quantity, 0 included: the stock changes by
+// just that. For receipts, also free ones, and for whatever is taken back.
+constexpr std::uint32_t posted_value = 0x20000;
 }
 mlDMA invmod(std::uint32_t flags, mlDMA* item, mlDMA* serial, mlDMA* lot, mlDMA* location, amount* quantity,
              amount* counter1, amount* counter2, amount* unit_cost, amount* added_cost, amount* price,
              mlDMA document);
-amount on_hand(const record_buffer* item);  // the total of its stock entries
+amount unit_cost_of(amount cents, amount quantity);  // the least one that gives the same cents again
+amount on_hand(const record_buffer* item);           // the total of its stock entries
+amount stock_value(const record_buffer* item);       // in cents, as the books have it
 // Names stock entries that can't be read, which are faults, and serial numbers and lots whose count isn't
 // what the entries hold. That also comes of selling more of a lot than there is: it's told, and not counted.
 int check_stock(int db, const std::function<void(const char*)>& tell);

@@ -1,10 +1,13 @@
-// Holds the counts of serial numbers and lots against the stock entries of their items.
+// Holds the counts of serial numbers and lots against the stock entries of their items, and what the stock is
+// worth against the inventory accounts.
 #include <map>
 #include <set>
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
 #include "common.h"
 #include "stock_entries.h"
+#include "tables/defaults.h"
+#include "tables/gl.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
 
@@ -17,6 +20,11 @@ std::string quantity_text(amount quantity) {
   return num_text_trim_zeros(num_text_scale_down(int64_to_text(quantity, text, 31), quantity_decimals, 31));
 }
 
+std::string money_text(amount cents) {
+  char text[32];
+  return num_text_scale_down(int64_to_text(cents, text, 31), money_decimals, 31);
+}
+
 bool is_whole_column(const record_buffer* item, int field) {
   const std::string_view column = occ_text(item, field, 0);
   return column.find_first_not_of("-0123456789\xFF") == std::string_view::npos;
@@ -26,6 +34,8 @@ struct stock_survey {
   std::map<mlDMA, amount> held;  // by mark
   std::set<mlDMA> uncounted;     // items whose marks count something else than their entries
   std::vector<std::string> faults, remarks;
+  amount worth = 0;
+  std::set<mlDMA> accounts;  // that hold it
 
   void add_item(const record_buffer* item) {
     if (!is_whole_column(item, inventory::text::stock) || !is_whole_column(item, inventory::text::stock_cost))
@@ -34,6 +44,9 @@ struct stock_survey {
     if (fixed_int(item, inventory::fixed::flags) & inventory::flags::no_stock ||
         fixed_int(item, inventory::fixed::kind) & inventory::kind::moved_by_amount)
       uncounted.insert(head_of(item)->address);
+    worth += stock_value(item);
+    if (const mlDMA own = occ_value(item, inventory::value::accounts, inventory::accounts::inventory))
+      accounts.insert(own);
     for (const stock_entry& e : stock_of(item)) held[e.of.serial] += e.quantity, held[e.of.lot] += e.quantity;
   }
 
@@ -50,6 +63,19 @@ struct stock_survey {
                       text_in(mark, inventoryaux::text::number) + " counts " + quantity_text(count) +
                       ", the stock entries hold " + quantity_text(entries));
   }
+
+  // No fault: the accounts also take what is posted by hand, and some ways of costing differ by intent.
+  void compare_with_accounts(int db) {
+    amount balance = 0;
+    const record_ptr company(rcone(db, defaults::record));
+    accounts.insert(occ_value(company.get(), defaults::value::accounts, defaults::accounts::inventory));
+    accounts.erase(0);
+    for (const mlDMA account : accounts)
+      if (const record_ptr r{rcred(db, account)}) balance += fixed_int(r.get(), gl::fixed::balance);
+    if (balance != worth && !accounts.empty())
+      remarks.push_back("The stock is worth " + money_text(worth) + ", the inventory accounts hold " +
+                        money_text(balance) + ": " + money_text(worth - balance) + " apart");
+  }
 };
 
 }
@@ -61,6 +87,7 @@ int check_stock(int db, const std::function<void(const char*)>& tell) {
     survey = {};
     for_each_record(db, inventory::table, [&](const record_buffer* r) { survey.add_item(r); });
     for_each_record(db, inventoryaux::table, [&](const record_buffer* r) { survey.compare_mark(r); });
+    survey.compare_with_accounts(db);
     return true;
   };
   if (!all_or_nothing(db, of_one_moment)) survey.faults.push_back("The stock can't be checked.");

@@ -31,7 +31,6 @@ struct any_order : invoice {
   std::mt19937 dice{static_cast<unsigned>(from_environment("TEST_SEED", 4))};
   std::vector<mlDMA> untouched;  // in this sitting, so that their records say what the screen will show
   int serials_sold = 0, filings = 0;
-  bool exact;  // goods that a memo has brought may be sold by the time that it is taken back
 
   int roll(int sides) { return static_cast<int>(dice() % sides); }
   std::string one_of(const std::vector<std::string>& texts) { return texts[roll(std::ssize(texts))]; }
@@ -106,8 +105,6 @@ struct any_order : invoice {
     const int lines = occ_value(r, nv::value::serial, 1) ? 0 : occ_count_values(r, nv::value::item);
     const bool keeps_customer = occ_value(r, nv::value::order, 1) || is(r, flags::credit_memo);
     const int deed = roll(10);
-    exact = exact &&
-            !(is(r, flags::credit_memo) && occ_locate_value(r, nv::value::item, address_of(T_ITEM, "HOSE")));
     if (deed == 0) return shown + undone("D");
     if (is(r, flags::voided)) return shown + undone("U");
     if (deed < 3) return shown + undone("V");
@@ -145,10 +142,8 @@ struct any_order : invoice {
 
   amount stock_value() const {
     amount value = 0;
-    for (const mlDMA at : all(T_ITEM))
-      for (const get::stock_entry& e : get::stock_of(read_of(db, T_ITEM, at).get()))
-        value += e.cost * e.quantity;
-    return value / (quantity_one * quantity_one / money_one);
+    for (const mlDMA at : all(T_ITEM)) value += ::stock_value(read_of(db, T_ITEM, at).get());
+    return value;
   }
   amount value_missing_in_ledger() const {
     amount missing = stock_value();
@@ -266,7 +261,7 @@ struct any_order : invoice {
 }
 
 TEST_F(any_order, of_deeds_leaves_the_books_right) {
-  constexpr int sittings = 8, deeds = 5, rounding = 2 * deeds;
+  constexpr int sittings = 8, deeds = 5;
   add_order(on_order.c_str());
   buy_hoses_at_many_costs();
   const std::size_t opening_records = all(T_TJ).size();
@@ -274,14 +269,13 @@ TEST_F(any_order, of_deeds_leaves_the_books_right) {
       std::chrono::steady_clock::now() + std::chrono::seconds(from_environment("TEST_SECONDS", 0));
   for (int sitting = 0; sitting < sittings || std::chrono::steady_clock::now() < end; ++sitting) {
     untouched = all(T_INVOICE);
-    exact = true;
     std::string steps;
     for (int n = 0; n < deeds; ++n) steps += deed() + "expect NM empty\npress F9\nexpect menu\n";
     SCOPED_TRACE(steps);
     const amount missing = value_missing_in_ledger();
     ASSERT_EQ(play(steps), "");
     expect_books_agree(opening_records);
-    EXPECT_TRUE(!exact || std::abs(value_missing_in_ledger() - missing) <= rounding) << "the stock's value";
+    EXPECT_EQ(value_missing_in_ledger(), missing);
     if (HasFailure()) return;
   }
   expect_refiling_changes_nothing();

@@ -61,7 +61,6 @@ void take_credits_back(const filing&, undo);
 bool post_invoice(filing&, const invoice_amounts&);
 bool stored_version_stands(const filing&);  // what it has taken and delivered hasn't been given back
 void give_stock_back(const filing&, const std::vector<bool>& staying = {});  // but for these lines
-amount unit_cost_of(amount cost, amount quantity);                           // of a cost that was posted
 
 // delivery.cpp: the order or quotation that it delivers.
 enum class shipped_from { no_order, order, standing_order };

@@ -8,6 +8,7 @@
 #include "alerts/alerts.h"
 #include "life.h"
 #include "postings/postings.h"
+#include "tables/inventory.h"
 #include "tables/nv.h"
 #include "tables/tj.h"
 #include "till.h"
@@ -15,6 +16,7 @@
 namespace {
 
 constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a unit cost
+constexpr std::uint32_t keeps_its_cost = 8;                           // of the kit letters: it was typed
 
 // Stock -----------------------------------------------------------------------------------------------------
 
@@ -41,15 +43,15 @@ struct stock_lines {
     return {quantity, from_order ? 0 : std::max<amount>(wanted - quantity, 0)};
   }
 
-  // Gives the unit cost of what has moved.
-  amount move(std::uint32_t rule, int line, movement by, amount unit_cost) const {
+  // Gives the unit cost of what has moved. `posted`: the cents of stock_rule::posted_value.
+  amount move(std::uint32_t rule, int line, movement by, amount unit_cost, amount* posted = nullptr) const {
     mlDMA item = occ_value(invoice, nv::value::item, line);
     if (!item || (!by.taken && !by.ordered)) return unit_cost;
     mlDMA serial = occ_value(invoice, nv::value::serial, line),
           lot = occ_value(invoice, nv::value::lot, line),
           location = occ_value(invoice, nv::value::location, line);
     amount added = -by.taken, price = prices.number(line);
-    invmod(rule, &item, &serial, &lot, &location, &added, nullptr, &by.ordered, &unit_cost, nullptr, &price,
+    invmod(rule, &item, &serial, &lot, &location, &added, nullptr, &by.ordered, &unit_cost, posted, &price,
            0);
     return unit_cost;
   }
@@ -146,6 +148,11 @@ struct entry {
   column sales_lines, cost_lines, stock_lines;  // for each of the invoice's, its lines here
 };
 
+bool is_held_in_stock(const filing& f, int line) {
+  const record_ptr item = read_of(f.notes.database, T_ITEM, occ_value(f.record.get(), nv::value::item, line));
+  return item && !(fixed_int(item.get(), inventory::fixed::flags) & inventory::flags::no_stock);
+}
+
 // A line that was shipped without posting a cost doesn't get one by being filed again.
 bool was_shipped_before(const filing& f, int line) {
   const record_buffer* before = f.old_record.get();
@@ -154,13 +161,15 @@ bool was_shipped_before(const filing& f, int line) {
          quantity_of(text_in(before, nv::text::shipped, line).c_str());
 }
 
+// Goods that have cost nothing are posted too: whoever takes them back must know it.
 void add_cost(entry& e, int line, amount quantity, amount unit_cost) {
   constexpr mlDMA no_cost_posting = 10;
   constexpr std::uint32_t warning = 48;
   const nv_block& m = e.m;
   composite_account cost_account = e.account(m.at.cost_account, line),
                     stock = e.account(m.at.stock_account, line);
-  if (!quantity || !unit_cost || cost_account.account == no_cost_posting) return;
+  if (!quantity || (!unit_cost && !is_held_in_stock(e.f, line)) || cost_account.account == no_cost_posting)
+    return;
   if (!cost_account.account && !was_shipped_before(e.f, line))
     cost_account = e.completed(m.default_cogs_account);
   if (!cost_account.account) return;
@@ -173,7 +182,7 @@ void add_cost(entry& e, int line, amount quantity, amount unit_cost) {
 
 // Gives their sum.
 amount add_lines(entry& e, const column& amounts) {
-  constexpr std::uint32_t is_opened_kit = 2, keeps_its_cost = 8;  // of the kit letters
+  constexpr std::uint32_t is_opened_kit = 2;  // of the kit letters
   const nv_block& m = e.m;
   const stock_lines stock(e.f.record.get());
   const column costs(e.f.screen.get(), m.at.cost), kits(e.f.record.get(), nv::text::kit_code);
@@ -309,14 +318,6 @@ bool post_invoice(filing& f, const invoice_amounts& amounts) {
   return journal && (!layaway || post_deposit(f, amounts.cash, kind));
 }
 
-// The least unit cost that gives the same cents again.
-amount unit_cost_of(amount cost, amount quantity) {
-  if (!quantity) return 0;
-  const amount unit_cost = scaled_product(cost, per_cent, quantity);
-  if (scaled_product(quantity, unit_cost, per_cent) == cost) return unit_cost;
-  return unit_cost + ((cost < 0) == (quantity < 0) ? 1 : -1);
-}
-
 // A layaway's journal record never counts, though its goods are set aside.
 bool stored_version_stands(const filing& f) {
   const std::int64_t flags = fixed_int(f.old_record.get(), nv::fixed::flags);
@@ -324,17 +325,21 @@ bool stored_version_stands(const filing& f) {
   return flags & nv::flags::as_ordered || !(fixed_int(f.journal.get(), tj::fixed::flags) & tj::flags::voided);
 }
 
+// A typed cost is the invoice's own: the stock has lost something else.
 void give_stock_back(const filing& f, const std::vector<bool>& staying) {
   if (!stored_version_stands(f)) return;
   const stock_lines stock(f.old_record.get());
-  const column cost_lines(stock.invoice, nv::text::cost_posting), posted(f.journal.get(), tj::text::amount);
-  const flag_scope as_it_was(current_pws(), flag::keep_caller_cost),
-      first(current_pws(), flag::first_entry_cost);
+  const column cost_lines(stock.invoice, nv::text::cost_posting), posted(f.journal.get(), tj::text::amount),
+      kits(stock.invoice, nv::text::kit_code);
+  const std::uint32_t rule = invoice_of(f.notes).posting_mode;
   for (int line = 1, last = occ_count_values(stock.invoice, nv::value::item); line <= last; ++line) {
     if (line < std::ssize(staying) && staying[line]) continue;
-    const movement moved = stock.of(line);
-    const amount unit_cost =
-        unit_cost_of(posted.number(static_cast<int>(cost_lines.number(line))), moved.taken);
-    stock.move(invoice_of(f.notes).posting_mode, line, {-moved.taken, -moved.ordered}, unit_cost);
+    const movement moved = stock.of(line), back{-moved.taken, -moved.ordered};
+    const auto cost_line = static_cast<int>(cost_lines.number(line));
+    amount cost = posted.number(cost_line);
+    if (cost_line && !(flags_from_text(kits[line].c_str()) & keeps_its_cost))
+      stock.move(rule | stock_rule::posted_value, line, back, 0, &cost);
+    else
+      stock.move(rule, line, back, 0);
   }
 }

@@ -193,15 +193,6 @@ fields employee_fields() {
 
 // Items -----------------------------------------------------------------------------------------------------
 
-card_lines stock_value(int, const record_buffer* r) {
-  constexpr amount per_cent = quantity_one / money_one;
-  amount value = 0;
-  for (int n = occ_count(r, inventory::text::stock); n > 0; --n)
-    value += scaled_product(number_in(r, inventory::text::stock, n),
-                            number_in(r, inventory::text::stock_cost, n), quantity_one);
-  return amount_text((value + (value < 0 ? -per_cent : per_cent) / 2) / per_cent);
-}
-
 card_lines stock_sources(int db, const record_buffer* r) {
   card_lines numbers;
   for (int n = 1, count = occ_count_values(r, inventory::value::stock_source); n <= count; ++n)
@@ -217,6 +208,7 @@ fields item_fields() {
   using fixed = inventory::fixed;
   constexpr int prices = 1, components = 2, pair = 2;
   const auto stock = [](int, const record_buffer* r) { return amount_text(on_hand(r)); };
+  const auto value = [](int, const record_buffer* r) { return amount_text(stock_value(r)); };
   return {
       text("CODE", columns::number),
       item("NAME", columns::description, 1),
@@ -260,7 +252,7 @@ fields item_fields() {
       lines(text("PARTNAME", columns::component_name), components),
       lines(text("PARTTEXT", columns::component_text), components),
       derived("ONHAND", quantity_decimals, stock),
-      derived("VALUE", money_decimals, stock_value),
+      derived("VALUE", money_decimals, value),
       shown(lines(text("STOCK", columns::stock, quantity_decimals))),
       shown(lines(text("STOCKCOST", columns::stock_cost, quantity_decimals))),
       shown(lines(link("SERIAL", links::stock_serial, T_AUX))),

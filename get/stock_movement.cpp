@@ -1,0 +1,298 @@
+#include "stock_movement.h"
+
+#include "tables/inventoryaux.h"
+
+// Of a cost that was posted.
+amount unit_cost_of(amount cents, amount quantity) {
+  constexpr auto per_cent = static_cast<amount>(get::cent);
+  if (!quantity) return 0;
+  const amount unit_cost = scaled_product(cents, per_cent, quantity);
+  if (scaled_product(quantity, unit_cost, per_cent) == cents) return unit_cost;
+  return unit_cost + ((cents < 0) == (quantity < 0) ? 1 : -1);
+}
+
+namespace get {
+
+value movement::worth() const {
+  value sum = left_over;
+  for (const stock_entry& e : entries) sum += value{e.cost} * e.quantity;
+  return sum;
+}
+
+// Only what is there counts, no shortage.
+void movement::average() {
+  const value before = worth();
+  value sum = whole_cents(left_over), total = 0;
+  for (const stock_entry& e : entries)
+    if (e.quantity > 0) sum += value{e.cost} * e.quantity, total += e.quantity;
+  const amount cost_of_all = total ? static_cast<amount>(sum / total) : 0;
+  averaged = cost_of_all > 0;
+  for (stock_entry& e : entries)
+    if (averaged && e.quantity > 0) e.cost = cost_of_all;
+  agree_with_books(before);
+}
+
+bool movement::at_standard_cost() const {
+  return rules & (stock_rule::standard_cost | stock_rule::standard_removals) && !averaged;
+}
+
+bool movement::differs_by_intent() const {
+  const bool typed = kept_cost && !posted && !(rules & stock_rule::books_follow);
+  return at_standard_cost() || cost_is_given || typed || (rules & stock_rule::markup && !within);
+}
+
+// A receipt is worth what was paid, whatever a sale of the item costs.
+bool movement::goes_at_own_cost() const {
+  if (posted) return rules & stock_rule::purchase || !differs_by_intent();
+  return rules & stock_rule::average_cost &&
+         (kept_cost || cost_is_given || document || rules & stock_rule::purchase);
+}
+
+// Additions -------------------------------------------------------------------------------------------------
+
+// Documents may hand the three over in any order.
+marks by_their_kinds(const marks& given) {
+  marks sorted;
+  for (const mlDMA mark : {given.location, given.lot, given.serial})
+    if (const record_ptr r = read(T_AUX, mark))
+      if (mlDMA& place = sorted.place_for(r.get()); !place) place = mark;
+  return sorted;
+}
+
+void movement::follow_cost_with_prices() const {
+  constexpr amount priced_by_margin = -1;
+  if (fixed_int(item, inventory::fixed::cost) != priced_by_margin) return;
+  for (int n = occ_count(item, inventory::text::markup); n > 0; --n) {
+    const amount share = quantity_one - number_in(item, inventory::text::markup, n);
+    if (share && !text_in(item, inventory::text::markup, n).empty())
+      occ_put_text2(item, inventory::text::price, n,
+                    std::to_string(scaled_product(cost, quantity_one, share)).c_str());
+  }
+}
+
+// Goods that come back lie with those of their cost again, wherever they were taken from.
+void movement::put_back() {
+  const marks place = within ? of : by_their_kinds(of);
+  for (const marks& from : {place, {place.serial, place.lot, 0}, {place.serial, 0, 0}})
+    for (stock_entry& e : entries)
+      if (e.quantity > 0 && e.cost == cost && e.of == from && (!document || e.document == document)) {
+        e.quantity += quantity;
+        return;
+      }
+  entries.push_back({cost, quantity, place, document});
+}
+
+void movement::add(amount added_cost) {
+  const value before = worth();
+  if (rules & stock_rule::purchase && !(rules & stock_rule::standard_cost) && !inquiry && cost)
+    put_standard_cost(cost);
+  cost += added_cost;
+  if (posted) cost = unit_cost_of(static_cast<amount>(*posted / cent), quantity);
+  if (inquiry) return;
+  if (is_kit()) {
+    post_components();
+    return follow_cost_with_prices();
+  }
+  taking back{quantity};
+  if (posted && !goes_at_own_cost()) take_wherever_it_lies(back);
+  if (!back.remaining) return agree_with_books(before + whole_cents(back.moved));
+  if (posted)
+    put_back();
+  else
+    entries.push_back({cost, quantity, by_their_kinds(of), document});
+  if (rules & stock_rule::average_cost) average();
+  agree_with_books(before + posted.value_or(booked(quantity, cost)));
+  follow_cost_with_prices();
+}
+
+// Removals --------------------------------------------------------------------------------------------------
+
+// The newest first: what has just come in is what is taken back.
+void movement::take_at_cost(taking& t, amount wanted) {
+  for (const mlDMA from : {document, mlDMA{0}})
+    for (auto e = entries.rbegin(); e != entries.rend() && t.remaining < 0; ++e) {
+      if (e->cost != wanted || e->of != of || e->quantity <= 0 || (from && e->document != from)) continue;
+      const amount moved = std::max(t.remaining, -e->quantity);
+      e->quantity += moved;
+      t.remaining -= moved;
+      t.told += value{moved} * wanted;
+      t.moved += value{moved} * wanted;
+    }
+}
+
+// One pass over the entries with exactly these marks.
+void movement::take(taking& t, const marks& from) {
+  const std::size_t count = entries.size();
+  for (std::size_t n = 0; n < count && t.remaining; ++n) {
+    stock_entry& e = entries[rules & stock_rule::newest_first ? count - 1 - n : n];
+    if (e.of != from || (document && e.document != document) || e.quantity <= 0) continue;
+    const amount moved = std::max(t.remaining, -e.quantity);
+    if (!cost_is_given) cost = at_standard_cost() ? standard_cost() : e.cost;
+    e.quantity += moved;
+    t.remaining -= moved;
+    t.told += value{moved} * cost;
+    t.moved += value{moved} * e.cost;
+  }
+}
+
+// Stock that lies at no location, and then in no lot either, serves where the named one has too little.
+void movement::take_wherever_it_lies(taking& t) {
+  take(t, of);
+  if (of.location) take(t, {of.serial, of.lot, 0});
+  if (of.lot) take(t, {of.serial, 0, 0});
+}
+
+void movement::add_shortage(amount missing) {
+  const auto like = std::ranges::find_if(entries, [&](const stock_entry& e) {
+    return e.quantity < 0 && e.of == of && e.document == document && (e.cost == cost || !document);
+  });
+  if (like == entries.end()) {
+    entries.push_back({cost, missing, of, document});
+    return;
+  }
+  const value all = value{like->cost} * like->quantity + value{cost} * missing;
+  like->quantity += missing;
+  like->cost = static_cast<amount>(all / like->quantity);
+}
+
+// What is taken back goes at its own cost. What is no longer there at that cost is short at it, so that the
+// same goods, received again, make up for it. Only an average takes it in at once.
+value movement::take_back() {
+  if (posted)
+    cost = unit_cost_of(static_cast<amount>(*posted / cent), quantity);
+  else if (kept_cost)
+    cost = kept_cost;
+  const value before = worth();
+  taking t{quantity};
+  take_at_cost(t, cost);
+  if (t.remaining) add_shortage(t.remaining);
+  if (rules & stock_rule::average_cost) {
+    net_shortages();
+    average();
+  } else {
+    std::erase_if(entries, [](auto& e) { return !e.quantity; });
+  }
+  const value lost = posted.value_or(booked(quantity, cost));
+  agree_with_books(before + lost);
+  return lost;
+}
+
+// A line that is filed again takes what it has just given back: it was booked at that cost.
+value movement::sell() {
+  const value before = worth();
+  if (rules & stock_rule::average_cost) average();
+  taking t{quantity};
+  if (kept_cost) take_at_cost(t, kept_cost);
+  take_wherever_it_lies(t);
+  const bool empties_an_entry = std::ranges::any_of(entries, [](auto& e) { return !e.quantity; });
+  const value with_left_over = whole_cents(t.moved - left_over);
+  if (empties_an_entry && quantity < 0 && !differs_by_intent() && with_left_over != whole_cents(t.moved))
+    t.told = t.moved = with_left_over;
+  if (t.remaining) {
+    if (!cost) cost = standard_cost();
+    add_shortage(t.remaining);
+    t.told += value{t.remaining} * cost;
+    t.moved += value{t.remaining} * cost;
+  }
+  if (!cost_is_given) cost = static_cast<amount>(t.told / quantity);
+  if (cost < 0) cost = standard_cost();
+  net_shortages();
+  const bool by_entries = within || differs_by_intent();
+  const value lost = by_entries ? whole_cents(t.moved) : booked(quantity, cost);
+  agree_with_books(before + lost);
+  return at_standard_cost() || cost_is_given ? t.told : lost;
+}
+
+void movement::add_markup() {
+  const std::string markup = trimmed(text_in(item, inventory::text::cost_markup));
+  if (markup.empty()) return;
+  const bool has_sign = markup[0] == '*' || markup[0] == '/';
+  const amount n = decimal_quantity(markup.c_str() + has_sign);
+  constexpr amount hundred = 100 * quantity_one;
+  cost += markup[0] == '*'   ? scaled_product(cost, n, hundred)
+          : markup[0] == '/' ? scaled_product(cost, hundred, n)
+                             : n * 100 / quantity_one;  // cents
+}
+
+// Stock makes up for a shortage: what the same document brought, what has the same marks, and then any. The
+// last entry that is needed bears the difference in cost. Where neither quantity nor value would be left, all
+// stays as it is until more comes in.
+void movement::net_shortages() {
+  std::erase_if(entries, [&](auto& e) { return !e.quantity || (e.quantity < 0 && is_kit()); });
+  for (std::size_t n = 0; n < entries.size(); ++n) {
+    const stock_entry shortage = entries[n];
+    if (shortage.quantity > 0) continue;
+    const auto distance = [&](std::size_t other) {
+      const stock_entry& e = entries[other];
+      return e.of != shortage.of ? 2 : e.document != shortage.document;
+    };
+    std::vector<std::size_t> others;
+    for (std::size_t m = 0; m < entries.size(); ++m)
+      if (entries[m].quantity > 0) others.push_back(m);
+    std::ranges::stable_sort(others, {}, distance);
+    value left = shortage.quantity, worth_left = left * shortage.cost;
+    std::size_t needed = 0;
+    const auto is_settled = [&] {
+      return (left > 0 && worth_left > 0) || (!left && worth_left < cent && worth_left > -cent);
+    };
+    while (needed < others.size() && !is_settled()) {
+      const stock_entry& e = entries[others[needed++]];
+      left += e.quantity;
+      worth_left += value{e.cost} * e.quantity;
+    }
+    if (!is_settled()) continue;
+    for (std::size_t m = 0; m < needed; ++m) entries[others[m]].quantity = 0;
+    if (left) {
+      stock_entry& last = entries[others[needed - 1]];
+      last.quantity = static_cast<amount>(left);
+      last.cost = static_cast<amount>(worth_left / left);
+    }
+    entries[n].quantity = 0;
+    std::erase_if(entries, [](auto& e) { return !e.quantity; });
+    n = static_cast<std::size_t>(-1);  // from the start
+  }
+}
+
+value movement::remove() {
+  if (!posted && current_pws()->has(flag::first_entry_cost) && !entries.empty()) cost = entries.front().cost;
+  value moved = 0;
+  if (is_kit()) {
+    moved = post_components().value_or(
+        whole_cents(value{quantity} * cost));  // it costs what leaves the stock for it
+    net_shortages();
+  } else {
+    moved = goes_at_own_cost() ? take_back() : sell();
+  }
+  if (cost < 0 && !cost_is_given) cost = standard_cost();
+  if (rules & stock_rule::markup && !within) add_markup();
+  return moved;
+}
+
+// A shortage and stock that differ in nothing else cancel each other. Long lists aren't searched for that.
+void movement::compact() {
+  constexpr std::size_t too_many = 20;
+  const auto cancel = [](const stock_entry& a, const stock_entry& b) {
+    return a.cost == b.cost && a.of == b.of && a.document == b.document &&
+           (a.quantity < 0) != (b.quantity < 0);
+  };
+  if (entries.size() >= too_many) return;
+  for (auto first = entries.begin(); first != entries.end();) {
+    const auto second = std::find_if(first + 1, entries.end(), [&](auto& e) { return cancel(*first, e); });
+    if (second == entries.end()) {
+      ++first;
+      continue;
+    }
+    first->quantity += second->quantity;
+    entries.erase(second);
+    if (!first->quantity) entries.erase(first);
+    first = entries.begin();
+  }
+}
+
+void movement::store() const {
+  put_stock(item, entries);
+  if (left_over != number_in(item, inventory::text::stock_left_over))
+    put_number_in(item, inventory::text::stock_left_over, 1, static_cast<amount>(left_over));
+}
+
+}

@@ -1,0 +1,93 @@
+// A movement of stock, and what it costs.
+//
+// The rule that keeps the books right: with each movement an item's stock gains or loses exactly the cents
+// that are posted for it. They are its quantity times the unit cost that is told here, cut to cents, or what
+// the caller names (stock_rule::posted_value). What is sold beyond the stock leaves a shortage that carries
+// the cost at which it was booked, and the receipt that makes up for it bears the difference. What quantity
+// times unit cost can't express stays with the item as its left-over; its whole cents go out with the last
+// unit of an entry.
+//
+// By intent the books have something else for standard, typed, marked-up and percentage costs: there the
+// stock loses what its entries have cost.
+//
+// And whatever is moved, the entries of an item add up to the sum of its movements: a removal that finds too
+// little never fails and never takes less.
+#pragma once
+#include <optional>
+
+#include "common.h"
+#include "stock_entries.h"
+#include "tables/inventory.h"
+
+namespace get {
+
+// Quantity times cost: 8 decimals.
+using value = wide_amount;
+constexpr value cent = quantity_one * quantity_one / money_one;
+
+inline value whole_cents(value v) { return v - v % cent; }
+inline value booked(amount quantity, amount cost) { return scaled_product(quantity, cost, cent) * cent; }
+
+// A kit that is being posted, and the one that it's a component of.
+struct kit_chain {
+  mlDMA kit;
+  const kit_chain* outer;
+  mlDMA* stocked;  // the last component that has a stock of its own
+  bool holds(mlDMA item) const { return kit == item || (outer && outer->holds(item)); }
+};
+
+// One movement of one item, whose record is read and written by the caller.
+struct movement {
+  int db;
+  record_buffer* item;
+  std::uint32_t rules;  // stock_rule
+  amount quantity;
+  amount cost;  // in: what it starts from; out: of the movement
+  marks of;
+  mlDMA document = 0;
+  bool cost_is_given = false;   // a percentage of the price, whatever the entries have cost
+  amount kept_cost = 0;         // what the caller books, whatever this movement finds
+  std::optional<value> posted;  // by which the books change; signed as the quantity
+  const kit_chain* within = nullptr;
+  bool inquiry = current_pws()->has(flag::cost_inquiry);
+  stock entries = stock_of(item);
+  value left_over = number_in(item, inventory::text::stock_left_over);
+  bool averaged = false;  // the entries cost their average now
+
+  amount standard_cost() const { return fixed_int(item, inventory::fixed::standard_cost); }
+  void put_standard_cost(amount v) const { put_fixed_int(item, inventory::fixed::standard_cost, v); }
+  bool is_kit() const { return rules & stock_rule::kit; }
+
+  void add(amount added_cost);
+  value remove();                                      // gives the value that has moved
+  std::optional<value> post_components(int only = 0);  // gives their value; none: there are none
+  void compact();
+  void store() const;
+
+ private:
+  struct taking {
+    amount remaining;
+    value told = 0, moved = 0;  // by the cost that is told, and by that of the entries
+  };
+
+  value worth() const;
+  void agree_with_books(value agreed) { left_over += agreed - worth(); }
+  void average();
+  bool at_standard_cost() const;
+  bool differs_by_intent() const;
+  bool goes_at_own_cost() const;
+  void put_back();
+  void follow_cost_with_prices() const;
+  void take_at_cost(taking&, amount wanted);
+  void take(taking&, const marks& from);
+  void take_wherever_it_lies(taking&);
+  void add_shortage(amount missing);
+  value take_back();
+  value sell();
+  void add_markup();
+  void net_shortages();
+  std::vector<value> shares_of_components() const;
+  value post_component(int n, mlDMA component, std::optional<value> share, mlDMA* stocked) const;
+};
+
+}
