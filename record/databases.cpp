@@ -18,7 +18,6 @@ extern "C" [[gnu::visibility("hidden")]] void* __dso_handle;
 namespace {
 constexpr std::uint32_t failure = 0x800004;
 constexpr int path_size = 260, least_size = 2000;
-constexpr char current_version[] = "1.0(A)", former_version[] = "VER C/S0";
 
 global_record& global = *get_global_record();
 
@@ -397,7 +396,8 @@ std::uint64_t kelexpand(int slot, std::uint64_t allocated, std::uint64_t needed)
     }
     return grown;
   }
-  report(failure, "Error expanding %s %d, %s", kind, slot, database_path(slot));
+  log_line(("Error expanding " + std::string(kind) + ' ' + std::to_string(slot) + ", " + database_path(slot))
+               .c_str());
   report(4,
          "%s on the Varnex drive!\nMAKE MORE SPACE NOW! DON'T CLOSE VARNEX!\n"
          "Minimize Varnex and free as much space as possible\non the drive where Varnex is installed!\n"

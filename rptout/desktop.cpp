@@ -4,8 +4,10 @@
 #include "bookkit/bookkit.h"
 #include "corekit/corekit.h"
 #include "dataset/dataset.h"
+#include "outputs.h"
 #include "platform/code_page.h"
 #include "platform/programs.h"
+#include "record/kept_files.h"
 #include "rightskit/rightskit.h"
 #include "run.h"
 #include "textops/textops.h"
@@ -40,18 +42,24 @@ std::string as_argument(const char* file) {
   return path.starts_with('-') ? "./" + path : path;
 }
 
+// The desktop's helpers end as soon as they have handed a file on. One that knows no program for it looks for
+// a browser first.
+constexpr int helpers_take = 4000;
+
 // The desktop would show a web page in a browser, so the office suite is asked first.
 bool open_on_desktop(const char* file) {
   if (!has_desktop()) return true;
   const report_area* area = current_pws()->report_area;
   if (area && area->to_word && start_for_user("soffice", {"--writer", as_argument(file)})) return true;
   if (area && area->to_spreadsheet && start_for_user("soffice", {"--calc", as_argument(file)})) return true;
-  return start_for_user("xdg-open", {as_argument(file)});
+  return start_for_user("xdg-open", {as_argument(file)}, helpers_take);
 }
 
 bool mail_on_desktop(const char* file, const char* subject, const char* text) {
-  return !has_desktop() || start_for_user("xdg-email", {"--utf8", "--subject", to_utf8(subject), "--body",
-                                                        to_utf8(text), "--attach", as_argument(file)});
+  return !has_desktop() || start_for_user("xdg-email",
+                                          {"--utf8", "--subject", to_utf8(subject), "--body", to_utf8(text),
+                                           "--attach", as_argument(file)},
+                                          helpers_take);
 }
 
 // The program that the station names, or else the user. One that can't be started is forgotten.
@@ -66,11 +74,13 @@ bool open_with_named(const office_program& kind, const char* file) {
   return started;
 }
 
-// The place that the user chooses may lie on another disk.
+// The place that the user chooses may lie on another disk. What stands there is replaced by the whole file.
 bool move_file(const char* from, const char* to) {
+  if (is_kept_file(to)) return false;
   if (disk_rename(from, to)) return true;
+  const std::string draft = draft_name(to);
   const disk_file in = disk_open(from, file_mode::read_only),
-                  out = disk_open(to, file_mode::create | file_mode::truncate);
+                  out = disk_open(draft.c_str(), file_mode::create | file_mode::must_be_new);
   std::vector<char> part(64 * 1024);
   std::int64_t at = 0, count;
   while ((count = disk_read(in, at, part.data(), part.size())) > 0 &&
@@ -79,7 +89,9 @@ bool move_file(const char* from, const char* to) {
   const bool whole = !count && out != no_file;
   disk_close(in);
   disk_close(out);
-  return whole && disk_remove(from);
+  if (whole && disk_rename(draft.c_str(), to)) return disk_remove(from);
+  disk_remove(draft.c_str());
+  return false;
 }
 
 void save_elsewhere(report_area& area) {
@@ -120,5 +132,5 @@ void hand_over_file(report_area& area) {
   if (!area.to_pdf && current_database() && setting_is_on("EXCEL TO FILE"))
     save_elsewhere(area);
   else
-    show_alert(0, kind->missing);
+    show_alert(0, (std::string("The report is in ") + file + ".\r" + kind->missing).c_str());
 }

@@ -10,6 +10,7 @@
 #include "outputs.h"
 #include "platform/devices.h"
 #include "pointerkit/pointerkit.h"
+#include "record/kept_files.h"
 #include "record/record.h"
 #include "rightskit/rightskit.h"
 #include "run.h"
@@ -54,6 +55,7 @@ std::string numbered(const std::string& start, int number, const char* extension
 // "": it can be written.
 std::string why_not_writable(const char* file, const std::string& advice = "") {
   if (is_device(file)) return "";
+  if (is_kept_file(file)) return file + std::string(kept_file_text);
   if (is_open_elsewhere(file))
     return std::string(file) + "\ris open in another program. Close it there, or choose another name.";
   const disk_file there = disk_open(file, 0);
@@ -214,7 +216,7 @@ void load_disk_report() {
 // A spreadsheet's name ends as its kind wants it, so that what is told is told of the file that will be
 // written.
 void check_dup_filename() {
-  const PWS* task = current_pws();
+  PWS* const task = current_pws();
   const bool text = !text_compare_nocase(task->screen_name, "PRINTTOFILE"),
              sheet = !text_compare_nocase(task->screen_name, "PRINTTOEXCEL");
   std::string name = text_of(0, field::name);
@@ -224,7 +226,11 @@ void check_dup_filename() {
   else if (name.find('.') == std::string::npos && !is_device(name.c_str()))
     name += text ? ".TXT" : ".HTM";
   occ_put_text2(0, field::name, 1, name.substr(0, longest_name).c_str());
-  if (tell_whether_there()) show_alert(0, will_be_overwritten);
+  const bool quits = task->reqevent == field_event::esc || task->last_key == key::f9;
+  if (!tell_whether_there() || quits) return;
+  if (ask_yes_no(0, (std::string(will_be_overwritten) + "\rGo on").c_str())) return;
+  task->raise(flag::jump);  // to another name
+  stop_funcs();
 }
 
 void print_file_continue() { occ_put_text(0, field::answer, 1, ""); }

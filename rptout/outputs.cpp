@@ -6,6 +6,7 @@
 #include "platform/devices.h"
 #include "platform/printers.h"
 #include "printers/printers.h"
+#include "record/kept_files.h"
 #include "report_area.h"
 
 // Files and ports -------------------------------------------------------------------------------------------
@@ -61,6 +62,10 @@ bool write_output(output_job& job, std::string_view bytes) {
 
 bool deliver_output(output_job& job) {
   if (job.draft.empty()) return true;
+  if (is_kept_file(job.file.c_str())) {
+    job.failure = job.file + kept_file_text;
+    return false;
+  }
   if (is_open_elsewhere(job.file.c_str())) {
     job.failure = "The report could not be written to " + job.file + "\rThe file is open in another program.";
     return false;

@@ -184,11 +184,13 @@ TEST_F(previews, a_file_gets_its_ending_and_the_user_hears_when_it_is_there) {
   EXPECT_EQ(field("STATUS"), "New file will be created");
   take_shown();
   for (const char* letter : {"c", "o", "p", "y"}) send_text(front()->task_window, letter);
-  press("Tab");
-  front();
-  EXPECT_EQ(shown_texts(), "This file exists and will be overwritten");
-  press("Return");
-  EXPECT_EQ(field("NAME"), "copy.TXT");
+  for (const char* answer : {"n", "y"}) {
+    press("Tab");
+    front();
+    EXPECT_EQ(shown_texts(), "This file exists and will be overwritten\rGo on?");
+    send_text(front()->task_window, answer);
+    EXPECT_EQ(field("NAME"), "copy.TXT");
+  }
   const box place = place_of(front()->task_window);
   click(place.width / 2, 55);  // the name
   click(place.width / 2, 80);  // the box below it: neither is Enter

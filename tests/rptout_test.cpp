@@ -317,6 +317,7 @@ TEST_F(on_desktop, a_program_that_lacks_is_told_and_the_file_stays) {
     const auto shown = take_shown();
     ASSERT_EQ(shown.size(), 1u) << to;
     EXPECT_NE(shown[0].text.find(told), std::string::npos) << shown[0].text;
+    EXPECT_NE(shown[0].text.find("The report is in " + folder.path), std::string::npos) << shown[0].text;
   }
   EXPECT_EQ(files_in(folder.path).size(), 5u);
 
@@ -368,6 +369,25 @@ TEST_F(reports, what_cannot_be_written_is_told_once) {
       EXPECT_EQ(area.abort, report_abort::failed);
     });
   EXPECT_EQ(files_in(folder.path), before);
+}
+
+TEST_F(reports, never_replace_the_data_of_a_company) {
+  const std::string closed = folder.file("closed.txt"), link = folder.file("link.txt"),
+                    secrets = folder.file("firm.secrets");
+  ASSERT_TRUE(make_database(closed.c_str()));
+  std::filesystem::create_symlink(file, link);
+  std::ofstream(secrets) << "KEY=1";
+  for (const std::string& to : {"F;" + file, "F;" + link, "F;" + closed, "A;" + closed, "F;" + secrets}) {
+    const std::uintmax_t size = std::filesystem::file_size(to.substr(2));
+    run([&](report_area& area) {
+      rpt_setup(to.c_str());
+      print_customers(5);
+      rm_rprint(print_kind::report_end);
+      EXPECT_NE(shown_texts().find("holds data of the company"), std::string::npos) << to;
+      EXPECT_TRUE(area.abort);
+    });
+    EXPECT_EQ(std::filesystem::file_size(to.substr(2)), size) << to;
+  }
 }
 
 TEST_F(reports, a_full_disk_ends_the_report_with_one_message_and_no_file) {

@@ -1,0 +1,5 @@
+// The files that hold a firm's data: databases, libraries and companies' secrets. Whatever writes a file that
+// a user has named asks first, and again before it puts a finished file in the place of another.
+#pragma once
+
+bool is_kept_file(const char* name);  // open or not, also through a link
