@@ -11,6 +11,7 @@
 #include "scriptcomp/tokens.h"
 #include "scripttypes/scripttypes.h"
 #include "tables/defaults.h"
+#include "tables/emp.h"
 #include "textops/textops.h"
 #include "zex_programs.h"
 
@@ -337,6 +338,36 @@ TEST_F(zex, secrets_and_other_files_are_out_of_reach) {
   EXPECT_NE(shown_texts().find("is no company"), std::string::npos);
   EXPECT_EQ(std::filesystem::file_size(empty), 0u);
   std::filesystem::remove(empty);
+}
+
+// Whoever has no right to payroll gets at it neither by its table, by a link, nor through another company.
+TEST_F(zex, pay_and_other_companies_are_read_with_the_rights_of_the_user) {
+  record_buffer* employee = rcalc(db, dadfil(db, emp::table));
+  put_fixed_int(employee, emp::fixed::salary, 420000);
+  const mlDMA pay = rcwrtd(db, employee);
+  record_ptr name(rcredl(db, anna));
+  occ_put_value(name.get(), name::value::employee, 1, pay);
+  ASSERT_TRUE(rcwrtd(db, name));
+
+  const std::string beside = "other" + std::to_string(getpid()), path = temporary_folder() + beside + ".dat";
+  ASSERT_TRUE(new_company(path.c_str(), "Other"));
+  const std::string programs[] = {
+      "word h\nh = open_select(EMP)\nif select(h) # 0 say($SALARY OF EMP$)",
+      "word h\nh = open_select(NAME)\nif select(h) # 0 say($EMPLOYEE OF NAME->SALARY OF EMP$)",
+      "if #open_database(\"" + beside + "\") say(\"refused\") else say(\"420000\")"};
+  ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
+  for (const std::string& program : programs) EXPECT_EQ(run(program), "420000") << program;
+
+  kelclose(company_slot);
+  ASSERT_TRUE(open_books(path) && create_administrator("BOSS", "secret"));
+  kelclose(company_slot);
+  ASSERT_TRUE(open_books(file) && sign_on("ANNA", "secret"));
+  EXPECT_EQ(run(programs[2]), "refused");
+  ASSERT_TRUE(put_user({.name = "CARL", .areas = {area::sales}}, "secret") && sign_on("CARL", "secret"));
+  for (const std::string& program : programs)
+    EXPECT_EQ(run(program).find("420000"), std::string::npos) << program;
+  EXPECT_NE(shown_texts().find("no right to see this part of the payroll"), std::string::npos);
+  disk_remove(path.c_str());
 }
 
 TEST_F(zex, every_loop_can_be_cancelled) {

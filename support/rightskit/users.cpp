@@ -15,14 +15,17 @@ static global_record& global = *get_global_record();
 
 int users_table() { return company_table(company_slot, T_USER, users::table); }
 
-record_ptr find_user(const char* name, bool to_change) {
-  const company_index by_name(company_slot, T_USER, users::table, users::index::name);
+static record_ptr find_user_in(int database, const char* name, bool to_change = false) {
+  const company_index by_name(database, T_USER, users::table, users::index::name);
   if (!by_name.handle || !*name || std::strlen(name) > longest_name) return nullptr;
   std::uint8_t key[most_key_bytes + 8] = {};
   put_key_text(reinterpret_cast<char*>(key), by_name.handle, 1, name);
-  const mlDMA at = ixexac(company_slot, by_name.handle, key);
-  return record_ptr((to_change ? rcredlf : rcredf)(company_slot, at, users_table()));
+  const mlDMA at = ixexac(database, by_name.handle, key);
+  return record_ptr(
+      (to_change ? rcredlf : rcredf)(database, at, company_table(database, T_USER, users::table)));
 }
+
+record_ptr find_user(const char* name, bool to_change) { return find_user_in(company_slot, name, to_change); }
 
 std::vector<user_right> rights_of(const record_buffer* user) {
   std::vector<user_right> all;
@@ -40,9 +43,9 @@ struct user_rights {
 };
 
 // Options of the installation are the same for all users.
-user_rights rights_now() {
+user_rights rights_now(int database = company_slot) {
   constexpr std::uint32_t options[2] = {area::first_centre_postings, area::seed | area::agronomy};
-  user_rights r{.user = find_user(global.user_name)};
+  user_rights r{.user = find_user_in(database, global.user_name)};
   if (r.user && text_in(r.user.get(), users::text::state) == barred)
     r.user = nullptr;  // since he has signed on
   if (!r.user) return r;
@@ -154,4 +157,28 @@ int user_has_right(std::uint32_t areas, int function, std::uint32_t right) {
   const bool asks_for_role = !function && right == may::special && roles;
   const bool granted = asks_for_role ? r.areas[0] & roles : holds(r, areas, function, right);
   return answer(granted, "You don't have the right to do this.");
+}
+
+// Other companies ------------------------------------------------------------------------------------------
+
+static bool has_users_in(int database) {
+  const company_index by_name(database, T_USER, users::table, users::index::name);
+  std::uint8_t key[most_key_bytes + 8] = {};
+  while (const mlDMA at = by_name.handle ? ixstep(database, by_name.handle, key, 1) : 0) {
+    const record_ptr user(rcredf(database, at, company_table(database, T_USER, users::table)));
+    if (!text_in(user.get(), users::text::password).empty()) return true;
+  }
+  return false;
+}
+
+bool user_may_sign_on(int database) {
+  const record_ptr user = find_user_in(database, global.user_name);
+  const bool known = !text_in(user.get(), users::text::password).empty() &&
+                     text_in(user.get(), users::text::state) != barred;
+  return known || !has_users_in(database);
+}
+
+bool user_may_open(int database, std::uint32_t module, std::uint32_t areas, int function) {
+  const user_rights r = rights_now(database);
+  return (r.areas[0] & module && holds(r, areas, function, may::open)) || !has_users_in(database);
 }

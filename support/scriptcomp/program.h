@@ -151,6 +151,11 @@ struct zex_program {
   temporary_index sorted;
   std::vector<std::pair<mlDMA, record_ptr>> linked;  // read since the last select
   record_ptr settings;
+  struct table_right {
+    int database, table;
+    bool granted;
+  };
+  std::vector<table_right> table_rights;  // as far as they have been asked for
   int own_database = 0, database = 0;
   std::vector<int> other_databases;
   int last_handle = 0, subfield = 1;
@@ -246,7 +251,10 @@ int find_item(int database, const std::string& kind, const std::string& name, co
 
 int table_number(zex_program&, int table);                // in the current database; 0: it has none
 const record_buffer* linked_record(zex_program&, mlDMA);  // good until the next reference is read
-record_ptr read_record(int database, mlDMA);              // silent; it outlives the task that reads it
+// Of the current database. Silent, but where the user may not see it; it outlives the task that reads it.
+record_ptr read_record(zex_program&, mlDMA);
+bool may_read(zex_program&,
+              int table_number);  // false, after a fault: that is payroll, and not for this user
 zex_value read_reference(zex_program&, const node&);
 zex_value address_of_reference(zex_program&, const node&);
 zex_value past_last_occurrence(zex_program&, const node&);

@@ -4,8 +4,13 @@
 #include "program.h"
 #include "prompt_entry.h"
 #include "pws.h"
+#include "rightskit/rightskit.h"
 #include "slotio/slotio.h"
 #include "tables/defaults.h"
+#include "tables/emp.h"
+#include "tables/py.h"
+#include "tables/timeticket.h"
+#include "tables/wage.h"
 #include "textops/textops.h"
 
 // Records --------------------------------------------------------------------------------------------------
@@ -16,9 +21,39 @@ static record_ptr kept(record_buffer* r) {
   return record_ptr(r);
 }
 
-record_ptr read_record(int database, mlDMA address) {
+// What people earn is read by those who may open the screens where it stands.
+static bool may_read_table(int database, int table) {
+  static constexpr struct {
+    const char* table;
+    std::uint32_t module;
+    int function;
+  } payroll[] = {{emp::table, area::payroll, right_to::employees},
+                 {wage::table, area::payroll, right_to::employees},
+                 {py::table, area::payroll, right_to::paychecks},
+                 {timeticket::table, area::time_tickets, right_to::time_tickets}};
   const flag_scope quiet(current_pws(), flag::quiet);
-  return kept(rcred(database, address));
+  for (const auto& t : payroll)
+    if (dadfil(database, t.table) == table)
+      return user_may_open(database, t.module, area::payroll, t.function);
+  return true;
+}
+
+bool may_read(zex_program& p, int table) {
+  const auto asked = std::ranges::find_if(
+      p.table_rights, [&](const auto& r) { return r.database == p.database && r.table == table; });
+  const bool granted = asked != p.table_rights.end() ? asked->granted : may_read_table(p.database, table);
+  if (asked == p.table_rights.end()) p.table_rights.push_back({p.database, table, granted});
+  if (!granted) fault(p, "you have no right to see this part of the payroll");
+  return granted;
+}
+
+record_ptr read_record(zex_program& p, mlDMA address) {
+  record_ptr r;
+  {
+    const flag_scope quiet(current_pws(), flag::quiet);
+    r = kept(rcred(p.database, address));
+  }
+  return r && may_read(p, head_of(r.get())->file) ? std::move(r) : nullptr;
 }
 
 int table_number(zex_program& p, int table) {
@@ -35,7 +70,7 @@ const record_buffer* linked_record(zex_program& p, mlDMA address) {
   if (!address) return nullptr;
   for (const auto& [known, record] : p.linked)
     if (known == address) return record.get();
-  return p.linked.emplace_back(address, read_record(p.database, address)).second.get();
+  return p.linked.emplace_back(address, read_record(p, address)).second.get();
 }
 
 static const record_buffer* settings(zex_program& p) {

@@ -9,6 +9,7 @@
 #include "platform/files.h"
 #include "program.h"
 #include "pws.h"
+#include "rightskit/rightskit.h"
 #include "slotio/slotio.h"
 #include "tables/name.h"
 #include "textops/textops.h"
@@ -132,6 +133,7 @@ static void close_other(zex_program& p, int database) {
   for (selection& s : p.selections)
     if (s.index && s.database == database) s = {};
   for (used_table& t : p.tables) t.database = 0;
+  std::erase_if(p.table_rights, [=](const auto& r) { return r.database == database; });
   close_database(database);
 }
 
@@ -169,6 +171,12 @@ static zex_value open_company(zex_program& p, const node& n) {
   if (!database && is_no_company(file)) return fault(p, file + " is no company"), 0;
   if (database != p.own_database) database = open_database(file.c_str());
   if (!database) return 0;
+  if (database != p.own_database && !user_may_sign_on(database)) {
+    select_database(p.database);
+    close_database(database);
+    fault(p, "you may not sign on to " + file);
+    return 0;
+  }
   if (database != p.own_database && !std::count(p.other_databases.begin(), p.other_databases.end(), database))
     p.other_databases.push_back(database);
   return change_database(p, database) ? database : 0;
@@ -195,6 +203,7 @@ static record_ptr open_index(zex_program& p, int table, const std::string& name)
 zex_value open_selection(zex_program& p, const node& n) {
   constexpr std::size_t most_selections = 100;
   if (!table_number(p, n.number)) return fault(p, "there is no file " + p.tables[n.number].name), 0;
+  if (!may_read(p, table_number(p, n.number))) return 0;
   selection s{.open = true, .table = n.number, .database = p.database};
   if (n.constant.kind == zex_value::is_text && !(s.index = open_index(p, n.number, n.constant.text)))
     return 0;
@@ -255,7 +264,7 @@ static const sort_entry* step_sorted(zex_program& p, selection& s) {
 
 static bool make_current(zex_program& p, int table, mlDMA address) {
   record_ptr& current = p.tables[table].current;
-  current = address ? read_record(p.database, address) : nullptr;
+  current = address ? read_record(p, address) : nullptr;
   if (current && head_of(current.get())->file != table_number(p, table)) current.reset();
   return current != nullptr;
 }
@@ -343,11 +352,11 @@ static zex_value find_name(zex_program& p, const node& n) {
 // A customer, vendor or employee has the code of his name.
 template <int link>
 static zex_value find_behind_name(zex_program& p, const node& n) {
-  return occ_value(read_record(p.database, find_name(p, n).as_whole()).get(), link, 1);
+  return occ_value(read_record(p, find_name(p, n).as_whole()).get(), link, 1);
 }
 
 static zex_value get_file_id(zex_program& p, const node& n) {
-  const record_ptr r = read_record(p.database, whole_of(p, n.parts[0]));
+  const record_ptr r = read_record(p, whole_of(p, n.parts[0]));
   return r ? head_of(r.get())->file : 0;
 }
 
