@@ -120,9 +120,9 @@ void read_company_settings() {
   take_path(settings.get(), "PDF READER", global.pdf_reader, "");
   take_settings(settings.get());
   take_screen_fonts(settings.get());
-  const auto is_on = [&](const char* keyword) {
-    char value[100];
-    return get_setting(settings.get(), -1, keyword, value) && (*value == 'Y' || *value == 'y');
+  const auto is_on = [&](const char* keyword, char usual = 'N') {
+    char value[100] = "";
+    return get_setting(settings.get(), -1, keyword, value) ? *value == 'Y' || *value == 'y' : usual == 'Y';
   };
   constexpr struct {
     const char* keyword;
@@ -135,7 +135,7 @@ void read_company_settings() {
   for (const auto& o : options) on |= is_on(o.keyword) ? o.bit : 0;
   global.option_flags = on;
   global.sharpening = is_on("SHARPENING");
-  global.plain_typing = is_on("PLAIN TYPING");
+  global.plain_typing = is_on("PLAIN TYPING", 'Y');
   global.quiet_keys = is_on("QUIET KEYS");
   global.implied_decimals = is_on("IMPLIED DECIMALS");
   global.quantity_display = is_on("FOUR DECIMALS");

@@ -117,16 +117,23 @@ bool file_settings() {
 // How fields take what is typed. Each is a check box.
 constexpr struct {
   const char *label, *keyword;
-} preferences[] = {{"PLAIN", "PLAIN TYPING"}, {"QUIET", "QUIET KEYS"}, {"IMPLIED", "IMPLIED DECIMALS"}};
+  bool usual;  // as long as nobody has chosen
+} preferences[] = {
+    {"PLAIN", "PLAIN TYPING", true}, {"QUIET", "QUIET KEYS", false}, {"IMPLIED", "IMPLIED DECIMALS", false}};
 
 void show_preferences() {
-  for (const auto& p : preferences) at(p.label).put(setting_is_on(p.keyword, -1) ? "X" : "");
+  char value[100];
+  for (const auto& p : preferences) {
+    const bool on = get_setting(nullptr, -1, p.keyword, value) ? setting_is_on(p.keyword, -1) : p.usual;
+    at(p.label).put(on ? "X" : "");
+  }
 }
 
 bool file_preferences() {
   const bool written = all_or_nothing(0, [] {
     for (const auto& p : preferences)
-      if (is_changed(at(p.label)) && !put_setting(0, p.keyword, at(p.label).empty() ? "" : "Y")) return false;
+      if (is_changed(at(p.label)) && !put_setting(0, p.keyword, at(p.label).empty() ? "N" : "Y"))
+        return false;
     return true;
   });
   read_company_settings();

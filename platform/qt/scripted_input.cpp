@@ -44,9 +44,16 @@ void send_key(window* w, const char* name) {
   with_view(w, [&](window_view& view) { press(view, k, held, text); });
 }
 
+// Capitals are typed with Shift, as on a keyboard.
 void send_text(window* w, const char* text) {
   const QString typed = QString::fromUtf8(text);
-  with_view(w, [&](window_view& view) { press(view, Qt::Key_unknown, Qt::NoModifier, typed); });
+  with_view(w, [&](window_view& view) {
+    for (qsizetype from = 0, to; from < typed.size(); from = to) {
+      const bool capital = typed[from].isUpper();
+      for (to = from + 1; to < typed.size() && (typed[to].isUpper() == capital || typed[to].isMark());) ++to;
+      press(view, Qt::Key_unknown, capital ? Qt::ShiftModifier : Qt::NoModifier, typed.mid(from, to - from));
+    }
+  });
 }
 
 void send_mouse(window* w, std::uint16_t code, int x, int y) {
