@@ -23,12 +23,12 @@ std::string joined(const record_buffer* r, int field, const char* between) {
   return text;
 }
 
-// Each line with a break in front.
+// Each line with a break in front, and dots where there is more.
 std::string wrapped(std::string text, int most_lines,
                     const std::function<std::string(char*, char*)>& cut_off) {
   std::string lines, line(text.size() + 1, '\0');
   for (int n = 0; n < most_lines && text[0]; ++n) lines += next_line + cut_off(text.data(), line.data());
-  return lines;
+  return text[0] ? lines + "..." : lines;
 }
 
 std::string marks_alone(const marks& of) {

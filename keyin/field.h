@@ -53,6 +53,10 @@ struct editing {
   void put_caret(int at) { in.caret = static_cast<std::uint16_t>(at + 1); }
 };
 
+// The caret's places in a text with markup, which takes none of them.
+int letter_at(const editing&, int at);     // where the character stands that follows this place
+int place_before(const editing&, int at);  // one character to the left
+
 inline bool is_guarded(const PWS* task, const inp_vals& in) {  // the user isn't to see what it holds
   return in.field_flags2 & field_flag2::two_state && task->has(flag::hide_amounts);
 }

@@ -32,11 +32,20 @@ bool at_point(const editing& e) {
 
 // One character on. Commands and hidden parts take no room, and the caret never stands within them.
 int place_behind(const editing& e, int at) {
-  if (!e.picture.free_text) return at + 1;
-  const char* const text = e.in.text;
-  const char* next = skip_markup(text, text + at);
-  return static_cast<int>((*next ? skip_markup(text, next + 1) : next) - text);
+  const int letter = letter_at(e, at);
+  return letter < e.length() ? letter_at(e, letter + 1) : letter;
 }
+
+}
+
+int place_before(const editing& e, int at) {
+  if (!std::strpbrk(e.in.text, "{[")) return std::max(at - 1, 0);
+  int before = 0;  // markup can only be read from the left
+  for (int next = 0; next < at; next = place_behind(e, before)) before = next;
+  return before;
+}
+
+namespace {
 
 int left(editing& e) {
   drop_without_shift(e);
@@ -45,10 +54,7 @@ int left(editing& e) {
     return moved(e);
   }
   if (!e.caret()) return e.task->sel_start ? outcome::done : field_event::previous;
-  int at = e.caret() - 1;
-  if (std::strpbrk(e.in.text, "{["))  // markup can only be read from the left
-    for (int next = 0; next < e.caret(); next = place_behind(e, at)) at = next;
-  e.put_caret(at);
+  e.put_caret(place_before(e, e.caret()));
   e.behind_point = false;
   if (at_point(e)) e.behind_point = true;
   return moved(e);
@@ -83,26 +89,27 @@ int end(editing& e) {
 
 bool between_words(char c) { return std::strchr(" ,.:;", c); }  // also at the end
 
+bool is_in_word(const editing& e, int at) { return !between_words(e.in.text[letter_at(e, at)]); }
+
 int word_left(editing& e) {
-  if (e.block.calculating) return left(e);
+  if (e.block.calculating || !e.caret()) return left(e);
   drop_without_shift(e);
-  const char* const text = e.in.text;
-  int at = e.caret();
-  if (!at) return left(e);
-  while (at && between_words(text[at - 1])) --at;
-  while (at && !between_words(text[at - 1])) --at;
-  e.put_caret(at);
+  int start = 0;
+  for (int at = 0, before = false; at < e.caret(); at = place_behind(e, at)) {
+    const bool in_word = is_in_word(e, at);
+    if (in_word && !before) start = at;
+    before = in_word;
+  }
+  e.put_caret(start);
   return moved(e);
 }
 
 int word_right(editing& e) {
-  if (e.block.calculating) return right(e);
+  if (e.block.calculating || e.caret() >= e.length()) return right(e);
   drop_without_shift(e);
-  const char* const text = e.in.text;
   int at = e.caret();
-  if (!text[at]) return right(e);
-  while (!between_words(text[at])) ++at;
-  while (text[at] && between_words(text[at])) ++at;
+  while (is_in_word(e, at)) at = place_behind(e, at);
+  while (at < e.length() && !is_in_word(e, at)) at = place_behind(e, at);
   e.put_caret(at);
   return moved(e);
 }
@@ -176,6 +183,7 @@ int delete_right(editing& e) {
   if (has_lines(e) && e.caret() == e.length() && !selected_range(e.task, &range) &&
       line < occ_count(0, e.task->curprompt))
     return join(e, line);
+  if (is_number(e.in, e.picture)) e.task->overwrite = false;  // what is typed next belongs in the gap
   return erase(e, false);
 }
 

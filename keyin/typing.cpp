@@ -2,6 +2,7 @@
 #include "field.h"
 #include "global_record.h"
 #include "key_codes.h"
+#include "markup.h"
 #include "platform/code_page.h"
 
 static global_record& global = *get_global_record();
@@ -116,6 +117,10 @@ bool step_to_next_part(editing& e) {
 
 // Any character --------------------------------------------------------------------------------------------
 
+int letter_at(const editing& e, int at) {
+  return e.picture.free_text ? static_cast<int>(skip_markup(e.in.text, e.in.text + at) - e.in.text) : at;
+}
+
 static wants wanted_at(const editing& e, int at) {
   for (int n = 0; n < e.picture.length; ++n)
     if (e.picture.places[n] > wants::fill && !at--) return e.picture.places[n];
@@ -128,11 +133,12 @@ static bool admits(wants place, char c) {
 }
 
 static int put_character(editing& e, char c) {
-  const int at = e.caret(), length = e.length();
+  int at = e.caret();
+  const int length = e.length(), letter = letter_at(e, at);
   if (!admits(wanted_at(e, at), c)) return outcome::refused;
   if (e.behind_point && at >= length) return outcome::full;
-  if (at < length && (e.task->overwrite || e.behind_point))
-    e.in.text[at] = c;
+  if (letter < length && (e.task->overwrite || e.behind_point))
+    e.in.text[at = letter] = c;
   else if (length >= e.picture.capacity)
     return outcome::full;
   else
@@ -193,12 +199,13 @@ int type_character(editing& e, char c) {
 int erase(editing& e, bool before_caret) {
   if (delete_selection(e)) return field_event::changed;
   if (is_number(e.in, e.picture)) return erase_digit(e, before_caret);
-  const int at = e.caret() - before_caret;
-  if (at < 0 || at >= e.length()) return outcome::refused;
-  if (before_caret && e.task->overwrite && at + 1 < e.length())
-    e.in.text[at] = ' ';
+  if (before_caret && !e.caret()) return outcome::refused;
+  const int at = before_caret ? place_before(e, e.caret()) : e.caret(), letter = letter_at(e, at);
+  if (letter >= e.length()) return outcome::refused;
+  if (before_caret && e.task->overwrite && letter + 1 < e.length())
+    e.in.text[letter] = ' ';
   else
-    remove_at(e, at);
+    remove_at(e, letter);
   e.put_caret(at);
   e.behind_point = false;
   return field_event::changed;

@@ -44,22 +44,28 @@ void remove(record_buffer* r, int n) {
   occ_delete(r, stamps, n);
 }
 
+// Its station has ended without taking it back. The clocks of two stations may be days apart: so age alone
+// tells nothing.
+bool is_left_behind(int db, const record_buffer* r, int n) {
+  const std::int64_t age = minute_now() - text_to_int64(occ_text(r, stamps, n));
+  return std::abs(age) > minutes_kept && !TestLock(db, occ_value(r, names, n), 0, nullptr, 0, nullptr);
+}
+
 // False: another station is writing it just now.
 bool write_registry(int db, const std::vector<held_by_us>& news) {
   if (TestLock(db, single_record_key(registry), 1, nullptr, 0, nullptr)) return false;
   record_buffer* r = rconel(db, registry);
-  const int now = minute_now();
   for (int n = r ? occ_count_values(r, names) : 0; n; --n) {
     const std::uint64_t key = occ_value(r, names, n);
     const bool own = std::any_of(news.begin(), news.end(), [&](auto& l) { return l.key == key; }) &&
                      one_item(r, names, n) == own_name();
-    if (own || now - text_to_int64(occ_text(r, stamps, n)) > minutes_kept) remove(r, n);
+    if (own || is_left_behind(db, r, n)) remove(r, n);
   }
   for (const held_by_us& l : news) {
     if (!r || !l.held) continue;
     occ_insert(r, names, 1, own_name());
     occ_insert_value(r, names, 1, l.key);
-    occ_insert(r, stamps, 1, std::to_string(now).c_str());
+    occ_insert(r, stamps, 1, std::to_string(minute_now()).c_str());
   }
   const bool written = r && rcwrtd(db, r);
   rcdunlok(db, single_record_key(registry));

@@ -312,7 +312,7 @@ bool open_one(PWS* task, request r) {
 
   if (task->has(flag::load_only) || (works_it && !driven && !task->task_window)) {
     load_into(task, o);
-    task->raise(flag::driven);
+    if (task->has(flag::load_only)) task->raise(flag::driven);
     return false;
   }
   if (o.mode & opened::as_menu && !(o.mode & opened::as_popup)) {

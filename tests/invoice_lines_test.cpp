@@ -408,7 +408,12 @@ TEST_F(invoice_entry, prices_are_shown_in_the_currency_of_the_invoice) {
     expect WG = 87.99
     go QO
     enter 4
-    expect AM = 117.32)"),
+    expect AM = 117.32
+    go NM
+    enter OAKS
+    go QO:2
+    enter 1 | FD108
+    expect UP:2 = 23.70           # 17.775 at home)"),
             "");
 }
 

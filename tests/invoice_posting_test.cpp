@@ -267,6 +267,15 @@ TEST_F(invoice, stays_foreign_when_it_is_filed_again_as_the_books_have_it) {
             "");
 }
 
+TEST_F(invoice, stays_foreign_when_its_figures_are_changed_at_the_till) {
+  const std::string recall = "go NV\nenter 1001\nexpect NM = MAPLE\n";
+  EXPECT_EQ(company.play("open NV\ngo FX\nenter CAD\ngo NM\nenter MAPLE | | 3 | CLOVER | 1 | RAKE\n" + filed +
+                         "open POS\n" + recall +
+                         "go QO:2\nenter 2\npass refile anyway | Y\npress F10\nexpect NM empty\nopen NV\n" +
+                         recall + "expect FX = CAD\nexpect AM:1 = 12.39\nexpect AM:2 = 53.33"),
+            "");
+}
+
 TEST_F(invoice, keeps_its_cents_when_it_is_filed_again_in_another_currency) {
   ASSERT_EQ(company.play("open NV\nenter LAKESIDE | | 8 | HOSE | 5 | STARTER | 5 | VS101 | 3 | DELIVERY\ngo "
                          "TA\nenter 39.71\n"

@@ -312,6 +312,16 @@ TEST_F(locks, of_another_station_are_waited_for_with_its_users_name) {
   for (int n = 0; n < 100 && !told("is locked by ALICE, - please wait"); ++n) thread_sleep(100);
   EXPECT_TRUE(
       told("The record you need (" + std::to_string(document) + ") is locked by ALICE, - please wait"));
+
+  constexpr int registry = 1, stamps = 2;
+  record_buffer* const names = rconel(db, registry);
+  occ_put_text2(names, stamps, 1, "1");  // the clock of this station is ages ahead
+  rcwrtd(db, names);
+  ASSERT_EQ(TestLock(db, 5000, lock_mode::edit, nullptr, 0, nullptr), 0);
+  char holder[20] = "";
+  EXPECT_EQ(TestLock(db, document, 0, holder, sizeof holder, nullptr), 1);
+  EXPECT_STREQ(holder, "ALICE");
+  rcdunlok(db, 5000);
   kill(other->process, SIGKILL);
   EXPECT_TRUE(late.get());
   EXPECT_EQ(boxes, 0);

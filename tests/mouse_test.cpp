@@ -2,6 +2,7 @@
 #include "screen/mouse.h"
 #include <gtest/gtest.h>
 #include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
 #include "box_look.h"
 #include "global_record.h"
 #include "keyin/keyin.h"
@@ -454,7 +455,8 @@ TEST_F(mouse, AClickBesideAQuestionTakesItsDefault) {
 // Pages, sizes, boxes --------------------------------------------------------------------------------------
 
 TEST_F(mouse, PagesGoOnWhereTheUserLeftThem) {
-  swap_page_3(2);
+  task->lower(flag::screen_shown);  // a driver waits for the next painting
+  screen_page(2);
   EXPECT_EQ(task->page_byte, 2);
   EXPECT_EQ(task->curprompt, item);  // the first that stands there
   task->curprompt = choice;          // on all pages

@@ -242,6 +242,16 @@ TEST_F(openings, a_hidden_screen_is_at_rest_when_its_driver_begins) {
       .join();
 }
 
+TEST_F(openings, a_caller_without_a_window_loads_one_screen_after_the_other) {
+  std::thread([] {
+    for (const char* name : {"ONE", "TWO"}) {
+      screen(opened::by_name | opened::functions_only, 1, 0, name);
+      EXPECT_STREQ(current_pws()->screen_name, name);
+      EXPECT_FALSE(current_pws()->child_pws);
+    }
+  }).join();
+}
+
 TEST_F(openings, what_a_program_types_waits_for_the_start) {
   at_start = [] { thread_sleep(50), occ_put_text(0, pmtlbl("NA"), 1, "start"); };
   open("ONE");

@@ -15,22 +15,56 @@ static amount rate_of(int database, std::uint16_t day, const std::string& curren
   return fx_convert(database, day, currency.c_str(), &rate, 0, fx::to_home) ? rate : 0;
 }
 
-// Shown as the books have it (at the till, or after its day's rate was altered) and filed with the same
-// figures, it is still what the customer was told.
-static void keep_currency(const filing& f) {
-  const auto same = [&](int field) {
-    return column(f.record.get(), field).texts == column(f.old_record.get(), field).texts;
+// The figures of an invoice that is shown as the books have it, but for what the user has changed there: that
+// is converted at the invoice's own rate. What is paid in full stays so.
+static void convert_changes(const filing& f) {
+  const nv_block& m = invoice_of(f.notes);
+  record_buffer *screen = f.screen.get(), *invoice = f.record.get();
+  const record_buffer* before = f.old_record.get();
+  const amount rate = std::max<amount>(number_in(before, nv::text::exchange_rate), 1);
+  const auto foreign = [rate](amount home) { return rounded_product(home, rate_one, rate); };
+  const auto same = [&](int field, int line) {
+    return text_in(invoice, field, line) == text_in(before, field, line);
   };
-  if (!same(nv::text::shipped) || !same(nv::text::unit_price)) return;
+
+  column prices(screen, m.at.price), amounts(screen, m.at.line_amount);
+  amount total = 0;
+  for (int line = 1; line <= std::max(prices.lines(), amounts.lines()); ++line) {
+    const bool kept = same(nv::text::shipped, line) && same(nv::text::unit_price, line) &&
+                      occ_value(invoice, nv::value::item, line) == occ_value(before, nv::value::item, line);
+    if (!prices[line].empty())
+      prices.put(line, kept ? text_in(before, nv::text::foreign_price, line)
+                            : std::to_string(foreign(price_in_record(m, prices.number(line)))));
+    if (!amounts[line].empty())
+      amounts.put(line, kept ? text_in(before, nv::text::foreign_amount, line)
+                             : std::to_string(foreign(amounts.number(line))));
+    total += amounts.number(line);
+  }
+  prices.put_into(invoice, nv::text::foreign_price);
+  amounts.put_into(invoice, nv::text::foreign_amount);
+  const amount tax = foreign(m.at.tax.in(screen).number()), cash = m.own.cash.in(screen).number();
+  put_number_in(invoice, nv::text::foreign_tax, 1, tax);
+  put_number_in(invoice, nv::text::foreign_cash, 1,
+                cash == m.at.total.in(screen).number() ? total + tax : foreign(cash));
+}
+
+// Shown as the books have it (at the till, or after its day's rate was altered), it is still an invoice in
+// the currency that the customer was told.
+static void keep_currency(const filing& f, bool same_totals) {
+  record_buffer* invoice = f.record.get();
+  const record_buffer* before = f.old_record.get();
+  if (!text_length(occ_text(before, nv::text::currency, 1))) return;
   for (const int field : {nv::text::currency, nv::text::exchange_rate, nv::text::foreign_price,
                           nv::text::foreign_amount, nv::text::foreign_tax, nv::text::foreign_cash})
-    occ_put_text(f.record.get(), field, 0, occ_text(f.old_record.get(), field, 0));
+    occ_put_text(invoice, field, 0, occ_text(before, field, 0));
+  const auto same = [&](int field) { return column(invoice, field).texts == column(before, field).texts; };
+  if (!same_totals || !same(nv::text::shipped) || !same(nv::text::unit_price)) convert_changes(f);
 }
 
 void store_currency(const filing& f, bool same_totals) {
   const nv_block& m = invoice_of(f.notes);
   record_buffer *typed = f.typed.get(), *invoice = f.record.get();
-  if (!typed && same_totals && !m.in_stored_currency) keep_currency(f);
+  if (!typed && !m.in_stored_currency) keep_currency(f, same_totals);
   if (!typed) return;
   const std::string currency = currency_field(m).in(typed).text();
   occ_put_text(invoice, nv::text::currency, 0, currency.c_str());

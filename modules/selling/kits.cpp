@@ -193,5 +193,6 @@ void roll_up_kit(const sale_block& m, int kit) {
     worth += wide_amount{m.at.component_price.number(line)} * m.at.ordered.quantity(line, quantity_one);
   const wide_amount kits = ordered_quantity(m, kit);
   put_home_money(m, m.at.price, rounded_quotient(worth, kits * units_in_shown_price(m)), kit);
+  convert_price(m, rounded_quotient(worth, kits), kit);
   clear_money(m, m.at.line_amount, kit);
 }

@@ -122,7 +122,7 @@ static item_price price_on_line(const sale_block& m, const record_ptr& item, int
 amount list_price(const sale_block& m, int line, amount quantity) {
   const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
   if (!item) return 0;
-  return in_document_currency(m, price_on_screen(m, price_on_line(m, item, line, quantity).price));
+  return price_on_screen(m, in_document_currency(m, price_on_line(m, item, line, quantity).price));
 }
 
 bool is_taxed(const sale_block& m, int line) {

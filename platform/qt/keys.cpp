@@ -91,7 +91,11 @@ std::vector<user_input> inputs_of(const QString& typed, std::uint16_t shift) {
   std::vector<user_input> made;
   for (const char32_t c : typed.normalized(QString::NormalizationForm_C).toUcs4()) {
     const std::uint16_t code = byte_of(c);
-    if (c < ' ' || (c >= 0x7F && c < 0xA0) || (code == '?' && c != '?')) continue;
+    if (c < ' ' || (c >= 0x7F && c < 0xA0)) continue;
+    if (code == '?' && c != '?') {  // no text can hold it
+      ring_bell();
+      continue;
+    }
     made.push_back({code, shift});
   }
   return made;

@@ -11,7 +11,7 @@
 
 int screen_page(int page) {
   PWS* const task = current_pws();
-  if (page && task->has(flag::screen_shown))
+  if (page && task->window_dc)  // the screen is up, and not only its start at work
     swap_page_3(page);
   else if (page)
     task->page_byte = static_cast<std::uint8_t>(page);
