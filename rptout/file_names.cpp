@@ -219,7 +219,8 @@ void check_dup_filename() {
   PWS* const task = current_pws();
   const bool text = !text_compare_nocase(task->screen_name, "PRINTTOFILE"),
              sheet = !text_compare_nocase(task->screen_name, "PRINTTOEXCEL");
-  std::string name = text_of(0, field::name);
+  const std::string typed = text_of(0, field::name);
+  std::string name = typed;
   if (name.empty()) return;
   if (sheet)
     name = name.substr(0, extension_at(name)) + (text_of(0, field::as_csv) == "Y" ? ".csv" : ".xlsx");
@@ -228,8 +229,11 @@ void check_dup_filename() {
   occ_put_text2(0, field::name, 1, name.substr(0, longest_name).c_str());
   const bool quits = task->reqevent == field_event::esc || task->last_key == key::f9;
   if (!tell_whether_there() || quits) return;
-  if (ask_yes_no(0, (std::string(will_be_overwritten) + "\rGo on").c_str())) return;
-  task->raise(flag::jump);  // to another name
+  std::string question = will_be_overwritten;
+  question += "\rGo on";
+  if (ask_yes_no(0, question.c_str())) return;
+  occ_put_text2(0, field::name, 1, typed.c_str());  // as it stood: then it is asked about again
+  task->raise(flag::jump);
   stop_funcs();
 }
 

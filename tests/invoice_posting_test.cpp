@@ -271,8 +271,8 @@ TEST_F(invoice, stays_foreign_when_its_figures_are_changed_at_the_till) {
   const std::string recall = "go NV\nenter 1001\nexpect NM = MAPLE\n";
   EXPECT_EQ(company.play("open NV\ngo FX\nenter CAD\ngo NM\nenter MAPLE | | 3 | CLOVER | 1 | RAKE\n" + filed +
                          "open POS\n" + recall +
-                         "go QO:2\nenter 2\npass refile anyway | Y\npress F10\nexpect NM empty\nopen NV\n" +
-                         recall + "expect FX = CAD\nexpect AM:1 = 12.39\nexpect AM:2 = 53.33"),
+                         "go QS:2\nenter 2\npass refile anyway | Y\npress F10\nexpect NM empty\nopen NV\n" +
+                         recall + "expect FX = CAD\nexpect AM:1 = 12.39\nexpect AM:2 = 46.67\nexpect GT = 59.06"),
             "");
 }
 

@@ -184,12 +184,12 @@ TEST_F(previews, a_file_gets_its_ending_and_the_user_hears_when_it_is_there) {
   EXPECT_EQ(field("STATUS"), "New file will be created");
   take_shown();
   for (const char* letter : {"c", "o", "p", "y"}) send_text(front()->task_window, letter);
-  for (const char* answer : {"n", "y"}) {
+  for (const auto& [answer, name] : {std::pair{"n", "copy"}, {"y", "copy.TXT"}}) {
     press("Tab");
     front();
-    EXPECT_EQ(shown_texts(), "This file exists and will be overwritten\rGo on?");
+    EXPECT_EQ(shown_texts(), "This file exists and will be overwritten\nGo on?");
     send_text(front()->task_window, answer);
-    EXPECT_EQ(field("NAME"), "copy.TXT");
+    EXPECT_EQ(field("NAME"), name);
   }
   const box place = place_of(front()->task_window);
   click(place.width / 2, 55);  // the name

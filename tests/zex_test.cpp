@@ -343,6 +343,7 @@ TEST_F(zex, secrets_and_other_files_are_out_of_reach) {
 // Whoever has no right to payroll gets at it neither by its table, by a link, nor through another company.
 TEST_F(zex, pay_and_other_companies_are_read_with_the_rights_of_the_user) {
   record_buffer* employee = rcalc(db, dadfil(db, emp::table));
+  occ_put_text(employee, emp::text::code, 1, "ANNA");
   put_fixed_int(employee, emp::fixed::salary, 420000);
   const mlDMA pay = rcwrtd(db, employee);
   record_ptr name(rcredl(db, anna));
