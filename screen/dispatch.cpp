@@ -1,6 +1,7 @@
 // Matches events with the entries of event lists and calls the functions that they name.
 #include "dispatch.h"
 
+#include <optional>
 #include "bookkit/bookkit.h"
 #include "corekit/corekit.h"
 #include "global_record.h"
@@ -217,29 +218,60 @@ void hold_functions(PWS* task, bool hold) {
   wake(&task->repaint_flags);
 }
 
+// One function of a task runs at a time. The thread that runs it may bring about the next; another one that
+// works the task waits until the function has returned. dispatch_busy counts what isn't over.
+struct turn_to_run {
+  explicit turn_to_run(PWS* t) : task(t), outer(innermost) {
+    if (runs_here(t))
+      ++t->dispatch_busy;
+    else
+      wait_until(&t->dispatch_busy, [t] {
+        std::uint16_t nobody = 0;
+        return t->dispatch_busy.compare_exchange_strong(nobody, 1);
+      });
+    innermost = this;
+  }
+  ~turn_to_run() {
+    innermost = outer;
+    --task->dispatch_busy;
+    wake(&task->dispatch_busy);
+  }
+  turn_to_run(const turn_to_run&) = delete;
+
+ private:
+  static bool runs_here(const PWS* task) {
+    const turn_to_run* run = innermost;
+    while (run && run->task != task) run = run->outer;
+    return run;
+  }
+  static inline thread_local turn_to_run* innermost = nullptr;
+  PWS* const task;
+  turn_to_run* const outer;
+};
+
 // What a running function was told lies in the workspace. It may bring about the next dispatch before it
 // returns, and reads its own argument afterwards.
 struct call_block {
-  explicit call_block(PWS* task)
+  call_block(PWS* task, bool nested)
       : task(task),
         module(task->call_module),
         function(task->call_function),
         argument(task->call_argument),
         event(task->curevent),
-        busy(task->dispatch_busy),
-        text(task->request_text) {}
+        text(task->request_text),
+        nested(nested) {}
   ~call_block() {
     task->call_module = module;
     task->call_function = function;
     task->call_argument = argument;
     task->curevent = event;
-    task->dispatch_busy = busy;
     // A screen to be opened after this one is named there too.
-    if (!task->has(flag::reopen)) text_copy_list(task->request_text, busy ? text.c_str() : "", 99);
+    if (!task->has(flag::reopen)) text_copy_list(task->request_text, nested ? text.c_str() : "", 99);
   }
   PWS* task;
-  std::uint16_t module, function, argument, event, busy;
+  std::uint16_t module, function, argument, event;
   std::string text;
+  bool nested;
 };
 
 static void call_function(PWS* task, const binding& entry) {
@@ -248,7 +280,7 @@ static void call_function(PWS* task, const binding& entry) {
   task->call_function = run ? run->number : entry.function;
   task->call_argument = entry.argument;
   task->popup_word = 0;
-  task->dispatch_busy = 1;
+  ++task->dispatch_busy;  // until the function returns
   if (exec_prompt_entry(task) && task->reqevent == screen_event::idle) task->idle_goes_on = true;
 }
 
@@ -266,10 +298,12 @@ static void run_entry(PWS* task, const binding& entry) {
   const bool opens_screen =
       entry.function == open_screen_function || entry.function == open_screen_function_2;
   {
-    const call_block outer(task);
-    const pass_scope its_own(task, all_entries);  // what the function brings about is of the usual kind
     const dc_yield rest(task->dc_lock);
-    if (!entry.text.empty() || outer.busy) text_copy_list(task->request_text, entry.text.c_str(), 99);
+    std::optional<turn_to_run> own;  // a screen may stay open for long: nobody waits for that
+    if (!opens_screen) own.emplace(task);
+    const call_block outer(task, task->dispatch_busy > (own ? 1 : 0));
+    const pass_scope its_own(task, all_entries);  // what the function brings about is of the usual kind
+    if (!entry.text.empty() || outer.nested) text_copy_list(task->request_text, entry.text.c_str(), 99);
     opens_screen ? open_bound_screen(task, entry) : call_function(task, entry);
   }
   if (opens_screen && !task->has(flag::closed)) loadpmtfuncs(task->screen_record);

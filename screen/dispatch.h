@@ -4,8 +4,9 @@
 //   task->reqevent = task->curevent = field_event::enter;
 //   if (!prompt_pass() || !screen_pass() || !global_pass()) return;      0: the screen is being closed
 //
-// A pass runs the entries of one event list whose mask matches the event, one after the other. It may begin
-// while a function of the same task still runs: that one finds its own argument again afterwards.
+// A pass runs the entries of one event list whose mask matches the event, one after the other. A running
+// function may begin the next pass, and finds its own argument again afterwards; another thread that works
+// the task waits until the function has returned.
 #pragma once
 #include <utility>
 #include "pws.h"

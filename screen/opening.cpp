@@ -275,7 +275,7 @@ void run_in_place(PWS* task, const opening& o) {
   take_screen(task, o);
   const std::uint16_t busy = task->dispatch_busy.exchange(0);
   run_screen(task);
-  task->dispatch_busy = busy;
+  task->dispatch_busy += busy;
   forget_screen(task);
 }
 

@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <thread>
 #include <utility>
 #include "alerts/alerts.h"
 #include "box_look.h"
@@ -13,6 +14,7 @@
 #include "screen/dispatch.h"
 #include "screen/prompt_table.h"
 #include "screen/screen.h"
+#include "screen/workspace.h"
 #include "slotio/slotio.h"
 #include "tables/dd.h"
 #include "tables/screen.h"
@@ -294,6 +296,24 @@ TEST_F(screens, functions_may_bring_about_the_next_dispatch) {
     calls += task->request_text + std::to_string(task->call_argument);
   };
   EXPECT_EQ(run(1), "a7b8outer7c");
+  EXPECT_EQ(task->dispatch_busy, 0);
+}
+
+TEST_F(screens, another_thread_waits_for_the_running_function) {
+  task->curprompt = 1;
+  bind({{1, on(1)}});
+  std::thread other;
+  inside = [&] {
+    other = std::thread([] {
+      const pws_scope as(task);
+      prompt_pass();
+    });
+    thread_sleep(50);
+    calls += '.';
+  };
+  run(1);
+  other.join();
+  EXPECT_EQ(calls, "a.a");
   EXPECT_EQ(task->dispatch_busy, 0);
 }
 

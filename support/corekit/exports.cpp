@@ -108,7 +108,7 @@ int module_number(const char* module) {
   return m ? m->number : 0;
 }
 
-// The dispatcher waits for dispatch_busy: it falls on every way out.
+// The dispatcher has counted the call in dispatch_busy, which falls on every way out.
 int exec_prompt_entry(PWS* task) {
   struct running {
     PWS* task;
@@ -116,7 +116,7 @@ int exec_prompt_entry(PWS* task) {
     ~running() {
       if (!returned) task->request_text[0] = 0;
       function_has_ended(task);
-      task->dispatch_busy = 0;
+      --task->dispatch_busy;
       wake(&task->dispatch_busy);
     }
   } now{task};
