@@ -35,7 +35,7 @@ std::uint32_t type_asked(const char* name) {
 
 const printer_row* default_printer_of(const printer_rows& rows, const printers_block& block, int options) {
   for (const printer_row* row :
-       {row_of(rows, block.task_printer), default_row(rows), row_of(rows, global.current_printer)})
+       {row_of(rows, block.task_printer), default_row(rows), row_of(rows, current_printer())})
     if (row) return row;
   const printer_row* same = first_row(rows, [&](const printer_row& r) {
     return same_text(without_session(r.system_name), without_session(block.system_name)) &&
@@ -50,7 +50,7 @@ const printer_row* default_printer_of(const printer_rows& rows, const printers_b
 
 const printer_row* printer_of_type(const printer_rows& rows, const printers_block& block,
                                    std::uint32_t type) {
-  const printer_row* current = row_of(rows, global.current_printer);
+  const printer_row* current = row_of(rows, current_printer());
   if (current && (current->flags & type || type == print_flag::station_default)) return current;
   const printer_row* typed = first_row(rows, [type](const printer_row& r) { return r.flags & type; });
   return typed ? typed : default_printer_of(rows, block, 0);
@@ -68,7 +68,7 @@ const printer_row* printer_by_name(printer_rows& rows, const printers_block& blo
     show_alert(0x44, ("Varnex could not find the printer named\r\t" + std::string(name) +
                       "\rDefine a Varnex printer of that name.")
                          .c_str());
-  return row_of(rows, global.current_printer);
+  return row_of(rows, current_printer());
 }
 
 const printer_row* wanted_printer(printer_rows& rows, const printers_block& block, const char* name,
@@ -136,7 +136,7 @@ const printer_row* printer_named(const printer_rows& rows, const std::string& na
 }
 
 const printer_row* usual_printer(const printer_rows& rows, const printers_block& block) {
-  const printer_row* current = row_of(rows, global.current_printer);
+  const printer_row* current = row_of(rows, current_printer());
   return current ? current : default_printer_of(rows, block, 0);
 }
 
@@ -177,7 +177,7 @@ int ptr_select(char* name, int options, int, int) {
   if (!row) return 0;
   // A report that is sent to a PDF file doesn't make that the place where all further ones go.
   const bool for_once = block.same_report || (row->system_name == pdf_printer && options & choose::by_name);
-  if (!for_once) global.current_printer = block.task_printer = row->key;
+  if (!for_once) current_printer() = block.task_printer = row->key;
 
   // Callers try the default printer after a failure; when that is the same one, the user knows already.
   if (!open_printer(*row, options & choose::default_one && row->key == failed_before)) {

@@ -1,5 +1,6 @@
 // Inside of the choice of a printer.
 #pragma once
+#include "global_record.h"
 #include "printers.h"
 #include "table.h"
 
@@ -8,6 +9,11 @@ const printer_row* printer_named(const printer_rows&, const std::string& name, c
 
 // The one that a task gets when it doesn't say which; never null, since the PDF printer is always there.
 const printer_row* usual_printer(const printer_rows&, const printers_block&);
+
+// What was chosen last in the whole station, by whichever task.
+inline std::atomic_ref<std::uint16_t> current_printer() {
+  return std::atomic_ref(get_global_record()->current_printer);
+}
 
 // The user picks one: of the names alone, or with description and station. 0: none.
 int pick_printer(const printer_rows&, bool plain, const std::string& filter = "");

@@ -108,7 +108,7 @@ void show_printer(int key) {
   const printer_rows rows = printer_table();
   const std::optional<printer_row> row = printer_by_key(key);
   show_row(row ? *row : *usual_printer(rows, task_printer_block()));
-  global.current_printer = task_printer_block().task_printer = shown.key;
+  current_printer() = task_printer_block().task_printer = shown.key;
 }
 
 // Buttons
@@ -139,7 +139,7 @@ void reset() {
 }
 
 void apply() {
-  global.current_printer = task_printer_block().task_printer =
+  current_printer() = task_printer_block().task_printer =
       static_cast<std::uint16_t>(apply_printer(row_on_screen()));
   popscreen();
 }
@@ -242,7 +242,7 @@ int load_checks() {
     droplist_add(&size == paper_sizes.data() ? drop_list::first : drop_list::entry, size.name,
                  pmtlbl("PAPER"));
   list_faces("FACE");
-  show_printer(global.current_printer);
+  show_printer(current_printer());
   return 1;
 }
 
@@ -286,7 +286,7 @@ void ptr_setup() {
   screen(opened::by_name | opened::waits, 1, 0, "printers");
   task->last_key = key;
   task->repaint_request = 1;
-  block.task_printer = global.current_printer;
+  block.task_printer = current_printer();
   char name[printer_name_room] = "";
   if (ptr_select(name, choose::again) && task->report_area) say_printer(name);
 }
