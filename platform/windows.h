@@ -18,7 +18,7 @@ struct window;
 // Tab, Backspace and Enter come as their characters, with what was held down beside them; so do digits and
 // signs of calculation with Ctrl, those of the numeric pad under codes of their own (pad_key). Of several
 // modifiers Shift names an arrow or function key before Ctrl, and Ctrl before Alt. Ctrl-Break is
-// key::null_ctrl. A character that Windows-1252 lacks doesn't come: it rings the bell.
+// key::null_ctrl. A character that Windows-1252 lacks doesn't come at all.
 struct user_input {
   std::uint16_t code = 0;
   std::uint16_t shift = 0;  // shift_state

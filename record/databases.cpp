@@ -7,6 +7,7 @@
 #include "alerts/alerts.h"
 #include "corekit/corekit.h"
 #include "dataset/dataset.h"
+#include "kept_files.h"
 #include "rightskit/rightskit.h"
 #include "slotio/slotio.h"
 #include "station/station.h"

@@ -68,9 +68,6 @@ static_assert(sizeof(file_header) == 4096 && offsetof(file_header, free_chain) =
               offsetof(file_header, lock_wait) == 540 && offsetof(file_header, table_chain) == 1016 &&
               offsetof(file_header, single_record) == 2048 && offsetof(file_header, record_count) == 3072);
 
-// In file_header::version. Opening a file of the former one converts it.
-constexpr char current_version[] = "1.0(A)", former_version[] = "VER C/S0";
-
 constexpr DMA chain_head(int table) { return 1016 + 8 * static_cast<DMA>(table); }
 constexpr DMA single_record_slot(int n) { return 2048 + 8 * static_cast<DMA>(n); }
 

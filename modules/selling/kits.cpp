@@ -192,7 +192,9 @@ void roll_up_kit(const sale_block& m, int kit) {
   for (int line = kit + 1; role_of(m, line) == kit_role::rolled_up; ++line)
     worth += wide_amount{m.at.component_price.number(line)} * m.at.ordered.quantity(line, quantity_one);
   const wide_amount kits = ordered_quantity(m, kit);
-  put_home_money(m, m.at.price, rounded_quotient(worth, kits * units_in_shown_price(m)), kit);
-  convert_price(m, rounded_quotient(worth, kits), kit);
+  if (current_pws()->has(flag::foreign_currency))
+    put_price(m, rounded_quotient(worth, kits), kit);
+  else
+    m.at.price.put_number(rounded_quotient(worth, kits * units_in_shown_price(m)), kit);
   clear_money(m, m.at.line_amount, kit);
 }

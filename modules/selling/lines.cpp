@@ -52,14 +52,11 @@ amount price_on_screen(const sale_block& m, amount stored_price) {
   return rounded_quotient(stored_price, units_in_shown_price(m));
 }
 
-void convert_price(const sale_block& m, amount stored_price, int line) {
-  if (current_pws()->has(flag::foreign_currency))
-    m.at.price.put_number(price_on_screen(m, in_document_currency(m, stored_price)), line);
-}
-
+// A foreign price comes from all decimals of the one at home, not from the cents that are shown there.
 void put_price(const sale_block& m, amount stored_price, int line) {
   put_home_money(m, m.at.price, price_on_screen(m, stored_price), line);
-  convert_price(m, stored_price, line);
+  if (current_pws()->has(flag::foreign_currency))
+    m.at.price.put_number(price_on_screen(m, in_document_currency(m, stored_price)), line);
 }
 
 // An amount that stands is kept and the price follows it; whoever wants it the other way empties it first. A

@@ -101,8 +101,6 @@ inline amount units_in_shown_price(const sale_block& m) {
 amount price_in_record(const sale_block&, amount shown_price);
 amount price_on_screen(const sale_block&, amount stored_price);
 void put_price(const sale_block&, amount stored_price, int line);
-// A price in a foreign currency comes from all decimals of the one at home, not from the cents shown there.
-void convert_price(const sale_block&, amount stored_price, int line);
 void calculate_line(sale_block&,
                     int line);  // the amount from its price; the price from an amount that stands
 

@@ -66,11 +66,6 @@ int user_has_module(std::uint32_t areas);
 int user_has_module2(int word, std::uint32_t areas);  // of a further word: 1
 int user_has_right(std::uint32_t areas, int function, std::uint32_t right);
 
-// What a company that is open beside the own one says of the user, who isn't told. It knows him by his name;
-// where nobody can sign on yet, the first to do so would be its administrator.
-bool user_may_sign_on(int database);
-bool user_may_open(int database, std::uint32_t module, std::uint32_t areas, int function);
-
 // Named options, in any letter case. Not 0: there is a value. `defaults` is the company's settings record,
 // null: the one of the task's database. Scope 0 takes the user's own value when he has one, -1 only the
 // company's. `out` takes out_max + 1 bytes.

@@ -4,6 +4,7 @@
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
 #include "global_record.h"
+#include "other_companies.h"
 #include "pws.h"
 #include "record/record.h"
 #include "rightskit.h"

@@ -4,6 +4,7 @@
 #include "program.h"
 #include "prompt_entry.h"
 #include "pws.h"
+#include "rightskit/other_companies.h"
 #include "rightskit/rightskit.h"
 #include "slotio/slotio.h"
 #include "tables/defaults.h"

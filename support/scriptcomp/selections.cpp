@@ -9,7 +9,7 @@
 #include "platform/files.h"
 #include "program.h"
 #include "pws.h"
-#include "rightskit/rightskit.h"
+#include "rightskit/other_companies.h"
 #include "slotio/slotio.h"
 #include "tables/name.h"
 #include "textops/textops.h"
