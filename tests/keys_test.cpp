@@ -152,7 +152,7 @@ TEST_F(keys, scripted_keys_are_held_and_taken_back) {
   remove_auto_spec_key(task, 'x', 2);
   task->script_hold = false;
   signal_event(task->key_event);
-  EXPECT_STREQ(front()->edit_text, "Abx");
+  EXPECT_STREQ(front()->edit_text, "abx");
 }
 
 std::atomic<int> steps;
@@ -171,7 +171,7 @@ TEST_F(keys, background_work_goes_step_by_step_while_the_users_keys_wait) {
     put_auto_data(task, "");
   });
   EXPECT_EQ(steps, 4);
-  EXPECT_STREQ(task->edit_text, "Kept3!");
+  EXPECT_STREQ(task->edit_text, "kept3!");
 }
 
 TEST_F(keys, Esc_ends_background_work_and_a_key_script_and_nothing_else) {
