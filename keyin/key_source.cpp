@@ -12,6 +12,7 @@
 #include "keyin_block.h"
 #include "platform/windows.h"
 #include "printers/printers.h"
+#include "record/looks.h"
 #include "prompt_entry.h"
 #include "screen/mouse.h"
 #include "screen/screen.h"
@@ -329,6 +330,7 @@ int getachar(inp_vals* in) {
     queued_key k;
     if (task->has(flag::closed) && !task->quit_requested) return task->last_key = key::null_plain;
     if (!next_key(task, *in, &k)) continue;
+    look_anew();
     note_modifiers(task, k);
     const int key = key_for_field(task, *in, k);
     if (key) return task->last_key = static_cast<std::uint16_t>(key);

@@ -2,9 +2,10 @@
 
 #include <sys/mman.h>
 #include <sys/stat.h>
-#include <sys/vfs.h>
 #include <csetjmp>
 #include <csignal>
+
+#include "drives.h"
 
 // Memory behind a file's end, or on a device that fails, can't be read: the system then sends SIGBUS. While a
 // thread copies from a view, that ends the copy and nothing else.
@@ -39,16 +40,6 @@ void guard_copies() {
   sigaction(SIGBUS, &ours, nullptr);
 }
 
-// Only where all writers go through this machine's own memory of the file.
-bool lies_here(disk_file file) {
-  struct statfs where;
-  if (fstatfs(file, &where)) return false;
-  constexpr std::uint32_t ext = 0xEF53, xfs = 0x58465342, btrfs = 0x9123683E, f2fs = 0xF2F52010,
-                          memory = 0x01021994, overlay = 0x794C7630;
-  const auto kind = static_cast<std::uint32_t>(where.f_type);
-  return kind == ext || kind == xfs || kind == btrfs || kind == f2fs || kind == memory || kind == overlay;
-}
-
 bool reaches(file_view& view, std::uint64_t end) {
   if (end <= view.size.load(std::memory_order_relaxed)) return true;
   struct stat now;
@@ -60,7 +51,7 @@ bool reaches(file_view& view, std::uint64_t end) {
 }
 
 bool open_view(file_view& view, disk_file file, std::uint64_t room) {
-  if (!lies_here(file)) return false;
+  if (drive_of(file) != drive_kind::here) return false;
   void* bytes = mmap(nullptr, room, PROT_READ, MAP_SHARED | MAP_NORESERVE, file, 0);
   if (bytes == MAP_FAILED) return false;
   guard_copies();

@@ -7,6 +7,7 @@
 #include <sys/statvfs.h>
 #include <unistd.h>
 
+#include "drives.h"
 #include "file_names.h"
 #include "ranges.h"
 
@@ -24,12 +25,22 @@ static disk_file failed(disk_file f, int why) {
   return no_file;
 }
 
+static bool lies_on_server(const std::string& path) {
+  const disk_file place = open(path.c_str(), O_PATH | O_CLOEXEC);
+  const bool does = place >= 0 && drive_of(place) == drive_kind::server;
+  if (place >= 0) close(place);
+  return does;
+}
+
 disk_file disk_open(const char* name, unsigned mode) {
   int flags = O_CLOEXEC | O_NOCTTY | (mode & file_mode::read_only ? O_RDONLY : O_RDWR);
   if (mode & file_mode::truncate) flags |= O_TRUNC;
   if (mode & file_mode::append) flags |= O_APPEND;
   std::string path = plain_path(name);
-  auto opened = [&](int more) { return retried([&] { return open(path.c_str(), flags | more, 0666); }); };
+  auto opened = [&](int more) {
+    if (mode & file_mode::database && lies_on_server(path)) more |= O_DIRECT;
+    return retried([&] { return open(path.c_str(), flags | more, 0666); });
+  };
 
   const bool fresh = mode & file_mode::must_be_new;
   disk_file f = fresh ? no_file : opened(0);
@@ -80,9 +91,11 @@ std::int64_t disk_write(disk_file f, std::uint64_t at, const void* from, std::si
   });
 }
 
+// Another station may have let a file on a server grow a moment ago: the server is asked, not the memory.
 std::int64_t disk_size(disk_file f) {
-  struct stat is;
-  return fstat(f, &is) ? -1 : is.st_size;
+  struct statx is;
+  const int how = AT_EMPTY_PATH | AT_STATX_FORCE_SYNC;
+  return statx(f, "", how, STATX_SIZE, &is) ? -1 : static_cast<std::int64_t>(is.stx_size);
 }
 
 bool disk_resize(disk_file f, std::uint64_t size) {

@@ -9,6 +9,7 @@
 // lease) when anybody else opens the file, and lets the visitor in only after it has gone back to single
 // locks. The big lock gives way around what is held, so at no moment is a held range free. Should a station
 // be too slow to answer, the visitor finds everything locked: nothing is ever decided by the lease alone.
+// That is only for files on this machine's own disks: no server unlocks a part of a lock for every client.
 #include "ranges.h"
 
 #include <errno.h>
@@ -19,6 +20,7 @@
 #include <time.h>
 #include <unistd.h>
 
+#include "drives.h"
 #include "locks.h"
 #include "process_end.h"
 
@@ -37,6 +39,7 @@ byte_range range_at(std::uint64_t at, std::uint64_t length) {
 
 struct held_range : byte_range {
   disk_file by;
+  enum { locked, promised, unknown } state;  // the last two: only this station knows of it, or it is covered
 };
 
 // One for each file on the disk, however many handles the process has on it.
@@ -46,7 +49,9 @@ struct shared_file {
   dev_t device;
   ino_t number;
   int handles;
+  bool on_own_disk;
   std::vector<held_range> held;
+  std::vector<byte_range> covers;  // locked for all promised ranges that lie in them
   std::atomic<std::uint32_t> releases;
   disk_file alone;                    // the handle that has locked all of the file, else no_file
   std::atomic<std::uint32_t> period;  // of sole use, 0: others may have the file open
@@ -112,6 +117,7 @@ shared_file* enter_file(disk_file f) {
   s->device = is.st_dev;
   s->number = is.st_ino;
   s->asked = 0;
+  s->on_own_disk = drive_of(f) == drive_kind::here;
   ++s->handles;
   handles[f].read_only = (fcntl(f, F_GETFL) & O_ACCMODE) == O_RDONLY;
   handles[f].file = s;
@@ -169,7 +175,7 @@ bool have_watcher() {
 
 // Tried at the first chance and then now and again: the others may have gone.
 bool try_sole_use(shared_file& s, disk_file f) {
-  if (s.asked++ % 256 || handles[f].read_only || !have_watcher()) return false;
+  if (!s.on_own_disk || s.asked++ % 256 || handles[f].read_only || !have_watcher()) return false;
   if (std::any_of(s.held.begin(), s.held.end(), [&](auto& h) { return h.by != f; })) return false;
   f_owner_ex thread{F_OWNER_TID, watcher};
   if (fcntl(f, F_SETOWN_EX, &thread) || fcntl(f, F_SETLEASE, F_WRLCK)) return false;
@@ -187,7 +193,8 @@ bool try_sole_use(shared_file& s, disk_file f) {
 
 enum class outcome { taken, held_here, held_elsewhere, failed };
 
-outcome take(shared_file& s, disk_file f, byte_range r, std::uint32_t& releases) {
+outcome take(shared_file& s, disk_file f, byte_range r, std::uint32_t& releases,
+             decltype(held_range::state) state = held_range::locked) {
   lock_scope hold(s.guard);
   releases = s.releases;
   // Closed while its thread waited: nobody would ever release the range.
@@ -197,10 +204,11 @@ outcome take(shared_file& s, disk_file f, byte_range r, std::uint32_t& releases)
   }
   if (s.alone != f) {
     if (s.alone != no_file) end_sole_use(s);
-    if (!try_sole_use(s, f) && !system_lock(f, handles[f].read_only ? F_RDLCK : F_WRLCK, r))
+    if (state == held_range::locked && !try_sole_use(s, f) &&
+        !system_lock(f, handles[f].read_only ? F_RDLCK : F_WRLCK, r))
       return errno == EAGAIN || errno == EACCES ? outcome::held_elsewhere : outcome::failed;
   }
-  s.held.push_back({r, f});
+  s.held.push_back({r, f, state});
   return outcome::taken;
 }
 
@@ -237,7 +245,7 @@ bool lock_range(disk_file f, std::uint64_t at, std::uint64_t length, int ms) {
   for (int tries = 0;; ++tries) {
     std::uint32_t releases;
     outcome got = take(*s, f, r, releases);
-    if (got == outcome::held_elsewhere && !tries && handles[f].read_only) {
+    if (got == outcome::held_elsewhere && !tries && handles[f].read_only && s->on_own_disk) {
       knock(f);
       got = take(*s, f, r, releases);
     }
@@ -275,7 +283,9 @@ bool unlock_range(disk_file f, std::uint64_t at, std::uint64_t length) {
     lock_scope hold(s->guard);
     auto h = std::find_if(s->held.begin(), s->held.end(),
                           [&](auto& held) { return held.from == r.from && held.to == r.to && held.by == f; });
-    if (h == s->held.end() || (s->alone == no_file && !system_lock(f, F_UNLCK, r))) return false;
+    if (h == s->held.end()) return false;
+    if (h->state != held_range::locked) return true;
+    if (s->alone == no_file && !system_lock(f, F_UNLCK, r)) return false;
     *h = s->held.back();
     s->held.pop_back();
     ++s->releases;
@@ -293,7 +303,78 @@ void forget_ranges(disk_file f) {
     lock_scope hold_file(s->guard);
     if (s->alone == f) end_sole_use(*s);
     std::erase_if(s->held, [&](auto& h) { return h.by == f && (system_lock(f, F_UNLCK, h), true); });
+    s->covers.clear();
     --s->handles;
+    ++s->releases;
+  }
+  wake(&s->releases);
+}
+
+// Promises -------------------------------------------------------------------------------------------------
+
+bool promise_range(disk_file f, std::uint64_t at, bool unknown) {
+  shared_file* s = file_of(f);
+  if (!s) return errno = EBADF, false;
+  if (s->on_own_disk) return try_lock_range(f, at, 1);
+  std::uint32_t releases;
+  errno = EAGAIN;
+  const auto state = unknown ? held_range::unknown : held_range::promised;
+  return take(*s, f, range_at(at, 1), releases, state) == outcome::taken;
+}
+
+bool keep_promise(disk_file f, std::uint64_t at) {
+  shared_file* s = file_of(f);
+  if (!s) return false;
+  lock_scope hold(s->guard);
+  for (held_range& h : s->held) {
+    if (h.from != (at & top) || h.by != f || h.state == held_range::locked) continue;
+    if (!system_lock(f, F_WRLCK, h)) return false;
+    h.state = held_range::locked;
+  }
+  return true;
+}
+
+namespace {
+// One lock over all of them, from the first to the last. Where that is in somebody's way, one for each half.
+std::uint64_t cover(shared_file& s, disk_file f, const byte_range* first, const byte_range* last) {
+  const byte_range all{first->from, last->to};
+  const bool meets_own = std::any_of(s.held.begin(), s.held.end(), [&](auto& h) {
+    return h.state == held_range::locked && h.from <= all.to && h.to >= all.from;
+  });
+  if (!meets_own && system_lock(f, F_WRLCK, all)) return s.covers.push_back(all), 0;
+  if (first == last) return first->from;
+  const byte_range* middle = first + (last - first) / 2;
+  const std::uint64_t busy = cover(s, f, first, middle);
+  return busy ? busy : cover(s, f, middle + 1, last);
+}
+
+void uncover(shared_file& s, disk_file f) {
+  for (const byte_range& r : s.covers) system_lock(f, F_UNLCK, r);
+  s.covers.clear();
+}
+}
+
+std::uint64_t keep_promises(disk_file f) {
+  shared_file* s = file_of(f);
+  if (!s || s->on_own_disk) return 0;
+  lock_scope hold(s->guard);
+  std::vector<byte_range> promised;
+  for (const held_range& h : s->held)
+    if (h.state == held_range::promised && h.by == f) promised.push_back(h);
+  if (promised.empty()) return 0;
+  std::sort(promised.begin(), promised.end(), [](auto& a, auto& b) { return a.from < b.from; });
+  const std::uint64_t busy = cover(*s, f, &promised.front(), &promised.back());
+  if (busy) uncover(*s, f);
+  return busy;
+}
+
+void end_promises(disk_file f) {
+  shared_file* s = file_of(f);
+  if (!s || s->on_own_disk) return;
+  {
+    lock_scope hold(s->guard);
+    uncover(*s, f);
+    if (!std::erase_if(s->held, [&](auto& h) { return h.state != held_range::locked && h.by == f; })) return;
     ++s->releases;
   }
   wake(&s->releases);

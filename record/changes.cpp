@@ -7,6 +7,7 @@
 
 #include "alerts/alerts.h"
 #include "databases.h"
+#include "looks.h"
 #include "pages.h"
 
 // Messages
@@ -68,6 +69,7 @@ void open_store(int db, disk_file file, bool shared, bool writable) {
   s.journal = 0;
   s.next = 0;
   s.sole = 0;
+  s.looked = 0;
   s.older = std::make_shared<generation>();
   s.current = std::make_shared<generation>();
   open_view(s.bytes, file, last_position + most_record);
@@ -88,6 +90,7 @@ void close_store(int db) {
   s.open = false;
 }
 
+bool is_far(int db) { return is_far(stores[db]); }
 void never_write(int db) { stores[db].damaged = true; }
 bool is_read_only(int db) { return !stores[db].writable || stores[db].damaged; }
 
@@ -127,6 +130,23 @@ bool store_write(store& s, DMA at, const void* from, std::size_t bytes) {
 // Looks
 // ------------------------------------------------------------------------------------------------------
 
+namespace {
+std::atomic<std::uint64_t> moments{0};
+thread_local std::uint64_t wanted_since = 0;  // the moment of look_anew, 0: it was never called
+
+bool is_new_enough(const store& s) {
+  constexpr std::uint32_t longest = 1000;
+  return is_far(s) && wanted_since && s.looked > wanted_since && clock_ms() - s.looked_at < longest &&
+         !s.failed && (s.next || !s.journal);
+}
+}
+
+void look_anew() { wanted_since = ++moments; }
+
+void look_after_lock() {
+  if (wanted_since) look_anew();
+}
+
 // Between two calls of a body of all_or_nothing nobody points into pages: they needn't all stay in memory.
 static joint_change* back_in_body(store& s) {
   joint_change* joint = s.depth == 1 ? change_of(s.db) : nullptr;
@@ -153,7 +173,12 @@ static news catch_up(store& s) {
     s.sole = 0;
     s.next = 0;
   }
-  return read_journal(s);
+  const std::uint64_t now = ++moments;
+  const std::uint32_t time = clock_ms();
+  const news result = read_journal(s);
+  s.looked = result == news::failed ? 0 : now;
+  s.looked_at = time;
+  return result;
 }
 
 void read_on_quietly(store& s) {
@@ -190,7 +215,7 @@ bool begin_peek(int db, view& v) {
   s->reports = waiting.size();
   v.of = s;
   s->unreadable = false;
-  s->unreadable = catch_up(*s) == news::failed;
+  s->unreadable = !is_new_enough(*s) && catch_up(*s) == news::failed;
   return !s->unreadable;
 }
 
@@ -300,7 +325,8 @@ bool end_change(view& v, bool keep) {
     return keep;
   }
   // After a read error the change may have taken a record for missing that is there.
-  keep = keep && !s->spoiled && !s->failed && append_change(*s);
+  joint_change* const joint = change_of(v.db);
+  keep = keep && !s->spoiled && !s->failed && (!joint || keep_promised_locks(*joint)) && append_change(*s);
   if (!keep) forget_indexes(v.db);
   forget_saved(*s);
   for (page* p : s->touched) {
@@ -315,7 +341,7 @@ bool end_change(view& v, bool keep) {
   s->changed_at.store(clock_ms(), std::memory_order_relaxed);
   if (s->settle) start_settling(*s);
   release_store(*s);
-  if (joint_change* joint = change_of(v.db)) {
+  if (joint) {
     if (!keep) make_new_again(*joint);
     release_given_back(*joint);
   }

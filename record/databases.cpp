@@ -8,6 +8,7 @@
 #include "corekit/corekit.h"
 #include "dataset/dataset.h"
 #include "kept_files.h"
+#include "platform/drives.h"
 #include "rightskit/rightskit.h"
 #include "slotio/slotio.h"
 #include "station/station.h"
@@ -67,7 +68,7 @@ void report_open(const char* path, int why) {
 disk_file open_existing(char* path, bool& read_only) {
   for (bool alternative = false;; alternative = true) {
     for (read_only = false;; read_only = true) {
-      const disk_file f = disk_open(path, read_only ? file_mode::read_only : 0);
+      const disk_file f = disk_open(path, file_mode::database | (read_only ? file_mode::read_only : 0));
       if (f != no_file) return f;
       if (read_only) break;
     }
@@ -133,9 +134,15 @@ int kelopen(const char* given) {
   std::int64_t size = disk_size(f);
   file_header header{};
   const bool read = size >= 0 && disk_read(f, 0, &header, sizeof header) >= 0;
+  if (!read) {
+    const int why = errno;
+    disk_close(f);
+    report(failure, "The header of database %s can't be read\rwith error %d%s", path, why, network_text());
+    return 0;
+  }
   // One that says how long it was has been cut short.
-  if (slot && read && size < least_size && !header.allocated && disk_resize(f, least_size)) size = least_size;
-  if (!slot || !read || size < least_size) {
+  if (slot && size < least_size && !header.allocated && disk_resize(f, least_size)) size = least_size;
+  if (!slot || size < least_size) {
     disk_close(f);
     if (slot)
       report(failure, "Database size error, measured size:%lld: %s", static_cast<long long>(size), path);
@@ -265,7 +272,8 @@ bool kelclose(int slot) {
 
 // After an error of the network the old handle may be of no use. Its locks are taken again on the new one.
 bool reopen_database(int slot, disk_file& file) {
-  const disk_file fresh = disk_open(paths[slot], is_library(paths[slot]) ? file_mode::read_only : 0);
+  const unsigned mode = file_mode::database | (is_library(paths[slot]) ? file_mode::read_only : 0);
+  const disk_file fresh = disk_open(paths[slot], mode);
   if (fresh == no_file) {
     const int why = errno;
     const bool gone = why == ENOENT || why == ENOTDIR || why == ESTALE || why == ENOTCONN || why == EHOSTDOWN;

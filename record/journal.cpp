@@ -129,7 +129,7 @@ struct ahead {
   const std::uint8_t* at(std::uint32_t offset, std::uint32_t count) {
     if (offset < from || offset + count > from + bytes) {
       if (offset + count > room_in_half(s)) return nullptr;
-      const std::uint32_t want = std::max(count, std::min(reads * 8192, 65536u));
+      const std::uint32_t want = std::max(count, std::min(reads * 8192, 1u << 20));
       bytes = std::min(want, room_in_half(s) - offset);
       from = offset;
       if (s.read_ahead.size() < bytes) s.read_ahead.resize(bytes);

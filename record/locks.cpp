@@ -13,6 +13,7 @@
 #include "corekit/corekit.h"
 #include "databases.h"
 #include "global_record.h"
+#include "platform/drives.h"
 #include "slotio/slotio.h"
 
 constinit lock_table locks{};
@@ -116,6 +117,18 @@ bool take_again(int db, std::uint64_t key) {
   return true;
 }
 
+// During a change that keeps the other stations out, on a network drive.
+joint_change* promising_change(int db) {
+  joint_change* joint = change_of(db);
+  return joint && is_far(db) && !current_pws()->has(flag::lock_test_only) ? joint : nullptr;
+}
+
+outcome promise(joint_change& joint, std::uint64_t key, bool unknown) {
+  joint.promised = true;
+  return promise_range(file_of(joint.db), lock_position + key, unknown) ? outcome::taken
+                                                                        : outcome::held_elsewhere;
+}
+
 // `testing`: only what nobody else holds. Otherwise a lock may be shared or taken over. `count` gets the
 // holds of the task.
 outcome take(int db, std::uint64_t key, bool testing, int ms, int& count) {
@@ -139,15 +152,30 @@ outcome take(int db, std::uint64_t key, bool testing, int ms, int& count) {
     }
     if (locks.used == static_cast<int>(std::size(locks.held))) return outcome::full;
   }
+  joint_change* const joint = testing ? nullptr : promising_change(db);
   const outcome got = key == whole_database ? take_whole_database(db, ms)
                       : take_again(db, key) ? outcome::taken
+                      : joint               ? promise(*joint, key, false)
                                             : take_range(db, range_of(key), ms);
   if (got != outcome::taken) return got;
+  look_after_lock();
   lock_scope hold(locks.guard);
   count = 1;
   if (enter(db, key)) return got;
   unlock_range(file_of(db), lock_position + key, 1);
   return outcome::full;
+}
+
+// For an answer instead of a wait. A change on a network drive locks more than it needs, for a moment.
+outcome take_or_tell(int db, std::uint64_t key, bool testing, int& count) {
+  outcome got = take(db, key, testing, 0, count);
+  for (int tries = 0; tries < 5 && got == outcome::held_elsewhere && is_far(db) && !running_change; ++tries) {
+    const bool quiet = wait_for_range(file_of(db), lock_position + change_key, 1, 0);
+    if (quiet && tries) break;
+    if (!quiet) wait_for_range(file_of(db), lock_position + change_key, 1, 1000);
+    got = take(db, key, testing, 0, count);
+  }
+  return got;
 }
 
 // The task's own entry. One that was taken over comes first: its buffer is the older one.
@@ -230,7 +258,8 @@ int rcdlok(int db, std::uint64_t key) {
   if (key != whole_database && is_covered(db)) return 1;
 
   int count = 0;
-  outcome got = take(db, key, false, 0, count);
+  outcome got = task->has(flag::lock_test_only) ? take_or_tell(db, key, false, count)
+                                                : take(db, key, false, 0, count);
   if (got == outcome::held_elsewhere && task->has(flag::lock_test_only))
     return task->raise(flag::lock_test_failed), lock_is_held;
   if (joint_change* joint = running_change; joint && got != outcome::taken) {
@@ -305,7 +334,7 @@ int TestLock(int db, mlDMA address, int mode, char* holder, int size, record_buf
 
   int count = 0;
   const bool covered = is_covered(db);
-  const outcome got = covered ? outcome::taken : take(db, key, true, 0, count);
+  const outcome got = covered ? outcome::taken : take_or_tell(db, key, true, count);
   const bool locked = got == outcome::taken;
   if (reads) *rec = locked && mode & keep ? rcredl(db, address) : rcred(db, address);
   if (locked) {
@@ -394,16 +423,44 @@ void unlock_database(int db) {
 
 bool lock_new_record(int db, mlDMA address) {
   if (is_covered(db)) return true;
-  if (!take_again(db, address) && !try_lock_range(file_of(db), lock_position + address, 1)) return false;
+  joint_change* const joint = promising_change(db);
+  const bool taken = take_again(db, address) ||
+                     (joint ? promise(*joint, address, true) == outcome::taken
+                            : try_lock_range(file_of(db), lock_position + address, 1));
+  if (!taken) return false;
   lock_scope hold(locks.guard);
   if (enter(db, address)) return note_lock_change(), true;
   unlock_range(file_of(db), lock_position + address, 1);
   return false;
 }
 
+bool keep_promised_locks(joint_change& joint) {
+  if (!joint.promised) return true;
+  const disk_file f = file_of(joint.db);
+  {
+    lock_scope hold(locks.guard);
+    for (const held_lock& h : locks)
+      if (h.db == joint.db && !h.taken_over && !keep_promise(f, lock_position + h.key)) joint.busy = h.key;
+  }
+  if (!joint.busy)
+    if (const std::uint64_t busy = keep_promises(f)) joint.busy = busy - lock_position;
+  joint.busy_db = joint.db;
+  joint.failed |= joint.busy != 0;
+  return !joint.busy;
+}
+
 void release_given_back(joint_change& joint) {
-  for (const std::uint64_t key : std::exchange(joint.given_back, {}))
-    unlock_range(file_of(joint.db), lock_position + key, 1);
+  const disk_file f = file_of(joint.db);
+  for (const std::uint64_t key : std::exchange(joint.given_back, {})) unlock_range(f, lock_position + key, 1);
+  if (!std::exchange(joint.promised, false)) return;
+  {
+    // Only those of a change that was undone are still promised. What another station has locked meanwhile may
+    // no longer be written.
+    lock_scope hold(locks.guard);
+    for (held_lock& h : locks)
+      if (h.db == joint.db && !h.taken_over) h.taken_over = !keep_promise(f, lock_position + h.key);
+  }
+  end_promises(f);
 }
 
 // The thread that has it. Set and ended under the guard, together with the range: else it could outlast the

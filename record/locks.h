@@ -60,13 +60,16 @@ struct joint_change {
   std::uint64_t busy = 0;                 // the key that somebody else holds
   int busy_db = 0;
   bool failed = false, out_of_room = false;
+  bool promised = false;  // some locks are only promised so far (platform/drives.h)
   std::vector<std::pair<record_buffer*, mlDMA>> made;  // new records whose buffers weren't freed at once
 };
 extern thread_local joint_change* running_change;
 inline joint_change* change_of(int db) {
   return running_change && running_change->db == db ? running_change : nullptr;
 }
+bool keep_promised_locks(joint_change&);  // before its writes happen. False: another station holds one of them
 void release_given_back(joint_change&);
+void look_after_lock();  // looks.h: another station may have changed the record until a moment ago
 void make_new_again(joint_change&);  // it is undone: its buffers forget the addresses that they were given
 
 bool move_locks(int db, disk_file fresh);  // to the file opened anew; closes the old handle

@@ -115,12 +115,8 @@ static bool is_written_over(store& s, const generation& g) {
          !(view_read(s.bytes, g.at, &first, sizeof first) && first == g.first);
 }
 
-// The page as it stands in the file, and over it what the journal has for it.
-bool fill_page(store& s, std::uint32_t number, std::uint8_t* to, std::uint16_t& valid) {
-  const std::int64_t got = store_read(s, DMA{number} * page_size, to, page_size);
-  if (got <= 0) return false;
-  std::memset(to + got, 0, page_size - got);
-  valid = number == 0 ? page_size : static_cast<std::uint16_t>(got);
+// Over a page as it stands in the file: what the journal has for it.
+static bool add_journal(store& s, std::uint32_t number, std::uint8_t* to) {
   for (const generation* g : {s.older.get(), s.current.get()}) {
     if (!add_pieces(s, *g, number, to)) return fail_reading(s, g->at, EIO), false;
     if (is_written_over(s, *g)) s.next = 0;  // the journal is read anew, and the look runs again
@@ -128,22 +124,15 @@ bool fill_page(store& s, std::uint32_t number, std::uint8_t* to, std::uint16_t& 
   return true;
 }
 
-page* fetch_page(store& s, std::uint32_t number) {
-  if (s.unreadable) return nullptr;
-  if (number < s.pages.size() && s.pages[number]) {
-    page* p = s.pages[number];
-    p->used = s.turn;
-    p->recent = true;
-    return p;
-  }
-  std::uint8_t* frame = take_frame();
-  if (!frame) return nullptr;
-  std::uint16_t valid = 0;
-  s.loaded = true;
-  if (!fill_page(s, number, frame, valid)) {
-    free_frame(frame);
-    return nullptr;
-  }
+bool fill_page(store& s, std::uint32_t number, std::uint8_t* to, std::uint16_t& valid) {
+  const std::int64_t got = store_read(s, DMA{number} * page_size, to, page_size);
+  if (got <= 0) return false;
+  std::memset(to + got, 0, page_size - got);
+  valid = number == 0 ? page_size : static_cast<std::uint16_t>(got);
+  return add_journal(s, number, to);
+}
+
+static page* keep_page(store& s, std::uint32_t number, std::uint8_t* frame, std::uint16_t valid) {
   make_room(s);
   if (number >= s.pages.size()) s.pages.resize(number + 1 + number / 4);
   auto* p = new page{};
@@ -156,6 +145,47 @@ page* fetch_page(store& s, std::uint32_t number) {
   s.kept_pages.push_back(p);
   s.highest = std::max(s.highest, number);
   return s.pages[number] = p;
+}
+
+// Over a network 16 pages come as quickly as one, and records that are read together mostly lie together.
+static void fetch_neighbours(store& s, std::uint32_t number) {
+  constexpr std::uint32_t at_once = 16;
+  static thread_local std::vector<std::uint8_t> all(at_once * page_size);
+  const std::uint32_t first = number / at_once * at_once;
+  const std::int64_t got = store_read(s, DMA{first} * page_size, all.data(), all.size());
+  for (std::uint32_t n = 0; (n + 1) * std::int64_t{page_size} <= got; ++n) {
+    if (first + n < s.pages.size() && s.pages[first + n]) continue;
+    std::uint8_t* frame = take_frame();
+    if (!frame) return;
+    std::memcpy(frame, all.data() + n * page_size, page_size);
+    if (add_journal(s, first + n, frame))
+      keep_page(s, first + n, frame, page_size);
+    else
+      free_frame(frame);
+  }
+}
+
+page* fetch_page(store& s, std::uint32_t number) {
+  if (s.unreadable) return nullptr;
+  if (number < s.pages.size() && s.pages[number]) {
+    page* p = s.pages[number];
+    p->used = s.turn;
+    p->recent = true;
+    return p;
+  }
+  s.loaded = true;
+  if (is_far(s)) {
+    fetch_neighbours(s, number);
+    if (number < s.pages.size() && s.pages[number]) return s.pages[number];
+  }
+  std::uint8_t* frame = take_frame();
+  if (!frame) return nullptr;
+  std::uint16_t valid = 0;
+  if (!fill_page(s, number, frame, valid)) {
+    free_frame(frame);
+    return nullptr;
+  }
+  return keep_page(s, number, frame, valid);
 }
 
 const std::uint8_t* view::bytes(DMA at, int count) {

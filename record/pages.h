@@ -47,10 +47,12 @@ struct store {
   int db;
   disk_file file;
   bool open, shared, writable;
-  bool failed;         // the file must be opened again
-  bool unreadable;     // in the running look
-  bool damaged;        // cut short or with a senseless header: never written
-  std::uint32_t sole;  // the period of sole use in which the journal was looked at last
+  bool failed;           // the file must be opened again
+  bool unreadable;       // in the running look
+  bool damaged;          // cut short or with a senseless header: never written
+  std::uint32_t sole;    // the period of sole use in which the journal was looked at last
+  std::uint64_t looked;  // the moment (changes.cpp) of the last look at the journal, and clock_ms then
+  std::uint32_t looked_at;
   file_view bytes;
 
   std::vector<page*> pages;  // by number
@@ -86,6 +88,8 @@ struct store {
 };
 
 store* store_of(int db);  // null: closed
+// Where each read is a request: it is worth reading more than is asked for, and not to read twice.
+inline bool is_far(const store& s) { return s.shared && !s.bytes.bytes; }
 
 page* fetch_page(store&, std::uint32_t number);
 bool add_pieces(store&, const generation&, std::uint32_t number, std::uint8_t* page);

@@ -81,14 +81,15 @@ bool take_turn(store& s) {
   const std::uint32_t now = clock_ms(), run = now - s.changed_at < pause_in_run_ms ? s.run + 1 : 0;
   s.run.store(run, relaxed);
   const bool in_a_run = run >= least_run;
-  const journal_state journal = look_at_journal(s, !in_a_run);
+  const bool far = is_far(s);  // there it costs the others less to wait for one read than this station two
+  const journal_state journal = look_at_journal(s, !in_a_run && !far);
 
   // A run can fill a half faster than the disk takes the other one. It waits for the disk here, and not with
   // the lock in its hands: the rest of the half is left to single changes.
   if (in_a_run && journal.nearly_full) wait_for_range(journal.file, lock_position + settling_key, 1, 5000);
 
   const bool in_its_slice = in_a_run && now - s.turn_since < slice_ms;
-  if (in_its_slice && try_lock_for_change(s.db, 0)) return true;
+  if ((in_its_slice || (far && !in_a_run)) && try_lock_for_change(s.db, 0)) return true;
   if (!wait_for_range(journal.file, queue_position, queue_length, 0) || !try_lock_for_change(s.db, 0)) {
     if (in_a_run) rest(s, journal.entry);
     if (!wait_in_queue(s)) return false;

@@ -12,8 +12,10 @@
 #include "get/get.h"
 #include "global_record.h"
 #include "platform/code_page.h"
+#include "platform/drives.h"
 #include "platform/heaps.h"
 #include "platform/main_thread.h"
+#include "record/looks.h"
 #include "record/record.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
@@ -80,6 +82,7 @@ void fill_global_record() {
 }
 
 bool open_databases(std::string company) {
+  look_anew();
   if (company.empty()) company = setting("DATABASE", usual_company());
   const std::string library = setting("SYSTEM LIBRARY", from_utf8(program_folder()) + "QUORVALD.LIB");
   if (!kelopen(library.c_str())) return false;
@@ -99,6 +102,19 @@ void tell_failure(bool headless) {
   for (const shown_text& s : take_shown()) text += '\n' + s.text;
   std::fprintf(stderr, "%s\n", to_utf8(text).c_str());
   if (!headless && open_main_window([] {})) show_alert(4, text.c_str());
+}
+
+// Of a folder that the desktop has mounted, say, nobody knows what it does with locks and written bytes. Each
+// company is told of once.
+void warn_of_loose_drive() {
+  constexpr char told[] = "LOOSE DRIVE";
+  const std::string company = occ_text(global.database_names, 1, company_slot);
+  if (drive_of(global.slots[company_slot].file) != drive_kind::loose || setting(told, "") == company) return;
+  show_alert(alert::plain,
+             "The drive with the company's file isn't safe for several stations at once:\n"
+             "what one of them files may be lost. Work with one station only, or\n"
+             "let your administrator mount the drive by SMB or NFS.");
+  put_station_setting(told, company.c_str());
 }
 
 // Ending ---------------------------------------------------------------------------------------------------
@@ -256,6 +272,7 @@ bool start_station(const station_start& how) {
   if (!open_databases(how.company)) return tell_failure(how.headless || how.played), false;
   use_station_colours();
   if (!open_main_window([] { leave_station(); })) return false;
+  if (!how.played) warn_of_loose_drive();
   listen_for_outside_callers();
   run_every(1000, each_second);
   on_end_signal([] {

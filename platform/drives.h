@@ -1,0 +1,30 @@
+// Where a file lies, and what the stations that share it may rely on there.
+#pragma once
+#include "files.h"
+
+enum class drive_kind {
+  unknown,
+  here,    // a disk of this machine: all its writers go through this machine's memory of the file
+  server,  // NFS or SMB: stations see each other's locks, and the bytes too with file_mode::database
+  loose,   // mounted in another way: stations may see neither
+};
+drive_kind drive_of(disk_file);
+
+// Byte ranges (files.h) for a change that takes many of them. On a server each would be two requests, so they
+// are taken together, at the end. Only for whoever keeps all other stations from changing what the ranges
+// guard, and can undo what he has done.
+//
+// A promised range excludes the tasks of this station at once; unlock_range leaves it for end_promises.
+// `unknown`: what it guards is made only now, so that no other station can want it.
+bool promise_range(disk_file, std::uint64_t at, bool unknown);
+bool keep_promise(disk_file, std::uint64_t at);  // of a range that stays locked afterwards, like any other
+// All that are left, with as few locks as the other stations' own leave room for. 0: done; else it's undone, and
+// another station holds the range at this position.
+std::uint64_t keep_promises(disk_file);
+void end_promises(disk_file);
+
+namespace file_mode {
+// For disk_open, of a file that several stations change at once. This machine keeps nothing in memory of one
+// that lies on a server: each read and write is a request.
+constexpr unsigned database = 0x80;
+}
