@@ -126,8 +126,14 @@ static constexpr struct {
      "builds damaged indexes, chains, free space and balances anew; records are never dropped", mend},
 };
 
+static void say_at_once(const char* text) {
+  say(text);
+  std::fflush(stdout);
+}
+
 int run_command(int count, char** words) {
   if (count < 2 || words[1][0] != '-') return -1;
+  tell_waiting = say_at_once;
   for (auto& c : commands)
     if (count == 3 && !std::strcmp(words[1], c.word)) return c.run(words[2]);
   std::printf("kelmar [COMPANY]  opens the main window\n");

@@ -18,13 +18,14 @@ drive_kind drive_of(disk_file);
 // `unknown`: what it guards is made only now, so that no other station can want it.
 bool promise_range(disk_file, std::uint64_t at, bool unknown);
 bool keep_promise(disk_file, std::uint64_t at);  // of a range that stays locked afterwards, like any other
-// All that are left, with as few locks as the other stations' own leave room for. 0: done; else it's undone, and
-// another station holds the range at this position.
+// All that are left, with as few locks as the other stations' own leave room for. 0: done; else it's undone,
+// and another station holds the range at this position.
 std::uint64_t keep_promises(disk_file);
 void end_promises(disk_file);
 
 namespace file_mode {
 // For disk_open, of a file that several stations change at once. This machine keeps nothing in memory of one
-// that lies on a server: each read and write is a request.
+// that lies on a server: each read and write is a request. Of one that lies here, EWOULDBLOCK means that a
+// station which was alone with it has yet to let others in.
 constexpr unsigned database = 0x80;
 }

@@ -38,7 +38,7 @@ disk_file disk_open(const char* name, unsigned mode) {
   if (mode & file_mode::append) flags |= O_APPEND;
   std::string path = plain_path(name);
   auto opened = [&](int more) {
-    if (mode & file_mode::database && lies_on_server(path)) more |= O_DIRECT;
+    if (mode & file_mode::database) more |= lies_on_server(path) ? O_DIRECT : O_NONBLOCK;
     return retried([&] { return open(path.c_str(), flags | more, 0666); });
   };
 

@@ -387,7 +387,6 @@ bool all_or_nothing(int db, const std::function<bool()>& body) {
       if (!joint.busy) return done;
       alerts.texts.clear();
     }
-    if (!is_granted(rcdlok(joint.busy_db, joint.busy))) return false;
-    rcdunlok(joint.busy_db, joint.busy);
+    if (!wait_for_lock(joint.busy_db, joint.busy)) return false;
   }
 }

@@ -7,6 +7,10 @@ using tell_fault = std::function<void(const char* fault)>;
 
 int check_database(int db, const tell_fault&);  // how many faults there are
 
+// Where there is no window to tell it in: hears once that another station keeps this one waiting.
+extern void (*tell_waiting)(const char* text);
+constexpr char books_are_held[] = "Another station is holding the books.";
+
 // Builds damaged indexes anew, links again what a broken chain has lost, and collects the free space when
 // that isn't sound. No record is ever dropped. Gives the faults that remain, after telling all that it does.
 int mend_database(int db, const tell_fault&);

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "alerts/alerts.h"
+#include "check.h"
 #include "corekit/corekit.h"
 #include "dataset/dataset.h"
 #include "kept_files.h"
@@ -65,10 +66,24 @@ void report_open(const char* path, int why) {
   report(4, "CreateFile() failed for %s\rwith error %d", path, why);
 }
 
+// A station that is alone with a file on this machine lets others in as soon as they knock. One that stands
+// still doesn't, and the system opens the file without it after a while.
+disk_file open_shared(const char* path, unsigned mode) {
+  constexpr std::uint32_t patience = 1500;
+  bool told = !tell_waiting;
+  for (const std::uint32_t since = clock_ms();; thread_sleep(1)) {
+    const disk_file f = disk_open(path, mode | file_mode::database);
+    if (f != no_file || errno != EWOULDBLOCK) return f;
+    if (told || clock_ms() - since < patience) continue;
+    tell_waiting(books_are_held);
+    told = true;
+  }
+}
+
 disk_file open_existing(char* path, bool& read_only) {
   for (bool alternative = false;; alternative = true) {
     for (read_only = false;; read_only = true) {
-      const disk_file f = disk_open(path, file_mode::database | (read_only ? file_mode::read_only : 0));
+      const disk_file f = open_shared(path, read_only ? file_mode::read_only : 0);
       if (f != no_file) return f;
       if (read_only) break;
     }
@@ -272,8 +287,7 @@ bool kelclose(int slot) {
 
 // After an error of the network the old handle may be of no use. Its locks are taken again on the new one.
 bool reopen_database(int slot, disk_file& file) {
-  const unsigned mode = file_mode::database | (is_library(paths[slot]) ? file_mode::read_only : 0);
-  const disk_file fresh = disk_open(paths[slot], mode);
+  const disk_file fresh = open_shared(paths[slot], is_library(paths[slot]) ? file_mode::read_only : 0);
   if (fresh == no_file) {
     const int why = errno;
     const bool gone = why == ENOENT || why == ENOTDIR || why == ESTALE || why == ENOTCONN || why == EHOSTDOWN;

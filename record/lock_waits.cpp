@@ -1,5 +1,8 @@
 // What a task shows while it waits for a lock.
+#include <climits>
+
 #include "alerts/alerts.h"
+#include "check.h"
 #include "databases.h"
 #include "global_record.h"
 #include "keyin/keyin.h"
@@ -7,9 +10,24 @@
 
 static thread_local bool showing = false;  // what a message needs to read may itself have to wait
 
-lock_wait::lock_wait(int database, std::uint64_t wanted)
-    : db(database), key(wanted), since(clock_ms()), task(current_pws()), painting(task->dc_lock) {
-  if (key == whole_database) reset_ctrlc();
+void (*tell_waiting)(const char* text) = nullptr;
+
+// A lock for a change has been waited for already. A change can be given up without any harm, so its user is
+// told soon; who only wants a record mostly gets it before the message comes.
+static int first_message(std::uint64_t key, bool can_stop) {
+  if (key == change_key) return 0;
+  return can_stop && key != whole_database ? 1500 : 4250;
+}
+
+lock_wait::lock_wait(int database, std::uint64_t wanted, bool stops)
+    : db(database),
+      key(wanted),
+      can_stop(stops),
+      since(clock_ms()),
+      task(current_pws()),
+      painting(task->dc_lock),
+      next(first_message(wanted, stops)) {
+  if (can_stop) reset_ctrlc();
   if (key == outside_key && !showing) {
     showing = true;
     change(db, [](view& v) { return v.put(offsetof(file_header, lock_wait), std::uint16_t{1}); });
@@ -25,7 +43,7 @@ lock_wait::~lock_wait() {
 
 int lock_wait::pause() const {
   const int left = std::max(1, next - static_cast<int>(clock_ms() - since));
-  return key == whole_database ? std::min(left, 100) : left;
+  return can_stop ? std::min(left, 100) : left;
 }
 
 // The settings name who has locked the whole company. They may still do so after his station has failed: then
@@ -50,25 +68,30 @@ static std::string own_locks(const std::string& colour) {
 static std::string text_of(const lock_wait& wait) {
   const std::string colour = wait.bright ? "{{c=WHITE}}" : "{{c=BLACK}}";
   const std::string key_colour = wait.bright ? "{{c=WHITE}}" : "{{c=IRED}}";
+  const std::string stop = colour + "Press [" + key_colour + "F9" + colour + "] or [" + key_colour + "Esc" +
+                           colour + "] to stop trying. \xFE ";
   std::string why;
   const std::string user = exclusive_user(wait.db, why);
   if (!user.empty())
     return " \xFE " + colour + "The database is locked for exclusive use by " + user +
-           (why.empty() ? "" : " \xFE " + colour + why) + " \xFE Please Wait \xFE ";
+           (why.empty() ? "" : " \xFE " + colour + why) + " \xFE Please Wait \xFE " +
+           (wait.can_stop ? stop : "");
   if (wait.key == whole_database)
     return " \xFE " + colour + "You are attempting to lock the entire database,  \xFE " + colour +
-           "but other users already have records locked.  \xFE " + colour + "Press [" + key_colour + "F9" +
-           colour + "] or [" + key_colour + "Esc" + colour + "] to stop trying. \xFE ";
+           "but other users already have records locked.  \xFE " + stop;
+  if (wait.key == change_key) return " \xFE " + colour + books_are_held + "  \xFE " + stop;
   return " \xFE  " + colour + "The record you need (" + std::to_string(wait.key) + ") is locked by " +
-         lock_holder(wait.db, wait.key) + ", - please wait   \xFE " + own_locks(colour);
+         lock_holder(wait.db, wait.key) + ", - please wait   \xFE " +
+         (wait.can_stop ? stop : own_locks(colour));
 }
 
 bool lock_wait::go_on() {
-  if (key == whole_database && ctrlc()) {
+  if (can_stop && ctrlc()) {
     reset_ctrlc();
     return false;
   }
   if (static_cast<int>(clock_ms() - since) < next || showing) return true;
+  if (tell_waiting) return tell_waiting(books_are_held), next = INT_MAX, true;
   showing = true;
   flag_scope loud(task, flag::quiet, false);
   show_message(0x300C00, text_of(*this).c_str(), 0, 0, "", "");

@@ -247,8 +247,7 @@ bool is_covered(int db) {
   return owner && (owner == current_pws() || waits_for_us(owner, whole[db].thread));
 }
 
-int rcdlok(int db, std::uint64_t key) {
-  trace_scope trace(40);
+static int lock_key(int db, std::uint64_t key, bool can_stop) {
   db = database_number(db);
   if (!key) return show_alert(failure, "DMA size is invalid"), 0;
   if (db < 1 || db >= database_slots || file_of(db) == no_file)
@@ -258,8 +257,8 @@ int rcdlok(int db, std::uint64_t key) {
   if (key != whole_database && is_covered(db)) return 1;
 
   int count = 0;
-  outcome got = task->has(flag::lock_test_only) ? take_or_tell(db, key, false, count)
-                                                : take(db, key, false, 0, count);
+  outcome got =
+      task->has(flag::lock_test_only) ? take_or_tell(db, key, false, count) : take(db, key, false, 0, count);
   if (got == outcome::held_elsewhere && task->has(flag::lock_test_only))
     return task->raise(flag::lock_test_failed), lock_is_held;
   if (joint_change* joint = running_change; joint && got != outcome::taken) {
@@ -271,13 +270,22 @@ int rcdlok(int db, std::uint64_t key) {
     }
   }
   if (got == outcome::held_elsewhere) {
-    lock_wait wait(db, key);
+    lock_wait wait(db, key, can_stop);
     while ((got = take(db, key, false, wait.pause(), count)) == outcome::held_elsewhere)
       if (!wait.go_on()) return 0;
   }
   if (got == outcome::taken) return note_lock_change(), count;
   complain(got, key);
   return 0;
+}
+
+int rcdlok(int db, std::uint64_t key) {
+  trace_scope trace(40);
+  return lock_key(db, key, key == whole_database);
+}
+
+bool wait_for_lock(int db, std::uint64_t key) {
+  return is_granted(lock_key(db, key, true)) && rcdunlok(db, key);
 }
 
 bool rcdunlok(int db, std::uint64_t key) {
@@ -424,9 +432,9 @@ void unlock_database(int db) {
 bool lock_new_record(int db, mlDMA address) {
   if (is_covered(db)) return true;
   joint_change* const joint = promising_change(db);
-  const bool taken = take_again(db, address) ||
-                     (joint ? promise(*joint, address, true) == outcome::taken
-                            : try_lock_range(file_of(db), lock_position + address, 1));
+  const bool taken =
+      take_again(db, address) || (joint ? promise(*joint, address, true) == outcome::taken
+                                        : try_lock_range(file_of(db), lock_position + address, 1));
   if (!taken) return false;
   lock_scope hold(locks.guard);
   if (enter(db, address)) return note_lock_change(), true;
@@ -454,8 +462,8 @@ void release_given_back(joint_change& joint) {
   for (const std::uint64_t key : std::exchange(joint.given_back, {})) unlock_range(f, lock_position + key, 1);
   if (!std::exchange(joint.promised, false)) return;
   {
-    // Only those of a change that was undone are still promised. What another station has locked meanwhile may
-    // no longer be written.
+    // Only those of a change that was undone are still promised. What another station has locked meanwhile
+    // may no longer be written.
     lock_scope hold(locks.guard);
     for (held_lock& h : locks)
       if (h.db == joint.db && !h.taken_over) h.taken_over = !keep_promise(f, lock_position + h.key);
@@ -486,10 +494,11 @@ static outcome take_change_key(int db, int ms) {
 
 bool lock_for_change(int db) {
   if (is_covered(db)) return true;
-  outcome got = take_change_key(db, 4000);
-  if (got == outcome::held_elsewhere) {  // somebody has locked the whole database
-    lock_wait wait(db, change_key);
-    while ((got = take_change_key(db, wait.pause())) == outcome::held_elsewhere) wait.go_on();
+  outcome got = take_change_key(db, 200);
+  if (got == outcome::held_elsewhere) {  // somebody has locked the whole database, or stands still
+    lock_wait wait(db, change_key, true);
+    while ((got = take_change_key(db, wait.pause())) == outcome::held_elsewhere)
+      if (!wait.go_on()) return false;
   }
   return got == outcome::taken;
 }

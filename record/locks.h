@@ -44,10 +44,12 @@ bool holds_lock(const record_buffer*);
 // Before a locked record is written or deleted. False, after a message: another screen has taken the lock
 // over, and what this one would write is out of date.
 bool may_write(const record_buffer*);
+// What a change has met and was undone for: waits until nobody holds it. False: the user has given up.
+bool wait_for_lock(int db, std::uint64_t key);
 
 // All changes of all stations to a file pass one lock; turns.cpp tells in which order.
 bool is_covered(int db);       // the task holds the whole database, and so every lock of it
-bool lock_for_change(int db);  // waits as long as it takes, with a message
+bool lock_for_change(int db);  // waits as long as it takes, with a message. False: the user has given up
 bool try_lock_for_change(int db, int ms);
 bool holds_lock_for_change(int db);  // false: it has gone with the handle on which it was taken
 void unlock_after_change(int db);
@@ -67,7 +69,8 @@ extern thread_local joint_change* running_change;
 inline joint_change* change_of(int db) {
   return running_change && running_change->db == db ? running_change : nullptr;
 }
-bool keep_promised_locks(joint_change&);  // before its writes happen. False: another station holds one of them
+// Before its writes happen. False: another station holds one of them.
+bool keep_promised_locks(joint_change&);
 void release_given_back(joint_change&);
 void look_after_lock();  // looks.h: another station may have changed the record until a moment ago
 void make_new_again(joint_change&);  // it is undone: its buffers forget the addresses that they were given
@@ -85,7 +88,7 @@ std::string one_item(const record_buffer*, int field, int n);  // occ_text witho
 
 // What a waiting task sees, and how it gives up.
 struct lock_wait {
-  lock_wait(int db, std::uint64_t key);
+  lock_wait(int db, std::uint64_t key, bool can_stop);
   ~lock_wait();
   lock_wait(const lock_wait&) = delete;
   int pause() const;  // how long to wait before the next step
@@ -93,9 +96,10 @@ struct lock_wait {
 
   const int db;
   const std::uint64_t key;
+  const bool can_stop;  // the user may give up: nothing has been done yet
   const std::uint32_t since;
   PWS* const task;
   dc_yield painting;
-  int next = 4250;
+  int next;
   bool shown = false, bright = false;
 };

@@ -1,4 +1,4 @@
-// For tests that use screens through their windows: a station without a display, on a new company.
+// For tests that use screens through their windows: a station without a display, on a new company or the sample.
 #pragma once
 #include "platform/main_thread.h"
 #include "reports.h"
@@ -8,13 +8,14 @@
 struct in_station : testing::Test {
   static inline std::unique_ptr<own_folder> home;
 
-  static void SetUpTestSuite() {
+  static void SetUpTestSuite() { begin_on("--new-company "); }
+  static void begin_on(const char* company) {
     home = std::make_unique<own_folder>();
     setenv("CUPS_SERVER", home->file("nobody").c_str(), 1);
     setenv("XDG_CONFIG_HOME", home->path.c_str(), 1);
     std::ofstream(configuration_folder() + "station.ini")
         << "SYSTEM LIBRARY=" << built("QUORVALD.LIB") << '\n';
-    ASSERT_EQ(std::system((built("kelmar") + " --new-company " + home->file("c") + " >/dev/null").c_str()),
+    ASSERT_EQ(std::system((built("kelmar") + " " + company + home->file("c") + " >/dev/null").c_str()),
               0);
     ASSERT_TRUE(start_station({.company = home->file("c/company.dat"), .headless = true}));
   }

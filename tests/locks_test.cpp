@@ -11,6 +11,7 @@
 #include "corekit/corekit.h"
 #include "global_record.h"
 #include "pws.h"
+#include "record/check.h"
 #include "record/record.h"
 #include "slotio/slotio.h"
 
@@ -387,6 +388,59 @@ TEST_F(locks, writes_that_belong_together_happen_all_or_not_at_all) {
   EXPECT_EQ(number(), 7u);
   EXPECT_EQ(mlfirst(db, things), added);
   EXPECT_EQ(other.ask("test", document), 0);
+}
+
+TEST_F(locks, of_a_station_that_stands_still_are_told_at_once_and_a_change_can_be_given_up) {
+  station other;
+  constexpr std::uint64_t changes = 4;
+  for (const std::uint64_t key : {changes, std::uint64_t{document}}) {
+    ASSERT_EQ(other.ask("lock", key), 1);
+    const std::uint32_t since = clock_ms();
+    auto filing = task([&] {
+      return all_or_nothing(db, [&] {
+        record_ptr r(rcredl(db, document));
+        if (r) occ_put_value(r.get(), 1, 1, 5);
+        return r && rcwrtd(db, r);
+      });
+    });
+    while (!told("[{{c=IRED}}Esc{{c=BLACK}}] to stop trying") && clock_ms() - since < 10'000)
+      thread_sleep(10);
+    EXPECT_LT(clock_ms() - since, 4000u);  // half of it on a machine that isn't busy
+    EXPECT_TRUE(told(key == changes ? "Another station is holding the books" : "is locked by"));
+    esc = true;
+    if (filing.wait_for(std::chrono::seconds(1)) == std::future_status::timeout)
+      ADD_FAILURE() << "Esc is of no use";
+    EXPECT_EQ(other.ask("unlock", key), 1);
+    EXPECT_FALSE(filing.get());
+    EXPECT_EQ(number(), 0u);
+    EXPECT_EQ(boxes, 0);
+    take_messages();
+  }
+}
+
+TEST_F(locks, that_keep_a_program_without_a_window_waiting_are_told_too) {
+  tell_waiting = [](const char* text) { collect(text); };
+  const auto hears_of_it = [&](auto& work) {
+    for (int n = 0; n < 100 && !told(books_are_held); ++n) thread_sleep(100);
+    EXPECT_TRUE(waits(work));
+    EXPECT_EQ(take_messages(), texts{books_are_held});
+  };
+  station other;
+  ASSERT_EQ(other.ask("lock", 4), 1);
+  auto check = task([&] { return check_database(db, [](const char*) {}); });
+  hears_of_it(check);
+  EXPECT_EQ(other.ask("unlock", 4), 1);
+  check.wait();
+
+  kelclose(db);  // the other one is alone now, until somebody knocks
+  for (int n = 0; n < 300; ++n) other.ask("test", document);
+  kill(other.process, SIGSTOP);
+  auto opening = task([] { return kelopen(path.c_str()); });
+  hears_of_it(opening);
+  kill(other.process, SIGCONT);
+  db = opening.get();
+  EXPECT_TRUE(db);
+  tell_waiting = nullptr;
 }
 
 TEST_F(locks, writes_that_meet_a_lock_let_others_go_on_and_begin_again) {
