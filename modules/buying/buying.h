@@ -1,0 +1,63 @@
+// What purchase orders and purchase invoices share: the vendor and what he brings, the account that is
+// credited, and what an item brings to a line. A module's block begins with a purchase_block, which knows the
+// prompts by what they mean; its own go into a struct of its own.
+//
+//   started:  find_fields(m.at, shared); start_purchase(m);
+//   blanked:  forget_vendor(m);
+//   "NM"      vendor_field(m)          "TN", "AC"  purchase_account_field(m)          "TR"
+//   purchase_terms_field(m) "IN"      take_item(m, item, line, replaces), then place_purchase_cursor(m, item,
+//   line)
+#pragma once
+#include "bookkit/bookkit.h"
+#include "modules/document/lines.h"
+
+// One that a screen lacks is 0: it reads as empty and takes nothing.
+struct purchase_fields {
+  field number, date, due_date, vendor, address, remit_to, terms, ship_via;
+  field header_account;  // credited: payable, cash or credit card
+
+  // Lines. The account has its centres and job behind it, the item its serial number, lot and location.
+  field ordered, item, description, price, amount, account;
+};
+
+struct purchase_block : document_block {
+  purchase_fields at;
+  bool is_invoice;  // else an order: nothing is owed yet
+
+  // The company's, and from then on the ones that were typed last
+  composite_account payable_account, cash_account, card_account;
+  composite_account line_account;  // also the vendor's own
+  composite_account inventory_account;
+
+  terms_block terms;
+  bool on_account;         // the name is a vendor; any other is paid at once
+  bool held_for_approval;  // the vendor's invoices are paid when somebody has authorised them
+
+  refusal name_refused, account_refused, item_refused;
+};
+
+void start_purchase(purchase_block&);  // reads the company's accounts; `at` and is_invoice are known already
+
+// The vendor
+int vendor_field(purchase_block&);  // also of the other names: a remit-to
+// As if he was typed, or came with an order: his terms, accounts and remit-to. A stored document keeps its
+// own. False: he was refused.
+bool enter_vendor(purchase_block&, mlDMA name);
+void show_vendor(purchase_block&, mlDMA name);  // of a document that is loaded
+void forget_vendor(purchase_block&);            // for a blank one, with the company's terms and accounts
+record_ptr vendor_record(mlDMA name);           // ap.table; null: he is no vendor
+
+// Terms, and the account that follows them
+int purchase_terms_field(purchase_block&);
+void take_purchase_terms(purchase_block&, const std::string& code);
+void renew_due_date(const purchase_block&);          // when the date was edited
+composite_account& header_default(purchase_block&);  // for its terms: the credit card's, cash or payable
+int purchase_account_field(purchase_block&);         // of the header or of a line
+
+// Lines
+amount cost_of_item(const record_buffer* item);  // of a purchase unit
+// Description, price and account; without `replaces` only where the line has none.
+void take_item(purchase_block&, const record_ptr& item, int line, bool replaces);
+void put_default_account(const purchase_block&, int line);  // into a line without one
+void place_purchase_cursor(const purchase_block&, const record_ptr& item,
+                           int line);  // to what is still to be typed

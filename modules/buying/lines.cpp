@@ -1,0 +1,61 @@
+// What an item brings to a line of a purchase, and where the cursor goes from there.
+#include "buying.h"
+#include "tables/inventory.h"
+#include "tables/inventoryaux.h"
+
+// It is bought in packs, but kept by the piece.
+amount cost_of_item(const record_buffer* item) {
+  const amount cost = fixed_int(item, inventory::fixed::standard_cost);
+  const amount pieces = fixed_int(item, inventory::fixed::unit_ratio);
+  return pieces ? rounded_product(cost, pieces, quantity_one) : cost;
+}
+
+// Goods are booked to the inventory account, in the centre of their serial number, lot or location.
+static composite_account stock_account(const purchase_block& m, const record_buffer* item, const marks& of) {
+  composite_account a = account_of_item(item, inventory::accounts::inventory);
+  const mlDMA centre = centre_of(of);
+  if (!a.account) a = m.inventory_account;
+  if (centre) a.centres[0] = centre;
+  if (!a.job) a.job = opening_job();
+  return a;
+}
+
+static std::string description_of(const record_ptr& item, const marks& of) {
+  std::string text = get::text_in(item, inventory::text::description);
+  for (const mlDMA mark : of.all())
+    if (const record_ptr r = get::read(T_AUX, mark))
+      return text + ", " + get::text_in(r, inventoryaux::text::number);
+  return text;
+}
+
+void take_item(purchase_block& m, const record_ptr& item, int line, bool replaces) {
+  const purchase_fields& at = m.at;
+  const marks of = marks_of(m, line);
+  if (replaces || at.description.empty(line)) at.description.put(description_of(item, of), line);
+  if (replaces || at.price.empty(line)) {
+    put_home_money(m, at.price, cost_of_item(item.get()), line);
+    clear_money(m, at.amount, line);
+  }
+  if (replaces || !at.account.link(line)) at.account.put_account(stock_account(m, item.get(), of), line);
+}
+
+void put_default_account(const purchase_block& m, int line) {
+  if (m.at.account.link(line)) return;
+  composite_account a = m.line_account;
+  if (!a.job) a.job = opening_job();
+  m.at.account.put_account(a, line);
+}
+
+void place_purchase_cursor(const purchase_block& m, const record_ptr& item, int line) {
+  constexpr std::uint32_t cost_required = 0x2000;  // inventory::flags
+  const purchase_fields& at = m.at;
+  if (!moves_on()) return;
+  if (!at.price.number(line) || has_flag(item, cost_required))
+    at.price.go(line);
+  else if (at.description.empty(line) || is_kind(item, inventory::kind::description_required))
+    at.description.go(line);
+  else if (!at.account.link(line))
+    at.account.go(line);
+  else
+    at.ordered.go(line + 1);
+}

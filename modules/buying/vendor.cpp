@@ -1,0 +1,186 @@
+// The vendor's field, and what a purchase takes from him: terms, remit-to and accounts.
+#include "alerts/alerts.h"
+#include "buying.h"
+#include "tables/ap.h"
+#include "tables/defaults.h"
+#include "tables/gl.h"
+#include "tables/name.h"
+
+// When the screen opens -------------------------------------------------------------------------------------
+
+void start_purchase(purchase_block& m) {
+  m.payable_account = company_account(m, defaults::accounts::payable);
+  m.cash_account = company_account(m, defaults::accounts::purchase_cash);
+  m.card_account = company_account(m, defaults::accounts::purchase_card);
+  m.inventory_account = company_account(m, defaults::accounts::inventory);
+}
+
+void forget_vendor(purchase_block& m) {
+  m.line_account = company_account(m, defaults::accounts::purchases);
+  m.on_account = m.held_for_approval = false;
+  m.name_refused = m.account_refused = m.item_refused = {};
+  forget_names(m.at.remit_to);
+  take_purchase_terms(m, company_text(m, defaults::settings::purchase_terms));
+}
+
+// The vendor ------------------------------------------------------------------------------------------------
+
+record_ptr vendor_record(mlDMA name) {
+  return get::read(T_VENDOR, occ_value(get::read(T_NAME, name).get(), name::value::vendor, 1));
+}
+
+static composite_account account_in(const record_buffer* vendor, int field) {
+  composite_account a;
+  for (int n = 0; n < a.parts; ++n) a[n] = occ_value(vendor, field, n + 1);
+  return a;
+}
+
+static std::string terms_code_of(const record_buffer* vendor) {
+  const std::string code = text_in(vendor, ap::text::terms);
+  char packed[100];
+  return code.empty() ? packed_terms_text(
+                            static_cast<std::uint32_t>(fixed_int(vendor, ap::fixed::terms_number)), packed)
+                      : code;
+}
+
+static bool accepts_hold(purchase_block& m, const record_buffer* vendor) {
+  m.held_for_approval = m.is_invoice && list_shares_item(occ_text(vendor, ap::text::options, 1), "A");
+  return !m.held_for_approval || ask_yes_no(message::important | say::question,
+                                            "?All invoices for this vendor will be flagged 'Hold for\xFE"
+                                            "authorization'. Continue with this vendor");
+}
+
+// His own payable account counts on an invoice, where the company's has the centres that he leaves open.
+static composite_account account_to_credit(purchase_block& m, const record_buffer* vendor) {
+  composite_account a = header_default(m);
+  const composite_account own = account_in(vendor, ap::value::account);
+  if (!m.is_invoice || !own.account || m.terms.flags & terms_flag::credit_card) return a;
+  for (int n = 0; n < a.parts; ++n)
+    if (own[n]) a[n] = own[n];
+  return a;
+}
+
+static void take_conditions(purchase_block& m, const record_buffer* vendor) {
+  take_purchase_terms(m, terms_code_of(vendor));
+  if (const std::string via = text_in(vendor, ap::text::ship_via); !via.empty()) m.at.ship_via.put(via);
+  put_name(m.at.remit_to, occ_value(vendor, ap::value::remit_to, 1));
+  if (const composite_account own = account_in(vendor, ap::value::purchase_account); own.account)
+    m.line_account = own;
+  m.at.header_account.put_account(account_to_credit(m, vendor));
+}
+
+void show_vendor(purchase_block& m, mlDMA name) {
+  const record_ptr who = get::read(T_NAME, name), vendor = vendor_record(name);
+  m.at.vendor.put_linked(get::text_in(who, name::text::code), who ? name : 0);
+  m.at.address.put(address_line(who.get()));
+  m.on_account = vendor != nullptr;
+  m.name_refused = who ? refusal{} : refusal{m.at.vendor, 1};
+  list_names(m.at.remit_to, vendor.get(), ap::value::remit_to, false);
+  if (const composite_account own = account_in(vendor.get(), ap::value::purchase_account); own.account)
+    m.line_account = own;
+}
+
+// An order is placed with vendors alone. An invoice from anybody else is paid at once.
+bool enter_vendor(purchase_block& m, mlDMA name) {
+  const record_ptr vendor = vendor_record(name);
+  const bool accepted = get::read(T_NAME, name) && (vendor || m.is_invoice);
+  if (!accepted) show_alert(say::refusal, "?Name must be a vendor");
+  if (!accepted || (!m.doc_address && !accepts_hold(m, vendor.get()))) {
+    refuse(m.name_refused, m.at.vendor);
+    return false;
+  }
+  show_vendor(m, name);
+  if (m.doc_address) return true;
+  if (vendor)
+    take_conditions(m, vendor.get());
+  else
+    take_purchase_terms(m, "CASH");
+  renew_due_date(m);
+  return true;
+}
+
+int vendor_field(purchase_block& m) {
+  const field f{current_pws()->curprompt};
+  const bool is_vendor = f == m.at.vendor, listed = star_typed();
+  if (is_abandoned()) {
+    if (is_vendor && was_edited()) m.name_refused = {f, 1};
+    return 0;
+  }
+  if (!may_change(m)) return 0;
+  if (f.link() && !was_edited() && !listed && !m.name_refused.where) return 0;
+  const mlDMA found = getnam(look_up::empty_ok, is_vendor ? name_kind::vendor : name_kind::any);
+  if (!found && listed) {
+    take_star_back();
+  } else if (!is_vendor) {
+    f.put_link(found);
+  } else if (found) {
+    current_pws()->lower(flag::jump);
+    enter_vendor(m, found);
+  } else {
+    f.put_link(0);
+    refuse(m.name_refused, f);
+  }
+  return 0;
+}
+
+// Terms -----------------------------------------------------------------------------------------------------
+
+composite_account& header_default(purchase_block& m) {
+  if (m.terms.flags & terms_flag::credit_card) return m.card_account;
+  return m.terms.flags & terms_flag::cash ? m.cash_account : m.payable_account;
+}
+
+void take_purchase_terms(purchase_block& m, const std::string& code) {
+  char description[100] = "";
+  terms_text(terms_mode::read, code.c_str(), &m.terms, description, sizeof description);
+  m.at.terms.put(text_upper(description));
+  const composite_account &usual = header_default(m), now = m.at.header_account.account();
+  if (now.account != usual.account || now.centres[0] != usual.centres[0])
+    m.at.header_account.put_account(usual);
+}
+
+void renew_due_date(const purchase_block& m) {
+  char day[12];
+  due_date(&m.terms, text_copy_max(day, m.at.date.text().c_str(), sizeof day - 1));
+  m.at.due_date.put(day);
+}
+
+// Who is no vendor can't be owed anything: he is paid in cash or by card.
+int purchase_terms_field(purchase_block& m) {
+  if (!may_change(m)) return 0;
+  const std::string typed = m.at.terms.text();
+  take_purchase_terms(m, typed);
+  const bool must_be_cash = m.is_invoice && !m.on_account && m.at.vendor.link();
+  if (must_be_cash && !(m.terms.flags & terms_flag::credit_card)) take_purchase_terms(m, "CASH," + typed);
+  return 0;
+}
+
+// Accounts --------------------------------------------------------------------------------------------------
+
+// A credit card's account may be of any type.
+static bool is_of_right_type(const purchase_block& m, mlDMA account) {
+  const auto type = fixed_int(get::read(T_GL, account).get(), gl::fixed::flags);
+  const bool cash = m.terms.flags & terms_flag::cash;
+  if (!account || m.terms.flags & terms_flag::credit_card ||
+      type & (cash ? gl::flags::cash : gl::flags::payable))
+    return true;
+  show_alert(message::important | say::remark,
+             cash ? "Account type must be CASH" : "Account type must be ACCOUNTS PAYABLE");
+  return false;
+}
+
+int purchase_account_field(purchase_block& m) {
+  const field f{current_pws()->curprompt};
+  const int line = current_pws()->curline;
+  const bool in_header = f == m.at.header_account;
+  composite_account a;
+  if (!look_up_account(m, m.account_refused, in_header ? 0 : look_up::empty_ok, a)) return 0;
+  if (in_header && !is_of_right_type(m, a.account)) {
+    refuse(m.account_refused, f, line);
+    return 0;
+  }
+  f.put_parts(a, line);
+  if (in_header && a.account) header_default(m) = a;
+  if (f == m.at.account && a.account) m.line_account = a;
+  return 0;
+}
