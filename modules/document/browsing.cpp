@@ -83,7 +83,7 @@ int compare_posted(seek_block& seek, const column& posting_lines, const record_b
 
 int compare_field(document_block& b, const document_field& f, int prompt, record_buffer* r) {
   seek_block& seek = b.seek;
-  const int source = f.source ? f.source : f.text;
+  const int source = f.source ? f.source : f.text ? f.text : f.links ? f.links : f.day.field;
   const auto journal = [&] { return read_of(b.database, T_TJ, occ_value(r, journal_links, 1)); };
   switch (f.search) {
     case found_by::text: return compare_text(seek, occ_text(r, source, 0), whole_field);
@@ -95,8 +95,8 @@ int compare_field(document_block& b, const document_field& f, int prompt, record
     case found_by::date: return compare_number(seek, day_in(r, fixed_place{source, 2, false}));
     case found_by::fixed_amount: return compare_amounts(seek, {fixed_int(r, source, 8)});
     case found_by::flags:
-      seek.candidate_word16 = static_cast<std::uint16_t>(fixed_int(r, b.kind->flags));
-      return keys_compare(&seek, seek_mode::flags16);
+      seek.candidate_number = flags_in(b, r);
+      return keys_compare(&seek, seek_mode::flags32);
     case found_by::journal_date: return compare_number(seek, day_in(journal().get(), tj::fixed::date));
     case found_by::journal_name: return compare_name(b, occ_value(journal().get(), tj::value::name, 1));
     case found_by::posted_amount: return compare_posted(seek, column(r, source), journal().get(), 1);
@@ -139,28 +139,55 @@ bool is_found(document_block& b, record_buffer* r, bool browsing) {
   return !(browsing && b.kind->refuses && b.kind->refuses(b, r, true)) && fits_keys(b, r);
 }
 
+index_handle browsed_index(const document_block& b) { return table_of(b).index[b.kind->browsing.index]; }
+
+// Of an index that several kinds of documents share, the walk keeps to their own leading number. An untouched
+// key begins before their first document, or behind their last one.
+bool leads_elsewhere(const document_block& b, index_handle index, const char* key) {
+  if (!b.kind->browsing.leads) return false;
+  char own[sizeof b.seek.browse_key] = {};
+  put_key_number(own, index, 1, b.kind->browsing.leading);
+  return std::memcmp(own, key, key_bytes(index_of(index).segments[0]));
+}
+
+void enter_own_part(document_block& b, index_handle index, bool back) {
+  const bool untouched = std::ranges::all_of(b.seek.browse_key, [](char c) { return !c; });
+  if (!b.kind->browsing.leads || !untouched) return;
+  put_key_number(b.seek.browse_key, index, 1, b.kind->browsing.leading + back);
+}
+
 // Null at the end, and when the user has had enough.
 record_ptr step_to_match(document_block& b, bool back, bool browsing) {
-  const index_handle index = table_of(b).index[number_index];
+  const index_handle index = browsed_index(b);
   auto* key = reinterpret_cast<std::uint8_t*>(b.seek.browse_key);
+  if (index) enter_own_part(b, index, back);
   while (index) {
     mlDMA position;
     std::memcpy(&position, key + index_of(index).key_length, sizeof position);
     const mlDMA address = ixstep(b.database, index, key, back ? -1 : position != 0);
-    if (!address || ctrlc()) break;
+    if (!address || ctrlc() || leads_elsewhere(b, index, b.seek.browse_key)) break;
     record_ptr r = read_of(b.database, b.kind->table, address);
     if (r && is_found(b, r.get(), browsing)) return r;
   }
   return nullptr;
 }
 
+// Gives the length of the key up to the end of the number; 0: there is no such index.
+int put_number_key(document_block& b, const char* number) {
+  const index_handle index = browsed_index(b);
+  const browse_order& by = b.kind->browsing;
+  forget_position(b);
+  if (!index) return 0;
+  if (by.leads) put_key_number(b.seek.browse_key, index, 1, by.leading);
+  return put_key_text(b.seek.browse_key, index, by.leads ? 2 : 1, number);
+}
+
 // Without keys, "previous" is the one before the number on the screen.
 void start_at_number(document_block& b) {
-  const index_handle index = table_of(b).index[number_index];
-  if (!index) return;
-  forget_position(b);
-  if (put_key_text(b.seek.browse_key, index, 1, prompt_field(b.common.number).text().c_str()))
-    b.seek.browse_key[index_of(index).key_length] = 1;  // an address below all others
+  if (put_number_key(b, prompt_field(b.common.number).text().c_str()))
+    b.seek.browse_key[index_of(browsed_index(b)).key_length] = 1;  // an address below all others
+  else
+    forget_position(b);
 }
 
 void set_up_list(const document_block& b, pick_list& list) {
@@ -178,16 +205,22 @@ void set_up_list(const document_block& b, pick_list& list) {
 
 // Those behind the one that was found last. Typing finds a document's number.
 void pick_from_index(document_block& b, pick_list& list) {
-  const index_handle index = table_of(b).index[number_index];
+  const index_handle index = browsed_index(b);
   key_range::element found_last;
   std::memcpy(found_last.data(), b.seek.browse_key, found_last.size());
+  const bool from_start = found_last == key_range::element{};
   const auto takes = [&](record_buffer* r) { return is_found(b, r, true); };
   const auto add_row = [&](record_buffer* r, std::vector<pick_row>& rows) {
     rows.push_back({.value = head_of(r)->address, .cells = b.kind->row(b, r)});
   };
   set_up_list(b, list);
-  picklist_walk(&list,
-                {b.database, {{.index = index, .takes = takes, .behind = &found_last}}, add_row, {index}});
+  picklist_walk(&list, {b.database,
+                        {{.index = index,
+                          .takes = takes,
+                          .behind = from_start ? nullptr : &found_last,
+                          .number = b.kind->browsing.leading}},
+                        add_row,
+                        {table_of(b).index[number_index]}});
   if (list.flags & pick_flag::complete) list.flags |= pick_flag::still_valid;
 }
 
@@ -252,6 +285,11 @@ void resolve_key(document_block& b, table_slot table) {
 
 }
 
+void browse_from_number(document_block& b, const char* number) {
+  if (put_number_key(b, number))
+    ixbest(b.database, browsed_index(b), reinterpret_cast<std::uint8_t*>(b.seek.browse_key));
+}
+
 int compare_amounts(seek_block& seek, const std::vector<amount>& amounts) {
   int status = seek_status::untested;
   for (std::size_t n = 0; n < amounts.size() && status > 0; ++n) {
@@ -293,7 +331,10 @@ void set_key(document_block& b) {
 }
 
 record_buffer* next_match(document_block& b, bool from_start) {
-  if (from_start) forget_position(b), reset_ctrlc();
+  if (from_start) {
+    forget_position(b);
+    reset_ctrlc();
+  }
   return step_to_match(b, false, false).release();
 }
 
@@ -325,7 +366,10 @@ void browse_documents(document_block& b, browse way) {
     found = pick_from_list(b);
   else if (const record_ptr r = step_to_match(b, way == browse::previous, true))
     found = head_of(r.get())->address;
-  if (found) return void(show_document(b, found));
+  if (found) {
+    show_document(b, found);
+    return;
+  }
   show_alert(told::plainly, way == browse::previous ? "At beginning of file - no more matches"
                                                     : "At end of file - no more matches");
   task->raise(flag::keep_keys);

@@ -21,7 +21,7 @@ struct document;
 struct document_screen;
 struct PWS;
 
-constexpr int most_document_fields = 100, most_line_columns = 8;
+constexpr int most_document_fields = 250, most_line_columns = 8, most_series = 4;
 
 // What a screen knows of the document on it. It lies on the task's heap and begins zeroed.
 struct document_block {
@@ -54,6 +54,7 @@ struct document_block {
   int number_text;  // the record's field
   int new_count;
   int edited_prompt;  // the only one so far; 0 none, -1 several
+  bool takes_any;     // `refuses` isn't asked
   std::uint32_t number_refresh_time;
   char saved_filed_number[2][100];
   std::uint16_t saved_filed_state;
@@ -81,9 +82,19 @@ struct filing {
 };
 
 enum class undo { refile, void_it, remove };
+enum class deed { file, void_it, unvoid, remove };  // what the user is about to do
 
 // The description
 // ---------------------------------------------------------------------------------------------------------
+
+// Where numbers come from (seriesdefs.h): the first of a screen's series that has a next one. One with a
+// `kind` numbers only documents of that kind: paychecks have {{"py", "no", 2}, {"py"}, {"cd"}}, where 2 is a
+// direct deposit, which may fall back on the others.
+struct document_series {
+  const char* module;
+  const char* key = nullptr;  // null: the document's series_key
+  int kind = 0;
+};
 
 struct document_screen {
   const char* name;
@@ -91,7 +102,7 @@ struct document_screen {
   std::uint32_t modules, area;
   int opening, function;  // whose rights count: to open it, for all else
   const char* caption;    // of a blank document
-  const char* series[3];  // modules in seriesdefs: the first that has a next number numbers its documents
+  document_series series[most_series];
 };
 
 // What a search key on a prompt is compared with. `source` is a field of the record.
@@ -115,13 +126,18 @@ enum class found_by : std::uint8_t {
   function,  // the module's `compare`
 };
 
+// What a prompt is to the record. Filing and showing copy what `text`, `links` and `day` name, and the
+// module's hooks see to the rest. On a screen that lacks the prompt, what is stored stays as it is; so a row
+// without a label is for what no prompt shows: {.links = vb::value::memos}.
 struct document_field {
-  const char* label;
-  int text = 0;  // the record's field that holds the prompt's lines as they are; 0: the module's hooks do
+  const char* label = nullptr;
+  int text = 0;  // the record's field that holds the prompt's lines as they are
   found_by search = found_by::nothing;
   int source = 0, second = 0;  // source 0: `text`
   int behind = 0;              // values in the prompts that follow, which belong to it
   bool not_copied = false;     // emptied, with its value, when the document becomes a new one
+  int links = 0;               // the values that are the prompt's: records, shown by their first text
+  fixed_place day{};           // its date. Without a label, any number
 };
 
 // A form that is printed after filing when the setting PIM has its letter.
@@ -144,6 +160,15 @@ struct document_lines {
   const char* whose;  // "Invoice": in messages
   const char* item;   // with the serial number, lot and location behind it
   const char* columns[most_line_columns];
+  int goods[4];  // the record's values for these four, copied both ways; 0: the module's hooks see to them
+};
+
+// The index that browsing follows. One that several kinds share is entered behind a leading number:
+// quotations are {ko::index::quotation, true, 1}.
+struct browse_order {
+  int index = 1;
+  bool leads = false;
+  std::uint64_t leading = 0;
 };
 
 struct document {
@@ -151,16 +176,21 @@ struct document {
   std::span<const document_screen> screens;
   table_slot table;
   const char* series_key;
-  const char *number, *date, *flag_letters;  // labels; the number is among `fields`, and the key of index 1
+  // Labels. The number is among `fields`, and the key of index 1; null: it has none.
+  const char *number, *date, *flag_letters;
   std::span<const document_field> fields;
-  int first_own_column;  // the field of "#0"
-  fixed_place flags;     // bit 0: voided
-  int memorized;         // the value that leads to its template; 0: it can't be memorized
-  bool journal;          // value 1 leads to its journal records; it can be voided, and the period counts
+  int first_own_column;      // the field of "#0"
+  fixed_place flags;         // bit 0: voided
+  fixed_place more_flags{};  // where there are more than 16, those above
+  int memorized;             // the value that leads to its template; 0: it can't be memorized
+  bool journal;              // value 1 leads to its journal records; it can be voided, and the period counts
+  bool voidable;             // without a journal too
   std::uint32_t refile_right, delete_right;
   std::span<const document_print> prints;
   std::span<const document_column> columns;  // of the list
   document_lines lines;
+  browse_order browsing;
+  const char* hands_back;  // label of what the screen that has asked for a document gets; null: its number
 
   // On the screen. Those from `refuses` on may be null.
   void (*started)(document_block&);      // the screen opens; no document is on it yet
@@ -178,6 +208,19 @@ struct document {
   void (*shown)(document_block&);  // a stored one stands on the screen, converted
   // Other documents that filing or undoing it will write. Whoever edits one is named beforehand.
   std::vector<mlDMA> (*linked)(const document_block&);
+
+  // Numbers
+  const char* called;  // "Paycheck", where a used number is told; null: "Document"
+  int (*series_kind)(const document_block&);
+  // Why a used number is refused; null: the document gets the next one that is free.
+  const char* (*refuses_used_number)(const document_block&);
+  // What has it in another table, "Disbursement"; null: nothing, it is free.
+  const char* (*number_taken)(const document_block&, const char* number);
+
+  bool (*confirms_delete)(document_block&);  // the module's own question, where nothing can be voided
+  // Everything is checked and the change comes next: the last questions, by a dry run where they depend on
+  // what will be posted. The block keeps the answers. False: nothing happens.
+  bool (*prepare)(document_block&, deed);
 
   // Inside the change. False: nothing at all is written.
   bool (*unpost)(filing&, undo);  // takes back what old_record did; its journal records are seen to
@@ -213,6 +256,9 @@ void clear_document(document_block&);
 // The one at doc_address, for a change when stored_loaded is set. False: it couldn't be had that way.
 bool load_document(document_block&);
 bool show_document(document_block&, mlDMA);  // in place of whatever is on the screen, without a question
+// The start of a new one, under the number and date of the screen, even where `refuses` turns the original
+// away.
+bool begin_from(document_block&, mlDMA original);
 record_buffer* next_match(document_block&, bool from_start);  // by the search keys; the caller frees it
 
 int compare_amounts(seek_block&, const std::vector<amount>&);  // for `compare`: any of them
@@ -221,15 +267,10 @@ int compare_amounts(seek_block&, const std::vector<amount>&);  // for `compare`:
 bool refuse_filing(const char* why, int prompt = 0, int line = 1);
 bool run_print(const document_print&);  // of the document whose number is in the task's filed_number
 
+void store_flags(const filing&, std::uint32_t);  // for `store`: into `flags` and `more_flags`
+
 // In two steps, for whoever has something to do between them that can't be taken back: a card's payment.
 bool check_filing(document_block&);  // rights, checks, period, and every question
 bool file_checked(document_block&);
 bool may_void(document_block&);  // locks it
 bool void_document(document_block&);
-
-// For modules that let the user go on while they post. file_checked is these four, and makes one change of
-// the two in the middle.
-filing begin_filing(document_block&);
-bool reserve_document(filing&);  // under the table's lock: a unique number, the address, the series
-bool post_document(filing&);
-void finish_filing(document_block&, const filing&);  // memorizes, prints, hands back, puts up what comes next

@@ -99,6 +99,16 @@ struct field {
   void clear(int line = 1) const { put_linked("", 0, line); }
 };
 
+// Accounts of many lines, most of which have the same few: each is made into a text once.
+struct account_texts {
+  void put(field at, const composite_account& a, int line) {
+    auto own = std::ranges::find(known, a, &std::pair<composite_account, std::string>::first);
+    at.put(own != known.end() ? own->second : known.emplace_back(a, account_text(a)).second, line);
+    at.put_parts(a, line);
+  }
+  std::vector<std::pair<composite_account, std::string>> known;
+};
+
 inline field labelled(const char* label) { return {static_cast<std::uint16_t>(find_label(label))}; }
 
 // Another place is the current one for a while, for functions that work on the current field.

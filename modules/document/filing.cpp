@@ -33,14 +33,14 @@ bool outside_period(std::uint16_t day) {
   return day < current_period(&last) || (last && day > last);
 }
 
-bool period_allows(const document_block& b, const std::string& what, const char* deed, std::uint32_t flags) {
+bool period_allows(const document_block& b, const std::string& what, const char* verb, std::uint32_t flags) {
   const bool closed = global.company_flags & company_bit::check_period &&
                       !(global.option_flags & option_bit::file_outside_period) && !b.period_override;
   if (closed) {
     show_alert(flags, what.c_str());
     return false;
   }
-  return ask_yes_no(told::no_proposed, (what + " - " + deed + " anyway").c_str());
+  return ask_yes_no(told::no_proposed, (what + " - " + verb + " anyway").c_str());
 }
 
 static bool dates_allowed(const document_block& b) {
@@ -66,6 +66,12 @@ bool linked_are_free(const document_block& b) {
   });
 }
 
+void store_flags(const filing& f, std::uint32_t flags) {
+  const document& kind = *f.notes.kind;
+  put_fixed_int(f.record.get(), kind.flags, kind.more_flags.width ? flags & 0xFFFF : flags);
+  if (kind.more_flags.width) put_fixed_int(f.record.get(), kind.more_flags, flags >> 16);
+}
+
 bool check_filing(document_block& b) {
   if (!has_right(b, b.stored_loaded ? b.kind->refile_right : may::file) ||
       (b.stored_loaded && WeBrokeLock(b.database, b.doc_address))) {
@@ -73,9 +79,12 @@ bool check_filing(document_block& b) {
     return false;
   }
   if (!b.kind->check(b)) return false;
+  if (b.changed && !may_have_number(b, prompt_field(b.common.number).text())) return false;
   if (current_pws()->has(flag::foreign_currency) && !fx_file_check(b.database)) return false;
   if (b.kind->totals) b.kind->totals(b);
-  return !b.changed || (dates_allowed(b) && refiling_confirmed(b) && linked_are_free(b));
+  if (!b.changed) return true;
+  return dates_allowed(b) && refiling_confirmed(b) && linked_are_free(b) &&
+         (!b.kind->prepare || b.kind->prepare(b, deed::file));
 }
 
 static record_ptr copy_of_screen() {
@@ -113,44 +122,19 @@ struct table_lock {
 };
 }
 
-// The first number from the typed one on that no other document has; "": there is none that an index tells
-// apart.
-static std::string unique_number(const document_block& b, const std::string& typed) {
-  const index_handle index = table_of(b).index[number_index];
-  if (!index || (b.working_record && typed == text_in(b.working_record, b.number_text))) return typed;
-  const int length = key_bytes(index_of(index).segments[0]);
-  char number[most_key_bytes + 1];
-  text_copy_max(number, typed.c_str(), length);
-  for (bool first = true;; first = false) {
-    std::uint8_t wanted[most_key_bytes + 8] = {}, key[sizeof wanted];
-    put_key_text(reinterpret_cast<char*>(wanted), index, 1, number);
-    std::memcpy(key, wanted, sizeof key);
-    const mlDMA found = ixbest(b.database, index, key);
-    if (!found || found == b.doc_address || std::memcmp(key, wanted, length)) return first ? typed : number;
-    if (!next_number_text(number, length)) return "";
-  }
-}
-
 bool reserve_document(filing& f) {
   const document_block& b = f.notes;
   return all_or_nothing(b.database, [&] {
     const table_lock numbering(b);
     if (!numbering.held) return false;
     const std::string typed = text_in(f.screen.get(), b.common.number);
-    f.number = unique_number(b, typed);
-    if (f.number.empty()) {
-      show_alert(told::plainly, "Document number has been used");
-      return false;
-    }
-    if (f.number != typed && !current_pws()->has(flag::no_warnings))
-      show_alert(
-          told::plainly,
-          ("Document number " + typed + " has been used.\rAssigning " + f.number + " instead.").c_str());
+    f.number = make_unique(b, typed);
+    if (f.number.empty() && b.common.number) return false;
     if (f.refiling()) return true;
     record_ptr first(rcalc(b.database, table_of(b).number));
-    occ_put_text(first.get(), b.number_text, 1, f.number.c_str());
+    if (b.number_text) occ_put_text(first.get(), b.number_text, 1, f.number.c_str());
     f.address = rcwrtd(b.database, first);
-    series_filed(b.database, series_of(b), b.kind->series_key, 0, global.station_code, f.number.c_str());
+    advance_series(b, f.number);
     return f.address != 0;
   });
 }
@@ -200,18 +184,39 @@ void count_template_use(const filing& f, int by, std::uint16_t day) {
   rcwrtd(f.notes.database, memorized);
 }
 
+// What another screen of the module has put there, and this one doesn't show, stays.
+static void copy_field(const filing& f, const document_field& field, int prompt) {
+  const record_buffer* from = prompt ? f.screen.get() : f.old_record.get();
+  record_buffer* to = f.record.get();
+  if (const char* text = field.text ? occ_text(from, prompt ? prompt : field.text, 0) : ""; *text)
+    occ_put_text(to, field.text, 0, text);
+  const int links = prompt ? prompt : field.links;
+  for (int n = field.links ? occ_count_values(from, links) : 0; n > 0; --n)
+    if (const mlDMA link = occ_value(from, links, n)) occ_put_value(to, field.links, n, link);
+  if (!field.day.width) return;
+  const std::int64_t number =
+      prompt ? date_text_to_day(occ_text(from, prompt, 1)) : fixed_int(from, field.day);
+  if (number) put_fixed_int(to, field.day, number);
+}
+
+static void copy_goods(const filing& f) {
+  const document_block& b = f.notes;
+  const record_buffer* screen = f.screen.get();
+  const auto& to = b.kind->lines.goods;
+  for (int line = to[0] ? occ_count_values(screen, b.common.item) : 0; line > 0; --line) {
+    if (!occ_value(screen, b.common.item, line)) continue;  // marks mean nothing without an item
+    for (int n = 0; n < 4; ++n)
+      if (const mlDMA link = occ_value(screen, b.common.item + n, line))
+        occ_put_value(f.record.get(), to[n], line, link);
+  }
+}
+
 static void copy_into_record(const filing& f) {
   const document_block& b = f.notes;
   rcclr(f.record.get());
-  for (std::size_t n = 0; n < b.kind->fields.size(); ++n) {
-    const int to = b.kind->fields[n].text;
-    if (!to) continue;
-    // What another screen of the module has put there, and this one doesn't show, stays.
-    const char* text =
-        b.prompts[n] ? occ_text(f.screen.get(), b.prompts[n], 0) : occ_text(f.old_record.get(), to, 0);
-    if (*text) occ_put_text(f.record.get(), to, 0, text);
-  }
-  occ_put_text(f.record.get(), b.number_text, 0, f.number.c_str());
+  for (std::size_t n = 0; n < b.kind->fields.size(); ++n) copy_field(f, b.kind->fields[n], b.prompts[n]);
+  copy_goods(f);
+  if (b.number_text) occ_put_text(f.record.get(), b.number_text, 0, f.number.c_str());
   if (b.kind->memorized) occ_put_value(f.record.get(), b.kind->memorized, 1, b.memorized_source);
 }
 
@@ -261,7 +266,8 @@ static void run_prints(const document_block& b) {
 
 // To the field from which the screen was opened. False: none waits.
 static bool hand_back(const document_block& b) {
-  const std::string number = prompt_field(b.common.number).text();
+  const char* label = b.kind->hands_back;
+  const std::string number = (label ? labelled(label) : prompt_field(b.common.number)).text();
   PWS* const opener = current_pws()->parent_pws;
   if (!opener || !opener->return_prompt) return false;
   const pws_scope as(opener);

@@ -17,14 +17,18 @@ inline field prompt_field(int prompt) { return {static_cast<std::uint16_t>(promp
 inline const table_entry& table_of(const document_block& b) {
   return get_global_record()->tables[b.kind->table][b.database];
 }
+inline bool is_voidable(const document_block& b) { return b.kind->journal || b.kind->voidable; }
 inline bool is_voided(const document_block& b, const record_buffer* r) {
-  return b.kind->journal && fixed_int(r, b.kind->flags) & voided_flag;
+  return is_voidable(b) && fixed_int(r, b.kind->flags) & voided_flag;
+}
+inline std::uint32_t flags_in(const document_block& b, const record_buffer* r) {
+  const std::int64_t above = b.kind->more_flags.width ? fixed_int(r, b.kind->more_flags) : 0;
+  return static_cast<std::uint32_t>(fixed_int(r, b.kind->flags) | above << 16);
 }
 inline bool is_scripted() { return current_pws()->script_mode != 0; }
 
 // life.cpp
 bool has_right(const document_block&, std::uint32_t right);
-const char* series_of(const document_block&);
 void show_mode(const document_block&, const char* text);
 void forget_stored(document_block&);  // with its lock; the screen stays
 bool may_abandon(const document_block&);
@@ -37,10 +41,26 @@ void to_first_lines();
 bool hold_for_change(document_block&);  // of a stored one that is shown; false: it is shown anew
 void put_on_screen(document_block&);    // working_record
 
-// filing.cpp
-// Outside the open period a day is refused with `what`, or asked about with "`what` - `deed` anyway".
+// numbers.cpp
+std::string next_number(const document_block&);  // of the series; "": there is none
+void advance_series(const document_block&, const std::string& filed);
+bool may_have_number(const document_block&, const std::string&);  // false after the module's words
+// The typed number, or the first behind it that no other document has. "": it can't be filed, which is told.
+std::string make_unique(const document_block&, const std::string& typed);
+
+// browsing.cpp
+void browse_from_number(document_block&, const char* number);
+
+// filing.cpp. file_checked is these four, and makes one change of the two in the middle: what
+// reserve_document alone commits is a record that holds only a number.
+filing begin_filing(document_block&);
+bool reserve_document(filing&);  // under the table's lock: a unique number, the address, the series
+bool post_document(filing&);
+void finish_filing(document_block&, const filing&);  // memorizes, prints, hands back, puts up what comes next
+
+// Outside the open period a day is refused with `what`, or asked about with "`what` - `verb` anyway".
 bool outside_period(std::uint16_t day);
-bool period_allows(const document_block&, const std::string& what, const char* deed, std::uint32_t flags);
+bool period_allows(const document_block&, const std::string& what, const char* verb, std::uint32_t flags);
 bool linked_are_free(const document_block&);
 void read_stored_version(filing&);
 void log_stored_version(const filing&, std::uint32_t action);

@@ -44,21 +44,6 @@ void note_filed_number(const std::string& number) {
 
 // The blank document ----------------------------------------------------------------------------------------
 
-static std::string next_number_of(const document_block& b, const char* series) {
-  char number[100];
-  get_module_setting(b.database, series, b.kind->series_key, 0, global.station_code, number);
-  return number;
-}
-
-const char* series_of(const document_block& b) {
-  const auto& all = b.screen->series;
-  if (!all[1]) return all[0];
-  const auto used = std::ranges::find_if(all, [&](auto* s) { return s && !next_number_of(b, s).empty(); });
-  return used == std::end(all) ? all[0] : *used;
-}
-
-static std::string next_number(const document_block& b) { return next_number_of(b, series_of(b)); }
-
 void to_first_lines() {
   const PWS* task = current_pws();
   for (int n = 1; n <= task->maxprompt; ++n)
@@ -137,8 +122,9 @@ static void note_rights(document_block& b) {
 }
 
 static void find_prompts(document_block& b) {
+  const auto find = [](const char* label) { return label ? find_label(label) : 0; };
   for (std::size_t n = 0; n < b.kind->fields.size(); ++n)
-    b.prompts[n] = static_cast<std::uint16_t>(find_label(b.kind->fields[n].label));
+    b.prompts[n] = static_cast<std::uint16_t>(find(b.kind->fields[n].label));
   b.common = {.mode = find_label("@"),
               .bang = find_label("!"),
               .begun_day = find_label("@D"),
@@ -147,23 +133,41 @@ static void find_prompts(document_block& b) {
               .message = find_label("#M"),
               .stamp = find_label("BV"),
               .currency = find_label("FX"),
-              .number = find_label(b.kind->number),
-              .date = find_label(b.kind->date),
-              .flags = find_label(b.kind->flag_letters),
-              .item = b.kind->lines.item ? find_label(b.kind->lines.item) : 0};
+              .number = find(b.kind->number),
+              .date = find(b.kind->date),
+              .flags = find(b.kind->flag_letters),
+              .item = find(b.kind->lines.item)};
   for (int n = 0; n < most_line_columns && b.kind->lines.columns[n]; ++n)
     b.common.line_columns[n] = static_cast<std::uint16_t>(find_label(b.kind->lines.columns[n]));
   for (std::size_t n = 0; n < b.kind->fields.size(); ++n)
-    if (b.prompts[n] == b.common.number) b.number_text = b.kind->fields[n].text;
+    if (b.common.number && b.prompts[n] == b.common.number) b.number_text = b.kind->fields[n].text;
   current_pws()->date_prompt = static_cast<std::uint16_t>(b.common.date);
+}
+
+static bool begin_as_copy(document_block& b, mlDMA original) {
+  const field number = prompt_field(b.common.number), date = prompt_field(b.common.date);
+  const std::string own_number = number.text(), own_date = date.text();
+  const bool typed = b.number_typed;
+  if (!show_document(b, original)) return false;
+  make_new_of_it(b);
+  number.put(own_number);
+  date.put(own_date);
+  b.number_typed = typed;
+  return true;
+}
+
+bool begin_from(document_block& b, mlDMA original) {
+  b.takes_any = true;
+  const bool begun = begin_as_copy(b, original);
+  b.takes_any = false;
+  return begun;
 }
 
 static void begin_from_template(document_block& b, mlDMA address) {
   const record_ptr memorized(rcred(b.database, address));
   const mlDMA original = occ_value(memorized.get(), memorize::value::document, 1);
-  if (!record_is_kind(original, nullptr, b.kind->code) || !show_document(b, original)) return;
-  make_new_of_it(b);
-  b.memorized_source = address;
+  if (record_is_kind(original, nullptr, b.kind->code) && begin_as_copy(b, original))
+    b.memorized_source = address;
 }
 
 static void take_handed_over(document_block& b) {
@@ -261,46 +265,10 @@ bool document_edited(document_block& b) {
   return true;
 }
 
-// Browsing goes on from the number, whether there is such a document or not.
-static mlDMA find_number(document_block& b, const char* number) {
-  const index_handle index = table_of(b).index[number_index];
-  char wanted[sizeof b.seek.browse_key] = {};
-  if (!index) return 0;
-  put_key_text(wanted, index, 1, number);
-  std::memcpy(b.seek.browse_key, wanted, sizeof wanted);
-  const mlDMA found = ixbest(b.database, index, reinterpret_cast<std::uint8_t*>(b.seek.browse_key));
-  return std::memcmp(wanted, b.seek.browse_key, key_bytes(index_of(index).segments[0])) ? 0 : found;
-}
-
-void number_entered(document_block& b) {
-  const PWS* task = current_pws();
-  if (!task->has(flag::changed)) return;
-  b.number_typed = *task->edit_text;
-  if (!b.number_typed) return;
-  char number[30];
-  const mlDMA found = find_number(b, text_trim(text_copy_max(number, task->edit_text, sizeof number - 1)));
-  if (!found || found == b.doc_address) return;
-  if (b.edited_prompt == b.common.number || may_abandon(b)) show_document(b, found);
-}
-
 void date_entered(document_block& b) {
   const char* typed = current_pws()->edit_text;
   if (!date_accepted(typed)) return;
   keep_default_date(text_copy_max(b.today_text, typed, sizeof b.today_text - 1));
-}
-
-void refresh_number(document_block& b) {
-  constexpr std::uint32_t pause = 3;  // seconds
-  const field shown = prompt_field(b.common.number);
-  if (!b.screen || b.doc_address || b.number_typed || shown.is_current()) return;
-  const auto now = static_cast<std::uint32_t>(std::time(nullptr));
-  b.number_refresh_time = std::min(b.number_refresh_time, now);
-  if (now - b.number_refresh_time < pause) return;
-  b.number_refresh_time = now;
-  const std::string number = next_number(b);
-  if (number.empty() || number == shown.text()) return;
-  shown.put(number);
-  prompt(prompt_op::normal | prompt_op::data, shown);
 }
 
 void show_void_stamp(document_block& b, bool voided) {

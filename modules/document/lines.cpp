@@ -74,6 +74,27 @@ void refuse(refusal& mark, field where, int line) {
   where.go(line);
 }
 
+bool look_up_account(document_block& b, refusal& refused, std::uint32_t how, composite_account& a) {
+  const PWS* task = current_pws();
+  const field f{task->curprompt};
+  const int line = task->curline;
+  if (task->reqevent == field_event::delete_line || !may_change(b)) return false;
+  if (!was_edited() && task->has(flag::changed)) return false;
+  refused = {};
+  if (is_abandoned()) {
+    if (was_edited()) refused = {f, line};
+    return false;
+  }
+  const bool listed = star_typed();
+  if (!getgl(how, &a) && listed && !a.centres[0]) {
+    take_star_back();
+    return false;
+  }
+  if (!get::status_has(lookup_bit::nothing_chosen)) return true;
+  refuse(refused, f, line);
+  return false;
+}
+
 std::string defined(field at, int column) { return text_in(current_pws()->screen_record, column, at); }
 
 void redefine(field at, int column, const std::string& text) {
@@ -247,6 +268,14 @@ void list_names(field f, const record_buffer* owner, int value, bool fill_only_o
 
 void forget_names(field f) {
   if (f) put_list(f, "");
+}
+
+// Every document's block begins alike, the job's too.
+mlDMA opening_job() {
+  const PWS* opener = current_pws()->parent_pws;
+  if (!opener || text_compare_nocase(opener->screen_name, "JOB")) return 0;
+  const auto* job = static_cast<const document_block*>(opener->module_blocks[M_JOB]);
+  return job ? job->doc_address : 0;
 }
 
 std::string company_text(const document_block& b, int place) {

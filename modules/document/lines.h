@@ -36,6 +36,10 @@ struct refusal {
 };
 void refuse(refusal&, field, int line = 1);  // the cursor stays, and the document can't be filed
 
+// The account that was typed into the current field, looked up. False: there is none to take, since the field
+// wasn't changed, is being abandoned, or was refused. `how`: look_up, account_look_up.
+bool look_up_account(document_block&, refusal&, std::uint32_t how, composite_account&);
+
 // What the screen's definition says of a field, a text of the table "screen", and another one from now on
 std::string defined(field, int column);
 void redefine(field, int column, const std::string& text);
@@ -84,6 +88,7 @@ std::string address_line(const record_buffer* name);  // "GREEN ACRES, 12 Mill L
 void list_names(field, const record_buffer* owner, int value, bool fill_only_one);
 void forget_names(field);  // the list
 
+mlDMA opening_job();  // the job on the screen "JOB" that has opened this one, for new lines; 0: none
 std::string company_text(const document_block&, int place);           // defaults::settings
 composite_account company_account(const document_block&, int place);  // defaults::accounts
 std::uint32_t costing_rule(const document_block&);                    // stock_rule

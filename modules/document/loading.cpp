@@ -56,16 +56,47 @@ static void empty_screen(document_block& b) {
   }
 }
 
+static void show_field(const document_block& b, const document_field& f, field at) {
+  const record_buffer* stored = b.working_record;
+  if (f.text) occ_put_text(0, at, 0, occ_text(stored, f.text, 0));
+  if (f.day.width) at.put_day(day_in(stored, f.day));
+  for (int n = f.links ? occ_count_values(stored, f.links) : 0; n > 0; --n) {
+    const mlDMA address = occ_value(stored, f.links, n);
+    if (const record_ptr linked(rcred(b.database, address)); linked)
+      at.put_linked(text_in(linked.get(), 1), address, n);
+  }
+}
+
+// An item with its marks reads "HOSE.S17.LOT4".
+static void show_goods(const document_block& b) {
+  const record_buffer* stored = b.working_record;
+  const field item = prompt_field(b.common.item);
+  const auto& from = b.kind->lines.goods;
+  column texts;
+  for (int line = from[0] ? occ_count_values(stored, from[0]) : 0; line > 0; --line) {
+    std::string text;
+    for (int n = 0; n < 4; ++n) {
+      const mlDMA address = occ_value(stored, from[n], line);
+      const record_ptr r = read_of(b.database, n ? T_AUX : T_ITEM, address);
+      if (!r && !n) break;
+      if (!r) continue;
+      text += (n ? "." : "") + text_in(r.get(), 1);
+      item.behind(n).put_link(address, line);
+    }
+    texts.put(line, text);
+  }
+  texts.put_into(0, item);
+}
+
 void put_on_screen(document_block& b) {
   PWS* task = current_pws();
   const record_buffer* stored = b.working_record;
   empty_screen(b);
   for (std::size_t n = 0; n < b.kind->fields.size(); ++n)
-    if (const int from = b.kind->fields[n].text; from && b.prompts[n])
-      occ_put_text(0, b.prompts[n], 0, occ_text(stored, from, 0));
+    if (b.prompts[n]) show_field(b, b.kind->fields[n], prompt_field(b.prompts[n]));
+  if (b.kind->lines.goods[0]) show_goods(b);
   char letters[64];
-  prompt_field(b.common.flags)
-      .put(flags_to_text(static_cast<std::uint32_t>(fixed_int(stored, b.kind->flags)), letters));
+  prompt_field(b.common.flags).put(flags_to_text(flags_in(b, stored), letters));
   if (b.stored_tj) prompt_field(b.common.date).put_day(day_in(b.stored_tj, tj::fixed::date));
   b.memorized_source = b.kind->memorized ? occ_value(stored, b.kind->memorized, 1) : 0;
   show_void_stamp(b, is_voided(b, stored));
@@ -91,7 +122,8 @@ bool load_document(document_block& b) {
     if (!for_change) blank_document(b);
     return false;
   }
-  if (const char* why = b.kind->refuses ? b.kind->refuses(b, b.working_record, false) : nullptr) {
+  if (const char* why =
+          b.kind->refuses && !b.takes_any ? b.kind->refuses(b, b.working_record, false) : nullptr) {
     show_alert(told::plainly, why);
     blank_document(b);
     return false;

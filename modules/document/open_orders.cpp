@@ -20,6 +20,8 @@ const order_kind sales_orders{
     .left = ko::text::invoices_left,
     .untracked = ko::text::standing,
     .accounts = ko::value::line_account,
+    .centres = {ko::value::line_centre_2, ko::value::line_centre_3, ko::value::line_centre_4},
+    .job = ko::value::line_job,
     .flags = ko::fixed::flags,
     .completed = ko::flags::completed,
     .backordered = ko::flags::backordered,
@@ -40,6 +42,8 @@ const order_kind purchase_orders{
     .left = bq::text::receipts_left,
     .untracked = bq::text::untracked,
     .accounts = bq::value::line_account,
+    .centres = {bq::value::line_centre_2, bq::value::line_centre_3, bq::value::line_centre_4},
+    .job = bq::value::line_job,
     .flags = bq::fixed::flags,
     .completed = bq::flags::closed,
     .backordered = bq::flags::backordered,
@@ -216,10 +220,28 @@ void take_back_delivery(const order_kind& kind, record_buffer* order, const reco
 }
 
 composite_account order_account(const order_kind& kind, const record_buffer* order, int line) {
-  return {occ_value(order, kind.accounts, 2 * line - 1), {occ_value(order, kind.accounts, 2 * line)}};
+  composite_account a{occ_value(order, kind.accounts, 2 * line - 1),
+                      {occ_value(order, kind.accounts, 2 * line)}};
+  for (int n = 0; n < 3; ++n) a.centres[n + 1] = occ_value(order, kind.centres[n], line);
+  a.job = occ_value(order, kind.job, line);
+  return a;
 }
 
-void put_order_account(const order_kind& kind, record_buffer* order, int line, const composite_account& a) {
-  if (a.account) occ_put_value(order, kind.accounts, 2 * line - 1, a.account);
-  if (a.centres[0]) occ_put_value(order, kind.accounts, 2 * line, a.centres[0]);
+void store_accounts(const order_kind& kind, const filing& f, field accounts) {
+  const auto put = [&](int field, int place, mlDMA part) {
+    if (part) occ_put_value(f.record.get(), field, place, part);
+  };
+  for (int line = occ_count_values(f.screen.get(), accounts); line > 0; --line) {
+    const composite_account a = accounts.in(f.screen.get()).account(line);
+    put(kind.accounts, 2 * line - 1, a.account);
+    put(kind.accounts, 2 * line, a.centres[0]);
+    for (int n = 0; n < 3; ++n) put(kind.centres[n], line, a.centres[n + 1]);
+    put(kind.job, line, a.job);
+  }
+}
+
+void show_accounts(const order_kind& kind, const record_buffer* order, field accounts) {
+  account_texts texts;
+  for (int line = (occ_count_values(order, kind.accounts) + 1) / 2; line > 0; --line)
+    texts.put(accounts, order_account(kind, order, line), line);
 }

@@ -6,7 +6,7 @@
 //
 // Called inside a filing's change. The caller writes the order.
 #pragma once
-#include "composite_account.h"
+#include "document.h"
 #include "records.h"
 
 struct goods_fields {
@@ -18,9 +18,11 @@ struct goods_fields {
 
 struct order_kind {
   goods_fields order, invoice;
-  int left;       // the number of deliveries that the order is still for; -1: any
-  int untracked;  // not empty: deliveries don't lower its quantities
-  int accounts;   // values: line n has its account at 2n - 1, and its centre at 2n
+  int left;        // the number of deliveries that the order is still for; -1: any
+  int untracked;   // not empty: deliveries don't lower its quantities
+  int accounts;    // values: line n has its account at 2n - 1, and its first centre at 2n
+  int centres[3];  // values: its further ones
+  int job;
   fixed_place flags;
   int completed, backordered, never_completed;  // bits of the flags
   int items_list, marks_list;                   // in which the goods name it
@@ -36,5 +38,7 @@ void take_back_delivery(const order_kind&, record_buffer* order, const record_bu
 bool is_tracked(const order_kind&, const record_buffer* order);
 void list_as_open(const order_kind&, const record_buffer* order, bool open);  // in the records of its goods
 
-composite_account order_account(const order_kind&, const record_buffer* order, int line);  // and one centre
-void put_order_account(const order_kind&, record_buffer* order, int line, const composite_account&);
+// The accounts of its lines.
+composite_account order_account(const order_kind&, const record_buffer* order, int line);
+void store_accounts(const order_kind&, const filing&, field accounts);
+void show_accounts(const order_kind&, const record_buffer* order, field accounts);

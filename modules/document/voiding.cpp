@@ -16,7 +16,7 @@ bool write_void(filing& f) {
   const document_block& b = f.notes;
   log_stored_version(f, ee::action::voided);
   if ((b.kind->unpost && !b.kind->unpost(f, undo::void_it)) || !delete_later_journals(f)) return false;
-  while (occ_count_values(f.record.get(), journal_links) > 1)
+  while (b.kind->journal && occ_count_values(f.record.get(), journal_links) > 1)
     occ_delete_value(f.record.get(), journal_links, 2);
   if (f.journal) {
     const mlDMA reversal = tj_void(b.database, f.journal.get());
@@ -63,34 +63,44 @@ bool unvoid(document_block& b) {
 
 constexpr struct choice {
   char letter;
-  const char *deed, *mode;
+  deed what;
+  const char *verb, *mode;
   bool (*run)(document_block&);
 } choices[] = {
-    {'V', "void", "Voiding...", undo_stored<write_void>},
-    {'U', "unvoid", "Un-Voiding...", unvoid},
-    {'D', "delete", "Deleting...", undo_stored<write_delete>},
+    {'V', deed::void_it, "void", "Voiding...", undo_stored<write_void>},
+    {'U', deed::unvoid, "unvoid", "Un-Voiding...", unvoid},
+    {'D', deed::remove, "delete", "Deleting...", undo_stored<write_delete>},
 };
 constexpr const choice& voiding = choices[0];
 
-const choice* ask_what(const document_block& b) {
+char asked_letter(document_block& b) {
   char letter = 'Q';
-  (!b.kind->journal                 ? ask_delete_choice
-   : is_voided(b, b.working_record) ? ask_unvoid_choice
-                                    : ask_void_choice)(&letter);
+  if (is_voidable(b))
+    (is_voided(b, b.working_record) ? ask_unvoid_choice : ask_void_choice)(&letter);
+  else if (!b.kind->confirms_delete)
+    ask_delete_choice(&letter);
+  else if (b.kind->confirms_delete(b))
+    letter = 'D';
+  return letter;
+}
+
+const choice* ask_what(document_block& b) {
+  const char letter = asked_letter(b);
   const auto chosen = std::ranges::find(choices, letter, &choice::letter);
   return chosen == std::end(choices) ? nullptr : chosen;
 }
 
 // The day on which it stands in the books counts, not one that was typed over it.
-bool allowed(const document_block& b, const choice& chosen) {
+bool allowed(document_block& b, const choice& chosen) {
   const std::uint16_t day =
       b.stored_tj ? day_in(b.stored_tj, tj::fixed::date) : prompt_field(b.common.date).day();
-  if (b.kind->journal && current_period() && outside_period(day) &&
-      !period_allows(b, "Date is outside current period", chosen.deed, told::refusal))
+  if (b.kind->journal && outside_period(day) &&
+      !period_allows(b, "Date is outside current period", chosen.verb, told::refusal))
     return false;
   const bool granted = chosen.letter != 'D' ? has_right(b, may::void_document)
                                             : is_scripted() || has_right(b, b.kind->delete_right);
-  return granted && linked_are_free(b) && !WeBrokeLock(b.database, b.doc_address);
+  return granted && linked_are_free(b) && !WeBrokeLock(b.database, b.doc_address) &&
+         (!b.kind->prepare || b.kind->prepare(b, chosen.what));
 }
 
 bool carry_out(document_block& b, const choice& chosen) {
@@ -107,11 +117,11 @@ bool carry_out(document_block& b, const choice& chosen) {
   return true;
 }
 
-// Runs `deed` with the document locked. One that was only shown is so again when nothing has come of it.
-bool with_lock(document_block& b, const std::function<bool()>& deed) {
+// Runs `action` with the document locked. One that was only shown is so again when nothing has come of it.
+bool with_lock(document_block& b, const std::function<bool()>& action) {
   const bool was_only_shown = !b.stored_loaded;
   if (was_only_shown && !hold_for_change(b)) return false;
-  if (deed()) return true;
+  if (action()) return true;
   if (was_only_shown) show_document(b, b.doc_address);
   return false;
 }
@@ -119,7 +129,7 @@ bool with_lock(document_block& b, const std::function<bool()>& deed) {
 }
 
 void void_or_delete(document_block& b) {
-  const std::uint32_t to_begin = may::void_document | (b.kind->journal ? 0 : b.kind->delete_right);
+  const std::uint32_t to_begin = may::void_document | (is_voidable(b) ? 0 : b.kind->delete_right);
   if ((!is_scripted() && !has_right(b, to_begin)) || !b.working_record) return;
   if (b.kind->may_undo && !b.kind->may_undo(b)) return;
   with_lock(b, [&] {

@@ -104,9 +104,9 @@ void add_up(document_block& b) { calculate_totals(invoice_of(b), totals::tax_as_
 
 // clang-format off
 constexpr document_screen screens[] = {
-    {"NV",     invoice_screen::invoices, area::sales, area::sales, right_to::sales_invoices, right_to::sales_invoices, "Sales Invoice", {"nv"}},
-    {"POS",    invoice_screen::till,     area::sales, area::sales, right_to::point_of_sale,  right_to::sales_invoices, "Sales Invoice", {"nv"}},
-    {"ARMEMO", invoice_screen::memos,    area::sales, area::sales, right_to::sales_invoices, right_to::sales_invoices, "Credit Memo",   {"nv"}},
+    {"NV",     invoice_screen::invoices, area::sales, area::sales, right_to::sales_invoices, right_to::sales_invoices, "Sales Invoice", {{"nv"}}},
+    {"POS",    invoice_screen::till,     area::sales, area::sales, right_to::point_of_sale,  right_to::sales_invoices, "Sales Invoice", {{"nv"}}},
+    {"ARMEMO", invoice_screen::memos,    area::sales, area::sales, right_to::sales_invoices, right_to::sales_invoices, "Credit Memo",   {{"nv"}}},
 };
 
 using text = nv::text;
@@ -149,8 +149,10 @@ constexpr document_field fields[] = {
     // Kept in another form (storing.cpp, showing.cpp)
     {"DT",  0, by::journal_date},
     {"NM",  0, by::journal_name},
-    {"SM",  0, by::name, value::salesman},
-    {"ST",  0, by::name, value::ship_to},
+    {.label = "SM", .search = by::name, .links = value::salesman},
+    {.label = "ST", .search = by::name, .links = value::ship_to},
+    {.label = "RE", .links = value::header},
+    {.links = value::billed},
     {"KO",  0, by::document,       value::order,    T_ORDER},
     {"TO",  0, by::document,       value::credited, T_INVOICE},
     {"IN",  0, by::item,           value::item, value::serial, marks},
@@ -166,12 +168,12 @@ constexpr document_field fields[] = {
     {"CC",  0, by::posted_account, text::cash_posting,    0, parts},
     {"XR",  0, by::function},  {"GT", 0, by::function},  {"UC", 0, by::function},
     {.label = "GP", .behind = parts - 1},
-    {.label = "OD", .search = by::date,         .source = nv::fixed::order_date.field, .not_copied = true},
-    {.label = "SD", .search = by::date,         .source = nv::fixed::ship_date.field,  .not_copied = true},
+    {.label = "OD", .search = by::date,         .not_copied = true, .day = nv::fixed::order_date},
+    {.label = "SD", .search = by::date,         .not_copied = true, .day = nv::fixed::ship_date},
     {.label = "PD", .search = by::fixed_amount, .source = nv::fixed::paid.field,       .not_copied = true},
     {.label = "FL", .search = by::flags,                                               .not_copied = true},
-    {.label = "DD",                                                                    .not_copied = true},
-    {.label = "CR",                                                                    .not_copied = true},
+    {.label = "DD",                             .not_copied = true, .day = nv::fixed::dd},
+    {.label = "CR",                             .not_copied = true, .links = value::receipts},
 };
 static_assert(std::size(fields) <= most_document_fields);
 
@@ -211,7 +213,10 @@ constexpr document invoice_document{
     .delete_right = may::remove_document,
     .prints = prints,
     .columns = columns,
-    .lines = {"Invoice", "IN", {"QO", "QS", "IN", "DS", "UP", "AM"}},
+    .lines = {"Invoice",
+              "IN",
+              {"QO", "QS", "IN", "DS", "UP", "AM"},
+              {value::item, value::serial, value::lot, value::location}},
     .started = started,
     .blanked = blanked,
     .show = show_invoice,

@@ -48,6 +48,7 @@ struct invoice_amounts {
 };
 bool store_invoice(filing&);
 bool unpost_invoice(filing&, undo);
+void turn_quantities(record_handle, int field);  // of a credit memo: what comes back is a sale below 0
 
 // currency.cpp: an invoice keeps the currency that it was made in, and its figures in that.
 void store_currency(const filing&, bool same_totals);

@@ -4,6 +4,7 @@
 #include "keyin/keyin.h"
 #include "life.h"
 #include "lines.h"
+#include "modules/document/open_orders.h"
 #include "screen/screen.h"
 #include "tables/ar.h"
 #include "tables/inventory.h"
@@ -117,8 +118,9 @@ void copy_head(nv_block& m, const record_buffer* order) {
 void copy_accounts(nv_block& m, const record_buffer* order, int from, const record_ptr& item, int line) {
   const mlDMA marks_centre = centre_of(marks_of(m, line));
   composite_account sales = column_account(m, item, line);
-  if (const mlDMA own = occ_value(order, ko::value::line_account, 2 * from - 1)) sales.account = own;
-  if (const mlDMA own = occ_value(order, ko::value::line_account, 2 * from)) sales.centres[0] = own;
+  const composite_account own = order_account(sales_orders, order, from);
+  for (int n = 0; n < own.parts; ++n)
+    if (own[n]) sales[n] = own[n];
   if (marks_centre) sales.centres[0] = marks_centre;
   m.at.sales_account.put_account(sales, line);
   if (!item) return;

@@ -7,7 +7,7 @@
 
 #include "alerts/alerts.h"
 #include "life.h"
-#include "postings/postings.h"
+#include "modules/document/journal.h"
 #include "tables/inventory.h"
 #include "tables/nv.h"
 #include "tables/tj.h"
@@ -96,55 +96,27 @@ bool goods_are_on_file(int db, const record_buffer* invoice) {
 
 // The entry -------------------------------------------------------------------------------------------------
 
-struct entry {
+struct entry : journal_entry {
   explicit entry(const filing& of) : f(of), m(invoice_of(of.notes)) {
     for (int n = 1; n < usual.parts; ++n) usual[n] = m.own.centres.behind(n - 1).in(f.screen.get()).link();
     if (!usual.centres[0]) usual.centres[0] = get_global_record()->default_centre;
   }
 
-  // Parts that it lacks are those of the invoice's head; none stands behind an empty one.
-  composite_account completed(composite_account a) const {
-    for (int n = 1; n < a.parts; ++n)
-      if (!a[n]) a[n] = usual[n];
-    for (int n = 1; n < 4; ++n)
-      if (!a.centres[n - 1]) a.centres[n] = 0;
-    return a;
-  }
   composite_account account(field at, int line = 1) const {
     return completed(at.in(f.screen.get()).account(line));
   }
 
-  int add(const composite_account& a, amount debit) {  // gives the line's number
-    lines.push_back({debit, a.account, {a.centres[0], a.centres[1], a.centres[2], a.centres[3]}, a.job});
-    return static_cast<int>(lines.size());
-  }
-  void add_unless_0(mlDMA account, mlDMA centre, amount debit) {
-    if (debit) add({account, {centre}}, debit);
-  }
-
   mlDMA post(std::uint16_t kind, record_buffer* previous) {
-    const bool complete = std::ranges::all_of(lines, [](auto& l) { return l.account || !l.amount; });
-    if (!complete) {
-      rcdmp(previous);
-      show_alert(0x2000000, "Account error");
-      return 0;
-    }
-    lines.push_back({0, end_of_postings});
-    const posting_block block{m.at.customer.in(f.screen.get()).link(),
-                              f.address,
-                              kind,
-                              m.at.date.in(f.screen.get()).day(),
-                              tj::kind::sales_invoice,
-                              0,
-                              lines.data(),
-                              previous};
-    return tj_create(m.database, get_global_record()->tables[T_TJ][m.database].number, &block);
+    return post_entry(f, *this,
+                      {.name = m.at.customer.in(f.screen.get()).link(),
+                       .kind = kind,
+                       .day = m.at.date.in(f.screen.get()).day(),
+                       .source = tj::kind::sales_invoice},
+                      previous);
   }
 
   const filing& f;
   const nv_block& m;
-  composite_account usual;
-  std::vector<posting_line> lines;
   column sales_lines, cost_lines, stock_lines;  // for each of the invoice's, its lines here
 };
 
@@ -234,27 +206,22 @@ std::vector<std::pair<mlDMA, department>> departments_of(const entry& e, const c
   return all;
 }
 
-// Each department gets its share of the costs, the tax and the payment, which were posted to none. What an
-// account gets with a centre it loses without: no balance changes.
+// Each department gets its share of the costs, the tax and the payment, which were posted to none.
 void spread_by_department(entry& e, const invoice_amounts& a, amount cash) {
   const nv_block& m = e.m;
   const composite_account tax_account = e.account(m.own.tax_account);
   const amount tax = tax_account.centres[0] ? 0 : a.tax, total = cash + a.on_account;
-  std::map<mlDMA, amount> spread;
+  centre_shares shares{e};
   for (const auto& [centre, d] : departments_of(e, a.lines, tax, total - tax)) {
-    const auto give = [&, centre = centre](mlDMA account, amount debit) {
-      e.add_unless_0(account, centre, debit);
-      spread[account] += debit;
-    };
     const auto share = [&, &d = d](amount paid) {
       return d.sales ? scaled_product(d.sales, paid, total) + scaled_product(d.tax, paid, total) : 0;
     };
-    for (const auto& [account, cost] : d.costs) give(account, cost);
-    give(tax_account.account, -d.tax);
-    give(e.account(m.own.cash_account).account, share(cash));
-    give(e.account(m.at.receivable_account).account, share(a.on_account));
+    for (const auto& [account, cost] : d.costs) shares.give(account, centre, cost);
+    shares.give(tax_account.account, centre, -d.tax);
+    shares.give(e.account(m.own.cash_account).account, centre, share(cash));
+    shares.give(e.account(m.at.receivable_account).account, centre, share(a.on_account));
   }
-  for (const auto& [account, debit] : spread) e.add_unless_0(account, 0, -debit);
+  shares.take_from_none();
 }
 
 // The foot --------------------------------------------------------------------------------------------------

@@ -58,15 +58,8 @@ void show_terms(nv_block& m) {
 void show_head(nv_block& m) {
   const record_buffer* invoice = m.working_record;
   show_order(m);
-  show_links(m, m.own.recommendation, nv::value::header);
-  show_links(m, m.own.receipts, nv::value::receipts);
-  show_links(m, m.at.salesman, nv::value::salesman);
-  show_links(m, m.at.ship_to, nv::value::ship_to);
   show_links(m, m.own.credited, nv::value::credited);
   show_terms(m);
-  m.own.order_date.put_day(day_in(invoice, nv::fixed::order_date));
-  m.own.ship_date.put_day(day_in(invoice, nv::fixed::ship_date));
-  m.own.due_date.put_day(day_in(invoice, nv::fixed::dd));
 
   m.tax_rate_override = fixed_int(invoice, nv::fixed::tax_rate) * per_stored_rate;
   if (m.tax_rate_override) m.at.tax_rate.put_number(m.tax_rate = m.tax_rate_override);
@@ -98,16 +91,6 @@ composite_account future_account(const nv_block& m, int line) {
   if (!a.account) a = account_of_item(item.get(), inventory::accounts::sales);
   return a.account ? a : m.default_line_account;
 }
-
-// Most lines have the same few.
-struct account_texts {
-  void put(field at, const composite_account& a, int line) {
-    auto own = std::ranges::find(known, a, &std::pair<composite_account, std::string>::first);
-    at.put(own != known.end() ? own->second : known.emplace_back(a, account_text(a)).second, line);
-    at.put_parts(a, line);
-  }
-  std::vector<std::pair<composite_account, std::string>> known;
-};
 
 void show_postings(const nv_block& m, account_texts& accounts) {
   const record_buffer* invoice = m.working_record;
@@ -145,53 +128,28 @@ void follow_item_account(field at, const composite_account& items, int line, acc
   if (a != posted) accounts.put(at, a, line);
 }
 
-void show_items(const nv_block& m, account_texts& accounts) {
-  constexpr int marks[] = {nv::value::serial, nv::value::lot, nv::value::location};
-  column texts;
-  for (int line = 1, last = occ_count_values(m.working_record, nv::value::item); line <= last; ++line) {
-    const mlDMA address = occ_value(m.working_record, nv::value::item, line);
-    const record_ptr item = read_of(m.database, T_ITEM, address);
+void follow_items(const nv_block& m, account_texts& accounts) {
+  for (int line = 1, last = m.at.item.lines(); line <= last; ++line) {
+    const record_ptr item = read_of(m.database, T_ITEM, m.at.item.link(line));
     if (!item) continue;
-    std::string text = text_in(item.get(), inventory::text::number);
-    m.at.item.put_link(address, line);
-    for (int n = 0; n < static_cast<int>(std::size(marks)); ++n) {
-      const mlDMA link = occ_value(m.working_record, marks[n], line);
-      const record_ptr mark = read_of(m.database, T_AUX, link);
-      if (!mark) continue;
-      text += '.' + text_in(mark.get(), 1);
-      m.at.item.behind(n + 1).put_link(link, line);
-    }
-    texts.put(line, text);
     follow_item_account(m.at.stock_account, account_of_item(item.get(), inventory::accounts::inventory), line,
                         accounts);
     follow_item_account(m.at.cost_account, account_of_item(item.get(), inventory::accounts::cost), line,
                         accounts);
   }
-  texts.put_into(0, m.at.item);
-}
-
-template <class Convert>
-void convert_column(field at, Convert convert) {
-  column texts(0, at);
-  for (std::string& text : texts.texts)
-    if (!text.empty()) text = convert(text.c_str());
-  texts.put_into(0, at);
 }
 
 void show_lines(nv_block& m) {
-  convert_column(m.at.price, [&](const char* stored) {
-    return std::to_string(price_on_screen(m, text_to_int64(stored)));
-  });
+  show_prices(m);
   if (has_memo_terms(m))
-    for (const field at : {m.at.ordered, m.at.shipped})
-      convert_column(at, [](const char* stored) { return quantity_text(-quantity_of(stored)); });
+    for (const field at : {m.at.ordered, m.at.shipped}) turn_quantities(0, at);
   const column codes(0, m.at.price_code);
   if (const auto first = std::ranges::find_if_not(codes.texts, &std::string::empty);
       first != codes.texts.end())
     text_copy_max(m.default_price_code, first->c_str(), sizeof m.default_price_code - 1);
   account_texts accounts;
   if (m.stored_tj) show_postings(m, accounts);
-  show_items(m, accounts);
+  follow_items(m, accounts);
 }
 
 // The foot --------------------------------------------------------------------------------------------------

@@ -42,60 +42,22 @@ bool has_backorder(const record_buffer* invoice) {
 }
 
 // A credit memo is entered as what comes back, and stored as a sale of less than nothing.
-void turn_quantities(record_buffer* invoice) {
+void turn_into_return(record_buffer* invoice) {
   column ordered(invoice, nv::text::ordered), shipped(invoice, nv::text::shipped);
   for (int line = occ_count_values(invoice, nv::value::item); line; --line)
     if (occ_value(invoice, nv::value::item, line) && ordered[line].empty() && shipped[line].empty())
       shipped.put(line, "1");
-  for (column* quantities : {&ordered, &shipped})
-    for (std::string& text : quantities->texts)
-      if (!text.empty()) text = quantity_text(-quantity_of(text.c_str()));
   ordered.put_into(invoice, nv::text::ordered);
   shipped.put_into(invoice, nv::text::shipped);
-}
-
-void store_lines(const filing& f, const nv_block& m) {
-  record_buffer *screen = f.screen.get(), *invoice = f.record.get();
-  column prices(invoice, nv::text::unit_price);
-  for (int line = 1; line <= prices.lines(); ++line)
-    if (!prices[line].empty()) prices.put_number(line, price_in_record(m, prices.number(line)));
-  prices.put_into(invoice, nv::text::unit_price);
-
-  const int values[] = {nv::value::item, nv::value::serial, nv::value::lot, nv::value::location};
-  for (int line = occ_count_values(screen, m.at.item); line; --line) {
-    if (!m.at.item.in(screen).link(line)) continue;
-    for (int n = 0; n < static_cast<int>(std::size(values)); ++n)
-      if (const mlDMA link = m.at.item.behind(n).in(screen).link(line))
-        occ_put_value(invoice, values[n], line, link);
-  }
+  for (const int quantities : {nv::text::ordered, nv::text::shipped}) turn_quantities(invoice, quantities);
 }
 
 // The head --------------------------------------------------------------------------------------------------
 
-// What this screen has no field for stays as it was stored.
-void store_links(const filing& f, field at, int value) {
-  const record_buffer* from = at ? f.screen.get() : f.old_record.get();
-  for (int n = 1; const mlDMA link = occ_value(from, at ? at : value, n); ++n)
-    occ_put_value(f.record.get(), value, n, link);
-}
-
-void store_day(const filing& f, field at, fixed_place place) {
-  if (const auto day = at ? at.in(f.screen.get()).day() : day_in(f.old_record.get(), place))
-    put_fixed_int(f.record.get(), place, day);
-}
-
 void store_head(const filing& f, const nv_block& m, const invoice_amounts& a) {
   record_buffer* invoice = f.record.get();
-  store_links(f, m.at.salesman, nv::value::salesman);
-  store_links(f, m.at.ship_to, nv::value::ship_to);
-  store_links(f, m.own.receipts, nv::value::receipts);
-  store_links(f, m.own.recommendation, nv::value::header);
-  store_links(f, {}, nv::value::billed);
   if (const mlDMA handed_in = occ_value(f.screen.get(), 1, 1))
     occ_put_value(invoice, nv::value::header, 1, handed_in);
-  store_day(f, m.own.order_date, nv::fixed::order_date);
-  store_day(f, m.own.ship_date, nv::fixed::ship_date);
-  store_day(f, m.own.due_date, nv::fixed::dd);
   put_fixed_int(invoice, nv::fixed::tax_rate, rounded_quotient(m.tax_rate, per_stored_rate));
   if (a.paid) put_fixed_int(invoice, nv::fixed::paid, a.paid);
   occ_put_text(invoice, nv::text::tax_name, 0, m.tax_name_text);
@@ -167,13 +129,20 @@ void release_billed(const filing& f, mlDMA address) {
 
 }
 
+void turn_quantities(record_handle r, int field) {
+  column quantities(r, field);
+  for (std::string& text : quantities.texts)
+    if (!text.empty()) text = quantity_text(-quantity_of(text.c_str()));
+  quantities.put_into(r, field);
+}
+
 bool store_invoice(filing& f) {
   const nv_block& m = invoice_of(f.notes);
   record_buffer* invoice = f.record.get();
   invoice_amounts amounts = amounts_of(f, m);
   const bool short_lines = has_backorder(invoice);
-  store_lines(f, m);
-  if (has_memo_terms(m)) turn_quantities(invoice);
+  store_prices(m, invoice, nv::text::unit_price);
+  if (has_memo_terms(m)) turn_into_return(invoice);
   store_credits(f, amounts);
   store_currency(f, has_stored_totals(f, amounts));
   store_head(f, m, amounts);

@@ -24,31 +24,21 @@ static void put_centres(field first, const composite_account& a) {
 
 int account_field() {
   nv_block& m = invoice_block();
-  PWS* task = current_pws();
-  const field f{task->curprompt};
-  const int line = task->curline;
-  if (task->reqevent == field_event::delete_line || !may_change(m)) return 0;
-  if (!was_edited() && task->has(flag::changed)) return 0;
-  m.account_refused = {};
-  if (is_abandoned()) {
-    m.account_refused = was_edited() ? refusal{f, line} : refusal{};
-    return 0;
-  }
-
+  const field f{current_pws()->curprompt};
+  const int line = current_pws()->curline;
   const std::uint32_t how = f == m.at.receivable_account ? 0
                             : f == m.own.centres         ? look_up::empty_ok | account_look_up::centre_alone
                                                          : look_up::empty_ok;
   composite_account a;
-  const bool listed = star_typed();
-  if (!getgl(how, &a) && listed && !a.centres[0]) {
-    take_star_back();
-    return 0;
-  }
-  if (get::status_has(lookup_bit::nothing_chosen) || !fits_field(m, f, a)) {
+  if (!look_up_account(m, m.account_refused, how, a)) return 0;
+  if (!fits_field(m, f, a)) {
     refuse(m.account_refused, f, line);
     return 0;
   }
-  f == m.own.centres ? put_centres(f, a) : f.put_parts(a, line);
+  if (f == m.own.centres)
+    put_centres(f, a);
+  else
+    f.put_parts(a, line);
   if (f == m.own.tax_account) {
     m.tax_account = a;
     m.shows_place_tax_account = false;

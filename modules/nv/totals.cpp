@@ -95,29 +95,22 @@ amount taken_already(const nv_block& m, int value, mlDMA record) {
 // A credit memo brings goods back.
 static void test_invoice_stock(sale_block& s, int line) {
   const nv_block& m = invoice_of(s);
-  const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
-  if (!item || m.credit_memo_terms || has_flag(item, inventory::flags::no_stock) ||
-      is_kind(item, inventory::kind::no_stock_test))
-    return;
-  const amount available = on_hand(item.get()) + taken_already(m, nv::value::item, m.at.item.link(line));
-  if (available >= ordered_quantity(m, line)) return;
-  if (setting_is_on("STOP NEGATIVE INVENTORY")) {
-    show_alert(
-        say::refusal,
-        "Insufficient quantity on hand\rCan't sell negative quantity\rQuantity Shipped will be adjusted");
-    m.at.shipped.put_quantity(std::max<amount>(available, 0), line);
-    if (m.at.price.number(line) == list_price(m, line, ordered_quantity(m, line)))
-      put_money(m, m.at.price, list_price(m, line, available), line);
-  } else if (get::global.company_flags & company_bit::check_stock && !current_pws()->has(flag::no_warnings)) {
-    show_alert(say::warning, "Insufficient quantity on hand");
-  } else {
-    return;
-  }
+  const mlDMA item = m.at.item.link(line);
+  const amount taken = taken_already(m, nv::value::item, item);
+  if (m.credit_memo_terms || stock_suffices(m, line, taken)) return;
+  if (!setting_is_on("STOP NEGATIVE INVENTORY")) return warn_of_stock();
+  show_alert(
+      say::refusal,
+      "Insufficient quantity on hand\rCan't sell negative quantity\rQuantity Shipped will be adjusted");
+  const amount available = on_hand(get::read(T_ITEM, item).get()) + taken;
+  m.at.shipped.put_quantity(std::max<amount>(available, 0), line);
+  if (m.at.price.number(line) == list_price(m, line, ordered_quantity(m, line)))
+    put_money(m, m.at.price, list_price(m, line, available), line);
   unhelp();
 }
 
 constexpr sale_kind invoice_sale{
-    .prices = {.rounded = true},
+    .prices = invoice_figures,
     .charged = &sale_fields::shipped,
     .settle = settle_invoice_line,
     .test_stock = test_invoice_stock,

@@ -3,6 +3,7 @@
 #include "alerts/alerts.h"
 #include "get/get.h"
 #include "keyin/keyin.h"
+#include "modules/document/records.h"
 #include "prompt_entry.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
@@ -57,6 +58,22 @@ void put_price(const sale_block& m, amount stored_price, int line) {
   put_home_money(m, m.at.price, price_on_screen(m, stored_price), line);
   if (current_pws()->has(flag::foreign_currency))
     m.at.price.put_number(price_on_screen(m, in_document_currency(m, stored_price)), line);
+}
+
+template <class Convert>
+static void convert_prices(record_handle r, int field, Convert convert) {
+  column prices(r, field);
+  for (int line = 1; line <= prices.lines(); ++line)
+    if (!prices[line].empty()) prices.put_number(line, convert(prices.number(line)));
+  prices.put_into(r, field);
+}
+
+void store_prices(const sale_block& m, record_buffer* r, int field) {
+  convert_prices(r, field, [&](amount shown) { return price_in_record(m, shown); });
+}
+
+void show_prices(const sale_block& m) {
+  convert_prices(0, m.at.price, [&](amount stored) { return price_on_screen(m, stored); });
 }
 
 // An amount that stands is kept and the price follows it; whoever wants it the other way empties it first. A
@@ -118,6 +135,7 @@ void describe_line(const sale_block& m, const record_ptr& item, int line) {
 }
 
 void put_issue_cost(const sale_block& m, int line) {
+  if (!m.at.cost && !m.at.cost_account) return;  // an order has no costs
   mlDMA item = m.at.item.link(line);
   marks of = marks_of(m, line);
   amount quantity = -ordered_quantity(m, line), cost = 0;
@@ -138,6 +156,27 @@ void put_issue_cost(const sale_block& m, int line) {
 }
 
 // After the item --------------------------------------------------------------------------------------------
+
+bool stock_suffices(const sale_block& m, int line, amount taken) {
+  const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
+  return !item || has_flag(item, inventory::flags::no_stock) ||
+         is_kind(item, inventory::kind::no_stock_test) ||
+         on_hand(item.get()) + taken >= ordered_quantity(m, line);
+}
+
+void warn_of_stock() {
+  if (!(get::global.company_flags & company_bit::check_stock) || current_pws()->has(flag::no_warnings))
+    return;
+  show_alert(say::warning, "Insufficient quantity on hand");
+  unhelp();
+}
+
+void test_stock(sale_block& m, int line) {
+  if (m.sale->test_stock)
+    m.sale->test_stock(m, line);
+  else if (!stock_suffices(m, line))
+    warn_of_stock();
+}
 
 void tell_special_price(const sale_block& m, int line) {
   if (!m.special_price && !m.rule_discount) return;

@@ -18,6 +18,11 @@ struct price_figures {
   bool ignores_days = false;  // of the customer's rules
 };
 
+constexpr price_figures invoice_figures{.rounded = true};
+constexpr price_figures order_figures{.rounded = false, .discounted = whole_cents::where_they_were};
+constexpr price_figures quotation_figures{
+    .rounded = false, .discounted = whole_cents::always, .ignores_days = true};
+
 struct price_terms {
   const price_figures& figures;
   const record_buffer* customer;  // null: no rule holds

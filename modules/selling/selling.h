@@ -36,10 +36,10 @@ struct sale_block;
 // What differs between an invoice, an order and a quotation.
 struct sale_kind {
   price_figures prices;
-  bool column_accounts_of_item;           // where a category has the prices, it has their accounts too if not
-  field sale_fields::*charged;            // the quantity that amounts go by
-  void (*settle)(sale_block&, int line);  // it has another price: its amount, and the totals
-  void (*test_stock)(sale_block&, int line);  // the user is told when there isn't enough
+  bool column_accounts_of_item;               // also where its category has the prices
+  field sale_fields::*charged;                // the quantity that amounts go by
+  void (*settle)(sale_block&, int line);      // it has another price: its amount, and the totals
+  void (*test_stock)(sale_block&, int line);  // null: there is a warning when less is on hand than is ordered
   void (*totals)(sale_block&);                // a typed tax stays
 };
 
@@ -81,7 +81,7 @@ struct sale_block : document_block {
 };
 
 inline void settle_line(sale_block& m, int line) { m.sale->settle(m, line); }
-inline void test_stock(sale_block& m, int line) { m.sale->test_stock(m, line); }
+void test_stock(sale_block& m, int line);  // the user is told when there isn't enough
 
 // The customer (customer.cpp) -------------------------------------------------------------------------------
 
@@ -101,8 +101,10 @@ inline amount units_in_shown_price(const sale_block& m) {
 amount price_in_record(const sale_block&, amount shown_price);
 amount price_on_screen(const sale_block&, amount stored_price);
 void put_price(const sale_block&, amount stored_price, int line);
-void calculate_line(sale_block&,
-                    int line);  // the amount from its price; the price from an amount that stands
+// The record's prices were copied as the screen has them, or the other way round: now their decimals follow.
+void store_prices(const sale_block&, record_buffer*, int field);
+void show_prices(const sale_block&);
+void calculate_line(sale_block&, int line);  // its amount; or the price, from an amount that stands
 
 amount ordered_quantity(const sale_block&, int line);  // that prices and stock go by; 1 when there is none
 void put_quantities(const sale_block&, amount, int line);  // ordered and shipped
@@ -110,6 +112,8 @@ void put_default_account(const sale_block&, int line);     // into a line that h
 void describe_line(const sale_block&, const record_ptr& item, int line);
 std::string times_sharpened(const record_ptr& serial);
 void put_issue_cost(const sale_block&, int line);  // what a unit would cost if the line were shipped now
+bool stock_suffices(const sale_block&, int line, amount taken = 0);  // already, by the stored version
+void warn_of_stock();                                                // where the company wants that
 void tell_special_price(const sale_block&, int line);
 bool is_left_open(const sale_block&, int line);  // a kit leaves the choice of this component to the sale
 // To what is still to be typed of an item and its components. Without any, it goes on from the last.

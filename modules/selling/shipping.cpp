@@ -31,6 +31,7 @@ void charge_freight(sale_block& m, amount freight) {
     line = last_line(m) + 1;
     m.at.description.put(freight_text, line);
     m.at.taxable.put("N", line);
+    put_quantities(m, quantity_one, line);  // an order without one would never be complete
     put_default_account(m, line);
   }
   put_money(m, m.at.line_amount, freight, line);

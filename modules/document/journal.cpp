@@ -1,0 +1,45 @@
+#include "journal.h"
+
+#include "alerts/alerts.h"
+#include "inside.h"
+
+composite_account journal_entry::completed(composite_account a) const {
+  for (int n = 1; n < a.parts; ++n)
+    if (!a[n]) a[n] = usual[n];
+  for (int n = 1; n < 4; ++n)
+    if (!a.centres[n - 1]) a.centres[n] = 0;
+  return a;
+}
+
+int journal_entry::add(const composite_account& a, amount debit) {
+  lines.push_back({debit, a.account, {a.centres[0], a.centres[1], a.centres[2], a.centres[3]}, a.job});
+  return static_cast<int>(lines.size());
+}
+
+void journal_entry::add_unless_0(mlDMA account, mlDMA centre, amount debit) {
+  if (debit) add({account, {centre}}, debit);
+}
+
+void centre_shares::give(mlDMA account, mlDMA centre, amount debit) {
+  entry.add_unless_0(account, centre, debit);
+  given[account] += debit;
+}
+
+void centre_shares::take_from_none() {
+  for (const auto& [account, debit] : given) entry.add_unless_0(account, 0, -debit);
+}
+
+mlDMA post_entry(const filing& f, journal_entry& entry, const posting_head& head, record_buffer* previous) {
+  const bool complete =
+      std::ranges::all_of(entry.lines, [](const posting_line& l) { return l.account || !l.amount; });
+  if (!complete) {
+    rcdmp(previous);
+    show_alert(told::plainly, "Account error");
+    return 0;
+  }
+  entry.lines.push_back({0, end_of_postings});
+  const posting_block block{head.name,   f.address, head.kind,          head.day,
+                            head.source, 0,         entry.lines.data(), previous};
+  const int db = f.notes.database;
+  return tj_create(db, get_global_record()->tables[T_TJ][db].number, &block);
+}

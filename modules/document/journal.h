@@ -1,0 +1,43 @@
+// The journal record of a document, line by line. `store` fills one and posts it:
+//
+//   journal_entry entry{.usual = the head's centres and job};
+//   const int n = entry.add(entry.completed(account), debit);   n goes into the document's own line
+//   occ_put_value(record, 1, 1, post_entry(f, entry, {.name = customer, .day = day, .source = tj::kind::...},
+//                                          f.journal.release()));
+//
+// The lines must add up to 0.
+#pragma once
+#include <map>
+
+#include "composite_account.h"
+#include "document.h"
+#include "postings/postings.h"
+
+struct journal_entry {
+  composite_account usual;  // parts that a line's account lacks
+  std::vector<posting_line> lines;
+
+  composite_account completed(composite_account) const;  // no part stands behind an empty one
+  int add(const composite_account&, amount debit);       // gives the line's number, from 1
+  void add_unless_0(mlDMA account, mlDMA centre, amount debit);
+};
+
+// Amounts that were posted to no centre, given to those that they belong to. What an account gets with a
+// centre it loses without: no balance changes.
+struct centre_shares {
+  journal_entry& entry;
+  std::map<mlDMA, amount> given = {};  // by account
+
+  void give(mlDMA account, mlDMA centre, amount debit);
+  void take_from_none();  // at the end
+};
+
+struct posting_head {
+  mlDMA name;
+  std::uint16_t kind = 0;  // tj::flags
+  std::uint16_t day = 0;
+  std::uint16_t source = 0;  // tj::kind
+};
+
+// Gives the record's address; 0 after a message when a line lacks its account. `previous` is freed.
+mlDMA post_entry(const filing&, journal_entry&, const posting_head&, record_buffer* previous);

@@ -1,0 +1,144 @@
+// The number of a document: from its series, made unique when it is filed.
+#include <ctime>
+#include <utility>
+
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "inside.h"
+#include "screen/screen.h"
+#include "seriesdefs/seriesdefs.h"
+
+static const global_record& global = *get_global_record();
+
+// Series ----------------------------------------------------------------------------------------------------
+
+static std::string next_number_of(const document_block& b, const document_series& s) {
+  char number[100] = "";
+  if (s.module)
+    get_module_setting(b.database, s.module, s.key ? s.key : b.kind->series_key, s.kind, global.station_code,
+                       number);
+  return number;
+}
+
+static const document_series& series_of(const document_block& b) {
+  const int kind = b.kind->series_kind ? b.kind->series_kind(b) : 0;
+  const document_series* first = nullptr;
+  for (const document_series& s : b.screen->series) {
+    if (!s.module || (s.kind && s.kind != kind)) continue;
+    if (!next_number_of(b, s).empty()) return s;
+    if (!first) first = &s;
+  }
+  return first ? *first : b.screen->series[0];
+}
+
+std::string next_number(const document_block& b) { return next_number_of(b, series_of(b)); }
+
+void advance_series(const document_block& b, const std::string& number) {
+  const document_series& s = series_of(b);
+  if (s.module)
+    series_filed(b.database, s.module, s.key ? s.key : b.kind->series_key, s.kind, global.station_code,
+                 number.c_str());
+}
+
+// On the screen ---------------------------------------------------------------------------------------------
+
+// The first with the number; 0: there is none.
+static mlDMA find_number(const document_block& b, const char* number) {
+  const index_handle index = table_of(b).index[number_index];
+  std::uint8_t wanted[most_key_bytes + 8] = {}, key[sizeof wanted];
+  if (!index) return 0;
+  put_key_text(reinterpret_cast<char*>(wanted), index, 1, number);
+  std::memcpy(key, wanted, sizeof key);
+  const mlDMA found = ixbest(b.database, index, key);
+  return std::memcmp(wanted, key, key_bytes(index_of(index).segments[0])) ? 0 : found;
+}
+
+void number_entered(document_block& b) {
+  const PWS* task = current_pws();
+  if (!task->has(flag::changed)) return;
+  b.number_typed = *task->edit_text;
+  if (!b.number_typed) return;
+  char number[30];
+  text_trim(text_copy_max(number, task->edit_text, sizeof number - 1));
+  browse_from_number(b, number);  // whether there is such a document or not
+  const mlDMA found = find_number(b, number);
+  if (!found || found == b.doc_address) return;
+  if (b.edited_prompt == b.common.number || may_abandon(b)) show_document(b, found);
+}
+
+void refresh_number(document_block& b) {
+  constexpr std::uint32_t pause = 3;  // seconds
+  const field shown = prompt_field(b.common.number);
+  if (!b.screen || b.doc_address || b.number_typed || shown.is_current()) return;
+  const auto now = static_cast<std::uint32_t>(std::time(nullptr));
+  b.number_refresh_time = std::min(b.number_refresh_time, now);
+  if (now - b.number_refresh_time < pause) return;
+  b.number_refresh_time = now;
+  const std::string number = next_number(b);
+  if (number.empty() || number == shown.text()) return;
+  shown.put(number);
+  prompt(prompt_op::normal | prompt_op::data, shown);
+}
+
+// Used numbers ----------------------------------------------------------------------------------------------
+
+static bool has_kept_number(const document_block& b, const std::string& typed) {
+  return b.working_record && typed == text_in(b.working_record, b.number_text);
+}
+
+// What kind of document has the number already; null: none.
+static const char* owner_of_number(const document_block& b, index_handle index, const char* number) {
+  std::uint8_t wanted[most_key_bytes + 8] = {}, key[sizeof wanted];
+  put_key_text(reinterpret_cast<char*>(wanted), index, 1, number);
+  std::memcpy(key, wanted, sizeof key);
+  const mlDMA found = ixbest(b.database, index, key);
+  if (found && found != b.doc_address && !std::memcmp(key, wanted, key_bytes(index_of(index).segments[0])))
+    return b.kind->called ? b.kind->called : "Document";
+  return b.kind->number_taken ? b.kind->number_taken(b, number) : nullptr;
+}
+
+// False, after the module's words, where a used number isn't replaced by the next one.
+bool may_have_number(const document_block& b, const std::string& typed) {
+  const char* why = b.kind->refuses_used_number ? b.kind->refuses_used_number(b) : nullptr;
+  const index_handle index = table_of(b).index[number_index];
+  if (!why || !index || has_kept_number(b, typed) || !owner_of_number(b, index, typed.c_str())) return true;
+  return refuse_filing(why, b.common.number);
+}
+
+struct free_number {
+  std::string text;
+  const char* owner = nullptr;  // of the number that was typed; null: that is free
+};
+
+// "": there is none that an index tells apart.
+static free_number next_free(const document_block& b, const std::string& typed) {
+  const index_handle index = table_of(b).index[number_index];
+  if (!b.common.number || !index || has_kept_number(b, typed)) return {typed};
+  const int length = key_bytes(index_of(index).segments[0]);
+  char number[most_key_bytes + 1];
+  text_copy_max(number, typed.c_str(), length);
+  for (free_number result{typed};; result.text = number) {
+    const char* owner = owner_of_number(b, index, number);
+    if (!owner) return result;
+    if (!result.owner) result.owner = owner;
+    if (!next_number_text(number, length)) return {"", owner};
+  }
+}
+
+static bool tell_used_number(const free_number& number, const std::string& typed) {
+  const std::string used = std::string(number.owner) + " number ";
+  if (number.text.empty()) {
+    show_alert(told::plainly, (used + "has been used").c_str());
+    return false;
+  }
+  if (!current_pws()->has(flag::no_warnings))
+    show_alert(told::plainly,
+               (used + typed + " has been used.\rAssigning " + number.text + " instead.").c_str());
+  return true;
+}
+
+std::string make_unique(const document_block& b, const std::string& typed) {
+  if (!may_have_number(b, typed)) return "";
+  const free_number number = next_free(b, typed);
+  return number.owner && !tell_used_number(number, typed) ? "" : number.text;
+}
