@@ -4,6 +4,7 @@
 #include "global_record.h"
 #include "record/record.h"
 #include "screen/screen.h"
+#include "scriptcomp/scriptcomp.h"
 #include "slotio/slotio.h"
 #include "station/main_window.h"
 #include "station/station.h"
@@ -31,9 +32,16 @@ static void open_entry(const menu_entry& e) {
   launch(e.command.c_str() + (is_report ? 4 : 0), is_report, 0);
 }
 
-void captions_task_start() {
-  record_buffer* menu = current_pws()->screen_record;
-  global.menu_record = menu;
+// The company's own reports stand behind all else.
+static void add_reports(std::vector<menu_entry>& entries) {
+  const std::vector<offered_program> reports = offered_programs(global.default_database);
+  if (!reports.empty()) entries.push_back({"Reports", ""});
+  for (const offered_program& r : reports) entries.push_back({r.caption, "run " + r.name});
+}
+
+void show_main_menu() {
+  const record_buffer* menu = global.menu_record;
+  if (!is_valid(menu)) return;
   std::vector<menu_entry> entries;
   const int count = occ_count(menu, screen::text::patch_text);
   for (int n = 1; n <= count; ++n) {
@@ -44,9 +52,15 @@ void captions_task_start() {
     if (const std::string title = item(screen::text::patch_text); !title.empty())
       entries.push_back({title, item(screen::text::command)});
   }
+  add_reports(entries);
   const record_ptr settings(rcone(0, defaults::record));
   const char* company = occ_text(settings.get(), defaults::text::settings, defaults::settings::company);
   char name[100];
   set_title(global.main_window, *text_copy_max(name, company, sizeof name - 1) ? name : "Quorvald");
   show_menu(std::move(entries), open_entry, name);
+}
+
+void captions_task_start() {
+  global.menu_record = current_pws()->screen_record;
+  show_main_menu();
 }

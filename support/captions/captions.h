@@ -8,3 +8,4 @@ void set_caption(const char* text);
 
 // Shows the entries of the calling task's screen, a menu, on the main window, with the company's name.
 void captions_task_start();
+void show_main_menu();  // anew: the company's own reports, which it lists at the end, have changed

@@ -29,6 +29,9 @@ bool names_variable(const std::string& text, const std::string& name);
 std::string with_variable(const std::string& text, const std::string& name, const std::string& other);
 std::string grand_total(const std::string& name);  // what it is called where it counts the whole report
 
+// What a launch prompt shows at first. Empty where an expression must give it when the report starts.
+std::string launch_default(const std::string& translation);
+
 struct condition_line {
   std::string test, link;  // link: AND, OR, or empty behind the last of a group
 };

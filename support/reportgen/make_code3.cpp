@@ -347,7 +347,7 @@ static bool is_preloaded(const std::string& text) {
   return text.size() > 1 && text[0] != '"' && text[0] != '(';
 }
 
-static std::string default_shown(const std::string& text) {
+std::string launch_default(const std::string& text) {
   if (is_preloaded(text)) return "";
   if (!text.starts_with('"')) return text;
   std::string inner = text.substr(1, text.size() - 1 - (text.size() > 1 && text.ends_with('"')));
@@ -367,7 +367,7 @@ void generator::write_launch_screen() {
          {label_row, label_column, label_width, label_depth, label, field_row, field_column, field_width,
           field_depth, field_mask, scroll_width, label_look, field_look, code_bits, allowed})
       line += "," + quoted(d.text(field, i));
-    line += "," + quoted(default_shown(d.text(default_translation, i)));
+    line += "," + quoted(launch_default(d.text(default_translation, i)));
     for (const int field : {help_row, help_column, report_field::help})
       line += "," + quoted(d.text(field, i));
     emit(line + ")");

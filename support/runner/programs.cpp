@@ -2,6 +2,7 @@
 #include <list>
 #include <map>
 #include "alerts/alerts.h"
+#include "captions/captions.h"
 #include "corekit/corekit.h"
 #include "dataset/dataset.h"
 #include "global_record.h"
@@ -90,7 +91,12 @@ program_ptr find_program(const std::string& name, bool* faulty) {
   return p;
 }
 
-void programs_changed() {}  // none is kept: each start looks its program up
+// Each start looks its program up; only the menu lists them.
+void programs_changed() {
+  post_to_main([] {
+    if (global.global_flags & state_bit::menu_running) show_main_menu();
+  });
+}
 
 // From the caller's task to that of the launch screen ------------------------------------------------------
 

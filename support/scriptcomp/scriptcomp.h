@@ -34,9 +34,15 @@ void zex_limit_steps(zex_program*, std::int64_t steps);
 enum class zex_watch { step, run_on, stop };
 void zex_trace(zex_program*, zex_watch (*watcher)(int line, const char* text));
 
-// Programs in a database's directory of names, and in files. A stored one replaces that of the same name.
+// Programs in a database's directory of names, and in files. A stored one replaces that of the same name, but
+// for its caption: with one it stands in the menu.
 bool store_program(int database, const char* name, const char* source_path, const std::string& text);
 bool read_stored_program(int database, const char* name, std::string* text);
+bool put_program_caption(int database, const char* name, const char* caption);
+struct offered_program {
+  std::string name, caption;
+};
+std::vector<offered_program> offered_programs(int database);  // by caption
 bool read_program_file(const char* path, std::string* text);  // only what ends in ".R$G"
 
 // For the report designer, which has one scope of names for the process ------------------------------------

@@ -1,14 +1,15 @@
 // Where the texts of programs lie: in a database's directory of names, or in files.
+#include "global_record.h"
 #include "platform/files.h"
 #include "program.h"
 #include "record/directory.h"
-#include "slotio/slotio.h"
+#include "slotio/items.h"
 #include "tables/dd.h"
 #include "textops/textops.h"
 #include "tokens.h"
 
 namespace {
-constexpr int program_lines = 3;  // a field; the one before it is the caption for menus
+constexpr int caption_for_menus = 2, program_lines = 3;  // fields
 enum { its_name = 1, its_source, its_date, its_maker };  // items of the name's field
 }
 
@@ -16,7 +17,10 @@ bool store_program(int database, const char* name, const char* source_path, cons
   const std::string key = in_capitals(name);
   const record_ptr old = find_in_directory(database, key.c_str(), dd::type::report);
   record_ptr r(old ? rcredlf(database, head_of(old.get())->address, dd::table) : rcalc(database, dd::table));
-  if (!r || !rcclr(r.get())) return false;
+  if (!r) return false;
+  const std::string caption = occ_text(r.get(), caption_for_menus, 0);
+  if (!rcclr(r.get())) return false;
+  occ_put_text(r.get(), caption_for_menus, 0, caption.c_str());
   char date[20];
   put_fixed_int(r.get(), dd::fixed::type, dd::type::report);
   occ_put_text(r.get(), dd::text::name, its_name, key.c_str());
@@ -30,6 +34,28 @@ bool store_program(int database, const char* name, const char* source_path, cons
     lines += text_replace_char(line.data(), '\xFF', ' ') + std::string("\xFF");
   occ_put_text(r.get(), program_lines, 0, lines.c_str());
   return rcwrtd(database, r) != 0;
+}
+
+bool put_program_caption(int database, const char* name, const char* caption) {
+  const record_ptr found = find_in_directory(database, name, dd::type::report);
+  record_ptr r(found ? rcredlf(database, head_of(found.get())->address, dd::table) : nullptr);
+  if (!r) return false;
+  occ_put_text2(r.get(), caption_for_menus, 1, caption);
+  return rcwrtd(database, r) != 0;
+}
+
+std::vector<offered_program> offered_programs(int database) {
+  std::vector<offered_program> all;
+  const database_slot& slot = get_global_record()->slots[database];
+  if (!slot.number) return all;
+  index_cursor by_type(database, slot.dd_index[dd::index::number]);
+  for (mlDMA at = by_type.is(dd::type::report).first(); at; at = by_type.next()) {
+    const record_ptr r(rcred(database, at));
+    const std::string caption = text_in(r.get(), caption_for_menus);
+    if (!caption.empty()) all.push_back({text_in(r.get(), dd::text::name), caption});
+  }
+  std::ranges::sort(all, {}, [](const offered_program& p) { return in_capitals(p.caption); });
+  return all;
 }
 
 bool read_stored_program(int database, const char* name, std::string* text) {

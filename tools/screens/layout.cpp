@@ -33,7 +33,10 @@ struct layout {
   std::vector<int> page_bottom;  // by page, 0: what is on all
   int right_edge = 0;            // of all blocks so far
   int tab_rule = 0;              // its number
-  text_box last;                 // the block before
+  // Where the text gives its fields numbers, what takes no input comes behind all of them.
+  bool has_own_numbers = false;
+  std::vector<screen_prompt> further;
+  text_box last;  // the block before
   std::set<std::string> labels;
 
   void fail(int line, const std::string& cause) {
@@ -44,6 +47,8 @@ struct layout {
   void reserve_values(screen_block&);
   void check_labels();
   int add(const screen_prompt&);
+  int add_fixture(const screen_prompt&);
+  void add_further();
   void add_ground();
   void leave_numbers_free(const screen_block&);
   void add_tabs();
@@ -124,6 +129,16 @@ int layout::add(const screen_prompt& p) {
   return static_cast<int>(screen.prompts.size());
 }
 
+int layout::add_fixture(const screen_prompt& p) {
+  if (!has_own_numbers) return add(p);
+  further.push_back(p);
+  return 0;
+}
+
+void layout::add_further() {
+  for (const screen_prompt& p : further) add(p);
+}
+
 // The first prompt is what others take for granted, and stays empty. The second is the ground that all stand
 // on; a popup is as large as it.
 void layout::add_ground() {
@@ -162,10 +177,10 @@ void layout::add_tabs() {
     tab.page = mark.page = std::to_string(n);
     tab.box = {x, common_bottom, button_width(tab), button_depth - mark_depth};
     tab.box.text_style = text_centred | text_bold;
-    add(tab);
+    add_fixture(tab);
     mark.caption = mark_colour;
     mark.box = {x, below - mark_depth, tab.box.width, mark_depth};
-    add(mark);
+    add_fixture(mark);
     tab.caption = screen.pages[n - 1];
     tab.page.clear();
     for (int other = 1; other <= count; ++other)
@@ -175,12 +190,12 @@ void layout::add_tabs() {
     tab.box.text_style = text_centred;
     if (show_page)
       tab.functions.push_back({module_number("screen"), show_page->number, n, "", event_mask::key(371)});
-    add(tab);
+    add_fixture(tab);
     right_edge = std::max(right_edge, x = tab.box.right());
   }
   fixture.caption = " ";
   fixture.box = {margin, below, size.width - 2 * margin, 1, 1, 0, 0, 0, edge(plain, side::top)};
-  tab_rule = add(fixture);
+  tab_rule = add_fixture(fixture);
   common_bottom = below + block_gap;
 }
 
@@ -419,18 +434,18 @@ void layout::place_lines(screen_block& block, int x, int y) {
 
 // Blocks ---------------------------------------------------------------------------------------------------
 
-void layout::move_right(screen_block& block, int by) {
-  for (screen_prompt& p : block.prompts)
-    for (text_box* box : {&p.box, &p.data})
-      if (box->width && by > 0) box->x += by;
-  last.x += std::max(by, 0);
-}
-
 std::string pages_of(const screen_block& block) {
   std::string list;
   for (int page = block.page; page && page <= block.last_page; ++page)
     list += (list.empty() ? "" : ",") + std::to_string(page);
   return list;
+}
+
+void layout::move_right(screen_block& block, int by) {
+  for (screen_prompt& p : block.prompts)
+    for (text_box* box : {&p.box, &p.data})
+      if (box->width && by > 0) box->x += by;
+  last.x += std::max(by, 0);
 }
 
 void layout::place_block(screen_block& block) {
@@ -454,7 +469,11 @@ void layout::place_block(screen_block& block) {
     if (block.at_right) move_right(block, size.width - margin - last.right());
   }
   if (block.kind != block_kind::lines)
-    for (const screen_prompt& p : block.prompts) add(p);
+    for (screen_prompt& p : block.prompts) {
+      const bool takes_input = p.kind == prompt_kind::field || p.kind == prompt_kind::check_box;
+      if (block.page && p.page.empty()) p.page = pages_of(block);
+      takes_input ? add(p) : add_fixture(p);
+    }
 
   if (last.right() > size.width - margin)
     fail(block.line,
@@ -596,6 +615,7 @@ void layout::run() {
   const text_box buttons = place_buttons(0);
   const int for_buttons = buttons.depth ? buttons.depth + block_gap : 0;
   add_ground();
+  has_own_numbers = std::ranges::any_of(screen.blocks, [](auto& b) { return b.from && b.page; });
   bool tabs = false;
   int bottom = 0;
   for (screen_block& block : screen.blocks) {
@@ -618,6 +638,7 @@ void layout::run() {
     size.width = std::max(right_edge, buttons.right()) + margin;
     size.depth = bottom + margin + for_buttons;
   }
+  add_further();
   place_buttons(size.depth - margin - buttons.depth);
   for (const screen_block& block : screen.blocks)
     for (const screen_prompt& p : block.prompts)

@@ -1,0 +1,341 @@
+// The prompts that name data: their lists of files and fields, and the check of what was typed.
+#include <cstring>
+#include "alerts/alerts.h"
+#include "alerts/texts.h"
+#include "bookkit/bookkit.h"
+#include "dataset/dataset.h"
+#include "designer.h"
+#include "keyin/keyin.h"
+#include "reportgen/generator.h"
+#include "reportgen/references.h"
+#include "rightskit/rightskit.h"
+#include "screen/screen.h"
+#include "scriptcomp/scriptcomp.h"
+#include "slotio/items.h"
+
+using namespace report_field;
+
+// Lists ----------------------------------------------------------------------------------------------------
+
+// The area whose set-up right a user needs to see a file's data; 0: everybody does.
+static std::uint32_t area_of_file(const std::string& file) {
+  static constexpr struct {
+    const char* file;
+    std::uint32_t area;
+  } areas[] = {{"AP", 2},           {"AR", 4},        {"BUDGET", 1},      {"CD", 2}, {"CR", 4},
+               {"EE", 64},          {"EMP", 16},      {"JN", 1},          {"GL", 1}, {"INVENTORY", 8},
+               {"INVENTORYAUX", 8}, {"VB", 2},        {"PY", 16},         {"BQ", 2}, {"NV", 4},
+               {"KO", 4},           {"TAXTABLE", 16}, {"TIMETICKET", 16}, {"TJ", 1}};
+  for (const auto& a : areas)
+    if (file == a.file) return a.area;
+  return 0;
+}
+
+static bool may_read(const std::string& file) {
+  if (file == "NAME")
+    return user_has_right(area::purchases, 0, may::setup) || user_has_right(area::sales, 0, may::setup);
+  const std::uint32_t needed = area_of_file(file);
+  return !needed || user_has_right(needed, 0, may::setup);
+}
+
+// What the user picked last stands first, so that the list opens on it.
+template <class Row>
+static std::size_t choose(pick_list& list, const std::vector<Row>& rows,
+                          const std::function<void(const Row&)>& put) {
+  for (std::size_t n = 0; n < rows.size() && !(list.state & pick_state::stopped); ++n) {
+    put(rows[n]);
+    list.row_value = n + 1;
+    picklist_show(&list);
+  }
+  const std::uint64_t chosen = picklist_choose(&list);
+  print_end_hook();
+  return chosen;
+}
+
+static std::string choose_file(designer_state& s) {
+  using namespace pick_format;
+  std::vector<std::string> files = s.lookup.files();
+  std::erase_if(files, [](const std::string& file) { return !may_read(file); });
+  std::ranges::stable_partition(files, [&](const std::string& file) { return file == s.chosen_file; });
+  pick_list list{.column_count = 2,
+                 .titles = {"Filename", "What it holds"},
+                 .widths = {150, 400},
+                 .formats = {visible | left, visible | left}};
+  const std::size_t chosen = choose<std::string>(list, files, [&](const std::string& file) {
+    static thread_local std::string description;
+    description = s.lookup.description_of(file);
+    list.texts[0] = file.c_str();
+    list.texts[1] = description.c_str();
+  });
+  return chosen ? files[chosen - 1] : "";
+}
+
+static const data_entry* choose_field(designer_state& s, const std::string& file) {
+  using namespace pick_format;
+  std::vector<const data_entry*> fields = s.lookup.fields_of(file);
+  std::ranges::stable_partition(fields, [&](const data_entry* e) { return e->field == s.chosen_field; });
+  pick_list list{.column_count = 4,
+                 .titles = {"Field", "File", "Type", "Description"},
+                 .widths = {190, 100, 110, 340},
+                 .formats = {visible | left, visible | left, visible | left, visible | left}};
+  const std::size_t chosen = choose<const data_entry*>(list, fields, [&](const data_entry* e) {
+    list.texts[0] = e->field.c_str();
+    list.texts[1] = e->file.c_str();
+    list.texts[2] = data_type_name(e->type);
+    list.texts[3] = e->description.c_str();
+  });
+  return chosen ? fields[chosen - 1] : nullptr;
+}
+
+// A relation leads on to the file behind it: what is wanted is one of that one's fields.
+static std::string choose_data(designer_state& s) {
+  std::string file = choose_file(s), words;
+  const data_entry* e = nullptr;
+  for (constexpr int deepest = 4; !file.empty() && std::ranges::count(words, '>') < deepest;) {
+    const data_entry* chosen = choose_field(s, file);
+    if (!chosen) break;
+    e = chosen;
+    words += (words.empty() ? "" : "->") + e->field + " OF " + e->file;
+    if (e->type != data_type::relation || e->paths.empty()) break;
+    const std::string& path = e->paths.front();
+    file = data_lookup::plain(path.substr(path.rfind(" OF ") + 4));
+    if (!may_read(file)) break;
+  }
+  if (!e) return "";
+  s.chosen_file = words.substr(words.find(" OF ") + 4);
+  s.chosen_file = s.chosen_file.substr(0, s.chosen_file.find("->"));
+  s.chosen_field = words.substr(0, words.find(" OF "));
+  return words;
+}
+
+// Proposals ------------------------------------------------------------------------------------------------
+
+struct data_prompt {
+  int data, mask, title, justify;
+};
+
+// What goes with a field is proposed where nothing stands yet.
+static void propose_looks(int prompt, int line, const translated& t, const std::string& text) {
+  constexpr data_prompt prompts[] = {
+      {head_data, head_mask, 0, 0}, {data, mask, heading, justify}, {item_data, item_mask, 0, item_justify}};
+  for (const data_prompt& p : prompts) {
+    if (p.data != prompt || text.empty()) continue;
+    const bool is_date = in_upper_case(text).find("DATE") != std::string::npos;
+    const std::string shape = !t.mask.empty() ? t.mask : is_date ? "' /  /   '" : "#,###,###.##";
+    const bool is_new = screen_text(p.mask, line).empty();
+    if (is_new) put_screen_text(p.mask, line, shape);
+    if (p.title && screen_text(p.title, line).empty()) put_screen_text(p.title, line, t.title);
+    const bool is_figure = shape.find("^") != std::string::npos || shape.find(".#") != std::string::npos;
+    if (!is_new || !is_figure) continue;
+    if (p.justify && screen_text(p.justify, line).empty()) put_screen_text(p.justify, line, "R");
+    if (p.title && screen_text(heading_justify, line).empty()) put_screen_text(heading_justify, line, "R");
+  }
+}
+
+static int end_of_item(int at, const std::string& shape) {
+  constexpr int room_of_a_text = 24, gap = 2;
+  return at + (shape == "~" ? room_of_a_text : printed_length(as_markup(shape))) + gap;
+}
+
+// Behind the columns that stand there already.
+static void propose_column(int line) {
+  if (!screen_text(column, line).empty()) return;
+  int next = 1;
+  for (int n = 1; n < line; ++n)
+    if (const int at = std::atoi(screen_text(column, n).c_str()); at > 0)
+      next = std::max(next, end_of_item(at, screen_text(mask, n)));
+  put_screen_text(column, line, std::to_string(next));
+}
+
+// The body's column whose total, or whose data, a subtotal prints; 0: none.
+static int column_of_item(const std::string& words) {
+  for (int n = 1; n <= std::max(occ_count(0, total), occ_count(0, data)); ++n) {
+    const std::string name = trimmed_text(screen_text(total, n)),
+                      of_column = trimmed_text(screen_text(data, n));
+    if (!name.empty() && names_variable(words, name)) return n;
+    if (!of_column.empty() && in_upper_case(words).find(in_upper_case(of_column)) != std::string::npos)
+      return n;
+  }
+  return 0;
+}
+
+// A total stands under its column, and looks like it.
+static void propose_item(int line) {
+  const int of = column_of_item(screen_text(item_data, line));
+  const int above = std::max(line - 1, 1);
+  if (screen_text(item_row, line).empty())
+    put_screen_text(item_row, line,
+                    screen_text(item_row, above).empty() ? "1" : screen_text(item_row, above));
+  if (of && screen_text(item_mask, line).empty()) {
+    put_screen_text(item_mask, line, screen_text(mask, of));
+    if (screen_text(item_justify, line).empty())
+      put_screen_text(item_justify, line, screen_text(justify, of));
+  }
+  if (!screen_text(item_column, line).empty()) return;
+  int at = line == 1 ? 1
+                     : end_of_item(std::atoi(screen_text(item_column, above).c_str()),
+                                   screen_text(item_mask, above));
+  if (of) at = std::atoi(screen_text(column, of).c_str());
+  put_screen_text(item_column, line, std::to_string(std::max(at, 1)));
+}
+
+int chk_row_col() {
+  const PWS* const task = current_pws();
+  const int prompt = task->curprompt, line = std::max<int>(task->curline, 1);
+  if (prompt == item_data || prompt == item_mask) {
+    if (!screen_text(prompt, line).empty()) propose_item(line);
+    return 0;
+  }
+  if (screen_text(head_data, line).empty() && screen_text(head_mask, line).empty()) return 0;
+  for (const int field : {head_row, head_column})
+    if (screen_text(field, line).empty()) put_screen_text(field, line, "1");
+  return 0;
+}
+
+// A subtotal comes when its data changes, and prints what the group that has ended had. Both are asked with a
+// function, which is proposed for a field that was just chosen.
+static std::string with_function(int prompt, const std::string& words) {
+  const std::uint32_t controls = flags_from_text(screen_text(report_field::controls).c_str());
+  if (prompt == break_data) return "CHANGED(" + words + ")";
+  constexpr std::uint32_t other_pages =
+      page_control::footer | page_control::finish | page_control::group_heading;
+  return prompt == item_data && !(controls & other_pages) ? "OLD(" + words + ")" : words;
+}
+
+// Checking -------------------------------------------------------------------------------------------------
+
+static data_words words_here(const designer_state& s) {
+  const std::string given = data_lookup::plain(screen_text(select_file)),
+                    found = data_lookup::plain(screen_text(auto_select));
+  return {s.lookup, s.database, given.empty() ? found : given, !given.empty()};
+}
+
+// "12/31/2026" would be a division, and BAKER the name of a variable.
+static std::string as_value(const designer_state& s, int prompt, const std::string& text,
+                            const std::string& made) {
+  if (prompt != filter_target && prompt != target_data && prompt != from_data && prompt != to_data &&
+      prompt != default_data)
+    return text;
+  const bool is_date = text.size() >= 6 && text.find('/') != std::string::npos &&
+                       text.find_first_not_of("0123456789/") == std::string::npos;
+  const bool is_plain = text.find_first_of("\"$()") == std::string::npos;
+  if (is_date || (is_plain && made == text && !script_compile(s.database, text.c_str(), 3)))
+    return quoted(text);
+  return text;
+}
+
+// Amounts count in cents, and are typed with their point: "500" becomes "500.00".
+static std::string with_decimals(int prompt, int line, const std::string& text) {
+  const int other = prompt == filter_target ? filter_data : prompt == target_data ? break_data : 0;
+  if (!other || text.empty() || text.find_first_not_of("-0123456789") != std::string::npos) return text;
+  const designer_state& s = state();
+  data_words words = words_here(s);
+  const std::string shape = translate(words, screen_text(other, line)).mask;
+  const std::size_t point = shape.find('^');
+  if (point == std::string::npos) return text;
+  return text + "." + std::string(shape.size() - point - 1, '0');
+}
+
+static void check_data(int prompt, int line) {
+  designer_state& s = state();
+  std::string text = trimmed_text(screen_text(prompt, line));
+  if (prompt == head_data && is_title_bar(text)) {
+    put_screen_text(head_data, line, title_bar);
+    put_screen_text(head_mask, line, title_bar);
+    return;
+  }
+  if (text.empty()) return put_screen_text(prompt + 1, line, "");
+  if (rule_in(text).length) return;
+  text = with_decimals(prompt, line, text);
+  data_words words = words_here(s);
+  translated t = translate(words, text);
+  if (const std::string value = as_value(s, prompt, text, t.text); value != text) {
+    text = value;
+    t = translate(words, text);
+  }
+  put_screen_text(prompt, line, text);
+  if (words.unresolved && words.select_file.empty()) words.unresolved = 0;  // saving looks for the file
+  if (words.unresolved && screen_text(select_file).empty()) {
+    // Another file may reach everything.
+    report_definition d = definition_on_screen();
+    const std::vector<std::string> told = resolve_definition(d, s.lookup, s.database);
+    put_screen_text(auto_select, 1, d.text(auto_select));
+    if (!told.empty()) words.messages.push_back(told.back());
+    t = translate(words, text);
+  }
+  put_screen_text(prompt + 1, line, t.text);
+  propose_looks(prompt, line, t, text);
+  if (!words.messages.empty()) tell(with_backslashes(words.messages.front()), 16, 20);
+}
+
+static bool names_data(int prompt) {
+  for (const int p : {head_data, data, break_data, target_data, item_data, from_data, to_data, sort_data,
+                      filter_data, filter_target, default_data})
+    if (p == prompt) return true;
+  return false;
+}
+
+// A "*" within "$...$" asks for the list, too. -1: there is none.
+static int star_in_reference(const std::string& text) {
+  bool inside = false;
+  for (std::size_t at = 0; at < text.size(); ++at) {
+    if (text[at] == '$') inside = !inside;
+    if (text[at] == '*' && inside) return static_cast<int>(at);
+  }
+  return -1;
+}
+
+int doldol_res() {
+  PWS* const task = current_pws();
+  designer_state& s = state();
+  const int prompt = task->curprompt, line = std::max<int>(task->curline, 1);
+  if (!names_data(prompt)) return 0;
+  std::string text = task->edit_text;
+  const bool untouched = task->input.edit_state & edit_bit::replace;
+  const int star = star_in_reference(text);
+  if (task->last_key == key::f5 || star >= 0) {
+    const std::size_t at =
+        star >= 0 ? star : std::min<std::size_t>(std::max<int>(task->input.caret, 1) - 1, text.size());
+    const std::string words = choose_data(s);
+    if (words.empty()) return 0;
+    if (star >= 0) text.erase(at, 1);
+    if (star < 0 && untouched) text.clear();  // as a key would replace it
+    text.insert(std::min(at, text.size()), text.empty() ? with_function(prompt, words) : words);
+    occ_put_text2(0, prompt, line, text.c_str());
+    text_copy_max(task->edit_text, text.c_str(), sizeof task->edit_text - 1);
+    note_change();
+  }
+  if (prompt == data && !text.empty()) propose_column(line);
+  if (prompt == item_data || prompt == head_data) chk_row_col();
+  check_data(prompt, line);
+  return 0;
+}
+
+int resolve_index() {
+  const designer_state& s = state();
+  report_definition d = definition_on_screen();
+  if (d.text(select_file).empty() && d.text(auto_select).empty())
+    return 0;  // not known yet: saving asks again
+  if (const std::string fault = index_fault(d, s.lookup, s.database); !fault.empty())
+    tell(with_backslashes(fault));
+  return 0;
+}
+
+// Names and freeform code are tried as soon as they are typed.
+int test_compil() {
+  const PWS* const task = current_pws();
+  const int prompt = task->curprompt, line = std::max<int>(task->curline, 1);
+  const std::string text = trimmed_text(screen_text(prompt, line));
+  if (text.empty()) return 0;
+  const bool is_total = prompt == total || prompt == item_total;
+  if (is_total && !is_program_name(text))
+    tell("A total is called by one word: letters, digits and '_'.");
+  else if (is_total)
+    script_compile(state().database, ("double " + text).c_str(), 3);
+  if (prompt == variable_name || prompt == variable_type) {
+    const std::string type = screen_text(variable_type, line), names = screen_text(variable_name, line);
+    const script_trial told;
+    if (!type.empty() && !names.empty()) script_compile(state().database, (type + " " + names).c_str(), 3);
+  }
+  return 0;
+}

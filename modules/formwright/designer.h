@@ -1,0 +1,95 @@
+// The screen "RG REPORT", on which a user lays out a report. What she fills in is a report_definition
+// (support/reportgen), whose fields are the screen's prompts. The preview, the checks and the files all work
+// on that; this module brings it from the screen and back, and does what needs keys, lists and windows.
+#pragma once
+#include "pws.h"
+#include "reportgen/definition.h"
+#include "reportgen/layout.h"
+#include "reportgen/lookup.h"
+
+// Each open designer has its own.
+struct designer_state {
+  data_lookup lookup;
+  int database = 0;
+  std::string kept_text;               // field 3, which outlasts the clearing of the screen
+  std::vector<std::string> directory;  // names of the report files in the folder
+  std::string listed_folder;
+  int current_file = 0;                   // in that list, from 1; 0 none
+  bool changed = false, loaded = false;   // since it was filed; a filed one is on the screen
+  bool busy = false;                      // a question is open, or the report is being filed
+  std::string chosen_file, chosen_field;  // in the lists of data
+  int copied_page = 0;                    // of the subtotals
+
+  // The preview
+  int scroll_column = 0, scroll_row = 0;
+  bool margins = false;  // it fills the window
+  std::string painted;   // what it shows: nothing is painted twice
+
+  // The trial of the launch screen
+  bool trying = false, built = false;
+  std::string painted_help;
+};
+designer_state& state();
+designer_state* state_of(const PWS*);  // null: that task has no designer
+void begin_state();
+void end_state();
+
+// The screen's fields. A definition brings its subtotal pages along.
+report_definition definition_on_screen();
+void show_definition(const report_definition&);
+std::string screen_text(int field, int line = 1);
+void put_screen_text(int field, int line, const std::string&);
+
+void tell(const std::string& text, int row = 16, int column = 18);  // an error, which closes by itself
+void go_to(int prompt, int line = 1);
+void add_mode();      // the words at the top say that the report is new
+void blank_report();  // the empty screen of one
+std::string folder_on_screen();
+std::string report_path(const char* extension);  // of the report on the screen
+void note_change();
+void follow_mouse(const std::function<void(int right, int down)>& moved);  // until its button is let go
+
+// Exports --------------------------------------------------------------------------------------------------
+
+int ini_G_formwright();
+int quit();
+int setkey();
+int clear();
+int next();
+int previous();
+int group();
+int delet();
+int file();
+int did_it_change();
+int working_dir();
+
+int filename();
+int green_dot();
+int chk_row_col();
+int doldol_res();
+int resolve_index();
+int test_compil();
+
+int get_subtot();
+void rg_store_subtot();
+void rg_load_subtot(int page);
+void give_places(subtotal_page&);  // what is printed stands somewhere: in row 1 and column 1
+
+int paint_page();
+int idle_paint();
+int nextpage();
+int plus_minus();
+int change_margins();
+int drag_window();
+
+int load_sample_screen();
+int prompt_action();
+int show_screen();
+int load_screen();
+int arrow_keys();
+int paint_help();
+int enter_help();
+int did_help_chg();
+
+void formwright2_display(const std::string& path);  // a definition file onto the screen
+int formwright2_search(char letter);                // N next, P previous, G pick one

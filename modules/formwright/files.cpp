@@ -1,0 +1,351 @@
+// Reports are files: the folder's list, loading, filing and deleting them.
+#include "platform/files.h"
+#include <utility>
+#include "alerts/alerts.h"
+#include "alerts/texts.h"
+#include "bookkit/bookkit.h"
+#include "dataset/dataset.h"
+#include "designer.h"
+#include "global_record.h"
+#include "keyin/keyin.h"
+#include "record/directory.h"
+#include "record/record.h"
+#include "reportgen/definition_file.h"
+#include "reportgen/generator.h"
+#include "reportgen/references.h"
+#include "rightskit/rightskit.h"
+#include "runner/runner.h"
+#include "screen/screen.h"
+#include "scriptcomp/scriptcomp.h"
+#include "slotio/items.h"
+#include "stepper/stepper.h"
+#include "tables/dd.h"
+
+using namespace report_field;
+
+// Names ----------------------------------------------------------------------------------------------------
+
+static std::string without_slash(std::string folder) {
+  while (!folder.empty() && (folder.back() == '\\' || folder.back() == '/')) folder.pop_back();
+  return folder;
+}
+
+std::string folder_on_screen() { return without_slash(trimmed_text(screen_text(folder))); }
+
+static std::string report_name() {
+  const std::string name = trimmed_text(screen_text(report_field::file));
+  return name.substr(0, name.find('.'));
+}
+
+std::string report_path(const char* extension) {
+  return folder_on_screen() + "/" + report_name() + extension;
+}
+
+static bool in_menu_room(const std::string& path) { return path.size() < sizeof PWS::request_text - 1; }
+
+// The folder -----------------------------------------------------------------------------------------------
+
+int working_dir() {
+  designer_state& s = state();
+  std::string in = folder_on_screen();
+  if (in.empty()) {  // where programs are looked for that a company doesn't store
+    char company[260];
+    text_copy_max(company, occ_text(get_global_record()->database_names, 1, s.database), sizeof company - 1);
+    const std::string path = company;
+    in = without_slash(path.substr(0, path.find_last_of("\\/") + 1));
+    put_screen_text(folder, 1, in.empty() ? "." : in);
+    in = folder_on_screen();
+  }
+  if (in == s.listed_folder && !get_global_record()->directory_refresh.exchange(0)) return 0;
+  s.listed_folder = in;
+  s.current_file = 0;
+  s.directory = disk_list((in + "/*" + report_extension).c_str());
+  std::ranges::sort(s.directory, {}, in_upper_case);
+  return 0;
+}
+
+static std::string text_of_file(const std::string& path, std::size_t most) {
+  const disk_file f = disk_open(path.c_str(), file_mode::read_only);
+  if (f == no_file) return {};
+  std::string text(std::min<std::int64_t>(std::max<std::int64_t>(disk_size(f), 0), most), 0);
+  const std::int64_t read = disk_read(f, 0, text.data(), text.size());
+  disk_close(f);
+  text.resize(std::max<std::int64_t>(read, 0));
+  return text;
+}
+
+// Loading --------------------------------------------------------------------------------------------------
+
+// A damaged file leaves the screen as it is.
+void formwright2_display(const std::string& path) {
+  constexpr std::size_t largest = 16 << 20;
+  designer_state& s = state();
+  if (!disk_exists(path.c_str())) return;
+  report_definition d;
+  std::string told;
+  if (!read_definition(text_of_file(path, largest), d, &told)) {
+    tell(with_backslashes(path) + "\xFE" + told + ".");
+    return;
+  }
+  const std::string in = screen_text(folder);
+  const std::size_t name_at = path.find_last_of("\\/") + 1;
+  char date[20];
+  d.put(folder, 1, in);
+  d.put(report_field::file, 1, path.substr(name_at, path.rfind('.') - name_at));
+  d.put(revised, 1, date_day_to_mmddyyyy(today(), date));
+  if (d.is_empty(company)) {
+    d.put(company, 1, database_name(s.database));
+    d.put(dot, 1, "{{b=dot_green,h1,v1,w=.115}}");
+  }
+  rcclr(0);
+  show_definition(d);
+  add_mode();
+  put_screen_text(mode, 1, "Select:");
+  s.loaded = true;
+  current_pws()->lower(flag::changed);
+}
+
+// Browsing -------------------------------------------------------------------------------------------------
+
+// "06/30/2026", "SALES" and the report's own name; 0: none was chosen.
+static int choose_report(designer_state& s) {
+  constexpr std::size_t heading_bytes = 1000;
+  using namespace pick_format;
+  pick_list list{.column_count = 3,
+                 .titles = {"Report Name", "File", "Revised"},
+                 .widths = {300, 140, 100},
+                 .formats = {visible | left, visible | left, visible | right | date}};
+  for (std::size_t n = 0; n < s.directory.size() && !(list.state & pick_state::stopped); ++n) {
+    const std::string text = text_of_file(s.listed_folder + "/" + s.directory[n], heading_bytes);
+    if (text.empty()) continue;
+    const report_heading heading = heading_of(text);
+    const std::string name = s.directory[n].substr(0, s.directory[n].rfind('.'));
+    list.texts[0] = heading.title.c_str();
+    list.texts[1] = name.c_str();
+    list.texts[2] = heading.revised.c_str();
+    list.row_value = n + 1;
+    picklist_show(&list);
+  }
+  const int chosen = static_cast<int>(picklist_choose(&list));
+  print_end_hook();
+  return chosen;
+}
+
+int formwright2_search(char letter) {
+  designer_state& s = state();
+  const std::string mode_before = screen_text(mode);
+  put_screen_text(mode, 1, "Searching...");
+  prompt(prompt_op::normal, mode);
+  get_global_record()->directory_refresh = 1;  // others file reports too
+  const int here = s.current_file;
+  working_dir();
+  const int count = static_cast<int>(s.directory.size());
+  int found = letter == 'G' ? choose_report(s) : letter == 'P' ? (here ? here : count + 1) - 1 : here + 1;
+  if (found >= 1 && found <= count) {
+    formwright2_display(s.listed_folder + "/" + s.directory[found - 1]);
+    s.current_file = found;
+  } else {
+    put_screen_text(mode, 1, mode_before);
+    s.current_file = here;
+    if (letter != 'G') {
+      blank_report();
+      show_prompt_message(0xC30, 0, 0, "There are no more reports.", title);
+    }
+  }
+  scrndspl(3);
+  return 0;
+}
+
+static int browse(char letter) {
+  designer_state& s = state();
+  if (const int page = screen_page(0); page > 1) return page;
+  if (s.changed && ask_yes_no(1024, "Screen changed - Continue without saving") != 1) return 0;
+  s.busy = true;
+  formwright2_search(letter);
+  s.busy = false;
+  return 0;
+}
+int next() { return browse('N'); }
+int previous() { return browse('P'); }
+int group() { return browse('G'); }
+
+// Filing ---------------------------------------------------------------------------------------------------
+
+// The new file takes the old one's place in one step, when all of it is on the disk.
+static bool write_file_whole(const std::string& text) {
+  const std::string unfinished = report_path(unfinished_extension), path = report_path(report_extension);
+  const disk_file f = disk_open(unfinished.c_str(), file_mode::create | file_mode::truncate);
+  if (f == no_file) {
+    constexpr std::size_t longest_shown = 104;
+    tell("Can't create " + with_backslashes(unfinished).substr(0, longest_shown) + ".");
+    return false;
+  }
+  const bool written =
+      disk_write(f, 0, text.data(), text.size()) == static_cast<std::int64_t>(text.size()) && disk_flush(f);
+  disk_close(f);
+  if (written && disk_rename(unfinished.c_str(), path.c_str())) return true;
+  disk_remove(unfinished.c_str());
+  tell("Error writing to disk file.");
+  return false;
+}
+
+// The area of rights that a file belongs to, as the number of its module.
+static std::string module_of(const std::string& file) {
+  static constexpr struct {
+    const char *files, *module;
+  } modules[] = {{"GL,TJ,JN,BUDGET", "1"},
+                 {"AP,VB,BQ,CD", "2"},
+                 {"AR,NV,KO,CR,NAME", "3"},
+                 {"INVENTORY,INVENTORYAUX", "4"},
+                 {"EMP,PY,TIMETICKET,WAGE,TAXTABLE", "5"}};
+  for (const auto& m : modules)
+    if (list_shares_item(m.files, file.c_str())) return m.module;
+  return "";
+}
+
+static void show_revised(report_definition& d) {
+  char date[20];
+  date_day_to_mmddyyyy(today(), date);
+  if (d.text(written).empty()) d.put(written, 1, date);
+  d.put(revised, 1, date);
+}
+
+// A stored program is what the menu runs: each saving renews it.
+static bool renew_stored_program(designer_state& s, const std::string& name, const std::string& text,
+                                 bool add) {
+  const bool is_stored = find_in_directory(s.database, name.c_str(), dd::type::report) != nullptr;
+  if (!is_stored && !add) return true;
+  return store_program(s.database, name.c_str(), report_path(report_extension).c_str(), text);
+}
+
+static void put_into_menu(designer_state& s, const std::string& name, const std::string& title) {
+  constexpr std::size_t longest = 99;
+  const std::string caption = (title.empty() ? name : title).substr(0, longest);
+  if (put_program_caption(s.database, name.c_str(), caption.c_str())) programs_changed();
+}
+
+static void run_report(const std::string& name) {
+  PWS* const task = current_pws();
+  text_copy_max(task->request_text, (name + "\xFE-L").c_str(), sizeof task->request_text - 1);
+  task->popup_word = 1;
+  start_program();
+}
+
+// Line and cause; the line itself helps who has written it.
+static void tell_fault(const char* error, const std::string& text) {
+  const std::vector<std::string> lines = parted(text, '\n');
+  const char* blank = std::strchr(error, ' ');
+  const std::size_t line = blank ? std::max(std::atoi(blank), 1) : 1;
+  std::string shown =
+      line <= lines.size()
+          ? trimmed_text(lines[line - 1].substr(std::min<std::size_t>(lines[line - 1].size(), 10)))
+          : "";
+  std::erase(shown, '\r');
+  tell("The report is saved, but it can't run yet:\xFE" + with_backslashes(error) + "\xFE" +
+       with_backslashes(shown.substr(0, 100)));
+}
+
+// What the key that has filed the report asks for beside that.
+static void go_on_after_filing(char wish, const std::string& name, const std::string& title,
+                               const std::string& text) {
+  designer_state& s = state();
+  const bool runs = wish == 'R', to_menu = wish == 'M';
+  if (!renew_stored_program(s, name, text, runs || to_menu)) return tell("Error writing to disk file.");
+  if (to_menu) put_into_menu(s, name, title);
+  if (runs) return run_report(name);
+  if (wish == 'S') {
+    const bool may_debug =
+        user_has_module(area::reports) && user_has_right(area::administrator, 0, may::special);
+    if (!may_debug) return;
+    text_copy_max(current_pws()->request_text, report_path(unfinished_extension).c_str(),
+                  sizeof PWS::request_text - 1);
+    return debug_program();
+  }
+  show_notice(to_menu ? "Report Form Is Saved, and stands in the menu." : "Report Form Is Saved.", 13, 24,
+              notice_kind::brief);
+}
+
+// Its buttons tell by a letter what follows: R runs the report, M puts it into the menu, S steps through it.
+int file() {
+  designer_state& s = state();
+  const char wish = *current_pws()->request_text;
+  if (report_name().empty() || folder_on_screen().empty()) {
+    tell("You must specify the File Name and Directory.");
+    screen_page(1);
+    go_to(report_field::file);
+    return 0;
+  }
+  const std::string path = report_path(report_extension);
+  if (!in_menu_room(path)) {
+    tell("This path is too long: no menu could start the report.");
+    return 0;
+  }
+  if (get_global_record()->company_flags & company_bit::ask_before_refiling && disk_exists(path.c_str()) &&
+      ask_yes_no(0x100c20, "You've altered this record - refile anyway") != 1)
+    return 0;
+  s.busy = true;
+  put_screen_text(mode, 1, "Filing...");
+  prompt(prompt_op::normal, mode);
+
+  report_definition d = definition_on_screen();
+  show_revised(d);
+  std::vector<std::string> faults = resolve_definition(d, s.lookup, s.database);
+  if (d.text(module).empty()) d.put(module, 1, module_of(d.text(auto_select)));
+  if (const std::string fault = index_fault(d, s.lookup, s.database); !fault.empty()) faults.push_back(fault);
+  const std::string text = definition_text(d) + program_text(make_program(d, s.lookup, s.database));
+  d.items[listing] = parted(program_text(make_program(d, s.lookup, s.database)), '\n');
+  for (std::string& line : d.items[listing]) std::erase(line, '\r');
+  if (!d.items[listing].empty()) d.items[listing].pop_back();
+  d.items[declarations].clear();
+
+  if (!write_file_whole(text)) {
+    s.busy = false;
+    put_screen_text(mode, 1, s.loaded ? "Change:" : "Add:");
+    return 0;
+  }
+  get_global_record()->directory_refresh = 1;
+  show_definition(d);
+  put_screen_text(mode, 1, "Change:");
+  s.changed = s.busy = false;
+  s.loaded = true;
+  current_pws()->lower(flag::changed);
+  scrndspl(3);
+
+  char error[300];
+  zex_program* const program = zex_compile(text.c_str(), error, sizeof error - 1);
+  zex_free(program);
+  if (!faults.empty())
+    tell("The report is saved, but it can't run yet:\xFE" + faults.front());
+  else if (!program)
+    tell_fault(error, text);
+  else
+    go_on_after_filing(wish, report_name(), d.text(title), text);
+  return 0;
+}
+
+// Deleting -------------------------------------------------------------------------------------------------
+
+int delet() {
+  designer_state& s = state();
+  if (const int page = screen_page(0); page > 1) return page;
+  const std::string name = report_name();
+  if (name.empty()) {
+    tell("You must specify the File Name to delete.");
+    return 0;
+  }
+  if (ask_yes_no(0x400, with_backslashes("Delete " + name).c_str()) != 1) return 0;
+  put_screen_text(mode, 1, "Deleting...");
+  prompt(prompt_op::normal, mode);
+  if (const record_ptr found = find_in_directory(s.database, name.c_str(), dd::type::report)) {
+    record_ptr r(rcredl(s.database, head_of(found.get())->address));
+    if (r) rcdel(s.database, r);
+    programs_changed();
+  } else {
+    tell("No report found to delete.");
+    if (ask_yes_no(0x100400, "Delete source file from hard disk", 16, 20) == 1)
+      disk_remove(report_path(report_extension).c_str());
+    get_global_record()->directory_refresh = 1;
+  }
+  s.changed = false;
+  return clear();
+}
