@@ -248,6 +248,7 @@ TEST_F(designer, records_are_selected_and_sorted) {
                   d.put(sort_order, 1, "D");
             }),
             "10047.00|0.00|0.01|10021234.56|1001100.00|25.50|1003-5.00|");
+  EXPECT_EQ(numbers([&](auto& d) { filter(d, 1, "TOTAL OF NV", ">", "125.50"); }), "10021234.56|");
   // Two groups: a record must pass both. A text within texts joins nothing.
   EXPECT_EQ(numbers([&](auto& d) {
               filter(d, 1, "NUMBER OF NV", "=", "\"1002\"", "OR"),

@@ -291,7 +291,7 @@ int doldol_res() {
   const int prompt = task->curprompt, line = std::max<int>(task->curline, 1);
   if (!names_data(prompt)) return 0;
   std::string text = task->edit_text;
-  const bool untouched = task->input.edit_state & edit_bit::replace;
+  const bool untouched = text == std::string(task->before_text);
   const int star = star_in_reference(text);
   if (task->last_key == key::f5 || star >= 0) {
     const std::size_t at =

@@ -123,6 +123,7 @@ int load_screen() {
   }
   if (count) finish_launch_screen(standing_prompts + count);
   trial_screen_built();
+  current_pws()->leaves_on_moves = true;  // for arrow_keys
   return 0;
 }
 
@@ -158,6 +159,24 @@ static void move_prompt(int prompt, const movement& m) {
   scrndspl(3);
 }
 
+// The other arrow keys do what they do on every screen.
+static int hand_back_key() {
+  static constexpr struct {
+    int code, event;
+  } events[] = {{key::left, field_event::previous},
+                {key::right, field_event::next},
+                {key::up, field_event::up},
+                {key::down, field_event::down},
+                {key::shift_left, field_event::alt_left},
+                {key::shift_right, field_event::alt_right},
+                {key::shift_up, field_event::alt_up},
+                {key::shift_down, field_event::alt_down}};
+  PWS* const task = current_pws();
+  for (const auto& e : events)
+    if (e.code == task->last_key) task->reqevent = static_cast<std::uint16_t>(e.event);
+  return 0;
+}
+
 int arrow_keys() {
   PWS* const task = current_pws();
   designer_state* const s = trying_designer();
@@ -165,14 +184,15 @@ int arrow_keys() {
   const bool dragged = task->last_key == key::mouse_down;
   const int prompt = dragged ? task->hot_prompt : task->curprompt;
   if (prompt <= standing_prompts) return 0;
-  s->changed = true;
   if (!dragged) {
     const movement m = movement_of_key(task->last_key);
-    if (!m.of_label && !m.of_field) return 0;
+    if (!m.of_label && !m.of_field) return hand_back_key();
+    s->changed = true;
     move_prompt(prompt, m);
-    task->reqevent = field_event::none;
+    go_to(prompt);
     return 0;
   }
+  s->changed = true;
   const bool label_held = task->hot_area == hot_area::heading || task->hot_area == hot_area::label_edge;
   follow_mouse([&](int dx, int dy) {
     const int across = task->scale_x ? task->scale_x : 100, down = task->scale_y ? task->scale_y : 100;

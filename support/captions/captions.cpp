@@ -32,11 +32,17 @@ static void open_entry(const menu_entry& e) {
   launch(e.command.c_str() + (is_report ? 4 : 0), is_report, 0);
 }
 
-// The company's own reports stand behind all else.
+// The company's own reports stand in the menu's group for them, or behind all else.
 static void add_reports(std::vector<menu_entry>& entries) {
-  const std::vector<offered_program> reports = offered_programs(global.default_database);
-  if (!reports.empty()) entries.push_back({"Reports", ""});
-  for (const offered_program& r : reports) entries.push_back({r.caption, "run " + r.name});
+  std::vector<menu_entry> own;
+  for (const offered_program& r : offered_programs(global.default_database))
+    own.push_back({r.caption, "run " + r.name});
+  if (own.empty()) return;
+  const auto begins_group = [](const menu_entry& e) { return e.command.empty(); };
+  auto group = std::ranges::find_if(
+      entries, [&](const menu_entry& e) { return begins_group(e) && e.title == "Reports"; });
+  if (group == entries.end()) group = entries.insert(entries.end(), {"Reports", ""});
+  entries.insert(std::find_if(group + 1, entries.end(), begins_group), own.begin(), own.end());
 }
 
 void show_main_menu() {

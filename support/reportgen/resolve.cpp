@@ -22,6 +22,7 @@ struct pass {
 
   std::string translation_of(const std::string& text, translate_mode mode, translated* out = nullptr);
   void translate_field(report_fields&, int from, int to, translate_mode = translate_mode::plain);
+  void translate_targets(report_fields&, int data_field, int target_field);
   void translate_all();
   void translate_page(subtotal_page&);
 };
@@ -41,9 +42,29 @@ void pass::translate_field(report_fields& in, int from, int to, translate_mode m
   for (int n = 1; n <= in.lines(from); ++n) in.put(to, n, translation_of(in.text(from, n), mode));
 }
 
+// Amounts are whole numbers for a program, and typed with their point: 50.00 is 5000 beside an invoice's
+// total.
+static std::string scaled_number(const std::string& text, const std::string& shape) {
+  const std::size_t decimals_at = shape.find('^');
+  const bool is_decimal = text.find('.') != std::string::npos && text_is_number(text.c_str());
+  if (decimals_at == std::string::npos || !is_decimal) return text;
+  char scaled[40];
+  text_copy_max(scaled, text.c_str(), 30);
+  return num_text_scale_up(scaled, static_cast<int>(shape.size() - decimals_at - 1), sizeof scaled - 1);
+}
+
+void pass::translate_targets(report_fields& in, int data_field, int target_field) {
+  for (int n = 1; n <= in.lines(target_field); ++n) {
+    translated of;
+    translation_of(in.text(data_field, n), translate_mode::plain, &of);
+    in.put(target_field + 1, n, scaled_number(in.text(target_field + 1, n), of.mask));
+  }
+}
+
 void pass::translate_page(subtotal_page& page) {
   translate_field(page, break_data, break_translation);
   translate_field(page, target_data, target_translation);
+  translate_targets(page, break_data, target_data);
   translate_field(page, item_data, item_translation);
   translate_field(page, item_data, item_hot_data, translate_mode::hot_spot);
 }
@@ -79,6 +100,7 @@ void pass::translate_all() {
   translate_field(d, sort_data, sort_translation);
   translate_field(d, filter_data, filter_translation);
   translate_field(d, filter_target, filter_target_translation);
+  translate_targets(d, filter_data, filter_target);
   translate_field(d, default_data, default_translation);
   translate_field(d, from_data, from_translation);
   translate_field(d, to_data, to_translation);

@@ -3,6 +3,7 @@
 #include "bookkit/bookkit.h"
 #include "box_look.h"
 #include "exports.h"
+#include "platform/drawing.h"
 #include "prompt_entry.h"
 #include "screen/screen.h"
 #include "slotio/slotio.h"
@@ -46,12 +47,12 @@ struct definition {
 int pixels(const std::string& text) { return std::clamp(num_text_to_short(text.c_str()), 0, 2000); }
 
 // The designer has codes for the lower 30 bits. Where nothing can be typed the cursor doesn't go, and a list
-// opens when it's asked for.
+// opens when it's asked for. What a report proposes gives way to the first key.
 std::uint32_t flags_of(const std::string& told, bool has_field) {
   constexpr std::uint32_t designers = (1u << 30) - 1;
   std::uint32_t flags = num_text_to_long(told.c_str()) & designers;
   if (flags & prompt_flag::list_button) flags &= ~prompt_flag::opens_list;
-  return has_field ? flags : flags | prompt_flag::display_only;
+  return flags | (has_field ? field_flag::select_on_entry : prompt_flag::display_only);
 }
 
 // Each prompt calls its own entry of the program when it's left.
@@ -63,6 +64,27 @@ void bind_entry(const definition& d, int prompt) {
   d.put(columns::prompt_functions, prompt, basic->number);
   d.put(columns::prompt_arguments, prompt, prompt - standing_prompts + entries_before);
   d.put(columns::prompt_masks, prompt, leaving);
+}
+
+// A date or number that is told so must fit into its field.
+int width_of_picture(const std::string& picture) {
+  constexpr int letters = 16, frame = 14;
+  if (picture.find('#') == std::string::npos) return 0;
+  const font_metrics& in = metrics_of(find_font({.height = letters}));
+  int width = frame;
+  for (const char c : picture)
+    if (c != '>' && c != '\\') width += in.advance[static_cast<unsigned char>(c == '#' ? '0' : c)];
+  return width;
+}
+
+// Blanks before a label were meant to bring it to its field. One that is too wide for its box gets narrower.
+std::string fitted_label(std::string text, int width) {
+  const bool at_right = text.starts_with("  ");
+  text.erase(0, std::min(text.find_first_not_of(' '), text.size()));
+  constexpr int air = 8;
+  const std::string room = std::to_string(width - air);
+  if (text.empty() || text.starts_with("{{") || width <= air) return text;
+  return "{{" + (at_right ? "r" + room + "," : "") + "sq" + room + "}}" + text;
 }
 
 void put_frame(const definition& d, int last_prompt) {
@@ -104,23 +126,28 @@ bool put_launch_prompt(int prompt, const std::array<std::string, launch_prompt_t
   d.copy(sample, prompt);
   const auto& [label_y, label_x, label_width, label_depth, label, y, x, width, depth, picture, scroll_width,
                label_look, look, flags, allowed, default_text, help_y, help_x, help] = told;
-  const std::pair<int, const std::string&> measures[] = {{columns::patch_y, label_y},
-                                                         {columns::patch_x, label_x},
-                                                         {columns::patch_width, label_width},
-                                                         {columns::patch_depth, label_depth},
-                                                         {columns::mask_y, y},
-                                                         {columns::mask_x, x},
-                                                         {columns::mask_width, width},
-                                                         {columns::mask_depth, depth},
-                                                         {columns::wrap_width, scroll_width},
-                                                         {columns::more_help, help_y},
-                                                         {columns::still_more_help, help_x}};
+  const std::string wide_enough = std::to_string(std::max(pixels(width), width_of_picture(picture)));
+  const std::pair<int, const std::string&> measures[] = {
+      {columns::patch_y, label_y},
+      {columns::patch_x, label_x},
+      {columns::patch_width, label_width},
+      {columns::patch_depth, label_depth},
+      {columns::mask_y, y},
+      {columns::mask_x, x},
+      {columns::mask_width, width.empty() ? width : wide_enough},
+      {columns::mask_depth, depth},
+      {columns::wrap_width, scroll_width},
+      {columns::more_help, help_y},
+      {columns::still_more_help, help_x}};
   for (const auto& [field, text] : measures) d.put(field, prompt, pixels(text));
   constexpr std::size_t longest = 500;
   std::string help_lines = help.substr(0, longest);
   std::replace(help_lines.begin(), help_lines.end(), '\\', '\xFE');
+  constexpr std::string_view rule = "[line]";
+  if (const std::size_t at = help_lines.find(rule); at != std::string::npos)
+    help_lines.replace(at, rule.size(), "{{v8,hl200}}");
   d.put(columns::help, prompt, help_lines);
-  d.put(columns::patch_text, prompt, label.substr(0, longest));
+  d.put(columns::patch_text, prompt, fitted_label(label.substr(0, longest), pixels(label_width)));
   d.put(columns::picture, prompt, picture.substr(0, longest));
   d.put(columns::choices, prompt, allowed.substr(0, longest));
   d.put(columns::default_text, prompt, default_text.substr(0, longest));
