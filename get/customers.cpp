@@ -2,6 +2,7 @@
 #include "boxes.h"
 #include "common.h"
 #include "dataset/dataset.h"
+#include "journals.h"
 #include "screen/workspace.h"
 #include "tables/ar.h"
 #include "tables/cr.h"
@@ -28,25 +29,31 @@ static std::string prepaid_lines(const record_ptr& journal) {
   return numbers;
 }
 
+void get::for_each_journal(int kind, mlDMA name, const std::function<void(const record_ptr&)>& take) {
+  const index_handle by_kind = index_in(T_TJ, tj::index::kind);
+  if (!by_kind || !name) return;
+  std::uint8_t key[most_key_bytes + 8] = {}, wanted[sizeof key];
+  put_key_number(reinterpret_cast<char*>(key), by_kind, 1, kind);
+  put_key_number(reinterpret_cast<char*>(key), by_kind, 2, name);
+  std::memcpy(wanted, key, sizeof key);
+  const index_segment* segments = index_of(by_kind).segments;
+  const int db = current_database(), compared = key_bytes(segments[0]) + key_bytes(segments[1]);
+  for (mlDMA at = ixbest(db, by_kind, key); at && !std::memcmp(key, wanted, compared);
+       at = ixstep(db, by_kind, key, 1))
+    take(read(T_TJ, at));
+}
+
 // One customer's receipts are read in no time. So the message comes at once, and not in the middle of what
 // the user types next.
 void FindPrepayReceipts(PWS* task, mlDMA customer) {
   constexpr std::size_t longest = 99;
   const pws_scope as(task);
-  const index_handle by_kind = as.task ? index_in(T_TJ, tj::index::kind) : nullptr;
-  if (!by_kind || !customer) return;
+  if (!as.task || !customer) return;
   task->prepay_customer = customer;
-  std::uint8_t key[most_key_bytes + 8] = {}, wanted[sizeof key];
-  put_key_number(reinterpret_cast<char*>(key), by_kind, 1, tj::kind::receipt);
-  put_key_number(reinterpret_cast<char*>(key), by_kind, 2, customer);
-  std::memcpy(wanted, key, sizeof key);
-  const index_segment* segments = index_of(by_kind).segments;
-  const int db = current_database(), compared = key_bytes(segments[0]) + key_bytes(segments[1]);
   std::string numbers;
-  for (mlDMA at = ixbest(db, by_kind, key);
-       at && !std::memcmp(key, wanted, compared) && numbers.size() < longest;
-       at = ixstep(db, by_kind, key, 1))
-    numbers += prepaid_lines(read(T_TJ, at));
+  for_each_journal(tj::kind::receipt, customer, [&](const record_ptr& journal) {
+    if (numbers.size() < longest) numbers += prepaid_lines(journal);
+  });
   if (numbers.empty()) return;
   numbers.resize(numbers.rfind(", ", longest));
   show_alert(say::refusal, ("Customer has prepayments on receipt(s) " + numbers).c_str());

@@ -8,6 +8,7 @@
 #include "get/get.h"
 #include "global_record.h"
 #include "invoice_check.h"
+#include "payment_check.h"
 #include "platform/code_page.h"
 #include "postings/postings.h"
 #include "record/check.h"
@@ -41,6 +42,7 @@ static constexpr struct {
     {check_ledger, mend_ledger},
     {check_stock, nullptr},
     {check_invoices, nullptr},
+    {check_payments, nullptr},
     {check_card_payments, nullptr},
 };
 

@@ -152,7 +152,7 @@ void take_default(const row& r) {
 
 void take_option(const row& r) { must(put_setting(db, r["KEYWORD"].c_str(), r["VALUE"].c_str())); }
 
-void take_series(const row& r) { must(put_module_entry(db, {r["MODULE"], r["MODULE"], 1, "", r["NEXT"]})); }
+void take_series(const row& r) { must(put_module_entry(db, {r["MODULE"], r["KEY"], 1, "", r["NEXT"]})); }
 
 void take_tax_place(const row& r) {
   std::vector<tax_place> all = tax_places(db);
@@ -259,7 +259,7 @@ constexpr struct section {
 } sections[] = {{"default accounts", "USE|ACCOUNT", take_default_account},
                 {"defaults", "SETTING|VALUE", take_default},
                 {"options", "KEYWORD|VALUE", take_option},
-                {"series", "MODULE|NEXT", take_series},
+                {"series", "MODULE|KEY|NEXT", take_series},
                 {"tax places", "NAME|STATE|CITY|RATE|ACCOUNT", take_tax_place},
                 {"exchange rates", "CURRENCY|RATE", take_exchange_rate},
                 {"users", "NAME|FULL NAME|WORK|SALESMAN", take_user},

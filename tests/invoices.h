@@ -52,6 +52,11 @@ struct invoices : testing::Test {
   figures accounts() const { return since(first_accounts, all_accounts()); }
   figures customers() const { return since(first_customers, all_customers()); }
   figures stock() const { return since(first_stock, all_stock()); }
+  void count_from_now() {
+    first_accounts = all_accounts();
+    first_customers = all_customers();
+    first_stock = all_stock();
+  }
 
  private:
   figures each(table_slot table, const std::function<amount(const record_buffer*)>& figure) const {

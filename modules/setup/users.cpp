@@ -62,6 +62,8 @@ constexpr work works[] = {
     {"Jobs", area::jobs, right_to::jobs, keeping | special},
     {"Billing of jobs", area::sales, right_to::job_billing, special, "Special: pass a hold, un-bill a line"},
     {"Recommendations", area::sales, right_to::recommendations, keeping},
+    {"Receipts", area::sales, right_to::receipts, posting},
+    {"Checks", area::purchases, right_to::checks, posting},
 };
 
 constexpr struct {

@@ -30,8 +30,13 @@ std::string plain_name(const char* module) {
   return name;
 }
 
+// Modules that serve callers under a further name.
+constexpr std::pair<const char*, const char*> other_names[] = {{"_grrc", "payment"}};
+
 const module_entry* find_entry(const char* name) {
-  const std::string wanted = plain_name(name);
+  std::string wanted = plain_name(name);
+  for (const auto& [called, own] : other_names)
+    if (same(called, wanted.c_str())) wanted = own;
   for (const auto& place : modules)
     if (const module_entry* m = place; m && same(m->name.c_str(), wanted.c_str())) return m;
   return nullptr;

@@ -21,10 +21,10 @@ constexpr std::uint32_t open = 1, file = 2, edit = 4, void_document = 8, remove 
 }
 // The functions for which rights are given, each with its area.
 namespace right_to {
-constexpr int accounts = 3, journal = 7, periods = 15, exchange_rates = 16;  // ledger
-constexpr int vendors = 6, purchase_invoices = 20, purchase_orders = 26;     // purchases
-constexpr int recommendations = 0, customers = 5, sales_invoices = 9, tax_places = 12, point_of_sale = 22,
-              sales_orders = 27, job_billing = 35, quotations = 42;                            // sales
+constexpr int accounts = 3, journal = 7, periods = 15, exchange_rates = 16;            // ledger
+constexpr int vendors = 6, checks = 18, purchase_invoices = 20, purchase_orders = 26;  // purchases
+constexpr int recommendations = 0, customers = 5, sales_invoices = 9, tax_places = 12, receipts = 21,
+              point_of_sale = 22, sales_orders = 27, job_billing = 35, quotations = 42;        // sales
 constexpr int items = 10, serials = 11, inventory_changes = 41, processing = 46, blends = 74;  // inventory
 constexpr int payroll_batch = 8, employees = 13, time_tickets = 14, paychecks = 17;            // payroll
 constexpr int jobs = 35;                                                                       // jobs

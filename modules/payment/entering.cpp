@@ -1,0 +1,144 @@
+// What happens in the fields.
+#include "alerts/alerts.h"
+#include "payment.h"
+#include "tables/ap.h"
+#include "tables/defaults.h"
+#include "tables/gl.h"
+#include "tables/name.h"
+
+namespace {
+
+// Whoever drives the screen has the texts in place.
+bool was_entered() { return was_edited() || is_driven(); }
+
+constexpr amount whole = 100'00;  // per cent, with 2 decimals
+
+// The head --------------------------------------------------------------------------------------------------
+
+composite_account usual_account(const payment_block& b) {
+  if (const int place = kind_of(b).usual) return company_account(b, place);
+  const record_ptr name = get::read(T_NAME, b.at.name.link());
+  const record_ptr vendor = get::read(T_VENDOR, occ_value(name.get(), name::value::vendor, 1));
+  composite_account a;
+  for (int n = 0; n < a.parts; ++n) a[n] = occ_value(vendor.get(), ap::value::purchase_account, n + 1);
+  return a;
+}
+
+// Lines -----------------------------------------------------------------------------------------------------
+
+void put_usual_account(const payment_block& b, int line) {
+  if (!b.at.account.link(line)) b.at.account.put_account(usual_account(b), line);
+}
+
+void calculate_net(const payment_block& b, int line) {
+  const amount gross = b.at.amount.number(line);
+  b.at.net.put_amount(gross - rounded_product(gross, b.at.discount.number(line), whole), line);
+}
+
+// A net amount that is typed makes the discount.
+void follow_net(const payment_block& b, int line) {
+  const amount net = b.at.net.number(line);
+  if (!b.at.amount.number(line)) b.at.amount.put_amount(net, line);
+  const amount gross = b.at.amount.number(line);
+  b.at.discount.put_amount(rounded_product(gross - net, whole, gross), line);
+}
+
+void take_invoice(payment_block& b, mlDMA address, int line) {
+  const payment_fields& at = b.at;
+  const owed_invoice invoice = invoice_on_screen(b, address, line);
+  if (!at.name.link()) put_payee(b, invoice.partner());
+  const amount open = invoice.balance();
+  if (const std::string why = invoice.why_not(at.name.link(), open); !why.empty()) {
+    show_alert(say::refusal, why.c_str());
+    at.invoice.put_link(0, line);
+    return at.invoice.go(line);
+  }
+  at.invoice.put_linked(invoice.number(), address, line);
+  at.account.put_account(invoice.account(), line);
+  at.description.put("Invoice " + invoice.number(), line);
+  at.amount.put_amount(open, line);
+  calculate_net(b, line);
+  calculate_total(b);
+}
+
+}
+
+void put_payee(const payment_block& b, mlDMA name) {
+  put_name(b.at.name, name);
+  b.at.address.put(address_line(get::read(T_NAME, name).get()));
+}
+
+void calculate_total(document_block& base) {
+  const payment_block& b = payment_of(base);
+  amount total = 0;
+  for (int line = b.at.net.lines(); line; --line) total += b.at.net.number(line);
+  b.at.total.put_amount(total);
+}
+
+int name_field() {
+  payment_block& b = payment();
+  if (is_abandoned() || !may_change(b)) return 0;
+  const bool listed = star_typed();
+  if (b.at.name.link() && !was_entered() && !listed) return 0;
+  const std::string typed = b.at.name.text();
+  const mlDMA found = getnam(look_up::empty_ok, kind_of(b).payee);
+  if (!found && listed) return take_star_back(), 0;
+  const bool refused = get::status_has(lookup_bit::nothing_chosen);
+  put_payee(b, refused ? 0 : found);
+  if (refused) b.at.name.put_linked(typed, 0);
+  return 0;
+}
+
+int invoice_field() {
+  payment_block& b = payment();
+  const int line = current_pws()->curline;
+  const std::string typed = typed_with_star();
+  if (is_abandoned() || !may_change(b)) return 0;
+  const bool listed = typed.ends_with('*');
+  if (!listed && !was_edited()) return 0;
+  if (typed.empty()) {
+    b.at.invoice.put_link(0, line);
+    b.at.account.put_account({}, line);
+    return 0;
+  }
+  const mlDMA found = listed ? pick_unpaid_invoice(b) : find_invoice(b, typed);
+  if (found) return take_invoice(b, found, line), 0;
+  if (listed) return take_star_back(), 0;
+  show_alert(say::refusal, "Invoice not found");
+  b.at.invoice.put_link(0, line);
+  b.at.invoice.go(line);
+  return 0;
+}
+
+int amount_field() {
+  payment_block& b = payment();
+  const int line = current_pws()->curline;
+  if (is_abandoned() || !may_change(b) || !was_entered()) return 0;
+  if (b.at.net.is_current())
+    follow_net(b, line);
+  else
+    calculate_net(b, line);
+  put_usual_account(b, line);
+  calculate_total(b);
+  return 0;
+}
+
+int account_field() {
+  payment_block& b = payment();
+  const field f{current_pws()->curprompt};
+  const int line = current_pws()->curline;
+  if (is_abandoned() || !may_change(b)) return 0;
+  const bool listed = star_typed();
+  if (!was_entered() && !listed) return 0;
+  composite_account a;
+  if (!getgl(look_up::empty_ok, &a) && listed) return take_star_back(), 0;
+  f.put_parts(a, line);
+  if (f == b.at.account && b.at.invoice.link(line)) {
+    const composite_account own = invoice_on_screen(b, b.at.invoice.link(line)).account();
+    if (a != own) show_alert(say::remark, "An invoice is paid on the account from which it is owed.");
+    f.put_account(own, line);
+  }
+  const bool bank = fixed_int(get::read(T_GL, a.account).get(), gl::fixed::flags) & gl::flags::cash;
+  if (f != b.at.account && a.account && !bank) show_alert(say::remark, "Account is not cash in bank");
+  return 0;
+}

@@ -1,0 +1,161 @@
+// The invoices that are paid.
+#include "alerts/alerts.h"
+#include "get/journals.h"
+#include "get/row_list.h"
+#include "modules/document/finding.h"
+#include "payment.h"
+#include "tables/nv.h"
+#include "tables/tj.h"
+#include "tables/vb.h"
+
+namespace {
+
+using flags = nv::flags;  // purchases have the same ones
+constexpr std::int64_t memo = flags::credit_memo | flags::debit_memo, waits = flags::as_ordered;
+static_assert(vb::flags::voided == flags::voided && vb::flags::paid_up == flags::paid_up &&
+              (vb::flags::credit_memo | vb::flags::debit_memo) == memo && vb::flags::on_hold == waits);
+
+std::string money_text(amount cents) { return get::trimmed(get::pictured("###,###,###^##", cents)); }
+
+void add_to_paid(owed_invoice& invoice, amount more) {
+  record_buffer* r = invoice.record.get();
+  const amount paid = fixed_int(r, invoice.kind.invoices.paid) + more;
+  put_fixed_int(r, invoice.kind.invoices.paid, paid);
+  const bool covered = paid && paid == invoice.total();
+  put_flags(r, invoice.kind.invoices.flags, flags::paid_up, covered);
+  if (!invoice.journal) return;
+  put_flags(invoice.journal.get(), tj::fixed::flags, tj::flags::paid, covered);
+  rcwrtd(r->database, invoice.journal);
+}
+
+}
+
+owed_invoice::owed_invoice(const payment_kind& k, int db, mlDMA address, bool locked) : kind(k) {
+  const auto get = locked ? lock_of : read_of;
+  record = get(db, kind.invoices.table, address);
+  journal = get(db, T_TJ, occ_value(record.get(), 1, 1));
+}
+
+static amount posted(const owed_invoice& i, int text) {
+  const int line = text ? static_cast<int>(number_in(i.record.get(), text)) : 0;
+  return line ? i.kind.side * number_in(i.journal.get(), tj::text::amount, line) : 0;
+}
+
+amount owed_invoice::total() const {
+  return posted(*this, kind.invoices.owed) + posted(*this, kind.invoices.paid_at_once);
+}
+
+amount owed_invoice::balance() const {
+  return total() - fixed_int(record.get(), kind.invoices.paid) + given_back;
+}
+std::string owed_invoice::number() const { return text_in(record.get(), kind.invoices.number); }
+mlDMA owed_invoice::partner() const { return occ_value(journal.get(), tj::value::name, 1); }
+
+composite_account owed_invoice::account() const {
+  composite_account a;
+  const int line = static_cast<int>(number_in(record.get(), kind.invoices.owed));
+  if (line) trnaccount(journal.get(), line, &a, nullptr, 0);
+  return a;
+}
+
+std::string owed_invoice::why_not(mlDMA payee, amount paid) const {
+  const std::string name = "Invoice " + number();
+  const std::int64_t has = fixed_int(record.get(), kind.invoices.flags);
+  const bool authorised = kind.invoices.table == T_VB &&
+                          fixed_int(record.get(), vb::fixed::more_flags) & vb::more_flags::authorised;
+  if (!record || !journal) return "The invoice is no longer on file.";
+  if (partner() != payee) return name + " belongs to another name.";
+  if (has & flags::voided) return name + " is voided.";
+  if (has & memo) return name + " is a credit or debit memo.";
+  if (has & waits && !authorised) return name + kind.invoices.waits;
+  const amount open = balance();
+  if (!open) return name + " is paid.";
+  if ((paid < 0) == (open < 0) && std::abs(paid) <= std::abs(open)) return "";
+  return "There is only " + money_text(open) + " left to pay on invoice " + number() + ".";
+}
+
+bool pay_invoice(const filing& f, mlDMA address, mlDMA payee, amount paid) {
+  owed_invoice invoice(kind_of(f.notes), f.notes.database, address, true);
+  if (const std::string why = invoice.why_not(payee, paid); !why.empty()) {
+    show_alert(say::warning, why.c_str());
+    return false;
+  }
+  add_link(invoice.record.get(), invoice.kind.invoices.payments, f.address);
+  add_to_paid(invoice, paid);
+  return rcwrtd(f.notes.database, invoice.record);
+}
+
+void take_payment_back(const filing& f, mlDMA address, amount paid) {
+  owed_invoice invoice(kind_of(f.notes), f.notes.database, address, true);
+  if (!invoice.record) return;
+  remove_link(invoice.record.get(), invoice.kind.invoices.payments, f.address);
+  add_to_paid(invoice, -paid);
+  rcwrtd(f.notes.database, invoice.record);
+}
+
+owed_invoice invoice_on_screen(const payment_block& b, mlDMA address, int line) {
+  owed_invoice invoice(kind_of(b), b.database, address);
+  const record_buffer* before = b.working_record;
+  if (before && !(fixed_int(before, cr::fixed::flags) & cr::flags::voided))
+    for (int n = occ_count_values(before, cr::value::paid); n; --n)
+      if (occ_value(before, cr::value::paid, n) == address)
+        invoice.given_back += number_in(before, cr::text::applied, n);
+  for (int n = b.at.invoice.lines(); n; --n)
+    if (n != line && b.at.invoice.link(n) == address) invoice.given_back -= b.at.amount.number(n);
+  return invoice;
+}
+
+// By our own number, or by the one that the partner has given it.
+mlDMA find_invoice(const payment_block& b, const std::string& number) {
+  const payment_kind& kind = kind_of(b);
+  const mlDMA own = get::find_exact(kind.invoices.table, 1, number);
+  if (!kind.invoices.partners_index || owed_invoice(kind, b.database, own).partner() == b.at.name.link())
+    return own;
+  key_run run(kind.invoices.table, kind.invoices.partners_index, number);
+  while (const mlDMA at = run.next())
+    if (owed_invoice(kind, b.database, at).partner() == b.at.name.link()) return at;
+  return own;
+}
+
+mlDMA pick_unpaid_invoice(const payment_block& b) {
+  using namespace get::shown_as;
+  const payment_kind& kind = kind_of(b);
+  if (!b.at.name.link()) {
+    show_alert(say::refusal, "Whose invoices? The name comes first.");
+    return 0;
+  }
+  struct row {
+    std::int64_t day;
+    std::string number;
+    mlDMA address;
+    std::vector<std::string> cells;
+  };
+  std::vector<row> unpaid;
+  get::for_each_journal(kind.invoice_source, b.at.name.link(), [&](const record_ptr& journal) {
+    if (fixed_int(journal.get(), tj::fixed::flags) & (tj::flags::voided | tj::flags::paid)) return;
+    const mlDMA address = occ_value(journal.get(), tj::value::document, 1);
+    const owed_invoice invoice = invoice_on_screen(b, address);
+    const amount open = invoice.balance();
+    if (!invoice.why_not(b.at.name.link(), open).empty()) return;
+    const std::int64_t day = fixed_int(journal.get(), tj::fixed::date);
+    unpaid.push_back(
+        {day,
+         invoice.number(),
+         address,
+         {short_date(day), invoice.number(), text_in(invoice.record.get(), kind.invoices.description),
+          money_text(invoice.total()), money_text(open)}});
+  });
+  std::ranges::sort(unpaid, {}, [](const row& r) { return std::pair(r.day, r.number); });
+  get::row_list list("Unpaid invoices", "",
+                     {{"Date", 70, visible | centred | date},
+                      {"Invoice", 120},
+                      {"Description", 250},
+                      {"Amount", 110, figure},
+                      {"Balance", 110, figure}});
+  for (const row& r : unpaid) list.add(r.address, r.cells);
+  if (!list.count()) {
+    show_alert(say::remark, "There are no unpaid invoices.");
+    return 0;
+  }
+  return list.choose();
+}

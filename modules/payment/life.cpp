@@ -1,0 +1,238 @@
+// The two kinds of payments, and what screens and other modules call.
+#include "bookkit/bookkit.h"
+#include "exports.h"
+#include "modules/document/labels.h"
+#include "payment.h"
+#include "rightskit/rightskit.h"
+#include "screen/screen.h"
+#include "tables/defaults.h"
+#include "tables/nv.h"
+#include "tables/tj.h"
+#include "tables/vb.h"
+
+namespace {
+
+using at = payment_fields;
+// clang-format off
+constexpr known_label<at> labels[] = {
+    {"NO",  &at::number},
+    {"DT",  &at::date},
+    {"NM",  &at::name},
+    {"#",   &at::address,       optional},
+    {"BK",  &at::bank,          !optional, account_values},
+    {"ME",  &at::memo,          optional},
+    {"FL",  &at::flags},
+    {"GT",  &at::total},
+
+    {"NV",  &at::invoice},
+    {"DS",  &at::description},
+    {"AM",  &at::amount},
+    {"DI",  &at::discount},
+    {"NE",  &at::net},
+    {"AC",  &at::account,       !optional, account_values},
+    {"CK",  &at::check_number,  optional},
+    {"BL",  &at::own_bank,      optional,  account_values},
+};
+constexpr auto all_labels = labels_of(labels);
+
+constexpr payment_kind receipts{
+    .invoices = {.table = T_INVOICE,
+                 .number = nv::text::number,
+                 .description = nv::text::description,
+                 .partners_index = 0,
+                 .owed = nv::text::account_posting,
+                 .paid_at_once = nv::text::cash_posting,
+                 .payments = nv::value::receipts,
+                 .paid = nv::fixed::paid,
+                 .flags = nv::fixed::flags,
+                 .waits = " is a layaway. It is paid when the goods are fetched."},
+    .source = tj::kind::receipt,
+    .invoice_source = tj::kind::sales_invoice,
+    .side = 1,
+    .payee = name_kind::customer,
+    .bank = defaults::accounts::sales_cash,
+    .discounts = defaults::accounts::discounts,
+    .usual = defaults::accounts::receipts,
+    .caption = "Receipt"};
+constexpr payment_kind checks{
+    .invoices = {.table = T_VB,
+                 .number = vb::text::number,
+                 .description = vb::text::description,
+                 .partners_index = vb::index::vendors_number,
+                 .owed = vb::text::account_posting,
+                 .paid_at_once = 0,
+                 .payments = vb::value::checks,
+                 .paid = vb::fixed::paid,
+                 .flags = vb::fixed::flags,
+                 .waits = " is on hold. Its payment must be authorized first."},
+    .source = tj::kind::disbursement,
+    .invoice_source = tj::kind::purchase_invoice,
+    .side = -1,
+    .payee = name_kind::any,
+    .bank = defaults::accounts::purchase_cash,
+    .discounts = defaults::accounts::purchases,
+    .usual = 0,
+    .caption = "Check"};
+
+constexpr document_screen receipt_screens[] = {
+    {"CR", 0, area::sales, area::sales, right_to::receipts, right_to::receipts, "Receipt", {"cr"}}};
+constexpr document_screen check_screens[] = {
+    {"CD", 0, area::purchases, area::purchases, right_to::checks, right_to::checks, "Check", {"cd"}}};
+
+using text = cr::text;
+using by = found_by;
+constexpr int parts = composite_account::parts - 1;
+
+constexpr auto fields_with(table_slot invoices) {
+  return std::array{
+      document_field{"NO", text::number,       by::text},
+      document_field{"DS", text::description,  by::each_text},
+      document_field{"AM", text::applied,      by::text},
+      document_field{"DI", text::discount},
+      document_field{"CK", text::check_number, by::each_text},
+      document_field{"ME", text::memo,         by::each_text},
+      document_field{"DT", 0, by::journal_date},
+      document_field{"NM", 0, by::journal_name},
+      document_field{"NV", 0, by::document,       cr::value::paid, invoices},
+      document_field{"BK", 0, by::posted_account, text::receipt_posting, 0, parts},
+      document_field{"AC", 0, by::posted_account, text::line_posting,    0, parts},
+      document_field{"BL", 0, by::posted_account, text::bank_posting,    0, parts},
+      document_field{"GT", 0, by::function},
+      document_field{.label = "FL", .search = by::flags, .not_copied = true}};
+}
+constexpr auto receipt_fields = fields_with(T_INVOICE), check_fields = fields_with(T_VB);
+
+using namespace pick_format;
+constexpr document_column columns[] = {
+    {"Date",        60,  visible | centred | date},
+    {"Number",      90,  visible | left},
+    {"Name",        140, visible | left},
+    {"Description", 190, visible | left},
+    {"Amount",      90,  visible | on_point | number | money},
+};
+// clang-format on
+
+void started(document_block& b) { find_fields(payment_of(b).at, labels); }
+
+void blanked(document_block& b) { payment_of(b).at.bank.put_account(company_account(b, kind_of(b).bank)); }
+
+// The copy pays for the same once more, but no invoice twice.
+void copied(document_block& base) {
+  const payment_block& b = payment_of(base);
+  for (int line = b.at.invoice.lines(); line; --line)
+    if (b.at.invoice.link(line)) remove_line(b, line);
+  calculate_total(base);
+}
+
+constexpr document described(const char* code, std::span<const document_screen> screens, table_slot table,
+                             std::span<const document_field> fields) {
+  return {.code = code,
+          .version = "1.0",
+          .screens = screens,
+          .table = table,
+          .series_key = "no",
+          .number = "NO",
+          .date = "DT",
+          .flag_letters = "FL",
+          .fields = fields,
+          .first_own_column = 0,
+          .flags = cr::fixed::flags,
+          .memorized = 0,
+          .journal = true,
+          .refile_right = may::refile,
+          .delete_right = may::remove_document,
+          .prints = {},
+          .columns = columns,
+          .lines = {.whose = "Payment", .item = "NV", .columns = {"NV", "DS", "AM", "NE"}},
+          .started = started,
+          .blanked = blanked,
+          .show = show_payment,
+          .check = check_payment,
+          .row = payment_row,
+          .refuses = nullptr,
+          .compare = compare_payment,
+          .totals = calculate_total,
+          .copied = copied,
+          .may_undo = nullptr,
+          .closing = nullptr,
+          .shown = nullptr,
+          .linked = paid_invoices,
+          .unpost = unpost_payment,
+          .store = store_payment};
+}
+constexpr document receipt_document = described("CR", receipt_screens, T_CR, receipt_fields),
+                   check_document = described("CD", check_screens, T_CD, check_fields);
+
+// Exports ---------------------------------------------------------------------------------------------------
+
+template <auto function, auto... arguments>
+int on_block() {
+  if (payment_block& b = payment(); b.screen) function(b, arguments...);
+  return 0;
+}
+
+int ini() { return open_document(payment(), is_screen(0, "CD") ? check_document : receipt_document); }
+int quit() { return close_document(&payment()), 0; }
+int view() { return keys_view(&payment().seek), 0; }
+
+int show_journal() {
+  const payment_block& b = payment();
+  if (!b.doc_address || !b.tj_address) return 0;
+  current_pws()->handover = b.tj_address;
+  get::global.global_handover = get::opened_for::showing;
+  screen(opened::by_name, 1, 0, "TJ");
+  return 0;
+}
+
+// Another screen that drives this one gets the payment's address, which stays on the screen.
+int file() {
+  payment_block& b = payment();
+  b.stay_key = is_driven();
+  const bool filed = b.screen && file_document(b);
+  if (PWS* opener = current_pws()->parent_pws; filed && is_driven()) opener->handover = b.doc_address;
+  return 0;
+}
+
+// clang-format off
+constexpr module_export exports[] = {
+    {1, "ini", ini},
+    {2, "quit", quit},
+    {3, "file", file},
+    {4, "savefile", on_block<save_key>},
+    {5, "did_it_change", on_block<document_edited>},
+    {6, "delet", on_block<void_or_delete>},
+    {7, "number", on_block<number_entered>},
+    {8, "date", on_block<date_entered>},
+    {9, "update_no", on_block<refresh_number>},
+    {10, "say_void", on_block<repaint_void_stamp>},
+    {11, "next", on_block<browse_documents, browse::next>},
+    {12, "previous", on_block<browse_documents, browse::previous>},
+    {13, "group", on_block<browse_documents, browse::list>},
+    {14, "setkey", on_block<set_key>},
+    {15, "clear", on_block<clear_document>},
+    {16, "view", view},
+
+    {20, "name", name_field},
+    {21, "invoice", invoice_field},
+    {22, "amount", amount_field},
+    {23, "account", account_field},
+    {24, "total", on_block<calculate_total>},
+    {25, "journal", show_journal},
+};
+// clang-format on
+
+}
+
+bool is_driven() {
+  const PWS* opener = current_pws()->parent_pws;
+  return opener && opener->has(flag::driven);
+}
+
+payment_block& payment() { return own_block<payment_block>(payment_slot); }
+const payment_kind& kind_of(const document_block& b) { return b.kind->table == T_CD ? checks : receipts; }
+
+extern "C" [[gnu::visibility("default")]] const module_table* module_exports() {
+  static const module_table table{"payment", exports, std::size(exports), all_labels.data(),
+                                  std::size(all_labels)};
+  return &table;
+}

@@ -1,0 +1,98 @@
+// Payments: the screens "CR", receipts from customers, and "CD", checks to vendors and whoever else is paid.
+//
+// The rule: a line is posted whole to the account from which its invoice is owed, and the invoice counts as
+// paid by just that. The discount goes to its own account, and the rest is what the bank gets or gives. As
+// long as the payment stands, it and its invoices name each other.
+//
+// A line without an invoice goes to any account: a prepayment, an expense, an opening balance.
+#pragma once
+#include "modules/document/document.h"
+#include "modules/document/fields.h"
+#include "modules/document/lines.h"
+#include "modules/document/records.h"
+#include "tables/cr.h"
+
+// An account has its centres and job behind it.
+struct payment_fields {
+  field number, date, name, address, bank, memo, flags, total;
+  field invoice, description, amount, discount, net, account;  // lines
+  field check_number, own_bank;                                // of receipts
+};
+
+struct payment_block : document_block {
+  payment_fields at;
+};
+inline payment_block& payment_of(document_block& b) { return static_cast<payment_block&>(b); }
+inline const payment_block& payment_of(const document_block& b) {
+  return static_cast<const payment_block&>(b);
+}
+payment_block& payment();  // of the task
+constexpr int payment_slot = M_SAMPLE;  // of module_blocks: the sample module has other screens
+
+// What receipts and checks differ in. `text` and the like are fields of the invoices' table.
+struct payment_kind {
+  struct {
+    table_slot table;
+    int number, description;  // texts
+    int partners_index;       // of the partner's own numbers for them; 0: none
+    int owed, paid_at_once;   // texts: lines of the journal record; 0: none
+    int payments;             // value: the payments that stand
+    fixed_place paid, flags;
+    const char* waits;  // why one with flag 0x80 can't be paid
+  } invoices;
+  std::uint16_t source, invoice_source;  // tj::kind of the payment, and of its invoices
+  int side;                              // 1: what is owed is a debit; -1: a credit
+  int payee;                             // name_kind
+  int bank, discounts, usual;  // defaults::accounts; the last takes lines without an invoice, 0: none does
+  const char* caption;
+};
+const payment_kind& kind_of(const document_block&);
+
+// Invoices (invoices.cpp) -----------------------------------------------------------------------------------
+
+// One as the books have it now.
+struct owed_invoice {
+  owed_invoice(const payment_kind&, int database, mlDMA address, bool locked = false);
+
+  amount total() const;    // with what was paid at once
+  amount balance() const;  // below 0: the other way round
+  std::string number() const;
+  mlDMA partner() const;
+  composite_account account() const;                    // from which it is owed
+  std::string why_not(mlDMA payee, amount paid) const;  // "": he can pay so much of it
+
+  const payment_kind& kind;
+  record_ptr record, journal;
+  amount given_back = 0;  // counts as unpaid: what the payment on the screen has paid before
+};
+bool pay_invoice(const filing&, mlDMA invoice, mlDMA payee, amount);  // false after telling why
+void take_payment_back(const filing&, mlDMA invoice, amount);
+
+// As this line of the screen finds it: without what the stored version has paid, less what other lines pay.
+owed_invoice invoice_on_screen(const payment_block&, mlDMA, int line = 0);
+mlDMA find_invoice(const payment_block&, const std::string& number);
+mlDMA pick_unpaid_invoice(const payment_block&);
+
+// Lines (entering.cpp) --------------------------------------------------------------------------------------
+
+void calculate_total(document_block&);
+void put_payee(const payment_block&, mlDMA);
+
+// What modules/document calls (storing.cpp, showing.cpp) ----------------------------------------------------
+
+bool check_payment(document_block&);
+std::vector<mlDMA> paid_invoices(const document_block&);
+bool store_payment(filing&);
+bool unpost_payment(filing&, undo);
+std::string show_payment(document_block&);
+std::vector<std::string> payment_row(const document_block&, record_buffer*);
+int compare_payment(document_block&, int prompt, record_buffer*);
+
+amount payment_total(const payment_kind&, const record_buffer* payment, const record_buffer* journal);
+
+bool is_driven();  // another screen types into this one
+// Exports
+int name_field();
+int invoice_field();
+int amount_field();
+int account_field();

@@ -1,0 +1,68 @@
+// A stored payment on the screen and in lists.
+#include "modules/document/finding.h"
+#include "payment.h"
+#include "picformat/picformat.h"
+#include "tables/name.h"
+#include "tables/tj.h"
+
+namespace {
+
+int posting(const record_buffer* payment, int text, int line = 1) {
+  return static_cast<int>(number_in(payment, text, line));
+}
+
+void show_account(const payment_block& b, field at, int posting, int line = 1) {
+  composite_account a;
+  if (posting) trnaccount(b.stored_tj, posting, &a, nullptr, 0);
+  at.put_account(a, line);
+}
+
+// What the discount leaves of it.
+amount net_of(const payment_kind& kind, const record_buffer* payment, const record_buffer* journal,
+              int line) {
+  const int discount = posting(payment, cr::text::discount_posting, line);
+  return number_in(payment, cr::text::applied, line) -
+         (discount ? kind.side * number_in(journal, tj::text::amount, discount) : 0);
+}
+
+}
+
+amount payment_total(const payment_kind& kind, const record_buffer* payment, const record_buffer* journal) {
+  amount total = 0;
+  for (int line = occ_count(payment, cr::text::applied); line; --line)
+    total += net_of(kind, payment, journal, line);
+  return total;
+}
+
+std::string show_payment(document_block& base) {
+  const payment_block& b = payment_of(base);
+  const payment_kind& kind = kind_of(b);
+  const record_buffer* payment = b.working_record;
+  put_payee(b, occ_value(b.stored_tj, tj::value::name, 1));
+  show_account(b, b.at.bank, posting(payment, cr::text::receipt_posting));
+  for (int line = 1; line <= occ_count(payment, cr::text::applied); ++line) {
+    b.at.net.put_amount(net_of(kind, payment, b.stored_tj, line), line);
+    show_account(b, b.at.account, posting(payment, cr::text::line_posting, line), line);
+    show_account(b, b.at.own_bank, posting(payment, cr::text::bank_posting, line), line);
+    if (const mlDMA paid = occ_value(payment, cr::value::paid, line))
+      b.at.invoice.put_linked(owed_invoice(kind, b.database, paid).number(), paid, line);
+  }
+  calculate_total(base);
+  return std::string(kind.caption) + " (" + b.at.number.text() + ", " + b.at.address.text() + ")";
+}
+
+std::vector<std::string> payment_row(const document_block& b, record_buffer* payment) {
+  const record_ptr journal = read_of(b.database, T_TJ, occ_value(payment, cr::value::journal, 1));
+  const record_ptr payee = read_of(b.database, T_NAME, occ_value(journal.get(), tj::value::name, 1));
+  const bool voided = fixed_int(payment, cr::fixed::flags) & cr::flags::voided;
+  return {short_date(fixed_int(journal.get(), tj::fixed::date)), text_in(payment, cr::text::number),
+          text_in(payee.get(), name::text::name), text_in(payment, cr::text::description),
+          voided ? "**VOID.**"
+                 : get::trimmed(
+                       get::pictured("###,###,###^##", payment_total(kind_of(b), payment, journal.get())))};
+}
+
+int compare_payment(document_block& b, int, record_buffer* payment) {
+  const record_ptr journal = read_of(b.database, T_TJ, occ_value(payment, cr::value::journal, 1));
+  return compare_amounts(b.seek, {payment_total(kind_of(b), payment, journal.get())});
+}

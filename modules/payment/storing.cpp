@@ -1,0 +1,166 @@
+// From the screen into the books, and back.
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "payment.h"
+#include "postings/postings.h"
+#include "screen/screen.h"
+#include "tables/defaults.h"
+#include "tables/tj.h"
+
+namespace {
+
+constexpr std::int64_t voided = cr::flags::voided;
+
+// Checks ----------------------------------------------------------------------------------------------------
+
+bool line_accepted(const payment_block& b, int line) {
+  const payment_fields& at = b.at;
+  const amount gross = at.amount.number(line), net = at.net.number(line);
+  const mlDMA invoice = at.invoice.link(line);
+  if (!invoice && !at.invoice.empty(line)) return refuse_filing("Invoice not found", at.invoice, line);
+  if ((gross || net) && !at.account.link(line)) return refuse_filing("Account error", at.account, line);
+  if (at.own_bank && !at.own_bank.empty(line) && !at.own_bank.link(line))
+    return refuse_filing("Account error", at.own_bank, line);
+  if (std::abs(net) > std::abs(gross) || (net && (net < 0) != (gross < 0)))
+    return refuse_filing("More is paid than the amount", at.net, line);
+  if (!invoice) return true;
+  const std::string why = invoice_on_screen(b, invoice, line).why_not(at.name.link(), gross);
+  return why.empty() || refuse_filing(why.c_str(), at.amount, line);
+}
+
+// Checks and paychecks may be drawn on the same forms.
+bool is_used_by_paycheck(const payment_block& b) {
+  return kind_of(b).source == tj::kind::disbursement &&
+         get::global.company_flags & company_bit::shared_check_numbers &&
+         get::find_exact(T_PY, 1, b.at.number.text());
+}
+
+// The entry -------------------------------------------------------------------------------------------------
+
+struct entry {
+  int add(const composite_account& a, amount debit) {  // gives the line's number
+    lines.push_back({debit, a.account, {a.centres[0], a.centres[1], a.centres[2], a.centres[3]}, a.job});
+    return static_cast<int>(lines.size());
+  }
+  std::vector<posting_line> lines;
+};
+
+// What each account gets or gives is one line. That of the head comes first.
+struct bank_sum {
+  composite_account account;
+  amount net = 0;
+  column of_lines;  // that name this account themselves
+};
+
+void add_to_bank(std::vector<bank_sum>& banks, const composite_account& own, amount net, int line) {
+  auto bank = own.account ? std::ranges::find(banks, own, &bank_sum::account) : banks.begin();
+  if (bank == banks.end()) bank = banks.insert(bank, {own, 0, {}});
+  bank->net += net;
+  if (own.account) bank->of_lines.put(line, "1");
+}
+
+void post_banks(const payment_kind& kind, entry& e, const std::vector<bank_sum>& banks,
+                record_buffer* payment) {
+  int first = 0;
+  column of_lines;
+  for (const bank_sum& bank : banks) {
+    if (!bank.net && bank.of_lines.texts.empty() && banks.size() > 1) continue;
+    const int posting = e.add(bank.account, kind.side * bank.net);
+    if (!first) first = posting;
+    for (int line = 1; line <= bank.of_lines.lines(); ++line)
+      if (!bank.of_lines[line].empty()) of_lines.put_number(line, posting);
+  }
+  put_number_in(payment, cr::text::receipt_posting, 1, first);
+  of_lines.put_into(payment, cr::text::bank_posting);
+}
+
+mlDMA post(filing& f, const payment_kind& kind, entry& e, mlDMA payee, std::uint16_t day) {
+  const bool complete = std::ranges::all_of(e.lines, [](auto& l) { return l.account || !l.amount; });
+  if (!complete) {
+    show_alert(say::warning, "Account error");
+    return 0;
+  }
+  e.lines.push_back({0, end_of_postings});
+  const posting_block block{.account = payee,
+                            .document = f.address,
+                            .kind = tj::flags::normal,
+                            .day = day,
+                            .source = kind.source,
+                            .lines = e.lines.data(),
+                            .previous = f.journal.release()};
+  return tj_create(f.notes.database, get_global_record()->tables[T_TJ][f.notes.database].number, &block);
+}
+
+}
+
+bool check_payment(document_block& base) {
+  const payment_block& b = payment_of(base);
+  const payment_fields& at = b.at;
+  if (ck_required()) return current_pws()->curline = 1, refuse_filing(nullptr);
+  if (!at.name.link()) return refuse_filing("Name error", at.name);
+  if (at.number.empty() || is_used_by_paycheck(b))
+    return refuse_filing("Document number has been used", at.number);
+  if (!at.date.day()) return refuse_filing("Date error", at.date);
+  if (!at.bank.link()) return refuse_filing("Account error", at.bank);
+  if (fixed_int(b.working_record, cr::fixed::flags) & voided)
+    return refuse_filing("Can't alter voided document");
+  if (flags_from_text(at.flags.text().c_str()) & voided)
+    return refuse_filing("You must use F8 to void a document", at.flags);
+  amount moved = 0;
+  const int last = std::max({at.invoice.lines(), at.amount.lines(), at.net.lines()});
+  for (int line = 1; line <= last; ++line) {
+    if (!line_accepted(b, line)) return false;
+    moved |= at.amount.number(line);
+  }
+  return moved || refuse_filing("Nothing is paid", at.invoice);
+}
+
+std::vector<mlDMA> paid_invoices(const document_block& base) {
+  const payment_block& b = payment_of(base);
+  std::vector<mlDMA> all;
+  for (int n = occ_count_values(b.working_record, cr::value::paid); n; --n)
+    all.push_back(occ_value(b.working_record, cr::value::paid, n));
+  for (int line = b.at.invoice.lines(); line; --line) all.push_back(b.at.invoice.link(line));
+  return all;
+}
+
+bool store_payment(filing& f) {
+  const payment_block& b = payment_of(f.notes);
+  const payment_kind& kind = kind_of(b);
+  record_buffer *payment = f.record.get(), *screen = f.screen.get();
+  const column amounts(screen, b.at.amount), nets(screen, b.at.net);
+  const composite_account discounts = company_account(b, kind.discounts);
+  const mlDMA payee = b.at.name.in(screen).link();
+  std::vector<bank_sum> banks{{b.at.bank.in(screen).account(), 0, {}}};
+  column postings, discount_postings;
+  entry e;
+  for (int line = 1; line <= std::max(amounts.lines(), nets.lines()); ++line) {
+    const amount gross = amounts.number(line), net = nets.number(line);
+    const mlDMA invoice = b.at.invoice.in(screen).link(line);
+    composite_account account = b.at.account.in(screen).account(line);
+    if (invoice && gross) {
+      if (!pay_invoice(f, invoice, payee, gross)) return false;
+      account = owed_invoice(kind, b.database, invoice).account();
+      occ_put_value(payment, cr::value::paid, line, invoice);
+    }
+    if (gross) postings.put_number(line, e.add(account, -kind.side * gross));
+    if (gross != net) discount_postings.put_number(line, e.add(discounts, kind.side * (gross - net)));
+    add_to_bank(banks, b.at.own_bank.in(screen).account(line), net, line);
+  }
+  postings.put_into(payment, cr::text::line_posting);
+  discount_postings.put_into(payment, cr::text::discount_posting);
+  post_banks(kind, e, banks, payment);
+  put_fixed_int(payment, cr::fixed::flags, flags_from_text(b.at.flags.in(screen).text().c_str()) & ~voided);
+  const mlDMA journal = post(f, kind, e, payee, b.at.date.in(screen).day());
+  occ_put_value(payment, cr::value::journal, 1, journal);
+  return journal;
+}
+
+bool unpost_payment(filing& f, undo) {
+  const record_buffer* payment = f.old_record.get();
+  if (fixed_int(payment, cr::fixed::flags) & voided) return true;
+  for (int line = occ_count_values(payment, cr::value::paid); line; --line)
+    if (const mlDMA invoice = occ_value(payment, cr::value::paid, line))
+      take_payment_back(f, invoice, number_in(payment, cr::text::applied, line));
+  return true;
+}
