@@ -134,6 +134,14 @@ TEST_F(invoice, outside_the_period_is_questioned_or_refused) {
                    "DANA"),
       "");
   EXPECT_EQ(invoice_figure("1001", nv::fixed::flags), 0);
+
+  set_period(db, 0, 0);
+  ASSERT_EQ(company.play(shovels + filed), "");
+  set_period(db, 0, today() - 1);  // an end without a beginning
+  EXPECT_EQ(company.play("open NV\npress F2\nexpect NV = 1002\n" + undone("V") +
+                             told("Date is outside current period") + "expect @ = Select:",
+                         "DANA"),
+            "");
 }
 
 TEST_F(invoice, comes_back_to_the_cent_and_leaves_a_trail_of_its_changes) {
