@@ -39,6 +39,7 @@ enum class task_block_order {
   ledger,
   alerts,
   grkit,
+  statements,
   count
 };
 

@@ -7,6 +7,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "forex/forex.h"
+#include "fstmt2/fstmt2.h"
 #include "get/get.h"
 #include "levycalc/levycalc.h"
 #include "masters/masters.h"
@@ -14,6 +15,7 @@
 #include "postings/postings.h"
 #include "record/record.h"
 #include "rightskit/rightskit.h"
+#include "rightskit/statements.h"
 #include "seriesdefs/seriesdefs.h"
 #include "tables/defaults.h"
 #include "tables/inventory.h"
@@ -189,7 +191,7 @@ void take_user(const row& r) {
     const char* word;
     work meaning;
   } kinds[] = {
-      {"ledger", {area::ledger, area::balances, {accounts, journal, right_to::exchange_rates}}},
+      {"ledger", {area::ledger, area::balances, {accounts, journal, statements, right_to::exchange_rates}}},
       {"purchases", {area::purchases, 0, {vendors, purchase_invoices, purchase_orders}}},
       {"sales",
        {area::sales, area::orders, {customers, sales_invoices, point_of_sale, sales_orders, quotations}}},
@@ -230,6 +232,30 @@ void take_balance(const row& r) {
                amount_of(r["DEBIT"], money_decimals) - amount_of(r["CREDIT"], money_decimals));
 }
 
+// What an account, or one of its centres, had in each month that is over, against cash.
+void take_months(const row& r) {
+  composite_account account{};
+  const mlDMA cash = default_account(defaults::accounts::receipts);
+  if (!defaccount(r["ACCOUNT"].c_str(), &account) || !cash) fail("an account is missing: " + r["ACCOUNT"]);
+  const std::vector<std::string> months = parted(r["AMOUNTS"], ';');
+  std::uint16_t first = opening_day();
+  for (const std::string& month : months) {
+    const std::uint16_t next = days_of_period("M", first + 31, 0).first;
+    if (next > today()) break;
+    const amount debit = amount_of(month, money_decimals);
+    const posting_line lines[] = {
+        {debit, account.account, {account.centres[0]}}, {-debit, cash}, {0, end_of_postings}};
+    const posting_block block{.kind = tj::flags::normal,
+                              .day = static_cast<std::uint16_t>(next - 1),
+                              .source = tj::kind::entry,
+                              .lines = lines};
+    must(tj_create(db, get_global_record()->tables[T_TJ][db].number, &block));
+    first = next;
+  }
+}
+
+void take_budget(const row& r) { must(put_budget(r["NAME"], r["ACCOUNT"], parted(r["MONTHS"], ';'))); }
+
 // ITEM or ITEM.MARK. The stock and its value in the books begin together.
 void take_stock(const row& r) {
   const std::string text = r["ITEM"];
@@ -264,7 +290,9 @@ constexpr struct section {
                 {"exchange rates", "CURRENCY|RATE", take_exchange_rate},
                 {"users", "NAME|FULL NAME|WORK|SALESMAN", take_user},
                 {"balances", "ACCOUNT|NAME|DEBIT|CREDIT", take_balance},
-                {"stock", "ITEM|QUANTITY|COST", take_stock}};
+                {"stock", "ITEM|QUANTITY|COST", take_stock},
+                {"months", "ACCOUNT|AMOUNTS", take_months},
+                {"budget", "NAME|ACCOUNT|MONTHS", take_budget}};
 
 struct file_reader {
   const master_kind* kind = nullptr;

@@ -3,6 +3,7 @@ packages="g++ cmake ninja-build mold ccache libgtest-dev qt6-base-dev xdg-utils 
 test_packages="zxing-cpp-tools"  # reads barcodes back
 test_packages="$test_packages poppler-utils libreoffice-calc-nogui libreoffice-writer-nogui"  # read reports back
 test_packages="$test_packages cups cups-client"  # a print service of the tests' own
+test_packages="$test_packages hledger"  # adds up the same books
 
 # Installs what is missing of the packages named, through sudo where the user isn't root.
 install_missing() {

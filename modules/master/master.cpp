@@ -5,6 +5,7 @@
 #include "bookkit/bookkit.h"
 #include "captions/captions.h"
 #include "dataset/dataset.h"
+#include "dataset/pick_source.h"
 #include "exports.h"
 #include "get/get.h"
 #include "key_codes.h"
@@ -15,6 +16,7 @@
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "tables/name.h"
+#include "tables/statement_form.h"
 #include "textops/textops.h"
 
 static global_record& global = *get_global_record();
@@ -123,7 +125,9 @@ void show_record(master_block& m, mlDMA address) { show(m, read_card(current_dat
 // A number alone is nothing to lose.
 bool is_changed(const master_block& m) {
   const card before = card_on(m, m.shown), now = card_on(m, 0);
-  return !std::equal(before.fields.begin() + 1, before.fields.end(), now.fields.begin() + 1);
+  for (std::size_t n = 1; n < before.fields.size(); ++n)
+    if (!m.kind->fields[n].shown && before.fields[n] != now.fields[n]) return true;
+  return false;
 }
 
 bool may_abandon(const master_block& m) {
@@ -131,6 +135,24 @@ bool may_abandon(const master_block& m) {
 }
 
 // The number ------------------------------------------------------------------------------------------------
+
+// Statement forms have no look-up of their own.
+mlDMA pick_form() {
+  const int db = current_database();
+  const record_ptr by_number(ixopen(db, dadfil(db, statement_form::table), statement_form::index::name));
+  pick_source from{.database = db, .runs = {{by_number.get()}}, .finds_by = {by_number.get()}};
+  from.rows = [](record_buffer* r, std::vector<pick_row>& rows) {
+    rows.push_back({head_of(r)->address,
+                    {},
+                    {text_in(r, statement_form::text::name), text_in(r, statement_form::text::title)}});
+  };
+  using namespace pick_format;
+  pick_list all{.column_count = 2,
+                .titles = {"Name", "Title"},
+                .widths = {180, 300},
+                .formats = {visible | left, visible | left}};
+  return picklist_walk(&all, from) ? all.row_value : 0;
+}
 
 mlDMA pick(const master_kind& kind) {
   PWS* task = current_pws();
@@ -144,6 +166,7 @@ mlDMA pick(const master_kind& kind) {
     case T_GL:
       getgl(flags | account_look_up::centre_alone, &account);
       return account.account ? account.account : account.centres[0];
+    case T_STATEMENT_FORM: return pick_form();
     case T_ITEM: return getinv(flags | item_look_up::no_mark_rows, &item, &serial, &lot, &location, nullptr);
     default:
       getinv(flags | item_look_up::mark_only | item_look_up::mark_alone, &item, &serial, &lot, &location,
@@ -208,6 +231,19 @@ int clear() {
   master_block& m = block();
   if (!may_abandon(m)) return 0;
   show_record(m, 0);
+  go(m.prompts[0]);
+  return 0;
+}
+
+// What is on the screen begins a new record, which needs a name of its own.
+int copy() {
+  master_block& m = block();
+  if (!m.complete || !has_right(*m.kind, may::file)) return 0;
+  m.address = 0;
+  m.complete = false;
+  rcclr(m.shown);
+  occ_put_text2(0, m.prompts[0], 1, "");
+  tell(m, "Add a copy:");
   go(m.prompts[0]);
   return 0;
 }
@@ -345,7 +381,7 @@ int delet() {
 constexpr module_export exports[] = {
     {1, "ini", ini},          {2, "number", number}, {3, "look_up", look_up_link}, {4, "list", list},
     {5, "drill", drill_down}, {6, "next", next},     {7, "previous", previous},    {8, "clear", clear},
-    {9, "file", file},        {10, "delet", delet},  {11, "quit", quit},
+    {9, "file", file},        {10, "delet", delet},  {11, "quit", quit},           {12, "copy", copy},
 };
 constexpr module_label labels[] = {{"CODE"}, {"NAME"}, {"@"}};
 constexpr module_table table{"master", exports, std::size(exports), labels, std::size(labels)};

@@ -7,6 +7,7 @@
 #include "global_record.h"
 #include "record/record.h"
 #include "rightskit/rightskit.h"
+#include "rightskit/statements.h"
 #include "setup.h"
 #include "tables/name.h"
 
@@ -53,6 +54,7 @@ constexpr work works[] = {
      "Edit: also pass a vendor's hold"},
     {"Accounts", area::ledger, right_to::accounts, keeping},
     {"Journal entries", area::ledger, right_to::journal, posting},
+    {"Financial statements", area::ledger, right_to::statements, keeping},
     {"Open period", area::ledger, right_to::periods, may::edit | special, "Special: file outside the period"},
     {"Exchange rates", area::ledger, right_to::exchange_rates, may::edit},
     {"Employees", area::payroll, right_to::employees, keeping},

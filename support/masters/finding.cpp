@@ -2,14 +2,20 @@
 #include "links.h"
 #include "tables/ar.h"
 #include "tables/inventoryaux.h"
+#include "tables/statement_form.h"
 
 namespace {
 
 struct number_key {
+  std::shared_ptr<mem_block> own;  // of a table that isn't kept at hand
   index_handle index;
   std::uint8_t bytes[most_key_bytes + 8] = {};
 
-  number_key(int db, table_slot slot, const std::string& number) : index(table_index(db, slot, 1)) {
+  number_key(int db, table_slot slot, const std::string& number)
+      : own(slot == T_STATEMENT_FORM ? ixopen(db, table_number(db, slot), 1) : nullptr, rcdmp),
+        index(own                        ? own.get()
+              : slot == T_STATEMENT_FORM ? nullptr
+                                         : table_index(db, slot, 1)) {
     if (index) put_key_text(reinterpret_cast<char*>(bytes), index, 1, number.c_str());
   }
   bool same_number(const number_key& other) const {
@@ -33,6 +39,11 @@ mlDMA serial_of_item(int db, const std::string& item, const std::string& number)
   return 0;
 }
 
+}
+
+int table_number(int db, table_slot slot) {
+  if (slot == T_STATEMENT_FORM) return dadfil(db, statement_form::table);
+  return get_global_record()->tables[slot][db].number;
 }
 
 std::string number_of(int db, table_slot slot, mlDMA address) {

@@ -2,6 +2,7 @@
 #include "get/get.h"
 #include "links.h"
 #include "rightskit/rightskit.h"
+#include "rightskit/statements.h"
 #include "rules.h"
 #include "tables/ap.h"
 #include "tables/ar.h"
@@ -10,6 +11,8 @@
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
 #include "tables/name.h"
+#include "tables/schedule.h"
+#include "tables/statement_form.h"
 #include "textops/textops.h"
 
 namespace {
@@ -285,8 +288,16 @@ fields mark_fields() {
 
 // Accounts --------------------------------------------------------------------------------------------------
 
+card_lines budget_centres(int db, const record_buffer* r) {
+  card_lines numbers;
+  for (int n = 1, count = occ_count_values(r, gl::value::schedule); n <= count; ++n)
+    numbers.push_back(number_of(db, T_GL, occ_value(r, gl::value::schedule_centre, n)));
+  return numbers;
+}
+
 fields account_fields() {
   constexpr fixed_place flags = gl::fixed::flags;
+  constexpr int units = 1;
   return {
       text("CODE", gl::text::number),
       item("NAME", gl::text::name, 1),
@@ -301,7 +312,65 @@ fields account_fields() {
       mark("NEEDSPC", flags, gl::flags::centre_required),
       mark("DORMANT", flags, gl::flags::dormant),
       lines(link("CENTERS", gl::value::centres, T_GL)),
+      mark("ONLYY", flags, gl::flags::letter_y_only),
+      lines(link("GROUPS", gl::value::groups, T_GL)),
+      lines(text("UNITS", gl::text::unit_value), units),
+      lines(text("UNITNAME", gl::text::unit_label), units),
+      shown(lines(link("BUDGET", gl::value::schedule, T_SCHEDULE))),
+      shown(lines(text("BFROM", gl::text::schedule_from))),
+      shown(lines(text("BTO", gl::text::schedule_to))),
+      derived("BCENTER", 0, budget_centres),
       shown(number("BALANCE", gl::fixed::balance, money_decimals)),
+  };
+}
+
+// Statement forms -------------------------------------------------------------------------------------------
+
+// Formulas name lines and columns by their numbers.
+template <int count>
+card_lines numbers(int, const record_buffer*) {
+  card_lines all;
+  for (int n = 1; n <= count; ++n) all.push_back(std::to_string(n));
+  return all;
+}
+template <int count>
+card_lines letters(int, const record_buffer*) {
+  card_lines all;
+  for (int n = 0; n < count; ++n) all.push_back({static_cast<char>('A' + n)});
+  return all;
+}
+
+fields form_fields() {
+  using is = statement_form::text;
+  constexpr int line = 1, column = 2, cell = 3;
+  return {
+      text("CODE", is::name),
+      text("NAME", is::title),
+      text("OPTIONS", is::options),
+      text("SCHEDULE", is::schedule),
+      text("CENTERS", is::centres),
+      lines(derived("LINENO", 0, numbers<statement_lines>)),
+      lines(text("ACCOUNTS", is::accounts), line),
+      lines(text("TEXT", is::description), line),
+      lines(text("LETTERS", is::line_letters), line),
+      lines(text("FORMULA", is::line_formula), line),
+      lines(text("LEVEL", is::level), line),
+      lines(text("CONDS", is::account_flags), line),
+      lines(text("LKINDS", is::line_kinds), line),
+      lines(text("LCENTERS", is::line_centres), line),
+      lines(text("LCOMPS", is::line_companies), line),
+      lines(derived("COLNO", 0, letters<statement_columns>)),
+      lines(text("HEADING", is::heading), column),
+      lines(text("HEADING2", is::heading_2), column),
+      lines(text("PERIOD", is::period), column),
+      lines(text("CLETTERS", is::column_letters), column),
+      lines(text("CFORMULA", is::column_formula), column),
+      lines(text("CKINDS", is::column_kinds), column),
+      lines(text("CCENTERS", is::column_centres), column),
+      lines(text("CCOMPS", is::column_companies), column),
+      lines(text("CELL", is::cell), cell),
+      lines(text("WHEN", is::cell_condition), cell),
+      lines(text("CELLFORM", is::cell_formula), cell),
   };
 }
 
@@ -324,6 +393,8 @@ std::span<const master_kind> master_kinds() {
        mark_fields(), 0, T_NAME, settle_mark, mark_in_use},
       {"GL", "account", T_GL, number, area::ledger, right_to::accounts, account_fields(), 0, T_NAME,
        settle_account, account_in_use},
+      {"FORMS", "statement form", T_STATEMENT_FORM, number, area::ledger, right_to::statements, form_fields(),
+       0, T_NAME, settle_form, form_in_use},
   };
   return all;
 }

@@ -3,7 +3,7 @@
 #include "masters.h"
 #include "record/record.h"
 
-inline int table_number(int db, table_slot slot) { return get_global_record()->tables[slot][db].number; }
+int table_number(int db, table_slot);
 inline index_handle table_index(int db, table_slot slot, int n) {
   return get_global_record()->tables[slot][db].index[n];
 }

@@ -17,6 +17,9 @@
 #include "global_record.h"
 #include "slotio/items.h"
 
+// The table of statement forms, which stations don't keep at hand (global_record.h).
+constexpr table_slot T_STATEMENT_FORM = TABLE_COUNT;
+
 struct master_field {
   enum form_kind : std::uint8_t {
     text,     // one item, or all `lines`
@@ -87,6 +90,8 @@ struct card {
   card_lines& operator[](std::string_view label);  // the kind must have it
   std::string key() const { return fields[0].empty() ? "" : fields[0][0]; }
 };
+
+constexpr int statement_lines = 200, statement_columns = 26;  // the most that a statement form has
 
 // Finding. "AR", "AP" and "EMP" go by the name's address; a serial number may be written ITEM.NUMBER.
 mlDMA find_master(int db, const master_kind&, const std::string& key);

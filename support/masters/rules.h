@@ -9,6 +9,7 @@ card_result settle_employee(int db, const record_buffer* stored, record_buffer* 
 card_result settle_item(int db, const record_buffer* stored, record_buffer* item, record_buffer*);
 card_result settle_mark(int db, const record_buffer* stored, record_buffer* mark, record_buffer*);
 card_result settle_account(int db, const record_buffer* stored, record_buffer* account, record_buffer*);
+card_result settle_form(int db, const record_buffer* stored, record_buffer* form, record_buffer*);
 
 const char* name_in_use(const record_buffer* name, const record_buffer*);
 const char* customer_in_use(const record_buffer*, const record_buffer* customer);
@@ -17,3 +18,4 @@ const char* employee_in_use(const record_buffer*, const record_buffer* employee)
 const char* item_in_use(const record_buffer* item, const record_buffer*);
 const char* mark_in_use(const record_buffer* mark, const record_buffer*);
 const char* account_in_use(const record_buffer* account, const record_buffer*);
+const char* form_in_use(const record_buffer* form, const record_buffer*);

@@ -4,6 +4,7 @@
 //   a column, ascending by field: u16 field, u16 zero, u32 count, the values
 //
 // Neither an empty column nor an empty part is stored.
+#include "columns.h"
 #include "image.h"
 using namespace fields;
 
@@ -130,6 +131,14 @@ std::uint64_t field_value(const record_buffer* r, int field, int occ, bool* past
 int occ_count_values(record_handle h, int field) {
   const record_buffer* const r = readable(h);
   return r ? static_cast<int>(find(r, field).count) : 0;
+}
+
+int occ_copy_values(record_handle h, int field, std::uint64_t* to, int max) {
+  const record_buffer* const r = readable(h);
+  const column c = r ? find(r, field) : column{};
+  const int count = static_cast<int>(std::min<std::int64_t>(c.count, max));
+  if (count > 0) std::memcpy(to, c.value(1), count * sizeof *to);
+  return count;
 }
 
 int occ_locate_value(record_handle h, int field, std::uint64_t value) {

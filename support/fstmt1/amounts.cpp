@@ -1,0 +1,346 @@
+// The columns of a statement, and what the journal has for them. All columns are added up in one reading.
+#include <unordered_map>
+#include <utility>
+#include "bookkit/bookkit.h"
+#include "bookkit/company.h"
+#include "journal.h"
+#include "tables/jn.h"
+#include "tables/tj.h"
+
+// Columns ---------------------------------------------------------------------------------------------------
+
+std::uint32_t document_kinds(const std::string& digits, bool* restricted) {
+  std::uint32_t kinds = 0;
+  for (const char c : digits)
+    if (c >= '1' && c <= '7') kinds |= 1u << (c - '0');
+  if (digits.find('0') != std::string::npos) kinds = 0;
+  if (restricted) *restricted = !digits.empty();
+  return kinds;
+}
+
+// Which column shows numbers and which names, the form tells in fields of its own, for print programs.
+static void note_headings(statement& s, std::uint32_t type, int column) {
+  constexpr struct {
+    std::uint32_t letter;
+    int heading, second;
+  } places[] = {
+      {column_letter::account_number, form_text::numbers_heading, form_text::numbers_heading_2},
+      {column_letter::account_name, form_text::texts_heading, form_text::texts_heading_2},
+      {column_letter::centre_number, form_text::centre_numbers_heading, form_text::centre_numbers_heading_2},
+      {column_letter::centre_name, form_text::centre_names_heading, form_text::centre_names_heading_2}};
+  for (const auto& place : places) {
+    if (!(type & place.letter)) continue;
+    const int n = occ_count(s.form.get(), place.heading) + 1;
+    occ_put_text2(s.form.get(), place.heading, n, s.text(form_text::heading, column).c_str());
+    occ_put_text2(s.form.get(), place.second, n, s.text(form_text::heading_2, column).c_str());
+  }
+}
+
+static std::uint32_t type_of_column(std::uint32_t letters, std::uint32_t asked) {
+  using namespace column_letter;
+  if (asked & 2) letters |= balance;
+  if (asked & 4) letters |= activity;
+  if (letters & schedule) letters &= ~0xFu;
+  return letters & balance ? letters & ~(0xFu | activity) : letters;
+}
+
+void set_up_columns(statement& s) {
+  for (const int field :
+       {form_text::numbers_heading, form_text::numbers_heading_2, form_text::texts_heading,
+        form_text::texts_heading_2, form_text::centre_numbers_heading, form_text::centre_numbers_heading_2,
+        form_text::centre_names_heading, form_text::centre_names_heading_2})
+    occ_put_text(s.form.get(), field, 0, "");
+  s.columns = {{}};
+  s.amount_columns = 0;
+  for (int n = 1; n <= 26 && !s.text(form_text::heading, n).empty(); ++n) {
+    const std::string letters = s.text(form_text::column_letters, n);
+    form_column c{.centres = s.text(form_text::column_centres, n)};
+    if (n <= std::ssize(s.asked.columns)) c.days = s.asked.columns[n - 1];
+    c.type = type_of_column(flags_from_text(letters.c_str()), c.days.kind);
+    if (c.type & column_letter::texts)
+      note_headings(s, c.type, n);
+    else
+      c.amounts = s.amount_columns++;
+    c.sign = letters.find('Y') != letters.npos ? 1 : letters.find('Z') != letters.npos ? 2 : 0;
+    c.kinds = document_kinds(s.text(form_text::column_kinds, n), nullptr);
+    const std::string companies = s.text(form_text::column_companies, n);
+    for (int company = 0; company < std::ssize(s.companies); ++company)
+      c.companies.push_back(company && !s.companies[company].skipped && s.lists_company(companies, company));
+    s.columns.push_back(c);
+  }
+}
+
+// Which postings count where --------------------------------------------------------------------------------
+
+namespace {
+
+// What a form line takes in one column.
+struct filter {
+  int sign = 0;
+  std::uint32_t kinds = 0;
+  bool takes(const posting& p, std::uint32_t document) const {
+    return (!sign || (sign == 1) == (p.cents >= 0)) && (!kinds || kinds & document);
+  }
+};
+
+// A column with days of its own in one company.
+struct open_column {
+  const form_column* is;
+  std::vector<amount>* sums;
+  int first, last;
+  bool minus = false;
+  std::vector<filter> by_line;              // by form line; empty: everything counts
+  std::set<std::pair<int, mlDMA>> centres;  // none: all
+  std::set<mlDMA> counted = {};             // on the cash basis: invoices from other days
+};
+
+struct adder {
+  statement& s;
+  int company, db;
+  std::vector<open_column> columns;
+  bool without_closing;
+  cash_basis cash{db};
+  std::unordered_map<mlDMA, std::vector<int>> targets = {};  // line entries by account
+
+  void find_targets() {
+    for (int n = 0; n < std::ssize(s.lines); ++n) {
+      const line_entry& e = s.lines[n];
+      if (e.account && e.centre != all_centres && (!s.several || e.company == company))
+        targets[e.account].push_back(n);
+    }
+  }
+
+  bool names_centre(const posting& p, const std::set<std::pair<int, mlDMA>>& list) const {
+    if (list.empty()) return true;
+    for (const mlDMA centre : p.centres)
+      if (centre && list.count({company, centre})) return true;
+    return false;
+  }
+  static bool has_centre(const posting& p, mlDMA wanted) {
+    return !wanted || std::find(p.centres, p.centres + 4, wanted) != p.centres + 4;
+  }
+
+  // Of the journal entry that has posted this; 0 where another document did.
+  std::int64_t entry_flags(const journal_entry& e) const {
+    const record_ptr document(rcred(db, e.document));
+    const bool is_entry = document && head_of(document.get())->file == company_table(db, T_JN, jn::table);
+    return is_entry ? fixed_int(document.get(), jn::fixed::flags) : 0;
+  }
+
+  // As bits: its kind, and 7 for a change of stock, or what no document has posted.
+  std::uint32_t kinds_of(const journal_entry& e) const {
+    const std::uint32_t kinds = 1u << std::min<int>(e.kind, 31);
+    if (e.kind != tj::kind::entry) return kinds;
+    return !e.document || entry_flags(e) & jn::flags::inventory_change ? kinds | 0x80 : kinds;
+  }
+
+  bool is_closing(const journal_entry& e) const {
+    return e.kind == tj::kind::entry && entry_flags(e) & jn::flags::closing;
+  }
+
+  bool touches_key_account(const journal_entry& e) const {
+    return std::any_of(e.postings.begin(), e.postings.end(), [&](const posting& p) {
+      return s.key_accounts.count({company, p.account});
+    });
+  }
+
+  void add_to(open_column& c, const posting& p, amount cents, std::uint32_t kinds) {
+    const auto found = targets.find(p.account);
+    if (found == targets.end() || !cents) return;
+    if (!names_centre(p, s.selected) || !names_centre(p, c.centres)) return;
+    for (const int n : found->second) {
+      const line_entry& e = s.lines[n];
+      if (!has_centre(p, e.centre)) continue;
+      if (!c.by_line.empty() && !c.by_line[e.form_line].takes(p, kinds)) continue;
+      (*c.sums)[n] += c.minus ? -cents : cents;
+    }
+  }
+
+  void add_paid_part(open_column& c, const journal_entry& invoice, std::uint32_t kinds) {
+    const std::vector<amount> part = cash.paid_part(invoice, c.first, c.last);
+    for (std::size_t n = 0; n < part.size(); ++n) add_to(c, invoice.postings[n], part[n], kinds);
+  }
+
+  // Invoices of other days of which something was paid in these.
+  void add_settled(open_column& c, const journal_entry& payment) {
+    for (const mlDMA address : cash.settled_by(payment)) {
+      const record_ptr r(rcredf(db, address, company_table(db, T_TJ, tj::table)));
+      journal_entry invoice;
+      if (r) read_entry(r.get(), invoice);
+      const bool in_days = invoice.day >= c.first && invoice.day <= c.last;
+      if (!r || in_days || invoice.flags & tj::flags::voided || cash.counts_itself(invoice)) continue;
+      if (c.counted.insert(address).second) add_paid_part(c, invoice, kinds_of(invoice));
+    }
+  }
+
+  void add(const journal_entry& e) {
+    if (s.options & statement_option::key_accounts && !touches_key_account(e)) return;
+    if (without_closing && is_closing(e)) return;
+    std::uint32_t kinds = 0;
+    for (open_column& c : columns) {
+      if (e.day < c.first || e.day > c.last) continue;
+      if (!kinds && !c.by_line.empty()) kinds = kinds_of(e);
+      if (s.cash_basis && !cash.counts_itself(e)) {
+        add_paid_part(c, e, kinds);
+        continue;
+      }
+      for (const posting& p : e.postings) add_to(c, p, p.cents, kinds);
+      if (s.cash_basis) add_settled(c, e);
+    }
+  }
+
+  // Only the days that a column has, each once.
+  bool read(journal_progress& progress) {
+    std::vector<std::pair<int, int>> days;
+    for (const open_column& c : columns)
+      if (c.first <= c.last) days.push_back({c.first, c.last});
+    std::sort(days.begin(), days.end());
+    int read_to = -1;
+    for (const auto& [first, last] : days) {
+      if (last <= read_to) continue;
+      const auto each = [this](const journal_entry& e) { return add(e), true; };
+      if (!read_days(db, std::max(first, read_to + 1), last, progress, each)) return false;
+      read_to = last;
+    }
+    return true;
+  }
+};
+
+// The letters U and V of a line change which sign it takes, its own digits which documents.
+std::vector<filter> filters_of(const statement& s, const form_column& c) {
+  std::vector<filter> by_line(s.form_lines + 1, {c.sign, c.kinds});
+  bool any = c.sign || c.kinds;
+  for (int n = 1; n <= s.form_lines; ++n) {
+    filter& f = by_line[n];
+    if (s.has_letter(n, 'U'))
+      f.sign = 1;
+    else if (s.has_letter(n, 'V'))
+      f.sign = c.sign == 1 ? 0 : 2;
+    bool own;
+    const std::uint32_t kinds = document_kinds(s.text(form_text::line_kinds, n), &own);
+    if (own) f.kinds = kinds;
+    any |= f.sign || f.kinds;
+  }
+  if (!any) by_line.clear();
+  return by_line;
+}
+
+// The accounts' own balances, less what was posted since: of a day near the end of a long journal that is
+// sooner known than the sum of all postings. Both are read as they stand at one moment, which keeps other
+// stations from filing: so only where little was posted since.
+bool take_stored_balances(adder& a, open_column& c) {
+  constexpr int most_documents = 10'000;
+  const int latest = last_day_of(a.db);
+  if (latest - c.last >= c.last - first_day_of(a.db)) return false;
+  std::vector<amount> sums(a.s.lines.size());
+  open_column since{c.is, &sums, c.last + 1, latest, true};
+  return all_or_nothing(a.db, [&] {
+    journal_progress progress{.silent = true};
+    std::fill(sums.begin(), sums.end(), 0);
+    for (const auto& [address, lines] : a.targets) {
+      const record_ptr account(rcred(a.db, address));
+      for (const int n : lines) sums[n] = fixed_int(account.get(), gl::fixed::balance);
+    }
+    read_days(a.db, since.first, since.last, progress, [&](const journal_entry& e) {
+      for (const posting& p : e.postings) a.add_to(since, p, p.cents, 0);
+      return progress.read < most_documents;
+    });
+    if (progress.stopped || progress.read >= most_documents) return false;
+    for (std::size_t n = 0; n < sums.size(); ++n) (*c.sums)[n] += sums[n];
+    return true;
+  });
+}
+
+// Whether each account's column is simply its balance.
+bool is_whole(const statement& s, const open_column& c, bool without_closing) {
+  return s.selected.empty() && c.centres.empty() && c.by_line.empty() && !s.cash_basis && !without_closing &&
+         !(s.options & statement_option::key_accounts) &&
+         std::none_of(s.lines.begin(), s.lines.end(), [](const line_entry& e) { return e.centre != 0; });
+}
+
+bool has_postings(const form_column& c) {
+  return c.amounts >= 0 && !(c.type & column_letter::schedule) &&
+         c.type & (column_letter::balance | column_letter::activity);
+}
+
+bool sum_company(statement& s, int company, journal_progress& progress) {
+  const int db = s.companies[company].db;
+  adder a{s, company, db, {}, text_in(0, 37).starts_with('Y') || text_in(0, 37).starts_with('X')};
+  for (const form_column& c : s.columns) {
+    if (!has_postings(c) || !c.companies[company]) continue;
+    const bool balance = c.type & column_letter::balance;
+    open_column open{&c, &s.sums[c.amounts], balance ? 0 : c.days.first, c.days.last};
+    open.by_line = filters_of(s, c);
+    if (!c.centres.empty()) {
+      open.centres = centres_of(s, c.centres);
+      if (open.centres.empty()) open.centres.insert({0, 0});
+    }
+    a.columns.push_back(std::move(open));
+  }
+  a.find_targets();
+  std::erase_if(a.columns, [&](open_column& c) {
+    return c.is->type & column_letter::balance && is_whole(s, c, a.without_closing) &&
+           take_stored_balances(a, c);
+  });
+  return a.read(progress);
+}
+
+}
+
+// Sums ------------------------------------------------------------------------------------------------------
+
+// A total stands behind its parts, so one pass carries amounts up whole chains. The centres of an account are
+// in its own line already.
+static void add_up_totals(statement& s) {
+  for (std::vector<amount>& sums : s.sums) {
+    amount by_centre = 0;
+    for (std::size_t n = 0; n < s.lines.size(); ++n) {
+      const line_entry& e = s.lines[n];
+      if (e.centre && e.centre != all_centres) {
+        by_centre += sums[n];
+        continue;
+      }
+      if (e.centre && e.account) sums[n] = by_centre;
+      by_centre = 0;
+      if (e.total) sums[e.total] += sums[n];
+    }
+  }
+}
+
+// A line with the letters 4 and W shows what each centre has in all its accounts, and no single account.
+static void add_up_centres(statement& s) {
+  for (const form_column& c : s.columns) {
+    if (c.amounts < 0 || c.type & column_letter::no_centre_totals) continue;
+    std::vector<amount>& sums = s.sums[c.amounts];
+    std::map<std::pair<int, mlDMA>, amount> totals;
+    int line = 0;
+    for (std::size_t n = 0; n < s.lines.size(); ++n) {
+      const line_entry& e = s.lines[n];
+      if (e.form_line != line) totals.clear();
+      line = e.form_line;
+      if (!e.centre || e.centre == all_centres || !(e.type & line_letter::only_sum)) continue;
+      if (!s.has_letter(line, 'W')) continue;
+      amount& total = totals[{e.company, e.centre}];
+      e.account ? void(total += std::exchange(sums[n], 0)) : void(sums[n] = total);
+    }
+  }
+}
+
+bool add_schedules(statement&, journal_progress&);
+
+bool sum_postings(statement& s) {
+  s.sums.assign(s.amount_columns, std::vector<amount>(s.lines.size()));
+  journal_progress progress;
+  for (int company = 1; company < std::ssize(s.companies); ++company)
+    if (!s.companies[company].skipped && !sum_company(s, company, progress)) return false;
+  if (!add_schedules(s, progress)) return false;
+  add_up_totals(s);
+  add_up_centres(s);
+  s.amounts.clear();
+  for (const std::vector<amount>& sums : s.sums) {
+    s.amounts.emplace_back(sums.size());
+    std::transform(sums.begin(), sums.end(), s.amounts.back().begin(),
+                   [](amount cents) { return static_cast<double>(cents) / money_one; });
+  }
+  return true;
+}

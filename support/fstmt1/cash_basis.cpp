@@ -1,0 +1,81 @@
+// On the cash basis an invoice counts as far as it was paid. Its receivable or payable line becomes what the
+// payments have taken off it, the cash that was paid at once stands as it is, and all other lines share what
+// that comes to. So each invoice still adds up to 0, and what nobody owes any longer leaves no balance.
+#include "journal.h"
+#include "tables/cd.h"
+#include "tables/cr.h"
+#include "tables/nv.h"
+#include "tables/tj.h"
+#include "tables/vb.h"
+
+namespace {
+
+static_assert(cr::fixed::flags.field == cd::fixed::flags.field && cr::flags::voided == cd::flags::voided &&
+              cr::value::paid == cd::value::paid && cr::text::line_posting == cd::text::line_posting);
+
+bool is_payment(const journal_entry& e) {
+  return e.kind == tj::kind::disbursement || e.kind == tj::kind::receipt;
+}
+bool is_invoice(const journal_entry& e) {
+  return e.kind == tj::kind::sales_invoice || e.kind == tj::kind::purchase_invoice;
+}
+
+// What a payment that counts has posted for this invoice, 0 outside of the days.
+amount posted_by(int db, mlDMA payment, mlDMA invoice, int first, int last) {
+  const record_ptr r(rcred(db, payment));
+  if (!r || fixed_int(r.get(), cr::fixed::flags) & cr::flags::voided) return 0;
+  const record_ptr journal(rcred(db, occ_value(r.get(), cr::value::journal, 1)));
+  const auto day = static_cast<std::uint16_t>(fixed_int(journal.get(), tj::fixed::date));
+  if (!journal || fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided || day < first || day > last)
+    return 0;
+  const int line = occ_locate_value(r.get(), cr::value::paid, invoice);
+  const auto posting = line ? number_in(r.get(), cr::text::line_posting, line) : 0;
+  return posting > 0 ? number_in(journal.get(), tj::text::amount, static_cast<int>(posting)) : 0;
+}
+
+}
+
+bool cash_basis::counts_itself(const journal_entry& e) const { return !is_invoice(e); }
+
+std::set<mlDMA> cash_basis::settled_by(const journal_entry& e) const {
+  std::set<mlDMA> found;
+  if (!is_payment(e)) return found;
+  const record_ptr payment(rcred(db, e.document));
+  for (int n = occ_count_values(payment.get(), cr::value::paid); n > 0; --n) {
+    const record_ptr paid(rcred(db, occ_value(payment.get(), cr::value::paid, n)));
+    if (const mlDMA journal = occ_value(paid.get(), nv::value::journal, 1)) found.insert(journal);
+  }
+  return found;
+}
+
+std::vector<amount> cash_basis::paid_part(const journal_entry& e, int first, int last) const {
+  const bool sale = e.kind == tj::kind::sales_invoice, in_days = e.day >= first && e.day <= last;
+  const record_ptr invoice(rcred(db, e.document));
+  std::vector<amount> part(e.postings.size());
+  const auto place_of = [&](int field) {
+    const std::int64_t n = number_in(invoice.get(), field);
+    return n > 0 && n <= std::ssize(part) ? static_cast<int>(n) - 1 : -1;
+  };
+  const int owed = place_of(sale ? nv::text::account_posting : vb::text::account_posting),
+            cash = sale ? place_of(nv::text::cash_posting) : -1;
+  const amount total = (owed < 0 ? 0 : e.postings[owed].cents) + (cash < 0 ? 0 : e.postings[cash].cents);
+  if (!total) {
+    for (std::size_t n = 0; in_days && n < part.size(); ++n) part[n] = e.postings[n].cents;
+    return part;
+  }
+  const int payments = sale ? nv::value::receipts : vb::value::checks;
+  if (owed >= 0)
+    for (int n = occ_count_values(invoice.get(), payments); n > 0; --n)
+      part[owed] -= posted_by(db, occ_value(invoice.get(), payments, n), e.document, first, last);
+  if (cash >= 0 && in_days) part[cash] = e.postings[cash].cents;
+  const amount paid = (owed < 0 ? 0 : part[owed]) + (cash < 0 ? 0 : part[cash]);
+  amount before = 0, shared = 0;
+  for (int n = 0; n < std::ssize(part); ++n) {
+    if (n == owed || n == cash) continue;
+    before += e.postings[n].cents;
+    const amount now = rounded_product(before, paid, total);
+    part[n] = now - shared;
+    shared = now;
+  }
+  return part;
+}

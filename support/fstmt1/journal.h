@@ -1,0 +1,39 @@
+// The journal, as statements read it.
+#pragma once
+#include "inside.h"
+
+struct posting {
+  amount cents = 0;
+  mlDMA account = 0;
+  mlDMA centres[4] = {};
+};
+struct journal_entry {
+  mlDMA address = 0, document = 0;
+  std::uint16_t day = 0, kind = 0, flags = 0;
+  std::vector<posting> postings;
+};
+void read_entry(const record_buffer*, journal_entry& out);
+
+// What a long run shows, and whether the user wants it to end. Cheap enough for each record.
+struct journal_progress {
+  bool goes_on();
+  std::int64_t read = 0;
+  bool silent = false;  // while other stations wait
+  bool stopped = false;
+  std::uint32_t shown_at = 0;  // clock_ms
+};
+
+// Calls `each` for the entries of these days, until it gives false. False when the user has stopped it.
+bool read_days(int db, int first, int last, journal_progress&,
+               const std::function<bool(const journal_entry&)>& each);
+int first_day_of(int db);  // 0: the journal is empty
+int last_day_of(int db);
+
+// The share of an invoice that was paid within some days, in cents, posting by posting: they add up to 0.
+struct cash_basis {
+  int db;
+  bool counts_itself(const journal_entry&) const;  // other documents count whole
+  // Invoices with payments in these days, or paid at once.
+  std::set<mlDMA> settled_by(const journal_entry&) const;  // their journal records
+  std::vector<amount> paid_part(const journal_entry& invoice, int first, int last) const;
+};

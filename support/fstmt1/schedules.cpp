@@ -1,0 +1,107 @@
+// Budgets: accounts name schedules, which have an amount for each of their periods. A column takes of each
+// period as much as lies in its days.
+#include "journal.h"
+#include "tables/schedule.h"
+
+namespace {
+
+struct schedule_reader {
+  statement& s;
+  const form_column& column;
+  int company, db;
+  std::string name;
+  std::set<std::pair<int, mlDMA>> centres;  // of the column
+  int begins = 0;                           // the first schedule that counts; 0: none yet
+
+  // The centre that a schedule line of the account is for, "" when it's for none.
+  std::string centre_of(const record_buffer* account, int line) const {
+    const record_ptr centre(rcred(db, occ_value(account, gl::value::schedule_centre, line)));
+    if (centre) return text_in(centre.get(), gl::text::number);
+    return text_in(account, gl::text::schedule_code, line);
+  }
+
+  bool is_listed(const std::set<std::pair<int, mlDMA>>& list, const std::string& code) const {
+    if (list.empty()) return true;
+    return !code.empty() && std::any_of(list.begin(), list.end(), [&](const auto& one) {
+      const centre_entry* const c = one.first == company ? s.centre(company, one.second) : nullptr;
+      return c && !text_match_wild(code.c_str(), c->code.c_str());
+    });
+  }
+
+  // In cents.
+  amount planned(const record_buffer* schedule) const {
+    const int first = column.days.first, last = column.days.last;
+    amount sum = 0;
+    for (int n = 1, count = occ_count(schedule, schedule::text::first_day); n <= count; ++n) {
+      const int from = day_in(schedule, schedule::text::first_day, n),
+                to = day_in(schedule, schedule::text::last_day, n);
+      if (!from || to < from || from > last || to < first) continue;
+      const int days = std::min(to, last) - std::max(from, first) + 1;
+      const amount period = number_in(schedule, schedule::text::amount_after, n) -
+                            number_in(schedule, schedule::text::amount_before, n);
+      sum += rounded_product(period * money_one, days, to - from + 1);
+    }
+    return sum;
+  }
+
+  void add(const account_entry& a, const std::vector<int>& targets) {
+    const record_ptr account(rcred(db, a.address));
+    const bool balance = column.type & column_letter::balance;
+    for (int n = 1, count = occ_count_values(account.get(), gl::value::schedule); n <= count; ++n) {
+      const int from = day_in(account.get(), gl::text::schedule_from, n),
+                to = day_in(account.get(), gl::text::schedule_to, n);
+      if (from > column.days.last || to < column.days.first) continue;
+      if (balance && name.empty() && to < column.days.last) continue;
+      const std::string centre = centre_of(account.get(), n);
+      if (!is_listed(s.selected, centre) || !is_listed(centres, centre)) continue;
+      const record_ptr schedule(rcred(db, occ_value(account.get(), gl::value::schedule, n)));
+      const std::string own_name = text_in(schedule.get(), schedule::text::name);
+      if (name.empty()) name = own_name;
+      if (!schedule || text_compare_nocase(own_name.c_str(), name.c_str())) continue;
+      if (!begins) begins = from;
+      const amount cents = planned(schedule.get());
+      for (const int line : targets) {
+        const line_entry& e = s.lines[line];
+        if (!e.centre || is_listed({{company, e.centre}}, centre)) s.sums[column.amounts][line] += cents;
+      }
+    }
+  }
+};
+
+}
+
+// The plan of a balance goes on from what the accounts had when it began.
+static bool add_balances_before(statement& s, const schedule_reader& r, const auto& targets,
+                                journal_progress& progress) {
+  if (!(r.column.type & column_letter::balance) || !r.begins) return true;
+  return read_days(r.db, 0, r.begins, progress, [&](const journal_entry& e) {
+    for (const posting& p : e.postings)
+      if (const auto found = targets.find(p.account); found != targets.end())
+        for (const int line : found->second)
+          if (!s.lines[line].centre) s.sums[r.column.amounts][line] += p.cents;
+    return true;
+  });
+}
+
+bool add_schedules(statement& s, journal_progress& progress) {
+  for (const form_column& c : s.columns) {
+    if (c.amounts < 0 || !(c.type & column_letter::schedule)) continue;
+    for (int company = 1; company < std::ssize(s.companies); ++company) {
+      if (!c.companies[company]) continue;
+      std::map<mlDMA, std::vector<int>> targets;
+      for (int n = 0; n < std::ssize(s.lines); ++n)
+        if (const line_entry& e = s.lines[n];
+            e.account && e.centre != all_centres && (!s.several || e.company == company))
+          targets[e.account].push_back(n);
+      schedule_reader r{s, c, company, s.companies[company].db, s.text(form_text::schedule, 1)};
+      if (!c.centres.empty()) r.centres = centres_of(s, c.centres);
+      for (const account_entry& a : s.accounts) {
+        if (a.company != company || !targets.count(a.address)) continue;
+        if (!progress.goes_on()) return false;
+        r.add(a, targets[a.address]);
+      }
+      if (!add_balances_before(s, r, targets, progress)) return false;
+    }
+  }
+  return true;
+}
