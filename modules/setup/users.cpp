@@ -54,7 +54,6 @@ constexpr work works[] = {
      "Edit: also pass a vendor's hold"},
     {"Accounts", area::ledger, right_to::accounts, keeping},
     {"Journal entries", area::ledger, right_to::journal, posting},
-    {"Financial statements", area::ledger, right_to::statements, keeping},
     {"Open period", area::ledger, right_to::periods, may::edit | special, "Special: file outside the period"},
     {"Exchange rates", area::ledger, right_to::exchange_rates, may::edit},
     {"Employees", area::payroll, right_to::employees, keeping},
@@ -64,6 +63,7 @@ constexpr work works[] = {
     {"Jobs", area::jobs, right_to::jobs, keeping | special},
     {"Billing of jobs", area::sales, right_to::job_billing, special, "Special: pass a hold, un-bill a line"},
     {"Recommendations", area::sales, right_to::recommendations, keeping},
+    {"Financial statements", area::ledger, right_to::statements, keeping},
     {"Receipts", area::sales, right_to::receipts, posting},
     {"Checks", area::purchases, right_to::checks, posting},
 };
