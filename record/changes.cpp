@@ -378,10 +378,9 @@ bool all_or_nothing(int db, const std::function<bool()>& body) {
       if (crash) std::rethrow_exception(crash);
       if (!done && !joint.failed) show_alert(0x2800000, "Can't write record");
       if (!done && joint.out_of_room && !std::exchange(room_asked, true)) {
-        // The user is asked to make room, and is told of no failure before that was tried.
-        const auto asks = [](auto& alert) { return alert.second.starts_with(out_of_room_text); };
-        const auto last = std::find_if(alerts.texts.begin(), alerts.texts.end(), asks);
-        if (last != alerts.texts.end()) alerts.texts.erase(last + 1, alerts.texts.end());
+        // The user is only asked to make room: the next try tells all the rest, if it still holds.
+        std::erase_if(alerts.texts, [](auto& alert) { return !alert.second.starts_with(out_of_room_text); });
+        if (!alerts.texts.empty()) alerts.texts.resize(1);
         continue;
       }
       if (!joint.busy) return done;

@@ -254,7 +254,8 @@ TEST_F(damaged, nothing_is_by_a_full_disk) {
   messages.clear();
   int n = count;
   for (; n < count + 100'000 && messages.empty(); ++n) add(db, n);
-  EXPECT_FALSE(messages.empty());
+  ASSERT_FALSE(messages.empty());
+  EXPECT_TRUE(messages[0].starts_with("You are almost out of room")) << messages[0];
   record_ptr r(rcredl(db, addresses[1]));  // what needs no room goes on
   occ_put_text(r.get(), 2, 1, "2");
   EXPECT_EQ(rcwrtd(db, r), addresses[1]);

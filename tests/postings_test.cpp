@@ -1,5 +1,6 @@
 // The journal and the balances: through the life of a document, and with stations that work and die at once.
 #include "postings/postings.h"
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <csignal>
 #include <map>
@@ -113,6 +114,25 @@ TEST_F(ledger, a_posting_that_fails_changes_nothing) {
   EXPECT_EQ(sell(9, gone, at), 0u);
   EXPECT_EQ(shown_texts(), "The name of this document is no longer on file.");
   EXPECT_EQ(balances(), (figures{500, -500, 500, 0}));
+}
+
+TEST_F(ledger, a_full_disk_only_asks_for_room_and_then_files) {
+  std::signal(SIGXFSZ, SIG_IGN);
+  rlimit before;
+  getrlimit(RLIMIT_FSIZE, &before);
+  const rlimit full{std::filesystem::file_size(file), before.rlim_max};
+  const std::string notes(100'000, 'x');
+  int tries = 0;
+  EXPECT_TRUE(all_or_nothing(db, [&] {
+    setrlimit(RLIMIT_FSIZE, ++tries == 1 ? &full : &before);
+    for (int n = 0; n < 200; ++n)
+      if (!add(name::table, {("N" + std::to_string(n)).c_str(), notes.c_str()})) return false;
+    return true;
+  }));
+  EXPECT_EQ(tries, 2);
+  const auto shown = take_shown();
+  ASSERT_EQ(shown.size(), 1u) << shown[0].text;
+  EXPECT_TRUE(shown[0].text.starts_with("You are almost out of room")) << shown[0].text;
 }
 
 TEST_F(ledger, an_entry_may_touch_more_accounts_than_a_station_can_lock) {
