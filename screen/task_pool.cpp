@@ -77,8 +77,11 @@ PWS* next_to_use(const PWS* task) {
   const auto is_open = [task](const PWS* p) {
     return p && p != task && p->task_window && !p->has(flag::ended);
   };
-  for (PWS* p = task->child_pws; p; p = p->child_pws)
+  for (PWS* p = task->child_pws; p; p = p->child_pws) {
     if (is_open(p)) return p;
+    const bool comes_by_itself = p->starting && !p->has(flag::driven);
+    if (comes_by_itself) return nullptr;
+  }
   PWS* const parent = task->parent_pws;
   if (parent && !parent->at_main_menu) {
     PWS* const last = parent->child_pws;

@@ -350,6 +350,15 @@ TEST_F(openings, the_menu_has_the_companys_entries_opens_each_once_and_passes_on
     send_text(global.main_window, "printers");
     send_key(global.main_window, "Return");
     EXPECT_EQ(in_front("PRINTERS")->parent_pws, one);
+    call_on_main([] {  // for what the "Task:" prompt opens too
+      activate_main_window();
+      main_window_input({key::shift_f1, shift_state::shift});
+      for (const char c : std::string("two\r"))
+        main_window_input({static_cast<std::uint16_t>(c == '\r' ? +key::enter : c)});
+    });
+    PWS* const two = in_front("TWO");
+    send_key(two->task_window, "F9");
+    wait([=] { return !two->task_window; });
     call_on_main([] {  // all of it before the screen can have a window
       activate_main_window();
       for (const char c : std::string("ze\rab\r"))
@@ -357,13 +366,6 @@ TEST_F(openings, the_menu_has_the_companys_entries_opens_each_once_and_passes_on
     });
     wait([=] { return front_task() && front_task()->parent_pws == main && front_task() != one; });
     EXPECT_EQ(text(in_front("ONE"), "NA"), "ab");
-    call_on_main([] {  // at the "Task:" prompt too
-      activate_main_window();
-      main_window_input({key::shift_f1, shift_state::shift});
-      for (const char c : std::string("two\r"))
-        main_window_input({static_cast<std::uint16_t>(c == '\r' ? +key::enter : c)});
-    });
-    in_front("TWO");
     global.global_flags |= state_bit::menu_ends;
     post_to_main([] {});
   });
