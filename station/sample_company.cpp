@@ -235,7 +235,7 @@ void take_balance(const row& r) {
 // What an account, or one of its centres, had in each month that is over, against cash.
 void take_months(const row& r) {
   composite_account account{};
-  const mlDMA cash = default_account(defaults::accounts::receipts);
+  const mlDMA cash = default_account(defaults::accounts::purchase_cash);
   if (!defaccount(r["ACCOUNT"].c_str(), &account) || !cash) fail("an account is missing: " + r["ACCOUNT"]);
   const std::vector<std::string> months = parted(r["AMOUNTS"], ';');
   std::uint16_t first = opening_day();
