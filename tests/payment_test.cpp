@@ -1,4 +1,6 @@
 // Receipts and checks: what they do to invoices, balances and accounts, and what they refuse.
+#include <random>
+
 #include "invoices.h"
 #include "postings/postings.h"
 #include "tables/ap.h"
@@ -163,4 +165,59 @@ TEST_F(payment, that_its_invoice_does_not_name_is_told_by_the_check) {
   link(0);
   EXPECT_NE(company.check().find("Receipt 5001 pays an invoice that doesn't name it"), std::string::npos);
   link(address_of(T_CR, "5001"));
+}
+
+// Whatever is done to receipts, in any order, an invoice counts as paid what the standing ones say.
+TEST_F(payment, in_any_order_agrees_with_the_receipts_that_stand) {
+  constexpr int deeds = 16;
+  const char* seed = std::getenv("TEST_SEED");
+  std::mt19937 dice(seed ? std::atoi(seed) : 7);
+  const auto roll = [&](int sides) { return static_cast<int>(dice() % sides); };
+  ASSERT_EQ(
+      company.play("open NV\nenter BAKER | | 3 | SHOVEL\n" + filed + "enter BAKER | | 4 | RAKE\n" + filed),
+      "");
+  count_from_now();
+  const std::vector<std::string> invoices{"1001", "1003", "1004"};
+  const std::string refusals =
+      "pass left to pay\npass is paid.\npass has not been filed\npass Nothing was changed\npass More is "
+      "paid\n"
+      "pass Abandon | Y\npass refile anyway | Y\n";
+  std::string done;
+  for (int n = 0; n < deeds; ++n) {
+    const std::vector<mlDMA> receipts = all(T_CR);
+    const std::string invoice = invoices[roll(3)], typed = std::to_string(1 + roll(60)) + ".00";
+    std::string steps = "open CR\nenter BAKER | " + invoice + "\ngo AM:1\nenter " + typed + "\npress F10\n";
+    if (!receipts.empty() && roll(3)) {
+      const record_ptr r = read_of(db, T_CR, receipts[roll(std::ssize(receipts))]);
+      const bool voided = fixed_int(r.get(), cr::fixed::flags) & cr::flags::voided;
+      const char* undoing = !roll(4) ? "D" : voided ? "U" : "V";
+      steps = "open CR\ngo NO\nenter " + text_in(r.get(), cr::text::number) + "\nexpect @ = Select:\n" +
+              (voided || roll(2) ? undone(undoing)
+                                 : "go AM:1\nenter " + typed + "\ngo DI:1\nenter 2\npress F10\n");
+    }
+    done += steps;
+    ASSERT_EQ(company.play(refusals + steps + "wait 300\npress F9\nexpect menu"), "") << done;
+
+    figures paid;
+    amount received = 0;
+    for (const mlDMA at : all(T_CR)) {
+      const record_ptr r = read_of(db, T_CR, at);
+      if (fixed_int(r.get(), cr::fixed::flags) & cr::flags::voided) continue;
+      paid[text_in(read_of(db, T_INVOICE, occ_value(r.get(), cr::value::paid, 1)).get(), 1)] +=
+          number_in(r.get(), cr::text::applied);
+      received += number_in(r.get(), cr::text::applied);
+    }
+    for (const std::string& number : invoices)
+      ASSERT_EQ(invoice_figure(number, nv::fixed::paid), paid[number]) << number << done;
+    ASSERT_EQ(accounts()["1100"], -received) << done;
+    ASSERT_EQ(customers()["BAKER"], -received) << done;
+  }
+}
+
+TEST_F(payment, of_an_invoice_that_grows_afterwards_leaves_the_rest_to_pay) {
+  ASSERT_EQ(company.play("open CR\nenter BAKER | 1001\n" + filed + "open NV\n" + recall("1001") +
+                         "go QO:1\nenter 3\n" + filed + "open CR\nenter BAKER | 1001\nexpect AM:1 = 26.75"),
+            "");
+  EXPECT_EQ(invoice_figure("1001", nv::fixed::paid), 53'50);
+  EXPECT_FALSE(is_paid(T_INVOICE, "1001", nv::fixed::flags));
 }

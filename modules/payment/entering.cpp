@@ -127,17 +127,12 @@ int account_field() {
   payment_block& b = payment();
   const field f{current_pws()->curprompt};
   const int line = current_pws()->curline;
-  if (is_abandoned() || !may_change(b)) return 0;
-  const bool listed = star_typed();
-  if (!was_entered() && !listed) return 0;
   composite_account a;
-  if (!getgl(look_up::empty_ok, &a) && listed) return take_star_back(), 0;
-  f.put_parts(a, line);
-  if (f == b.at.account && b.at.invoice.link(line)) {
-    const composite_account own = invoice_on_screen(b, b.at.invoice.link(line)).account();
-    if (a != own) show_alert(say::remark, "An invoice is paid on the account from which it is owed.");
-    f.put_account(own, line);
-  }
+  if (!look_up_account(b, b.refused, look_up::empty_ok, a)) return 0;
+  const mlDMA invoice = f == b.at.account ? b.at.invoice.link(line) : 0;
+  const composite_account own = invoice ? invoice_on_screen(b, invoice).account() : a;
+  if (a != own) show_alert(say::remark, "An invoice is paid on the account from which it is owed.");
+  f.put_account(own, line);
   const bool bank = fixed_int(get::read(T_GL, a.account).get(), gl::fixed::flags) & gl::flags::cash;
   if (f != b.at.account && a.account && !bank) show_alert(say::remark, "Account is not cash in bank");
   return 0;

@@ -114,7 +114,10 @@ constexpr document_column columns[] = {
 
 void started(document_block& b) { find_fields(payment_of(b).at, labels); }
 
-void blanked(document_block& b) { payment_of(b).at.bank.put_account(company_account(b, kind_of(b).bank)); }
+void blanked(document_block& b) {
+  payment_of(b).refused = {};
+  payment_of(b).at.bank.put_account(company_account(b, kind_of(b).bank));
+}
 
 // The copy pays for the same once more, but no invoice twice.
 void copied(document_block& base) {
@@ -122,6 +125,12 @@ void copied(document_block& base) {
   for (int line = b.at.invoice.lines(); line; --line)
     if (b.at.invoice.link(line)) remove_line(b, line);
   calculate_total(base);
+}
+
+// Checks and paychecks may be drawn on the same forms.
+const char* number_taken(const document_block& b, const char* number) {
+  const bool shared = get::global.company_flags & company_bit::shared_check_numbers;
+  return b.kind->table == T_CD && shared && get::find_exact(T_PY, 1, number) ? "Paycheck" : nullptr;
 }
 
 constexpr document described(const char* code, std::span<const document_screen> screens, table_slot table,
@@ -157,6 +166,7 @@ constexpr document described(const char* code, std::span<const document_screen> 
           .closing = nullptr,
           .shown = nullptr,
           .linked = paid_invoices,
+          .number_taken = number_taken,
           .unpost = unpost_payment,
           .store = store_payment};
 }

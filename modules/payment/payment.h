@@ -21,12 +21,13 @@ struct payment_fields {
 
 struct payment_block : document_block {
   payment_fields at;
+  refusal refused;  // an account
 };
 inline payment_block& payment_of(document_block& b) { return static_cast<payment_block&>(b); }
 inline const payment_block& payment_of(const document_block& b) {
   return static_cast<const payment_block&>(b);
 }
-payment_block& payment();  // of the task
+payment_block& payment();               // of the task
 constexpr int payment_slot = M_SAMPLE;  // of module_blocks: the sample module has other screens
 
 // What receipts and checks differ in. `text` and the like are fields of the invoices' table.

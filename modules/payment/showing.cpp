@@ -35,7 +35,8 @@ amount payment_total(const payment_kind& kind, const record_buffer* payment, con
 }
 
 std::string show_payment(document_block& base) {
-  const payment_block& b = payment_of(base);
+  payment_block& b = payment_of(base);
+  b.refused = {};
   const payment_kind& kind = kind_of(b);
   const record_buffer* payment = b.working_record;
   put_payee(b, occ_value(b.stored_tj, tj::value::name, 1));

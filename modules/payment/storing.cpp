@@ -1,8 +1,8 @@
 // From the screen into the books, and back.
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
+#include "modules/document/journal.h"
 #include "payment.h"
-#include "postings/postings.h"
 #include "screen/screen.h"
 #include "tables/defaults.h"
 #include "tables/tj.h"
@@ -28,22 +28,7 @@ bool line_accepted(const payment_block& b, int line) {
   return why.empty() || refuse_filing(why.c_str(), at.amount, line);
 }
 
-// Checks and paychecks may be drawn on the same forms.
-bool is_used_by_paycheck(const payment_block& b) {
-  return kind_of(b).source == tj::kind::disbursement &&
-         get::global.company_flags & company_bit::shared_check_numbers &&
-         get::find_exact(T_PY, 1, b.at.number.text());
-}
-
 // The entry -------------------------------------------------------------------------------------------------
-
-struct entry {
-  int add(const composite_account& a, amount debit) {  // gives the line's number
-    lines.push_back({debit, a.account, {a.centres[0], a.centres[1], a.centres[2], a.centres[3]}, a.job});
-    return static_cast<int>(lines.size());
-  }
-  std::vector<posting_line> lines;
-};
 
 // What each account gets or gives is one line. That of the head comes first.
 struct bank_sum {
@@ -59,7 +44,7 @@ void add_to_bank(std::vector<bank_sum>& banks, const composite_account& own, amo
   if (own.account) bank->of_lines.put(line, "1");
 }
 
-void post_banks(const payment_kind& kind, entry& e, const std::vector<bank_sum>& banks,
+void post_banks(const payment_kind& kind, journal_entry& e, const std::vector<bank_sum>& banks,
                 record_buffer* payment) {
   int first = 0;
   column of_lines;
@@ -74,23 +59,6 @@ void post_banks(const payment_kind& kind, entry& e, const std::vector<bank_sum>&
   of_lines.put_into(payment, cr::text::bank_posting);
 }
 
-mlDMA post(filing& f, const payment_kind& kind, entry& e, mlDMA payee, std::uint16_t day) {
-  const bool complete = std::ranges::all_of(e.lines, [](auto& l) { return l.account || !l.amount; });
-  if (!complete) {
-    show_alert(say::warning, "Account error");
-    return 0;
-  }
-  e.lines.push_back({0, end_of_postings});
-  const posting_block block{.account = payee,
-                            .document = f.address,
-                            .kind = tj::flags::normal,
-                            .day = day,
-                            .source = kind.source,
-                            .lines = e.lines.data(),
-                            .previous = f.journal.release()};
-  return tj_create(f.notes.database, get_global_record()->tables[T_TJ][f.notes.database].number, &block);
-}
-
 }
 
 bool check_payment(document_block& base) {
@@ -98,8 +66,8 @@ bool check_payment(document_block& base) {
   const payment_fields& at = b.at;
   if (ck_required()) return current_pws()->curline = 1, refuse_filing(nullptr);
   if (!at.name.link()) return refuse_filing("Name error", at.name);
-  if (at.number.empty() || is_used_by_paycheck(b))
-    return refuse_filing("Document number has been used", at.number);
+  if (at.number.empty()) return refuse_filing("Document number error", at.number);
+  if (b.refused.where) return refuse_filing("Account error", b.refused.where, b.refused.line);
   if (!at.date.day()) return refuse_filing("Date error", at.date);
   if (!at.bank.link()) return refuse_filing("Account error", at.bank);
   if (fixed_int(b.working_record, cr::fixed::flags) & voided)
@@ -133,7 +101,7 @@ bool store_payment(filing& f) {
   const mlDMA payee = b.at.name.in(screen).link();
   std::vector<bank_sum> banks{{b.at.bank.in(screen).account(), 0, {}}};
   column postings, discount_postings;
-  entry e;
+  journal_entry e;
   for (int line = 1; line <= std::max(amounts.lines(), nets.lines()); ++line) {
     const amount gross = amounts.number(line), net = nets.number(line);
     const mlDMA invoice = b.at.invoice.in(screen).link(line);
@@ -151,7 +119,8 @@ bool store_payment(filing& f) {
   discount_postings.put_into(payment, cr::text::discount_posting);
   post_banks(kind, e, banks, payment);
   put_fixed_int(payment, cr::fixed::flags, flags_from_text(b.at.flags.in(screen).text().c_str()) & ~voided);
-  const mlDMA journal = post(f, kind, e, payee, b.at.date.in(screen).day());
+  const posting_head head{payee, tj::flags::normal, b.at.date.in(screen).day(), kind.source};
+  const mlDMA journal = post_entry(f, e, head, f.journal.release());
   occ_put_value(payment, cr::value::journal, 1, journal);
   return journal;
 }
