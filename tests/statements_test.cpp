@@ -11,6 +11,7 @@
 #include "tables/tj.h"
 #include "tables/users.h"
 
+#include <cmath>
 #include <fstream>
 #include <map>
 #include <random>
@@ -379,4 +380,48 @@ TEST_F(statements, add_several_companies_up) {
             "1010, Test 30000\nTheir cash, Other 500\nTotal cash 30500\n");
   kelclose(second);
   disk_remove(other.c_str());
+}
+
+// Whatever a user types into a form or a formula.
+TEST_F(statements, end_whatever_their_form_says) {
+  std::mt19937 random(7);
+  const auto any = [&](int below) { return static_cast<int>(random() % static_cast<unsigned>(below)); };
+  const auto text = [&](const char* letters, int most) {
+    std::string made;
+    for (int left = any(most + 1); left > 0; --left)
+      made += letters[any(static_cast<int>(std::strlen(letters)))];
+    return made;
+  };
+  const auto one = [&](std::initializer_list<const char*> all) {
+    return std::string(all.begin()[any(static_cast<int>(all.size()))]);
+  };
+  for (const char* part : {"6010", "6020"})
+    edit(accounts[part], [&](record_buffer* r) { occ_put_value(r, gl::value::parent, 1, accounts["5010"]); });
+  edit(accounts["5010"], [&](record_buffer* r) { occ_put_value(r, gl::value::parent, 1, accounts["4010"]); });
+  for (const auto& [number, account] : accounts)
+    if (number != "1000")
+      post(day("03012026"), {{100, account, {centres[one({".10", ".20"})]}}, {-100, accounts["3010"]}});
+
+  formula f;
+  const formula::sources nothing{[](const cell_name&) { return 0.0; },
+                                 [](const cell_name&, const cell_name&) { return 0.0; }};
+  for (int n = 0; n < 20000; ++n) {
+    read_formula(text("AZ$@19.()+-*/ MINXABSU!,%", 80), 5, f);
+    EXPECT_TRUE(std::isfinite(f.value(nothing)));
+  }
+
+  for (int n = 0; n < 400; ++n) {
+    std::vector<std::string> lines, columns = {"Name|1"};
+    for (int left = 1 + any(6); left > 0; --left)
+      lines.push_back(
+          one({"", "*", "4*", "1010", "5010,6*", "1000 TO 4999", "6*<6020>", "9*", "<", "1*,1*"}) + "|" +
+          one({"", "Words", "Total words"}) + "|" + text("0123456789ABCDEFGHIJNSTUVWXY@,", 5) + "|" +
+          one({"", "", "$1+$2", "A1..C9", "!", "1/0"}) + "|" + one({"", "", "*", ".10"}));
+    for (int left = any(4); left > 0; --left)
+      columns.push_back("Sum|" + text("UVYZIJM5,", 3) + "|" + one({"", "M", "LY"}) + "|" +
+                        one({"", "", "B$*2", "C2"}) + "|" + one({"", ".20"}));
+    const auto rows = rows_of(make_form(text("IL%&O,", 3).c_str(), lines, columns), day("03312026"));
+    ASSERT_LT(rows.size(), 500u) << lines[0];
+    shown_texts();
+  }
 }

@@ -5,8 +5,8 @@
 #include "bookkit/bookkit.h"
 #include "captions/captions.h"
 #include "dataset/dataset.h"
-#include "dataset/pick_source.h"
 #include "exports.h"
+#include "fstmt2/fstmt2.h"
 #include "get/get.h"
 #include "key_codes.h"
 #include "masters/masters.h"
@@ -16,7 +16,6 @@
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "tables/name.h"
-#include "tables/statement_form.h"
 #include "textops/textops.h"
 
 static global_record& global = *get_global_record();
@@ -135,24 +134,6 @@ bool may_abandon(const master_block& m) {
 }
 
 // The number ------------------------------------------------------------------------------------------------
-
-// Statement forms have no look-up of their own.
-mlDMA pick_form() {
-  const int db = current_database();
-  const record_ptr by_number(ixopen(db, dadfil(db, statement_form::table), statement_form::index::name));
-  pick_source from{.database = db, .runs = {{by_number.get()}}, .finds_by = {by_number.get()}};
-  from.rows = [](record_buffer* r, std::vector<pick_row>& rows) {
-    rows.push_back({head_of(r)->address,
-                    {},
-                    {text_in(r, statement_form::text::name), text_in(r, statement_form::text::title)}});
-  };
-  using namespace pick_format;
-  pick_list all{.column_count = 2,
-                .titles = {"Name", "Title"},
-                .widths = {180, 300},
-                .formats = {visible | left, visible | left}};
-  return picklist_walk(&all, from) ? all.row_value : 0;
-}
 
 mlDMA pick(const master_kind& kind) {
   PWS* task = current_pws();

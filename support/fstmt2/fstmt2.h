@@ -5,6 +5,7 @@
 
 // Balance sheet, income statement, trial balance. Only a company without any form gets them.
 bool add_standard_forms(int database);
+mlDMA pick_form();  // the user chooses one; 0: none
 
 // The days of a form's columns when the statement's last day is this one: of the month (M), of the year as it
 // is set in the System Defaults (Y, or nothing), or of the same a year earlier (LM, LY).

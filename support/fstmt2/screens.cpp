@@ -14,6 +14,22 @@
 #include "slotio/items.h"
 #include "tables/statement_form.h"
 
+mlDMA pick_form() {
+  const int db = current_database();
+  const record_ptr by_name(ixopen(db, dadfil(db, statement_form::table), statement_form::index::name));
+  pick_source from{.database = db, .runs = {{by_name.get()}}, .finds_by = {by_name.get()}};
+  from.rows = [](record_buffer* r, std::vector<pick_row>& rows) {
+    using text = statement_form::text;
+    rows.push_back({head_of(r)->address, {}, {text_in(r, text::name), text_in(r, text::title)}});
+  };
+  using namespace pick_format;
+  pick_list forms{.column_count = 2,
+                  .titles = {"Name", "Title"},
+                  .widths = {180, 300},
+                  .formats = {visible | left, visible | left}};
+  return picklist_walk(&forms, from) ? forms.row_value : 0;
+}
+
 namespace {
 
 int begin_forms() { return add_standard_forms(0), 0; }
@@ -118,22 +134,9 @@ int check_accounts() {
 
 // The field's button. Esc in the list leaves the field as it was.
 int list_forms() {
-  const int db = current_database();
-  const record_ptr by_name(ixopen(db, dadfil(db, statement_form::table), statement_form::index::name));
-  pick_source from{.database = db, .runs = {{by_name.get()}}, .finds_by = {by_name.get()}};
-  from.rows = [](record_buffer* r, std::vector<pick_row>& rows) {
-    using text = statement_form::text;
-    rows.push_back({head_of(r)->address, {}, {text_in(r, text::name), text_in(r, text::title)}});
-  };
-  using namespace pick_format;
-  pick_list forms{.column_count = 2,
-                  .titles = {"Name", "Title"},
-                  .widths = {180, 260},
-                  .formats = {visible | left, visible | left}};
-  PWS* const task = current_pws();
-  if (!picklist_walk(&forms, from) || !forms.row_value) return 0;
-  const std::string name = text_in(record_ptr(rcred(db, forms.row_value)).get(), statement_form::text::name);
-  occ_put_text2(0, task->curprompt, 1, name.c_str());
+  const record_ptr form(rcred(0, pick_form()));
+  if (form)
+    occ_put_text2(0, current_pws()->curprompt, 1, text_in(form.get(), statement_form::text::name).c_str());
   return 0;
 }
 
