@@ -12,6 +12,7 @@
 #include "platform/code_page.h"
 #include "postings/postings.h"
 #include "record/check.h"
+#include "record/keeping.h"
 #include "record/record.h"
 #include "screen/screen.h"
 #include "station/sample_company.h"
@@ -39,11 +40,8 @@ using examination = int (*)(int db, const tell_fault&);
 static constexpr struct {
   examination check, mend;  // the second is null where only a person can mend
 } book_checks[] = {
-    {check_ledger, mend_ledger},
-    {check_stock, nullptr},
-    {check_invoices, nullptr},
-    {check_payments, nullptr},
-    {check_card_payments, nullptr},
+    {check_ledger, mend_ledger}, {check_stock, nullptr},         {check_invoices, nullptr},
+    {check_payments, nullptr},   {check_card_payments, nullptr},
 };
 
 // The books are read only when the file is sound.
@@ -57,7 +55,7 @@ static int examine(int db, bool mending) {
 
 static int check(const char* file) {
   const int db = open_named(file);
-  if (!db) return 2;
+  if (!db) return check_journal(from_utf8(file).c_str(), say) ? 1 : 2;
   const int faults = examine(db, false);
   say_messages();
   if (faults)
@@ -69,13 +67,18 @@ static int check(const char* file) {
 }
 
 static int mend(const char* file) {
-  const int db = open_named(file);
+  const std::string path = from_utf8(file);
+  int db = open_named(file);
+  if (!db && check_journal(path.c_str(), [](const char*) {})) db = mend_journal(path.c_str(), say);
   if (!db) return 2;
-  const int faults = examine(db, true);
+  int faults = 0;
+  const bool kept = in_one_run([&] {
+    faults = examine(db, true);
+    return true;
+  });
   say_messages();
   say(faults ? (std::to_string(faults) + " faults remain.").c_str() : "No faults.");
-  kelclose(db);
-  return faults != 0;
+  return !kelclose(db) || !kept || faults;
 }
 
 static std::string fill_with_sample(const std::string& path) {
@@ -85,8 +88,8 @@ static std::string fill_with_sample(const std::string& path) {
   get_global_record()->main_database = get_global_record()->default_database = company_slot;
   keep_tables();
   const std::string fault = fill_company(programs + "../company");
-  kelclose(company_slot);
-  return fault;
+  const bool kept = kelclose(company_slot);
+  return kept || !fault.empty() ? fault : "The drive has failed.";
 }
 
 // It gets its name when it is whole.
@@ -102,13 +105,13 @@ static int make_company(const char* folder, bool sample) {
   bool made = new_company(path.c_str(), from_utf8(name.c_str()).c_str());
   if (const int db = made ? kelopen(path.c_str()) : 0) {
     made = store_color_schemes(db);
-    kelclose(db);
+    made = kelclose(db) && made;
   }
-  const std::string fault = made && sample ? fill_with_sample(path) : "";
+  std::string fault;
+  if (made && sample) in_one_run([&] { return (fault = fill_with_sample(path)).empty(); });
   say_messages();
   if (!fault.empty()) std::printf("%s\n", fault.c_str()), made = false;
-  if (made) std::filesystem::rename(draft, file, failed);
-  made = made && !failed;
+  made = made && disk_rename(path.c_str(), from_utf8(file.c_str()).c_str());
   if (!made) std::filesystem::remove(draft, failed);
   std::printf(made ? "%s is ready.\n" : "%s can't be made.\n", file.c_str());
   return !made;

@@ -13,6 +13,7 @@
 #include "platform/windows.h"
 #include "printers/printers.h"
 #include "prompt_entry.h"
+#include "record/keeping.h"
 #include "record/looks.h"
 #include "screen/mouse.h"
 #include "screen/screen.h"
@@ -122,6 +123,7 @@ static bool wait_for_work(PWS* task, int most = forever) {
   const bool had_work = task->background_work, was_running = global.background_running;
   const int step = time_to_next_step(task);
   const bool step_first = step != forever && (most == forever || step < most);
+  keep_changes();  // before the user sees that nothing more is going on
   task->raise(flag::waiting_for_keys);
   const bool woken = wait_until(
       {&task->key_event, &global.shutdown_state, &global.hot_request, &global.background_running},

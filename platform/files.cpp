@@ -110,8 +110,19 @@ static bool look_at(const char* name, struct stat& is) { return stat(host_path(n
 
 bool disk_remove(const char* name) { return unlink(host_path(name).c_str()) == 0; }
 
+// A new name outlasts a power cut when the device has its folder too. Not every drive can be asked for that.
+static bool flush_folder_of(const std::string& path) {
+  const std::size_t end = path.rfind('/');
+  const std::string folder = end == std::string::npos ? "." : path.substr(0, end + 1);
+  const disk_file f = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  const bool kept = f < 0 || retried([&] { return fsync(f); }) == 0 || errno == EINVAL || errno == ENOTSUP;
+  if (f >= 0) close(f);
+  return kept;
+}
+
 bool disk_rename(const char* from, const char* to) {
-  return rename(host_path(from).c_str(), host_path(to).c_str()) == 0;
+  const std::string path = host_path(to);
+  return rename(host_path(from).c_str(), path.c_str()) == 0 && flush_folder_of(path);
 }
 
 bool disk_exists(const char* name) {

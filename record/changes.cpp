@@ -70,16 +70,20 @@ void open_store(int db, disk_file file, bool shared, bool writable) {
   s.next = 0;
   s.sole = 0;
   s.looked = 0;
+  s.written = s.kept = 0;
+  s.unkept = s.torn = s.lost = s.doubtful = s.at_work = false;
+  s.closing = 0;
   s.older = std::make_shared<generation>();
   s.current = std::make_shared<generation>();
   open_view(s.bytes, file, last_position + most_record);
   s.open = true;
 }
 
-void close_store(int db) {
+bool close_store(int db) {
   store& s = stores[db];
+  const bool kept = end_filing(s);
   lock_scope hold(s.lock);
-  if (!s.open) return;
+  if (!s.open) return true;
   wait_for_settlers(s);
   forget_pages(s);
   s.older = s.current = nullptr;
@@ -88,10 +92,12 @@ void close_store(int db) {
   s.read_ahead = {};
   close_view(s.bytes);
   s.open = false;
+  return kept;
 }
 
 bool is_far(int db) { return is_far(stores[db]); }
 void never_write(int db) { stores[db].damaged = true; }
+bool has_lost_changes(int db) { return stores[db].lost; }
 bool is_read_only(int db) { return !stores[db].writable || stores[db].damaged; }
 
 // The page in which the file ended has its remaining bytes now: zeros, as it has them in memory.
@@ -170,6 +176,10 @@ static news catch_up(store& s) {
     if (!reopen_database(s.db, s.file)) return news::failed;
     open_view(s.bytes, s.file, last_position + most_record);
     s.failed = false;
+    s.sole = 0;
+    s.next = 0;
+  }
+  if (s.doubtful.exchange(false)) {
     s.sole = 0;
     s.next = 0;
   }
@@ -277,7 +287,8 @@ bool begin_change(int db, view& v) {
   const bool read = s->open && !refuse_change(*s) && catch_up(*s) != news::failed;
   const bool still_locked = !s->shared || holds_lock_for_change(db);  // not when the file was opened anew
   const bool ready = read && still_locked && (!s->shared || s->journal || make_journal(*s)) &&
-                     (!s->unsettled || settle_journal(*s));
+                     (!s->torn || cut_off_end(*s)) && (!s->unsettled || settle_journal(*s)) &&
+                     (!s->unkept || write_again(*s));
   if (!ready) {
     release_store(*s);
     if (s->shared) unlock_after_change(db);
@@ -324,6 +335,7 @@ bool end_change(view& v, bool keep) {
     if (joint_change* joint = back_in_body(*s); joint && !keep) joint->failed = true;
     return keep;
   }
+  const std::uint64_t before = s->written;
   // After a read error the change may have taken a record for missing that is there.
   joint_change* const joint = change_of(v.db);
   keep = keep && !s->spoiled && !s->failed && (!joint || keep_promised_locks(*joint)) && append_change(*s);
@@ -340,6 +352,7 @@ bool end_change(view& v, bool keep) {
   s->changing = false;
   s->changed_at.store(clock_ms(), std::memory_order_relaxed);
   if (s->settle) start_settling(*s);
+  if (s->written != before) note_change(*s);
   release_store(*s);
   if (joint) {
     if (!keep) make_new_again(*joint);
@@ -383,7 +396,7 @@ bool all_or_nothing(int db, const std::function<bool()>& body) {
         if (!alerts.texts.empty()) alerts.texts.resize(1);
         continue;
       }
-      if (!joint.busy) return done;
+      if (!joint.busy) return done && keep_joint_change();
       alerts.texts.clear();
     }
     if (!wait_for_lock(joint.busy_db, joint.busy)) return false;

@@ -185,9 +185,10 @@ int kelopen(const char* given) {
     return !h || !h->sum || h->sum == sum_of_header(*h);
   });
   size = disk_size(f);
-  if (!sound) {
+  const bool lost_changes = has_lost_changes(slot);  // which has been told
+  if (!sound || lost_changes) {
     kelclose(slot);
-    report(failure, "The header of database %s is damaged", path);
+    if (!lost_changes) report(failure, "The header of database %s is damaged", path);
     return 0;
   }
   if (header.allocated > static_cast<std::uint64_t>(size)) {
@@ -271,7 +272,7 @@ bool kelclose(int slot) {
   database_slot& s = global.slots[slot];
   const lock_scope undisturbed(registry_guard(slot));
   if (s.file == no_file) return false;
-  close_store(slot);
+  const bool kept = close_store(slot);
   forget_locks(slot);
   drop_tables(slot);
   const disk_file f = std::exchange(s.file, no_file);
@@ -282,7 +283,8 @@ bool kelclose(int slot) {
   if (slot == library_slot) global.system_library = 0;
   if (slot == old_library_slot) global.old_library = 0;
   disk_close(f);
-  return true;
+  if (!kept) report(failure, "The drive has failed to keep the last changes of file %d", slot);
+  return kept;
 }
 
 // After an error of the network the old handle may be of no use. Its locks are taken again on the new one.

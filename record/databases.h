@@ -20,9 +20,10 @@ bool reopen_database(int db, disk_file& file);
 
 // The pages of an open database (changes.cpp)
 void open_store(int db, disk_file, bool shared, bool writable);
-void close_store(int db);
-bool is_far(int db);       // on a network drive, where reading, writing and locking are requests
-void never_write(int db);  // the file is damaged
+bool close_store(int db);       // false: the device hasn't kept everything
+bool is_far(int db);            // on a network drive, where reading, writing and locking are requests
+void never_write(int db);       // the file is damaged
+bool has_lost_changes(int db);  // its newest ones are damaged
 bool is_read_only(int db);
 std::uint64_t sum_of_header(const file_header&);
 void store_grew(int db);      // its file, within a change

@@ -1,36 +1,12 @@
 // The journal of a database: a change is one entry, written in one piece. format.md tells how stations follow
 // each other through it and why it may break off anywhere.
+#include "journal.h"
 #include "alerts/alerts.h"
+#include "databases.h"
 #include "locks.h"
 #include "pages.h"
 
-namespace {
-constexpr std::uint32_t half_bytes = 32 << 20, slot = 64;
-
-struct journal_entry {
-  std::uint64_t number;
-  DMA place;          // of the bytes, where they don't follow here
-  std::uint64_t sum;  // of the bytes
-  std::uint32_t bytes;
-  std::uint32_t check;  // of this head
-};
-static_assert(sizeof(journal_entry) == 32);
-constexpr std::uint32_t go_to_other_half = 0xFFFFFFFF;
-
-struct journal_piece {
-  std::uint32_t page;
-  std::uint16_t at, count;  // the bytes follow, filled up to a multiple of 8
-};
-// In `at`, otherwise a multiple of 8: the writer has left the page as sound as its mark said.
-constexpr std::uint16_t still_marked = 1;
-constexpr std::uint32_t padded(std::uint32_t n) { return (n + 7) & ~7u; }
-
-// Two chains of multiplications over 16 bytes each: quicker than copying the bytes.
-std::uint64_t mixed(std::uint64_t a, std::uint64_t b) {
-  const auto product = static_cast<unsigned __int128>(a) * b;
-  return static_cast<std::uint64_t>(product) ^ static_cast<std::uint64_t>(product >> 64);
-}
-std::uint64_t sum_of(const std::uint8_t* from, std::size_t bytes) {  // a multiple of 8
+std::uint64_t sum_of(const std::uint8_t* from, std::size_t bytes) {
   std::uint64_t a = 0x9E3779B97F4A7C15 ^ bytes, b = 0xC2B2AE3D27D4EB4F, word[4];
   for (; bytes >= 32; bytes -= 32, from += 32) {
     std::memcpy(word, from, 32);
@@ -43,21 +19,23 @@ std::uint64_t sum_of(const std::uint8_t* from, std::size_t bytes) {  // a multip
   }
   return mixed(a ^ 0x8EBC6AF09C88C6E3, b);
 }
-std::uint32_t check_of(const journal_entry& e) {
-  return static_cast<std::uint32_t>(
-      mixed(mixed(e.number ^ 0x589965CC75374CC3, e.place ^ e.bytes) ^ e.sum, 0x1D8E4E27C47D124F));
-}
-std::uint32_t room_of(const journal_entry& e) {
-  const std::uint32_t all = sizeof e + (e.place ? 0 : e.bytes);
-  return (all + slot - 1) / slot * slot;
-}
+
+namespace {
+constexpr std::uint32_t half_bytes = 32 << 20;
 
 DMA half_at(const store& s, std::uint32_t half) { return s.journal + DMA{s.half_size} * half; }
-// The end of a half holds the number of its first entry once all of it stands in its places.
-std::uint32_t room_in_half(const store& s) { return s.half_size - slot; }
+
+journal_entry empty_entry(const store& s, std::uint64_t number) {
+  const std::uint64_t kept = std::min(s.kept.load(), number - 1);
+  journal_entry e{.number = number, .loose = std::min(number - 1 - kept, most_loose)};
+  e.check = check_of(e);
+  return e;
+}
 
 // The other half is about to be written over: what it held stands in its places.
 void turn_over(store& s) {
+  s.current->last = s.next;
+  s.current->used = s.tail;
   s.half ^= 1;
   s.tail = 0;
   ++s.next;
@@ -73,6 +51,7 @@ void turn_over(store& s) {
   }
   s.current->at = half_at(s, s.half);
   s.current->first = s.next;
+  s.current->last = 0;
 }
 
 // Enters the pieces of an entry by page. Their bytes stay in the journal, at `place`, where the file can be
@@ -128,9 +107,9 @@ struct ahead {
   std::uint32_t from = 0, bytes = 0, reads = 0;
   const std::uint8_t* at(std::uint32_t offset, std::uint32_t count) {
     if (offset < from || offset + count > from + bytes) {
-      if (offset + count > room_in_half(s)) return nullptr;
+      if (offset + count > room_in_half(s.half_size)) return nullptr;
       const std::uint32_t want = std::max(count, std::min(reads * 8192, 1u << 20));
-      bytes = std::min(want, room_in_half(s) - offset);
+      bytes = std::min(want, room_in_half(s.half_size) - offset);
       from = offset;
       if (s.read_ahead.size() < bytes) s.read_ahead.resize(bytes);
       const bool viewed =
@@ -142,15 +121,16 @@ struct ahead {
   }
 };
 
-enum class found { nothing, change, other_half, lost, failed };
+enum class found { nothing, torn, change, other_half, lost, failed };
 
 found read_entry(store& s, ahead& journal) {
   const std::uint8_t* place = journal.at(s.tail, sizeof(journal_entry));
   if (!place) return found::failed;
   journal_entry e;
   std::memcpy(&e, place, sizeof e);
-  if (e.number != s.next) return found::lost;
-  if (e.bytes == 0 || e.check != check_of(e)) return found::nothing;
+  if (e.number != s.next) return s.joining ? found::torn : found::lost;
+  if (e.bytes == 0) return found::nothing;
+  if (e.check != check_of(e)) return found::torn;
   if (e.bytes == go_to_other_half) {
     turn_over(s);
     journal.bytes = 0;
@@ -159,14 +139,14 @@ found read_entry(store& s, ahead& journal) {
   }
   // The entry counts once the empty one behind it stands.
   const std::uint32_t room = room_of(e);
-  if (room > s.half_size || s.tail + room + sizeof e > room_in_half(s)) return found::nothing;
+  if (room > s.half_size || s.tail + room + sizeof e > room_in_half(s.half_size)) return found::torn;
   const std::uint8_t* all = journal.at(s.tail, room + sizeof e);
   if (!all) return found::failed;
   journal_entry behind;
   std::memcpy(&behind, all + room, sizeof behind);
-  if (behind.number != s.next + 1) return found::nothing;
+  if (behind.number != s.next + 1) return found::torn;
   if (!e.place) {
-    if (sum_of(all + sizeof e, e.bytes) != e.sum) return found::nothing;
+    if (sum_of(all + sizeof e, e.bytes) != e.sum) return found::torn;
     take_over(s, all + sizeof e, e.bytes, half_at(s, s.half) + s.tail + sizeof e);
   } else {
     std::vector<std::uint8_t> elsewhere(e.bytes);
@@ -176,21 +156,25 @@ found read_entry(store& s, ahead& journal) {
     if (there)
       take_over(s, elsewhere.data(), e.bytes, 0);
     else if (!settled)  // it didn't survive a power failure
-      return s.joining ? found::nothing : found::lost;
+      return s.joining ? found::torn : found::lost;
     else if (!s.joining)
       return found::lost;
     s.unsettled = true;
   }
   s.tail += room;
   ++s.next;
+  note_kept(s, e.number - 1 - std::min<std::uint64_t>(e.loose, e.number - 1));
   return found::change;
 }
 
 news follow(store& s) {
   ahead journal{s};
   for (news result = news::none;; result = news::some) {
-    switch (read_entry(s, journal)) {
-      case found::nothing: return result;
+    const found entry = read_entry(s, journal);
+    s.torn = entry == found::torn;
+    switch (entry) {
+      case found::nothing:
+      case found::torn: return result;
       case found::lost: s.next = 0; return news::some;
       case found::failed: return news::failed;
       default: break;
@@ -198,42 +182,47 @@ news follow(store& s) {
   }
 }
 
-bool is_settled(store& s) {
-  std::uint64_t first = 0, done = 0;
-  return store_read(s, half_at(s, s.half), &first, sizeof first) == sizeof first &&
-         store_read(s, half_at(s, s.half) + room_in_half(s), &done, sizeof done) == sizeof done &&
-         first == done;
-}
-
-// Reads the whole journal: when the database is opened, and after a long sleep.
+// Reads the whole journal: when the database is opened, and after a long sleep. An end that isn't whole is
+// read again when nobody can be writing there.
 news join(store& s) {
-  for (int tries = 0; tries < 50; ++tries) {
+  const bool held = holds_lock_for_change(s.db);
+  bool alone = held;
+  s.lost = false;
+  news result = news::none;
+  for (int tries = 0; result == news::none && tries < 50; ++tries) {
     forget_pages(s);
     s.older = std::make_shared<generation>();
     s.current = std::make_shared<generation>();
     s.unsettled = false;
-    journal_entry first[2];
-    for (int half : {0, 1})
-      if (store_read(s, half_at(s, half), &first[half], sizeof first[half]) != sizeof first[half])
-        return news::failed;
-    s.half = first[0].number == 0 || (first[1].number != 0 && first[1].number < first[0].number);
-    // What stands in its places needn't be read. An entry in the other half proves that the journal went on
-    // there.
-    const journal_entry& other = first[s.half ^ 1];
-    if (other.number > first[s.half].number && other.bytes && other.check == check_of(other) && is_settled(s))
-      s.half ^= 1;
+    journal_start start;
+    const auto by_store = [&](DMA at, void* to, std::size_t n) {
+      return store_read(s, at, to, n) == static_cast<std::int64_t>(n);
+    };
+    if (!start.read(s.journal, s.half_size, by_store)) {
+      result = news::failed;
+      break;
+    }
+    const int half = start.half();
+    s.half = half > 0;
     s.tail = 0;
-    s.next = first[s.half].number;
+    s.next = half < 0 ? 0 : start.first[half].number;
+    s.kept = s.next ? s.next - 1 : 0;  // what stands in its places
     s.current->at = half_at(s, s.half);
     s.current->first = s.next;
     s.joining = true;
-    const news result = s.next ? follow(s) : news::failed;
+    const news read = s.next ? follow(s) : news::some;
     s.joining = false;
-    if (result == news::failed) return result;
-    if (s.next) return news::some;
-    if (tries > 10) thread_sleep(1);
+    if (read == news::failed || (s.next && !s.torn)) {
+      result = read == news::failed ? read : news::some;
+    } else if (alone) {
+      result = cut_off_end(s) ? news::some : news::failed;
+    } else {
+      alone = try_lock_for_change(s.db, 1);
+    }
   }
-  return news::failed;
+  if (alone && !held) unlock_after_change(s.db);
+  if (result == news::none) result = s.next ? news::some : news::failed;  // somebody holds the whole database
+  return result;
 }
 
 bool find_journal(store& s) {
@@ -281,9 +270,9 @@ bool make_journal(store& s) {
     header.allocated = std::max<std::uint64_t>(disk_size(s.file), end + page_size);
   }
   const journal_entry nothing{};
-  for (DMA at : {place + half_bytes - slot, place + half_bytes, end - slot})
+  for (DMA at : {place + room_in_half(half_bytes), place + half_bytes, end - journal_slot})
     if (!store_write(s, at, &nothing, sizeof nothing)) return false;
-  const journal_entry first{1, 0, 0, 0, 0};
+  const journal_entry first{.number = 1};
   if (!store_write(s, place, &first, sizeof first)) return false;
   header.journal = place;
   header.journal_size = half_bytes;
@@ -303,21 +292,26 @@ struct half_of_journal {
   disk_file file;
   DMA at;
   std::uint32_t size;
-  std::uint64_t first;  // When another stands there, this half has been settled long since.
+  std::uint64_t first, last;  // entries
+  std::uint32_t used;
 
   enum class state { open, settled, unknown };
   state look() const {
     std::uint64_t now = 0, done = 0;
     if (disk_read(file, at, &now, sizeof now) != sizeof now ||
-        disk_read(file, at + size - slot, &done, sizeof done) != sizeof done)
+        disk_read(file, at + room_in_half(size), &done, sizeof done) != sizeof done)
       return state::unknown;
-    return now != first || done == first ? state::settled : state::open;
+    if (done == first || (done > first && now > first)) return state::settled;  // the second: long since
+    return now == first && done < first ? state::open : state::unknown;
   }
   bool note_settled() const {
-    return disk_write(file, at + size - slot, &first, sizeof first) == sizeof first;
+    const settled_entries all{first, last};
+    return disk_write(file, at + room_in_half(size), &all, sizeof all) == sizeof all;
   }
 };
-half_of_journal half_of(const store& s, const generation& g) { return {s.file, g.at, s.half_size, g.first}; }
+half_of_journal half_of(const store& s, const generation& g) {
+  return {s.file, g.at, s.half_size, g.first, g.last, g.used};
+}
 
 bool write_pages(store& s, const generation& g) {
   const disk_file file = s.file;
@@ -342,14 +336,17 @@ bool write_pages(store& s, const generation& g) {
 }
 
 // Before pages are written over, the device must have the journal: only that can bring their former bytes
-// back. Before the journal is written over, it must have the pages. One station does this at a time.
+// back. Before the journal is written over, it must have the pages. One station does this at a time. What has
+// been damaged in the journal meanwhile must not reach the pages: the next look reads all of it, and tells.
 bool settle(store& s, const half_of_journal& half, const generation& g) {
   using enum half_of_journal::state;
   if (!half.first || half.look() == settled) return true;  // 0: it was, when the station joined
   if (!lock_range(half.file, lock_position + settling_key, 1, forever)) return false;
   const auto state = half.look();
-  const bool done = state == settled || (state == open && disk_flush(half.file) && write_pages(s, g) &&
-                                         disk_flush(half.file) && half.note_settled());
+  const bool whole = state != open || is_still_whole(s, half.at, half.first, half.used);
+  const bool done = state == settled || (state == open && whole && flush(s, half.file) && write_pages(s, g) &&
+                                         flush(s, half.file) && half.note_settled());
+  if (!whole) s.doubtful = true;
   unlock_range(half.file, lock_position + settling_key, 1);
   return done;
 }
@@ -357,9 +354,10 @@ bool settle(store& s, const half_of_journal& half, const generation& g) {
 // The journal goes on in its other half. That half first gets its empty entry: were it to keep an old one, a
 // power failure could bring that back.
 bool go_on_in_other_half(store& s) {
-  if (!settle(s, half_of(s, *s.older), *s.older)) return false;
-  const journal_entry first{s.next + 1, 0, 0, 0, 0};
-  journal_entry e{s.next, 0, 0, go_to_other_half, 0};
+  if (!settle_closed_half(s)) return false;
+  const journal_entry first = empty_entry(s, s.next + 1);
+  journal_entry e = empty_entry(s, s.next);
+  e.bytes = go_to_other_half;
   e.check = check_of(e);
   if (!store_write(s, half_at(s, s.half ^ 1), &first, sizeof first) ||
       !store_write(s, half_at(s, s.half) + s.tail, &e, sizeof e))
@@ -396,9 +394,18 @@ void wait_for_settlers(store& s) {
   wait_until(&s.settlers, [&] { return s.settlers == 0; });
 }
 
+bool settle_closed_half(store& s) { return settle(s, half_of(s, *s.older), *s.older); }
+
+bool close_half(store& s) {
+  if (s.tail && !go_on_in_other_half(s)) return false;
+  s.settle = true;
+  return true;
+}
+
 bool settle_journal(store& s) {
-  if (!settle(s, half_of(s, *s.older), *s.older) || !disk_flush(s.file) || !write_pages(s, *s.current) ||
-      !disk_flush(s.file) || !half_of(s, *s.current).note_settled() || !go_on_in_other_half(s))
+  if (!settle_closed_half(s) || !flush(s, s.file) || !write_pages(s, *s.current) || !flush(s, s.file) ||
+      !half_of(s, *s.current).note_settled() || !go_on_in_other_half(s) ||
+      !half_of(s, *s.older).note_settled())
     return false;
   s.unsettled = false;
   return true;
@@ -464,8 +471,10 @@ bool append_change(store& s) {
   if (!bytes) return true;
   if (bytes > 1u << 30) return false;
 
-  journal_entry e{s.next, 0, sum_of(s.entry.data() + sizeof e, bytes), static_cast<std::uint32_t>(bytes), 0};
-  if (bytes + 4 * slot > s.half_size) {
+  journal_entry e{.number = s.next,
+                  .sum = sum_of(s.entry.data() + sizeof e, bytes),
+                  .bytes = static_cast<std::uint32_t>(bytes)};
+  if (bytes + 4 * journal_slot > s.half_size) {
     // Behind everything that this change uses.
     page* first = fetch_page(s, 0);
     if (!first) return false;
@@ -477,15 +486,16 @@ bool append_change(store& s) {
         !store_write(s, e.place, s.entry.data() + sizeof e, bytes))
       return false;
   }
-  if (s.tail + room_of(e) + sizeof e > room_in_half(s)) {
+  if (s.tail + room_of(e) + sizeof e > room_in_half(s.half_size)) {
     if (!go_on_in_other_half(s)) return false;
     s.settle = true;
     e.number = s.next;
   }
+  e.loose = empty_entry(s, e.number).loose;
   e.check = check_of(e);
   std::memcpy(s.entry.data(), &e, sizeof e);
   const std::uint32_t room = room_of(e);
-  const journal_entry behind{s.next + 1, 0, 0, 0, 0};
+  const journal_entry behind{.number = s.next + 1};
   std::vector<std::uint8_t> head;
   std::vector<std::uint8_t>& out = e.place ? head : s.entry;
   if (e.place) head.assign(s.entry.begin(), s.entry.begin() + sizeof e);
@@ -493,13 +503,14 @@ bool append_change(store& s) {
   std::memcpy(out.data() + room, &behind, sizeof behind);
   if (!store_write(s, half_at(s, s.half) + s.tail, out.data(), out.size())) {
     // Nobody may find it whole after all.
-    const journal_entry none{s.next, 0, 0, 0, 0};
+    const journal_entry none{.number = s.next};
     store_write(s, half_at(s, s.half) + s.tail, &none, sizeof none);
     return false;
   }
   const DMA place = e.place ? 0 : half_at(s, s.half) + s.tail + sizeof e;
   s.tail += room;
   ++s.next;
+  s.written = e.number;
 
   for (page* p : s.touched)
     if (p->changed) std::swap(p->bytes, p->changed);

@@ -29,6 +29,8 @@ struct piece_chain {
 struct generation {     // what was written to one half of the journal since it was begun
   DMA at;               // of the half
   std::uint64_t first;  // its first entry. When another stands there, the half has been written over.
+  std::uint64_t last;   // the one that closed it
+  std::uint32_t used;   // bytes before that
   std::vector<std::uint8_t> kept;
   std::vector<kept_piece> pieces = std::vector<kept_piece>(1);  // [0] unused
   std::vector<piece_chain> chains;                              // by page
@@ -67,12 +69,23 @@ struct store {
   DMA journal;
   std::uint32_t half_size, half, tail;
   std::uint64_t next;
-  bool unsettled;  // its last entry points to bytes that the next change would overwrite
+  bool torn;                   // what stands there isn't whole
+  bool lost;                   // ... and it isn't a write that broke off
+  std::atomic<bool> doubtful;  // what the station has taken over doesn't stand there any more
+  bool unsettled;              // its last entry points to bytes that the next change would overwrite
   std::shared_ptr<generation> older, current;  // of the other half and of this one
   bool joining;                                // all of the journal is being read
   bool settle;                                 // the other half was closed a moment ago
   std::atomic<std::uint32_t> settlers;         // threads that bring it to its places
   std::vector<std::uint8_t> entry, read_ahead;
+
+  // What the device has. These are read and written without `lock`.
+  std::atomic<std::uint64_t> written;  // the last entry of this station
+  std::atomic<std::uint64_t> kept;     // up to this one the device has them all
+  std::atomic<std::uint32_t> flushing;
+  std::atomic<bool> unkept;  // it has failed: the next change first brings all pages to their places
+  std::atomic<std::uint32_t> closing, resting;  // the second: threads that wait until filing has come to rest
+  bool at_work;                                 // one of them will find the last change
 
   // The running change
   bool changing, spoiled;
@@ -113,6 +126,24 @@ bool append_change(store&);
 bool settle_journal(store&);  // at once: all pages to their places
 void start_settling(store&);  // by a thread of its own, after the change that has closed a half
 void wait_for_settlers(store&);
+bool close_half(store&);  // the next change begins the other one; all is then settled in the background
+bool settle_closed_half(store&);
+
+// Damage (journal_damage.cpp). The first is for a journal that isn't whole although nobody can be writing: it
+// ends there, or, after a message, false.
+bool cut_off_end(store&);
+bool is_still_whole(store&, DMA half, std::uint64_t first, std::uint32_t used);
+
+// The device (keeping.cpp)
+bool flush(store&, disk_file);
+void note_change(store&);  // that has just been written
+bool end_filing(store&);   // before the database is closed. False: the device has failed.
+bool write_again(store&);  // within a change, after the device has failed
+bool keep_joint_change();  // keep_changes, but not in_one_run
+inline void note_kept(store& s, std::uint64_t entry) {
+  for (std::uint64_t before = s.kept; before < entry && !s.kept.compare_exchange_weak(before, entry);) {
+  }
+}
 
 // The lock for changes (locks.h), after those who came before. A look that nobody may disturb takes it too,
 // but only waits for a moment.

@@ -67,10 +67,10 @@ inline bool rcdel(int db, record_ptr& r) {
   return deleted;
 }
 
-// Several records that belong together, a document and all that it posts: what `body` writes is there for the
-// other stations at once, whole, or not at all. Not at all when it gives false or one of its writes fails.
-// Other changes wait meanwhile, so the body neither asks nor paints; its messages are shown afterwards. Where
-// it meets a lock that somebody holds, it is undone, and runs again when that is free: it reads what it
+// Several records that belong together, a document and all that it posts. True: the other stations have all
+// that `body` has written, and no power cut takes it any more (keeping.h). Else, when body gives false or a
+// write fails, none of it is there. Others wait meanwhile: it neither asks nor paints; messages come later.
+// Where it meets a lock that somebody holds, it is undone, and runs again when that is free: it reads what it
 // writes anew each time, and sets its results anew. Only this database is undone: not memory, not the screen,
 // not a temporary index. The addresses of records that it made mean nothing then; their buffers are new ones
 // again. Inside another one it is part of that: when either fails, both do.

@@ -2,6 +2,7 @@
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
 #include "pws.h"
+#include "record/keeping.h"
 #include "slotio/items.h"
 #include "tables/card_payment.h"
 #include "textops/textops.h"
@@ -59,7 +60,8 @@ record_ptr note_card_payment(int db, const card_txn& t) {
   put_card(note.get(), t);
   put_fixed_int(note.get(), fixed::day, today());
   put_fixed_int(note.get(), fixed::time, time_of_day());
-  if (!rcwrt(db, note.get())) note.reset();
+  // The terminal may charge the card only when a power cut can't take the note any more.
+  if (!rcwrt(db, note.get()) || !keep_changes()) note.reset();
   return note;
 }
 

@@ -1,0 +1,70 @@
+// How the journal lies in the file. For journal.cpp, which writes it and follows it, and journal_damage.cpp,
+// which makes the best of a damaged one. format.md tells the rest.
+#pragma once
+#include "store.h"
+
+constexpr std::uint32_t journal_slot = 64;  // entries begin at multiples of it
+
+struct journal_entry {
+  std::uint64_t number;
+  std::uint64_t place : 36;  // of the bytes, where they don't follow here
+  std::uint64_t loose : 28;  // so many entries just before it the device may not have had yet
+  std::uint64_t sum;         // of the bytes
+  std::uint32_t bytes;       // 0: nothing yet
+  std::uint32_t check;       // of this head
+};
+static_assert(sizeof(journal_entry) == 32);
+constexpr std::uint32_t go_to_other_half = 0xFFFFFFFF;
+constexpr std::uint64_t most_loose = (1 << 28) - 1;
+
+struct journal_piece {
+  std::uint32_t page;
+  std::uint16_t at, count;  // the bytes follow, filled up to a multiple of 8
+};
+// In `at`, otherwise a multiple of 8: the writer has left the page as sound as its mark said.
+constexpr std::uint16_t still_marked = 1;
+constexpr std::uint32_t padded(std::uint32_t n) { return (n + 7) & ~7u; }
+
+// Two chains of multiplications over 16 bytes each: quicker than copying the bytes.
+inline std::uint64_t mixed(std::uint64_t a, std::uint64_t b) {
+  const auto product = static_cast<unsigned __int128>(a) * b;
+  return static_cast<std::uint64_t>(product) ^ static_cast<std::uint64_t>(product >> 64);
+}
+std::uint64_t sum_of(const std::uint8_t* from, std::size_t bytes);  // a multiple of 8
+inline std::uint32_t check_of(const journal_entry& e) {
+  const std::uint64_t place = e.place | std::uint64_t{e.loose} << 36;
+  return static_cast<std::uint32_t>(
+      mixed(mixed(e.number ^ 0x589965CC75374CC3, place ^ e.bytes) ^ e.sum, 0x1D8E4E27C47D124F));
+}
+inline std::uint32_t room_of(const journal_entry& e) {
+  const std::uint32_t all = sizeof e + (e.place ? 0 : e.bytes);
+  return (all + journal_slot - 1) / journal_slot * journal_slot;
+}
+// The end of a half holds the number of its first entry once all of it stands in its places.
+constexpr std::uint32_t room_in_half(std::uint32_t size) { return size - journal_slot; }
+
+struct settled_entries {
+  std::uint64_t first, last;  // 0: not told
+};
+
+// What tells where reading begins.
+struct journal_start {
+  journal_entry first[2];      // of each half
+  settled_entries settled[2];  // by their ends
+
+  using reader = std::function<bool(DMA at, void* to, std::size_t bytes)>;
+  bool read(DMA journal, std::uint32_t half_size, const reader&);
+  // The latest half before which everything stands in its places, -1 when damage hides it.
+  int half() const;
+};
+
+// A part of a half, from its first entry on, read at once.
+struct journal_half {
+  std::vector<std::uint8_t> bytes;
+
+  bool read(disk_file, DMA at, std::uint32_t count);
+  bool holds(std::uint32_t at, std::size_t count) const { return at + count <= bytes.size(); }
+  journal_entry head(std::uint32_t at) const;               // zeros behind the end
+  bool has_head(std::uint32_t at, std::uint64_t n) const;   // of entry n, sound
+  bool has_entry(std::uint32_t at, std::uint64_t n) const;  // all of it, but for bytes that lie elsewhere
+};

@@ -1,0 +1,113 @@
+// A journal that isn't whole. A station can die over its last entry, and a power cut can take every entry
+// that the device hadn't got yet. Nobody has been told of those. All else is damage: the file is left as it
+// is until it is mended.
+#include <utility>
+
+#include "databases.h"
+#include "journal.h"
+#include "pages.h"
+
+bool journal_start::read(DMA journal, std::uint32_t half_size, const reader& read) {
+  for (int half : {0, 1}) {
+    const DMA at = journal + DMA{half_size} * half;
+    if (!read(at, &first[half], sizeof first[half]) ||
+        !read(at + room_in_half(half_size), &settled[half], sizeof settled[half]))
+      return false;
+    if (settled[half].last < settled[half].first) settled[half].last = 0;  // by an older station
+  }
+  return true;
+}
+
+int journal_start::half() const {
+  const auto begins = [&](int half) {
+    const std::uint64_t n = first[half].number;
+    return n == 1 || (n && settled[half ^ 1].last + 1 == n);
+  };
+  if (begins(0) != begins(1)) return begins(1);
+  if (begins(0)) return first[1].number > first[0].number;
+  // Older stations haven't told the last entry: then reading begins with the older half.
+  if (settled[0].last && settled[1].last) return -1;
+  const int older = first[0].number == 0 || (first[1].number != 0 && first[1].number < first[0].number);
+  return first[older].bytes == 0 || first[older].check == check_of(first[older]) ? older : -1;
+}
+
+bool journal_half::read(disk_file file, DMA at, std::uint32_t count) {
+  bytes.resize(count);
+  return disk_read(file, at, bytes.data(), count) == count;
+}
+
+journal_entry journal_half::head(std::uint32_t at) const {
+  journal_entry e{};
+  if (holds(at, sizeof e)) std::memcpy(&e, &bytes[at], sizeof e);
+  return e;
+}
+
+bool journal_half::has_head(std::uint32_t at, std::uint64_t n) const {
+  const journal_entry e = head(at);
+  return n && e.number == n && e.bytes && e.check == check_of(e);
+}
+
+bool journal_half::has_entry(std::uint32_t at, std::uint64_t n) const {
+  if (!has_head(at, n)) return false;
+  const journal_entry e = head(at);
+  if (e.bytes == go_to_other_half) return true;
+  return e.place || (holds(at + sizeof e, e.bytes) && sum_of(&bytes[at + sizeof e], e.bytes) == e.sum);
+}
+
+static bool tell_damage(store& s) {
+  if (!std::exchange(s.failed, true))
+    report(0x800004,
+           "The newest changes of database %s are damaged.\rNobody can use it before they are mended:\r"
+           "kelmar --mend %s",
+           database_path(s.db), database_path(s.db));
+  s.lost = true;
+  return false;
+}
+
+bool is_still_whole(store& s, DMA at, std::uint64_t first, std::uint32_t used) {
+  if (!s.bytes.bytes) return true;              // the station has a copy of its own
+  constexpr std::uint32_t at_once = 256 << 10;  // fresh memory for all of it would cost more than the sums
+  journal_half part;
+  for (std::uint32_t from = 0, least = at_once; from < used;) {
+    const std::uint32_t count = std::min(least, used - from);
+    if (!part.read(s.file, at + from, count)) return false;
+    std::uint32_t done = 0;
+    for (; done < count && part.has_entry(done, first); ++first) done += room_of(part.head(done));
+    const std::uint32_t needed = part.has_head(0, first) ? room_of(part.head(0)) : 0;
+    if (!done && (needed <= count || needed > used - from)) return false;
+    least = done ? at_once : needed;
+    from += done;
+  }
+  return true;
+}
+
+bool cut_off_end(store& s) {
+  if (!s.next) return tell_damage(s);
+  const DMA at = s.journal + DMA{s.half_size} * s.half;
+  journal_half half;
+  journal_entry other{};
+  if (!half.read(s.file, at, room_in_half(s.half_size)) ||
+      disk_read(s.file, s.journal + DMA{s.half_size} * (s.half ^ 1), &other, sizeof other) != sizeof other)
+    return false;
+  // Each entry tells which ones the device had when it was written.
+  const auto needs_this_one = [&](const journal_entry& e) { return e.number - 1 - e.loose >= s.next; };
+  const bool closed = other.number == s.next + 1 && !half.has_head(s.tail, s.next),
+             went_on = other.number > s.next && other.check == check_of(other);
+  if (closed || (went_on && needs_this_one(other))) return tell_damage(s);
+  std::vector<std::uint32_t> later;
+  for (std::uint32_t from = s.tail + journal_slot; half.holds(from, sizeof(journal_entry));
+       from += journal_slot) {
+    const std::uint64_t n = half.head(from).number;
+    if (n <= s.next || n - s.next > (from - s.tail) / journal_slot || !half.has_head(from, n)) continue;
+    if (needs_this_one(half.head(from))) return tell_damage(s);
+    later.push_back(from);
+  }
+  if (is_read_only(s.db)) return true;
+  // From the end on, so that a death in between leaves the same case.
+  const journal_entry nothing{}, next{.number = s.next};
+  for (auto from = later.rbegin(); from != later.rend(); ++from)
+    if (!store_write(s, at + *from, &nothing, sizeof nothing)) return false;
+  if (!store_write(s, at + s.tail, &next, sizeof next)) return false;
+  s.torn = false;
+  return later.empty() || flush(s, s.file);
+}

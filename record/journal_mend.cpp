@@ -1,0 +1,297 @@
+// Mending a journal that is damaged. Every change has a checksum: what holds it reaches the pages, in order,
+// and nothing else does. One wrong byte is found by trying, and proven by the checksum. Of a change that is
+// lost, what can still be read at least names the records.
+#include <map>
+#include <utility>
+
+#include "check.h"
+#include "databases.h"
+#include "journal.h"
+#include "locks.h"
+#include "platform/drives.h"
+
+namespace {
+constexpr std::uint32_t most_tried = 16 << 10;  // bytes of an entry: some seconds
+
+struct salvage {
+  disk_file file = no_file;
+  file_header header{};
+  journal_start start{};
+  journal_half half[2];
+  struct place {
+    int half;
+    std::uint32_t at;
+  };
+  std::map<std::uint64_t, place> sound;  // by number
+  std::uint64_t settled = 0;             // up to this one all stands in its places
+  std::uint64_t last = 0;                // that was written
+  std::vector<std::uint64_t> corrected, lost;
+  std::map<std::uint64_t, place> damaged;  // those of the lost ones that can be read in part
+  struct lost_record {
+    int table;
+    std::string text;  // its first one
+  };
+  std::map<mlDMA, lost_record> lost_records;
+
+  bool read() {
+    const std::int64_t size = disk_size(file);
+    if (disk_read(file, 0, &header, sizeof header) != sizeof header || !header.journal ||
+        header.journal % page_size || !header.journal_size || header.journal_size % page_size ||
+        header.journal + 2 * std::uint64_t{header.journal_size} > static_cast<std::uint64_t>(size))
+      return false;
+    const auto from_file = [&](DMA at, void* to, std::size_t n) {
+      return disk_read(file, at, to, n) == static_cast<std::int64_t>(n);
+    };
+    if (!start.read(header.journal, header.journal_size, from_file)) return false;
+    for (int h : {0, 1})
+      if (!half[h].read(file, header.journal + DMA{header.journal_size} * h,
+                        room_in_half(header.journal_size)))
+        return false;
+    settled = std::max(start.settled[0].last, start.settled[1].last);
+    if (const int begin = start.half(); !settled && begin >= 0) settled = start.first[begin].number - 1;
+    find_entries();
+    last = sound.empty() ? settled : sound.rbegin()->first;
+    for (const journal_entry& e : start.first)  // a half is begun just before the other one is closed
+      if (e.number > last + 1 && e.check == check_of(e)) last = e.number - 1;
+    for (std::uint64_t n = settled + 1; n <= last; ++n)
+      if (!sound.contains(n) && !correct(n)) lost.push_back(n);
+    return true;
+  }
+
+  // Whatever is older than what stands in its places was left behind by an earlier round.
+  void find_entries() {
+    for (int h : {0, 1})
+      for (std::uint32_t at = 0; half[h].holds(at, sizeof(journal_entry));) {
+        const std::uint64_t n = half[h].head(at).number;
+        const bool whole = n > settled && half[h].has_entry(at, n);
+        if (whole) sound.try_emplace(n, h, at);
+        at += whole && half[h].head(at).bytes != go_to_other_half ? room_of(half[h].head(at)) : journal_slot;
+      }
+  }
+
+  // Entry n, whose place follows from the one before it.
+  bool correct(std::uint64_t n) {
+    place p{};
+    if (const auto before = sound.find(n - 1); before != sound.end()) {
+      p = before->second;
+      const journal_entry e = half[p.half].head(p.at);
+      p = e.bytes == go_to_other_half ? place{p.half ^ 1, 0} : place{p.half, p.at + room_of(e)};
+    } else if (n != settled + 1) {
+      return false;
+    } else {
+      p.half = settled && start.settled[0].last == settled;
+    }
+    journal_half& in = half[p.half];
+    if (!in.holds(p.at, sizeof(journal_entry))) return false;
+    if (!in.has_head(p.at, n) &&
+        !correct_byte(in, p.at, sizeof(journal_entry), [&] { return in.has_head(p.at, n); }))
+      return false;
+    const journal_entry e = in.head(p.at);
+    const auto whole = [&] { return in.has_entry(p.at, n); };
+    if (!whole()) {
+      if (e.place || !in.holds(p.at + sizeof e, e.bytes) || e.bytes > most_tried ||
+          !correct_byte(in, p.at + sizeof e, e.bytes, whole)) {
+        damaged[n] = p;
+        return false;
+      }
+    }
+    corrected.push_back(n);
+    sound[n] = p;
+    return true;
+  }
+
+  template <class Test>
+  static bool correct_byte(journal_half& in, std::uint32_t from, std::uint32_t count, Test is_right) {
+    for (std::uint32_t at = from; at < from + count; ++at) {
+      const std::uint8_t was = in.bytes[at];
+      for (int other = 1; other < 256; ++other) {
+        in.bytes[at] = static_cast<std::uint8_t>(was ^ other);
+        if (is_right()) return true;
+      }
+      in.bytes[at] = was;
+    }
+    return false;
+  }
+
+  // `highest` gets how far the bytes reach.
+  bool apply(const std::uint8_t* from, std::uint32_t bytes, DMA& highest) {
+    for (std::uint32_t done = 0; done + sizeof(journal_piece) <= bytes;) {
+      journal_piece piece;
+      std::memcpy(&piece, from + done, sizeof piece);
+      done += sizeof piece;
+      const DMA at = DMA{piece.page} * page_size + (piece.at & ~7);
+      if (disk_write(file, at, from + done, piece.count) != piece.count) return false;
+      highest = std::max(highest, at + piece.count);
+      done += padded(piece.count);
+    }
+    return true;
+  }
+
+  // Records in a page that the bytes from `first` to `last` belong to.
+  void name_records(const std::uint8_t* page, int first, int last) {
+    for (int at = 0; at < last && at + static_cast<int>(sizeof(record_head)) <= page_size; at += 2) {
+      record_head h;
+      std::memcpy(&h, page + at, sizeof h);
+      const bool is_record = h.length >= least_record && at + h.length > first && h.length <= most_record &&
+                             h.file && h.file <= most_tables && !h.unused && h.address >= first_position &&
+                             !(h.address & 1) && h.address < header.high_water &&
+                             (!h.values || h.values == sizeof h) && h.texts >= static_cast<int>(sizeof h) &&
+                             h.texts < h.length;
+      if (!is_record) continue;
+      std::string text;
+      for (int c = at + h.texts; c < page_size && page[c] && page[c] != 0xFF && text.size() < 40; ++c)
+        text += static_cast<char>(page[c]);
+      lost_records.try_emplace(h.address, h.file, text);
+    }
+  }
+
+  // After all others have reached the pages.
+  void name_lost_records() {
+    const std::int64_t size = disk_size(file);
+    std::map<std::uint32_t, std::vector<std::uint8_t>> pages;
+    for (const auto& [n, p] : damaged) {
+      const journal_entry e = half[p.half].head(p.at);
+      if (e.place || !half[p.half].holds(p.at + sizeof e, e.bytes)) continue;
+      const std::uint8_t* from = &half[p.half].bytes[p.at + sizeof e];
+      for (std::uint32_t done = 0; done + sizeof(journal_piece) <= e.bytes;) {
+        journal_piece piece;
+        std::memcpy(&piece, from + done, sizeof piece);
+        const int at = piece.at & ~7;
+        done += sizeof piece;
+        if (!piece.count || at + piece.count > page_size || done + piece.count > e.bytes ||
+            (DMA{piece.page} + 1) * page_size > static_cast<DMA>(size))
+          break;
+        std::vector<std::uint8_t>& page = pages[piece.page];
+        if (page.empty()) {
+          page.resize(page_size);
+          disk_read(file, DMA{piece.page} * page_size, page.data(), page_size);
+        }
+        std::memcpy(&page[at], from + done, piece.count);
+        name_records(page.data(), at, at + piece.count);
+        done += padded(piece.count);
+      }
+    }
+  }
+
+  bool write_pages() {
+    DMA highest = 0;
+    for (const auto& [n, p] : sound) {
+      const journal_entry e = half[p.half].head(p.at);
+      if (e.bytes == go_to_other_half) continue;
+      std::vector<std::uint8_t> elsewhere(e.place ? e.bytes : 0);
+      if (e.place && (disk_read(file, e.place, elsewhere.data(), e.bytes) != e.bytes ||
+                      sum_of(elsewhere.data(), e.bytes) != e.sum)) {
+        if (!sound.contains(n + 1)) lost.push_back(n);  // else it stands in its places
+        continue;
+      }
+      if (!apply(e.place ? elsewhere.data() : &half[p.half].bytes[p.at + sizeof e], e.bytes, highest))
+        return false;
+    }
+    return disk_read(file, 0, &header, sizeof header) == sizeof header && write_header(highest);
+  }
+
+  // What a lost change had entered there may be missing. No record may be written over.
+  bool write_header(DMA highest) {
+    header.high_water =
+        std::max<std::uint64_t>(header.high_water, (highest + page_size - 1) / page_size * page_size);
+    header.allocated = static_cast<std::uint64_t>(disk_size(file));
+    header.sum = sum_of_header(header);
+    return disk_write(file, 0, &header, sizeof header) == sizeof header;
+  }
+
+  // An empty one. Its numbers begin where no station expects them, so that all read it anew.
+  bool write_journal() {
+    const std::uint64_t next = last + 1'000'000;
+    const std::vector<std::uint8_t> zeros(1 << 20);
+    const DMA all = header.journal + 2 * DMA{header.journal_size};
+    for (DMA at = header.journal; at < all; at += zeros.size()) {
+      const std::size_t count = std::min<DMA>(zeros.size(), all - at);
+      if (disk_write(file, at, zeros.data(), count) != static_cast<std::int64_t>(count)) return false;
+    }
+    const settled_entries before{next - 1, next - 1};
+    const journal_entry first{.number = next};
+    return disk_write(file, all - journal_slot, &before, sizeof before) == sizeof before &&
+           disk_write(file, header.journal, &first, sizeof first) == sizeof first;
+  }
+};
+
+std::string changes(std::size_t n) { return std::to_string(n) + (n == 1 ? " change" : " changes"); }
+
+void tell_what_is_left(const salvage& found, const tell_fault& tell) {
+  const std::size_t whole = found.sound.size() - found.corrected.size();
+  tell((changes(whole) + " of the newest " + std::to_string(found.sound.size() + found.lost.size()) +
+        " are whole")
+           .c_str());
+  if (!found.corrected.empty())
+    tell((changes(found.corrected.size()) + " had one wrong byte, which can be put right").c_str());
+  if (!found.lost.empty())
+    tell((changes(found.lost.size()) + " can't be saved: look through what was filed last").c_str());
+}
+
+std::string copy_name(const char* path) {
+  for (int n = 1;; ++n) {
+    const std::string name = std::string(path) + ".damaged" + (n > 1 ? std::to_string(n) : "");
+    if (!disk_exists(name.c_str())) return name;
+  }
+}
+
+// Zeros take no room in the copy.
+bool copy_file(disk_file from, const std::string& name) {
+  const disk_file to = disk_open(name.c_str(), file_mode::create | file_mode::must_be_new);
+  const std::int64_t size = disk_size(from);
+  std::vector<std::uint8_t> bytes(1 << 20);
+  const std::vector<std::uint8_t> zeros(bytes.size());
+  bool done = to != no_file && size >= 0 && disk_resize(to, static_cast<std::uint64_t>(size));
+  for (std::int64_t at = 0, count; done && at < size; at += count) {
+    count = disk_read(from, static_cast<std::uint64_t>(at), bytes.data(), bytes.size());
+    done = count > 0 && (!std::memcmp(bytes.data(), zeros.data(), static_cast<std::size_t>(count)) ||
+                         disk_write(to, static_cast<std::uint64_t>(at), bytes.data(),
+                                    static_cast<std::size_t>(count)) == count);
+  }
+  done = done && disk_flush(to);
+  disk_close(to);
+  if (!done) disk_remove(name.c_str());
+  return done;
+}
+}
+
+int check_journal(const char* path, const tell_fault& tell) {
+  salvage found;
+  found.file = disk_open(path, file_mode::database | file_mode::read_only);
+  const bool read = found.file != no_file && found.read();
+  disk_close(found.file);
+  const auto faults = static_cast<int>(found.lost.size() + found.corrected.size());
+  if (read && faults) tell_what_is_left(found, tell);
+  return read ? faults : 0;
+}
+
+int mend_journal(const char* path, const tell_fault& tell) {
+  salvage found;
+  found.file = disk_open(path, file_mode::database);
+  const auto give_up = [&](const char* why) {
+    disk_close(found.file);
+    tell(why);
+    return 0;
+  };
+  if (found.file == no_file) return give_up("The file can't be written.");
+  for (const std::uint64_t key : {settling_key, change_key})
+    if (!lock_range(found.file, lock_position + key, 1, 10'000))
+      return give_up("Another station holds the file.");
+  if (!found.read()) return give_up("The journal can't be read.");
+  const std::string copy = copy_name(path);
+  if (!copy_file(found.file, copy))
+    return give_up("There is no room for a copy of the file. It stays as it was.");
+  tell(("The damaged file is kept as " + copy).c_str());
+  tell_what_is_left(found, tell);
+  const bool done =
+      found.write_pages() && disk_flush(found.file) && found.write_journal() && disk_flush(found.file);
+  if (!done) return give_up("The file can't be written. Use the copy.");
+  found.name_lost_records();
+  disk_close(found.file);
+  const int db = kelopen(path);
+  for (const auto& [address, r] : found.lost_records)
+    if (db)
+      tell((std::string("not saved, or only as it was before: ") + dadname(db, r.table, false) + " " + r.text)
+               .c_str());
+  return db;
+}

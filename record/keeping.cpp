@@ -1,0 +1,149 @@
+// When the device has what was written, and when the journal is brought to its places.
+//
+// A change is there for the other stations as soon as it stands in the journal; it outlasts a power cut once
+// the device has been asked to keep it. That takes a thousand times as long, so nobody holds a lock
+// meanwhile: others go on filing, and all who wait share the next answer.
+#include "keeping.h"
+
+#include <utility>
+
+#include "alerts/alerts.h"
+#include "databases.h"
+#include "locks.h"
+#include "pages.h"
+
+namespace {
+// The last entry that this thread has written to each database, where it hasn't waited for the device since.
+thread_local std::uint64_t owed[database_slots];
+thread_local bool owes_any = false;
+thread_local int runs = 0;  // in_one_run
+
+constexpr std::uint32_t rest_ms = 1000;
+
+bool wait_for_device(store& s, disk_file file, std::uint64_t entry) {
+  while (s.kept < entry && !s.unkept) {
+    if (s.flushing.exchange(1)) {
+      wait_until(&s.flushing, [&] { return s.flushing == 0; });
+      continue;
+    }
+    flush(s, file);
+    s.flushing = 0;
+    wake(&s.flushing);
+  }
+  return s.kept >= entry;
+}
+
+bool keep(int db, std::uint64_t entry) {
+  store* s = store_of(db);
+  if (!s) return true;  // closed, and so kept
+  disk_file file;
+  {
+    lock_scope hold(s->lock);
+    if (!s->open) return true;
+    file = s->file;
+    ++s->settlers;  // the file stays open
+  }
+  const bool kept = wait_for_device(*s, file, std::min<std::uint64_t>(entry, s->written));
+  --s->settlers;
+  wake(&s->settlers);
+  return kept;
+}
+
+// What the closed half holds is then brought to its places in the background. False: others are at work.
+bool end_half(store& s, int ms) {
+  if (!try_lock_for_change(s.db, ms)) return false;
+  {
+    lock_scope hold(s.lock);
+    s.at_work = false;
+    read_on_quietly(s);
+    const bool sound = s.open && !s.failed && s.journal && s.next && !s.torn && !s.unsettled;
+    if (sound && close_half(s)) start_settling(s);
+  }
+  unlock_after_change(s.db);
+  return true;
+}
+
+void wait_for_rest(void* given) {
+  store& s = *static_cast<store*>(given);
+  run_guarded([&] {
+    const flag_scope quiet(current_pws(), flag::quiet);
+    for (std::uint32_t pause = rest_ms; !s.closing;) {
+      wait_until(
+          &s.closing, [&] { return s.closing != 0; }, static_cast<int>(pause));
+      const std::uint32_t idle = clock_ms() - s.changed_at;
+      pause = idle < rest_ms ? rest_ms - idle : rest_ms;
+      if (!s.closing && idle >= rest_ms && end_half(s, 0)) return;
+    }
+  });
+  --s.resting;
+  wake(&s.resting);
+}
+}
+
+bool flush(store& s, disk_file file) {
+  const std::uint64_t all = s.written;
+  if (!disk_flush(file)) {
+    s.unkept = true;
+    return false;
+  }
+  if (!s.unkept) note_kept(s, all);
+  return true;
+}
+
+// A device that has failed may have dropped what it was given, and says so only once. In their places, all
+// bytes are written anew.
+bool write_again(store& s) {
+  if (!close_half(s) || !settle_closed_half(s)) {
+    report(0x800004, "The drive fails to keep what is written to database %s", database_path(s.db));
+    return false;
+  }
+  s.unkept = false;
+  note_kept(s, s.written);
+  return true;
+}
+
+void note_change(store& s) {
+  owed[s.db] = s.written;
+  owes_any = true;
+  if (s.at_work || s.closing) return;
+  ++s.resting;
+  s.at_work = start_thread("journal", wait_for_rest, &s);
+  if (!s.at_work) --s.resting;
+}
+
+// Whoever has changed something, or is the last, brings all to its places.
+bool end_filing(store& s) {
+  s.closing = 1;
+  wake(&s.closing);
+  wait_until(&s.resting, [&] { return s.resting == 0; });
+  if (!s.open || !s.shared || is_read_only(s.db)) return true;
+  const bool last = get_global_record()->slots[s.db].writable && sole_use(s.file);
+  if ((s.written || last) && end_half(s, 1000)) wait_for_settlers(s);
+  return wait_for_device(s, s.file, s.written);
+}
+
+bool keep_changes() {
+  if (!std::exchange(owes_any, false)) return true;
+  bool kept = true;
+  for (int db = 1; db < database_slots; ++db)
+    if (const std::uint64_t entry = std::exchange(owed[db], 0)) kept = keep(db, entry) && kept;
+  if (!kept)
+    show_alert(0x2800000,
+               "The drive has failed to keep what was just filed.\r"
+               "See whether it is there before you enter it again.");
+  return kept;
+}
+
+bool keep_joint_change() { return runs || keep_changes(); }
+
+bool in_one_run(const std::function<bool()>& body) {
+  struct run {
+    run() { ++runs; }
+    ~run() { --runs; }
+  };
+  const auto done = [&] {
+    const run here;
+    return body();
+  }();
+  return keep_joint_change() && done;
+}

@@ -1,0 +1,287 @@
+// What was filed outlasts a power cut, and damage to the newest changes is told and mended, never taken for
+// their end.
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include <map>
+#include <mutex>
+#include <random>
+
+#include "company.h"
+#include "corekit/corekit.h"
+#include "pws.h"
+#include "record/check.h"
+#include "record/journal.h"
+#include "record/keeping.h"
+
+static std::vector<std::string> messages;
+int show_alert(std::uint32_t, const char* text) { return messages.push_back(text), 0; }
+
+// The device: what was written since it was last asked to keep it may be gone after a power cut.
+namespace {
+struct write_to_file {
+  std::uint64_t at;
+  std::string bytes;
+};
+struct {
+  std::mutex guard;
+  ino_t file = 0;
+  std::vector<write_to_file> unkept;
+  std::atomic<int> flushes_to_fail, flushes;
+} device;
+}
+extern "C" ssize_t pwrite(int f, const void* from, size_t bytes, off_t at) {
+  struct stat is;
+  const std::lock_guard hold(device.guard);
+  if (device.file && !fstat(f, &is) && is.st_ino == device.file)
+    device.unkept.push_back({static_cast<std::uint64_t>(at), {static_cast<const char*>(from), bytes}});
+  return syscall(SYS_pwrite64, f, from, bytes, at);
+}
+static std::string kept;  // the file as the device has it
+extern "C" int fdatasync(int f) {
+  struct stat is;
+  const std::lock_guard hold(device.guard);
+  if (!device.file || fstat(f, &is) || is.st_ino != device.file) return 0;
+  ++device.flushes;
+  if (device.flushes_to_fail > 0 && device.flushes_to_fail--) return errno = EIO, -1;
+  kept.resize(static_cast<std::size_t>(is.st_size));
+  for (const write_to_file& w : device.unkept) kept.replace(w.at, w.bytes.size(), w.bytes);
+  device.unkept.clear();
+  return 0;
+}
+
+namespace {
+const std::string path = "/tmp/journal_test." + std::to_string(getpid()) + ".dat", copy = path + ".copy";
+constexpr int things = 41;
+constexpr std::uint32_t half = 256 << 10;
+
+std::string contents(const std::string& file) {
+  const disk_file f = disk_open(file.c_str(), file_mode::read_only);
+  std::string all(static_cast<std::size_t>(disk_size(f)), 0);
+  disk_read(f, 0, all.data(), all.size());
+  disk_close(f);
+  return all;
+}
+void put_file(const std::string& file, const std::string& all) {
+  const disk_file f = disk_open(file.c_str(), file_mode::create | file_mode::truncate);
+  disk_write(f, 0, all.data(), all.size());
+  disk_close(f);
+}
+
+std::string name_of(int n) { return "NAME" + std::to_string(n); }
+bool add(int db, int n) {
+  return all_or_nothing(db, [&] {
+    record_buffer* r = rcalc(db, things);
+    occ_put_text(r, 1, 1, name_of(n).c_str());
+    occ_put_text(r, 2, 1, std::string(static_cast<std::size_t>(n * 37 % 300), 'x').c_str());
+    return rcwrtd(db, r) != 0;
+  });
+}
+bool holds(int db, int n) {
+  const record_ptr r(rcred(db, index_cursor(db, "THINGS", 1).is(name_of(n).c_str()).first()));
+  return r && std::strlen(occ_text(r.get(), 2, 1)) == static_cast<std::size_t>(n * 37 % 300);
+}
+int missing(int db, int count) {
+  int gone = 0;
+  for (int n = 0; n < count; ++n) gone += !holds(db, n);
+  return gone;
+}
+
+struct journal : testing::Test {
+  int db = 0;
+  void SetUp() override { make(half); }
+  void make(std::uint32_t half_size) {
+    if (db) kelclose(db);
+    db = make_company(path.c_str(), half_size);
+    ASSERT_TRUE(make_table(db, things, "THINGS", {"1:49160:20"}));
+    messages.clear();
+  }
+  void TearDown() override {
+    device.file = 0;
+    if (db) kelclose(db);
+    for (const std::string& file : {path, copy, copy + ".damaged"}) disk_remove(file.c_str());
+  }
+  void watch_device() {
+    struct stat is;
+    ASSERT_EQ(stat(path.c_str(), &is), 0);
+    const std::lock_guard hold(device.guard);
+    kept = contents(path);
+    device.unkept.clear();
+    device.file = is.st_ino;
+  }
+};
+}
+
+// Of what the device wasn't asked to keep, it may have any part.
+TEST_F(journal, what_was_filed_is_there_after_a_power_cut) {
+  watch_device();
+  std::mt19937 random(1);
+  for (int filed = 0; filed < 900;) {
+    for (const int until = filed + 1 + static_cast<int>(random() % 60); filed < until; ++filed)
+      ASSERT_TRUE(add(db, filed));
+    for (int n = static_cast<int>(random() % 4); n--;) {  // nobody has been told of these
+      record_buffer* r = rcalc(db, things);
+      occ_put_text(r, 1, 1, ("LOOSE" + std::to_string(random())).c_str());
+      rcwrtd(db, r);
+    }
+    std::string after;
+    {
+      const std::lock_guard hold(device.guard);
+      after = kept;
+      for (const write_to_file& w : device.unkept)
+        for (std::size_t from = 0, to; from < w.bytes.size(); from = to) {
+          to = std::min<std::size_t>(w.bytes.size(), (w.at + from) / 512 * 512 + 512 - w.at);
+          if (random() % 2) after.replace(w.at + from, to - from, w.bytes, from, to - from);
+        }
+    }
+    put_file(copy, after);
+    const int again = kelopen(copy.c_str());
+    ASSERT_GT(again, 0) << filed << (messages.empty() ? "" : messages.back());
+    EXPECT_EQ(missing(again, filed), 0) << filed;
+    EXPECT_TRUE(add(again, filed));
+    EXPECT_EQ(check_database(again, [](const char* fault) { ADD_FAILURE() << fault; }), 0);
+    kelclose(again);
+    ASSERT_FALSE(HasFailure());
+  }
+}
+
+TEST_F(journal, long_run_waits_for_the_device_once) {
+  watch_device();
+  device.flushes = 0;
+  EXPECT_TRUE(in_one_run([&] {
+    for (int n = 0; n < 100; ++n) add(db, n);
+    return true;
+  }));
+  EXPECT_LE(device.flushes, 2);
+  put_file(copy, kept);
+  const int again = kelopen(copy.c_str());
+  EXPECT_EQ(missing(again, 100), 0);
+  kelclose(again);
+}
+
+TEST_F(journal, device_that_fails_is_told_and_gets_everything_again) {
+  watch_device();
+  EXPECT_TRUE(add(db, 0));
+  device.flushes_to_fail = 1;
+  EXPECT_FALSE(add(db, 1));
+  ASSERT_EQ(messages.size(), 1u);
+  {
+    const std::lock_guard hold(device.guard);
+    device.unkept.clear();  // it has dropped them
+  }
+  EXPECT_TRUE(add(db, 2));
+  put_file(copy, kept);
+  const int again = kelopen(copy.c_str());
+  EXPECT_EQ(missing(again, 3), 0);
+  kelclose(again);
+}
+
+TEST_F(journal, stands_in_its_places_when_a_station_ends_or_rests) {
+  const auto without_journal = [&] {
+    file_header h;
+    std::string all = contents(path);
+    std::memcpy(&h, all.data(), sizeof h);
+    std::fill_n(all.begin() + static_cast<std::ptrdiff_t>(h.journal), 2 * half, 0);
+    const std::uint64_t first = 1;
+    all.replace(h.journal, 8, reinterpret_cast<const char*>(&first), 8);
+    put_file(copy, all);
+    const int again = kelopen(copy.c_str());
+    const int gone = missing(again, 30);
+    kelclose(again);
+    return gone;
+  };
+  for (int n = 0; n < 30; ++n) add(db, n);
+  EXPECT_GT(without_journal(), 0);
+  for (int tries = 0; without_journal() && tries < 50; ++tries) thread_sleep(100);
+  EXPECT_EQ(without_journal(), 0);
+  record_ptr r(rcredl(db, index_cursor(db, "THINGS", 1).is(name_of(7).c_str()).first()));
+  EXPECT_TRUE(rcdel(db, r));
+  kelclose(db);
+  db = 0;
+  EXPECT_EQ(without_journal(), 1);
+}
+
+// The file of a station that was killed, with all kinds of damage to its journal.
+TEST_F(journal, damage_is_told_and_mended) {
+  constexpr int count = 100;
+  make(1 << 20);
+  for (int n = 0; n < count; ++n) ASSERT_TRUE(add(db, n));
+  const std::string sound = contents(path);
+  file_header h;
+  std::memcpy(&h, sound.data(), sizeof h);
+  const std::size_t used = sound.find(std::string(4096, 0), h.journal) - h.journal;
+  std::mt19937 random(3);
+  const char* given = std::getenv("TEST_SECONDS");
+  int told = 0, opened = 0, lost = 0, named = 0;
+  for (int round = 0; round < (given ? 20 * std::atoi(given) : 40); ++round) {
+    SCOPED_TRACE(round);
+    std::string bad = sound;
+    const std::size_t at = h.journal + random() % used;
+    switch (round % 4) {
+      case 0:
+      case 1: bad[at] = static_cast<char>(bad[at] ^ (1 + random() % 255)); break;
+      case 2: std::fill_n(bad.begin() + static_cast<std::ptrdiff_t>(at / 512 * 512), 512, 0); break;
+      default:
+        for (std::size_t n = 0; n < 20; ++n) bad[at + n] = static_cast<char>(random());
+    }
+    put_file(copy, bad);
+    messages.clear();
+    int again = kelopen(copy.c_str());
+    if (again) {
+      ++opened;
+      EXPECT_LE(missing(again, count), 1);  // the last one may have broken off
+    } else {
+      ++told;
+      EXPECT_FALSE(messages.empty());
+      EXPECT_TRUE(contents(copy) == bad);
+      EXPECT_GT(check_journal(copy.c_str(), [](const char*) {}), 0);
+      std::string said;
+      const auto tell = [&](const char* text) { said += text + std::string("\n"); };
+      again = mend_journal(copy.c_str(), tell);
+      ASSERT_GT(again, 0) << said;
+      EXPECT_TRUE(contents(copy + ".damaged") == bad);
+      EXPECT_EQ(mend_database(again, tell), 0) << said;
+      const int gone = missing(again, count);
+      EXPECT_LE(gone, round % 4 < 2 ? 0 : 6) << said;
+      lost += gone;
+      for (int n = 0; n < count; ++n)
+        named += !holds(again, n) && said.find(name_of(n) + "\n") != std::string::npos;
+      EXPECT_TRUE(add(again, count));
+      disk_remove((copy + ".damaged").c_str());
+    }
+    kelclose(again);
+    ASSERT_FALSE(HasFailure());
+  }
+  EXPECT_GT(told, 30);
+  std::printf("opened %d, told %d, lost %d, named %d\n", opened, told, lost, named);
+}
+
+TEST_F(journal, damage_beside_a_station_at_work_never_reaches_the_places) {
+  for (int n = 0; n < 50; ++n) ASSERT_TRUE(add(db, n));
+  file_header h;
+  kelin(db, 0, sizeof h, &h);
+  const std::size_t at = contents(path).find(name_of(20), h.journal);
+  ASSERT_NE(at, std::string::npos);
+  const disk_file f = disk_open(path.c_str(), 0);
+  EXPECT_EQ(disk_write(f, at, "?", 1), 1);
+  disk_close(f);
+  for (int tries = 0; messages.empty() && tries < 50; ++tries) {
+    thread_sleep(100);
+    holds(db, 1);
+  }
+  EXPECT_FALSE(messages.empty());
+  EXPECT_FALSE(add(db, 50));
+  kelclose(db);
+  db = mend_journal(path.c_str(), [](const char*) {});
+  ASSERT_GT(db, 0);
+  EXPECT_EQ(missing(db, 50), 0);
+  disk_remove((path + ".damaged").c_str());
+}
+
+int main(int count, char** words) {
+  testing::InitGoogleTest(&count, words);
+  return RUN_ALL_TESTS();
+}
