@@ -1,9 +1,13 @@
 // Records against SQLite: 200,000 names with three indexes; a look-up by key with its record, an insert, and
 // a step through an index with its record, each a call of its own. One station, then four at once.
 //
+// A filed insert is one that outlasts a power cut before the call comes back: one station at least as fast as
+// SQLite, four twice as fast.
+//
 // Last, how long a clerk waits at most for one insert while two others import.
 //
-// SQLite keeps a write-ahead log, synchronous=normal, and every call is a transaction.
+// SQLite keeps a write-ahead log, synchronous=normal, for filed inserts full, and every call is a
+// transaction.
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -19,7 +23,7 @@
 
 namespace {
 constexpr int names = 2, loaded = 200'000;
-constexpr double seconds = 1.5, goal = 2, longest_goal = 50;
+constexpr double seconds = 1.5, longest_goal = 50;
 std::string folder;
 
 double now() {
@@ -51,6 +55,8 @@ struct peer {
   virtual void load(int count) = 0;
   virtual bool find(const char* code) = 0;
   virtual bool insert(const person&) = 0;
+  virtual bool file(const person&) = 0;  // after begin_filing
+  virtual void begin_filing() {}
   virtual bool step() = 0;
 };
 
@@ -90,6 +96,9 @@ struct ours : peer {
     for (const char* text : {p.code, p.name, p.city, p.street, p.phone, p.mail})
       occ_put_text(r, ++field, 1, text);
     return rcwrtd(db, r);
+  }
+  bool file(const person& p) override {
+    return all_or_nothing(db, [&] { return insert(p); });
   }
   bool step() override {
     const mlDMA at = ixstep(db, by_name, place, 1);
@@ -144,6 +153,8 @@ struct sqlite : peer {
     sqlite3_reset(add);
     return done;
   }
+  void begin_filing() override { run("pragma synchronous=full"); }
+  bool file(const person& p) override { return insert(p); }
   std::string last;
   sqlite3_int64 last_id = 0;
   bool step() override {
@@ -178,11 +189,13 @@ double measure(bool own, char what, int station, double start) {
     const std::uint32_t n = seed / 16 % loaded;
     if (what == 'l') return peer->find(person(0, n).code);
     if (what == 's') return peer->step();
+    if (what == 'f') return peer->file(person(station, added++));
     return peer->insert(person(station, added++));
   };
   std::uint32_t done = 0, failed = 0;
   // Warm: every record has been looked up once.
-  for (std::uint32_t n = 0; n < loaded && what != 'i'; ++n) peer->find(person(0, n).code);
+  if (what == 'f') peer->begin_filing();
+  for (std::uint32_t n = 0; n < loaded && (what == 'l' || what == 's'); ++n) peer->find(person(0, n).code);
   while (now() < start) call();
   const double from = now();
   double time;
@@ -257,12 +270,16 @@ int main(int count, char** words) {
   const struct {
     char what;
     const char* name;
-  } kinds[] = {{'l', "look-up with record"}, {'s', "step with record"}, {'i', "insert"}};
+    double goal[2];  // of one station, of four
+  } kinds[] = {{'l', "look-up with record", {2, 2}},
+               {'s', "step with record", {2, 2}},
+               {'i', "insert", {2, 2}},
+               {'f', "filed insert", {1, 2}}};
   for (int at_once : {1, 4}) {
     for (auto& kind : kinds) {
       const double mine = stations(true, kind.what, at_once);
 #ifdef WITH_SQLITE
-      const double other = stations(false, kind.what, at_once);
+      const double other = stations(false, kind.what, at_once), goal = kind.goal[at_once > 1];
       worst = std::min(worst, mine / other / goal);
       std::printf("%-22s %d at once %8.2f us   SQLite %8.2f us   %5.1f times as fast, goal %.0f\n", kind.name,
                   at_once, 1e6 / mine, 1e6 / other, mine / other, goal);
