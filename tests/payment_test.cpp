@@ -221,3 +221,16 @@ TEST_F(payment, of_an_invoice_that_grows_afterwards_leaves_the_rest_to_pay) {
   EXPECT_EQ(invoice_figure("1001", nv::fixed::paid), 53'50);
   EXPECT_FALSE(is_paid(T_INVOICE, "1001", nv::fixed::flags));
 }
+
+TEST_F(payment, without_invoices_is_typed_line_by_line_and_no_paycheck_has_its_number) {
+  put_setting(db, "SHARED CHECK NUMBERS", "Y");
+  record_ptr paycheck(rcalc(db, get_global_record()->tables[T_PY][db].number));
+  occ_put_text(paycheck.get(), 1, 1, "7001");
+  rcwrtd(db, paycheck);
+  ASSERT_EQ(
+      company.play("open CD\nenter IRONWOOD\ngo DS:1\nenter Freight | 12.50 | Twine | 5.00 | Stamps | 1.00\n"
+                   "expect at DS:4\npress Enter\nexpect GT = 18.50\npress F10\n" +
+                   told("7001 has been used") + "expect NM empty\npress F2\nexpect NO = 7002"),
+      "");
+  EXPECT_EQ(accounts()["1020"], -18'50);
+}

@@ -120,6 +120,9 @@ int amount_field() {
     calculate_net(b, line);
   put_usual_account(b, line);
   calculate_total(b);
+  // Whoever pays without an invoice goes on so.
+  if (b.at.amount.is_current() && moves_on() && !b.at.invoice.link(line) && b.at.amount.number(line))
+    b.at.description.go(line + 1);
   return 0;
 }
 
