@@ -14,7 +14,9 @@
 #include "record/check.h"
 #include "record/keeping.h"
 #include "record/record.h"
+#include "reportgen/definition_file.h"
 #include "screen/screen.h"
+#include "scriptcomp/scriptcomp.h"
 #include "station/sample_company.h"
 #include "station/start.h"
 #include "station/tables.h"
@@ -81,13 +83,32 @@ static int mend(const char* file) {
   return !kelclose(db) || !kept || faults;
 }
 
+// The reports stand in its menu, and their files beside it, where the designer finds them.
+static bool add_reports(const std::filesystem::path& from, const std::filesystem::path& to) {
+  std::error_code failed;
+  for (const auto& entry : std::filesystem::directory_iterator(from, failed)) {
+    const std::filesystem::path copy = to / entry.path().filename();
+    std::filesystem::copy_file(entry.path(), copy, std::filesystem::copy_options::skip_existing, failed);
+    const std::string name = from_utf8(copy.stem().c_str()), file = from_utf8(copy.c_str());
+    std::string text;
+    if (failed || !read_program_file(file.c_str(), &text) ||
+        !store_program(company_slot, name.c_str(), file.c_str(), text) ||
+        !put_program_caption(company_slot, name.c_str(), heading_of(text).title.c_str()))
+      return false;
+  }
+  return !failed;
+}
+
 static std::string fill_with_sample(const std::string& path) {
   const std::string programs = program_folder();
   if (!kelopen(from_utf8(programs + "QUORVALD.LIB").c_str()) || kelopen(path.c_str()) != company_slot)
     return "It can't be opened.";
   get_global_record()->main_database = get_global_record()->default_database = company_slot;
   keep_tables();
-  const std::string fault = fill_company(programs + "../company");
+  std::string fault = fill_company(programs + "../company");
+  if (fault.empty() &&
+      !add_reports(programs + "../company/reports", std::filesystem::path(to_utf8(path)).parent_path()))
+    fault = "Its reports can't be copied.";
   const bool kept = kelclose(company_slot);
   return kept || !fault.empty() ? fault : "The drive has failed.";
 }

@@ -283,7 +283,7 @@ TEST_F(designer, exports_keep_each_value) {
     report_definition d;
     d.put(exports, 1, "Y"), d.put(export_type, 1, type);
     add_column(d, 1, "NUMBER OF NV", "'      '");
-    add_column(d, 9, "SHIP VIA OF NV", "~");
+    add_column(d, 9, "SHIP VIA OF NV", *type == 'F' ? "~" : "/--/");
     add_column(d, 29, "AMOUNT OF NV", "#,###,###^##");
     add_column(d, 45, "TOTAL OF NV", "#,###,###^##");
     add_column(d, 60, "IF TOTAL OF NV > 5000 DATA = \"much\"", "~");
@@ -304,6 +304,29 @@ TEST_F(designer, exports_keep_each_value) {
             "1002                        1,234.56        1,234.56       much\n"
             "1004                        7.00;0.00;0.01  7.01\n"
             "1005    12\" {truck}, red    1.00;2.00       3.00\n");
+}
+
+// A second company lies beside the own one, and is named like its file.
+TEST_F(designer, a_report_goes_through_several_companies) {
+  const std::string other = temporary_folder() + "other" + std::to_string(getpid()) + ".dat";
+  std::filesystem::copy_file(file, other);
+  for (const char* sorted : {"", "NAME OF NAME"}) {
+    report_definition d;
+    add_column(d, 1, "NUMBER OF NV", "'      '");
+    add_column(d, 20, "TOTAL OF NV", "#,###,###^##", "TOT");
+    d.put(sort_data, 1, sorted);
+    d.put(company, 1, database_name(db));
+    d.put(company, 2, "other" + std::to_string(getpid()));
+    d.put(company, 3, "nobody");
+    d.put(dot, 1, "{{b=dot_green}}"), d.put(dot, 2, "{{b=dot_green}}"), d.put(dot, 3, "{{b=dot_gray}}");
+    subtotal_page& of_all = d.pages.emplace_back();
+    of_all.put(controls, 1, "2");
+    add_item(of_all, 1, 1, "TOT", "All #,###,###^##");
+    const std::string text = printed(d);
+    EXPECT_TRUE(text.ends_with("All     2,724.14\n")) << text << program_of(d);
+    EXPECT_EQ(std::ranges::count(text, '\n'), 10) << text;
+  }
+  std::filesystem::remove(other);
 }
 
 // Header, wrapped texts, a group heading, a footer, links and a page that only one kind of print shows.

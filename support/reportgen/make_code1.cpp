@@ -456,6 +456,8 @@ void generator::end_loop() {
   }
   // A report whose last page alone prints anything isn't empty.
   if (!exports && detail != "D" && finish_page) emit("if data_selected = 1 ??\"\";");
+  // An export file ends with its last record, not with the page.
+  if (exports) emit("if data_selected = 1 ??\"^^^^\"");
   emit({"_DONE = 1", "changed(0)"});
   write_freeform_section(20);
   emit({"if #data_selected put_status(\"Nothing to print\") else put_status(\"Done\")", "formfeed(1)"});

@@ -174,6 +174,20 @@ static std::string collector(char export_type, std::size_t n) {
   return "exp" + number(n == 1 ? 2 : n + 2) + "_str";
 }
 
+// Between delimiters nothing has to be cut: a mask that is nothing but room for a text lets all of it
+// through.
+static std::string export_mask(const std::string& told, char export_type) {
+  if (told.empty()) return "~";
+  const std::vector<mask_field> fields = fields_of(told);
+  const bool is_room =
+      fields.size() == 1 && fields[0].length == told.size() &&
+      (told[0] == '/' || (told.find('#') == std::string::npos && told.find('/') == std::string::npos));
+  if (export_type != 'F' && is_room) return "~";
+  std::string shape = told;
+  if (export_type == 'C' && told.find('#') != std::string::npos) std::erase(shape, ',');
+  return shape;
+}
+
 void generator::export_record() {
   const std::vector<export_item> items = export_items(d);
   const std::string field_mark = delimiter_text(d.text(delimiter), ","),
@@ -207,8 +221,7 @@ void generator::export_record() {
       emit(with_data_as("exp3_str", value));
       value = "exp3_str";
     }
-    std::string shape = d.text(mask, item).empty() ? "~" : d.text(mask, item);
-    if (export_type == 'C' && shape.find('#') != std::string::npos) std::erase(shape, ',');
+    const std::string shape = export_mask(d.text(mask, item), export_type);
     const std::string place = fixed ? "[" + number(items[n].column - 1) + "]" : "";
     const auto take = [&] {
       emit("using(sizeof(exp1_str)-1," + quoted(shape) + ",exp1_str,str(" + value + "),0L)");

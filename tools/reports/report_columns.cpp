@@ -164,7 +164,9 @@ bool read_column(const std::string& line, const std::string& file, entry& e) {
       e.lines = true;
     else if (e.kind == "->")
       e.paths.push_back(e.field + " OF " + file + "->ALL OF " + words(word));
-    else if ((e.width = std::atoi(word.c_str())) <= 0)
+    else if (const int width = std::atoi(word.c_str()); width > 2)
+      e.mask = "/" + std::string(width - 2, '-') + "/";  // longer ones go on below
+    else
       return false;
   if (comment != std::string::npos) e.description = line.substr(line.find_first_not_of(' ', comment + 1));
   return true;

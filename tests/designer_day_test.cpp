@@ -1,0 +1,228 @@
+// A clerk who can't program makes a report on its screen, runs it, puts it into the menu, and exports from
+// it.
+#include "invoices.h"
+
+namespace {
+
+constexpr const char* some_invoices = R"(open NV
+go NV
+enter 900
+go NM
+enter BAKER | | 2 | SHOVEL | 1 | HOSE
+press F10
+enter CASH | | 3 | GLOVES | 1 | RAKE
+press F10
+enter MILLER | | 40 | FEED
+press F10
+enter BAKER | M-10 | 10 | MULCH
+press F10
+press F9
+expect menu)";
+
+constexpr const char* to_file = R"(wait 1500
+press F4
+wait 300
+press F10
+message Page(s) to Print
+answer
+wait 1000
+press F9
+wait 300
+press F9
+wait 300
+)";
+
+const std::string designed = std::string(R"(open RG REPORT
+enter Sales by name | mine
+
+# The header, and columns from the lists
+click Header
+go HDATA:1
+enter COMPANY OF SYSTEM
+go HCOL:1
+enter C
+go HDATA:2
+enter PAGE OF SYSTEM
+expect HMASK:2 = ###
+go HCOL:2
+enter R
+go HDATA:3
+enter titlebar
+expect HDATA:3 = TITLE BAR
+go HROW:3
+enter 3
+click Body
+go BDATA:1
+press F5
+wait 200
+type NV
+press Enter
+wait 200
+type NUMBER
+press Enter
+wait 200
+expect BDATA:1 = NUMBER OF NV
+expect BTITLE:1 = Invoice
+go BLINK:1
+enter Y
+go BDATA:2
+enter DATE OF NV
+go BDATA:3
+enter NAME OF NAME
+go BDATA:4
+enter TOTAL OF NV | sum
+expect BALIGN:4 = R
+go BCOL:4
+type +
+expect BCOL:4 = 60
+type -
+expect BCOL:4 = 59
+press Shift+F5
+wait 200
+press Esc
+drag 500,450 to 420,450
+
+# Groups
+click Subtotals
+go SBREAK:1
+press F5
+wait 200
+type NAME
+press Enter
+wait 200
+type NAME
+press Enter
+wait 200
+expect SBREAK:1 = CHANGED(NAME OF NAME)
+go SDATA:1
+enter OLD(NAME OF NAME)
+go SDATA:2
+enter SUM
+expect SCOL:2 = 59
+expect SMASK:2 = #,###,###^##
+click Next
+expect SNUMBER = 2
+go SKIND
+enter 2
+go SMASK:1
+enter All customers
+go SDATA:2
+enter SUM
+click Copy
+click Next
+click Paste
+expect SMASK:1 = All customers
+click Delete
+expect SCOUNT = 2
+
+# Sorting, and words that are wrong
+click Select
+go SORT:1
+enter NAME OF NAMES
+message Field not found
+go SORT:1
+press End Shift+Home
+enter NAME OF NAME
+go FDATA:1
+enter DATE OF NV
+go FOPER:1
+enter >=
+go FTARGET:1
+enter 1/1/2026
+expect FTARGET:1 = "1/1/2026"
+go FDATA:2
+enter TOTAL OF NV
+go FOPER:2
+enter >
+go FTARGET:2
+enter 50
+expect FTARGET:2 = 50.00
+
+go VTYPE:1
+enter word
+go VNAMES:1
+enter counted
+click Code
+go CSECT:1
+enter 21
+go CCODE:1
+enter counted = counted + 1
+press F10
+message Saved
+click Select
+go SELINDEX
+enter COLOUR OF NV
+message Doesn't exist
+go SELINDEX
+press End Shift+Home
+enter NUMBER OF NV
+press Shift+F10
+)") + to_file + R"(press Ctrl+F10
+message stands in the menu
+press F9
+expect menu
+)";
+
+const std::string exported = std::string(R"(open RG REPORT
+press Shift+F3
+wait 500
+type Sales by name
+press Enter
+wait 500
+expect FILE = MINE
+go EXPORT
+enter Y
+go KIND
+enter Q
+go COMPANY:2
+enter OTHER
+go FILE
+press End Shift+Home
+enter both
+message File does not exist
+answer Y
+press Shift+F10
+)") + to_file + R"(press F3
+wait 300
+press F3
+wait 300
+go FILE
+press End Shift+Home
+enter both
+press F8
+message Delete BOTH
+answer Y
+wait 300
+press F9
+expect menu
+)";
+
+std::string report_in(const sample_company& company) {
+  std::ifstream in(company.folder / "Documents/REPORT.TXT");
+  std::string all;
+  for (std::string line; std::getline(in, line);) {
+    line.erase(line.find_last_not_of(" \r") + 1);
+    if (!line.empty()) all += line.substr(line.find_first_not_of(' ')) + "\n";
+  }
+  return all;
+}
+
+}
+
+TEST(designer_day, a_report_is_made_run_and_exported) {
+  const sample_company company;
+  ASSERT_EQ(company.play(some_invoices), "");
+  std::filesystem::copy_file(company.file, company.folder / "other.dat");
+  ASSERT_EQ(company.play(designed), "");
+  const std::string report = report_in(company);
+  EXPECT_NE(report.find("Ruth Baker                            149.80\n"), std::string::npos) << report;
+  EXPECT_NE(report.find("All customers                                                   709.80\n"),
+            std::string::npos)
+      << report;
+  std::filesystem::remove(company.folder / "Documents/REPORT.TXT");
+  ASSERT_EQ(company.play(exported), "");
+  const std::string file = report_in(company);
+  EXPECT_EQ(std::ranges::count(file, '\n'), 6) << file;
+  EXPECT_TRUE(file.find(",\"Ruth Baker\",\"96.30\"\n") != std::string::npos) << file;
+  EXPECT_EQ(company.check(), "");
+}
