@@ -34,6 +34,11 @@ wait 300
 
 const std::string designed = std::string(R"(open RG REPORT
 enter Sales by name | mine
+message File does not exist
+answer Y
+press Ctrl+PgDown x3
+expect at SNUMBER
+press Ctrl+PgUp x2
 
 # The header, and columns from the lists
 click Header

@@ -31,7 +31,7 @@ static std::uint32_t area_of_file(const std::string& file) {
   return 0;
 }
 
-static bool may_read(const std::string& file) {
+bool may_read(const std::string& file) {
   if (file == "NAME")
     return user_has_right(area::purchases, 0, may::setup) || user_has_right(area::sales, 0, may::setup);
   const std::uint32_t needed = area_of_file(file);

@@ -42,8 +42,9 @@ void put_screen_text(int field, int line, const std::string&);
 
 void tell(const std::string& text, int row = 16, int column = 18);  // an error, which closes by itself
 void go_to(int prompt, int line = 1);
-void add_mode();      // the words at the top say that the report is new
-void blank_report();  // the empty screen of one
+bool may_read(const std::string& file);  // its data, for reports
+void add_mode();                         // the words at the top say that the report is new
+void blank_report();                     // the empty screen of one
 std::string folder_on_screen();
 std::string report_path(const char* extension);  // of the report on the screen
 void note_change();

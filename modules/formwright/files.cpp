@@ -99,6 +99,7 @@ void formwright2_display(const std::string& path) {
   }
   rcclr(0);
   show_definition(d);
+  declare_names(d, s.database);
   add_mode();
   put_screen_text(mode, 1, "Select:");
   s.loaded = true;
@@ -203,6 +204,13 @@ static std::string module_of(const std::string& file) {
   return "";
 }
 
+// What isn't listed for a user can't be typed by him either.
+static std::string file_without_right(const designer_state& s, const std::vector<std::string>& program) {
+  for (const std::string& file : s.lookup.files())
+    if (!may_read(file) && reads_file(program, file)) return file;
+  return "";
+}
+
 static void show_revised(report_definition& d) {
   char date[20];
   date_day_to_mmddyyyy(today(), date);
@@ -292,8 +300,15 @@ int file() {
   std::vector<std::string> faults = resolve_definition(d, s.lookup, s.database);
   if (d.text(module).empty()) d.put(module, 1, module_of(d.text(auto_select)));
   if (const std::string fault = index_fault(d, s.lookup, s.database); !fault.empty()) faults.push_back(fault);
-  const std::string text = definition_text(d) + program_text(make_program(d, s.lookup, s.database));
-  d.items[listing] = parted(program_text(make_program(d, s.lookup, s.database)), '\n');
+  const std::vector<std::string> statements = make_program(d, s.lookup, s.database);
+  if (const std::string file = file_without_right(s, statements); !file.empty()) {
+    s.busy = false;
+    put_screen_text(mode, 1, s.loaded ? "Change:" : "Add:");
+    tell("You have no right to make reports of " + file + ".");
+    return 0;
+  }
+  const std::string text = definition_text(d) + program_text(statements);
+  d.items[listing] = parted(program_text(statements), '\n');
   for (std::string& line : d.items[listing]) std::erase(line, '\r');
   if (!d.items[listing].empty()) d.items[listing].pop_back();
   d.items[declarations].clear();

@@ -22,7 +22,7 @@ int filename() {
   put_screen_text(report_field::file, 1, name);
   const std::string path = report_path(report_extension);
   if (!disk_exists(path.c_str())) {
-    if (!s.loaded || ask_yes_no(1024, "File does not exist - Create it") != 1) return 0;
+    if (ask_yes_no(1024, "File does not exist - Create it") != 1) return 0;
     unhelp();
     put_screen_text(kept_text, 1, s.kept_text);
     put_screen_text(mode, 1, "Add:");

@@ -10,6 +10,7 @@
 #include "global_record.h"
 #include "keyin/keyin.h"
 #include "record/record.h"
+#include "reportgen/references.h"
 #include "rightskit/rightskit.h"
 #include "scriptcomp/scriptcomp.h"
 #include "slotio/items.h"
@@ -130,6 +131,7 @@ void blank_report() {
   put_screen_text(report_field::page_shown, 1, "1");
   put_screen_text(report_field::page_count, 1, "1");
   s.current_file = 0;
+  declare_names({}, s.database);
   add_mode();
 }
 

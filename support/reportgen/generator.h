@@ -85,6 +85,7 @@ struct generator {
   void test_rights();
   void open_selection();
   void begin_run();
+  bool goes_by_account() const;
   void select_sorted();
   void select_directly();
   void open_companies(const std::string& restart);

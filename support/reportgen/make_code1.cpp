@@ -253,6 +253,9 @@ void generator::open_companies(const std::string& restart) {
   if (!restart.empty()) emit("restart(" + restart + ")");
 }
 
+// By the index GL OF TJ.
+bool generator::goes_by_account() const { return index_file == "TJ" && index == "GL"; }
+
 // Collects the records in a temporary index, and goes through that.
 void generator::select_sorted() {
   const std::string handle = index_file != file ? "idx_handle" : "sel_handle";
@@ -351,6 +354,8 @@ void generator::select_sorted() {
     }
   }
 
+  if (has_subfield && goes_by_account()) emit("_SUBFIELD = (_SUBFIELD + 1) / 2");
+
   std::string entry = "tmpidx(";
   for (int n = 1; n <= d.lines(sort_translation); ++n)
     if (const std::string& segment = d.text(sort_translation, n); !segment.empty())
@@ -390,7 +395,7 @@ void generator::select_directly() {
   write_freeform_section(11);
   if (has_subfield) emit("if _SUBFIELD > 1 continue");
   if (changes_asked) emit({"hold_changed(-1)", "reject_data = -1"});
-  if (multiple && index_file + " BY " + index == "TJ BY GL") emit("_SUBFIELD = (_SUBFIELD + 1) / 2");
+  if (multiple && goes_by_account()) emit("_SUBFIELD = (_SUBFIELD + 1) / 2");
   if (multiple && !exports) emit("MULT1 = 1");
 
   std::vector<std::pair<std::string, std::string>> filters;

@@ -47,6 +47,12 @@ std::string get_eof_test(const data_words&, const std::string& text);
 // the user has named none. Gives what is wrong; what can't be reached has an empty translation then.
 std::vector<std::string> resolve_definition(report_definition&, const data_lookup&, int database);
 
+// Makes the report's own variables and totals known to the compiler, and forgets those of the one before.
+void declare_names(const report_definition&, int database);
+
+// Whether a program names data of a file, outside of its texts.
+bool reads_file(const std::vector<std::string>& program, const std::string& file);
+
 // The select index must lead to the select file. Empty: it is sound.
 std::string index_fault(const report_definition&, const data_lookup&, int database);
 struct named_index {

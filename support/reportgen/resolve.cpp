@@ -156,20 +156,6 @@ void collect_declarations(report_definition& d, const data_words& words) {
   if (!totals.empty()) d.add(declarations, totals);
 }
 
-// The compiler knows the names of one report at a time.
-void declare_names(const report_definition& d, int database) {
-  script_reset(2);
-  for (const char* declaration : standing_declarations) script_compile(database, declaration, 3);
-  std::string type;
-  for (int n = 1; n <= d.lines(variable_name); ++n) {
-    if (!d.text(variable_type, n).empty()) type = d.text(variable_type, n);
-    if (!type.empty() && !d.text(variable_name, n).empty())
-      script_compile(database, (type + " " + d.text(variable_name, n)).c_str(), 3);
-  }
-  if (const std::string names = total_names(d); !names.empty())
-    script_compile(database, ("double " + names).c_str(), 3);
-}
-
 // Sorting --------------------------------------------------------------------------------------------------
 
 void set_segment_types(report_definition& d, int database) {
@@ -229,6 +215,40 @@ std::vector<std::string> resolve_definition(report_definition& d, const data_loo
   set_segment_types(d, database);
   collect_declarations(d, p.words);
   return p.words.messages;
+}
+
+void declare_names(const report_definition& d, int database) {
+  script_reset(2);
+  for (const char* declaration : standing_declarations) script_compile(database, declaration, 3);
+  std::string type;
+  for (int n = 1; n <= d.lines(variable_name); ++n) {
+    if (!d.text(variable_type, n).empty()) type = d.text(variable_type, n);
+    if (!type.empty() && !d.text(variable_name, n).empty())
+      script_compile(database, (type + " " + d.text(variable_name, n)).c_str(), 3);
+  }
+  if (const std::string names = total_names(d); !names.empty())
+    script_compile(database, ("double " + names).c_str(), 3);
+}
+
+// "$NET OF PY$", "GROSS OF PY->..." and open_select(PY) read it.
+bool reads_file(const std::vector<std::string>& program, const std::string& file) {
+  const std::string names[] = {" OF " + file, "OPEN_SELECT(" + file};
+  for (const std::string& statement : program) {
+    std::string text;
+    bool quoted = false;
+    for (const char c : in_upper_case(statement)) {
+      quoted ^= c == '"';
+      if (!quoted) text += c == '_' ? ' ' : c;
+    }
+    for (std::string name : names) {
+      std::replace(name.begin(), name.end(), '_', ' ');
+      for (std::size_t at = 0; (at = text.find(name, at)) != std::string::npos; ++at) {
+        const std::size_t behind = at + name.size();
+        if (behind == text.size() || !std::isalnum(static_cast<unsigned char>(text[behind]))) return true;
+      }
+    }
+  }
+  return false;
 }
 
 // The select index -----------------------------------------------------------------------------------------
