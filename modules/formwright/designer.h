@@ -88,6 +88,7 @@ int prompt_action();
 int show_screen();
 int load_screen();
 int arrow_keys();
+int move_help();
 int paint_help();
 int enter_help();
 int did_help_chg();

@@ -40,6 +40,7 @@ static constexpr module_export exports[] = {
     {31, "enter_help", enter_help},
     {32, "did_help_chg", did_help_chg},
     {33, "end", end},
+    {34, "move_help", move_help},
 };
 static constexpr module_table table{"formwright", exports, std::size(exports)};
 

@@ -201,6 +201,19 @@ int arrow_keys() {
   return 0;
 }
 
+// A prompt's help stands in a list of its own, and goes with the prompt.
+int move_help() {
+  const PWS* const task = current_pws();
+  if (task->curprompt < prompt_number || task->curprompt > prompt_code) return 0;
+  for (const int field : {help_row, help_column, report_field::help}) {
+    if (task->reqevent == field_event::delete_line) occ_delete(0, field, task->curline);
+    if (task->reqevent == field_event::insert_line && task->curline <= occ_count(0, field))
+      occ_insert(0, field, task->curline, "");
+  }
+  note_change();
+  return 0;
+}
+
 // Help texts -----------------------------------------------------------------------------------------------
 
 // While a help text is typed it stands beside, as its reader will see it.
