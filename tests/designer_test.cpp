@@ -457,6 +457,9 @@ TEST_F(designer, reports_made_by_chance_add_up) {
       page.put(break_data, 1, "CHANGED(CUSTOMER OF NV)");
       add_item(page, 1, 1, "", texts[below(9)]);
       add_item(page, 1, 40, "ALL1", "#,###,###^##");
+      add_item(page, 2, 1, "OLD(NAME OF NAME)", "/-----------/");
+      add_item(page, 2, 20, "OLD(NUMBER OF NV)", "~");
+      for (const int linked : {3, 4}) page.put(item_hot_spot, linked, below(2) ? "Y" : "");
     }
     subtotal_page& finish = d.pages.emplace_back();
     finish.put(controls, 1, "2");
