@@ -108,6 +108,12 @@ static std::string with_plain_signs(const std::string& mask, const std::vector<m
   return text;
 }
 
+// Subtotals centre on whole columns.
+static std::string place_of(const masked_item& i, int length) {
+  if (!i.of_subtotal || i.justify != 'C') return place_item(i.justify, i.column, length);
+  return "cn" + std::to_string(i.column + length / 2 - 1) + ".000000";
+}
+
 static std::string rule_text(const masked_item& i) {
   const std::string length = std::to_string(i.rule.length),
                     place = place_item(i.justify, i.column, i.rule.length);
@@ -127,7 +133,7 @@ void add_item(masked_line& line, const masked_item& i) {
   const bool fills_room = fields.size() == 1 && plain[fields[0].at] == '~' && i.room > 0;
   if (fills_room) length = i.room;
   const std::string limit = fills_room ? ",l" + std::to_string(i.room) : "";
-  line.text += "{{" + place_item(i.justify, i.column, length) + limit + "}}";
+  line.text += "{{" + place_of(i, length) + limit + "}}";
   std::size_t copied = 0;
   for (std::size_t n = 0; n < fields.size(); ++n) {
     const mask_field& f = fields[n];
@@ -269,5 +275,6 @@ masked_item subtotal_item(const report_definition& d, const subtotal_page& page,
           .rule = rule,
           .room = next - own_column - 1,
           .hot = page.begins(item_hot_spot, 'Y', n) && !page.text(item_hot_data, n).empty(),
-          .has_value = !page.text(item_data, n).empty()};
+          .has_value = !page.text(item_data, n).empty(),
+          .of_subtotal = true};
 }

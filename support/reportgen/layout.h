@@ -55,6 +55,7 @@ struct masked_item {
   int room = 0;  // up to the next item
   bool hot = false;
   bool has_value = true;
+  bool of_subtotal = false;
 };
 void add_item(masked_line&, const masked_item&);
 
