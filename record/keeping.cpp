@@ -51,6 +51,9 @@ bool keep(int db, std::uint64_t entry) {
 
 // What the closed half holds is then brought to its places in the background. False: others are at work.
 bool end_half(store& s, int ms) {
+  // The other half must stand in its places first. Nobody else waits for the disk meanwhile.
+  wait_for_settlers(s);
+  wait_for_range(get_hdl_number(s.db), lock_position + settling_key, 1, ms);
   if (!try_lock_for_change(s.db, ms)) return false;
   {
     lock_scope hold(s.lock);

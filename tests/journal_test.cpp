@@ -215,7 +215,7 @@ TEST_F(journal, damage_is_told_and_mended) {
   const std::size_t used = sound.find(std::string(4096, 0), h.journal) - h.journal;
   std::mt19937 random(3);
   const char* given = std::getenv("TEST_SECONDS");
-  int told = 0, opened = 0, lost = 0, named = 0;
+  int told = 0, lost = 0, named = 0;
   for (int round = 0; round < (given ? 20 * std::atoi(given) : 40); ++round) {
     SCOPED_TRACE(round);
     std::string bad = sound;
@@ -231,7 +231,6 @@ TEST_F(journal, damage_is_told_and_mended) {
     messages.clear();
     int again = kelopen(copy.c_str());
     if (again) {
-      ++opened;
       EXPECT_LE(missing(again, count), 1);  // the last one may have broken off
     } else {
       ++told;
@@ -256,7 +255,7 @@ TEST_F(journal, damage_is_told_and_mended) {
     ASSERT_FALSE(HasFailure());
   }
   EXPECT_GT(told, 30);
-  std::printf("opened %d, told %d, lost %d, named %d\n", opened, told, lost, named);
+  EXPECT_GT(named, lost / 4);  // of the others nothing can be read any more
 }
 
 TEST_F(journal, damage_beside_a_station_at_work_never_reaches_the_places) {
