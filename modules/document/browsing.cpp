@@ -56,6 +56,18 @@ int compare_linked(document_block& b, mlDMA address) {
   return compare_text(b.seek, occ_text(other.get(), number_text, 1), one_item);
 }
 
+// Each beside its first centre; `most` 0: all that there are.
+int compare_accounts(seek_block& seek, const record_buffer* r, int source, int most) {
+  const int stored = (occ_count_values(r, source) + 1) / 2, count = most ? std::min(stored, most) : stored;
+  int status = seek_status::untested;
+  for (int n = 1; n <= std::max(count, 1) && status > 0; ++n) {
+    seek.candidate_address[0] = occ_value(r, source, 2 * n - 1);
+    seek.candidate_address[1] = occ_value(r, source, 2 * n);
+    status = keys_compare(&seek, seek_mode::account);
+  }
+  return status;
+}
+
 int compare_lines(seek_block& seek, const column& lines) {
   int status = seek_status::untested;
   for (int n = 1; n <= lines.lines() && status > 0; ++n)
@@ -103,7 +115,13 @@ int compare_field(document_block& b, const document_field& f, int prompt, record
     case found_by::posted_credit: return compare_posted(seek, column(r, source), journal().get(), -1);
     case found_by::posted_account: return keys_match_value(b.database, &seek, r, journal_links, source);
     case found_by::name: return compare_name(b, occ_value(r, source, 1));
-    case found_by::document: return compare_linked(b, occ_value(r, source, 1));
+    case found_by::account: return compare_accounts(seek, r, source, f.second);
+    case found_by::document: {
+      int status = compare_linked(b, occ_value(r, source, 1));
+      for (int n = 2; n <= occ_count_values(r, source) && status > 0; ++n)
+        status = compare_linked(b, occ_value(r, source, n));
+      return status;
+    }
     case found_by::item: return keys_match_lines(b.database, &seek, r, source, f.second);
     default: return b.kind->compare(b, prompt, r);
   }
@@ -261,6 +279,7 @@ key_flags flags_of(document_block& b, int prompt, found_by search) {
     case found_by::journal_name: return {own | seek_flag::name, 0};
     case found_by::flags: return {own | seek_flag::letters, 0};
     case found_by::item: return {own, seek_flag::item};
+    case found_by::account:
     case found_by::posted_account: return {own, seek_flag::account};
     case found_by::nothing: {
       std::int16_t decimals = 0;
@@ -336,6 +355,12 @@ record_buffer* next_match(document_block& b, bool from_start) {
     reset_ctrlc();
   }
   return step_to_match(b, false, false).release();
+}
+
+void hand_over_next(document_block& b) {
+  PWS* task = current_pws();
+  const record_ptr found(next_match(b, task->call_argument || text_to_int64(task->request_text)));
+  task->handover = found ? head_of(found.get())->address : 0;
 }
 
 void clear_document(document_block& b) {

@@ -120,8 +120,9 @@ enum class found_by : std::uint8_t {
   posted_amount,  // of the journal's lines that the source's texts name: a debit ...
   posted_credit,  // ... or a credit, as the screen shows it
   posted_account,
+  account,   // in the record itself, each with its first centre behind it; `second` tells how many, 0: all
   name,      // the source's value leads to a name,
-  document,  // a document of the table in `second`,
+  document,  // one or more documents of the table in `second`,
   item,      // items, with their marks in `second`
   function,  // the module's `compare`
 };
@@ -249,6 +250,9 @@ enum class browse { next, previous, list };
 void browse_documents(document_block&, browse);
 void set_key(document_block&);  // the current prompt's text narrows what browsing finds
 void clear_document(document_block&);
+// Walks the documents that fit the search keys, of all kinds in the table. Each is left in `handover`, 0 after
+// the last; the argument 1 begins anew.
+void hand_over_next(document_block&);
 
 // What a module calls
 // ---------------------------------------------------------------------------------------------------------

@@ -22,11 +22,6 @@ void split_line(nv_block& m, int line, amount before) {
   settle_line(m, line + 1);
 }
 
-// What is shown is what counts: "1-2" is 1, and a fifth decimal is none.
-void tidy_quantity(field column, int line) {
-  if (!column.empty(line)) column.put_quantity(column.quantity(line), line);
-}
-
 // Of a stored line that had no amount the account isn't known any more.
 void find_lost_account(const nv_block& m, int line) {
   if (m.at.line_amount.empty(line) || m.at.sales_account.link(line)) return;
@@ -63,57 +58,14 @@ void ordered_typed(nv_block& m, int line) {
 
 // Prices and amounts ----------------------------------------------------------------------------------------
 
-void price_typed(nv_block& m, int line) {
-  const sale_fields& at = m.at;
-  keep_twin(m, at.price, line);
-  const kit_role role = role_of(m, line);
-  if (role == kit_role::rolled_up) {
-    at.component_price.put_number(in_home_currency(m, price_in_record(m, at.price.number(line))), line);
-    clear_money(m, at.price, line);
-    roll_up_from(m, line);
-  } else if (at.price.number(line)) {
-    put_default_account(m, line);
-  } else if (moves_on()) {
-    at.line_amount.go(line);
-  }
-  cap_gift_certificate(m, at.price, line);
-  if (role == kit_role::kit && at.price.empty(line) && role_of(m, line + 1) == kit_role::rolled_up)
-    dissolve_kit(m, line);
-  if (was_edited())
-    settle_line(m, line);
-  else
-    calculate_line(m, line);
+void price_or_certificate_typed(nv_block& m, int line) {
+  cap_gift_certificate(m, m.at.price, line);
+  price_typed(m, line);
 }
 
-// A component that is paid for with its kit has no amount of its own.
-void amount_typed(nv_block& m, int line) {
-  const kit_role role = role_of(m, line);
-  if (role == kit_role::included || role == kit_role::rolled_up)
-    return clear_money(m, m.at.line_amount, line);
-  keep_twin(m, m.at.line_amount, line);
-  if (!m.at.line_amount.empty(line)) put_default_account(m, line);
+void amount_or_certificate_typed(nv_block& m, int line) {
   cap_gift_certificate(m, m.at.line_amount, line);
-  calculate_line(m, line);
-}
-
-void description_typed(nv_block& m, int line) {
-  const sale_fields& at = m.at;
-  if (!at.description.empty(line) && !at.ordered.empty(line) && !is_component(m, line)) {
-    put_default_account(m, line);
-    if (at.price.empty(line) && moves_on()) at.price.go(line);
-  }
-  calculate_line(m, line);
-}
-
-void price_code_typed(nv_block& m, int line) {
-  price_again(m, line);
-  if (has_flag(get::read(T_ITEM, m.at.item.link(line)), inventory::flags::price_required) && moves_on())
-    m.at.price.go(line);
-}
-
-void cost_typed(nv_block& m, int line) {
-  keep_twin(m, m.at.cost, line);
-  mark_cost_typed(m, !m.at.cost.empty(line), line);
+  amount_typed(m, line);
 }
 
 // The foot --------------------------------------------------------------------------------------------------
@@ -140,22 +92,25 @@ struct follow_up {
   void (*settle)(nv_block&, int line);
   totals how;
 };
-void calculate(nv_block& m, int line) { calculate_line(m, line); }
+template <void (*typed)(sale_block&, int)>
+void on_sale(nv_block& m, int line) {
+  typed(m, line);
+}
 constexpr follow_up<sale_fields> of_sales[] = {
     {&sale_fields::ordered, ordered_typed, totals::tax_from_rate},
     {&sale_fields::shipped, shipped_typed, totals::tax_from_rate},
-    {&sale_fields::item, calculate, totals::tax_from_rate},
-    {&sale_fields::description, description_typed, totals::tax_as_it_stands},
-    {&sale_fields::price_code, price_code_typed, totals::tax_from_rate},
-    {&sale_fields::price, price_typed, totals::tax_from_rate},
-    {&sale_fields::line_amount, amount_typed, totals::tax_from_rate},
-    {&sale_fields::taxable, calculate, totals::tax_from_rate},
-    {&sale_fields::cost, cost_typed, totals::tax_as_it_stands},
+    {&sale_fields::item, on_sale<calculate_line>, totals::tax_from_rate},
+    {&sale_fields::description, on_sale<description_typed>, totals::tax_as_it_stands},
+    {&sale_fields::price_code, on_sale<price_code_typed>, totals::tax_from_rate},
+    {&sale_fields::price, price_or_certificate_typed, totals::tax_from_rate},
+    {&sale_fields::line_amount, amount_or_certificate_typed, totals::tax_from_rate},
+    {&sale_fields::taxable, on_sale<calculate_line>, totals::tax_from_rate},
+    {&sale_fields::cost, on_sale<cost_typed>, totals::tax_as_it_stands},
     {&sale_fields::tax, tax_typed, totals::tax_as_it_stands},
     {&sale_fields::tax_rate, rate_typed, totals::tax_from_rate},
 };
 constexpr follow_up<nv_fields> of_invoices[] = {
-    {&nv_fields::line_percent, price_code_typed, totals::tax_as_it_stands},
+    {&nv_fields::line_percent, on_sale<price_code_typed>, totals::tax_as_it_stands},
     {&nv_fields::cash, cash_typed, totals::tax_as_it_stands},
     {&nv_fields::paid, paid_typed, totals::cost_only},
 };
@@ -183,16 +138,6 @@ totals settle_field(nv_block& m, int line) {
   return follow_typed(m, m.own, of_invoices, line).value_or(totals::tax_as_it_stands);
 }
 
-}
-
-void line_deleted(nv_block& m, int line) {
-  const sale_fields& at = m.at;
-  if (role_of(m, line) == kit_role::kit) dissolve_kit(m, line);
-  for (const field column : {at.line_amount, at.price, at.cost}) clear_money(m, column, line);
-  at.component_price.put("", line);
-  if (role_of(m, line) == kit_role::rolled_up) roll_up_from(m, line);
-  for (refusal* r : {&m.item_refused, &m.account_refused})
-    if (r->line == line && (r->where == at.item || r->where == current_pws()->curprompt)) *r = {};
 }
 
 // A price that is still the list's follows the quantity breaks; one that was typed stays.
@@ -244,28 +189,10 @@ int quantity_field() {
   return 0;
 }
 
-// A text that was copied in its column alone would push those below it onto the wrong lines.
-int note_line_command() {
-  nv_block& m = invoice_block();
-  PWS* task = current_pws();
-  if (!is_in_lines(m)) return 0;
-  if (task->reqevent == field_event::copy_text) task->reqevent = field_event::copy_line;
-  if (task->reqevent == field_event::copy_line) m.copied_line = task->curline;
-  return 0;
-}
-
-// Lines that are inserted, copied or pasted get there without any field's function.
 int follow_lines() {
   nv_block& m = invoice_block();
-  const int current = current_pws()->curline, copied = std::exchange(m.copied_line, 0);
-  if (!m.changed) return 0;
-  if (is_in_lines(m) && is_blank(m, current)) join_kit(m, current);
-  if (copied && role_of(m, copied) == kit_role::kit) open_copied_kit(m, copied);
-  if (copied && role_of(m, copied) == kit_role::rolled_up) roll_up_from(m, copied);
-  amount sum = 0;
-  for (int line = 1, lines = m.at.line_amount.lines(); line <= lines; ++line)
-    sum += m.at.line_amount.number(line);
-  if (!copied && sum == m.at.subtotal.number()) return 0;
+  const bool copied = m.copied_line;
+  if (!follow_line_command(m)) return 0;
   if (m.at_till)
     enter_tender(m);
   else

@@ -1,12 +1,9 @@
 // What an invoice does to the sales order or the quotation that it delivers.
 #include "life.h"
 #include "modules/document/open_orders.h"
+#include "modules/selling/orders.h"
 #include "tables/ko.h"
 #include "tables/nv.h"
-
-static bool is_quotation(const record_buffer* order) {
-  return fixed_int(order, ko::fixed::flags) & ko::flags::quoted;
-}
 
 static void accept_quotation(const filing& f, record_ptr& quotation) {
   const nv_block& m = invoice_of(f.notes);

@@ -23,16 +23,6 @@ int view() {
 void calculate_current_line(nv_block& m) { calculate_line(m, current_pws()->curline); }
 void calculate_totals_as_asked(nv_block& m) { calculate_totals(m, totals{current_pws()->call_argument}); }
 
-// Walks the invoices that fit the search keys, memos too; the argument 1 begins anew. Each is left in
-// `handover`, 0 after the last.
-int next_invoice() {
-  PWS* task = current_pws();
-  const record_ptr found(
-      next_match(invoice_block(), task->call_argument || text_to_int64(task->request_text)));
-  task->handover = found ? head_of(found.get())->address : 0;
-  return found != nullptr;
-}
-
 // clang-format off
 constexpr module_export exports[] = {
     // The life cycle
@@ -54,7 +44,7 @@ constexpr module_export exports[] = {
     {16, "setkey", on_block<set_key>},
     {17, "clear", on_block<clear_document>},
     {18, "view", view},
-    {19, "nv_mmd", next_invoice},
+    {19, "nv_mmd", on_block<hand_over_next>},
 
     // Head, lines and totals
     {30, "name", name_field},
@@ -80,7 +70,7 @@ constexpr module_export exports[] = {
     {50, "launch_ship", [] { return open_weight_screen(invoice_block(), weighed::invoice); }},
     {51, "weight_ini", weight_ini},
     {52, "weight_file", weight_file},
-    {53, "note_line_command", note_line_command},
+    {53, "note_line_command", on_block<note_line_command>},
 
     // The till
     {60, "by", by_field},

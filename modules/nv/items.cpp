@@ -28,7 +28,8 @@ bool lot_suffices(nv_block& m, const record_ptr& item, int line) {
   return false;
 }
 
-// Picking marks may add lines, and `last` moves down with them. False: a line was refused.
+}
+
 bool settle_marks(nv_block& m, int first, int& last) {
   for (int line = first; line <= last; ++line) {
     if (refuses_serial(m, line)) {
@@ -43,6 +44,8 @@ bool settle_marks(nv_block& m, int first, int& last) {
   }
   return true;
 }
+
+namespace {
 
 // The field -------------------------------------------------------------------------------------------------
 
@@ -63,19 +66,6 @@ void count_once_more(nv_block& m, int line) {
   m.at.item.go(last_line(m) + 1);
 }
 
-// What is left of the line is sold without stock and cost.
-void take_item_off(nv_block& m, int line) {
-  if (m.at.item.link(line)) {
-    if (role_of(m, line) == kit_role::kit) remove_components(m, line);
-    put_item(m, 0, {}, line);
-    clear_money(m, m.at.cost, line);
-    m.at.cost_account.put_account({}, line);
-    m.at.stock_account.put_account({}, line);
-    settle_line(m, line);
-  }
-  if (!is_blank(m, line)) put_default_account(m, line);
-}
-
 // A list of what comes close is no help at the till: the next scan would pick from it.
 bool turns_down_scan(nv_block& m, int line) {
   const std::string code = m.at.item.text(line);
@@ -91,63 +81,26 @@ bool turns_down_scan(nv_block& m, int line) {
   return true;
 }
 
-void look_up_item(nv_block& m, int line) {
-  PWS* task = current_pws();
+void item_left(nv_block& m, int line) {
+  constexpr std::uint32_t for_sale = 0x80000000;
   const sale_fields& at = m.at;
-  constexpr std::uint32_t how = 0x80000000 | item_look_up::no_unlisted_1 | look_up::empty_ok |
-                                look_up::no_rules | item_look_up::price_breaks;
   const amount wanted = at.shipped.quantity(line, quantity_one);
   amount quantity = m.credit_memo_terms ? 0 : wanted;
-  mlDMA address = 0;
-  marks of;
-  const bool scanned = std::exchange(m.scan_pending, false), listed = star_typed();
-  const std::string typed = get::trimmed(task->edit_text);
-  getinv(how | (m.at_till ? look_up::no_box : 0), &address, &of.serial, &of.lot, &of.location, &quantity);
-  const record_ptr item = get::read(T_ITEM, address);
-  if (!item && listed) return take_star_back();
-  m.item_refused = {};
-  if (!item && typed.empty()) {
-    task->lower(flag::jump);
-    return take_item_off(m, line);
-  }
-  if (!item) at.item.put(typed, line);  // to be put right
-  if (!item || get::status_has(lookup_bit::nothing_chosen)) return refuse(m.item_refused, at.item, line);
-  task->lower(flag::jump);
-
-  if (!of.location && m.name_link) of.place_for(get::read(T_AUX, m.name_link).get()) = m.name_link;
-  if (const int before = scanned ? line_scanned_before(m, address, of, line) : 0) {
+  const bool scanned = std::exchange(m.scan_pending, false);
+  const found_item found = look_up_item(m, for_sale | (m.at_till ? look_up::no_box : 0), quantity, line);
+  if (!found.item) return;
+  if (const int before = scanned ? line_scanned_before(m, found.address, found.of, line) : 0) {
     at.item.put("", line);
     if (line >= last_line(m)) remove_line(m, line);
-    task->lower(flag::changed);
+    current_pws()->lower(flag::changed);
     return count_once_more(m, before);
   }
   if (at.ordered.empty(line) && at.shipped.empty(line)) put_quantities(m, quantity_one, line);
   if (quantity > 0 && quantity != wanted) at.shipped.put_quantity(quantity, line);
-  if (const mlDMA former = at.item.link(line); former && former != address) clear_money(m, at.price, line);
-  put_item(m, address, of, line);
-
-  int last = price_item(m, item, line);
-  tell_special_price(m, line);
-  if (settle_marks(m, line, last)) place_cursor(m, item, line, last);
+  int last = take_item(m, found, line);
+  if (settle_marks(m, line, last)) place_cursor(m, found.item, line, last);
 }
 
-bool may_use_items() {
-  const flag_scope quiet(current_pws(), flag::quiet);
-  return user_has_module(area::inventory);
-}
-
-}
-
-// It keeps its price, where that is its own.
-void open_copied_kit(nv_block& m, int kit) {
-  const sale_fields& at = m.at;
-  if (role_of(m, kit + 1) != kit_role::kit) return;
-  const bool has_own_price = role_of(m, kit + 2) == kit_role::included;
-  if (role_of(m, kit + 2) == kit_role::rolled_up) clear_money(m, at.price, kit);
-  int last = open_kit(m, get::read(T_ITEM, at.item.link(kit)), kit);
-  for (const field column : {at.price, at.line_amount})
-    if (has_own_price) put_money(m, column, column.number(last + 1), kit);
-  settle_marks(m, kit, last);
 }
 
 bool require_marks(nv_block& m, int& line) {
@@ -169,25 +122,12 @@ int inventory_field() {
   PWS* task = current_pws();
   const int line = task->curline;
   if (task->reqevent == field_event::delete_line) return quantity_field();
-  if (!may_use_items()) {  // a number that stayed there would look like an item that is sold
-    if (was_edited()) {
-      m.at.item.put(task->before_text, line);
-      get::set_edit_text(task, task->before_text);
-    }
-    return 0;
-  }
+  if (!may_use_items(m)) return 0;
   if (scanner_lead_typed()) {
     m.scan_pending = true;
     m.at.item.go(m.at.item.link(line) ? last_line(m) + 1 : line);
     return 0;
   }
-  const bool was_refused = m.item_refused.where && m.item_refused.line == line;
-  const bool is_new = was_edited() || was_refused || star_typed() || (moves_on() && is_left_open(m, line));
-  if (is_abandoned()) {
-    if (was_edited()) m.item_refused = {m.at.item, line};
-    return 0;
-  }
-  if (!is_new || !may_change(m) || refuses_line(m, line)) return 0;
-  if (!turns_down_scan(m, line)) look_up_item(m, line);
+  if (item_typed(m, line) && !turns_down_scan(m, line)) item_left(m, line);
   return 0;
 }

@@ -4,12 +4,12 @@
 #include "modules/document/finding.h"
 #include "nv.h"
 
-void line_deleted(nv_block&, int line);                            // it is about to go
 void follow_quantity(nv_block&, int line, amount ordered_before);  // its price, and a kit's components
-void open_copied_kit(nv_block&, int kit);  // which has lost its components to the copy below it
 void cap_gift_certificate(nv_block&, field typed, int line);
 
-// Serial numbers, lots and locations
+// Serial numbers, lots and locations. Picking them may add lines, and `last` moves down with them. False: a
+// line was refused.
+bool settle_marks(nv_block&, int first, int& last);
 bool pick_marks(nv_block&, int& line);           // further ones get lines below; `line` becomes the last
 bool require_marks(nv_block&, int& line);        // the same, and without any the line is refused
 bool refuses_serial(const nv_block&, int line);  // that the invoice sells more than once, after a message

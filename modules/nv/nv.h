@@ -56,7 +56,6 @@ struct nv_block : sale_block {
   bool credit_memo_terms, debit_memo_terms;
 
   scan_sheet* scanning;     // while the screen "NVSERIAL" is open
-  int copied_line;          // by the last key; the copy stands below it
   bool scan_pending;        // the next item comes from the scanner
   amount prior_payment;     // paid besides the cash amount, in the home currency
   bool paid_typed;          // it is all that was paid
@@ -114,7 +113,6 @@ int pallet_tag();
 int quantity_field();
 int cost_price_cols();
 int show_cost();
-int note_line_command();
 int follow_lines();
 
 // totals.cpp

@@ -5,6 +5,7 @@
 #include "life.h"
 #include "lines.h"
 #include "modules/document/open_orders.h"
+#include "modules/selling/orders.h"
 #include "screen/screen.h"
 #include "tables/ar.h"
 #include "tables/inventory.h"
@@ -18,17 +19,8 @@ namespace {
 
 // Finding the order -----------------------------------------------------------------------------------------
 
-enum class wanted { any, orders, quotations };
-
 bool is(const record_buffer* order, std::uint32_t flags) {
   return fixed_int(order, ko::fixed::flags) & flags;
-}
-
-bool fits(bool quoted, wanted kind) { return kind == wanted::any || quoted == (kind == wanted::quotations); }
-
-bool has_expired(const nv_block& m, const record_buffer* order) {
-  const auto last_day = fixed_int(order, ko::fixed::cancel_date);
-  return is(order, ko::flags::quoted) && last_day && last_day < m.today_day;
 }
 
 // "1001/O" is an order, "1001/Q" a quotation.
@@ -52,12 +44,6 @@ mlDMA pick_order(const nv_block& m, wanted kind) {
                           {"CycleCd", 80},
                           {"Exp", 60},
                           {"Description", 250}});
-  pick_run open{.index = get::index_in(T_ORDER, ko::index::customer), .number = m.at.customer.link()};
-  open.takes_key = [kind, index = open.index](const std::uint8_t* key) {
-    constexpr int flags_segment = 2;
-    const std::uint64_t flags = get::number_in_key(index, key, flags_segment);
-    return !(flags & (ko::flags::completed | ko::flags::voided)) && fits(flags & ko::flags::quoted, kind);
-  };
   const auto add_row = [&](const record_buffer* r, std::vector<pick_row>& rows) {
     const bool quoted = is(r, ko::flags::quoted);
     const std::string cycle = text_in(r, ko::text::standing);
@@ -67,16 +53,8 @@ mlDMA pick_order(const nv_block& m, wanted kind) {
                               quoted ? "Q" : "O", cycle, expiry, text_in(r, ko::text::description)}});
   };
   return choose_or_tell(
-      list, {current_database(), {open}, add_row, {get::index_in(T_ORDER, ko::index::number)}},
+      list, {current_database(), {open_orders_of(m.at.customer.link(), kind)}, add_row, {get::index_in(T_ORDER, ko::index::number)}},
       kind == wanted::quotations ? "Customer has no open quotes" : "Customer has no open orders");
-}
-
-mlDMA find_order(const std::string& number, wanted kind) {
-  for (key_run run(T_ORDER, ko::index::number, number); const mlDMA address = run.next();)
-    if (const record_ptr r = get::read(T_ORDER, address); r && fits(is(r.get(), ko::flags::quoted), kind))
-      return address;
-  show_alert(say::warning, kind == wanted::quotations ? "Quote not found" : "Order not found");
-  return 0;
 }
 
 void warn_of_state(const nv_block& m, const record_buffer* order) {

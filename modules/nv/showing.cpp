@@ -143,10 +143,7 @@ void show_lines(nv_block& m) {
   show_prices(m);
   if (has_memo_terms(m))
     for (const field at : {m.at.ordered, m.at.shipped}) turn_quantities(0, at);
-  const column codes(0, m.at.price_code);
-  if (const auto first = std::ranges::find_if_not(codes.texts, &std::string::empty);
-      first != codes.texts.end())
-    text_copy_max(m.default_price_code, first->c_str(), sizeof m.default_price_code - 1);
+  take_price_code(m);
   account_texts accounts;
   if (m.stored_tj) show_postings(m, accounts);
   follow_items(m, accounts);
@@ -181,14 +178,6 @@ void show_foot(nv_block& m) {
   m.prior_payment =
       paid - show_posted(m, cash, m.own.cash, m.own.cash_account,
                          m.terms.flags & terms_flag::credit_card ? m.card_account : m.cash_account, sign);
-}
-
-bool is_own_salesmans(const nv_block& m, const record_buffer* invoice) {
-  const record_ptr salesman = read_of(m.database, T_NAME, occ_value(invoice, nv::value::salesman, 1));
-  return std::ranges::any_of(column(salesman.get(), name::text::search_names).texts,
-                             [](const std::string& user) {
-                               return !text_compare_nocase(user.c_str(), get_global_record()->user_name);
-                             });
 }
 
 }
@@ -232,7 +221,7 @@ const char* refuses_invoice(const document_block& b, const record_buffer* invoic
   if (m.screen->mode == invoice_screen::memos && !memo) return "Can't select an invoice with this screen";
   if (m.screen->mode != invoice_screen::memos && memo && (browsing || !m.at_till))
     return "Can't select a debit/credit memo with this screen";
-  if (m.own_salesman_only && !is_own_salesmans(m, invoice))
+  if (m.own_salesman_only && !is_own_salesmans(invoice, nv::value::salesman))
     return "This invoice belongs to another\rsalesman. You may not view it.";
   return nullptr;
 }

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "levycalc/levycalc.h"
+#include "modules/document/records.h"
 #include "selling.h"
 #include "tables/ar.h"
 #include "tables/defaults.h"
@@ -10,6 +11,13 @@
 
 record_ptr customer_record(const record_buffer* customers_name) {
   return get::read(T_CUSTOMER, occ_value(customers_name, name::value::customer, 1));
+}
+
+bool is_own_salesmans(const record_buffer* document, int salesman) {
+  const record_ptr name = get::read(T_NAME, occ_value(document, salesman, 1));
+  return std::ranges::any_of(
+      column(name.get(), name::text::search_names).texts,
+      [](const std::string& user) { return !text_compare_nocase(user.c_str(), get::global.user_name); });
 }
 
 void forget_conditions(sale_block& m) {

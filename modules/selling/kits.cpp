@@ -9,7 +9,7 @@
 // The column holds flag letters, and "3" has two meanings: a component that is charged by itself, and a line
 // whose cost was typed.
 static constexpr std::uint32_t bit_of(kit_role role) { return 1u << (static_cast<char>(role) - '0'); }
-static constexpr std::uint32_t cost_typed = bit_of(kit_role::priced);
+static constexpr std::uint32_t own_cost = bit_of(kit_role::priced);
 
 static std::uint32_t kit_flags(const sale_block& m, int line) {
   return flags_from_text(m.at.kit.text(line).c_str());
@@ -20,11 +20,16 @@ static void put_kit_flags(const sale_block& m, std::uint32_t flags, int line) {
   m.at.kit.put(flags_to_text(flags, letters), line);
 }
 
-kit_role role_of(const sale_block& m, int line) {
-  std::uint32_t flags = kit_flags(m, line);
+kit_role role_in(std::uint32_t flags) {
   for (const kit_role role : {kit_role::kit, kit_role::included, kit_role::rolled_up, kit_role::unpriced})
     if (flags & bit_of(role)) return role;
-  while (flags == cost_typed && --line > 0) {
+  return kit_role::none;
+}
+
+kit_role role_of(const sale_block& m, int line) {
+  std::uint32_t flags = kit_flags(m, line);
+  if (const kit_role role = role_in(flags); role != kit_role::none) return role;
+  while (flags == own_cost && --line > 0) {
     flags = kit_flags(m, line);
     if (flags & bit_of(kit_role::kit) && !m.at.price.number(line)) return kit_role::priced;
   }
@@ -32,17 +37,17 @@ kit_role role_of(const sale_block& m, int line) {
 }
 
 void put_role(const sale_block& m, kit_role role, int line) {
-  const std::uint32_t kept = role_of(m, line) == kit_role::priced ? 0 : kit_flags(m, line) & cost_typed;
+  const std::uint32_t kept = role_of(m, line) == kit_role::priced ? 0 : kit_flags(m, line) & own_cost;
   put_kit_flags(m, kept | (role == kit_role::none ? 0 : bit_of(role)), line);
 }
 
 bool has_typed_cost(const sale_block& m, int line) {
-  return kit_flags(m, line) & cost_typed && role_of(m, line) != kit_role::priced;
+  return kit_flags(m, line) & own_cost && role_of(m, line) != kit_role::priced;
 }
 
 void mark_cost_typed(const sale_block& m, bool typed, int line) {
   if (role_of(m, line) == kit_role::priced) return;
-  put_kit_flags(m, (kit_flags(m, line) & ~cost_typed) | (typed ? cost_typed : 0), line);
+  put_kit_flags(m, (kit_flags(m, line) & ~own_cost) | (typed ? own_cost : 0), line);
 }
 
 bool is_component(const sale_block& m, int line) { return role_of(m, line) > kit_role::kit; }

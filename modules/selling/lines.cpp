@@ -40,7 +40,10 @@ void start_sale(sale_block& m, const sale_kind& kind) {
   m.allow_order_summary = setting_is_on("ALLOW ORDER SUMMARY", -1);
   m.category_pricing = setting_is_on("CATEGORY PRICING", -1);
   m.own_salesman_only = m.own_salesman_only && setting_is_on("LSV", -1);
-  set_price_decimals(m);
+  if (kind.all_price_decimals)
+    m.price_decimals = quantity_decimals;
+  else
+    set_price_decimals(m);
 }
 
 // Prices ----------------------------------------------------------------------------------------------------
@@ -82,8 +85,9 @@ void calculate_line(sale_block& m, int line) {
   constexpr amount units_in_cent = quantity_one * quantity_one / money_one;  // price times quantity
   const sale_fields& at = m.at;
   const auto figure = m.sale->prices.rounded ? rounded_product : scaled_product;
-  const amount quantity = (at.*m.sale->charged).quantity(line, quantity_one),
-               standing = at.line_amount.number(line);
+  amount quantity = (at.*m.sale->charged).quantity(line, quantity_one);
+  if (!quantity && m.sale->none_shows_one) quantity = quantity_one;
+  const amount standing = at.line_amount.number(line);
   const amount by_price = figure(price_in_record(m, at.price.number(line)), quantity, units_in_cent);
   if (!standing || !quantity)
     put_money_or_none(m, at.line_amount, by_price, line);
@@ -108,6 +112,12 @@ void put_default_account(const sale_block& m, int line) {
   if (m.at.sales_account.link(line)) return;
   const bool has_own = m.last_line_account.account;
   put_line_account(m, m.at.sales_account, has_own ? m.last_line_account : m.default_line_account, line);
+}
+
+void take_price_code(sale_block& m) {
+  const column codes(0, m.at.price_code);
+  if (const auto first = std::ranges::find_if_not(codes.texts, &std::string::empty); first != codes.texts.end())
+    text_copy_max(m.default_price_code, first->c_str(), sizeof m.default_price_code - 1);
 }
 
 // A tool that is sharpened is sold once more each time, so its quantity runs below 0.

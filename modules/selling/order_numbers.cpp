@@ -59,6 +59,9 @@ void customers_order_field(sale_block& m, const customers_numbers& of) {
       to_show = other;
   }
   if (!to_show) return;
-  show_document(m, to_show);
+  if (of.open)
+    of.open(m, to_show);
+  else
+    show_document(m, to_show);
   current_pws()->lower(flag::changed);
 }

@@ -38,9 +38,14 @@ struct sale_kind {
   price_figures prices;
   bool column_accounts_of_item;               // also where its category has the prices
   field sale_fields::*charged;                // the quantity that amounts go by
+  bool none_shows_one = false;                // a quantity of 0 has the amount of one, but adds nothing
+  bool blank_is_taxed = false;                // a line without a word on it
+  bool all_price_decimals = false;            // whatever the company's setting is
   void (*settle)(sale_block&, int line);      // it has another price: its amount, and the totals
   void (*test_stock)(sale_block&, int line);  // null: there is a warning when less is on hand than is ordered
   void (*totals)(sale_block&);                // a typed tax stays
+  // Asks for the serial numbers, lots and locations that the new lines need. Null: they can wait.
+  bool (*settle_marks)(sale_block&, int first, int& last);
 };
 
 struct sale_block : document_block {
@@ -76,6 +81,7 @@ struct sale_block : document_block {
   amount rule_discount;  // of the customer's rule for its item,
   bool special_price;    // which gave it a price or a price code
   bool line_busy;        // it is being settled: pricing doesn't begin that again
+  int copied_line;       // by the last key; the copy stands below it
 
   refusal name_refused, account_refused, item_refused;
 };
@@ -86,6 +92,7 @@ void test_stock(sale_block& m, int line);  // the user is told when there isn't 
 // The customer (customer.cpp) -------------------------------------------------------------------------------
 
 record_ptr customer_record(const record_buffer* customers_name);
+bool is_own_salesmans(const record_buffer* document, int salesman);  // the user's; `salesman` is a value
 void forget_conditions(sale_block&);  // all that the last one has brought
 void take_conditions(sale_block&, const record_buffer* customer);
 std::string terms_code_of(const sale_block&, const record_buffer* customer);
@@ -109,6 +116,7 @@ void calculate_line(sale_block&, int line);  // its amount; or the price, from a
 amount ordered_quantity(const sale_block&, int line);  // that prices and stock go by; 1 when there is none
 void put_quantities(const sale_block&, amount, int line);  // ordered and shipped
 void put_default_account(const sale_block&, int line);     // into a line that has no sales account
+void take_price_code(sale_block&);                         // of the lines that stand, for new ones
 void describe_line(const sale_block&, const record_ptr& item, int line);
 std::string times_sharpened(const record_ptr& serial);
 void put_issue_cost(const sale_block&, int line);  // what a unit would cost if the line were shipped now
@@ -118,6 +126,30 @@ void tell_special_price(const sale_block&, int line);
 bool is_left_open(const sale_block&, int line);  // a kit leaves the choice of this component to the sale
 // To what is still to be typed of an item and its components. Without any, it goes on from the last.
 void place_cursor(const sale_block&, const record_ptr& item, int line, int last);
+
+// The item's field (items.cpp)
+struct found_item {
+  record_ptr item;  // null: there is none to take, and the line has been seen to
+  mlDMA address = 0;
+  marks of;
+};
+bool may_use_items(const sale_block&);       // else what was typed is gone
+bool item_typed(sale_block&, int line);      // another one, which the line can take
+found_item look_up_item(sale_block&, std::uint32_t how, amount& quantity, int line);
+int take_item(sale_block&, const found_item&, int line);  // gives the last line that it has filled
+
+// The other columns (typing.cpp). They don't add up the document.
+void tidy_quantity(field, int line);
+void price_typed(sale_block&, int line);
+void amount_typed(sale_block&, int line);
+void description_typed(sale_block&, int line);
+void price_code_typed(sale_block&, int line);
+void cost_typed(sale_block&, int line);
+void line_deleted(sale_block&, int line);  // it is about to go
+int note_line_command(sale_block&);
+// Lines that are inserted, copied or pasted get there without any field's function. True: it has to be added
+// up again.
+bool follow_line_command(sale_block&);
 
 // Prices (pricing.cpp) --------------------------------------------------------------------------------------
 
@@ -136,6 +168,7 @@ enum class kit_role : char {
   rolled_up,  // its price is part of the kit's
   unpriced
 };
+kit_role role_in(std::uint32_t flags);  // of its column, where that alone tells it
 kit_role role_of(const sale_block&, int line);
 void put_role(const sale_block&, kit_role, int line);
 bool has_typed_cost(const sale_block&, int line);
@@ -166,6 +199,7 @@ struct customers_numbers {
   bool (*listed)(const record_buffer*, mlDMA customer);  // as one of his that is still to be paid
   std::uint16_t (*day)(const record_buffer*);
   amount (*balance)(const record_buffer*);
+  void (*open)(sale_block&, mlDMA) = nullptr;  // null: this screen shows it
 };
 void customers_order_field(sale_block&, const customers_numbers&);  // a '*' lists them, a used one is told
 

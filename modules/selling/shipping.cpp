@@ -75,7 +75,8 @@ int weight_ini() {
   for (int line = 1, row = 0, lines = at.item.in(invoice).lines(); line <= lines; ++line) {
     const record_ptr item = get::read(T_ITEM, at.item.in(invoice).link(line));
     if (!item || has_flag(item, inventory::flags::open_kit)) continue;
-    const amount quantity = at.shipped.in(invoice).quantity(line, quantity_one), one = weight_of(item.get());
+    const amount quantity = (at.*m->sale->charged).in(invoice).quantity(line, quantity_one),
+                 one = weight_of(item.get());
     const amount weight = rounded_product(one, quantity, quantity_one);
     quantities.put_quantity(quantity, ++row);
     items.put(at.item.in(invoice).text(line), row);

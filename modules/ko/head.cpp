@@ -1,0 +1,220 @@
+// The head of an order: its customer and what he brings, and the quotation that it is made from.
+#include "get/row_list.h"
+#include "ko.h"
+#include "modules/document/finding.h"
+#include "rightskit/rightskit.h"
+#include "screen/screen.h"
+#include "tables/ar.h"
+#include "tables/gl.h"
+#include "tables/ko.h"
+#include "tables/name.h"
+
+namespace {
+
+// The customer ----------------------------------------------------------------------------------------------
+
+void put_receivable_account(const ko_block& m) {
+  if (m.customers_ar_account.account)
+    m.at.receivable_account.put_account(m.customers_ar_account);
+  else if (!m.at.receivable_account.link())
+    m.at.receivable_account.put_account(m.receivable_account);
+}
+
+void fill_head(ko_block& m, const record_buffer* customer) {
+  const sale_fields& at = m.at;
+  const bool no_charges = fixed_int(customer, ar::fixed::status) & ar::status::no_charges;
+  if (no_charges)
+    show_alert(message::important | say::refusal, "Customer may not charge on account.\nThis will be a CASH sale.");
+  put_terms(m, no_charges ? "CASH" : terms_code_of(m, customer));
+  put_name(at.ship_to, occ_value(customer, ar::value::ship_to, 1));
+  put_name(at.salesman, occ_value(customer, ar::value::salesman, 1));
+  at.ship_via.put(text_in(customer, ar::text::ship_via));
+  at.receivable_account.put_account({});
+  put_receivable_account(m);
+}
+
+void refuse_customer(ko_block& m) {
+  m.at.customer.put_link(0);
+  m.at.address.put("");
+  forget_conditions(m);
+  m.default_taxable = 'Y';
+  refuse(m.name_refused, m.at.customer);
+}
+
+void enter_customer(ko_block& m, mlDMA address) {
+  const record_ptr customers_name = get::read(T_NAME, address),
+                   customer = customer_record(customers_name.get());
+  if (!customer) {
+    if (!m.at.customer.empty()) show_alert(say::refusal, "Name must be a customer");
+    return refuse_customer(m);
+  }
+  if (!passes_hold(m, customer.get())) return refuse_customer(m);
+  m.name_refused = {};
+  put_name(m.at.customer, address);
+  forget_conditions(m);
+  take_conditions(m, customer.get());
+  m.at.address.put(address_line(customers_name.get()));
+  if (!m.doc_address) fill_head(m, customer.get());
+  list_names(m.at.ship_to, customer.get(), ar::value::ship_to, true);
+  take_tax_rate(m);
+  add_up_order(m);
+}
+
+void customer_left(ko_block& m) {
+  PWS* task = current_pws();
+  const bool listed = star_typed();
+  if (m.at.customer.link() && !was_edited() && !listed && !m.name_refused.where) return;
+  if (!was_edited() && !listed && m.at.customer.empty()) return;
+  const mlDMA found = getnam(look_up::empty_ok | 2, name_kind::customer);
+  if (!found && listed) return take_star_back();
+  task->lower(flag::jump);
+  enter_customer(m, get::status_has(lookup_bit::other_kind) ? 0 : found);
+}
+
+// Quotations ------------------------------------------------------------------------------------------------
+
+mlDMA pick_quotation(const ko_block& m) {
+  using namespace get::shown_as;
+  get::row_list list("", {{"Quote No.", 100, get::shown_as::key},
+                          {"Date", 70, visible | centred | date},
+                          {"Description", 330}});
+  const auto add_row = [&](const record_buffer* r, std::vector<pick_row>& rows) {
+    const std::string expired = has_expired(m, r) ? " {{c=ired}}(expired)" : "";
+    rows.push_back({.value = head_of(r)->address,
+                    .cells = {text_in(r, ko::text::number), short_date(day_in(r, ko::fixed::date)),
+                              text_in(r, ko::text::description) + expired}});
+  };
+  return choose_or_tell(list,
+                        {current_database(),
+                         {open_orders_of(m.at.customer.link(), wanted::quotations)},
+                         add_row,
+                         {get::index_in(T_ORDER, ko::index::number)}},
+                        "Customer has no open quotes");
+}
+
+// The quotation's lines and terms become a new order, under the number and dates that stand on the screen.
+void take_quotation(ko_block& m, mlDMA address) {
+  constexpr std::uint32_t yes_proposed = 0x100400;
+  const std::string typed = m.own.quotation.text();
+  m.own.quotation.put("");
+  if ((m.stored_loaded || (!m.doc_address && last_line(m))) &&
+      !ask_yes_no(yes_proposed, "Abandon your changes"))
+    return;
+  if (m.doc_address) blank_document(m);
+  const record_ptr quotation = get::read(T_ORDER, address);
+  if (has_expired(m, quotation.get())) show_alert(say::warning, "Quote has expired. You may still use it");
+  const std::string ship_date = m.own.ship_date.text();
+  if (!begin_from(m, address)) return;
+  m.own.ship_date.put(ship_date);
+  m.own.quotation.put_linked(text_in(quotation.get(), ko::text::number), address);
+  current_pws()->lower(flag::changed);
+  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  if (customer && !passes_hold(m, customer.get())) return refuse_customer(m);
+  m.at.customers_order.go();
+}
+
+}
+
+bool passes_hold(ko_block& m, const record_buffer* customer) {
+  if (!(fixed_int(customer, ar::fixed::status) & ar::status::on_hold)) return true;
+  bool authorized;
+  {
+    const flag_scope quiet(current_pws(), flag::quiet);
+    authorized = user_has_right(m.screen->area, m.screen->function, may::edit);
+  }
+  if (authorized)
+    return ask_yes_no(message::important | say::question,
+                      "?Customer has a hold on all activity.\xFE"
+                      "Are you authorized to proceed?");
+  show_alert(message::important | say::refusal,
+             "Customer has a hold on all activity.\nYou are not authorized to proceed.");
+  return false;
+}
+
+void show_customer(ko_block& m, const record_buffer* customers_name) {
+  const record_ptr customer = customer_record(customers_name);
+  m.at.address.put(address_line(customers_name));
+  take_conditions(m, customer.get());
+  list_names(m.at.ship_to, customer.get(), ar::value::ship_to, false);
+}
+
+// The fields ------------------------------------------------------------------------------------------------
+
+int name_field() {
+  ko_block& m = order_block();
+  if (is_abandoned()) {
+    if (m.at.customer.is_current() && was_edited()) m.name_refused = {m.at.customer, 1};
+    return 0;
+  }
+  if (!may_change(m)) return 0;
+  if (m.at.customer.is_current()) {
+    customer_left(m);
+    return 0;
+  }
+  const field chosen{current_pws()->curprompt};
+  const bool listed = star_typed();
+  if (!was_edited() && !listed) return 0;
+  const mlDMA found = getnam(look_up::empty_ok, name_kind::any);
+  if (listed && !found) {
+    take_star_back();
+    return 0;
+  }
+  chosen.put_link(found);
+  if (chosen != m.at.ship_to) return 0;
+  take_tax_rate(m);
+  add_up_order(m);
+  return 0;
+}
+
+int quotation_field() {
+  ko_block& m = order_block();
+  const std::string typed = typed_with_star();
+  if (is_abandoned() || (!was_edited() && !typed.ends_with('*'))) return 0;
+  const bool listed = typed.ends_with('*');
+  const mlDMA quotation = listed           ? pick_quotation(m)
+                          : typed.empty() ? 0
+                                          : find_order(typed, wanted::quotations);
+  if (quotation)
+    take_quotation(m, quotation);
+  else if (listed)
+    take_star_back();
+  else
+    m.own.quotation.put_link(0);
+  return 0;
+}
+
+// What is typed stands for the lines and orders that follow too.
+int account_field() {
+  ko_block& m = order_block();
+  const field f{current_pws()->curprompt};
+  const int line = current_pws()->curline;
+  const bool in_line = f == m.at.sales_account;
+  composite_account a;
+  if (!look_up_account(m, m.account_refused, in_line ? look_up::empty_ok : 0, a)) return 0;
+  const auto kind = fixed_int(get::read(T_GL, a.account).get(), gl::fixed::flags);
+  if (!in_line && a.account && !(kind & gl::flags::receivable))
+    show_alert(say::remark, "That account is not an A/R account.\nAn Account Receivable should be used.");
+  if (in_line && a.account) m.default_line_account = m.last_line_account = a;
+  if (!in_line && a.account) m.receivable_account = a;
+  f.put_parts(a, line);
+  return 0;
+}
+
+int terms_field() {
+  ko_block& m = order_block();
+  if (is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  put_terms(m, m.at.terms.text());
+  put_receivable_account(m);
+  return 0;
+}
+
+// "Every month" makes it an order that repeats.
+int interval_field() {
+  ko_block& m = order_block();
+  if (!was_edited() || !may_change(m)) return 0;
+  if (!m.own.interval.text().starts_with('E')) return 0;
+  char letters[64];
+  const std::uint32_t flags = flags_from_text(m.at.flags.text().c_str()) | ko::flags::repeated;
+  m.at.flags.put(flags_to_text(flags, letters));
+  return 0;
+}

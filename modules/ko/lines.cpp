@@ -1,0 +1,61 @@
+// The lines of an order, and what they add up to.
+#include "bookkit/bookkit.h"
+#include "ko.h"
+#include "tables/inventory.h"
+
+static bool is_for_cash(const ko_block& m) {
+  terms_block terms;
+  terms_text(terms_mode::read, m.at.terms.text().c_str(), &terms, nullptr, 0);
+  return terms.flags & terms_flag::cash;
+}
+
+static void warn_of_credit_limit(ko_block& m) {
+  constexpr std::uint32_t stop_sign = 16;
+  const bool is_entered = m.stored_loaded || (!m.doc_address && m.at.customer.link());
+  if (!is_entered || m.credit_warned || !m.credit_limit || current_pws()->has(flag::no_warnings)) return;
+  if (m.customer_balance + in_home_currency(m, m.at.total.number()) <= m.credit_limit || is_for_cash(m))
+    return;
+  m.credit_warned = true;
+  show_alert(stop_sign, "Customer exceeds credit limit. Redo as CASH sale");
+}
+
+void add_up_order(document_block& b) {
+  ko_block& m = order_of(b);
+  add_up_screen(m);
+  warn_of_credit_limit(m);
+}
+
+const sale_kind order_sale{
+    .prices = order_figures,
+    .column_accounts_of_item = true,
+    .charged = &sale_fields::ordered,
+    .none_shows_one = true,
+    .settle = settle_order_line,
+    .totals = [](sale_block& m) { add_up_order(m); },
+};
+
+int inventory_field() {
+  ko_block& m = order_block();
+  const int line = current_pws()->curline;
+  if (current_pws()->reqevent == field_event::delete_line) {
+    follow_column(m);
+    return 0;
+  }
+  if (!may_use_items(m) || !item_typed(m, line)) return 0;
+  amount quantity = m.at.ordered.quantity(line, quantity_one);
+  const found_item found = look_up_item(m, 0, quantity, line);
+  if (found.item) place_cursor(m, found.item, line, take_item(m, found, line));
+  return 0;
+}
+
+// An order knows no pallets: what is on them is chosen when it is shipped.
+int pallet_tag() {
+  const ko_block& m = order_block();
+  const field tags = m.at.columns[0];
+  const int line = current_pws()->curline;
+  if (tags.empty(line)) return 0;
+  show_alert(say::refusal, "Pallet doesn't contain this item");
+  tags.put("", line);
+  tags.go(line);
+  return 0;
+}

@@ -1,0 +1,103 @@
+// What an order must be to be filed, and what filing it does to its goods and to its quotation.
+#include "bookkit/bookkit.h"
+#include "ko.h"
+#include "modules/document/open_orders.h"
+#include "screen/screen.h"
+#include "tables/ko.h"
+
+bool check_order(document_block& b) {
+  const ko_block& m = order_of(b);
+  if (ck_required()) return refuse_filing(nullptr);
+  if (m.name_refused.where || (m.at.one_time_name.empty() && !m.at.customer.link()))
+    return refuse_filing("Name error", m.at.customer);
+  if (m.account_refused.where)
+    return refuse_filing("Account error", m.account_refused.where, m.account_refused.line);
+  if (m.item_refused.where) return refuse_filing("Inventory error", m.at.item, m.item_refused.line);
+  if (m.at.number.empty()) return refuse_filing("Order number error", m.at.number);
+  if (!m.own.ship_date.day()) return refuse_filing("Ship date error", m.own.ship_date);
+  if (m.credit_limit &&
+      m.customer_balance + in_home_currency(m, m.at.total.number()) > m.credit_limit &&
+      !ask_yes_no(say::question, "?Customer exceeds credit limit - file anyway"))
+    return refuse_filing(nullptr);
+  if (m.needs_order_number && m.at.customers_order.empty())
+    return refuse_filing("Customer requires a purchase order", m.at.customers_order);
+  return true;
+}
+
+// Open quantities -------------------------------------------------------------------------------------------
+
+static bool has_open_quantities(const record_buffer* order) {
+  return std::ranges::any_of(column(order, ko::text::open).texts,
+                             [](const std::string& text) { return quantity_of(text.c_str()); });
+}
+
+// Of what was over-delivered nothing comes back.
+static void cap_open_quantities(record_buffer* order) {
+  const column ordered(order, ko::text::ordered);
+  column open(order, ko::text::open);
+  for (int line = 1; line <= open.lines(); ++line)
+    if (open.quantity(line) < 0 && ordered.quantity(line) >= 0) open.put(line, "0");
+  open.put_into(order, ko::text::open);
+}
+
+// The flags are the user's. But an order that gets more to ship is open again, and one that has lost the rest
+// is complete.
+static std::uint32_t flags_of(const filing& f, const ko_block& m) {
+  const record_buffer *order = f.record.get(), *before = f.old_record.get();
+  std::uint32_t flags = flags_from_text(m.at.flags.in(f.screen.get()).text().c_str()) & ~ko::flags::quoted;
+  if (text_in(order, ko::text::interval).starts_with('E')) flags |= ko::flags::repeated;
+  if (!f.refiling()) return flags;
+  const bool open = has_open_quantities(order);
+  if (is_tracked(sales_orders, order) && open != has_open_quantities(before))
+    flags = open ? flags & ~ko::flags::completed : flags | ko::flags::completed;
+  return flags | ko::flags::refiled;
+}
+
+// Quotations ------------------------------------------------------------------------------------------------
+
+static void accept_quotation(const filing& f, mlDMA address) {
+  record_ptr quotation = lock_of(f.notes.database, T_ORDER, address);
+  if (!quotation) return;
+  add_link(quotation.get(), ko::value::quotation, f.address);
+  if (!(fixed_int(quotation.get(), ko::fixed::flags) & ko::flags::stays_open))
+    put_flags(quotation.get(), ko::fixed::flags, ko::flags::completed, true);
+  rcwrtd(f.notes.database, quotation);
+}
+
+static void leave_quotation(const filing& f, mlDMA address) {
+  record_ptr quotation = lock_of(f.notes.database, T_ORDER, address);
+  if (quotation && remove_link(quotation.get(), ko::value::quotation, f.address))
+    rcwrtd(f.notes.database, quotation);
+}
+
+std::vector<mlDMA> quotation_of(const document_block& b) {
+  std::vector<mlDMA> linked;
+  for (const mlDMA quotation :
+       {order_of(b).own.quotation.link(), occ_value(b.working_record, ko::value::quotation, 1)})
+    if (quotation) linked.push_back(quotation);
+  return linked;
+}
+
+// The change ------------------------------------------------------------------------------------------------
+
+bool store_sales_order(filing& f) {
+  constexpr char any_number[] = "-1";
+  const ko_block& m = order_of(f.notes);
+  record_buffer* order = f.record.get();
+  store_order(f, m);
+  cap_open_quantities(order);
+  if (text_in(order, ko::text::invoices_left).empty())
+    occ_put_text(order, ko::text::invoices_left, 0, any_number);
+  const std::uint32_t flags = flags_of(f, m);
+  store_flags(f, flags);
+  if (!(flags & ko::flags::completed)) list_as_open(sales_orders, order, true);
+  if (const mlDMA quotation = occ_value(order, ko::value::quotation, 1)) accept_quotation(f, quotation);
+  return true;
+}
+
+bool unpost_order(filing& f, undo) {
+  list_as_open(sales_orders, f.old_record.get(), false);
+  if (const mlDMA quotation = occ_value(f.old_record.get(), ko::value::quotation, 1))
+    leave_quotation(f, quotation);
+  return true;
+}

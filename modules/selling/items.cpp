@@ -1,0 +1,80 @@
+// The item of a line, from what was typed to the lines that it fills.
+#include "keyin/keyin.h"
+#include "rightskit/rightskit.h"
+#include "selling.h"
+#include "tables/inventoryaux.h"
+
+// A number that stayed there would look like an item that is sold.
+bool may_use_items(const sale_block& m) {
+  PWS* task = current_pws();
+  const flag_scope quiet(task, flag::quiet);
+  if (user_has_module(area::inventory)) return true;
+  if (was_edited()) {
+    m.at.item.put(task->before_text, task->curline);
+    get::set_edit_text(task, task->before_text);
+  }
+  return false;
+}
+
+bool item_typed(sale_block& m, int line) {
+  const bool was_refused = m.item_refused.where && m.item_refused.line == line;
+  const bool is_new = was_edited() || was_refused || star_typed() || (moves_on() && is_left_open(m, line));
+  if (is_abandoned()) {
+    if (was_edited()) m.item_refused = {m.at.item, line};
+    return false;
+  }
+  return is_new && may_change(m) && !refuses_line(m, line);
+}
+
+// What is left of the line is sold without stock and cost.
+static void take_item_off(sale_block& m, int line) {
+  if (m.at.item.link(line)) {
+    if (role_of(m, line) == kit_role::kit) remove_components(m, line);
+    put_item(m, 0, {}, line);
+    clear_money(m, m.at.cost, line);
+    m.at.cost_account.put_account({}, line);
+    m.at.stock_account.put_account({}, line);
+    settle_line(m, line);
+  }
+  if (!is_blank(m, line)) put_default_account(m, line);
+}
+
+found_item look_up_item(sale_block& m, std::uint32_t how, amount& quantity, int line) {
+  PWS* task = current_pws();
+  found_item found;
+  marks& of = found.of;
+  const bool listed = star_typed();
+  const std::string typed = get::trimmed(task->edit_text);
+  getinv(how | item_look_up::no_unlisted_1 | look_up::empty_ok | look_up::no_rules | item_look_up::price_breaks,
+         &found.address, &of.serial, &of.lot, &of.location, &quantity);
+  record_ptr item = get::read(T_ITEM, found.address);
+  if (!item && listed) {
+    take_star_back();
+    return found;
+  }
+  m.item_refused = {};
+  if (!item && typed.empty()) {
+    task->lower(flag::jump);
+    take_item_off(m, line);
+    return found;
+  }
+  if (!item) m.at.item.put(typed, line);  // to be put right
+  if (!item || get::status_has(lookup_bit::nothing_chosen)) {
+    refuse(m.item_refused, m.at.item, line);
+    return found;
+  }
+  task->lower(flag::jump);
+  if (!of.location && m.name_link) of.place_for(get::read(T_AUX, m.name_link).get()) = m.name_link;
+  found.item = std::move(item);
+  return found;
+}
+
+int take_item(sale_block& m, const found_item& found, int line) {
+  if (m.at.ordered.empty(line) && m.at.shipped.empty(line)) put_quantities(m, quantity_one, line);
+  if (const mlDMA former = m.at.item.link(line); former && former != found.address)
+    clear_money(m, m.at.price, line);
+  put_item(m, found.address, found.of, line);
+  const int last = price_item(m, found.item, line);
+  tell_special_price(m, line);
+  return last;
+}

@@ -1,0 +1,107 @@
+// Orders and quotations on the screen: their lines and sums, and the way into the record and back.
+#include "bookkit/bookkit.h"
+#include "modules/document/finding.h"
+#include "modules/document/open_orders.h"
+#include "orders.h"
+#include "tables/ko.h"
+#include "tables/name.h"
+
+// Sums ------------------------------------------------------------------------------------------------------
+
+void add_up_screen(sale_block& m) {
+  const order_lines lines = lines_on_screen(m);
+  for (int line = 1; line <= lines.count(); ++line)
+    if (is_rolled_up(lines, line)) put_money(m, m.at.line_amount, worth_of(lines, line), line);
+  const order_sums sums = add_up(lines, m.tax_rate, m.sale->blank_is_taxed);
+  put_money(m, m.at.subtotal, sums.subtotal);
+  put_money(m, m.at.tax, sums.tax);
+  put_money(m, m.at.total, sums.total);
+}
+
+void settle_order_line(sale_block& m, int line) {
+  clear_money(m, m.at.line_amount, line);
+  calculate_line(m, line);
+  if (!m.line_busy) m.sale->totals(m);
+}
+
+// What is typed ---------------------------------------------------------------------------------------------
+
+// What is still to be shipped changes by as much as is ordered.
+static void ordered_typed(sale_block& m, int line) {
+  const sale_fields& at = m.at;
+  if (at.item.link(line) && at.ordered.empty(line)) at.ordered.put_quantity(quantity_one, line);
+  tidy_quantity(at.ordered, line);
+  const amount before = quantity_of(current_pws()->before_text), now = at.ordered.quantity(line);
+  if (now != before) at.shipped.put_quantity(at.shipped.quantity(line) + now - before, line);
+  if (role_of(m, line) == kit_role::kit) scale_components(m, line, before ? before : quantity_one);
+  if (role_of(m, line) == kit_role::rolled_up) roll_up_from(m, line);
+  settle_order_line(m, line);
+}
+
+static void open_typed(sale_block& m, int line) {
+  tidy_quantity(m.at.shipped, line);
+  if (role_of(m, line) == kit_role::kit) scale_components(m, line, ordered_quantity(m, line));
+}
+
+void follow_column(sale_block& m) {
+  constexpr struct {
+    field sale_fields::*typed;
+    void (*follow)(sale_block&, int line);
+  } columns[] = {{&sale_fields::ordered, ordered_typed},
+                 {&sale_fields::shipped, open_typed},
+                 {&sale_fields::description, description_typed},
+                 {&sale_fields::price_code, price_code_typed},
+                 {&sale_fields::price, price_typed},
+                 {&sale_fields::line_amount, amount_typed},
+                 {&sale_fields::cost, cost_typed}};
+  const PWS* task = current_pws();
+  const int line = task->curline;
+  if (!may_change(m)) return;
+  m.line_busy = true;
+  if (is_in_lines(m) && task->reqevent == field_event::delete_line)
+    line_deleted(m, line);
+  else if (!task->has(flag::changed) || (was_edited() && !(is_in_lines(m) && refuses_line(m, line))))
+    for (const auto& c : columns)
+      if ((m.at.*c.typed).is_current()) c.follow(m, line);
+  m.line_busy = false;
+  m.sale->totals(m);
+}
+
+void put_terms(const sale_block& m, const std::string& code) {
+  char description[100];
+  terms_block terms;
+  terms_text(terms_mode::read, code.c_str(), &terms, description, sizeof description);
+  m.at.terms.put(text_upper(description));
+}
+
+// The record ------------------------------------------------------------------------------------------------
+
+void store_order(const filing& f, const sale_block& m) {
+  record_buffer* order = f.record.get();
+  store_prices(m, order, ko::text::unit_price);
+  store_accounts(sales_orders, f, m.at.sales_account);
+  const composite_account head = m.at.receivable_account.in(f.screen.get()).account();
+  for (int n = 0; n < head.parts; ++n)
+    if (head[n]) occ_put_value(order, ko::value::account, n + 1, head[n]);
+}
+
+void show_order(sale_block& m) {
+  show_prices(m);
+  take_price_code(m);
+  show_accounts(sales_orders, m.working_record, m.at.sales_account);
+  composite_account head;
+  for (int n = 0; n < head.parts; ++n) head[n] = occ_value(m.working_record, ko::value::account, n + 1);
+  m.at.receivable_account.put_account(head);
+  for (int line = last_line(m); line; --line) calculate_line(m, line);
+}
+
+std::vector<std::string> order_row(const sale_block& m, record_buffer* order) {
+  const record_ptr customer = read_of(m.database, T_NAME, occ_value(order, ko::value::customer, 1));
+  const bool quoted = is_quotation(order);
+  const amount rate =
+      quoted ? customers_own_rate(m, customer_record(customer.get()).get()) : tax_rate_of(order);
+  return {short_date(day_in(order, ko::fixed::date)), text_in(order, ko::text::number),
+          customer ? text_in(customer.get(), name::text::name) : text_in(order, ko::text::one_time_name),
+          text_in(order, ko::text::description),
+          get::trimmed(get::pictured("###,###,###,###^##", add_up(lines_of(order), rate, quoted).total))};
+}

@@ -1,0 +1,128 @@
+// What an order or a quotation comes to, from its record or from the screen, and how one is found.
+#include "orders.h"
+
+#include <cmath>
+
+#include "levycalc/levycalc.h"
+#include "modules/document/finding.h"
+#include "tables/ar.h"
+#include "tables/ko.h"
+
+// Figures ---------------------------------------------------------------------------------------------------
+
+static order_lines read_lines(const record_buffer* order, int quantities) {
+  return {column(order, quantities), column(order, ko::text::unit_price), column(order, ko::text::taxable),
+          column(order, ko::text::kit_code), column(order, ko::text::component_price)};
+}
+order_lines lines_of(const record_buffer* order) { return read_lines(order, ko::text::ordered); }
+order_lines open_lines_of(const record_buffer* order) { return read_lines(order, ko::text::open); }
+
+// In the currency of the document. What a component costs is kept in the company's own.
+order_lines lines_on_screen(const sale_block& m) {
+  const sale_fields& at = m.at;
+  order_lines lines{column(0, at.ordered), column(0, at.price), column(0, at.taxable), column(0, at.kit),
+                    column(0, at.component_price)};
+  for (int line = 1; line <= lines.prices.lines(); ++line)
+    if (!lines.prices[line].empty())
+      lines.prices.put_number(line, price_in_record(m, lines.prices.number(line)));
+  for (int line = 1; line <= lines.component_prices.lines(); ++line)
+    if (!lines.component_prices[line].empty())
+      lines.component_prices.put_number(line, in_document_currency(m, lines.component_prices.number(line)));
+  return lines;
+}
+
+static bool has_role(const order_lines& lines, int line, kit_role role) {
+  const std::string& code = lines.kits[line];
+  return !code.empty() && role_in(flags_from_text(code.c_str())) == role;
+}
+
+bool is_rolled_up(const order_lines& lines, int kit) {
+  return has_role(lines, kit, kit_role::kit) && has_role(lines, kit + 1, kit_role::rolled_up);
+}
+
+amount worth_of(const order_lines& lines, int line) {
+  constexpr amount units_in_cent = quantity_one * quantity_one / money_one;  // price times quantity
+  const auto quantity = [&](int n) { return lines.quantities.quantity(n, quantity_one); };
+  if (!is_rolled_up(lines, line))
+    return scaled_product(lines.prices.number(line), quantity(line), units_in_cent);
+  wide_amount worth = 0;
+  while (has_role(lines, ++line, kit_role::rolled_up))
+    worth += wide_amount{lines.component_prices.number(line)} * quantity(line);
+  return static_cast<amount>(worth / units_in_cent);
+}
+
+order_sums add_up(const order_lines& lines, amount tax_rate, bool blank_is_taxed) {
+  order_sums sums;
+  amount taxable = 0;
+  for (int line = 1; line <= lines.count(); ++line) {
+    const amount worth = worth_of(lines, line);
+    const std::string& taxed = lines.taxable[line];
+    sums.subtotal += worth;
+    if (taxed.empty() ? blank_is_taxed : taxed != "N") taxable += worth;
+  }
+  sums.tax = scaled_product(taxable, tax_rate, rate_one);
+  sums.total = sums.subtotal + sums.tax;
+  return sums;
+}
+
+bool is_quotation(const record_buffer* order) {
+  return fixed_int(order, ko::fixed::flags) & ko::flags::quoted;
+}
+
+amount customers_own_rate(const sale_block& m, const record_buffer* customer) {
+  const amount own = number_in(customer, ar::text::tax_rate);
+  return own ? own : m.default_tax_rate;
+}
+
+amount tax_rate_of(const record_buffer* order) {
+  const double rate =
+      sales_tax_rate(order->database, occ_value(order, ko::value::customer, 1),
+                     occ_value(order, ko::value::ship_to, 1), day_in(order, ko::fixed::date), nullptr, nullptr,
+                     nullptr, 0);
+  return std::llround(rate * rate_one);
+}
+
+// Finding one -----------------------------------------------------------------------------------------------
+
+static bool fits(bool quoted, wanted kind) {
+  return kind == wanted::any || quoted == (kind == wanted::quotations);
+}
+
+bool has_expired(const document_block& b, const record_buffer* order) {
+  const std::uint16_t last_day = day_in(order, ko::fixed::cancel_date);
+  return is_quotation(order) && last_day && last_day < b.today_day;
+}
+
+mlDMA find_order(const std::string& number, wanted kind) {
+  for (key_run run(T_ORDER, ko::index::number, number); const mlDMA address = run.next();)
+    if (const record_ptr r = get::read(T_ORDER, address); r && fits(is_quotation(r.get()), kind))
+      return address;
+  show_alert(say::warning, kind == wanted::quotations ? "Quote not found" : "Order not found");
+  return 0;
+}
+
+pick_run open_orders_of(mlDMA customer, wanted kind) {
+  pick_run open{.index = get::index_in(T_ORDER, ko::index::customer), .number = customer};
+  open.takes_key = [kind, index = open.index](const std::uint8_t* key) {
+    constexpr int flags_segment = 2;
+    const std::uint64_t flags = get::number_in_key(index, key, flags_segment);
+    return !(flags & (ko::flags::completed | ko::flags::voided)) && fits(flags & ko::flags::quoted, kind);
+  };
+  return open;
+}
+
+const customers_numbers orders_by_customers_number{
+    .table = T_ORDER,
+    .index = ko::index::customers_order,
+    .number_index = ko::index::number,
+    .title = "Order No.",
+    .description = ko::text::description,
+    .listed =
+        [](const record_buffer* order, mlDMA customer) {
+          return occ_value(order, ko::value::customer, 1) == customer &&
+                 !(fixed_int(order, ko::fixed::flags) & ko::flags::completed);
+        },
+    .day = [](const record_buffer* order) { return day_in(order, ko::fixed::date); },
+    .balance =
+        [](const record_buffer* order) { return add_up(lines_of(order), 0, false).subtotal; },
+};

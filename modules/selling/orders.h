@@ -1,0 +1,51 @@
+// Sales orders and quotations, which stand in one table and differ by a flag. An order is of goods that are
+// to be shipped, a quotation is none yet.
+//
+//   const order_lines lines = open_lines_of(order);
+//   const order_sums rest = add_up(lines, tax_rate_of(order), false);
+//
+// An amount is the price times the quantity, without what lies below the cent. A kit that has no price of its
+// own is worth its components.
+#pragma once
+#include "dataset/pick_source.h"
+#include "modules/document/records.h"
+#include "selling.h"
+
+// Figures ---------------------------------------------------------------------------------------------------
+
+struct order_lines {
+  column quantities, prices, taxable, kits, component_prices;
+  int count() const { return std::max(prices.lines(), kits.lines()); }
+};
+order_lines lines_on_screen(const sale_block&);
+order_lines lines_of(const record_buffer* order);
+order_lines open_lines_of(const record_buffer* order);  // with what is still to be shipped
+
+struct order_sums {
+  amount subtotal = 0, tax = 0, total = 0;
+};
+bool is_rolled_up(const order_lines&, int kit);
+amount worth_of(const order_lines&, int line);
+order_sums add_up(const order_lines&, amount tax_rate, bool blank_is_taxed);
+
+bool is_quotation(const record_buffer* order);
+amount tax_rate_of(const record_buffer* order);  // of the place that it goes to
+amount customers_own_rate(const sale_block&, const record_buffer* customer);  // for a quotation
+
+// The screen (order_screen.cpp) -----------------------------------------------------------------------------
+
+void add_up_screen(sale_block&);                // with the worth of its kits
+void settle_order_line(sale_block&, int line);  // for sale_kind
+void follow_column(sale_block&);                // the current one was typed, or its line is deleted
+void put_terms(const sale_block&, const std::string& code);  // in words
+void store_order(const filing&, const sale_block&);  // prices, and the accounts of the lines and the head
+void show_order(sale_block&);
+std::vector<std::string> order_row(const sale_block&, record_buffer* order);  // in a list
+
+// Finding one -----------------------------------------------------------------------------------------------
+
+enum class wanted { any, orders, quotations };
+bool has_expired(const document_block&, const record_buffer* order);
+mlDMA find_order(const std::string& number, wanted);  // 0, after a message: there is none
+pick_run open_orders_of(mlDMA customer, wanted);      // of all, when he is 0
+extern const customers_numbers orders_by_customers_number;

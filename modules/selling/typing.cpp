@@ -1,0 +1,106 @@
+// What follows on a line of a sale when one of its columns is typed, or the line is copied, inserted, deleted.
+#include <utility>
+
+#include "selling.h"
+#include "tables/inventory.h"
+
+// What is shown is what counts: "1-2" is 1, and a fifth decimal is none.
+void tidy_quantity(field column, int line) {
+  if (!column.empty(line)) column.put_quantity(column.quantity(line), line);
+}
+
+void price_typed(sale_block& m, int line) {
+  const sale_fields& at = m.at;
+  keep_twin(m, at.price, line);
+  const kit_role role = role_of(m, line);
+  if (role == kit_role::rolled_up) {
+    at.component_price.put_number(in_home_currency(m, price_in_record(m, at.price.number(line))), line);
+    clear_money(m, at.price, line);
+    roll_up_from(m, line);
+  } else if (at.price.number(line)) {
+    put_default_account(m, line);
+  } else if (moves_on()) {
+    at.line_amount.go(line);
+  }
+  if (role == kit_role::kit && at.price.empty(line) && role_of(m, line + 1) == kit_role::rolled_up)
+    dissolve_kit(m, line);
+  if (was_edited())
+    settle_line(m, line);
+  else
+    calculate_line(m, line);
+}
+
+// A component that is paid for with its kit has no amount of its own.
+void amount_typed(sale_block& m, int line) {
+  const kit_role role = role_of(m, line);
+  if (role == kit_role::included || role == kit_role::rolled_up)
+    return clear_money(m, m.at.line_amount, line);
+  keep_twin(m, m.at.line_amount, line);
+  if (!m.at.line_amount.empty(line)) put_default_account(m, line);
+  calculate_line(m, line);
+}
+
+void description_typed(sale_block& m, int line) {
+  const sale_fields& at = m.at;
+  if (!at.description.empty(line) && !at.ordered.empty(line) && !is_component(m, line)) {
+    put_default_account(m, line);
+    if (at.price.empty(line) && moves_on()) at.price.go(line);
+  }
+  calculate_line(m, line);
+}
+
+void price_code_typed(sale_block& m, int line) {
+  price_again(m, line);
+  if (has_flag(get::read(T_ITEM, m.at.item.link(line)), inventory::flags::price_required) && moves_on())
+    m.at.price.go(line);
+}
+
+void cost_typed(sale_block& m, int line) {
+  keep_twin(m, m.at.cost, line);
+  mark_cost_typed(m, !m.at.cost.empty(line), line);
+}
+
+void line_deleted(sale_block& m, int line) {
+  const sale_fields& at = m.at;
+  if (role_of(m, line) == kit_role::kit) dissolve_kit(m, line);
+  for (const field column : {at.line_amount, at.price, at.cost}) clear_money(m, column, line);
+  at.component_price.put("", line);
+  if (role_of(m, line) == kit_role::rolled_up) roll_up_from(m, line);
+  for (refusal* r : {&m.item_refused, &m.account_refused})
+    if (r->line == line && (r->where == at.item || r->where == current_pws()->curprompt)) *r = {};
+}
+
+// Commands for whole lines ----------------------------------------------------------------------------------
+
+// A text that was copied in its column alone would push those below it onto the wrong lines.
+int note_line_command(sale_block& m) {
+  PWS* task = current_pws();
+  if (!is_in_lines(m)) return 0;
+  if (task->reqevent == field_event::copy_text) task->reqevent = field_event::copy_line;
+  if (task->reqevent == field_event::copy_line) m.copied_line = task->curline;
+  return 0;
+}
+
+// The kit has lost its components to the copy below it. It keeps its price, where that is its own.
+static void open_copied_kit(sale_block& m, int kit) {
+  const sale_fields& at = m.at;
+  if (role_of(m, kit + 1) != kit_role::kit) return;
+  const bool has_own_price = role_of(m, kit + 2) == kit_role::included;
+  if (role_of(m, kit + 2) == kit_role::rolled_up) clear_money(m, at.price, kit);
+  int last = open_kit(m, get::read(T_ITEM, at.item.link(kit)), kit);
+  for (const field column : {at.price, at.line_amount})
+    if (has_own_price) put_money(m, column, column.number(last + 1), kit);
+  if (m.sale->settle_marks) m.sale->settle_marks(m, kit, last);
+}
+
+bool follow_line_command(sale_block& m) {
+  const int current = current_pws()->curline, copied = std::exchange(m.copied_line, 0);
+  if (!m.changed) return false;
+  if (is_in_lines(m) && is_blank(m, current)) join_kit(m, current);
+  if (copied && role_of(m, copied) == kit_role::kit) open_copied_kit(m, copied);
+  if (copied && role_of(m, copied) == kit_role::rolled_up) roll_up_from(m, copied);
+  amount sum = 0;
+  for (int line = 1, lines = m.at.line_amount.lines(); line <= lines; ++line)
+    sum += m.at.line_amount.number(line);
+  return copied || sum != m.at.subtotal.number();
+}
