@@ -82,7 +82,7 @@ TEST_F(invoice, keeps_its_credit_memo_which_only_its_own_screen_opens) {
 
 TEST_F(invoice, for_a_layaway_is_posted_when_the_goods_are_fetched) {
   ASSERT_EQ(company.play(shovels + "go TR\nenter LAYAWAY\ngo CA\nenter 10.00\n" + filed), "");
-  EXPECT_EQ(accounts(), (figures{{"1010", 10'00}, {"1020", -10'00}}));
+  EXPECT_EQ(accounts(), (figures{{"1010", 10'00}, {"2300", -10'00}}));
   EXPECT_EQ(stock(), figures{});
   ASSERT_EQ(company.play("open NV\npress F2\ngo TR\nenter CASH\n" + filed), "");
   EXPECT_EQ(accounts(),
