@@ -16,7 +16,7 @@
 #include "screen/screen.h"
 #include "station/start.h"
 #include "station/station.h"
-#include "tests/zex_programs.h"
+#include "tests/fixtures/zex_programs.h"
 
 using namespace report_field;
 using clock_type = std::chrono::steady_clock;

@@ -14,7 +14,7 @@
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "tables/inventory.h"
-#include "tests/session.h"
+#include "tests/fixtures/session.h"
 
 namespace {
 
@@ -31,8 +31,8 @@ void open_screen(const std::string& company) {
   global.default_font_size = global.second_font_size = 16;
   std::strcpy(global.default_face, "ARIAL");
   load_looks();
-  load_modules((build_folder() / "modules").c_str());
-  kelopen((build_folder() / "bin/QUORVALD.LIB").c_str());
+  load_modules(modules_folder().c_str());
+  kelopen(system_library().c_str());
   global.main_database = global.default_database = static_cast<std::uint16_t>(kelopen(company.c_str()));
   keep_tables();
   select_database(global.main_database);

@@ -3,7 +3,7 @@
 #include <chrono>
 #include <thread>
 #include "keyin/key_queue.h"
-#include "tests/large_company.h"
+#include "tests/fixtures/large_company.h"
 
 static double worst = 1e9;
 constexpr int items = large_company::records, rounds = 40;

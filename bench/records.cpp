@@ -15,7 +15,7 @@
 
 #include "corekit/corekit.h"
 #include "pws.h"
-#include "tests/company.h"
+#include "tests/fixtures/company.h"
 #if __has_include(<sqlite3.h>)
 #include <sqlite3.h>
 #define WITH_SQLITE 1

@@ -3,7 +3,7 @@
 #include <chrono>
 #include "masters/masters.h"
 #include "tables/inventory.h"
-#include "tests/session.h"
+#include "tests/fixtures/session.h"
 
 constexpr int items = 50'000;
 

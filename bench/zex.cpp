@@ -8,7 +8,8 @@
 #include "rptout/rptout.h"
 #include "runner/runner.h"
 #include "scriptcomp/scriptcomp.h"
-#include "tests/zex_programs.h"
+#include "tests/fixtures/built.h"
+#include "tests/fixtures/zex_programs.h"
 
 constexpr int invoices = 100'000, customers = 1000;
 static double worst = 1e9;
@@ -69,8 +70,7 @@ while select(by_name): passed = passed + ($TOTAL OF NV$ > 0): endwhile
 int main() {
   const std::string file = temporary_folder() + "bench_zex" + std::to_string(getpid()) + ".dat",
                     output = file + ".txt";
-  const auto built = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
-  if (!kelopen((built / "bin/QUORVALD.LIB").c_str()) || !new_company(file.c_str(), "Bench")) return 1;
+  if (!kelopen(system_library().c_str()) || !new_company(file.c_str(), "Bench")) return 1;
   const int db = get_global_record()->default_database = static_cast<std::uint16_t>(kelopen(file.c_str()));
   select_database(db);
   std::vector<mlDMA> names;

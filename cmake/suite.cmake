@@ -11,7 +11,10 @@
 #   suite_modules_in(FOLDER)               a plug-in for each other folder below: only what it exports is visible
 #   suite_program(NAME FOLDER)             a program of one folder
 #   suite_programs_in(FOLDER)              a program for each .cpp file of the folder, in build/FOLDER
-#   suite_tests_in(FOLDER)                 a GoogleTest program for each *_test.cpp
+#   suite_tests_in(FOLDER)                 a GoogleTest program for each *_test.cpp at any depth
+#
+# A test or benchmark that includes tests/fixtures/built.h, be it through another fixture, is built after kelmar
+# and the system library.
 
 # Texts are 8-bit with umlauts and 0xFF as a separator: an unsigned char spares every comparison a cast.
 add_compile_options(-funsigned-char -Wall -Wextra -Wshadow=local -Wno-missing-field-initializers -Werror
@@ -165,6 +168,21 @@ function(suite_program name folder)
   endif()
 endfunction()
 
+# Sets `answer` to whether the file or a fixture that it includes uses what is built.
+function(suite_uses_build file answer)
+  file(STRINGS ${file} fixtures REGEX "^#include \"tests/fixtures/")
+  set(uses FALSE)
+  foreach(line ${fixtures})
+    string(REGEX REPLACE "^#include \"(.*)\".*" "\\1" fixture ${line})
+    if(fixture STREQUAL "tests/fixtures/built.h")
+      set(uses TRUE)
+    elseif(NOT uses)
+      suite_uses_build(${CMAKE_SOURCE_DIR}/${fixture} uses)
+    endif()
+  endforeach()
+  set(${answer} ${uses} PARENT_SCOPE)
+endfunction()
+
 function(suite_programs_in folder)
   file(GLOB sources CONFIGURE_DEPENDS ${folder}/*.cpp)
   foreach(path ${sources})
@@ -174,17 +192,25 @@ function(suite_programs_in folder)
                           RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/${folder})
     target_link_libraries(${folder}_${name} PRIVATE suite)
     suite_compile(${folder}_${name})
+    suite_uses_build(${path} uses)
+    if(uses)
+      add_dependencies(${folder}_${name} kelmar system_library)
+    endif()
   endforeach()
 endfunction()
 
 function(suite_tests_in folder)
-  file(GLOB sources CONFIGURE_DEPENDS ${folder}/*_test.cpp)
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${folder}/*_test.cpp)
   foreach(path ${sources})
     get_filename_component(name ${path} NAME_WE)
     add_executable(${name} ${path})
     set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
-    target_link_libraries(${name} PRIVATE suite GTest::gtest_main)
+    target_link_libraries(${name} PRIVATE suite screen_texts GTest::gtest_main)
     suite_compile(${name} precompiled_tests)
+    suite_uses_build(${path} uses)
+    if(uses)
+      add_dependencies(${name} kelmar system_library)
+    endif()
     target_compile_options(${name} PRIVATE ${quick_to_compile})
     add_test(NAME ${name} COMMAND ${name})
     set(home ${CMAKE_BINARY_DIR}/homes/${name})  # no test sees the user's settings, or another test's

@@ -1,0 +1,248 @@
+// Whatever is moved, an item's stock is worth what was posted for it, to the cent.
+#include <random>
+
+#include "tests/fixtures/stock.h"
+
+namespace {
+
+using namespace stock_rule;
+
+constexpr amount per_cent = one * one / money_one;
+
+struct line {
+  mlDMA item;
+  get::marks of;
+  amount quantity, cents;
+  mlDMA document = 0;  // of a receipt
+};
+
+// Moves stock as documents do, and posts what they post.
+struct stock_value : stocked_books {
+  std::uint32_t costing = oldest_first;
+  amount account = 0;  // inventory, in cents
+  std::vector<mlDMA> items;
+
+  amount move(std::uint32_t rule, const line& l, amount quantity, amount unit_cost, amount* cents) {
+    mlDMA item = l.item;
+    get::marks of = l.of;
+    invmod(rule, &item, &of.serial, &of.lot, &of.location, &quantity, nullptr, nullptr, &unit_cost, cents,
+           nullptr, l.document);
+    return unit_cost;
+  }
+
+  line receive(line l) {
+    move(costing | purchase | posted_value, l, l.quantity, 0, &l.cents);
+    account += l.cents;
+    return l;
+  }
+  line sell(line l, amount unit_cost = 0) {
+    const flag_scope keeps(current_pws(), flag::keep_caller_cost, unit_cost != 0);
+    unit_cost = move(costing | books_follow, l, -l.quantity, unit_cost, nullptr);
+    l.cents = scaled_product(l.quantity, unit_cost, per_cent);
+    account -= l.cents;
+    return l;
+  }
+  void take_back_receipt(const line& l) {
+    amount cents = -l.cents;
+    move(costing | purchase | posted_value, l, -l.quantity, 0, &cents);
+    account -= l.cents;
+  }
+  void take_back_sale(line l) {
+    move(costing | posted_value, l, l.quantity, 0, &l.cents);
+    account += l.cents;
+  }
+
+  amount worth() const {
+    amount sum = 0;
+    for (const mlDMA item : items) sum += ::stock_value(record_ptr(rcred(0, item)).get());
+    return sum;
+  }
+  mlDMA item_at_10() {
+    const mlDMA item = add_item("A");
+    set(item, inventory::fixed::standard_cost, 10 * one);
+    items = {item};
+    account = 0;
+    return item;
+  }
+};
+
+TEST_F(stock_value, is_what_the_books_have_after_overselling_refiling_and_voiding) {
+  const struct {
+    std::uint32_t costing;
+    amount oversold, refiled, voided;
+  } cases[] = {// 5 at 10.00, then 10 at 12.00, of which 2 go: -50 + 120 - 24.
+               // 10 at 12.00 and 10 at 15.00, of which 6 go: 270 less 72, 90 or 81.
+               {oldest_first, 46'00, 198'00, 78'00},
+               {newest_first, 46'00, 180'00, 60'00},
+               {average_cost, 46'00, 189'00, 69'00}};
+  const mlDMA first_bill = add_partner("V1"), second_bill = add_partner("V2");
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.costing);
+    costing = c.costing;
+    mlDMA item = item_at_10();
+    sell({item, {}, 5 * one});
+    receive({item, {}, 10 * one, 120'00});
+    sell({item, {}, 2 * one});
+    EXPECT_EQ(std::pair(account, worth()), std::pair(c.oversold, c.oversold));
+    EXPECT_EQ(entries_of(item).size(), 1u);
+
+    item = item_at_10();
+    const line first = receive({item, {}, 10 * one, 120'00, first_bill});
+    receive({item, {}, 10 * one, 150'00, second_bill});
+    sell({item, {}, 6 * one});
+    const get::stock before = entries_of(item);
+    take_back_receipt(first);
+    receive(first);
+    EXPECT_EQ(std::pair(account, worth()), std::pair(c.refiled, c.refiled));
+    EXPECT_EQ(entries_of(item).size(), before.size());
+    take_back_receipt(first);
+    EXPECT_EQ(std::pair(account, worth()), std::pair(c.voided, c.voided));
+  }
+}
+
+TEST_F(stock_value, of_free_goods_is_0_until_they_are_sold_and_when_they_come_back) {
+  const mlDMA item = item_at_10();
+  receive({item, {}, 10 * one, 0});
+  EXPECT_EQ(worth(), 0);
+  const line sold = sell({item, {}, 3 * one});
+  take_back_sale(sold);
+  EXPECT_EQ(std::pair(sold.cents, worth()), std::pair(amount{0}, amount{0}));
+  EXPECT_EQ(figure(item, inventory::fixed::standard_cost), 10 * one);
+}
+
+TEST_F(stock_value, keeps_what_is_cut_from_a_cent_until_the_last_unit_goes) {
+  const mlDMA item = item_at_10();
+  receive({item, {}, 50 * one, 50'50});
+  for (int n = 0; n < 99; ++n) EXPECT_EQ(sell({item, {}, one / 2}).cents, 50);
+  EXPECT_EQ(std::pair(account, worth()), std::pair(amount{1'00}, amount{1'00}));
+  EXPECT_EQ(sell({item, {}, one / 2}).cents, 1'00);
+  EXPECT_EQ(worth(), 0);
+}
+
+TEST_F(stock_value, returns_to_a_kits_components_as_it_has_left_them) {
+  const mlDMA bolt = add_item("BOLT"), wheel = add_item("WHEEL"),
+              cart = add_kit("CART", {bolt, wheel},
+                             "30000\xFF"
+                             "10000");
+  items = {bolt, wheel};
+  receive({bolt, {}, 30 * one, 10'00});
+  receive({wheel, {}, 10 * one, 70'00});
+  receive({wheel, {}, 10 * one, 90'00});
+  const line sold = sell({cart, {}, 12 * one});  // the last two wheels cost 9.00
+  EXPECT_EQ(sold.cents, 10'00 + 2'00 + 70'00 + 18'00) << "six bolts are short, at what the others have cost";
+  EXPECT_EQ(worth(), account);
+  take_back_sale(sold);
+  EXPECT_EQ(worth(), 170'00);
+}
+
+TEST_F(stock_value, is_restored_when_a_sale_at_another_cost_is_voided) {
+  for (const std::uint32_t rule : {markup, standard_removals, standard_cost}) {
+    const mlDMA item = item_at_10();
+    set(item, inventory::text::cost_markup, "*10");
+    receive({item, {}, 3 * one, 6'00});
+    receive({item, {}, 4 * one, 12'00});
+    set(item, inventory::fixed::standard_cost, 5 * one);
+    costing = rule;
+    const line sold = sell({item, {}, 2 * one});
+    EXPECT_EQ(sold.cents, rule == markup ? 4'40 : 10'00);
+    EXPECT_EQ(worth(), 14'00);
+    take_back_sale(sold);
+    EXPECT_EQ(worth(), 18'00);
+    costing = oldest_first;
+  }
+}
+
+// By chance
+// ---------------------------------------------------------------------------------------------------
+
+struct any_movement : stock_value {
+  std::mt19937 dice;
+  mlDMA kit = 0, bill = 0;
+  get::marks lots[2];
+  std::vector<line> receipts, sales;
+
+  int roll(int sides) { return static_cast<int>(dice() % sides); }
+  amount quantity() { return (1 + roll(40)) * one / (roll(3) ? 1 : 8); }
+
+  void set_up(unsigned seed) {
+    dice.seed(seed);
+    account = 0;
+    receipts.clear(), sales.clear();
+    const mlDMA plain = add_item("PLAIN"), marked = add_item("MARKED"), part = add_item("PART");
+    items = {plain, marked, part};
+    for (const mlDMA item : items) set(item, inventory::fixed::standard_cost, 1 + roll(20 * one));
+    lots[0] = {.lot = add_mark("L1", inventoryaux::flags::lot, marked)};
+    lots[1] = {.lot = add_mark("L2", inventoryaux::flags::lot, marked)};
+    kit = add_kit("KIT", {part, plain},
+                  "20000\xFF"
+                  "15000");
+  }
+  line any_line(bool for_sale) {
+    const int n = roll(for_sale ? 4 : 3);
+    return {n < 3 ? items[n] : kit, n == 1 ? lots[roll(2)] : get::marks{}, quantity(), 0, 0};
+  }
+  line taken_from(std::vector<line>& list) {
+    std::swap(list[roll(std::ssize(list))], list.back());
+    const line l = list.back();
+    list.pop_back();
+    return l;
+  }
+
+  const char* deed() {
+    switch (roll(9)) {
+      case 0:
+      case 1: {
+        line l = any_line(false);
+        l.cents = roll(9) ? scaled_product(l.quantity, 1 + roll(30 * one), per_cent) : 0;
+        l.document = bill;
+        receipts.push_back(receive(l));
+        return "receipt";
+      }
+      case 2: {
+        if (receipts.empty()) return "nothing";
+        line l = taken_from(receipts);
+        take_back_receipt(l);
+        if (roll(2)) return "voided receipt";
+        if (roll(2)) l.cents += roll(5'00);
+        if (!roll(3)) l.quantity = quantity();
+        receipts.push_back(receive(l));
+        return "refiled receipt";
+      }
+      case 3: {
+        line l = any_line(true);
+        l.quantity = -l.quantity;
+        sales.push_back(sell(l));
+        return "return";
+      }
+      case 4:
+      case 5: {
+        if (sales.empty()) return "nothing";
+        line l = taken_from(sales);
+        take_back_sale(l);
+        if (roll(2)) return "voided sale";
+        const amount cost = unit_cost_of(l.cents, l.quantity);
+        if (roll(2)) l.quantity = l.quantity < 0 ? -quantity() : quantity();
+        sales.push_back(sell(l, cost));
+        return "refiled sale";
+      }
+      default: sales.push_back(sell(any_line(true))); return "sale";
+    }
+  }
+};
+
+TEST_F(any_movement, leaves_the_stock_worth_what_is_posted) {
+  constexpr int runs = 100, deeds = 40;
+  bill = add_partner("V1");
+  for (const std::uint32_t rule : {oldest_first, newest_first, average_cost})
+    for (int run = 0; run < runs; ++run) {
+      costing = rule;
+      set_up(run);
+      std::string done;
+      for (int n = 0; n < deeds; ++n) {
+        (done += deed()) += ", ";
+        ASSERT_EQ(worth(), account) << "costing " << rule << ", run " << run << ": " << done;
+      }
+    }
+}
+
+}

@@ -1,0 +1,226 @@
+// What customers get: invoices, orders and receipts, filed on the sample company's screens and read back from
+// the PDF that they print to. FORMS_KEPT names a folder for those, to look at them.
+#include "bookkit/bookkit.h"
+#include "scriptcomp/scriptcomp.h"
+#include "tables/ko.h"
+#include "tests/fixtures/invoices.h"
+#include "tests/fixtures/reports.h"
+
+namespace {
+
+const std::string filed = "press F10\nexpect NM empty\n",
+                  filed_and_printed = "press F10\nexpect screen NV\nexpect NM empty\n";
+
+struct forms : invoices {
+  const std::filesystem::path printed = company.folder / "printed";
+
+  void SetUp() override {
+    setenv("CUPS_SERVER", (company.folder / "nobody").c_str(), 1);
+    std::filesystem::create_directory(printed);
+    ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
+    ASSERT_TRUE(put_setting(db, "PDF FOLDER", printed.c_str()));
+  }
+
+  // Of all that was printed since the last look, squeezed.
+  std::string pages() const {
+    std::string all;
+    for (const std::string& name : files_in(printed)) {
+      all += squeezed(text_of_pdf(printed / name));
+      static int count = 0;
+      if (const char* kept = std::getenv("FORMS_KEPT"))
+        std::filesystem::copy(printed / name, std::string(kept) + "/" + std::to_string(++count) + ".pdf");
+    }
+    std::filesystem::remove_all(printed);
+    std::filesystem::create_directory(printed);
+    return all;
+  }
+  std::string print(const std::string& fields, const std::string& user = "ANNA") const {
+    EXPECT_EQ(company.play("open PRT115\nenter " + fields + "\npress F3 F9\nexpect menu", user), "");
+    return pages();
+  }
+};
+
+// These, in this order.
+void expect_in(const std::string& text, std::initializer_list<const char*> parts) {
+  std::size_t at = 0;
+  for (const char* part : parts) ASSERT_NE(at = text.find(part, at), text.npos) << part << "\n" << text;
+}
+
+TEST_F(forms, an_invoice_prints_when_it_is_filed) {
+  ASSERT_TRUE(put_setting(db, "PIM", "8"));
+  ASSERT_EQ(
+      company.play("open NV\nenter BAKER | PO-7 | 2 | SHOVEL | 12.5 | CLOVER | 1 | BEDKIT\n" +
+                   filed_and_printed + "enter PIKE\nmessage CASH sale\nanswer\ngo QO:1\nenter 1 | HOSE\n" +
+                   filed_and_printed),
+      "");
+  expect_in(pages(),
+            {"Cedar Hollow Farm & Garden Invoice", "120 Depot St Invoice no. 1001", "Ruth Baker|412 Elm St",
+             "PO-7", "SHOVEL Long-handle shovel 2 2 25.00 50.00|", "12.5 12.5 3.50 43.75|", "62.00 62.00|",
+             "Canvas gloves 1 1|", "Subtotal 155.75", "Sales tax 7% 10.90", "Please pay by", "Total $166.65",
+             "page 1|#", "Invoice no. 1002", "Paid -4", "Balance due $0.00"});
+}
+
+TEST_F(forms, what_fails_in_printing_is_told_and_the_invoice_stays_filed) {
+  ASSERT_TRUE(put_setting(db, "PIM", "8") && store_program(db, "prt115", "", R"(
+    msg_window("At the start"): screen(entries): screen(1, 1, 0L, "PRT115"): end
+    entries:
+    goto done
+    goto done
+    goto print
+    print:
+    msg_window("Out of paper")
+    done:)"));
+  const std::string stands = "\nwait 100\nexpect screen PRT115\nanswer\n";
+  EXPECT_EQ(company.play("open NV\nenter BAKER | | 1 | RAKE\npress F10\nmessage At the start" + stands +
+                         "message Out of paper" + stands + "expect screen NV\nexpect NV = 1002"),
+            "");
+}
+
+TEST_F(forms, a_long_invoice_carries_on_and_nothing_is_cut_off) {
+  std::string lines, long_text = "Hose";
+  for (int n = 0; n < 12; ++n) long_text += " with part" + std::to_string(n);
+  for (int n = 1; n <= 45; ++n) lines += "enter 1 | DELIVERY\n";
+  ASSERT_EQ(company.play("open NV\nenter MILLER | A-very-long-order-no1\n" + lines +
+                         "go DS:45\npress Shift+End\nenter " + long_text + " {x}\n" + filed),
+            "");
+  const std::string text = print("1001");
+  expect_in(text,
+            {"A-VERY-LONG-ORDER-NO1", "Continued on the next page", "page 1|#", "Invoice no. 1001",
+             "Description", "DELIVERY", "Hose with part0", "part5", "part11 (x)", "Subtotal", "page 2|#"});
+  EXPECT_EQ(text.find("Continued"), text.rfind("Continued"));
+  int printed_lines = 0;
+  for (std::size_t at = 0; (at = text.find("DELIVERY", at + 1)) != text.npos;) ++printed_lines;
+  EXPECT_EQ(printed_lines, 45);
+}
+
+TEST_F(forms, a_range_goes_by_number_with_memos_and_void_invoices_told_as_such) {
+  const std::string rake = "go NM\nenter BAKER | | 1 | RAKE\n" + filed;
+  ASSERT_EQ(company.play("open NV\ngo NV\nenter 999\n" + rake + "go NV\nenter 10000\n" + rake +
+                         "go NV\nenter 1000\n" + rake +
+                         "go NV\nenter 1000\nexpect @ = Select:\npress F8\nmessage elete\nanswer V\nexpect "
+                         "NM empty\npress F9\n"
+                         "open ARMEMO\ngo NV\nenter 1001\n" +
+                         rake),
+            "");
+  const std::string text = print("999 | 1001");
+  expect_in(text, {"no. 999", "#", "VOID", "no. 1000", "#", "Credit Memo", "no. 1001", "1 1 20.00 20.00",
+                   "Total credit $21.40"});
+  EXPECT_EQ(text.find("10000"), text.npos);
+  const std::string others = print("999 | 999 | PA");
+  expect_in(others,
+            {"Picking List", "RAKE Steel garden rake 1 1 ea", "PICKED BY", "#", "Ruth Baker", "Invoice 999"});
+  EXPECT_EQ(others.find("20.00"), others.npos);
+}
+
+// 100.02 is 75.02 at home, which would be 100.03 again.
+TEST_F(forms, an_invoice_keeps_its_currency_and_its_figures_in_it) {
+  ASSERT_EQ(company.play("open NV\ngo FX\nenter CAD\ngo NM\nenter MAPLE | | 3 | CLOVER | 1 | RAKE\n"
+                         "go UP:2\nenter 100.02\ngo CA\nenter 10.02\npress Ctrl+F5\n" +
+                         told("own currency") + filed + "go NM\nenter BAKER | | 1 | RAKE\n" + filed),
+            "");
+  const figures posted = accounts();
+  ASSERT_EQ(company.play("open NV\n" + recall("1001") +
+                         "expect FX = CAD\nexpect AM:2 = 100.02\nexpect GT = 112.41\npress F3\n"
+                         "expect NV = 1002\nexpect FX empty\nexpect GT = 21.40\npress F2\nexpect FX = CAD\n"
+                         "go BQ\nenter X\n" +
+                         filed),
+            "");
+  EXPECT_EQ(accounts(), posted);
+  const std::string text = print("1001");
+  expect_in(text, {"Currency CAD", "3 3 4.13 12.39", "1 1 100.02 100.02", "Total 112.41", "Paid -10.02",
+                   "Balance due CAD 102.39"});
+  EXPECT_EQ(text.find('$'), text.npos);
+}
+
+TEST_F(forms, discounts_due_dates_and_refunds_are_told) {
+  ASSERT_EQ(
+      company.play("open POS\npress Shift+Tab\nenter 4 | SHOVEL\ngo DP:1\nenter 10\npress F5\n"
+                   "enter 100.00\npress F10\nexpect NV = 1002\npress F9\n"
+                   "open NV\nenter MILLER | | 300 | GLOVES\npass stock\ngo AM:1\nenter 1000.00\n"
+                   "click Details\ngo DD\nenter 07042031\n" +
+                   filed + "press F9\nopen ARMEMO\nenter BAKER | | 2 | RAKE\ngo CA\nenter 40.00\n" + filed),
+      "");
+  const std::string text = print("1001 | 1003");
+  expect_in(text, {"4 4 25.00 90.00|Less a discount of 10.00", "300 300 3.33 1,000.00|", "pay by 07/04/2031",
+                   "Returned", "Total credit 42.80", "Refunded -40.00", "Credit left $2.80"});
+  EXPECT_EQ(text.find("discount"), text.rfind("discount"));
+}
+
+// A program without a screen runs in that of its caller.
+TEST_F(forms, a_program_neither_reads_secret_fields_nor_changes_a_modules_screen) {
+  ASSERT_TRUE(store_program(db, "spy", "", R"(
+    fdput(0L, $prompt BQ of nv$, 1, "MINE"): put_prompt($prompt GT of nv$, "1")
+    msg_window("Seen " + $$prompt NM of nv$ of screen$ + $$prompt CCN of nv$ of screen$ + "."))"));
+  EXPECT_EQ(company.play(shovels +
+                         "click Payment\ngo CCN\nenter 4111111111111111\npress Shift+F1\nenter run spy\n" +
+                         told("Seen BAKER.") + "expect BQ empty\nexpect GT = 53.50"),
+            "");
+}
+
+TEST_F(forms, hidden_lines_count_with_the_line_above) {
+  ASSERT_EQ(company.play("open NV\nenter MILLER | | 1 | SHOVEL | 1 | RAKE | 1 | HOSE\n" + filed), "");
+  record_ptr invoice = lock_of(db, T_INVOICE, address_of(T_INVOICE, "1001"));
+  occ_put_text(invoice.get(), nv::text::kit_mark, 0, "+\xFF-");
+  rcwrtd(db, invoice);
+  const std::string text = print("1001");
+  expect_in(text, {"shovel 1 1 41.50|HOSE", "Subtotal 78.50"});
+  expect_in(print("1001 | | I | 2"), {"SHOVEL", "RAKE", "HOSE"});
+}
+
+TEST_F(forms, rights_hold_for_printing_too) {
+  ASSERT_EQ(
+      company.play("open NV\nenter BAKER | | 1 | RAKE\n" + filed + "enter MILLER | | 1 | RAKE\n" + filed),
+      "");
+  ASSERT_TRUE(put_user({"DANA",
+                        "",
+                        {area::sales},
+                        {{area::sales, right_to::sales_invoices, may::open | may::own_salesman_only}}},
+                       "secret"));
+  ASSERT_TRUE(put_user({"MARCO", "", {area::inventory}}, "secret"));
+  record_ptr dana = lock_of(db, T_NAME, address_of(T_NAME, "DANA"));
+  occ_insert(dana.get(), name::text::search_names, 2, "Dana");
+  rcwrtd(db, dana);
+  const std::string text = print("1001 | 1002", "DANA");
+  expect_in(text, {"Ruth Baker"});
+  EXPECT_EQ(text.find("Miller"), text.npos);
+  EXPECT_EQ(company.play("open PRT115\nmessage right\nanswer\nexpect menu", "MARCO"), "");
+}
+
+TEST_F(forms, the_order_prints_with_what_is_still_to_come) {
+  record_ptr order(rcalc(db, get_global_record()->tables[T_ORDER][db].number));
+  for (const auto& [field, text] : {std::pair{ko::text::number, "500"},
+                                    {ko::text::ordered, "5"},
+                                    {ko::text::open, "5"},
+                                    {ko::text::description, "Rake"},
+                                    {ko::text::unit_price, "199950"}})
+    occ_put_text(order.get(), field, 1, text);
+  occ_put_value(order.get(), ko::value::customer, 1, address_of(T_NAME, "BAKER"));
+  occ_put_value(order.get(), ko::value::item, 1, address_of(T_ITEM, "RAKE"));
+  put_fixed_int(order.get(), ko::fixed::date, date_text_to_day("12012026"));
+  ASSERT_TRUE(rcwrtd(db, order) && put_setting(db, "PIM", "9A"));
+  ASSERT_EQ(company.play("open NV\ngo KO\nenter 500\nexpect QO:1 = 5\ngo QS:1\nenter 2\npress F10\nmessage "
+                         "backordered\nanswer\nexpect screen NV\nexpect NM empty"),
+            "");
+  expect_in(pages(), {"Sales Order", "no. 500", "12/01/2026", "RAKE Rake 5 2 3 19.995 99.98",
+                      "Total before tax $99.98", "#", "Picking List", "RAKE Rake 5 2 3 ea"});
+  ASSERT_EQ(company.play("open PRT155\nenter 500\npress F3 F9\nexpect menu"), "");
+  expect_in(pages(), {"Sales Order", "RAKE Rake 5 19.995 99.98"});
+}
+
+TEST_F(forms, the_till_prints_its_receipts) {
+  ASSERT_TRUE(put_setting(db, "PIM", "8"));
+  std::filesystem::create_directories(company.folder / "quorvald");
+  std::ofstream(company.folder / "quorvald/station.ini") << "STATION ID=T1\nPOS PREFS T1=IS=S,PP=PDF\n";
+  ASSERT_EQ(company.play("open POS\nenter CORN.L101\npress Shift+Tab\nenter 3 | GLOVES\npress F5\nenter "
+                         "300.00\npress F10\nexpect NV = 1002\n"
+                         "enter RAKE\nclick Cards\ngo CCN\nenter 4111111111111111 | 1249 | Jo Doe\npress "
+                         "F7\nexpect NV = 1003"),
+            "");
+  const std::string text = pages();
+  expect_in(text, {"Cedar Hollow Farm & Garden", "Receipt 1001", "280.00", "L101",
+                   "Canvas gloves 15.00|3 @ 5.00", "Subtotal 295.00", "Total $29", "Cash 300.00", "Change ",
+                   "Thank you|#", "Receipt 1002", "Card 21.", "Approved", "*1111", "Jo Doe"});
+  EXPECT_EQ(text.find("4111"), text.npos);
+}
+
+}

@@ -1,0 +1,164 @@
+// Mistakes and second thoughts while an invoice is entered: what is shown in the end is what the books get.
+#include "tests/fixtures/invoices.h"
+
+namespace {
+
+constexpr amount one = quantity_one;
+
+struct corrections : invoices {
+  std::string on_invoice(const std::string& steps) { return company.play("open NV\n" + steps); }
+};
+
+TEST_F(corrections, typing_mistakes_never_part_the_amounts_from_the_goods) {
+  ASSERT_EQ(on_invoice(R"(
+    enter BAKER | | 5 | SHOVL
+    press Esc
+    message add it now
+    answer N
+    expect at IN
+    expect IN = SHOVL
+    enter SHOVEL | 1-2 | RAKE
+    expect QS:2 = 1
+    go QS
+    press Delete Enter            # none is shipped, and none charged
+    expect SU = 20.00
+    press F11
+    expect @ = Select:
+    go QS
+    enter 2                       # the line had no amount, and so no account in the journal
+    go QS:2
+    press Ctrl+R
+    expect IN:3 = RAKE
+    expect GT = 96.30
+    press F10
+    expect @ = Add:)"),
+            "");
+  EXPECT_EQ(stock(), (figures{{"RAKE", -2 * one}, {"SHOVEL", -2 * one}}));
+  EXPECT_EQ(accounts(),
+            (figures{{"1100", 9630}, {"1230", -5400}, {"2100", -630}, {"4040", -9000}, {"5040", 5400}}));
+}
+
+TEST_F(corrections, the_tax_follows_the_customer_into_the_lines_that_stand) {
+  EXPECT_EQ(on_invoice(R"(
+    enter BAKER | | 2 | SHOVEL | 1 | FEED | 2 | | Call-out | 10
+    expect TA = 4.90
+    go NM
+    enter MILLER
+    expect GT = 86.00
+    go NM
+    enter BAKER
+    expect TX:2 = N
+    expect TA = 4.90)"),
+            "");
+}
+
+TEST_F(corrections, a_credit_leaves_the_invoice_of_its_former_customer_alone) {
+  ASSERT_EQ(on_invoice(R"(
+    enter BAKER | | 2 | RAKE
+    press F10
+    expect NV = 1002
+    open ARMEMO
+    enter BAKER | | 1 | RAKE
+    click Details
+    go TO
+    enter 1001
+    go NM
+    enter OAKS
+    press F10
+    expect NM empty)"),
+            "");
+  EXPECT_EQ(customers(), (figures{{"BAKER", 4280}, {"OAKS", -2140}}));
+  EXPECT_EQ(invoice_figure("1001", nv::fixed::paid), 0);
+}
+
+TEST_F(corrections, a_kit_costs_what_leaves_the_stock_for_it) {
+  record_ptr listed = lock_of(db, T_ITEM, address_of(T_ITEM, "BEDKIT"));
+  put_fixed_int(listed.get(), inventory::fixed::standard_cost, 33 * one);
+  rcwrtd(db, listed);
+  ASSERT_EQ(on_invoice(R"(
+    enter MILLER | | 1 | STARTER
+    expect UC = 33.0000
+    enter 20 | YARDKIT            # ten hoses at 22.00, ten at 24.00
+    expect UC:2 = 56.0000
+    enter 1 | BEDKIT
+    message Kit has a cost which will NOT be used
+    press F10
+    expect NV = 1002)"),
+            "");
+  figures moved = accounts();
+  EXPECT_EQ(moved["1230"], -(3300 + 112000 + 300));
+  EXPECT_EQ(moved["1220"], -3000);
+}
+
+TEST_F(corrections, components_follow_their_kit) {
+  ASSERT_EQ(on_invoice(R"(
+    enter MILLER | | 3
+    go QS
+    enter 1 | BEDKIT
+    expect QO:2 = 30
+    expect QS:2 = 10
+    go QO:2
+    press Ctrl+B                  # an empty line doesn't part them
+    go QO
+    enter 2
+    expect QS:3 = 20
+    go UP
+    enter 60
+    go QO
+    press Ctrl+G
+    expect IN:4 = BEDKIT
+    expect GT = 240.00
+    press F10
+    expect NV = 1002)"),
+            "");
+  EXPECT_EQ(stock(), (figures{{"GLOVES", -4 * one}, {"MULCH", -40 * one}}));
+}
+
+TEST_F(corrections, a_serial_number_is_sold_once_and_others_are_scanned) {
+  ASSERT_EQ(on_invoice(R"(
+    enter MILLER | | 1 | MOWER.M1001 | 1 | MOWER.M1001
+    message M1001 is only one piece
+    answer
+    press Ctrl+Delete
+    go QO
+    enter 2
+    message M1001 is only one piece
+    answer
+    press F10
+    message M1001 is only one piece
+    answer
+    press F5 End Enter
+    expect screen NVSERIAL
+    enter M1004
+    press Esc
+    expect screen NV
+    expect IN = MOWER.M1001
+    press F5 End Enter
+    expect screen NVSERIAL
+    expect UP = 380.00
+    enter ^M1003 | m1003
+    message M1003 isn't available
+    answer
+    enter M1002 |
+    expect screen NV
+    expect IN = MOWER.M1003
+    expect IN:2 = MOWER.M1002
+    go QO:3
+    enter 2 | CHAINSAW
+    press Space
+    enter C3003                   # the row that is found counts beside the marked one
+    expect IN:3 = CHAINSAW.C3001
+    expect IN:4 = CHAINSAW.C3003
+    enter 2 | TILLER
+    press End Enter
+    expect screen NVSERIAL
+    enter T2002 | T2001 |
+    expect screen NV
+    expect at QO:7
+    press F10
+    expect NV = 1002)"),
+            "");
+  EXPECT_EQ(stock(), (figures{{"CHAINSAW", -2 * one}, {"MOWER", -2 * one}, {"TILLER", -2 * one}}));
+}
+
+}

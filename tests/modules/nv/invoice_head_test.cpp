@@ -1,0 +1,340 @@
+// Entering an invoice: its customer, terms and accounts, orders that are taken over, changes of mind.
+#include "tests/fixtures/invoice_entry.h"
+
+namespace {
+
+// The customer ----------------------------------------------------------------------------------------------
+
+TEST_F(invoice_entry, a_customer_brings_his_conditions_and_another_one_replaces_them) {
+  EXPECT_EQ(on_invoice(R"(
+    enter OAKS
+    expect at BQ
+    expect TR = NET 15
+    expect SM = DANA
+    expect XR = 7.0000
+    enter | 2 | SHOVEL
+    expect UP = 22.50
+    expect GT = 48.15
+    go NM
+    enter LAKESIDE
+    expect SM = ELI
+    expect TC = 2110
+    expect TA = 3.09              # 45.00 at 6.875 percent
+    expect WG = 48.09
+    go QO:2
+    enter 1 | SHOVEL
+    expect UP:2 = 25.00           # the first customer's discount is gone
+    go NM
+    enter MILLER
+    expect ST = MILLER-S
+    expect TC = 2100
+    go QO:3
+    enter 1 | SHOVEL
+    expect PC:3 = B
+    expect UP:3 = 23.00
+    expect TX:3 = N)"),
+            "");
+}
+
+TEST_F(invoice_entry, the_tax_is_that_of_the_place_shipped_to) {
+  change(customer("BAKER"), {}, {{ar::value::ship_to, {named("CITY-PARK"), named("GREEN-YD")}}});
+  EXPECT_EQ(on_invoice(R"(
+    enter BAKER | | 4 | SHOVEL
+    expect ST = CITY-PARK
+    expect TA = 7.00
+    go ST
+    press Ctrl+Down Down Enter
+    expect ST = GREEN-YD
+    expect TA = 6.88
+    expect TC = 2110)"),
+            "");
+}
+
+TEST_F(invoice_entry, who_has_no_account_or_may_not_use_it_pays_cash) {
+  EXPECT_EQ(on_invoice(R"(
+    enter
+    expect at OO
+    enter Walk-in | | 1 | RAKE
+    expect TR = CASH
+    expect CA = 21.20
+    expect WG empty
+    expect PD = 21.20
+    go NM
+    enter BAKER
+    expect CA empty
+    expect WG = 21.40
+    go NM
+    enter PIKE
+    message Customer may not charge on account.
+    answer
+    go TR
+    enter NET 30
+    expect TR = CASH
+    go TR
+    enter CC
+    expect CC = 1050
+    go TR
+    enter LAYAWAY
+    message Name must be a customer
+    answer
+    expect FL empty
+    press F6
+    enter |
+    expect NM = CASH)"),
+            "");
+}
+
+TEST_F(invoice_entry, a_hold_is_passed_with_authority_and_a_limit_is_told_once) {
+  EXPECT_EQ(on_invoice(R"(
+    enter DUNN
+    message Are you authorized to proceed
+    answer N
+    expect NM empty
+    expect at NM
+    enter DUNN
+    message hold on all activity
+    answer Y
+    expect TR = NET 30
+    go QO
+    enter 40 | RAKE               # 848.00 on top of 2,185.50
+    message Customer exceeds credit limit. Redo as CASH sale
+    answer
+    enter 1 | RAKE
+    expect GT = 869.20)"),
+            "");
+}
+
+TEST_F(invoice_entry, the_supervisor_passes_holds_and_unusual_terms) {
+  char hash[100];
+  ASSERT_TRUE(hash_password("boss", hash, sizeof hash - 1));
+  record_ptr settings(rconel(db, defaults::record));
+  occ_put_text2(settings.get(), defaults::text::settings, defaults::settings::supervisor_password, hash);
+  rcwrtd(db, settings);
+  EXPECT_EQ(on_invoice(R"(
+    enter DUNN
+    message Enter supervisor password to proceed
+    answer wrong
+    message Enter supervisor password to proceed
+    answer wrong
+    expect NM empty
+    enter DUNN
+    message Enter supervisor password to proceed
+    answer boss
+    go TR
+    enter CC
+    message Enter supervisor password
+    answer
+    expect TR = NET 30
+    go NM
+    enter ALDRICH
+    go TR
+    enter NET 10
+    message Enter supervisor password
+    answer
+    expect TR = CASH
+    go TR
+    enter NET 10
+    message Enter supervisor password
+    answer boss
+    expect TR = NET 10)"),
+            "");
+}
+
+TEST_F(invoice_entry, accounts_must_be_of_their_kind_and_go_through_the_mask) {
+  change(customer("BAKER"), {{ar::text::account_mask, "??5*"}});
+  EXPECT_EQ(on_invoice(R"(
+    enter BAKER | | 1 | SHOVEL
+    expect AC = 4050
+    expect HC = 5050
+    expect HI = 1230              # there is no 1250
+    go TN
+    enter 1020
+    message Account is not accounts receivable
+    answer
+    expect TN = 1020
+    go CC
+    enter 4040
+    message Account must be cash in bank
+    answer
+    expect at CC
+    enter 1020
+    expect CC = 1020
+    expect at FX)"),
+            "");
+}
+
+// Orders ----------------------------------------------------------------------------------------------------
+
+TEST_F(invoice_entry, orders_and_quotations_are_taken_over) {
+  using ot = ko::text;
+  add(T_ORDER,
+      {{ot::number, "500"},
+       {ot::open, "2;0;3;1.5"},
+       {ot::unit_price, "210000;;;13333"},
+       {ot::description, ";;;Twine"},
+       {ot::terms, "net 10"},
+       {ot::ship_via, "Truck"},
+       {ot::customers_order, "PO-7"},
+       {ot::taxable, "N"}},
+      {{ko::value::customer, {named("BAKER")}},
+       {ko::value::item, {item("SHOVEL"), item("HOSE"), item("RAKE")}},
+       {ko::value::line_account, {account("4070")}},
+       {ko::value::ship_to, {named("GREEN-YD")}}},
+      {{ko::fixed::date, date_text_to_day("03022020")}});
+  add(T_ORDER, {{ot::number, "500"}, {ot::open, "7"}, {ot::description, "Quoted"}, {ot::unit_price, "10000"}},
+      {{ko::value::customer, {named("OAKS")}}},
+      {{ko::fixed::flags, ko::flags::quoted}, {ko::fixed::cancel_date, date_text_to_day("01012001")}});
+  EXPECT_EQ(on_invoice(R"(
+    go KO
+    enter 501
+    message Order not found
+    answer
+    go KO
+    type *
+    press Enter
+    expect KO = 500
+    expect NM = BAKER
+    expect TR = NET 10
+    expect BQ = PO-7
+    expect SV = Truck
+    expect OD = 03/02/2020
+    expect AM = 42.00
+    expect AC = 4070
+    expect UC = 15.0000
+    expect DS:2 = Steel garden rake
+    expect AM:2 = 60.00           # priced from the item
+    expect AM:3 = 2.00
+    expect AC:3 = 4040
+    expect TA = 4.26              # 62.00 in Minnesota
+    press F6
+    enter GREEN
+    go KO
+    enter 500/O
+    message Order does not belong to customer
+    answer
+    go KO
+    type *
+    message Customer has no open orders
+    answer
+    enter 500/Q
+    message Quote does not belong to customer. Use anyway
+    answer Y
+    message This quote has expired
+    answer
+    expect AM = 7.00
+    expect KO empty)"),
+            "");
+}
+
+TEST_F(invoice_entry, a_customers_order_number_leads_to_its_invoice) {
+  EXPECT_EQ(on_invoice(R"(
+    enter BAKER | PO-1 | 1 | RAKE
+    press F10
+    expect NV = 1002
+    enter BAKER | PO-1
+    message Customer BQ number has been used.
+    answer N
+    go BQ
+    type *
+    press Enter
+    expect NV = 1001
+    expect @ = Select:
+    press Shift+F7
+    expect screen TJ)"),
+            "");
+}
+
+// Changes of mind -------------------------------------------------------------------------------------------
+
+TEST_F(invoice_entry, a_list_that_is_closed_leaves_its_field_as_it_was) {
+  EXPECT_EQ(on_invoice(R"(
+    enter BAKER | | 2 | RAKE
+    go IN
+    type *
+    press Esc
+    message add it now
+    answer N
+    expect IN = RAKE
+    go NM
+    type *
+    press Esc
+    message add it now
+    answer N
+    expect NM = BAKER
+    go AC
+    type *
+    press Esc
+    message add it now
+    answer N
+    expect AC = 4040
+    press F10
+    expect NV = 1002)"),
+            "");
+}
+
+TEST_F(invoice_entry, what_is_typed_counts_however_its_field_is_left) {
+  EXPECT_EQ(on_invoice(R"(
+    enter BAKER | | 2 | RAKE
+    go IN
+    type SHOVEL
+    press F9
+    message Abandon your changes
+    answer N
+    press Enter
+    expect AM = 50.00
+    go QO
+    type 3
+    click File F10                # the quantity counts although it wasn't left
+    expect NV = 1002
+    go NV
+    enter 1001
+    expect GT = 80.25)"),
+            "");
+}
+
+TEST_F(invoice_entry, a_stored_invoice_keeps_its_figures_until_one_is_typed) {
+  EXPECT_EQ(on_invoice(R"(
+    enter BAKER | | 2 | BEDKIT
+    go TA
+    enter 1
+    go TR
+    enter NET 5
+    press F10
+    go NV
+    enter 1001
+    press Tab x24 Enter x12
+    expect @ = Select:
+    expect TR = NET 5
+    expect GT = 125.00
+    go QO
+    enter 1
+    expect @ = Change:
+    expect QS:2 = 10
+    expect GT = 66.34
+    press F10
+    expect @ = Add:)"),
+            "");
+  EXPECT_EQ(on_hand(get::read(T_ITEM, item("MULCH")).get()), 990 * quantity_one);
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(invoice_entry, five_hundred_lines_and_no_more) {
+  std::string quantities, prices;
+  for (int n = 0; n < 499; ++n) quantities += "1;", prices += "10000;";
+  add(T_ORDER, {{ko::text::number, "1"}, {ko::text::open, quantities}, {ko::text::unit_price, prices}},
+      {{ko::value::customer, {named("MILLER")}}});
+  EXPECT_EQ(on_invoice(R"(
+    enter MILLER
+    go KO
+    enter 1 |
+    press Ctrl+End
+    enter 1 | RAKE | 1
+    message Invoice can't have more than 500 lines
+    answer
+    expect at QO:500
+    expect QO:501 empty
+    expect SU = 517.50)"),
+            "");
+}
+
+}

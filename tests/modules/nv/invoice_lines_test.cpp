@@ -1,0 +1,420 @@
+// Entering an invoice: prices, kits, scans, marks, pallets, line codes, freight.
+#include "tests/fixtures/invoice_entry.h"
+
+namespace {
+
+constexpr char anew[] = "press F6\nexpect NM empty\n";
+
+// Prices ----------------------------------------------------------------------------------------------------
+
+TEST_F(invoice_entry, prices) {
+  const auto priced = [&](const char* number, texts t, const numbers& n = {}) {
+    t.push_back({it::number, number});
+    t.push_back({it::description, number});
+    add(T_ITEM, t, {}, n);
+  };
+  using at = inventory::fixed;
+  using kind = inventory::kind;
+  priced("MARKUP", {{it::markup, "12500"}}, {{at::standard_cost, 33390}, {at::kind, kind::markup_method}});
+  priced("MARGIN", {{it::markup, "2500"}}, {{at::standard_cost, 10000}, {at::cost, 60000}});
+  priced("ALWAYS", {{it::price, "990000"}, {it::markup, "2000"}},
+         {{at::standard_cost, 80000}, {at::cost, -1}});
+  priced("BASE", {{it::markup, "9000"}}, {{at::base_price, 200000}, {at::kind, kind::base_times_markup}});
+  priced("FIRM", {{it::price, "100000"}}, {{at::kind, kind::no_discounts}});
+  priced("LIKE", {{it::price, "10000"}, {it::category, "rake"}}, {{at::kind, kind::priced_by_category}});
+  priced("HALF", {{it::price, "11500"}});  // less 10 percent 1.035, which no binary fraction holds
+  const auto promoted = [&](const char* number, const char* until) {
+    priced(number, {{it::price, "100000"},
+                    {it::promotion_price, "70000"},
+                    {it::promotion_from, "01012000"},
+                    {it::promotion_to, until}});
+  };
+  promoted("PROMO", "12312060");
+  promoted("OVER", "12312000");
+  change(customer("LAKESIDE"),
+         {{ar::text::rule_kind, ";P"},
+          {ar::text::rule_pattern, ";*"},
+          {ar::text::rule_price, "10000"},
+          {ar::text::rule_to, "12312000"},
+          {ar::text::rule_price_code, ";C"}},
+         {{ar::value::rule_item, {item("RAKE")}}});
+  const struct {
+    std::string customer, quantity, item, price, amount;
+    bool special = false;
+  } cases[] = {{"BAKER", "9", "MULCH", "6.00", "54.00"},
+               {"BAKER", "10", "MULCH", "5.00", "50.00"},
+               {"BAKER", "50", "MULCH", "4.50", "225.00"},
+               {"MILLER", "39", "FEED", "15.00", "585.00"},
+               {"MILLER", "40", "FEED", "14.00", "560.00"},
+               {"BAKER", "40", "FEED", "14.00", "560.00"},  // his code has no break of its own
+               {"GREEN", "1", "MULCH", "4.25", "4.25", true},
+               {"VALLEY", "2", "FEED", "14.25", "28.50", true},
+               {"LAKESIDE", "1", "RAKE", "17.50", "17.50", true},  // the first rule has run out
+               {"BAKER", "1", "MARKUP", "4.17", "4.17"},
+               {"BAKER", "1", "MARGIN", "8.00", "8.00"},
+               {"OAKS", "1", "ALWAYS", "10.00", "10.00"},
+               {"BAKER", "1", "BASE", "18.00", "18.00"},
+               {"OAKS", "1", "FIRM", "10.00", "10.00"},
+               {"BAKER", "1", "LIKE", "20.00", "20.00"},
+               {"OAKS", "1", "PROMO", "7.00", "7.00"},
+               {"BAKER", "1", "OVER", "10.00", "10.00"},
+               {"OAKS", "1", "HALF", "1.04", "1.04"},
+               {"BAKER", "2.3", "HALF", "1.15", "2.65"}};  // 2.645
+  std::string steps;
+  for (const auto& c : cases)
+    steps += "enter " + c.customer + " | | " + c.quantity + " | " + c.item + "\n" +
+             (c.special ? "message Using Special Price for this customer\nanswer\n" : "") +
+             "expect UP = " + c.price + "\nexpect AM = " + c.amount + "\n" + anew;
+  EXPECT_EQ(on_invoice(steps), "");
+}
+
+TEST_F(invoice_entry, a_line_follows_what_is_typed_into_it) {
+  EXPECT_EQ(on_invoice(R"(
+    enter BAKER | | 5 | MULCH
+    expect at QO:2
+    expect UC = 3.0000
+    go AM
+    expect CU = A300
+    press F7
+    expect at HC
+    expect HC = 5030
+    go QO
+    press F7 Tab x4
+    expect at PC
+    go QO
+    enter 10
+    expect QS = 10
+    expect UP = 5.00              # the break
+    go UP
+    enter 1.99
+    go QO
+    enter 50
+    expect UP = 1.99              # a typed price stays
+    go QS
+    enter .5
+    expect AM = 1.00
+    go DS
+    enter , damp
+    expect UP = 1.99              # and doesn't follow its own rounded amount
+    go QS
+    enter 4
+    go AM
+    enter 100
+    expect UP = 25.00
+    expect TA = 7.00
+    go TA
+    enter 6.5
+    expect at TC
+    go CA
+    enter 20
+    expect GT = 106.50            # a typed tax outlasts that
+    expect WG = 86.50
+    expect PD = 20.00
+    go PC
+    enter C
+    expect AM = 18.00
+    expect TA = 1.26
+    go QO:2
+    enter 2 | | Call-out | 10
+    expect AM:2 = 20.00
+    expect AC:2 = 4040
+    expect SU = 38.00
+    go DS
+    press Ctrl+Delete
+    expect DS = Call-out
+    expect SU = 20.00
+    expect CT = 0)"),
+            "");
+}
+
+TEST_F(invoice_entry, prices_with_four_decimals) {
+  set("UNIT PRICE DECIMALS", "4");
+  EXPECT_EQ(on_invoice(R"(
+    enter BAKER | | | MISC
+    expect at UP
+    enter 12.3456
+    expect AM = 12.35
+    go QS
+    enter 4
+    go AM
+    enter 100
+    expect UP = 25.0000)"),
+            "");
+}
+
+TEST_F(invoice_entry, no_more_is_shipped_than_there_is_where_the_company_says_so) {
+  set("STOP NEGATIVE INVENTORY");
+  change(item("MULCH"), {{it::stock, "50000"}});
+  EXPECT_EQ(on_invoice(R"(
+    enter BAKER | | 12 | MULCH
+    message Quantity Shipped will be adjusted
+    answer
+    expect QO = 12
+    expect QS = 5
+    expect AM = 30.00             # at the price of five
+    )"),
+            "");
+}
+
+TEST_F(invoice_entry, a_lowered_quantity_splits_its_line_where_the_company_says_so) {
+  set("SPLIT LINES");
+  EXPECT_EQ(on_invoice(R"(
+    enter BAKER | | 10 | RAKE
+    expect at UP
+    go QO
+    enter 6
+    expect AM = 120.00
+    expect IN:2 = RAKE
+    expect QS:2 = 4
+    expect SU = 200.00)"),
+            "");
+}
+
+TEST_F(invoice_entry, a_gift_certificate_gives_no_more_than_it_has) {
+  const mlDMA gift = add(T_ITEM, {{it::number, "GIFT"}, {it::description, "Gift certificate"}}, {},
+                         {{inventory::fixed::kind, inventory::kind::moved_by_amount},
+                          {inventory::fixed::flags, inventory::flags::no_stock}});
+  add(T_AUX, {{inventoryaux::text::number, "G1"}}, {{inventoryaux::value::items, {gift}}},
+      {{inventoryaux::fixed::flags, inventoryaux::flags::lot}, {inventoryaux::fixed::quantity, 250000}});
+  EXPECT_EQ(on_invoice(R"(
+    enter BAKER | | 3 | GIFT.G1 | -30
+    message Gift Certificate has only $25 remaining
+    answer
+    expect QS = 1
+    expect AM = -25.00
+    go UP
+    enter -20
+    expect AM = -20.00)"),
+            "");
+}
+
+// Kits, scans, marks ----------------------------------------------------------------------------------------
+
+TEST_F(invoice_entry, kits_open_in_three_ways) {
+  for (const auto& [number, price] : {std::pair{"SUMKIT", ""}, {"ZEROKIT", "0"}})
+    add(T_ITEM,
+        {{it::number, number},
+         {it::description, "Set"},
+         {it::price, price},
+         {it::component_quantity, "20000;10000"}},
+        {{inventory::value::components, {item("GLOVES"), item("RAKE")}}},
+        {{inventory::fixed::flags, inventory::flags::open_kit | inventory::flags::no_stock}});
+  EXPECT_EQ(on_invoice(R"(
+    enter BAKER | | 2 | BEDKIT
+    expect at QO:4
+    expect QS:2 = 20
+    expect KT:3 = 2
+    expect UP:2 empty
+    expect AC:2 empty
+    expect SU = 124.00
+    enter 1 | HOSE
+    go IN
+    enter SUMKIT                  # takes the place of the first with its components
+    expect IN:2 = GLOVES
+    expect IN:4 = HOSE
+    expect KT:2 = 4
+    expect UP = 30.00
+    go QO
+    enter 3
+    expect QS:2 = 6
+    expect QS:3 = 3
+    expect AM = 90.00
+    go UP:3
+    enter 21
+    expect UP = 31.00
+    go UP
+    press Delete Enter            # without a price the kit falls apart
+    expect KT:2 empty
+    expect AM:2 = 30.00
+    expect SU = 130.00
+    go QO:5
+    enter 1 | ZEROKIT
+    expect KT:6 = 3
+    expect AM:7 = 20.00
+    expect SU = 160.00)"),
+            "");
+}
+
+TEST_F(invoice_entry, lines_are_inserted_into_a_kit_copied_and_deleted) {
+  EXPECT_EQ(on_invoice(R"(
+    enter BAKER | | 1 | BEDKIT | 3 | HOSE
+    go QO:3
+    press Ctrl+B
+    enter 2 | SHOVEL
+    message The kit (above) has a price. Price the components too
+    answer N
+    expect KT:3 = 2
+    expect UP:3 empty
+    expect UC:4 = 3.0000
+    expect SU = 182.00
+    go QO:5
+    press Ctrl+G
+    expect IN:6 = HOSE
+    expect GT = 323.14
+    go QO
+    press Ctrl+Delete             # the components stay, each at its price
+    expect AM = 50.00
+    expect KT empty
+    expect SU = 345.00)"),
+            "");
+}
+
+TEST_F(invoice_entry, a_second_scan_counts_on_the_line_of_the_first) {
+  change(named("CASH"), {{name::text::code, "CASHMAN"}});  // the shared name is made anew
+  EXPECT_EQ(on_invoice(R"(
+    enter ^420000000747 | ^420000000372 | ^420000000747
+    expect NM = CASH
+    expect QS = 2
+    expect IN:2 = SHOVEL
+    expect at IN:3
+    expect IN:3 empty
+    expect CA = 68.90)"),
+            "");
+}
+
+TEST_F(invoice_entry, serial_numbers_and_lots_are_picked_onto_lines_of_their_own) {
+  set("SERIAL IN DESCRIPTION", "N");
+  change(find(T_AUX, "M1003"), {}, {}, {{inventoryaux::fixed::sold_until, date_text_to_day("01012001")}});
+  EXPECT_EQ(on_invoice(R"(
+    enter MILLER | | 40 | CORN
+    press Space Down Space Enter
+    expect IN = CORN.L101
+    expect QS = 30
+    expect DS = Hybrid seed corn, 80,000 kernels, Lot: L101
+    expect UC = 185.0000
+    expect IN:2 = CORN.L102
+    expect AM:2 = 2,600.00
+    expect UC:2 = 190.0000
+    expect at QO:3
+    enter 1 | MOWER.M1001
+    expect DS:3 = Walk-behind mower, 21 in
+    enter 1 | MOWER
+    press Down Enter              # M1001 is taken, M1003 too old
+    expect IN:4 = MOWER.M1004
+    go IN:4
+    press F5 Enter
+    expect IN:4 = MOWER.M1002
+    go QO:5
+    enter 1 | TILLER
+    press Esc
+    message Auxiliary record required
+    answer
+    expect at IN:5
+    go IN:4
+    press Esc
+    message Auxiliary record required
+    answer
+    expect at IN:5)"),
+            "");
+}
+
+TEST_F(invoice_entry, a_pallet_fills_a_line_for_each_lot) {
+  using aux = inventoryaux::text;
+  change(item("CORN"), {{it::pallet_tags, "PAL100;PAL101;PAL102"}, {it::pallet_quantity, "10;5;7"}});
+  change(find(T_AUX, "L101"), {{aux::pallet_tags, "PAL100;PAL102"}, {aux::pallet_quantity, "6;6"}});
+  change(find(T_AUX, "L102"), {{aux::pallet_tags, "PAL101;PAL100"}, {aux::pallet_quantity, "5;4"}});
+  EXPECT_EQ(on_invoice(R"(
+    enter MILLER | | 12
+    click Costs
+    click #0
+    enter NONE
+    message Pallet is empty
+    answer
+    click #0
+    enter PAL102
+    message don't equal its item quantity
+    answer
+    click #0
+    enter PAL100
+    expect IN = CORN.L101
+    expect QS = 6
+    expect IN:2 = CORN.L102
+    expect QS:2 = 4
+    expect IN:3 = CORN
+    expect at #0:3
+    type +
+    expect #0:3 = PAL101
+    expect IN:3 = CORN.L102
+    expect QS:3 = 2
+    expect SU = 3,120.00
+    go QO:4
+    enter 8 | CORN.L101
+    click #0:4
+    enter 0                       # PAL100, from the tag above
+    expect #0:4 = PAL100
+    expect QS:4 = 6
+    expect IN:5 = CORN.L101
+    expect QS:5 = 2)"),
+            "");
+}
+
+// Line codes, weight, currency ------------------------------------------------------------------------------
+
+TEST_F(invoice_entry, folding_keeps_the_total) {
+  set("ALLOW ORDER SUMMARY");
+  EXPECT_EQ(on_invoice(R"(
+    enter BAKER | | 4 | GLOVES | 2 | RAKE
+    click +-:2
+    expect +-:2 = +
+    click +-
+    expect +- = -
+    expect +-:2 empty
+    click Code
+    message Hide invoice detail
+    answer Y
+    message How many items does the 1st group represent
+    answer 2
+    expect +-:2 = H,-
+    expect DS:3 = 2 pr GLOVES, 1 ea RAKE
+    expect UP:3 = 30.00
+    expect AM:4 = -60.00
+    expect +-:4 = R,-
+    expect GT = 64.20
+    click Code
+    message Show invoice detail
+    answer Y
+    expect +-:2 empty
+    expect AM:3 empty
+    expect DS:3 empty)"),
+            "");
+}
+
+TEST_F(invoice_entry, the_weight_screen_adds_freight_without_tax) {
+  change(item("RAKE"), {{it::weight, "20000"}, {it::weight_part, "80000"}, {it::weight_divisor, "160000"}});
+  EXPECT_EQ(on_invoice(R"(
+    enter BAKER | | 3 | RAKE
+    press F12
+    expect screen INVOICEWEIGHT
+    expect TW = 7.5
+    enter 12
+    expect screen NV
+    expect DS:2 = Freight
+    expect GT = 76.20
+    press F12
+    expect FR = 12.00
+    enter 0
+    expect GT = 64.20)"),
+            "");
+}
+
+TEST_F(invoice_entry, prices_are_shown_in_the_currency_of_the_invoice) {
+  EXPECT_EQ(on_invoice(R"(
+    enter MAPLE
+    go FX
+    enter CAD
+    go QO
+    enter 3 | SHOVEL
+    expect UP = 29.33             # 22.00 at home
+    expect WG = 87.99
+    go QO
+    enter 4
+    expect AM = 117.32
+    go NM
+    enter OAKS
+    go QO:2
+    enter 1 | FD108
+    expect UP:2 = 23.70           # 17.775 at home)"),
+            "");
+}
+
+}

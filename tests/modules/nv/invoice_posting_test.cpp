@@ -1,0 +1,291 @@
+// What an invoice does to other records: orders, memos, templates, stock, departments.
+#include "tables/job.h"
+#include "tables/memorize.h"
+#include "tables/timeticket.h"
+#include "tables/tj.h"
+#include "tests/fixtures/invoices.h"
+
+TEST_F(invoice, delivers_an_order_and_opens_it_again) {
+  const mlDMA order = add_order(
+      "3\xFF"
+      "4");
+  ASSERT_EQ(
+      company.play("open NV\ngo KO\nenter 500\ngo QS:2\nenter 1\npress F10\n" + told("backordered items")),
+      "");
+  EXPECT_EQ(order_text(ko::text::open),
+            "0\xFF"
+            "3");
+  EXPECT_EQ(order_flags(), ko::flags::backordered);
+
+  ASSERT_EQ(company.play("open NV\ngo KO\nenter 500\ngo QO:1\nenter 5\n" + filed), "");  // more than is open
+  EXPECT_EQ(order_flags(), ko::flags::completed);
+  EXPECT_EQ(rakes_order(), 0u);
+
+  ASSERT_EQ(company.play("open NV\n" + recall("1002") + undone("V") + recall("1001") + undone("D") +
+                         "expect @ = Add:"),
+            "");
+  EXPECT_EQ(order_text(ko::text::open),
+            "3\xFF"
+            "4");
+  EXPECT_EQ(order_flags(), 0);
+  EXPECT_EQ(rakes_order(), order);
+  EXPECT_EQ(fixed_int(read(T_ITEM, "RAKE").get(), inventory::fixed::order_counter_2), 0);
+}
+
+TEST_F(invoice, counts_once_against_a_standing_order) {
+  add_order(
+      "3\xFF"
+      "4",
+      0, "2", "M");
+  ASSERT_EQ(company.play("open NV\ngo KO\nenter 500\npress F11\ngo BQ\nenter X\n" + filed), "");
+  EXPECT_EQ(order_text(ko::text::invoices_left), "1");
+  ASSERT_EQ(company.play("open NV\ngo KO\nenter 500\n" + filed), "");
+  EXPECT_EQ(order_text(ko::text::open),
+            "3\xFF"
+            "4");
+  EXPECT_EQ(order_flags(), ko::flags::completed);
+}
+
+TEST_F(invoice, completes_the_quotation_that_it_was_made_from) {
+  add_order(
+      "3\xFF"
+      "4",
+      ko::flags::quoted);
+  ASSERT_EQ(company.play("open NV\ngo KO\nenter 500\n" + filed), "");
+  EXPECT_EQ(order_flags(), ko::flags::quoted | ko::flags::completed);
+  EXPECT_EQ(occ_value(read(T_ORDER, "500").get(), ko::value::quotation, 1), address_of(T_INVOICE, "1001"));
+}
+
+TEST_F(invoice, keeps_its_credit_memo_which_only_its_own_screen_opens) {
+  ASSERT_EQ(
+      company.play(shovels + filed +
+                   "open ARMEMO\nenter BAKER | | 1 | SHOVEL\nexpect TR = NET 30,CRMEMO\n"
+                   "click Details\ngo TO\nenter 1001\n" +
+                   filed + "go NV\nenter 1001\n" + told("Can't select an invoice") +
+                   "press F9\nexpect screen NV\ngo NV\nenter 1002\n" +
+                   told("Can't select a debit/credit memo") + recall("1001") + "go BQ\nenter X\n" + filed),
+      "");
+  EXPECT_EQ(invoice_figure("1001", nv::fixed::paid), 26'75);
+  EXPECT_EQ(stock(), (figures{{"SHOVEL", -1'0000}}));
+  ASSERT_EQ(
+      company.play("open ARMEMO\npress F2\nexpect QS:1 = 1\nexpect GT = 26.75\ngo QO:1\nenter 2\n" + filed),
+      "");
+  EXPECT_EQ(invoice_figure("1001", nv::fixed::paid), 53'50);
+  EXPECT_EQ(accounts(), figures{});
+  ASSERT_EQ(company.play("open ARMEMO\npress F2 F8\n" + told("Document is paid", "Y") +
+                         told("or delete", "V") + "expect @ = Add:"),
+            "");
+  EXPECT_EQ(invoice_figure("1001", nv::fixed::paid), 0);
+  EXPECT_EQ(customers(), (figures{{"BAKER", 53'50}}));
+  EXPECT_EQ(stock(), (figures{{"SHOVEL", -2'0000}}));
+}
+
+TEST_F(invoice, for_a_layaway_is_posted_when_the_goods_are_fetched) {
+  ASSERT_EQ(company.play(shovels + "go TR\nenter LAYAWAY\ngo CA\nenter 10.00\n" + filed), "");
+  EXPECT_EQ(accounts(), (figures{{"1010", 10'00}, {"2300", -10'00}}));
+  EXPECT_EQ(stock(), figures{});
+  ASSERT_EQ(company.play("open NV\npress F2\ngo TR\nenter CASH\n" + filed), "");
+  EXPECT_EQ(accounts(),
+            (figures{{"1010", 53'50}, {"2100", -3'50}, {"4040", -50'00}, {"5040", 30'00}, {"1230", -30'00}}));
+  EXPECT_EQ(fixed_int(read(T_ITEM, "SHOVEL").get(), inventory::fixed::order_counter_2), 0);
+  EXPECT_EQ(invoice_figure("1001", nv::fixed::flags), nv::flags::refiled | nv::flags::paid_up);
+}
+
+TEST_F(invoice, is_spread_over_departments_without_changing_a_balance) {
+  put_setting(db, "MODULES", "4294967295,0");  // with area::first_centre_postings
+  ASSERT_EQ(
+      company.play(
+          shovels +
+          "enter 1 | RAKE\ngo AC:1\nenter 4040.10\ngo AC:2\nenter 4040.20\ngo BQ\ngo CA\nenter 14.98\n" +
+          filed),
+      "");
+  EXPECT_EQ(accounts(), (figures{{"1010", 14'98},
+                                 {"1100", 59'92},
+                                 {"2100", -4'90},
+                                 {"4040", -70'00},
+                                 {"5040", 42'00},
+                                 {"1230", -42'00}}));
+  const record_ptr journal =
+      read_of(db, T_TJ, occ_value(read(T_INVOICE, "1001").get(), nv::value::journal, 1));
+  figures store;
+  for (int n = occ_count(journal.get(), tj::text::amount); n; --n)
+    if (occ_value(journal.get(), tj::value::centre_1, n) == address_of(T_GL, ".10"))
+      store[text_in(read_of(db, T_GL, occ_value(journal.get(), tj::value::account, n)).get(), 1)] +=
+          number_in(journal.get(), tj::text::amount, n);
+  // A fifth of 74.90 was paid in cash.
+  EXPECT_EQ(store, (figures{{"1010", 10'70},
+                            {"1100", 42'80},
+                            {"2100", -3'50},
+                            {"4040", -50'00},
+                            {"5040", 30'00},
+                            {"1230", -30'00}}));
+}
+
+TEST_F(invoice, made_from_a_template_counts_once_while_it_stands) {
+  const auto uses = [&] {
+    return fixed_int(read_of(db, T_MEMORIZE, all(T_MEMORIZE).at(0)).get(), memorize::fixed::times_used);
+  };
+  ASSERT_EQ(
+      company.play(
+          shovels +
+          "press Ctrl+F10\nexpect screen MEMDOCSAVE\nenter Monthly\ntype 1\npress F10\nexpect screen NV\n"
+          "open MEMORIZED\npress F10\nexpect screen NV\nexpect QO:1 = 2\npress F11\ngo BQ\nenter X\n" +
+          filed + "press F9\nexpect screen MEMORIZED\nexpect NA:1 empty"),
+      "");
+  EXPECT_EQ(uses(), 1);
+  ASSERT_EQ(company.play("open NV\npress F2\n" + undone("V") +
+                         "open MEMORIZED\nexpect US:1 = 0\npress F9\nexpect screen NV\npress F2\n" +
+                         undone("U") + "expect @ = Add:"),
+            "");
+  EXPECT_EQ(uses(), 1);
+}
+
+TEST_F(invoice, filed_again_keeps_the_very_goods_that_it_had) {
+  ASSERT_EQ(company.play("open NV\nenter BAKER | | 10 | HOSE\npress F11\ngo BQ\nenter X\n" + filed),
+            "");  // all at 22.00
+  ASSERT_EQ(company.play("open NV\nenter CASH | | 40 | HOSE\n" + filed), "");
+  EXPECT_EQ(accounts()["1230"], -(10 * 22'00 + 40 * 24'00));
+}
+
+// Ten cost 22.00, all others 24.00.
+TEST_F(invoice, books_what_further_goods_cost_when_it_is_changed_or_unvoided) {
+  ASSERT_EQ(company.play("open NV\nenter BAKER | | 5 | HOSE\npress F11\ngo QO:1\nenter 20\n" + filed), "");
+  EXPECT_EQ(accounts()["1230"], -(10 * 22'00 + 10 * 24'00));
+  ASSERT_EQ(company.play("open NV\npress F2\n" + undone("V") + "enter CASH | | 40 | HOSE\n" + filed +
+                         recall("1001") + undone("U") + "expect @ = Add:"),
+            "");
+  EXPECT_EQ(accounts()["1230"], -(10 * 22'00 + 50 * 24'00)) << "all there were, and ten that are short";
+}
+
+TEST_F(invoice, ships_later_what_was_on_backorder_or_laid_away_with_all_its_accounts) {
+  record_ptr rake = lock_of(db, T_ITEM, address_of(T_ITEM, "RAKE"));
+  for (const int own : {inventory::accounts::cost, inventory::accounts::inventory})
+    occ_put_value(rake.get(), inventory::value::accounts, own, 0);
+  rcwrtd(db, rake);
+  ASSERT_EQ(
+      company.play(
+          "open NV\nenter MILLER | | 1 | RAKE\ngo QS:1\nenter 0\npress F11\ngo QS:1\nenter 1\n" + filed +
+          "enter MILLER | | 1 | RAKE\ngo TR\nenter LAYAWAY\npress F11\ngo TR\nenter NET 30\n" + filed),
+      "");
+  amount costs = 0;
+  for (const auto& [number, moved] : accounts()) costs += number.starts_with('5') ? moved : 0;
+  EXPECT_EQ(accounts()["4040"], -2 * 18'50);
+  EXPECT_EQ(costs, 2 * 12'00);
+}
+
+TEST_F(invoice, unvoided_gets_back_only_the_memos_that_still_stand) {
+  const std::string memo = "enter BAKER | | 1 | GLOVES\nclick Details\ngo TO\nenter 1001\nclick Sale\n";
+  const std::string back = "press F9\nexpect screen NV\n" + recall("1001");
+  ASSERT_EQ(
+      company.play(shovels + filed + "open ARMEMO\n" + memo + filed + memo +
+                   "go NM\nenter OAKS\nexpect TO empty\n"  // not against another customer's invoice
+                   "go NM\nenter BAKER\nclick Details\ngo TO\nenter 1001\n" +
+                   filed + back + "expect PD = 10.70\n" + undone("V") + "open ARMEMO\npress F2 F8\n" +
+                   told("Document is paid", "Y") + told("or delete", "D") + back + "expect PD empty\n" +
+                   undone("U") + recall("1001") + "expect PD = 5.35\nexpect TO = 1002\npress Alt+F10\n" +
+                   told("Copy this", "Y") + "expect TO empty"),
+      "");
+  EXPECT_EQ(occ_value(read(T_INVOICE, "1002").get(), nv::value::credited, 1), address_of(T_INVOICE, "1001"));
+}
+
+TEST_F(invoice, voided_is_to_be_billed_again_by_its_job) {
+  ASSERT_EQ(company.play(shovels + filed), "");
+  const mlDMA address = address_of(T_INVOICE, "1001");
+  const auto add = [&](table_slot table, int invoices) {
+    record_ptr r(rcalc(db, get_global_record()->tables[table][db].number));
+    occ_put_value(r.get(), invoices, 2, address);
+    occ_put_text2(r.get(), timeticket::text::job_billing, 2, "01152026");
+    return rcwrtd(db, r);
+  };
+  const mlDMA ticket = add(T_TICKET, timeticket::value::billing_invoice),
+              its_job = add(T_JOB, job::value::invoices);
+  record_ptr r = lock_of(db, T_INVOICE, address),
+             journal = lock_of(db, T_TJ, occ_value(r.get(), nv::value::journal, 1));
+  occ_put_value(r.get(), nv::value::billed, 1, ticket);
+  occ_put_value(journal.get(), tj::value::job, 1, its_job);
+  rcwrtd(db, r), rcwrtd(db, journal);
+
+  ASSERT_EQ(company.play("open NV\npress F2\n" + undone("V") + "expect @ = Add:"), "");
+  EXPECT_EQ(occ_value(read_of(db, T_TICKET, ticket).get(), timeticket::value::billing_invoice, 2), 0u);
+  EXPECT_EQ(text_in(read_of(db, T_TICKET, ticket).get(), timeticket::text::job_billing, 2), "");
+  EXPECT_EQ(occ_locate_value(read_of(db, T_JOB, its_job).get(), job::value::invoices, address), 0);
+}
+
+TEST_F(invoice, gives_back_what_stood_on_a_line_that_is_deleted) {
+  ASSERT_EQ(
+      company.play(shovels + "enter 1 | RAKE\npress F11\ngo QO:1\npress Ctrl+Delete\nexpect GT = 21.40\n" +
+                   filed),
+      "");
+  EXPECT_EQ(stock(), (figures{{"RAKE", -1'0000}}));
+  EXPECT_EQ(customers(), (figures{{"BAKER", 21'40}}));
+}
+
+TEST_F(invoice, that_lacks_its_journal_record_is_named_by_the_check) {
+  ASSERT_EQ(company.play(shovels + filed), "");
+  const mlDMA address = address_of(T_INVOICE, "1001");
+  const auto link_journal = [&](mlDMA journal) {
+    record_ptr r = lock_of(db, T_INVOICE, address);
+    const mlDMA former = occ_value(r.get(), nv::value::journal, 1);
+    occ_put_value(r.get(), nv::value::journal, 1, journal);
+    return rcwrtd(db, r), former;
+  };
+  const mlDMA journal = link_journal(0);
+  EXPECT_NE(company.check().find("Invoice 1001 has no journal record"), std::string::npos);
+  link_journal(journal);
+}
+
+TEST_F(invoice, that_was_filed_anew_since_it_was_shown_is_changed_as_it_is_now) {
+  EXPECT_EQ(
+      company.play(shovels +
+                   "press F11\nopen ARMEMO\nenter BAKER | | 1 | SHOVEL\nclick Details\ngo TO\nenter 1001\n" +
+                   filed +
+                   "press F9\nexpect screen NV\nexpect PD empty\ngo QO:1\nenter 4\nexpect PD = 26.75\nexpect "
+                   "GT = 107.00\n" +
+                   filed),
+      "");
+  EXPECT_EQ(invoice_figure("1001", nv::fixed::paid), 26'75);
+}
+
+// 3.10 at home is 4.13, which is 3.10 again; three of them are 12.39 and 9.29.
+TEST_F(invoice, in_a_foreign_currency_charges_what_its_lines_are_worth_at_home) {
+  ASSERT_EQ(
+      company.play("open NV\ngo FX\nenter CAD\ngo NM\nenter MAPLE | | 3 | CLOVER | 3 | CLOVER | 3 | CLOVER\n"
+                   "expect GT = 37.17\npress F11\nexpect FX = CAD\ngo BQ\nenter X\n" +
+                   filed + "expect FX empty"),
+      "");
+  EXPECT_EQ(accounts(), (figures{{"1100", 27'87}, {"4010", -27'87}, {"5010", 18'00}, {"1200", -18'00}}));
+}
+
+TEST_F(invoice, stays_foreign_when_it_is_filed_again_as_the_books_have_it) {
+  const std::string recall = "go NV\nenter 1001\nexpect NM = MAPLE\n";
+  const std::string refile = "go BQ\nenter X\n";
+  EXPECT_EQ(company.play("open NV\ngo FX\nenter CAD\ngo NM\nenter MAPLE | | 3 | CLOVER\n" + filed +
+                         "open POS\n" + recall + "expect GT = 9.29\nclick Details\n" + refile +
+                         "pass refile anyway | Y\npress F10\nexpect NM empty\n"
+                         "open NV\n" +
+                         recall + "expect BQ = X\nexpect FX = CAD\nexpect GT = 12.39"),
+            "");
+}
+
+TEST_F(invoice, stays_foreign_when_its_figures_are_changed_at_the_till) {
+  const std::string recall = "go NV\nenter 1001\nexpect NM = MAPLE\n";
+  EXPECT_EQ(company.play("open NV\ngo FX\nenter CAD\ngo NM\nenter MAPLE | | 3 | CLOVER | 1 | RAKE\n" + filed +
+                         "open POS\n" + recall +
+                         "go QS:2\nenter 2\npass refile anyway | Y\npress F10\nexpect NM empty\nopen NV\n" +
+                         recall + "expect FX = CAD\nexpect AM:1 = 12.39\nexpect AM:2 = 46.67\nexpect GT = 59.06"),
+            "");
+}
+
+TEST_F(invoice, keeps_its_cents_when_it_is_filed_again_in_another_currency) {
+  ASSERT_EQ(company.play("open NV\nenter LAKESIDE | | 8 | HOSE | 5 | STARTER | 5 | VS101 | 3 | DELIVERY\ngo "
+                         "TA\nenter 39.71\n"
+                         "go PD\nenter 361.15\n" +
+                         filed),
+            "");
+  const figures first = accounts();
+  ASSERT_EQ(company.play("open NV\ngo FX\nenter CAD\npress F2\n" + told("Abandon", "Y") + "go BQ\nenter X\n" +
+                         filed),
+            "");
+  EXPECT_EQ(accounts(), first);
+  EXPECT_EQ(invoice_figure("1001", nv::fixed::paid), 361'15);
+}

@@ -1,0 +1,232 @@
+// The life of an invoice beyond the ordinary day: refusals, rights, other stations, searching, printing.
+#include <set>
+
+#include "bookkit/bookkit.h"
+#include "tables/ee.h"
+#include "tables/tj.h"
+#include "tests/fixtures/invoices.h"
+
+TEST_F(invoice, is_refused_with_the_cursor_on_what_is_wrong) {
+  EXPECT_EQ(
+      company.play("open NV\ngo QO:1\nenter 1 | SHOVEL\npress F10\n" + told("Name error") +
+                   "expect at NM\nenter BAKER\ngo NV\npress Delete F10\n" + told("Invoice number error") +
+                   "expect at NV\nenter 7\nclick Details\ngo FL\nenter 0\n" + told("must use F8") +
+                   "expect FL empty\ngo FL\nenter 5\n" + told("Invc to CR") + "go TO\nenter 77\n" +
+                   told("Invoice not found") + "press Escape\n" + told("Abandon your changes", "N") +
+                   "expect NM = BAKER\npress F9\n" + told("Abandon your changes", "Y") + "expect menu"),
+      "");
+  EXPECT_TRUE(all(T_INVOICE).empty());
+}
+
+TEST_F(invoice, takes_the_next_free_number_and_moves_the_series_only_when_near) {
+  const auto numbered = [](const std::string& number) {
+    return "go NV\nenter " + number + "\ngo NM\nenter BAKER | | 1 | RAKE\n";
+  };
+  ASSERT_EQ(company.play("open NV\n" + numbered("1007") + filed + "expect NV = 1008\n" + numbered("1200") +
+                         filed + "expect NV = 1008\nenter BAKER | | 1 | RAKE\n" + filed),
+            "");
+  put_module_setting(db, "nv", "nv", 0, "", "1007");
+  EXPECT_EQ(company.play(shovels + "press F10\n" + told("Assigning 1009 instead") + "expect NV = 1010"), "");
+}
+
+TEST_F(invoice, that_another_station_holds_is_left_alone_and_its_holder_named) {
+  add_clerk(may::file | may::edit | may::refile | may::void_document);
+  ASSERT_EQ(company.play(shovels + filed), "");
+  const std::string held = told("User ANNA has this record locked");
+  record_buffer* editing = nullptr;
+  ASSERT_EQ(TestLock(db, address_of(T_INVOICE, "1001"), 3, nullptr, 0, &editing), 0);
+  EXPECT_EQ(
+      company.play("open NV\npress F2\ngo QO:1\nenter 9\n" + held +
+                       "expect QO:1 = 2\nexpect GT = 53.50\nexpect @ = Select:\npress F8\n" + held +
+                       "press F6\nenter BAKER | | 1 | SHOVEL\nclick Details\ngo TO\nenter 1001\npress F10\n" +
+                       held + "expect GT = 26.75",
+                   "DANA"),
+      "");
+  rcdmp(editing);
+  EXPECT_EQ(customers(), (figures{{"BAKER", 53'50}}));
+}
+
+TEST_F(invoice, is_not_filed_with_an_item_or_a_customer_deleted_meanwhile) {
+  const auto deleted = [](const std::string& screen, const std::string& number) {
+    return "open " + screen + "\nenter " + number + "\npress F8\n" + told("Delete", "Y") +
+           "press F9\nexpect screen NV\npress F10\n";
+  };
+  EXPECT_EQ(company.play("open NV\nenter OAKS | | 1 | SHARPEN\n" + deleted("INVENTORY", "SHARPEN") +
+                         told("line 1 sells is no longer on file") + told("not been filed") +
+                         "go IN:1\nenter RAKE\n" + deleted("AR", "OAKS") +
+                         told("name of this document is no longer on file") + told("not been filed")),
+            "");
+  EXPECT_TRUE(all(T_INVOICE).empty());
+  EXPECT_EQ(stock(), figures{});
+}
+
+TEST_F(invoice, is_not_filed_while_its_order_is_being_changed) {
+  add_clerk(may::file);
+  record_buffer* editing = nullptr;
+  ASSERT_EQ(TestLock(db,
+                     add_order("3\xFF"
+                               "4"),
+                     3, nullptr, 0, &editing),
+            0);
+  EXPECT_EQ(company.play("open NV\ngo KO\nenter 500\npress F10\n" + told("User ANNA has this record locked") +
+                             "expect KO = 500",
+                         "DANA"),
+            "");
+  rcdmp(editing);
+  EXPECT_TRUE(all(T_INVOICE).empty());
+}
+
+TEST_F(invoice, can_be_looked_at_one_after_another_without_the_right_to_edit) {
+  add_clerk(0);
+  ASSERT_EQ(company.play(shovels + filed + "enter OAKS | | 1 | RAKE\n" + filed), "");
+  EXPECT_EQ(
+      company.play("open NV\n" + recall("1001") + "go DT\n" + recall("1002") + "expect NM = OAKS", "DANA"),
+      "");
+}
+
+TEST_F(invoice, of_older_days_shows_its_packed_terms_and_asks_when_it_was_exported) {
+  ASSERT_EQ(company.play("open NV\nenter CASH | | 2 | SHOVEL\n" + filed), "");
+  record_ptr r = lock_of(db, T_INVOICE, address_of(T_INVOICE, "1001")),
+             journal = lock_of(db, T_TJ, occ_value(r.get(), nv::value::journal, 1));
+  occ_put_text(r.get(), nv::text::terms, 0, "");
+  put_fixed_int(r.get(), nv::fixed::terms_number, 'C' | 'A' << 8 | 'S' << 16 | 'H' << 24);
+  put_flags(journal.get(), tj::fixed::flags, tj::flags::exported, true);
+  rcwrtd(db, r), rcwrtd(db, journal);
+  EXPECT_EQ(company.play("open NV\npress F2\nexpect TR = CASH\ngo QO:1\nenter 3\npress F10\n" +
+                         told("has been exported", "N") + "expect @ = Change:\npress F10\n" +
+                         told("has been exported", "Y") + "expect NM empty"),
+            "");
+  EXPECT_EQ(accounts()["1010"], 80'25);
+}
+
+TEST_F(invoice, needs_the_right_for_each_step) {
+  add_clerk(may::file | may::own_salesman_only);
+  put_setting(db, "LSV", "Y");
+  record_ptr salesman = lock_of(db, T_NAME, address_of(T_NAME, "DANA"));
+  occ_put_text(salesman.get(), name::text::search_names, 2, "DANA");
+  rcwrtd(db, salesman);
+  ASSERT_EQ(company.play("open NV\nenter GREEN | | 1 | RAKE\n" + filed), "");
+  EXPECT_EQ(company.play(shovels + filed + "press F2\ngo QO:1\nenter 3\n" +
+                             told("insufficient privileges to edit") + "expect QO:1 = 2\npress F8\n" +
+                             told("right") + "press F2\n" + told("At beginning of file") +
+                             "go NV\nenter 1001\n" + told("belongs to another") +
+                             "expect NM empty\nenter KRAMER | | 1 | RAKE\n" + told("exceeds credit limit") +
+                             "press F10\n" + told("Redo as CASH sale") + "go TR\nenter CASH\n" + filed,
+                         "DANA"),
+            "");
+  EXPECT_EQ(customers(), (figures{{"BAKER", 53'50}, {"GREEN", 18'55}}));
+}
+
+TEST_F(invoice, outside_the_period_is_questioned_or_refused) {
+  add_clerk(may::file | may::edit | may::refile | may::void_document);
+  set_period(db, today(), 0);
+  put_setting(db, "LOCK PERIOD", "Y");
+  const std::string long_ago = "go DT\nenter 01152020\npress F10\n";
+  ASSERT_EQ(company.play(shovels + long_ago + told("outside current period - file anyway", "Y") +
+                         "expect NV = 1002"),
+            "");
+  char day[12];
+  EXPECT_EQ(
+      company.play("open NV\npress F2\ngo DT\nenter " + std::string(date_day_to_mmddyyyy(today(), day)) +
+                       "\npress F10\n" + told("Original document date is outside") + undone("V") +
+                       told("Date is outside current period") + "expect @ = Change:\n" + long_ago +
+                       told("Document date is outside current period"),
+                   "DANA"),
+      "");
+  EXPECT_EQ(invoice_figure("1001", nv::fixed::flags), 0);
+
+  set_period(db, 0, 0);
+  ASSERT_EQ(company.play(shovels + filed), "");
+  set_period(db, 0, today() - 1);  // an end without a beginning
+  EXPECT_EQ(company.play("open NV\npress F2\nexpect NV = 1002\n" + undone("V") +
+                             told("Date is outside current period") + "expect @ = Select:",
+                         "DANA"),
+            "");
+}
+
+TEST_F(invoice, comes_back_to_the_cent_and_leaves_a_trail_of_its_changes) {
+  put_setting(db, "CONFIRM REFILE", "Y");
+  ASSERT_EQ(company.play("open NV\nenter BAKER | | 3 | SHOVEL\ngo DS:2\nenter Handle with care\ngo "
+                         "QO:3\nenter 0.7 | VS101\n" +
+                         filed),
+            "");
+  const figures first = accounts(), taken = stock();
+  ASSERT_EQ(company.play("open NV\npress F2\ngo BQ\nenter X\npress F10\n" + told("refile anyway", "Y") +
+                         recall("1001") + undone("V") + recall("1001") + "go BQ\nenter Y\npress F10\n" +
+                         told("Can't alter voided") + undone("U") + recall("1001") + "expect BQ = X"),
+            "");
+  EXPECT_EQ(accounts(), first);
+  EXPECT_EQ(stock(), taken);
+  const mlDMA address = address_of(T_INVOICE, "1001");
+  const std::size_t journal_records = all(T_TJ).size();
+  ASSERT_EQ(company.play("open NV\n" + recall("1001") + undone("V") + recall("1001") + undone("D") +
+                         "expect @ = Add:"),
+            "");
+  EXPECT_EQ(accounts(), figures{});
+  EXPECT_EQ(stock(), figures{});
+  EXPECT_EQ(all(T_TJ).size(), journal_records - 1);
+
+  mlDMA entries[9];
+  std::multiset<amount> actions;
+  for (int n = list_changes(db, address, entries, 9); n--;)
+    actions.insert(fixed_int(record_ptr(rcred(db, entries[n])).get(), ee::fixed::action));
+  using a = ee::action;
+  EXPECT_EQ(actions, (std::multiset<amount>{a::refiled, a::voided, a::unvoided, a::voided, a::deleted}));
+}
+
+TEST_F(invoice, is_found_by_what_it_holds) {
+  ASSERT_EQ(company.play(shovels + filed + "enter GREEN | | 3 | RAKE | 1 | FEED\n" + filed +
+                         "enter CASH | | 1 | HOSE\n" + filed),
+            "");
+  const struct {
+    const char *field, *key, *found;
+  } keys[] = {{"NV", ">1002", "1003"},   {"DS:1", "*feed*", "1002"}, {"QO:1", "3", "1002"},
+              {"UP:1", "40.00", "1003"}, {"AM:1", "52.50", "1002"},  {"IN:1", "RAKE", "1002"},
+              {"AC:1", "4020", "1002"},  {"TA", "2.80", "1003"},     {"CA", "42.80", "1003"},
+              {"SM", "ELI", "1002"},     {"XR", "6.0000", "1002"},   {"TR", "CASH", "1003"}};
+  std::string steps = "open NV\n";
+  for (const auto& k : keys)
+    steps += std::string("go ") + k.field + "\ntype " + k.key + "\npress F4 F3\nexpect NV = " + k.found +
+             "\npress F3\n" + told("At end of file") + "press F6\n";
+  steps +=
+      "press Shift+F3 Down Enter\nexpect NV = 1002\npress Shift+F3 End Enter\nexpect NV = 1003\npress "
+      "F2\nexpect NV = 1002";
+  EXPECT_EQ(company.play(steps), "");
+}
+
+TEST_F(invoice, is_printed_after_filing_as_the_company_wants) {
+  const std::filesystem::path forms = company.folder / "forms";
+  std::filesystem::create_directory(forms);
+  put_setting(db, "PDF FOLDER", forms.c_str());
+  put_setting(db, "PIM", "89A");
+  add_order(
+      "3\xFF"
+      "4");
+  const auto printed = [&] { return std::distance(std::filesystem::directory_iterator(forms), {}); };
+  ASSERT_EQ(company.play(shovels + "press Shift+F10\n" + told("File the invoice first") +
+                         "press F10\nexpect screen NV\nexpect NV = 1002"),
+            "");
+  EXPECT_EQ(printed(), 1) << "it has no order";
+  ASSERT_EQ(company.play("open NV\ngo KO\nenter 500\npress F10\nexpect screen NV\nexpect NV = 1003"), "");
+  EXPECT_EQ(printed(), 4);
+  const std::string find_picking_list =
+      "for f in " + forms.string() + "/*; do pdftotext -layout \"$f\" -; done | grep -q 'Picking List'";
+  EXPECT_EQ(std::system(find_picking_list.c_str()), 0) << "the keys for the second order form";
+}
+
+TEST_F(invoice, goes_back_to_the_field_that_asked_for_it) {
+  EXPECT_EQ(company.play("open ARMEMO\nenter BAKER\nclick Details\ngo TO\npress F1\nexpect screen NV\n"
+                         "enter BAKER | | 2 | SHOVEL\npress F10\nexpect screen ARMEMO\nexpect TO = 1001"),
+            "");
+}
+
+TEST_F(invoice, shows_prices_with_the_decimals_that_are_set_and_stores_four) {
+  put_setting(db, "UNIT PRICE DECIMALS", "4");
+  ASSERT_EQ(
+      company.play("open NV\nenter BAKER | | 100 | GLOVES\ngo UP:1\nenter 4.1250\nexpect AM:1 = 412.50\n" +
+                   filed),
+      "");
+  EXPECT_EQ(number_in(read(T_INVOICE, "1001").get(), nv::text::unit_price), 4'1250);
+  put_setting(db, "UNIT PRICE DECIMALS", "2");
+  EXPECT_EQ(company.play("open NV\npress F2\nexpect UP:1 = 4.13\nexpect AM:1 = 412.50"), "");
+}

@@ -1,0 +1,589 @@
+// The till, worked by a cashier on the sample company, and what the books say afterwards.
+#include <map>
+#include <regex>
+#include <set>
+#include "bookkit/bookkit.h"
+#include "bookkit/company.h"
+#include "get/common.h"
+#include "get/get.h"
+#include "rightskit/rightskit.h"
+#include "seriesdefs/seriesdefs.h"
+#include "slotio/items.h"
+#include "tables/card_payment.h"
+#include "tables/defaults.h"
+#include "tables/ee.h"
+#include "tables/nv.h"
+#include "tables/tj.h"
+#include "tests/fixtures/pole_display.h"
+#include "tests/fixtures/print_service.h"
+#include "tests/fixtures/session.h"
+#include "textops/textops.h"
+
+namespace {
+
+constexpr const char *drawer = "1010", *cards = "1050";
+
+std::string money(amount cents) {
+  char text[32];
+  std::snprintf(text, sizeof text, "%s%ld.%02ld", cents < 0 ? "-" : "", std::abs(cents) / 100,
+                std::abs(cents) % 100);
+  return text;
+}
+
+struct shop : sample_company {
+  explicit shop(const std::string& option = "") {
+    const int db = open();
+    record_ptr settings(rconel(db, defaults::record));
+    char hash[100];
+    hash_password("boss", hash, sizeof hash - 1);
+    occ_put_text(settings.get(), defaults::text::settings, defaults::settings::supervisor_password, hash);
+    if (!option.empty()) occ_insert(settings.get(), defaults::text::options, 1, option.c_str());
+    rcwrtd(db, settings);
+    close();
+  }
+
+  template <class Visit>
+  void each(const char* table, Visit visit) {
+    const int db = open();
+    for (mlDMA at = mlfirst(db, dadfil(db, table)); at; at = mlget(db, at, 1))
+      visit(record_ptr(rcred(db, at)).get());
+  }
+
+  // What the sales have posted, by account.
+  std::map<std::string, amount> posted() {
+    std::map<std::string, amount> sums;
+    each(tj::table, [&](record_buffer* r) {
+      if (fixed_int(r, tj::fixed::kind) != tj::kind::sales_invoice ||
+          fixed_int(r, tj::fixed::flags) & tj::flags::voided)
+        return;
+      for (int n = occ_count(r, tj::text::amount); n > 0; --n)
+        sums[get::number_of(T_GL, occ_value(r, tj::value::account, n))] += number_in(r, tj::text::amount, n);
+    });
+    return sums;
+  }
+
+  amount stock(const char* item) {
+    open();
+    return on_hand(get::read(T_ITEM, get::find_exact(T_ITEM, 1, item)).get()) / quantity_one;
+  }
+
+  void set_devices(const std::string& preferences) const {
+    std::filesystem::create_directories(folder / "quorvald");
+    std::ofstream(folder / "quorvald/station.ini") << "STATION ID=T1\nPOS PREFS T1=" << preferences << "\n";
+  }
+
+  std::string log() const { return contents(folder / "quorvald/kelmar.log"); }
+};
+
+// A day
+// ------------------------------------------------------------------------------------------------------
+
+struct item {
+  const char *name, *code;
+  amount price;
+  bool taxed;
+};
+constexpr item items[] = {{"SHOVEL", "420000000372", 2500, true},
+                          {"RAKE", "420000000747", 2000, true},
+                          {"GLOVES", "420000001119", 500, true},
+                          {"FEED", "420000002222", 1600, false}};
+constexpr const item &gloves = items[2], &feed = items[3];
+
+// The cashier's keys, and his own count of what they come to.
+struct day {
+  std::string keys = "open POS\n";
+  amount in_drawer = 0, by_cards = 0, tax = 0;
+  std::map<std::string, amount> sold;
+
+  void add(const std::string& steps) { keys += steps + "\n"; }
+  amount total_of(amount taxed, amount free) {
+    const amount due = (taxed * 7 + (taxed < 0 ? -50 : 50)) / 100;
+    tax += due;
+    add("expect GT = " + money(taxed + free + due));
+    return taxed + free + due;
+  }
+  amount scan(int n) {
+    amount sum[2] = {};
+    for (const item* it : {&items[n % 4], &gloves, &items[n / 4 % 4]}) {
+      add(std::string("enter ^") + it->code);
+      sum[it->taxed] += it->price;
+      ++sold[it->name];
+    }
+    return total_of(sum[true], sum[false]);
+  }
+  amount override_price(amount price) {
+    add("enter FEED\ngo UP:1\nenter " + money(price) + "\nmessage supervisor password\nanswer boss");
+    ++sold[feed.name];
+    return total_of(0, price);
+  }
+  amount take_back(const item& it) {
+    add(std::string("press Shift+Tab\nenter -2 | ") + it.name);
+    sold[it.name] -= 2;
+    return total_of(-2 * it.price, 0);
+  }
+  void pay_cash(amount total) {
+    add("press F5\nenter 100.00\nexpect CD = " + money(10000 - total) + "\npress F10");
+    in_drawer += total;
+  }
+
+  void sale(int n) {
+    switch (n % 10) {
+      case 1: in_drawer += scan(n), add("press F6\nexpect BY:1 = 1\npress F10"); break;
+      case 2:
+      case 3: by_cards += scan(n), add("press F7"); break;
+      case 4: by_cards += scan(n) - 700, in_drawer += 700, add("press F5\nenter 7.00\npress F7"); break;
+      case 5: pay_cash(override_price(1200 + n)); break;
+      case 6:
+        if (n % 20 == 6)
+          in_drawer += take_back(items[0]), add("press F10");
+        else
+          by_cards += take_back(items[1]), add("press Shift+F6");
+        break;
+      case 7: {  // the card is refused, or the terminal gives no answer, or dies
+        const char* const answers[] = {"DECLINED", "TIMEOUT", "ERROR"};
+        const amount total = override_price(1501 + n % 3);
+        add(std::string("press F7\nexpect AN:1 = ") + answers[n % 3] +
+            "\npress F7 F10\nmessage The card was not accepted\nanswer");
+        pay_cash(total);
+        break;
+      }
+      default: pay_cash(scan(n));
+    }
+    add("expect NV = " + std::to_string(1002 + n));
+  }
+};
+
+TEST(till, ends_its_day_with_drawer_journal_stock_and_cards_in_agreement) {
+  constexpr int sales = 200;
+  shop s;
+  std::map<std::string, amount> left;
+  for (const item& it : items) left[it.name] = s.stock(it.name);
+  s.close();
+  day d;
+  for (int n = 0; n < sales; ++n) d.sale(n);
+  ASSERT_EQ(s.play(d.keys), "");
+  EXPECT_EQ(s.check(), "");
+
+  auto posted = s.posted();
+  EXPECT_EQ(posted[drawer], d.in_drawer);
+  EXPECT_EQ(posted[cards], d.by_cards);
+  EXPECT_EQ(posted["2100"], -d.tax);
+  for (const item& it : items) EXPECT_EQ(s.stock(it.name), left[it.name] - d.sold[it.name]) << it.name;
+
+  // Each approval of the terminal stands on exactly one invoice, and no other does.
+  std::multiset<std::string> approved, recorded;
+  const std::string log = s.log();
+  const std::regex approval(R"(Card \w+ (\S+), invoice (\d+): ACCEPT (\w+))");
+  for (std::sregex_iterator at(log.begin(), log.end(), approval), end; at != end; ++at)
+    approved.insert(at->format("$2 $1 $3"));
+  int invoices = 0;
+  s.each(nv::table, [&](record_buffer* r) {
+    ++invoices;
+    for (int n = occ_count(r, nv::text::tendered); n > 0; --n)
+      if (text_in(r, nv::text::paid_by, n) == "2")
+        recorded.insert(text_in(r, nv::text::number) + " " + money(number_in(r, nv::text::tendered, n)) +
+                        " " + text_in(r, nv::text::payment_reference, n));
+  });
+  EXPECT_EQ(invoices, sales);
+  EXPECT_EQ(approved.size(), 70u);
+  EXPECT_EQ(approved, recorded);
+}
+
+// Single sales
+// -----------------------------------------------------------------------------------------------
+
+TEST(till, keeps_price_discount_and_amount_in_step_and_overrides_for_the_supervisor) {
+  shop s;
+  EXPECT_EQ(s.play(R"(open POS
+press Shift+Tab
+enter 4 | SHOVEL
+go UP:1
+enter 1.00
+message supervisor password
+answer
+expect UP:1 = 25.00
+expect AM:1 = 100.00
+go DP:1
+enter 10
+message supervisor password
+answer boss
+expect UD:1 = 10.00
+expect AM:1 = 90.00
+go AM:1
+enter 80
+message supervisor password
+answer boss
+expect DP:1 = 20.00
+expect UP:1 = 25.00
+enter ^420000000372
+expect QS:1 = 5
+expect AM:1 = 100.00
+go DI
+enter 50
+message supervisor password
+answer boss
+go IN:2
+enter RAKE
+go PC:2
+enter B
+expect AM:1 = 62.50
+expect AM:2 = 9.25
+expect GT = 76.77
+press F10 F2
+expect NV = 1001
+expect DP:1 = 50.00
+expect UD:2 = 9.25
+expect TEN:1 = 76.77
+expect DN:6 = Terms: CASH
+press F11
+enter ^999999
+message No item has the code
+answer
+expect IN:1 empty
+enter BEDKIT
+go QS:1
+enter 2
+expect QS:2 = 20
+go IN:4
+enter | Sharpening | 4
+message supervisor password
+answer boss
+expect at IN:5
+go IN:1
+press Ctrl+Del
+expect UP:1 = 5.00
+expect SU = 114.00
+press F11
+message Abandon your changes
+answer Y)"),
+            "");
+}
+
+TEST(till, files_nothing_that_the_cashier_has_not_seen) {
+  shop s;
+  ASSERT_EQ(s.play(R"(open POS
+press Shift+Tab
+enter 3 # a quantity, and nothing else
+press F10
+enter FEED
+press F11
+message Abandon your changes
+answer
+go UP:1
+type 1.00
+press F7 # the card waits until the price is settled
+message supervisor password
+answer
+go DP:1
+enter 150
+message more than 100 percent
+answer
+press F5
+type 10
+press F10
+expect at TEN:2
+type 2
+click Finish
+expect TEN:3 = 4.00
+expect NV = 1001
+click Finish
+press Shift+Tab
+enter -1 | RAKE
+press F5
+enter 30
+expect TEN:1 = -21.40
+press F10
+enter FEED
+press Up Ctrl+G # the line is copied
+expect TEN:1 = 32.00
+press Ctrl+Del F5 Ctrl+G
+expect TEN:2 empty
+press F7 F2 # paid by card, and taken back for cash
+go QS:1
+enter 0
+press F10
+expect NV = 1004)"),
+            "");
+  auto posted = s.posted();
+  EXPECT_EQ(posted[drawer], 1600 - 2140 - 1600);
+  EXPECT_EQ(posted[cards], 1600);
+}
+
+TEST(till, charges_only_a_customer_who_has_an_account) {
+  shop s;
+  ASSERT_EQ(s.play(R"(open POS
+enter FEED
+press F12
+message This is a CASH customer
+answer
+expect TEN:1 = 16.00
+go NM
+enter BAKER
+press F12
+expect WG = 16.00
+expect TEN:1 empty
+go TEN:1
+enter 6
+expect WG = 10.00
+expect TR = NET 30
+go WG
+enter 12
+expect TEN:1 = 4.00
+press F10 F2
+expect WG = 12.00
+press F7
+expect NV = 1002)"),
+            "");
+  auto posted = s.posted();
+  EXPECT_EQ(posted[drawer], 400);
+  EXPECT_EQ(posted[cards], 1200);
+  EXPECT_EQ(s.check(), "");
+}
+
+TEST(till, reserves_adjusts_and_voids_on_cards_and_gives_cash_back) {
+  shop s;
+  ASSERT_EQ(s.play(R"(open POS
+enter FEED
+press Shift+F12
+message This merchandise is not yet paid for
+answer
+press F2
+expect GT = 0.00
+expect TR = CC;PRE-AUTH
+press F7
+expect NV = 1002
+press F2
+expect DS:3 = Paid $16.00 TEST
+press F7
+message Invoice is paid
+answer
+go IN:4
+enter FEED
+expect TEN:3 = 16.00
+press Shift+F11
+expect NV = 1002
+enter FEED
+click Cards
+go CB
+enter 20
+press Shift+F5
+message Cash Back Due
+answer
+expect at IN
+enter RAKE
+press F7
+expect NV = 1004
+go NV
+enter 1003
+expect AN:1 = ACCEPT
+press Shift+F8
+expect NV = 1004
+press F9
+open NV
+enter KRAMER
+go IN:1
+enter FEED
+message Redo as CASH sale
+answer
+press Ctrl+F5
+expect NV = 1005)"),
+            "");
+  auto posted = s.posted();
+  EXPECT_EQ(posted[cards], 3200 + 3600 + 1600);
+  EXPECT_EQ(posted[drawer], -2000);
+  EXPECT_EQ(s.stock("RAKE"), 100);
+  for (const char* line : {"FORCE 16.00", "ADJUSTMENT 32.00", "DEBITPURCHASE 16.00", "VOID 21.40"})
+    EXPECT_NE(s.log().find(line), std::string::npos) << line;
+  EXPECT_EQ(s.check(), "");
+}
+
+TEST(till, leaves_no_card_charged_for_an_invoice_that_is_not_filed) {
+  shop s;
+  const auto offer_last_number = [&] {  // there is none behind it, so its second use fails late
+    put_module_setting(s.open(), "nv", "nv", 0, "", std::string(20, '9').c_str());
+    s.close();
+  };
+  offer_last_number();
+  ASSERT_EQ(s.play("open POS\nenter FEED\npress F7\nexpect GT = 0.00"), "");
+  offer_last_number();
+  ASSERT_EQ(s.play(R"(open POS
+go NM
+enter SCHOOL | RAKE
+press F7
+message Customer requires purchase order
+answer
+go NM
+enter BAKER
+press F7
+message Document number has been used
+answer
+message has not been filed
+answer
+message The card transaction has been taken back
+answer
+expect AN:1 empty
+expect DS:2 empty
+press F9
+message Abandon your changes
+answer Y)"),
+            "");
+  std::string asked;
+  const std::string log = s.log();
+  const std::regex line(R"(Card (\w+ \S+),.*ACCEPT)");
+  for (std::sregex_iterator at(log.begin(), log.end(), line), end; at != end; ++at)
+    asked += at->format("$1|");
+  EXPECT_EQ(asked, "PURCHASE 16.00|PURCHASE 19.80|VOID 19.80|");
+  EXPECT_EQ(s.posted()[cards], 1600);
+  EXPECT_EQ(s.check(), "");
+}
+
+TEST(till, names_the_charge_of_a_station_that_died_until_somebody_has_seen_to_it) {
+  shop s;
+  ASSERT_EQ(s.play("open POS\nenter FEED\npress F7\nexpect NV = 1002"), "");
+  const int db = s.open();
+  const std::uint64_t filing = chain_key(dadfil(db, nv::table));
+  ASSERT_TRUE(rcdlok(db, filing));
+  const std::string script = s.folder / "dies.script", program = built("kelmar");
+  std::ofstream(script) << "sign on ANNA secret\nopen POS\nenter RAKE\npress F7\nwait 60000\n";
+  setenv("XDG_CONFIG_HOME", s.folder.c_str(), 1);
+  setenv("XDG_RUNTIME_DIR", s.folder.c_str(), 1);
+  setenv("QT_QPA_PLATFORM", "offscreen", 1);
+  const pid_t station = fork();
+  if (!station) _exit(execl(program.c_str(), "kelmar", "--script", script.c_str(), s.file.c_str(), nullptr));
+  for (bool approved = false; !approved; usleep(10'000)) {
+    ASSERT_EQ(waitpid(station, nullptr, WNOHANG), 0);
+    for_each_record(db, card_payment::table, [&](const record_buffer* note) {
+      approved = !text_in(note, card_payment::text::reference).empty();
+    });
+  }
+  EXPECT_EQ(s.check(), "") << "its station is still at work";
+  kill(station, SIGKILL);
+  waitpid(station, nullptr, 0);
+  rcdunlok(db, filing);
+
+  const std::string asked = "open POS\nmessage PURCHASE $21.40, approved as TEST1\nanswer ";
+  ASSERT_EQ(s.play(asked + "N\npress F9\n" + asked + "Y\nmessage supervisor password\nanswer"), "");
+  EXPECT_NE(s.check().find("A card payment has no invoice: PURCHASE $21.40"), std::string::npos);
+  ASSERT_EQ(s.play(asked + "Y\nmessage supervisor password\nanswer boss\npress F9\nopen POS\nenter"), "");
+  EXPECT_EQ(s.check(), "");
+}
+
+TEST(till, voids_no_sale_that_two_cards_have_paid) {
+  EXPECT_EQ(shop().play(R"(open POS
+go NM
+enter BAKER | FEED
+go WG
+enter 6
+go BY:1
+enter 2
+press F7 F2
+expect WG = 6.00
+press F7 F2 Shift+F8
+message several card payments
+answer)"),
+            "");
+}
+
+// Devices, and what is left of a card
+// ------------------------------------------------------------------------
+
+using till_with_devices = print_service;
+
+TEST_F(till_with_devices, opens_a_drawer_on_a_port_and_tells_once_when_its_printer_has_gone) {
+  const pole_display port;
+  const int kept_open = open(port.port.c_str(), O_RDWR | O_NOCTTY);
+  if (!add_serial_printer("till", port.port)) GTEST_SKIP() << "the print service knows no serial ports";
+  shop s;
+  s.set_devices("PP=till,OD=ESC|112|0|25|250,PD=/dev/no-such-port");
+  ASSERT_EQ(s.play("open POS\nenter FEED\npress F7\nenter FEED\npress F10 F4\nexpect NV = 1003"), "");
+  const std::string kick("\x1Bp\0\x19\xFA", 5);
+  EXPECT_EQ(port.until(kick + kick), kick + kick);
+  close(kept_open);
+
+  ASSERT_TRUE(administer("-x till"));
+  EXPECT_EQ(s.play(R"(open POS
+enter FEED
+press F10
+message the printer till can't be reached
+answer
+enter FEED
+press F10
+expect NV = 1005)"),
+            "");
+}
+
+TEST_F(till_with_devices, files_the_sale_whose_receipt_has_no_printer) {
+  shop s("PIM=8");
+  s.set_devices("IS=S,PP=office");
+  setenv("HOME", s.folder.c_str(), 1);  // it becomes a file instead
+  ASSERT_TRUE(administer("-x office"));
+  EXPECT_EQ(s.play("open POS\nenter FEED\npress F10\nmessage office\nanswer\nexpect NV = 1002\nenter RAKE"),
+            "");
+  EXPECT_EQ(s.posted()[drawer], 1600);
+}
+
+TEST_F(till_with_devices, shows_prints_and_opens_the_drawer_but_keeps_no_card_number) {
+  const pole_display pole;
+  shop s("PIM=8");
+  s.set_devices("IS=S,PP=office,OD=27|112|0,PD=" + pole.port + ",PD1=12,PD7=20,PDI=Welcome");
+  ASSERT_EQ(s.play(R"(open POS
+enter ^420000000747
+click Cards
+go CCN
+enter 4111111111111111 | 1249 | Jo Doe
+press F7
+expect NV = 1002
+enter FEED
+enter %B5555555555554444^DOE/JO^4912101?;5555555555554444=4912101?
+expect IN:2 empty
+press F7
+expect NV = 1003
+enter FEED
+click Cards
+go CCN
+enter 378282246310005
+press F5 F10
+expect NV = 1004
+press F2
+go QS:1
+enter 2
+click Cards
+go CCN
+type 6011111111111117
+press F10
+expect NV = 1004)"),
+            "");
+  const std::string shown = pole.until("Total $21.40");
+  for (const char* text :
+       {"\fWelcome  ", "\fSteel garden rake             1 @ $20.00", "Sales Tax $1.40        Total $21.40"})
+    EXPECT_NE(shown.find(text), std::string::npos) << text << " in " << shown;
+
+  std::string left;
+  int kicks = 0;
+  for (int job = 0; job < 6; ++job) {  // four receipts, two of them for cash
+    const std::string bytes = printed();
+    kicks += bytes == std::string("\x1Bp\0", 3);
+    std::ofstream(folder.file("job.pdf"), std::ios::binary) << bytes;
+    left += bytes.starts_with("%PDF") ? text_of_pdf(folder.file("job.pdf")) : bytes;
+  }
+  EXPECT_EQ(kicks, 2);
+  for (const char* text : {"Steel garden rake", "*1111", "*4444"})
+    EXPECT_NE(left.find(text), std::string::npos) << text;
+
+  for (const std::filesystem::path& place : {s.folder, std::filesystem::path(folder.file("spool"))})
+    for (const auto& file : std::filesystem::recursive_directory_iterator(place))
+      if (file.is_regular_file() && file.path().extension() != ".script") left += contents(file.path());
+  s.each(ee::table, [&](record_buffer* entry) {  // the change log keeps its copies in another alphabet
+    for (const int version : {0, 1})
+      if (const record_ptr r{read_change(s.open(), head_of(entry)->address, version)})
+        left.append(reinterpret_cast<const char*>(r->record), head_of(r.get())->length);
+  });
+  left += shown;
+  EXPECT_NE(left.find("*1117"), std::string::npos);
+  for (const char* secret :
+       {"411111111111", "555555555555", "37828224631", "601111111111", "DOE/JO^", "4912101"})
+    EXPECT_EQ(left.find(secret), std::string::npos) << secret;
+  s.each(nv::table, [](record_buffer* r) { EXPECT_FALSE(record_holds_text(r, "1249", 0)); });
+}
+
+}

@@ -1,0 +1,236 @@
+// Receipts and checks: what they do to invoices, balances and accounts, and what they refuse.
+#include <random>
+
+#include "postings/postings.h"
+#include "tables/ap.h"
+#include "tables/cd.h"
+#include "tables/cr.h"
+#include "tables/defaults.h"
+#include "tables/tj.h"
+#include "tables/vb.h"
+#include "tests/fixtures/invoices.h"
+
+namespace {
+
+using namespace std::string_literals;
+
+struct payment : invoice {
+  void SetUp() override {
+    invoice::SetUp();
+    ASSERT_EQ(company.play(shovels + filed + "open NV\nenter GREEN | | 1 | SHOVEL\n" + filed), "");
+    count_from_now();
+  }
+
+  // As a purchase invoice is filed: 10.00 of hardware and more.
+  mlDMA add_bill(const char* number, const char* vendors_number, const char* vendor, amount owed,
+                 std::int64_t flags = 0) const {
+    record_ptr bill(rcalc(db, get_global_record()->tables[T_VB][db].number));
+    occ_put_text(bill.get(), vb::text::number, 1, number);
+    occ_put_text(bill.get(), vb::text::vendors_number, 1, vendors_number);
+    occ_put_text(bill.get(), vb::text::account_posting, 1, "2");
+    put_fixed_int(bill.get(), vb::fixed::flags, flags);
+    const mlDMA address = rcwrtd(db, bill);
+    const posting_line lines[] = {
+        {owed, address_of(T_GL, "1230")}, {-owed, address_of(T_GL, "2010")}, {0, end_of_postings}};
+    const posting_block block{.account = address_of(T_NAME, vendor),
+                              .document = address,
+                              .kind = tj::flags::normal,
+                              .day = 46000,
+                              .source = tj::kind::purchase_invoice,
+                              .lines = lines,
+                              .previous = nullptr};
+    const mlDMA journal = tj_create(db, get_global_record()->tables[T_TJ][db].number, &block);
+    record_ptr r = lock_of(db, T_VB, address);
+    occ_put_value(r.get(), vb::value::journal, 1, journal);
+    return rcwrtd(db, r);
+  }
+  amount owed_to(const char* vendor) const {
+    const record_ptr who = read(T_NAME, vendor);
+    return fixed_int(read_of(db, T_VENDOR, occ_value(who.get(), name::value::vendor, 1)).get(),
+                     ap::fixed::balance);
+  }
+  bool is_paid(table_slot table, const char* number, fixed_place flags) const {
+    for (const mlDMA at : all(table)) {
+      const record_ptr r = read_of(db, table, at);
+      if (text_in(r.get(), table == T_VB ? vb::text::number : nv::text::number) != number) continue;
+      const record_ptr journal = read_of(db, T_TJ, occ_value(r.get(), 1, 1));
+      const bool paid = fixed_int(r.get(), flags) & nv::flags::paid_up;
+      EXPECT_EQ(!!(fixed_int(journal.get(), tj::fixed::flags) & tj::flags::paid), paid);
+      return paid;
+    }
+    return false;
+  }
+};
+
+}
+
+TEST_F(payment, of_an_invoice_stands_in_the_books_until_it_is_voided) {
+  ASSERT_EQ(
+      company.play("open CR\nenter BAKER | 1001\nexpect AM:1 = 53.50\nexpect AC:1 = 1100\ngo DI:1\nenter 2\n"
+                   "expect NE:1 = 52.43\nexpect GT = 52.43\n" +
+                   filed),
+      "");
+  EXPECT_EQ(accounts(), (figures{{"1010", 52'43}, {"1100", -53'50}, {"4900", 1'07}}));
+  EXPECT_EQ(customers(), (figures{{"BAKER", -53'50}}));
+  EXPECT_EQ(invoice_figure("1001", nv::fixed::paid), 53'50);
+  EXPECT_TRUE(is_paid(T_INVOICE, "1001", nv::fixed::flags));
+  EXPECT_EQ(occ_value(read(T_INVOICE, "1001").get(), nv::value::receipts, 1), address_of(T_CR, "5001"));
+
+  ASSERT_EQ(
+      company.play(
+          "open CR\npress F2\nexpect NV:1 = 1001\nexpect DI:1 = 2.00\nexpect NE:1 = 52.43\nexpect BK = 1010\n"
+          "go ME\nenter by mail\n" +
+          filed),
+      "");
+  EXPECT_EQ(accounts(), (figures{{"1010", 52'43}, {"1100", -53'50}, {"4900", 1'07}}));
+  ASSERT_EQ(company.play("open CR\npress F2\n" + undone("V") + "expect @ = Add:"), "");
+  EXPECT_EQ(accounts(), figures{});
+  EXPECT_EQ(invoice_figure("1001", nv::fixed::paid), 0);
+  EXPECT_FALSE(is_paid(T_INVOICE, "1001", nv::fixed::flags));
+  EXPECT_EQ(occ_count_values(read(T_INVOICE, "1001").get(), nv::value::receipts), 0);
+  ASSERT_EQ(company.play("open CR\npress F2\n" + undone("U") + "expect @ = Add:"), "");
+  EXPECT_TRUE(is_paid(T_INVOICE, "1001", nv::fixed::flags));
+}
+
+TEST_F(payment, with_more_than_is_owed_leaves_a_prepayment_that_the_next_invoice_tells_of) {
+  put_setting(db, "REPORT PREPAY", "Y");
+  ASSERT_EQ(
+      company.play(
+          "open CR\nenter GREEN | 1002 | 23.32\ngo DS:2\nenter Paid ahead | 50.00\nexpect AC:2 = 2300\n" +
+          filed + "open NV\nenter GREEN\n" + told("Customer has prepayments on receipt(s) 5001")),
+      "");
+  EXPECT_EQ(accounts(), (figures{{"1010", 73'32}, {"1100", -23'32}, {"2300", -50'00}}));
+}
+
+TEST_F(payment, refuses_what_is_wrong) {
+  ASSERT_EQ(company.play("open NV\nenter BAKER | | 1 | RAKE\n" + filed + recall("1003") + undone("V")), "");
+  count_from_now();
+  const std::pair<const char*, const char*> mistakes[] = {
+      {"go NV:1\nenter 9999\n", "Invoice not found"},
+      {"go NV:1\nenter 1002\n", "Invoice 1002 belongs to another name"},
+      {"go NV:1\nenter 1003\n", "Invoice 1003 is voided"},
+      {"go NV:1\nenter 1001\ngo AM:1\nenter 60.00\npress F10\n",
+       "There is only 53.50 left to pay on invoice 1001"},
+      {"go NV:1\nenter 1001\ngo NV:2\nenter 1001\n", "Invoice 1001 is paid"},
+      {"go NV:1\nenter 1001\ngo NE:1\nenter 60.00\npress F10\n", "More is paid than the amount"},
+      {"press F10\n", "Nothing is paid"},
+  };
+  for (const auto& [steps, why] : mistakes)
+    EXPECT_EQ(company.play("open CR\nenter BAKER\n"s + steps + told(why) +
+                           "pass Abandon | Y\npress F9\nexpect menu"),
+              "")
+        << why;
+  EXPECT_EQ(accounts(), figures{});
+}
+
+TEST_F(payment, of_bills_less_a_discount_by_one_check) {
+  const mlDMA first = add_bill("801", "IW-77", "IRONWOOD", 200'00),
+              second = add_bill("802", "IW-78", "IRONWOOD", 100'00);
+  add_bill("803", "IW-79", "IRONWOOD", 10'00, vb::flags::on_hold);
+  const amount owed = owed_to("IRONWOOD");
+  count_from_now();
+  ASSERT_EQ(
+      company.play(
+          "open CD\nenter IRONWOOD\nenter IW-77\ngo DI:1\nenter 2\ngo NV:2\nenter 802\ngo DI:2\nenter 2\n"
+          "expect GT = 294.00\ngo NV:3\nenter 803\n" +
+          told("on hold") + "press Delete Enter\n" +
+          "go DS:3\nenter Freight\ngo AM:3\nenter 12.00\ngo AC:3\nenter 5200\n" + filed),
+      "");
+  EXPECT_EQ(accounts(), (figures{{"1020", -306'00}, {"2010", 300'00}, {"5100", -6'00}, {"5200", 12'00}}));
+  EXPECT_EQ(owed_to("IRONWOOD") - owed, 300'00);
+  for (const mlDMA bill : {first, second})
+    EXPECT_EQ(occ_value(read_of(db, T_VB, bill).get(), vb::value::checks, 1), address_of(T_CD, "7001"));
+  EXPECT_TRUE(is_paid(T_VB, "801", vb::fixed::flags));
+  ASSERT_EQ(company.play("open CD\npress F2\n" + undone("D") + "expect @ = Add:"), "");
+  EXPECT_EQ(accounts(), figures{});
+  EXPECT_FALSE(is_paid(T_VB, "801", vb::fixed::flags));
+}
+
+TEST_F(payment, by_card_goes_into_an_account_of_its_own_and_a_copy_pays_no_invoice_again) {
+  ASSERT_EQ(company.play("open CR\nenter BAKER | 1001\ngo BL:1\nenter 1050\ngo DS:2\nenter Cash | 10.00\n" +
+                         filed + "press F2\nexpect BL:1 = 1050\nexpect BK = 1010\ngo ME\nenter X\n" + filed +
+                         "press F2 Alt+F10\n" + told("Copy this", "Y") +
+                         "expect DS:1 = Cash\nexpect NV:1 empty\nexpect GT = 10.00"),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1010", 10'00}, {"1050", 53'50}, {"1100", -53'50}, {"2300", -10'00}}));
+}
+
+TEST_F(payment, that_its_invoice_does_not_name_is_told_by_the_check) {
+  ASSERT_EQ(company.play("open CR\nenter BAKER | 1001\n" + filed), "");
+  const auto link = [&](mlDMA receipt) {
+    record_ptr r = lock_of(db, T_INVOICE, address_of(T_INVOICE, "1001"));
+    occ_put_value(r.get(), nv::value::receipts, 1, receipt);
+    rcwrtd(db, r);
+  };
+  link(0);
+  EXPECT_NE(company.check().find("Receipt 5001 pays an invoice that doesn't name it"), std::string::npos);
+  link(address_of(T_CR, "5001"));
+}
+
+// Whatever is done to receipts, in any order, an invoice counts as paid what the standing ones say.
+TEST_F(payment, in_any_order_agrees_with_the_receipts_that_stand) {
+  constexpr int deeds = 16;
+  const char* seed = std::getenv("TEST_SEED");
+  std::mt19937 dice(seed ? std::atoi(seed) : 7);
+  const auto roll = [&](int sides) { return static_cast<int>(dice() % sides); };
+  ASSERT_EQ(
+      company.play("open NV\nenter BAKER | | 3 | SHOVEL\n" + filed + "enter BAKER | | 4 | RAKE\n" + filed),
+      "");
+  count_from_now();
+  const std::vector<std::string> invoices{"1001", "1003", "1004"};
+  const std::string refusals =
+      "pass left to pay\npass is paid.\npass has not been filed\npass Nothing was changed\npass More is "
+      "paid\n"
+      "pass Abandon | Y\npass refile anyway | Y\n";
+  std::string done;
+  for (int n = 0; n < deeds; ++n) {
+    const std::vector<mlDMA> receipts = all(T_CR);
+    const std::string invoice = invoices[roll(3)], typed = std::to_string(1 + roll(60)) + ".00";
+    std::string steps = "open CR\nenter BAKER | " + invoice + "\ngo AM:1\nenter " + typed + "\npress F10\n";
+    if (!receipts.empty() && roll(3)) {
+      const record_ptr r = read_of(db, T_CR, receipts[roll(std::ssize(receipts))]);
+      const bool voided = fixed_int(r.get(), cr::fixed::flags) & cr::flags::voided;
+      const char* undoing = !roll(4) ? "D" : voided ? "U" : "V";
+      steps = "open CR\ngo NO\nenter " + text_in(r.get(), cr::text::number) + "\nexpect @ = Select:\n" +
+              (voided || roll(2) ? undone(undoing)
+                                 : "go AM:1\nenter " + typed + "\ngo DI:1\nenter 2\npress F10\n");
+    }
+    done += steps;
+    ASSERT_EQ(company.play(refusals + steps + "wait 300\npress F9\nexpect menu"), "") << done;
+
+    figures paid;
+    amount received = 0;
+    for (const mlDMA at : all(T_CR)) {
+      const record_ptr r = read_of(db, T_CR, at);
+      if (fixed_int(r.get(), cr::fixed::flags) & cr::flags::voided) continue;
+      paid[text_in(read_of(db, T_INVOICE, occ_value(r.get(), cr::value::paid, 1)).get(), 1)] +=
+          number_in(r.get(), cr::text::applied);
+      received += number_in(r.get(), cr::text::applied);
+    }
+    for (const std::string& number : invoices)
+      ASSERT_EQ(invoice_figure(number, nv::fixed::paid), paid[number]) << number << done;
+    ASSERT_EQ(accounts()["1100"], -received) << done;
+    ASSERT_EQ(customers()["BAKER"], -received) << done;
+  }
+}
+
+TEST_F(payment, of_an_invoice_that_grows_afterwards_leaves_the_rest_to_pay) {
+  ASSERT_EQ(company.play("open CR\nenter BAKER | 1001\n" + filed + "open NV\n" + recall("1001") +
+                         "go QO:1\nenter 3\n" + filed + "open CR\nenter BAKER | 1001\nexpect AM:1 = 26.75"),
+            "");
+  EXPECT_EQ(invoice_figure("1001", nv::fixed::paid), 53'50);
+  EXPECT_FALSE(is_paid(T_INVOICE, "1001", nv::fixed::flags));
+}
+
+TEST_F(payment, without_invoices_is_typed_line_by_line_and_no_paycheck_has_its_number) {
+  put_setting(db, "SHARED CHECK NUMBERS", "Y");
+  record_ptr paycheck(rcalc(db, get_global_record()->tables[T_PY][db].number));
+  occ_put_text(paycheck.get(), 1, 1, "7001");
+  rcwrtd(db, paycheck);
+  ASSERT_EQ(
+      company.play("open CD\nenter IRONWOOD\ngo DS:1\nenter Freight | 12.50 | Twine | 5.00 | Stamps | 1.00\n"
+                   "expect at DS:4\npress Enter\nexpect GT = 18.50\npress F10\n" +
+                   told("7001 has been used") + "expect NM empty\npress F2\nexpect NO = 7002"),
+      "");
+  EXPECT_EQ(accounts()["1020"], -18'50);
+}

@@ -1,0 +1,251 @@
+// The screens that set a company up, used as their users do; and that passwords stay secret.
+#include <gtest/gtest.h>
+#include <sstream>
+#include "bookkit/bookkit.h"
+#include "forex/forex.h"
+#include "levycalc/levycalc.h"
+#include "rightskit/rightskit.h"
+#include "seriesdefs/seriesdefs.h"
+#include "tables/defaults.h"
+#include "tests/fixtures/session.h"
+#include "textops/textops.h"
+
+namespace {
+
+struct setup : testing::Test {
+  sample_company company;
+  static constexpr char gives_petra_a_password[] = "open USERS\nenter petra | | secret | secret\n";
+
+  // Of all files in the company's folder but the scripts.
+  std::string files_that_hold(const char* text) const {
+    std::string found;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(company.folder)) {
+      std::ifstream in(entry.is_regular_file() && entry.path().extension() != ".script" ? entry.path() : "");
+      std::ostringstream bytes;
+      bytes << in.rdbuf();
+      if (memmem(bytes.view().data(), bytes.view().size(), text, std::strlen(text)))
+        found += entry.path().filename();
+    }
+    return found;
+  }
+};
+
+TEST_F(setup, screens_refuse_who_lacks_the_right_and_take_who_was_given_it) {
+  ASSERT_EQ(company.play(std::string(gives_petra_a_password) + R"(
+      click Rights
+      click OWN:16
+      message This right isn't asked for here
+      expect OWN:16 empty
+      click EDIT:16
+      press Up Ctrl+Z
+      press F10
+      expect @ = PETRA is filed.
+      enter Newman | Nora New | one | two
+      press F10
+      message The passwords are not the same
+      answer
+      expect PW empty
+      press F9
+      message Abandon your changes
+      answer Y
+      expect menu)"),
+            "");
+  std::string steps = "open RATES\npress F9\nexpect menu\n";
+  for (const char* screen : {"USERS", "DEFAULTS", "SETTINGS", "PERIOD", "SERIES", "TAXES", "STATION"})
+    steps += "open " + std::string(screen) + "\nmessage You don't have the right\nanswer\nexpect menu\n";
+  steps += "open NV\nclick Costs\ngo UC:1\ntype 7\nexpect UC:1 empty\n";  // she sees no balances
+  EXPECT_EQ(company.play(steps, "PETRA"), "");
+}
+
+TEST_F(setup, a_right_is_asked_for_again_at_filing_and_an_administrator_remains) {
+  ASSERT_EQ(company.play(R"(
+      open USERS
+      enter anna
+      press F8
+      message Delete the user ANNA
+      answer Y
+      message The company needs an administrator
+      answer
+      press F6
+      enter petra | | secret | secret
+      click ADMIN
+      press F10
+      enter anna
+      click ADMIN
+      press F10
+      enter anna
+      click ADMIN
+      press F10
+      message You don't have the right
+      answer)"),
+            "");
+  company.open();
+  EXPECT_FALSE(all_users()[0].areas[0] & area::administrator);
+}
+
+TEST_F(setup, defaults_period_and_series_are_filed) {
+  ASSERT_EQ(company.play(R"(
+      open DEFAULTS
+      go TERMS
+      enter 2%10,net 45 | 8.25
+      go COSTING
+      enter av
+      go AC:2
+      enter 2100
+      go AC:1
+      enter 1020
+      press F10
+      message This is no receivable account
+      answer
+      enter 1100
+      press F10
+      open DEFAULTS
+      expect AC:2 = 2100
+      expect COSTING = AVERAGE
+      press F9
+      open PERIOD
+      enter 01012028 | 12312027
+      press F10
+      message The period can't end before it begins
+      answer
+      enter 01312028
+      press F5
+      click LOCK
+      press F10
+      open SERIES
+      enter 900 | W1
+      press F10
+      message Sales invoices have reached 1001
+      answer Y
+      expect menu)"),
+            "");
+  const int db = company.open();
+  EXPECT_EQ(default_text(db, defaults::settings::sales_terms) + " " +
+                default_text(db, defaults::settings::tax_rate) + " " +
+                default_text(db, defaults::settings::costing),
+            "2%10,NET 45 82500 3");
+  std::uint16_t last;
+  EXPECT_EQ(current_period(&last), date_text_to_day("02012028"));
+  EXPECT_EQ(last, date_text_to_day("02292028"));
+  EXPECT_TRUE(setting_is_on("LOCK PERIOD"));
+  std::string numbers;
+  for (const module_setting& s : module_settings(db))
+    numbers += s.module == "nv" ? s.value + (s.workstation.empty() ? " " : " own") : "";
+  EXPECT_EQ(numbers, "900 W1 own");
+}
+
+TEST_F(setup, rates_and_tax_places_are_checked_and_filed) {
+  char day[12];  // the sample company's rate is of this New Year's Day
+  const std::string year = date_day_to_mmddyyyy(today(), day) + 4;
+  ASSERT_EQ(company.play("open RATES\ngo CODE:3\nenter cad | 0101" + year + R"( | 0.712345
+      press F10
+      message CAD has two rates for this day
+      answer
+      enter 01012070
+      press F10
+      open TAXES
+      go TAX:4
+      enter wi | wi | | | | 5.5 | 2110
+      press F10
+      expect menu)"),
+            "");
+  const int db = company.open();
+  std::int64_t cents = 1000000;
+  fx_convert(db, date_text_to_day("01012070"), "CAD", &cents, 0, fx::to_home);
+  EXPECT_EQ(cents, 712345);
+  const std::vector<tax_place> places = tax_places(db);
+  ASSERT_EQ(places.size(), 4u);
+  EXPECT_EQ(std::tie(places[3].state, places[3].rate, places[3].account[0]),
+            std::tuple("WI", 55000, places[2].account[0]));
+}
+
+TEST_F(setup, a_list_that_somebody_else_has_changed_is_not_written_over) {
+  EXPECT_EQ(company.play(R"(
+      open TAXES
+      type X
+      expect TAX = XIA
+      open TAXES
+      expect TAX = IA
+      type Y
+      press F10
+      expect TAX = XIA
+      press F10
+      message Somebody else has changed this list
+      answer
+      press Escape
+      message Abandon your changes
+      answer N
+      expect TAX = XIA)"),
+            "");
+}
+
+TEST_F(setup, what_was_not_changed_on_a_form_is_not_written_back) {
+  ASSERT_EQ(company.play(R"(
+      open USERS
+      enter petra
+      press End
+      type -Berg
+      open USERS
+      expect USER empty
+      enter petra
+      click ACTIVE
+      click Rights
+      click FILE:1
+      press F10
+      press F9
+      expect NAME = Petra Lindgren-Berg
+      press F10
+      press F9
+      open PERIOD
+      click LOCK
+      open PERIOD
+      expect LOCK empty
+      enter 01012028 | 01312028
+      press F10
+      expect LOCK = X
+      press F10
+      expect menu)"),
+            "");
+  company.open();
+  const user_account petra = all_users().back();
+  EXPECT_EQ(std::tie(petra.full_name, petra.may_sign_on), std::tuple("Petra Lindgren-Berg", false));
+  for (const user_right& given : petra.rights)
+    EXPECT_FALSE(given.function == right_to::sales_invoices && given.rights & may::file);
+  EXPECT_EQ(current_period(), date_text_to_day("01012028"));
+}
+
+TEST_F(setup, passwords_reach_no_file_and_no_output) {
+  const std::string said = company.play(R"(
+      open SETTINGS
+      enter y
+      go CARD
+      type Card-4711
+      press F10
+      open DEFAULTS
+      press F7
+      message New supervisor password
+      answer Boss-4711
+      message Type it again
+      answer Boss-4711
+      press F9
+      open PASSWORD
+      enter Wrong-4711 | Mine-4711 | Mine-4711
+      message Your present password is wrong
+      answer
+      enter secret | Mine-4711 | Mine-4711
+      expect menu
+      open PASSWORD
+      enter Mine-4711 | Mine-4711 | Other-4711
+      enter Mine-4711)");
+  EXPECT_NE(said.find("The passwords are not the same"), std::string::npos) << said;
+  EXPECT_EQ(said.find("-4711"), std::string::npos) << said;
+  for (const char* typed : {"Boss-4711", "Mine-4711", "Wrong-4711", "Other-4711"})
+    EXPECT_EQ(files_that_hold(typed), "");
+  EXPECT_STRCASEEQ(files_that_hold("Card-4711").c_str(), "company.secrets");
+  const int db = company.open();
+  EXPECT_TRUE(check_supervisor_password(db, "Boss-4711") && setting_is_on("CONFIRM REFILE") &&
+              sign_on("anna", "Mine-4711"));
+  sign_off();
+}
+
+}

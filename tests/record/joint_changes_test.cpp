@@ -1,0 +1,274 @@
+// What all_or_nothing leaves behind when its body is undone, runs twice, crashes or meets a failing file.
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <sys/syscall.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <future>
+#include <utility>
+
+#include "corekit/corekit.h"
+#include "pws.h"
+#include "record/check.h"
+#include "record/databases.h"
+#include "tests/fixtures/company.h"
+
+// Messages are collected instead of shown.
+static std::vector<std::string> messages;
+int show_alert(std::uint32_t, const char* text) {
+  if (!current_pws()->has(flag::quiet)) messages.push_back(text);
+  return 0;
+}
+
+// Reads of a half's number fail now and then; the write that ends a half fails once.
+static std::atomic<int> number_reads_to_fail, turns_to_fail;
+extern "C" ssize_t pread(int f, void* to, size_t bytes, off_t at) {
+  if (bytes == 8 && number_reads_to_fail > 0 && number_reads_to_fail-- % 5 < 2) return errno = EIO, -1;
+  return syscall(SYS_pread64, f, to, bytes, at);
+}
+extern "C" ssize_t pwrite(int f, const void* from, size_t bytes, off_t at) {
+  const bool ends_half = bytes == 32 && static_cast<const std::int32_t*>(from)[6] == -1;
+  if (ends_half && turns_to_fail.exchange(0)) return errno = EIO, -1;
+  return syscall(SYS_pwrite64, f, from, bytes, at);
+}
+
+namespace {
+const std::string path = "/tmp/joint_changes_test." + std::to_string(getpid());
+constexpr int things = 40, others = 41;
+constexpr std::uint32_t half_of_journal = 64 << 10;
+
+struct joint_changes : testing::Test {
+  void SetUp() override {
+    messages.clear();
+    db = make_company(path.c_str(), half_of_journal);
+    ASSERT_TRUE(make_table(db, things, "THINGS", {"1:49160:20"}));
+    first = add("first");
+  }
+  // All that the station has kept in memory is gone before the file is checked.
+  void TearDown() override {
+    EXPECT_EQ(messages, std::vector<std::string>{});
+    EXPECT_FALSE(WarnPWSLockSet());
+    kelclose(db);
+    db = kelopen(path.c_str());
+    check_database(db, [](const char* fault) { ADD_FAILURE() << fault; });
+    kelclose(db);
+    disk_remove(path.c_str());
+  }
+  mlDMA add(const std::string& text, int table = things) {
+    record_buffer* r = rcalc(db, table);
+    occ_put_text(r, 1, 1, text.c_str());
+    return rcwrtd(db, r);
+  }
+  bool rewrite(mlDMA address, const std::string& text) {
+    record_ptr r(rcredl(db, address));
+    return r && (occ_put_text(r.get(), 1, 1, text.c_str()), rcwrtd(db, r));
+  }
+  std::string text_of(mlDMA address) {
+    record_ptr r(rcred(db, address));
+    return r ? occ_text(r.get(), 1, 1) : "none";
+  }
+  // A record that isn't in memory, and a moment in which it can't be read, as when the network fails.
+  mlDMA add_far() {
+    const mlDMA far = add(std::string(2 * half_of_journal, 'a'), others);
+    kelclose(db);
+    db = kelopen(path.c_str());
+    return far;
+  }
+  void fail_to_read(mlDMA far) {  // within a change
+    const int own = get_hdl_number(db), sound = dup(own), useless = open("/dev/null", O_WRONLY);
+    dup2(useless, own);
+    EXPECT_EQ(text_of(far), "none");
+    dup2(sound, own);
+    close(sound), close(useless);
+  }
+  void falter() {  // until the file is opened anew
+    const int useless = open("/dev/null", O_WRONLY);
+    dup2(useless, get_hdl_number(db));
+    close(useless);
+  }
+  int db = 0;
+  mlDMA first = 0;
+};
+}
+
+TEST_F(joint_changes, leave_a_new_record_new_when_they_run_twice) {
+  std::promise<void> locked, met;
+  mlDMA theirs = 0;
+  auto other_task = std::async(std::launch::async, [&] {
+    const record_ptr held(rcredl(db, first));
+    locked.set_value();
+    met.get_future().wait();
+    theirs = add("ther");  // where ours lay a moment ago
+  });
+  locked.get_future().wait();
+  record_ptr ours(rcalc(db, things));
+  occ_put_text(ours.get(), 1, 1, "ours");
+  int runs = 0;
+  EXPECT_TRUE(all_or_nothing(db, [&] {
+    const bool written = rcwrt(db, ours.get()) && rewrite(first, "changed");
+    if (!runs++) met.set_value();
+    return written;
+  }));
+  other_task.wait();
+  EXPECT_EQ(runs, 2);
+  EXPECT_EQ(text_of(theirs), "ther");
+  EXPECT_EQ(text_of(head_of(ours.get())->address), "ours");
+  EXPECT_TRUE(holds_lock(ours.get()));
+}
+
+TEST_F(joint_changes, that_were_undone_spoil_no_record_behind_one_larger_than_the_journal) {
+  const std::size_t large = 2 * half_of_journal;
+  const mlDMA big = add(std::string(large, 'a'), others);
+  for (int n = 0; n < 8; ++n) add(std::string(large / 4, 'c'), others);  // fresh space lies behind them
+  const auto add_many = [&] {
+    for (int n = 0; n < 200; ++n) add("thing " + std::to_string(n) + std::string(100, ' ') + '.');
+  };
+  EXPECT_FALSE(all_or_nothing(db, [&] { return add_many(), false; }));
+  EXPECT_TRUE(all_or_nothing(db, [&] { return rewrite(big, std::string(large, 'b')); }));
+  add_many();
+}
+
+TEST_F(joint_changes, that_were_undone_leave_no_index_behind) {
+  EXPECT_FALSE(all_or_nothing(db, [&] {
+    make_table(db, others, "OTHERS", {"1:49160:20"});
+    return add("undone", others), false;
+  }));
+  add(std::string(9000, 'x'));
+  ASSERT_TRUE(make_table(db, others, "OTHERS", {"1:49160:20"}));
+  EXPECT_TRUE(add("kept", others));
+}
+
+TEST_F(joint_changes, fail_with_any_of_their_writes_and_with_a_crash) {
+  const auto with = [&](auto step) {
+    return all_or_nothing(db, [&] { return rewrite(first, "changed"), step(), true; });
+  };
+  const record_ptr never_written(rcalc(db, things)), index(ixopen(db, things, 1));
+  const std::uint8_t no_such_key[most_key_bytes + 8] = {1};
+  EXPECT_FALSE(with([&] { rcdel(db, never_written.get()); }));
+  EXPECT_FALSE(with([&] { ixeld(db, index.get(), no_such_key, things, 1); }));
+  EXPECT_FALSE(with([&] { lock_database(db, "It can't be waited for"); }));
+  EXPECT_FALSE(std::exchange(messages, {}).empty());
+  EXPECT_THROW(with([&] { peek(db, [](view&) -> int { throw std::bad_alloc(); }); }), std::bad_alloc);
+  EXPECT_EQ(text_of(first), "first");
+  EXPECT_TRUE(std::async(std::launch::async, [&] { return add("the others go on"); }).get());
+}
+
+TEST_F(joint_changes, take_a_record_that_cannot_be_read_for_a_fault_not_for_none) {
+  const mlDMA far = add_far();
+  EXPECT_FALSE(all_or_nothing(db, [&] { return rewrite(first, "changed"), fail_to_read(far), true; }));
+  EXPECT_FALSE(std::exchange(messages, {}).empty());
+  EXPECT_EQ(text_of(first), "first");
+}
+
+TEST_F(joint_changes, keep_the_others_out_after_the_file_was_opened_anew) {
+  const mlDMA far = add_far();
+  all_or_nothing(db, [&] { return fail_to_read(far), true; });
+  messages.clear();
+  const disk_file watcher = disk_open(path.c_str(), 0);
+  EXPECT_TRUE(all_or_nothing(db, [&] {
+    EXPECT_FALSE(try_lock_range(watcher, lock_position + change_key, 1));
+    return rewrite(first, "changed");
+  }));
+  disk_close(watcher);
+}
+
+TEST_F(joint_changes, are_not_needed_for_a_look_to_get_over_a_faltering_network) {
+  const mlDMA far = add_far();
+  falter();
+  EXPECT_EQ(text_of(far).size(), 2 * half_of_journal);
+}
+
+TEST_F(joint_changes, enter_their_keys_after_a_look_has_failed_to_read_the_indexes) {
+  add_far();
+  falter();
+  EXPECT_TRUE(record_ptr(ixopen(db, things, 1)));
+  EXPECT_TRUE(add("second"));
+}
+
+TEST_F(joint_changes, do_not_write_over_a_record_that_another_station_has_locked_in_a_break) {
+  const mlDMA far = add_far();
+  const disk_file other = disk_open(path.c_str(), 0);
+  record_ptr r(rcredl(db, first));
+  unlock_range(get_hdl_number(db), lock_position + first, 1);  // as the server does
+  falter();
+  ASSERT_TRUE(try_lock_range(other, lock_position + first, 1));
+  EXPECT_EQ(text_of(far).size(), 2 * half_of_journal);
+  disk_close(other);
+  occ_put_text(r.get(), 1, 1, "out of date");
+  EXPECT_FALSE(rcwrtd(db, r));
+  EXPECT_EQ(std::exchange(messages, {}).size(), 1u);
+  EXPECT_TRUE(rewrite(first, "read anew"));
+}
+
+// The second time it gets its first handle back.
+TEST_F(joint_changes, know_that_their_lock_is_gone_when_the_file_was_opened_anew_twice) {
+  const mlDMA far = add_far();
+  ASSERT_TRUE(lock_for_change(db));
+  peek(db, [&](view& v) { return v.tries < 2 && (falter(), text_of(far).empty()); });
+  EXPECT_FALSE(holds_lock_for_change(db));
+  unlock_after_change(db);
+}
+
+TEST_F(joint_changes, reach_their_places_whatever_fails_when_the_journal_turns_over) {
+  for (std::atomic<int>* faults : {&number_reads_to_fail, &turns_to_fail}) {
+    *faults = 100;
+    std::vector<mlDMA> all;
+    for (int n = 0; n < 200; ++n)
+      if (const mlDMA at = add(std::string(half_of_journal / 16, 'a'), others)) all.push_back(at);
+    EXPECT_LT(faults->exchange(0), 100);
+    messages.clear();
+    kelclose(db);
+    db = kelopen(path.c_str());
+    for (const mlDMA at : all) ASSERT_EQ(text_of(at).size(), half_of_journal / 16);
+  }
+}
+
+TEST_F(joint_changes, let_a_station_that_waits_go_first_but_not_for_ever) {
+  const disk_file waiting = disk_open(path.c_str(), 0);
+  ASSERT_TRUE(try_lock_range(waiting, queue_position, 1));
+  thread_sleep(10);  // these changes are no part of a run
+  const std::uint32_t since = clock_ms();
+  for (int n = 0; n < 7; ++n) EXPECT_TRUE(add("later"));
+  EXPECT_GE(clock_ms() - since, 7 * 6u);
+  disk_close(waiting);
+}
+
+// Every third is larger than the journal.
+TEST_F(joint_changes, are_whole_or_absent_wherever_a_station_dies) {
+  const mlDMA big = add(std::string(2 * half_of_journal, 'a'), others), count = add("0");
+  ASSERT_TRUE(rewrite(first, "0"));
+  const auto letter_at = [](int n) { return static_cast<char>('a' + n / 3 % 26); };
+  const auto step = [&] {
+    const int n = std::stoi(text_of(count)) + 1;
+    return rewrite(count, std::to_string(n)) &&
+           rewrite(big, std::string(2 * half_of_journal, letter_at(n))) && add("step " + std::to_string(n)) &&
+           rewrite(first, std::to_string(n));
+  };
+  for (int deaths = 0, seen = 0; deaths < 20; ++deaths) {
+    kelclose(db);
+    const pid_t station = fork();
+    db = kelopen(path.c_str());
+    if (!station) {
+      while (all_or_nothing(db, step)) continue;
+      _exit(1);
+    }
+    while (std::stoi(text_of(count)) == seen && !waitpid(station, nullptr, WNOHANG)) thread_sleep(1);
+    usleep(deaths * 150);
+    kill(station, SIGKILL);
+    waitpid(station, nullptr, 0);
+    const int before = std::exchange(seen, std::stoi(text_of(count)));
+    ASSERT_GT(seen, before);
+    EXPECT_EQ(text_of(first), std::to_string(seen));
+    EXPECT_TRUE(text_of(big) == std::string(2 * half_of_journal, letter_at(seen)));
+    EXPECT_EQ(text_of(mlfirst(db, things)), "step " + std::to_string(seen));
+  }
+}
+
+TEST_F(joint_changes, keep_quiet_what_was_meant_to_be) {
+  EXPECT_TRUE(all_or_nothing(db, [&] {
+    const flag_scope quiet(current_pws(), flag::quiet);
+    return !rcredf(db, first, others);
+  }));
+}

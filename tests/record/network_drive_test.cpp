@@ -1,0 +1,163 @@
+// What a station asks of a server. The file lies on this machine, but is said to be on an NFS drive;
+// tools/network-drive tries real ones.
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <sys/syscall.h>
+#include <sys/vfs.h>
+#include <unistd.h>
+
+#include <cstdarg>
+#include <filesystem>
+#include <future>
+
+#include "pws.h"
+#include "record/check.h"
+#include "record/locks.h"
+#include "record/looks.h"
+#include "tests/fixtures/company.h"
+
+static std::atomic<int> requests, direct_openings;
+
+// The platform's own calls come here.
+extern "C" int fstatfs(int f, struct statfs* where) noexcept {
+  const long result = syscall(SYS_fstatfs, f, where);
+  where->f_type = 0x6969;
+  return static_cast<int>(result);
+}
+extern "C" int open(const char* path, int flags, ...) {
+  va_list more;
+  va_start(more, flags);
+  const unsigned mode = va_arg(more, unsigned);
+  va_end(more);
+  if (flags & O_DIRECT) ++direct_openings;
+  return static_cast<int>(syscall(SYS_openat, AT_FDCWD, path, flags & ~O_DIRECT, mode));
+}
+extern "C" ssize_t pread(int f, void* to, size_t bytes, off_t at) {
+  return ++requests, syscall(SYS_pread64, f, to, bytes, at);
+}
+extern "C" ssize_t pwrite(int f, const void* from, size_t bytes, off_t at) {
+  return ++requests, syscall(SYS_pwrite64, f, from, bytes, at);
+}
+extern "C" int fcntl(int f, int what, ...) {
+  va_list more;
+  va_start(more, what);
+  void* with = va_arg(more, void*);
+  va_end(more);
+  if (what == F_OFD_SETLK || what == F_OFD_GETLK) ++requests;
+  return static_cast<int>(syscall(SYS_fcntl, f, what, with));
+}
+
+namespace {
+std::string path;  // of this run
+constexpr int things = 40, many = 40;
+
+bool write_number(int db, mlDMA address, std::uint64_t number) {
+  record_ptr r(rcredl(db, address));
+  if (r) occ_put_value(r.get(), 1, 1, number);
+  return r && rcwrtd(db, r);
+}
+
+struct network_drive : testing::Test {
+  int db = 0;
+  std::vector<mlDMA> all;
+
+  void SetUp() override {
+    direct_openings = 0;
+    db = make_company(path.c_str());
+    ASSERT_TRUE(make_table(db, things, "THINGS", {"1:49160:20"}));
+    for (int n = 0; n < many; ++n) {
+      record_ptr r(rcalc(db, things));
+      all.push_back(rcwrtd(db, r));
+    }
+  }
+  void TearDown() override {
+    EXPECT_FALSE(WarnPWSLockSet());
+    check_database(db, [](const char* fault) { ADD_FAILURE() << fault; });
+    kelclose(db);
+    disk_remove(path.c_str());
+  }
+  std::uint64_t number(int n) const {
+    record_ptr r(rcred(db, all[static_cast<std::size_t>(n)]));
+    return occ_value(r.get(), 1, 1);
+  }
+  bool change_every_other(std::uint64_t to) const {
+    return all_or_nothing(db, [&] {
+      for (std::size_t n = 0; n < all.size(); n += 2)
+        if (!write_number(db, all[n], to)) return false;
+      return true;
+    });
+  }
+};
+
+// Another station's, which this process knows nothing of.
+struct foreign_lock {
+  explicit foreign_lock(std::uint64_t key) : file(open(path.c_str(), O_RDWR | O_CLOEXEC, 0)) {
+    struct flock range = {};
+    range.l_type = F_WRLCK;
+    range.l_start = static_cast<off_t>(lock_position + key);
+    range.l_len = 1;
+    EXPECT_EQ(fcntl(file, F_OFD_SETLK, &range), 0);
+  }
+  ~foreign_lock() { close(file); }
+  foreign_lock(const foreign_lock&) = delete;
+  int file;
+};
+
+TEST_F(network_drive, is_read_past_the_memory_of_this_machine) { EXPECT_EQ(direct_openings, 1); }
+
+TEST_F(network_drive, is_asked_once_for_all_that_a_key_sets_off) {
+  look_anew();
+  number(0);
+  requests = 0;
+  for (int n = 0; n < many; ++n) number(n);
+  EXPECT_EQ(requests, 0);
+
+  const std::string program = std::filesystem::read_symlink("/proc/self/exe");
+  ASSERT_EQ(std::system((program + " write " + path + " " + std::to_string(all[3])).c_str()), 0);
+  record_ptr locked(rcredl(db, all[3]));
+  EXPECT_EQ(occ_value(locked.get(), 1, 1), 7u) << "whoever has a lock sees what was written before";
+}
+
+TEST_F(network_drive, locks_the_records_of_a_change_together) {
+  change_every_other(1);
+  requests = 0;
+  EXPECT_TRUE(change_every_other(2));
+  EXPECT_LE(requests, 8);
+  {
+    const foreign_lock unused(all[9]);
+    requests = 0;
+    EXPECT_TRUE(change_every_other(3));
+    EXPECT_LE(requests, 25);
+  }
+  auto used = std::make_unique<foreign_lock>(all[10]);
+  auto late = std::async(std::launch::async, [&] { return change_every_other(4); });
+  EXPECT_EQ(late.wait_for(std::chrono::milliseconds(200)), std::future_status::timeout);
+  EXPECT_EQ(number(0), 3u);
+  used.reset();
+  EXPECT_TRUE(late.get());
+  EXPECT_EQ(number(0), 4u);
+  EXPECT_EQ(number(9), 0u);
+}
+
+TEST_F(network_drive, tells_nobody_that_a_record_is_held_which_only_lies_between_those_of_a_change) {
+  auto change = std::make_unique<foreign_lock>(change_key), between = std::make_unique<foreign_lock>(all[9]);
+  auto test = std::async(std::launch::async, [&] { return TestLock(db, all[9], 0, nullptr, 0, nullptr); });
+  EXPECT_EQ(test.wait_for(std::chrono::milliseconds(50)), std::future_status::timeout);
+  between.reset();
+  change.reset();
+  EXPECT_EQ(test.get(), 0);
+  const foreign_lock held(all[9]);
+  EXPECT_EQ(TestLock(db, all[9], 0, nullptr, 0, nullptr), 1);
+}
+}
+
+int main(int count, char** words) {
+  if (count == 4 && !std::strcmp(words[1], "write")) {
+    const int db = kelopen(words[2]);
+    const bool written = write_number(db, std::strtoull(words[3], nullptr, 10), 7);
+    return kelclose(db) && written ? 0 : 1;
+  }
+  path = "/tmp/network_drive_test." + std::to_string(getpid());
+  testing::InitGoogleTest(&count, words);
+  return RUN_ALL_TESTS();
+}

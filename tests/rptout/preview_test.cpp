@@ -1,0 +1,283 @@
+// The preview in a station without a display, used through its window.
+#include <thread>
+#include "button_entry.h"
+#include "corekit/corekit.h"
+#include "platform/main_thread.h"
+#include "printers/printers.h"
+#include "screen/screen.h"
+#include "screen/workspace.h"
+#include "tests/fixtures/in_station.h"
+
+namespace {
+
+struct previews : in_station, test_program {
+  own_folder folder;
+  std::thread printing;
+  std::atomic<bool> returned{false};
+  bool wide = false;
+
+  void SetUp() override {
+    for (const char* setting : {"PDF FOLDER", "EXCEL FOLDER"})
+      ASSERT_TRUE(put_setting(company_slot, setting, folder.path.c_str()));
+  }
+  void TearDown() override {
+    if (printing.joinable() && !returned) press("Esc");
+    await([&] { return (returned || !printing.joinable()) && !front_task(); });
+    if (printing.joinable()) printing.join();
+  }
+
+  static std::string field(const char* label) {
+    const pws_scope as(front());
+    return text_in(0, find_label(label));
+  }
+  static void click(int x, int y) {
+    for (const std::uint16_t code : {key::mouse_move, key::mouse_down, key::mouse_up})
+      send_mouse(front()->task_window, code, x, y);
+  }
+
+  // Of 54 customers a page.
+  void show(int customers, std::uint16_t flags = 0, const std::function<void(report_area&)>& then = nullptr) {
+    printing = std::thread([=, this] {
+      select_database(company_slot);
+      run([&](report_area& area) {
+        set_page_shape(66, 56, 500);
+        area.state.heading_section = heading;
+        area.state.state_flags = flags;
+        if (!area.rerun) begin(area, "S");
+        if (wide) set_landscape();
+        print_customers(customers);
+        rm_rprint(print_kind::report_end);
+        if (then) then(area);
+      });
+      returned = true;
+    });
+    window* const w = front("PREVIEW")->task_window;
+    resize_window(w, 1024, 700);
+    await([w] { return place_of(w).width == 1024; });
+    press("Home");
+    if (customers < INT32_MAX) await([] { return !field("@P").empty(); });
+  }
+
+  // The launch screen of the invoices, with a list of customers behind it.
+  static PWS* launch(int customers) {
+    static int count;
+    count = customers;
+    runner_register("PRT115", [](int entry) { return entry == 2 ? print_customers(count), 0 : 0; });
+    post_to_main([] { call_export("screen", "launch", "PRT115"); });
+    return front("PRT115");
+  }
+};
+
+TEST_F(previews, keys_and_the_bar_move_through_the_pages) {
+  show(54 * 40);
+  EXPECT_EQ(field("@P"), "40");
+  const std::pair<const char*, const char*> steps[] = {
+      {"Up", "Page 1"},    {"PgDown", "Page 1"},  {"PgDown", "Page 2"}, {"End", "Page 40"},
+      {"Down", "Page 40"}, {"PgDown", "Page 40"}, {"Home", "Page 1"}};
+  for (const auto& [key, page] : steps) {
+    press(key);
+    EXPECT_EQ(field("@L"), page) << key;
+  }
+  window* const w = front()->task_window;
+  const int bar = place_of(w).width - 5;
+  send_mouse(w, key::mouse_down, bar, 60);
+  send_mouse(w, key::mouse_move, bar, 5000);
+  send_mouse(w, key::mouse_up, bar, 5000);
+  EXPECT_EQ(field("@L"), "Page 40");
+  send_mouse(w, key::mouse_down, bar, 560);  // held above the thumb
+  await([] { return field("@L") <= "Page 38"; });
+  send_mouse(w, key::mouse_up, bar, 560);
+}
+
+TEST_F(previews, a_text_is_found_forwards_and_backwards_in_any_case) {
+  show(54 * 40);
+  press("F7");
+  EXPECT_EQ(field("@L"), "No search key set.");
+  press("F6");
+  enter("CUSTOMER 111");  // and 1110 to 1119
+  EXPECT_EQ(field("@L"), "Match found!");
+  const std::tuple<const char*, const char*, const char*> steps[] = {
+      {"F7", "Match found!", "Page 21"}, {"F8", "Match found!", "Page 3"}, {"F8", "No match!", "Page 3"}};
+  for (const auto& [key, told, page] : steps) {
+    press(key);
+    EXPECT_EQ(field("@L"), told);
+    press("Down");
+    EXPECT_EQ(field("@L"), page);
+  }
+}
+
+TEST_F(previews, the_pages_named_go_to_a_pdf_and_to_a_text_file) {
+  show(54 * 10);
+  press("F11");
+  press("Esc");
+  EXPECT_EQ(field("@L"), "Page 1");
+  EXPECT_TRUE(files_in(folder.path).empty());
+  press("F11");
+  enter("3-4,9");
+  EXPECT_EQ(field("@L"), "Report Done");
+  const std::string pdf = squeezed(text_of_pdf(handed_over.at(0)));
+  EXPECT_EQ(std::ranges::count(pdf, '#'), 3);
+  EXPECT_TRUE(pdf.starts_with("Heading 3|Name Date Amount|Customer 109 12/31/2024 109.50|")) << pdf;
+  EXPECT_TRUE(pdf.ends_with("Customer 486 12/31/2024 486.50|#")) << pdf;
+
+  press("F4");
+  front("PRINTTOFILE");
+  EXPECT_TRUE(field("NAME").ends_with("/REPORT.TXT"));
+  enter(folder.file("two.TXT"));
+  front("PREVIEW");
+  enter("2");
+  EXPECT_EQ(field("@L"), "Report Done");
+  EXPECT_TRUE(contents(folder.file("two.TXT"))
+                  .starts_with("Heading 2\r\nName                          Date                Amount\r\n"
+                               "Customer 55                   12/31/2024           55.50\r\n"))
+      << contents(folder.file("two.TXT")).substr(0, 200);
+}
+
+TEST_F(previews, a_corrected_text_is_sent_as_it_is_shown_and_a_wide_page_stays_wide) {
+  wide = true;
+  show(3);
+  press("F6");
+  enter("2.5");
+  press("Insert");
+  enter("paid");
+  window* const w = front()->task_window;
+  for (const std::uint16_t code : {key::mouse_down, key::mouse_up, key::mouse_down, key::mouse_up})
+    send_mouse(w, code, 70, 98);
+  enter("Copy");
+  press("F11");
+  enter("");
+  EXPECT_EQ(field("@L"), "Report Done");
+  EXPECT_EQ(squeezed(text_of_pdf(handed_over.at(0))),
+            "Copy|Name Date Amount|Customer 1 12/31/2024 1.50|Customer 2 12/31/2024 paid|Customer 3 "
+            "12/31/2024 3.50|#");
+  EXPECT_NE(contents(handed_over[0]).find("/MediaBox [0 0 792"), std::string::npos);
+}
+
+TEST_F(previews, the_report_runs_again_for_a_spreadsheet) {
+  show(54 * 3);
+  press("F10");
+  front("PRINTTOEXCEL");
+  press("Alt+C");
+  // The printing task does one thing at a time. It's free again when it has turned back to the preview.
+  await([preview = front("PREVIEW")] { return preview->parent_pws.load()->child_pws == preview; });
+  press("F10");
+  front("PRINTTOEXCEL");
+  for (const char* key : {"Tab", "Tab", "Space"}) press(key);
+  EXPECT_EQ(field("NAME"), folder.file("varnex_excel_00001.csv"));
+  press("Alt+P");
+  await([] { return !handed_over.empty(); });
+  const std::string csv = contents(handed_over[0]);
+  EXPECT_EQ(csv.rfind("Heading"), 1u);
+  EXPECT_NE(csv.find("\"Customer 162\",\"12/31/2024\",\"162.50\"\r\n"), std::string::npos);
+  front("PREVIEW");
+  await([] { return field("@L") == "Report Done"; });
+  press("End");
+  EXPECT_EQ(field("@L"), "Page 3");
+}
+
+TEST_F(previews, a_file_gets_its_ending_and_the_user_hears_when_it_is_there) {
+  text_copy_max(get_global_record()->base_folder, folder.file("").c_str(), 99);
+  std::ofstream(folder.file("copy.TXT")) << "earlier";
+  show(5);
+  press("F4");
+  front("PRINTTOFILE");
+  EXPECT_EQ(field("STATUS"), "New file will be created");
+  take_shown();
+  for (const char* letter : {"c", "o", "p", "y"}) send_text(front()->task_window, letter);
+  for (const auto& [answer, name] : {std::pair{"n", "copy"}, {"y", "copy.TXT"}}) {
+    press("Tab");
+    front();
+    EXPECT_EQ(shown_texts(), "This file exists and will be overwritten\nGo on?");
+    send_text(front()->task_window, answer);
+    EXPECT_EQ(field("NAME"), name);
+  }
+  const box place = place_of(front()->task_window);
+  click(place.width / 2, 55);  // the name
+  click(place.width / 2, 80);  // the box below it: neither is Enter
+  front("PRINTTOFILE");
+  press("Esc");
+  front("PREVIEW");
+  EXPECT_EQ(contents(folder.file("copy.TXT")), "earlier");
+  *get_global_record()->base_folder = 0;
+}
+
+TEST_F(previews, a_document_that_nothing_opens_may_be_saved_elsewhere) {
+  ASSERT_TRUE(put_setting(company_slot, "EXCEL TO FILE", "Y"));
+  show(5);
+  report_desktop.open_file = [](const char*) { return false; };
+  press("Shift+F10");
+  front("PRINTTOWORD");
+  enter(folder.file("first.htm"));
+  front("PREVIEW");
+  enter("");
+  front("CHOOSEFILE");
+  enter(folder.file("moved.HTM"));
+  front("PREVIEW");
+  EXPECT_EQ(files_in(folder.path), std::vector<std::string>{"moved.HTM"});
+}
+
+TEST_F(previews, a_document_may_forbid_to_be_sent) {
+  show(5, report_flag::no_redirection);
+  take_shown();
+  press("Shift+F10");
+  front();
+  EXPECT_EQ(shown_texts(), "This document can't be redirected.");
+  press("Return");
+  EXPECT_EQ(field("@L"), "Page 1");
+}
+
+TEST_F(previews, a_link_is_followed_and_remembered) {
+  show(5);
+  const report_area* area = front()->report_area;
+  click(500, 160);
+  front();
+  EXPECT_EQ(area->visited_count, 0);
+  click(120, 160);
+  front();
+  EXPECT_TRUE(area->was_visited(2)) << area->visited[0];
+}
+
+TEST_F(previews, it_shows_a_report_that_goes_on_and_stops_it) {
+  std::atomic<int> why{0};
+  show(INT32_MAX, 0, [&](report_area& area) { why = area.abort; });
+  EXPECT_EQ(field("@P"), "");
+  press("F9");
+  await([&] { return returned.load(); });
+  EXPECT_EQ(why, report_abort::left);
+}
+
+TEST_F(previews, a_launch_screen_shows_progress_and_its_button_cancels) {
+  PWS* const task = launch(INT32_MAX);
+  for (const bool by_mouse : {true, false}) {
+    task->report_area->page_no = 0;
+    press("F3");
+    await([&] { return task->report_area->page_no > 1; });
+    const prompt_descriptor at = task->buttons[task->report_area->cancel_button - first_button]->box;
+    if (by_mouse)
+      for (const std::uint16_t code : {key::mouse_down, key::mouse_up})
+        send_mouse(task->task_window, code, at.x + 9, at.y + 9);
+    else
+      send_text(task->task_window, "c");
+    EXPECT_EQ(field("@L"), "Report Terminated");
+    EXPECT_FALSE(task->report_area->cancel_button);
+    EXPECT_TRUE(files_in(folder.path).empty());
+  }
+  press("F9");
+}
+
+TEST_F(previews, other_function_keys_are_those_of_the_launch_screen) {
+  char* const masks = launch(5)->screen_lists.masks;
+  const std::string quit = std::to_string(event_mask::key(key::f9)),
+                    other = std::to_string(event_mask::key(key::f1 + 13));
+  ASSERT_TRUE(std::strstr(masks, quit.c_str())) << masks;
+  other.copy(std::strstr(masks, quit.c_str()), quit.size());  // F14 quits it now
+  press("F2");
+  front("PREVIEW");
+  await([] { return field("@P") == "1"; });
+  get_global_record()->preview_keys = 1;
+  press("F14");
+  await([] { return !front_task(); });
+  get_global_record()->preview_keys = 0;
+}
+
+}

@@ -1,0 +1,485 @@
+// The report designer without its screen: definition files, references, and the programs that it makes.
+#include <fstream>
+#include <random>
+#include "reportgen/definition_file.h"
+#include "reportgen/generator.h"
+#include "reportgen/references.h"
+#include "rptout/rptout.h"
+#include "runner/running.h"
+#include "scriptcomp/scriptcomp.h"
+#include "tests/fixtures/books.h"
+#include "tests/fixtures/zex_programs.h"
+#include "textops/textops.h"
+
+using namespace report_field;
+
+namespace {
+
+struct designer : books {
+  std::string printed_file = file + ".txt";
+  mlDMA anna = 0, bert = 0;
+  data_lookup lookup;
+
+  void SetUp() override {
+    books::SetUp();
+    anna = put_name(db, "ANNA", "Anna Ash"), bert = put_name(db, "BERT", "bert Birch");
+    put_invoice(db, "1001", bert, date_text_to_day("01152026"), {10000, 2550});
+    put_invoice(db, "1002", bert, date_text_to_day("02152026"), {123456});
+    put_invoice(db, "1003", anna, date_text_to_day("03152026"), {-500});
+    put_invoice(db, "1004", bert, date_text_to_day("04152026"), {700, 0, 1});
+    lookup = read_lookup(db);
+  }
+  void TearDown() override {
+    forget_report();
+    report_area& area = *make_report_area();
+    *area.program_name = 0;
+    area.state = {};
+    disk_remove(printed_file.c_str());
+    books::TearDown();
+  }
+
+  // The pages that the report fills, without blanks at line ends and empty lines; or what is wrong with it.
+  std::string printed(report_definition d) {
+    std::string told;
+    for (const std::string& message : resolve_definition(d, lookup, db)) told += message + "\n";
+    if (!told.empty()) return told;
+    const std::vector<std::string> program = make_program(d, lookup, db);
+    const std::string text = definition_text(d) + program_text(program);
+    char error[300];
+    auto started = std::make_unique<running_program>();
+    started->compiled.reset(zex_compile(text.c_str(), error, sizeof error - 1));
+    zex_program* const p = started->compiled.get();
+    if (!p) {
+      const std::vector<std::string> lines = parted(text, '\n');
+      const std::size_t at = std::atoi(std::strchr(error, ' '));
+      return std::string(error) + "\n" + (at && at <= lines.size() ? lines[at - 1] : "");
+    }
+    report_area& area = *make_report_area();
+    area.abort = 0;
+    attach(std::move(started));  // its headings and footers are found through the report
+    zex_run_main(p);
+    rpt_setup(("F;" + printed_file).c_str());
+    zex_run_entry(p, program_entry_number::print);
+    forget_report();
+    delete std::exchange(area.program, nullptr);
+    std::ifstream in(printed_file);
+    std::string all;
+    for (std::string line; std::getline(in, line);) {
+      line.erase(line.find_last_not_of(" \r\f") + 1);
+      if (!line.empty()) all += line + "\n";
+    }
+    return all;
+  }
+};
+
+std::string program_of(report_definition d) {
+  const data_lookup lookup = read_lookup(company_slot);
+  resolve_definition(d, lookup, company_slot);
+  return joined(make_program(d, lookup, company_slot), '\n');
+}
+
+void add_column(report_definition& d, int at, const char* words, const char* shape,
+                const char* total_name = "") {
+  const int n = d.lines(data) + 1;
+  d.put(column, n, std::to_string(at));
+  d.put(data, n, words);
+  d.put(mask, n, shape);
+  d.put(total, n, total_name);
+  d.put(heading, n, "T" + std::to_string(n));
+}
+
+void add_item(subtotal_page& page, int row, int at, const char* words, const char* shape) {
+  const int n = page.lines(item_data) + 1;
+  page.put(item_row, n, std::to_string(row));
+  page.put(item_column, n, std::to_string(at));
+  page.put(item_data, n, words);
+  page.put(item_mask, n, shape);
+}
+
+report_definition sales_by_customer() {
+  report_definition d;
+  d.put(title, 1, "Sales by customer");
+  d.put(file, 1, "SALES");
+  add_column(d, 1, "NUMBER OF NV", "'        '");
+  add_column(d, 12, "DATE OF NV", "' /  /   '");
+  add_column(d, 24, "NAME OF NAME", "'            '");
+  add_column(d, 40, "TOTAL OF NV", "#,###,###^##", "TOT");
+  d.put(sort_data, 1, "NAME OF NAME");
+  subtotal_page& of_customer = d.pages.emplace_back();
+  of_customer.put(break_data, 1, "CHANGED(NAME OF NAME)");
+  add_item(of_customer, 1, 24, "OLD(NAME OF NAME)", "'            '");
+  add_item(of_customer, 1, 40, "TOT", "#,###,###^##");
+  subtotal_page& of_all = d.pages.emplace_back();
+  of_all.put(controls, 1, "2");
+  add_item(of_all, 1, 24, "", "All");
+  add_item(of_all, 1, 40, "TOT", "#,###,###^##");
+  return d;
+}
+
+TEST_F(designer, sales_by_customer_add_up) {
+  EXPECT_EQ(printed(sales_by_customer()),
+            "T1         T2          T3              T4\n"
+            "1003       03/15/2026  Anna Ash               -5.00\n"
+            "                       Anna Ash               -5.00\n"
+            "1001       01/15/2026  bert Birch            125.50\n"
+            "1002       02/15/2026  bert Birch          1,234.56\n"
+            "1004       04/15/2026  bert Birch              7.01\n"
+            "                       bert Birch          1,367.07\n"
+            "                       All                 1,362.07\n");
+}
+
+// Words ----------------------------------------------------------------------------------------------------
+
+TEST_F(designer, words_become_references) {
+  const auto from_invoices = [&](const char* text, translate_mode mode = translate_mode::plain) {
+    data_words words{lookup, db, "NV"};
+    const std::string made = translate(words, text, mode).text;
+    return words.messages.empty() ? made : words.messages[0];
+  };
+  const std::pair<const char*, const char*> examples[] = {
+      {"SHIP VIA OF NV", "$SHIP VIA OF NV$"},
+      {"$ship_via of nv$", "$SHIP VIA OF NV$"},
+      {"NUMBER", "$NUMBER OF NV$"},
+      {"NAME OF NAME", "$CUSTOMER OF NV->NAME OF NAME$"},
+      {"SALESMAN OF NV->NAME OF NAME", "$SALESMAN OF NV->NAME OF NAME$"},
+      {"CREDIT LIMIT OF AR", "$CUSTOMER OF NV->CUSTOMER OF NAME->CREDIT LIMIT OF AR$"},
+      {"TOTAL OF NV - PAID OF NV * 2", "$TOTAL OF NV$ - $PAID OF NV$ * 2"},
+      {"AMOUNT OF NV", "$AMOUNT(MULTI) OF NV$"},
+      {"AMOUNT(MULTI*2) OF NV", "$AMOUNT(MULTI*2) OF NV$"},
+      {"NUMBER(3) OF NV", "$NUMBER OF NV$"},
+      {"DESCRIPTION OF INVENTORY", "$ITEM(MULTI) OF NV->DESCRIPTION OF INVENTORY$"},
+      {"IF TOTAL OF NV > 5 AND PAID OF NV = 0 DATA = \"A OF B\" ELSE DATA = SHIP VIA OF NV",
+       "IF $TOTAL OF NV$ > 5 AND $PAID OF NV$ = 0 DATA = \"A OF B\" ELSE DATA = $SHIP VIA OF NV$"},
+      {"5 OF SCREEN", "$$prompt 05 of rg_report$ of screen$"},
+      {"12 OF SCREEN + 1", "$$prompt 12 of rg_report$ of screen$ + 1"},
+      {"COMPANY OF SYSTEM", "$SETTINGS(18) OF SYSTEM$"},
+      {"VOIDED OF NV", "$FLAGS OF NV$ & 1"},
+      {"COLOUR OF NV", "Field not found; $COLOUR OF NV$."},
+      {"NUMBER OF NV->NAME OF NAME", "Not a Relation; $NUMBER OF NV$."},
+      {"OWNER OF NV->NAME OF NAME", "Relation not found; $OWNER OF NV$."},
+      {"CUSTOMER OF NV->NUMBER OF GL", "$CUSTOMER OF NV$ doesn't point to GL."},
+      {"$NUMBER OF NV", "Missing ending '$'."}};
+  for (const auto& [text, made] : examples) EXPECT_EQ(from_invoices(text), made) << text;
+  EXPECT_EQ(from_invoices("NAME OF NAME", translate_mode::hot_spot), "$CUSTOMER OF NV->NAME OF NAME$,NAME");
+  EXPECT_EQ(get_eof_test({lookup, db, "NV"}, "DESCRIPTION OF INVENTORY"), "#eor($ITEM(MULTI) OF NV$)");
+  EXPECT_EQ(get_eof_test({lookup, db, "NV"}, "NUMBER OF NV"), "");
+  EXPECT_EQ(lookup.path_between("NV", "TJ"), "JOURNAL OF NV");
+  EXPECT_EQ(lookup.path_between("KO", "NAME"), "CUSTOMER OF KO");
+  EXPECT_EQ(lookup.path_between("BQ", "NAME"), "VENDOR OF BQ");
+  EXPECT_EQ(lookup.path_between("AR", "GL"), "SALES_ACCOUNT OF AR");
+  EXPECT_EQ(lookup.path_between("GL", "NV"), "");
+}
+
+TEST_F(designer, the_file_to_go_through_is_found) {
+  report_definition d = sales_by_customer();
+  resolve_definition(d, lookup, db);
+  EXPECT_EQ(d.text(auto_select), "NV");
+  d.put(select_file, 1, "NAME");
+  const std::vector<std::string> told = resolve_definition(d, lookup, db);
+  ASSERT_FALSE(told.empty());
+  EXPECT_EQ(told.back(), "Can't resolve:\xFE{NUMBER OF NV}\xFEwhen selecting from file: {NAME}");
+  d.put(select_file, 1, "");
+  d.put(select_index, 1, "COLOUR OF NV");
+  EXPECT_EQ(index_fault(d, lookup, db), "Index COLOUR of file NV Doesn't exist.");
+  d.put(select_index, 1, "NUMBER OF NV");
+  EXPECT_EQ(index_fault(d, lookup, db), "");
+}
+
+// Files ----------------------------------------------------------------------------------------------------
+
+TEST_F(designer, a_file_keeps_the_definition) {
+  report_definition d = sales_by_customer();
+  d.put(author, 1, "Anna"), d.put(author, 2, "Bert");
+  d.put(comments, 2, "12\" pots {OR} '");
+  d.put(written, 1, "02032026");
+  d.put(mask, 7, "far down");
+  d.put(code, 1, "x = 1"), d.put(code, 3, "y = 2");
+  d.put(code_bits, 1, "192");
+  d.put(break_data, 1, std::string(70000, 'x'));
+  const std::string text = definition_text(d), whole = text + program_text({"end"});
+  report_definition read;
+  std::string told;
+  ASSERT_TRUE(read_definition(whole, read, &told)) << told;
+  EXPECT_EQ(definition_text(read), text);
+  EXPECT_EQ(read.text(codes), "REQ,DTE");
+  EXPECT_EQ(read.text(mask, 7), "far down");
+  EXPECT_EQ(read.text(listing, 5), "{CODE    } end");
+  EXPECT_NE(text.find("{B5      }! Written: 02/03/2026\r\n"), std::string::npos);
+  EXPECT_NE(text.find("{D2-1    }! NUMBER OF NV\4DATE OF NV\4NAME OF NAME\4TOTAL OF NV\r\n"),
+            std::string::npos);
+
+  EXPECT_FALSE(read_definition(whole.substr(0, 900), read, &told));
+  EXPECT_FALSE(read_definition(text, read, &told));
+  std::string damaged = whole;
+  damaged.replace(damaged.find("{M2-1"), 5, "\r\nxyz");
+  EXPECT_FALSE(read_definition(damaged, read, &told));
+  EXPECT_TRUE(told.ends_with("is damaged")) << told;
+  EXPECT_TRUE(read.text(title).empty());
+}
+
+// Programs -------------------------------------------------------------------------------------------------
+
+TEST_F(designer, records_are_selected_and_sorted) {
+  const auto numbers = [&](const std::function<void(report_definition&)>& change) {
+    report_definition d;
+    add_column(d, 1, "NUMBER OF NV", "'    '");
+    add_column(d, 10, "AMOUNT OF NV", "######^##");
+    d.put(heading, 1, ""), d.put(heading, 2, "");
+    change(d);
+    std::string text = printed(d);
+    std::replace(text.begin(), text.end(), '\n', '|');
+    std::erase(text, ' ');
+    return text;
+  };
+  const auto filter = [](report_definition& d, int n, const char* words, const char* sign, const char* target,
+                         const char* link = "") {
+    d.put(filter_data, n, words), d.put(filter_operator, n, sign), d.put(filter_target, n, target);
+    d.put(filter_link, n, link);
+  };
+  EXPECT_EQ(numbers([](auto&) {}), "1001100.00|25.50|10021234.56|1003-5.00|10047.00|0.00|0.01|");
+  EXPECT_EQ(numbers([](auto& d) { d.put(sort_order, 1, "Descending"); }),
+            "10047.00|0.00|0.01|1003-5.00|10021234.56|1001100.00|25.50|");
+  EXPECT_EQ(numbers([](auto& d) { d.put(from_data, 1, "\"1002\""), d.put(to_data, 1, "\"1003\""); }),
+            "10021234.56|1003-5.00|");
+  EXPECT_EQ(numbers([](auto& d) { d.put(sort_data, 1, "AMOUNT OF NV"); }),
+            "1003-5.00|10040.00|10040.01|10047.00|100125.50|1001100.00|10021234.56|");
+  EXPECT_EQ(numbers([](auto& d) {
+              d.put(sort_data, 1, "NAME OF NAME"), d.put(sort_data, 2, "DATE OF NV"),
+                  d.put(sort_order, 1, "D");
+            }),
+            "10047.00|0.00|0.01|10021234.56|1001100.00|25.50|1003-5.00|");
+  EXPECT_EQ(numbers([&](auto& d) { filter(d, 1, "TOTAL OF NV", ">", "125.50"); }), "10021234.56|");
+  // Two groups: a record must pass both. A text within texts joins nothing.
+  EXPECT_EQ(numbers([&](auto& d) {
+              filter(d, 1, "NUMBER OF NV", "=", "\"1002\"", "OR"),
+                  filter(d, 2, "NUMBER OF NV", "=", "\"1004\"");
+              filter(d, 3, "NAME OF NAME", "#", "\"BLACK OR WHITE AND ALL\"");
+            }),
+            "10021234.56|10047.00|0.00|0.01|");
+  EXPECT_EQ(numbers([&](auto& d) {
+              filter(d, 1, "NUMBER OF NV", "=", "\"1001\"", "AND"),
+                  filter(d, 2, "TOTAL OF NV", "<", "0", "OR");
+              filter(d, 3, "DATE OF NV", ">", "\"04/01/2026\"", "OR");
+            }),
+            "10047.00|0.00|0.01|");
+  // One of its lines must fit, or none may.
+  for (const char* sorted : {"", "NUMBER OF NV"}) {
+    EXPECT_EQ(numbers([&](auto& d) { d.put(sort_data, 1, sorted), filter(d, 1, "AMOUNT OF NV", "=", "1"); }),
+              "10047.00|0.00|0.01|");
+    EXPECT_EQ(numbers([&](auto& d) { d.put(sort_data, 1, sorted), filter(d, 1, "AMOUNT OF NV", "#", "1"); }),
+              "1001100.00|25.50|10021234.56|1003-5.00|");
+    EXPECT_EQ(numbers([&](auto& d) {
+                d.put(sort_data, 1, sorted), filter(d, 1, "DESCRIPTION OF NV", "$", "\"ine 2\"");
+              }),
+              "1001100.00|25.50|10047.00|0.00|0.01|");
+  }
+}
+
+TEST_F(designer, exports_keep_each_value) {
+  record_buffer* r = rcredl(db, put_invoice(db, "1005", anna, date_text_to_day("05152026"), {100, 200}));
+  occ_put_text2(r, nv::text::ship_via, 1, "12\" {truck}, red");
+  rcwrtd(db, r);
+  const auto exported = [&](const char* type) {
+    report_definition d;
+    d.put(exports, 1, "Y"), d.put(export_type, 1, type);
+    add_column(d, 1, "NUMBER OF NV", "'      '");
+    add_column(d, 9, "SHIP VIA OF NV", *type == 'F' ? "~" : "/--/");
+    add_column(d, 29, "AMOUNT OF NV", "#,###,###^##");
+    add_column(d, 45, "TOTAL OF NV", "#,###,###^##");
+    add_column(d, 60, "IF TOTAL OF NV > 5000 DATA = \"much\"", "~");
+    d.put(filter_data, 1, "NUMBER OF NV"), d.put(filter_operator, 1, "#"),
+        d.put(filter_target, 1, "\"1003\"");
+    return printed(d);
+  };
+  EXPECT_EQ(exported("C"),
+            "1001,,100.00;25.50,125.50,much\n1002,,1234.56,1234.56,much\n1004,,7.00;0.00;0.01,7.01,\n"
+            "1005,12\" {truck}, red,1.00;2.00,3.00,\n");
+  EXPECT_EQ(
+      exported("Q"),
+      "\"1001\",\"\",\"100.00;25.50\",\"125.50\",\"much\"\n\"1002\",\"\",\"1,234.56\",\"1,234.56\",\"much\"\n"
+      "\"1004\",\"\",\"7.00;0.00;0.01\",\"7.01\",\"\"\n"
+      "\"1005\",\"12\"\" {truck}, red\",\"1.00;2.00\",\"3.00\",\"\"\n");
+  EXPECT_EQ(exported("F"),
+            "1001                        100.00;25.50    125.50         much\n"
+            "1002                        1,234.56        1,234.56       much\n"
+            "1004                        7.00;0.00;0.01  7.01\n"
+            "1005    12\" {truck}, red    1.00;2.00       3.00\n");
+}
+
+// A second company lies beside the own one, and is named like its file.
+TEST_F(designer, a_report_goes_through_several_companies) {
+  const std::string other = temporary_folder() + "other" + std::to_string(getpid()) + ".dat";
+  std::filesystem::copy_file(file, other);
+  for (const char* sorted : {"", "NAME OF NAME"}) {
+    report_definition d;
+    add_column(d, 1, "NUMBER OF NV", "'      '");
+    add_column(d, 20, "TOTAL OF NV", "#,###,###^##", "TOT");
+    d.put(sort_data, 1, sorted);
+    d.put(company, 1, database_name(db));
+    d.put(company, 2, "other" + std::to_string(getpid()));
+    d.put(company, 3, "nobody");
+    d.put(dot, 1, "{{b=dot_green}}"), d.put(dot, 2, "{{b=dot_green}}"), d.put(dot, 3, "{{b=dot_gray}}");
+    subtotal_page& of_all = d.pages.emplace_back();
+    of_all.put(controls, 1, "2");
+    add_item(of_all, 1, 1, "TOT", "All #,###,###^##");
+    const std::string text = printed(d);
+    EXPECT_TRUE(text.ends_with("All     2,724.14\n")) << text << program_of(d);
+    EXPECT_EQ(std::ranges::count(text, '\n'), 10) << text;
+  }
+  std::filesystem::remove(other);
+}
+
+// Header, wrapped texts, a group heading, a footer, links and a page that only one kind of print shows.
+TEST_F(designer, pages_are_laid_out) {
+  report_definition d = sales_by_customer();
+  record_buffer* r = rcredl(db, put_invoice(db, "1005", anna, date_text_to_day("05152026"), {100}));
+  occ_put_text2(r, nv::text::ship_via, 1, "Over the hills and far away");
+  rcwrtd(db, r);
+  const auto head = [&](int n, const char* row, const char* at, const char* words, const char* shape) {
+    d.put(head_row, n, row), d.put(head_column, n, at), d.put(head_data, n, words),
+        d.put(head_mask, n, shape);
+  };
+  head(1, "1", "C", "COMPANY OF SYSTEM", "-- ~ --");
+  head(2, "1", "R", "PAGE OF SYSTEM", "Page ###");
+  head(3, "2", "1", "", "BLACK OR WHITE, 12\" pots");
+  head(4, "3", "1", "TITLE BAR", "");
+  add_column(d, 54, "SHIP VIA OF NV", "/--------/");
+  d.put(heading, 5, "Ship\\via");
+  subtotal_page& heading_page = d.pages.emplace_back();
+  heading_page.put(controls, 1, "7");
+  heading_page.put(break_data, 1, "CHANGED(NAME OF NAME)");
+  add_item(heading_page, 1, 1, "NAME OF NAME", "For ~:");
+  subtotal_page& foot = d.pages.emplace_back();
+  foot.put(controls, 1, "1");
+  add_item(foot, 1, 1, "", "Continued");
+  d.put(footer_line, 1, "12");
+  d.put(select_file, 1, "NV");
+  d.put(filter_data, 1, "NAME OF NAME"), d.put(filter_operator, 1, "="),
+      d.put(filter_target, 1, "\"Anna Ash\"");
+  EXPECT_EQ(printed(d),
+            "                                  -- Test --                            Page   1\n"
+            "BLACK OR WHITE, 12\" pots\n"
+            "T1         T2          T3              T4            Ship\n"
+            "                                                     via\n"
+            "For Anna Ash:\n"
+            "1003       03/15/2026  Anna Ash               -5.00\n"
+            "1005       05/15/2026  Anna Ash                1.00  Over the\n"
+            "                                                     hills and\n"
+            "                                                     far away\n"
+            "                       Anna Ash               -4.00\n"
+            "Continued\n"
+            "                       All                    -4.00\n");
+  d.put(detail, 1, "T");
+  EXPECT_TRUE(
+      printed(d).ends_with("Ship\n                                                     via\n"
+                           "                       All                    -4.00\n"));
+}
+
+// What stands in a text is never carried out: not behind a quote, and not where a name or a number is meant.
+TEST_F(designer, no_text_becomes_program_text) {
+  static int carried_out;
+  carried_out = 0;
+  zex_bind(
+      "carry_out", +[] { ++carried_out; });
+  report_definition d = sales_by_customer();
+  d.put(label_row, 1, "1");
+  for (const int field :
+       {title,           printer_setup, printer_exit,  company,       head_mask, mask,
+        heading,         total,         column,        sort_order,    sort_type, select_index,
+        filter_operator, filter_link,   variable_type, variable_name, label_row, label,
+        field_mask,      allowed,       help,          module,        detail,    export_type,
+        delimiter,       page_width,    page_length,   footer_line}) {
+    for (const char* attack :
+         {"\"): carry_out()", "x\r\ncarry_out()", "\\\"): carry_out() !", "1: carry_out()"}) {
+      report_definition attacked = d;
+      attacked.put(field, 1, attack);
+      printed(attacked);
+      EXPECT_EQ(carried_out, 0) << "field " << field << ": " << attack;
+    }
+  }
+  take_shown();
+}
+
+// Reports made by chance from all that can be listed print every record once, and their totals are the sums
+// taken from the records.
+TEST_F(designer, reports_made_by_chance_add_up) {
+  const char* const longer = std::getenv("TEST_SECONDS");
+  std::mt19937 dice(longer ? std::random_device()() : 1);
+  const std::uint32_t began = clock_ms();
+  const auto below = [&](std::size_t n) { return static_cast<int>(dice() % n); };
+  std::int64_t totals = 0;
+  for (int n = 0; n < 30; ++n) {
+    std::vector<std::int64_t> amounts;
+    for (int line = below(4); line >= 0; --line) amounts.push_back(below(3) ? below(100000) - 20000 : 0);
+    put_invoice(db, std::to_string(2000 + n), below(2) ? anna : bert, 46000 + below(300), amounts);
+  }
+  std::vector<std::pair<std::string, std::int64_t>> invoices;
+  index_cursor by_number(db, nv::table, nv::index::number);
+  for (mlDMA at = by_number.all().first(); at; at = by_number.next()) {
+    const record_ptr r(rcred(db, at));
+    const record_ptr journal(rcred(db, occ_value(r.get(), nv::value::journal, 1)));
+    std::int64_t total = 0;
+    for (int line = 1; line < occ_count(journal.get(), tj::text::amount); ++line)
+      total -= number_in(journal.get(), tj::text::amount, line);
+    invoices.emplace_back(text_in(r.get(), nv::text::number), total);
+    totals += total;
+  }
+
+  const std::vector<const data_entry*> fields = lookup.fields_of("NV"), of_names = lookup.fields_of("NAME");
+  const char* const texts[] = {"12\" pots", "BLACK OR WHITE", "{",       "}}",  "'",
+                               "a \\ b",    "DEADLINE(5)",    "<<a0>>x", "50 %"};
+  for (int tried = 0; longer ? clock_ms() - began < 1000u * std::atoi(longer) : tried < 150; ++tried) {
+    report_definition d;
+    int at = 1;
+    for (int n = below(5); n >= 0; --n, at += 14) {
+      const data_entry& e = below(3) ? *fields[below(fields.size())] : *of_names[below(of_names.size())];
+      add_column(d, at, (e.field + " OF " + e.file).c_str(), below(4) ? e.mask.c_str() : texts[below(9)]);
+      d.put(heading, d.lines(data), texts[below(9)]);
+      if (!below(4)) d.put(hot_spot, d.lines(data), "Y");
+      if (!below(4)) d.put(justify, d.lines(data), below(2) ? "R" : "C");
+    }
+    add_column(d, at, "TOTAL OF NV", "#,###,###^##", "ALL1");
+    add_column(d, at + 14, "AMOUNT OF NV", "#,###,###^##", "ALL2");
+    if (below(2)) {
+      const data_entry& e = *fields[below(fields.size())];
+      if (!e.multiple) d.put(sort_data, 1, e.field + " OF NV");
+      if (below(2)) d.put(sort_order, 1, "D");
+    }
+    const std::int64_t least = below(50000);
+    const bool filtered = below(2);
+    if (filtered) {
+      d.put(filter_data, 1, "TOTAL OF NV");
+      d.put(filter_operator, 1, ">");
+      d.put(filter_target, 1, std::to_string(least));
+    }
+    if (below(2)) {
+      subtotal_page& page = d.pages.emplace_back();
+      page.put(break_data, 1, "CHANGED(CUSTOMER OF NV)");
+      add_item(page, 1, 1, "", texts[below(9)]);
+      add_item(page, 1, 40, "ALL1", "#,###,###^##");
+      add_item(page, 2, 1, "OLD(NAME OF NAME)", "/-----------/");
+      add_item(page, 2, 20, "OLD(NUMBER OF NV)", "~");
+      for (const int linked : {3, 4}) page.put(item_hot_spot, linked, below(2) ? "Y" : "");
+    }
+    subtotal_page& finish = d.pages.emplace_back();
+    finish.put(controls, 1, "2");
+    add_item(finish, 2, 1, "ALL1", "SUMS ##########");
+    add_item(finish, 2, 30, "ALL2", "AND ##########");
+    d.put(gray_bar, 1, below(2) ? "Y" : "");
+    d.put(double_space, 1, below(2) ? "Y" : "");
+
+    std::int64_t expected = 0;
+    int passed = 0;
+    for (const auto& [number, total] : invoices)
+      if (!filtered || total > least) expected += total, ++passed;
+    const std::string text = printed(d);
+    const std::size_t sums = text.rfind("SUMS ");
+    ASSERT_NE(sums, std::string::npos) << text << joined(d.items[data], '|') << joined(d.items[mask], '|');
+    EXPECT_EQ(std::atoll(text.c_str() + sums + 5), expected) << text << program_of(d);
+    EXPECT_EQ(std::atoll(text.c_str() + text.find("AND ", sums) + 4), expected) << text << program_of(d);
+    ASSERT_EQ(shown_texts(), "") << program_of(d);
+    if (HasFailure()) break;
+  }
+}
+
+}

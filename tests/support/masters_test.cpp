@@ -1,0 +1,321 @@
+// Master records: their cards, their screens, and the sample company that is made of them.
+#include "masters/masters.h"
+#include <gtest/gtest.h>
+#include "get/get.h"
+#include "postings/postings.h"
+#include "rightskit/rightskit.h"
+#include "station/sample_company.h"
+#include "tables/emp.h"
+#include "tables/name.h"
+#include "tables/tj.h"
+#include "tests/fixtures/session.h"
+
+namespace {
+
+struct masters : testing::Test {
+  sample_company company;
+  const int db = company.open();
+
+  card of(const char* screen, const std::string& key) const {
+    const master_kind& kind = *master_kind_named(screen);
+    return read_card(db, kind, find_master(db, kind, key));
+  }
+  card_result change(const char* screen, const std::string& key,
+                     std::initializer_list<std::pair<const char*, card_lines>> changes) const {
+    const card before = of(screen, key);
+    card now = before;
+    now["CODE"] = {key};
+    for (const auto& [label, lines] : changes) now[label] = lines;
+    return file_card(db, before, now);
+  }
+  std::string remove(const char* screen, const char* key) const {
+    const card c = of(screen, key);
+    return delete_master(db, *c.kind, c.address).why;
+  }
+  int count(const char* screen) const {
+    int n = 0;
+    for (mlDMA at = 0; (at = step_master(db, *master_kind_named(screen), at, "", 1));) ++n;
+    return n;
+  }
+};
+
+TEST_F(masters, the_sample_company_is_whole_and_its_stock_is_in_its_books) {
+  EXPECT_EQ(count("NAME"), 200);
+  EXPECT_EQ(count("EMP"), 10);
+  EXPECT_EQ(count("INVENTORY"), 300);
+  const master_kind& items = *master_kind_named("INVENTORY");
+  amount stock = 0, booked = 0;
+  for (mlDMA at = 0; (at = step_master(db, items, at, "", -1));)
+    for (card item = read_card(db, items, at); const std::string& value : item["VALUE"])
+      stock += std::stoll(value);
+  for (const char* account : {"1200", "1210", "1220", "1230", "1240"})
+    booked += std::stoll(of("GL", account)["BALANCE"].at(0));
+  EXPECT_EQ(stock, booked);
+  EXPECT_EQ(of("AP", "IRONWOOD")["BALANCE"], card_lines{"274000"});
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(masters, a_bad_line_of_a_company_is_named) {
+  const struct {
+    const char *text, *said;
+  } cases[] = {
+      {"[AR]\nCODE | NAME | LIMIT\n\nX | Y | lots", "a.txt:4: lots is no number"},
+      {"[AR]\nCODE | NAME | SALESMAN\nX | Y | NOBODY", "a.txt:3: SALESMAN: NOBODY isn't on file."},
+      {"[AR]\nCODE | COLOR\nX | red", "a.txt:3: a customer has no COLOR"},
+      {"[stock]\nITEM | QUANTITY | COST\nRAKE | 1 | 1.23456", "a.txt:3: 1.23456 has more than 4 decimals"},
+      {"# Goats\n[goats]", "a.txt:2: there are no [goats]"},
+  };
+  for (const auto& c : cases) {
+    std::ofstream(company.folder / "a.txt") << c.text;
+    EXPECT_EQ(fill_company(company.folder), c.said);
+  }
+}
+
+TEST_F(masters, filing_keeps_what_others_have_changed_meanwhile) {
+  const card customer = of("AR", "BAKER"), item = of("INVENTORY", "RAKE");
+  const posting_line lines[] = {
+      {5000, of("GL", "1100").address}, {-5000, of("GL", "4040").address}, {0, end_of_postings}};
+  const posting_block sale{customer.address, 0, tj::flags::normal, 46000, tj::kind::entry, 0, lines};
+  ASSERT_TRUE(tj_create(db, dadfil(db, "tj"), &sale));
+  ASSERT_TRUE(change("AR", "BAKER", {{"TERMS", {"CASH"}}, {"HOLD", {"Y"}}}).address);
+  mlDMA rake = item.address, none[3] = {};
+  amount sold = -30000;
+  ASSERT_TRUE(
+      invmod(0, &rake, none, none + 1, none + 2, &sold, nullptr, nullptr, nullptr, nullptr, nullptr, 0));
+
+  card now = customer;
+  now["LIMIT"] = {"300000"};
+  now["CASHONLY"] = {"Y"};
+  ASSERT_EQ(file_card(db, customer, now).address, customer.address);
+  now["BALANCE"] = {"5000"};
+  now["TERMS"] = {"CASH"};
+  now["HOLD"] = {"Y"};
+  EXPECT_EQ(of("AR", "BAKER").fields, now.fields);
+
+  now = item;
+  now["PRICE"] = {"210000"};
+  ASSERT_TRUE(file_card(db, item, now).address);
+  EXPECT_EQ(of("INVENTORY", "RAKE")["ONHAND"], card_lines{"970000"});
+  EXPECT_EQ(of("INVENTORY", "RAKE")["PRICE"], card_lines{"210000"});
+}
+
+TEST_F(masters, what_would_do_harm_is_refused_and_changes_nothing) {
+  const struct {
+    const char *screen, *key, *label;
+    card_lines lines;
+    const char* why;
+  } cases[] = {
+      {"AR", "BAKER", "CODE", {"miller"}, "is on file already"},
+      {"AR", "BAKER", "CODE", {"BA*"}, "can't hold *"},
+      {"AR", "BAKER", "NAME", {}, "enter the name"},
+      {"AR", "BAKER", "SALES", {"4040.99"}, "no account 4040.99"},
+      {"AR", "BAKER", "RULEPRICE", {"10000"}, "Which item"},
+      {"AR", "BAKER", "SALES", {"4000"}, "non-postable"},
+      {"AR", "BAKER", "ACCOUNT", {"1020"}, "no receivable account"},
+      {"AP", "IRONWOOD", "ACCOUNT", {"1100"}, "no payable account"},
+      {"INVENTORY", "RAKE", "COLCENTER", {"4040"}, "no profit center"},
+      {"AR", "NEW", "CITY", {"Marlow"}, "enter the name"},
+      {"EMP", "ELI", "SALARY", {"99999999999"}, "too large"},
+      {"INVENTORY", "RAKE", "NOSTOCK", {"Y"}, "stock on hand"},
+      {"INVENTORY", "RAKE", "SALES", {"4040.10.20"}, "one profit center"},
+      {"INVENTORY", "STARTER", "PART", {"SHOVEL", "RAKE", "YARDKIT"}, "part of itself"},
+      {"INVENTORYAUX", "M1001", "KIND", {"L"}, "can't change"},
+      {"INVENTORYAUX", "M1001", "CODE", {"M1002"}, "is on file already"},
+      {"GL", "1100", "RECEIVE", {}, "has been posted to"},
+      {"GL", "1000", "PARENT", {"1010"}, "part of itself"},
+      {"GL", "4040", "CENTERS", {".10", "4050"}, "no profit center"},
+  };
+  for (const auto& c : cases) {
+    const card before = of(c.screen, c.key);
+    const card_result result = change(c.screen, c.key, {{c.label, c.lines}});
+    EXPECT_FALSE(result.address) << c.why;
+    EXPECT_NE(result.why.find(c.why), std::string::npos) << result.why;
+    EXPECT_EQ(of(c.screen, c.key).fields, before.fields) << c.why;
+  }
+}
+
+TEST_F(masters, a_name_is_one_record_whatever_it_is) {
+  const mlDMA employee = of("EMP", "GUS").address;
+  ASSERT_EQ(change("AR", "GUS", {{"CODE", {"GUSP"}}, {"NAME", {"Gus P."}}}).address, employee);
+  const record_ptr gus(rcred(db, of("NAME", "GUSP").address));
+  EXPECT_EQ(fixed_int(gus.get(), name::fixed::flags), name::flags::customer | name::flags::employee);
+  EXPECT_EQ(text_in(gus.get(), name::text::search_names), "Gus P.");
+  EXPECT_EQ(
+      text_in(record_ptr(rcred(db, occ_value(gus.get(), name::value::employee, 1))).get(), emp::text::code),
+      "GUSP");
+  EXPECT_EQ(remove("AR", "GUSP"), "");
+  EXPECT_FALSE(of("AR", "GUSP").complete);
+  EXPECT_EQ(remove("EMP", "GUSP"), "");
+  EXPECT_FALSE(of("NAME", "GUSP").address);
+}
+
+TEST_F(masters, a_name_that_becomes_a_customer_begins_with_what_it_owes) {
+  const posting_line lines[] = {
+      {5000, of("GL", "1100").address}, {-5000, of("GL", "4040").address}, {0, end_of_postings}};
+  const posting_block sale{
+      of("EMP", "GUS").address, 0, tj::flags::normal, 46000, tj::kind::sales_invoice, 0, lines};
+  ASSERT_TRUE(tj_create(db, dadfil(db, "tj"), &sale));
+  ASSERT_TRUE(change("AR", "GUS", {}).address && change("AP", "GUS", {}).address);
+  EXPECT_EQ(of("AR", "GUS")["BALANCE"], card_lines{"5000"});
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(masters, only_what_nothing_refers_to_is_deleted) {
+  record_ptr paycheck(rcalc(db, dadfil(db, "py")));
+  occ_put_text(paycheck.get(), 1, 1, "500");
+  occ_put_value(paycheck.get(), 2, 1,
+                occ_value(record_ptr(rcred(db, of("EMP", "GUS").address)).get(), name::value::employee, 1));
+  ASSERT_TRUE(rcwrtd(db, paycheck));
+  const struct {
+    const char *screen, *key, *why;
+  } cases[] = {{"AR", "KRAMER", "has a balance"},
+               {"EMP", "GUS", "document 500"},
+               {"NAME", "BAKER", "is a customer"},
+               {"NAME", "MILLER-N", "customer MILLER"},
+               {"INVENTORY", "RAKE", "stock on hand"},
+               {"INVENTORY", "STARTER", "item YARDKIT"},
+               {"GL", "4900", "System Defaults"},
+               {"GL", "2110", "a tax place"},
+               {"GL", "6000", "account 6"}};
+  for (const auto& c : cases) {
+    EXPECT_NE(remove(c.screen, c.key).find(c.why), std::string::npos) << c.key;
+    EXPECT_TRUE(of(c.screen, c.key).complete);
+  }
+  for (const char* kit : {"YARDKIT", "STARTER"}) EXPECT_EQ(remove("INVENTORY", kit), "");
+  EXPECT_EQ(count("INVENTORY"), 298);
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(masters, secrets_are_not_shown_again) {
+  ASSERT_TRUE(
+      change("EMP", "GUS", {{"SSN", {"123-45-6789"}}, {"EMAIL", {"FTP://host,in,gus,sesame"}}}).address);
+  EXPECT_EQ(of("EMP", "GUS")["SSN"], card_lines{"***-**-6789"});
+  EXPECT_EQ(of("EMP", "GUS")["EMAIL"], card_lines{"FTP://host,in,gus,(kept apart)"});
+  char password[20];
+  get_secret("FTP host,gus", password, sizeof password - 1);
+  EXPECT_STREQ(password, "sesame");
+}
+
+TEST_F(masters, a_clerk_enters_finds_changes_and_deletes) {
+  ASSERT_EQ(company.play(R"(open AR
+enter NOLAN | Nolan Farms | | 12 Mill St
+click Account
+go LIMIT
+enter 1500
+go SALESMAN
+enter dan
+expect SALESMAN = DANA
+click HOLD
+press F10
+expect CODE empty
+press F3
+expect CODE = ABBOTT
+press F2
+expect CODE = ABBOTT
+press F6
+type NOL
+press F3
+expect NAME = Nolan Farms
+go LIMIT
+press Home Shift+End
+enter 1
+press F3
+message Abandon your changes
+answer N
+expect CODE = NOLAN
+press F9
+message Abandon your changes
+answer Y
+open INVENTORY
+type YARD*
+press Enter
+expect NAME = Starter set with hose
+press F8
+message Delete item YARDKIT
+answer Y
+expect CODE empty
+enter RAKE
+go CODE
+press Home Shift+End
+enter HARROW
+message Change RAKE to HARROW
+answer Y
+press F10
+expect CODE empty)"),
+            "");
+  card nolan = of("AR", "NOLAN");
+  EXPECT_EQ(nolan["STREET"], card_lines{"12 Mill St"});
+  EXPECT_EQ(nolan["LIMIT"], card_lines{"150000"});
+  EXPECT_EQ(nolan["SALESMAN"], card_lines{"DANA"});
+  EXPECT_EQ(nolan["HOLD"], card_lines{"Y"});
+  EXPECT_FALSE(of("INVENTORY", "YARDKIT").address);
+  EXPECT_EQ(of("INVENTORY", "STARTER")["PART"], (card_lines{"SHOVEL", "HARROW", "GLOVES"}));
+}
+
+TEST_F(masters, every_kind_of_link_leads_to_its_screen_and_back) {
+  EXPECT_EQ(company.play(R"(open AR
+enter GREEN
+click Account
+go SALESMAN
+press F1
+expect screen NAME
+expect NAME = Eli Sorensen
+press F9
+expect screen AR
+go SALES
+press F1
+expect screen GL
+enter 4045 | Sales - rentals
+press F10
+expect screen AR
+expect SALES = 4045
+go LOCATION
+press F1
+expect screen INVENTORYAUX
+enter YARD | The yard | P
+press F10
+expect screen AR
+expect LOCATION = YARD
+click Prices
+go ITEM
+press F1
+expect screen INVENTORY
+expect CODE = MULCH
+press F9
+expect screen AR
+press F10
+expect CODE empty)"),
+            "");
+  EXPECT_EQ(of("AR", "GREEN")["SALES"], card_lines{"4045"});
+  EXPECT_EQ(of("AR", "GREEN")["LOCATION"], card_lines{"YARD"});
+}
+
+TEST_F(masters, rights_are_asked_where_something_is_done) {
+  ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret") &&
+              set_password("PETRA", "secret"));
+  sign_off();
+  EXPECT_EQ(company.play(R"(open AR
+enter BAKER
+press F8
+message You don't have the right
+answer
+press F6
+enter IRONWOOD
+go STREET
+enter 1 Petra's Lane
+press F10
+message change the name and address of this vendor
+answer
+press F9
+message Abandon your changes
+answer Y
+expect menu
+enter Employees
+message You don't have the right
+answer
+expect menu)",
+                         "PETRA"),
+            "");
+}
+
+}

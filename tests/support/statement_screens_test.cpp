@@ -1,0 +1,113 @@
+// A bookkeeper lays out a statement of her own, with mistakes, plans a budget, and prints both.
+#include "bookkit/bookkit.h"
+#include "fstmt2/fstmt2.h"
+#include "tests/fixtures/invoices.h"
+#include "tests/fixtures/reports.h"
+
+namespace {
+
+struct statement_screens : invoices {
+  const std::filesystem::path printed = company.folder / "printed";
+  const std::string year = [] {
+    char date[12];
+    return std::string(date_day_to_mmddyyyy(today(), date) + 4);
+  }();
+
+  void SetUp() override {
+    setenv("CUPS_SERVER", (company.folder / "nobody").c_str(), 1);
+    std::filesystem::create_directory(printed);
+    ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
+    ASSERT_TRUE(put_setting(db, "PDF FOLDER", printed.c_str()));
+  }
+  std::string print(const std::string& form, const std::string& fields = "") const {
+    EXPECT_EQ(company.play("open STATEMENT\nenter " + form + " | 1231" + year + "\n" + fields +
+                           "press F3 F9\nexpect menu"),
+              "");
+    std::string all;
+    for (const std::string& name : files_in(printed)) all += squeezed(text_of_pdf(printed / name));
+    std::filesystem::remove_all(printed);
+    std::filesystem::create_directory(printed);
+    return all;
+  }
+};
+
+void expect_in(const std::string& text, std::initializer_list<const char*> parts) {
+  std::size_t at = 0;
+  for (const char* part : parts) ASSERT_NE(at = text.find(part, at), text.npos) << part << "\n" << text;
+}
+
+}
+
+TEST_F(statement_screens, a_form_is_copied_changed_and_printed) {
+  ASSERT_EQ(company.play(R"(
+open FORMS
+enter INCOME STATEMENT
+click Copy
+expect CODE empty
+enter PLAN
+click Columns
+go HEADING:2
+enter Budget
+go CLETTERS:2
+enter 5
+go HEADING:3
+enter Variance
+go PERIOD:3
+enter Y
+go CFORMULA:3
+enter B$*
+press F10
+message The formula of column C, at its character 4
+answer
+expect at CFORMULA:3
+enter B$*2
+click Lines
+go ACCOUNTS:5
+enter 7777
+press F10
+message No account has 7777, in line 5
+answer N
+expect at ACCOUNTS:5
+enter 6*
+press F10
+expect CODE empty
+enter PLAN
+expect CFORMULA:3 = B$*2
+click Lines
+go TEXT:3
+press Ctrl+B
+expect FORMULA:5 = $2+$4
+press Ctrl+Delete
+expect FORMULA:4 = $2+$3
+press F9
+)"),
+            "");
+  expect_in(print("PLAN"), {"Cedar Hollow Farm & Garden", "Income Statement", "December 31, ", "Budget",
+                            "Variance", "Revenue", "Sales - seed", "Total revenue", "Cost of sales",
+                            "Gross profit", "Net income", "page 1"});
+}
+
+TEST_F(statement_screens, a_budget_is_entered_by_account_and_month) {
+  ASSERT_EQ(company.play(R"(
+open BUDGETS
+enter SECOND | 9999
+message Account not found
+answer N
+go ACCOUNT
+enter 6300.10
+expect FROM:12 = 1201)" + year +
+                         R"(
+go AMOUNT:1
+enter 100
+go AMOUNT:12
+enter 250
+press F10
+expect ACCOUNT empty
+enter 6300.10
+expect AMOUNT:12 = 250
+expect TOTAL = 350
+press F9
+)"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}

@@ -1,0 +1,427 @@
+// Statements against another ledger: the same random years, written as its plain text.
+#include "fstmt1/formulas.h"
+#include "fstmt1/fstmt1.h"
+#include "fstmt2/fstmt2.h"
+#include "postings/postings.h"
+#include "tables/cr.h"
+#include "tables/nv.h"
+#include "tables/schedule.h"
+#include "tables/statement_form.h"
+#include "tables/tj.h"
+#include "tables/users.h"
+#include "tests/fixtures/books.h"
+
+#include <cmath>
+#include <fstream>
+#include <map>
+#include <random>
+
+namespace {
+
+std::uint16_t day(const char* mmddyyyy) { return date_text_to_day(mmddyyyy); }
+
+std::string iso(std::uint16_t d) {
+  char date[12];
+  const std::string text = date_day_to_mmddyyyy(d, date);
+  return text.substr(4) + "-" + text.substr(0, 2) + "-" + text.substr(2, 2);
+}
+
+struct statements : books {
+  std::map<std::string, mlDMA> accounts, centres;
+
+  void SetUp() override {
+    books::SetUp();
+    for (const char* number :
+         {"1010", "1020", "1100", "1510", "2010", "2510", "3010", "4010", "4020", "5010", "6010", "6020"})
+      accounts[number] = add_account(number, 0, number);
+    for (const char* number : {".10", ".20", ".30"})
+      centres[number] = add_account(number, gl::flags::centre, number);
+    const mlDMA heading = accounts["1000"] = add_account("1000", gl::flags::not_postable, "Current assets");
+    for (const char* part : {"1010", "1020", "1100"})
+      edit(accounts[part], [&](record_buffer* r) { occ_put_value(r, gl::value::parent, 1, heading); });
+    ASSERT_TRUE(add_standard_forms(db));
+  }
+  void TearDown() override {
+    forget_statement();
+    books::TearDown();
+  }
+
+  static mlDMA post(std::uint16_t on, std::vector<posting_line> lines, int kind = tj::kind::entry) {
+    lines.push_back({0, end_of_postings});
+    const posting_block block{.kind = tj::flags::normal,
+                              .day = on,
+                              .source = static_cast<std::uint16_t>(kind),
+                              .lines = lines.data()};
+    return tj_create(db, dadfil(db, tj::table), &block);
+  }
+
+  static mlDMA form(const char* name) {
+    return index_cursor(db, statement_form::table, statement_form::index::name).is(name).first();
+  }
+  // A form of lines "accounts|description|letters|formula" and columns "heading|letters|period|formula".
+  static mlDMA make_form(const char* options, const std::vector<std::string>& lines,
+                         const std::vector<std::string>& columns) {
+    using text = statement_form::text;
+    record_buffer* r = rcalc(db, dadfil(db, statement_form::table));
+    occ_put_text2(r, text::name, 1,
+                  ("F" + std::to_string(mlfirst(db, dadfil(db, statement_form::table)))).c_str());
+    occ_put_text2(r, text::options, 1, options);
+    const auto put = [&](const std::vector<std::string>& rows, const std::vector<int>& fields) {
+      for (int n = 1; n <= std::ssize(rows); ++n)
+        for (int part = 1; part <= std::ssize(fields); ++part) {
+          char item[100];
+          occ_put_text2(r, fields[part - 1], n,
+                        text_get_token(rows[n - 1].c_str(), '|', part, item, sizeof item - 1));
+        }
+    };
+    put(lines,
+        {text::accounts, text::description, text::line_letters, text::line_formula, text::line_centres});
+    put(columns,
+        {text::heading, text::column_letters, text::period, text::column_formula, text::column_centres});
+    return rcwrtd(db, r);
+  }
+
+  static std::vector<statement_row> rows_of(mlDMA form, std::uint16_t last, const char* of_centres = "") {
+    ask_statement(form, last, of_centres);
+    std::vector<statement_row> rows;
+    if (!fin_1(db, record_ptr(rcred(db, form)).get())) return rows;
+    for (statement_row row; get_famt(&row);)
+      if (row.kind == statement_row::figures) rows.push_back(row);
+    return rows;
+  }
+  static std::string words(const std::vector<statement_row>& rows) {
+    std::string all;
+    for (const statement_row& row : rows) {
+      all += row.caption;
+      for (const double a : row.amounts) all += " " + std::to_string(std::llround(a * 100));
+      all += "\n";
+    }
+    return all;
+  }
+};
+
+// By account, in cents.
+using ledger = std::map<std::string, std::int64_t>;
+ledger ask_hledger(const std::string& file, const std::string& arguments) {
+  ledger found;
+  FILE* out = popen(("hledger -f " + file + " bal --flat -N -O csv " + arguments).c_str(), "r");
+  char line[300];
+  while (std::fgets(line, sizeof line, out)) {
+    std::string account = line, sum = account.substr(account.find(',') + 1);
+    account = account.substr(1, account.find('"', 1) - 1);
+    std::erase_if(sum, [](char c) { return c != '-' && (c < '0' || c > '9'); });
+    if (account != "account") found[account] = std::atoll(sum.c_str()) * (line[0] == '"');
+  }
+  pclose(out);
+  return found;
+}
+
+std::int64_t total(const ledger& l, const std::string& account, const std::string& digits) {
+  std::int64_t sum = 0;
+  for (const auto& [name, cents] : l)
+    if (account.empty()     ? digits.find(name[0]) != digits.npos
+        : account == "1000" ? name < "1500"
+                            : name.starts_with(account + ":"))
+      sum += cents;
+  return sum;
+}
+
+}
+
+TEST_F(statements, equal_those_of_another_ledger_line_by_line_and_balance_on_every_day) {
+  std::mt19937 random(20260101);
+  const auto any = [&](int least, int most) { return std::uniform_int_distribution(least, most)(random); };
+  const std::uint16_t first = day("11152024");
+  accounts.erase("1000");
+  std::vector<std::pair<std::string, mlDMA>> numbers(accounts.begin(), accounts.end()),
+      of(centres.begin(), centres.end());
+  const std::string file = temporary_folder() + "year" + std::to_string(getpid()) + ".journal";
+  std::ofstream text(file);
+  for (int n = 0; n < 1500; ++n) {
+    const auto on = static_cast<std::uint16_t>(first + any(0, 760));
+    std::vector<posting_line> lines;
+    std::string written = iso(on) + " entry\n";
+    std::int64_t rest = 0;
+    for (int left = any(2, 6); left > 0; --left) {
+      const auto& [number, account] = numbers[any(0, static_cast<int>(numbers.size()) - 1)];
+      const std::int64_t cents = left > 1 ? any(-500000, 500000) : -rest;
+      const int centre = number >= "4" ? any(-1, 2) : -1;
+      rest += cents;
+      lines.push_back({cents, account, {centre < 0 ? 0 : of[centre].second}});
+      char sum[40];
+      std::snprintf(sum, sizeof sum, "%s%lld.%02lld", cents < 0 ? "-" : "", std::llabs(cents) / 100,
+                    std::llabs(cents) % 100);
+      written += "  " + number + ":" + (centre < 0 ? "none" : of[centre].first.substr(1)) + "  " + sum + "\n";
+    }
+    const mlDMA at = post(on, lines);
+    ASSERT_TRUE(at);
+    if (n % 10)
+      text << written << "\n";
+    else
+      ASSERT_TRUE(tj_void(db, record_ptr(rcredl(db, at)).get()));
+  }
+  text.close();
+
+  const std::uint16_t last = day("08312026");
+  const std::string year = "-b 2026-01-01 -e 2026-09-01", month = "-b 2026-08-01 -e 2026-09-01";
+  const ledger balance = ask_hledger(file, "-e 2026-09-01"), earlier = ask_hledger(file, "-e 2025-09-01"),
+               this_year = ask_hledger(file, year), this_month = ask_hledger(file, month),
+               before = ask_hledger(file, "-e 2026-01-01"), debits = ask_hledger(file, year + " 'amt:>0'"),
+               credits = ask_hledger(file, year + " 'amt:<0'");
+  ASSERT_GT(balance.size(), 20u);
+  const struct {
+    const char* form;
+    std::vector<const ledger*> columns;
+    std::vector<int> signs;
+    std::map<int, std::string> lines;  // the first digits of their accounts
+  } cases[] = {{"BALANCE SHEET",
+                {&balance, &earlier},
+                {1, 1},
+                {{1, "1"}, {2, "2"}, {4, "3"}, {5, "456"}, {6, "3456"}, {7, "23456"}}},
+               {"INCOME STATEMENT",
+                {&this_month, &this_year},
+                {1, 1},
+                {{2, "4"}, {3, "5"}, {4, "45"}, {5, "6"}, {6, "456"}}},
+               {"TRIAL BALANCE", {&before, &debits, &credits, &balance}, {1, 1, -1, 1}, {{1, "123456"}}}};
+  for (const auto& c : cases) {
+    const std::vector<statement_row> rows = rows_of(form(c.form), last);
+    EXPECT_GE(rows.size(), c.lines.size()) << c.form;
+    for (const statement_row& row : rows) {
+      if (row.flags & row_flag::text_line) continue;
+      const std::string account = text_in(record_ptr(rcred(db, row.record)).get(), gl::text::number);
+      for (std::size_t n = 0; n < c.columns.size(); ++n)
+        EXPECT_EQ(std::llround(row.amounts[n] * 100),
+                  c.signs[n] * total(*c.columns[n], account, c.lines.at(row.form_line)))
+            << c.form << ", " << row.caption << ", column " << n + 1;
+    }
+  }
+
+  for (int n = 0; n < 25; ++n) {
+    const auto on = static_cast<std::uint16_t>(first + any(-5, 800));
+    const std::vector<statement_row> sheet = rows_of(form("BALANCE SHEET"), on),
+                                     trial = rows_of(form("TRIAL BALANCE"), on);
+    std::int64_t assets = 0, others = 0;
+    for (const statement_row& row : sheet) {
+      if (row.form_line == 1) assets = std::llround(row.amounts[0] * 100);
+      if (row.form_line == 7) others = std::llround(row.amounts[0] * 100);
+    }
+    EXPECT_EQ(assets + others, 0) << iso(on);
+    EXPECT_EQ(trial.empty() ? 0 : std::llround(trial.back().amounts[3] * 100), 0) << iso(on);
+  }
+  std::remove(file.c_str());
+}
+
+TEST(formulas_of_statements, keep_their_order_and_tell_where_they_are_wrong) {
+  const auto cell = [](const cell_name& c) {
+    return c.kind == cell_name::in_register ? c.row * 1000 : c.column * 10 + c.row;
+  };
+  const formula::sources cells{
+      [&](const cell_name& c) -> double { return cell(c); },
+      [&](const cell_name& a, const cell_name& b) -> double { return cell(a) + cell(b); }};
+  const struct {
+    const char* text;
+    double value;
+  } good[] = {{"A1-B1*2", 11 - 42},
+              {"(A1-B1)*2", -20},
+              {"-A1+B1", 10},
+              {"+A1", 11},
+              {"A1/0", 0},
+              {"A1 MIN 0", 11},
+              {"-A1 MIN 0", 0},
+              {"B9 MAX 20", 20},
+              {"@SUM(A1..A5)", 26},
+              {"Z1..Z3*2", 8000},
+              {"@ABS(A1-B1)", 10},
+              {"A1 ! less nothing", 11},
+              {"@FORMFEED(1)", 0},
+              {"", 0},
+              {"@NEG(A1)/(2*(1+1))", -2.75},
+              {"1.5*A2", 18}};
+  formula f;
+  for (const auto& g : good) {
+    EXPECT_FALSE(read_formula(g.text, 5, f)) << g.text;
+    EXPECT_EQ(f.value(cells), g.value) << g.text;
+  }
+  const struct {
+    const char* text;
+    int column;
+  } bad[] = {{"A1+", 4}, {"A1 B1", 4},  {"(A1", 4},     {"A1)", 3},   {"@FOO(A1)", 1}, {"F1", 1},
+             {"A", 2},   {"Z1001", 2},  {"Z$", 2},      {"A1..", 5},  {"a1", 1},       {"1.2.3", 1},
+             {"%", 1},   {"A1..Z3", 5}, {"@ABS A1", 6}, {"A1**2", 4}, {"@TAB(", 6}};
+  for (const auto& b : bad) EXPECT_EQ(read_formula(b.text, 5, f).column, b.column) << b.text;
+  EXPECT_TRUE(read_formula(std::string(500, '('), 5, f));
+}
+
+TEST_F(statements, show_what_their_form_asks_for) {
+  const std::uint16_t on = day("03152026");
+  post(on, {{30000, accounts["1010"]},
+            {-10000, accounts["4010"], {centres[".10"]}},
+            {-20000, accounts["4020"], {centres[".20"]}}});
+  post(on, {{5000, accounts["6010"], {centres[".10"]}},
+            {7000, accounts["6010"], {centres[".20"]}},
+            {-12000, accounts["1020"]}});
+  const struct {
+    const char* options;
+    std::vector<std::string> lines, columns;
+    const char* expected;
+  } cases[] = {
+      {"I", {"4*|Revenue|2,J"}, {"Name|1", "Sum|U"}, "4010 -10000\n4020 -20000\nTotal revenue -30000\n"},
+      {"I", {"4*<4020>|Revenue|2,J"}, {"Name|1", "Sum|U"}, "Revenue -10000\n"},  // a single one needs no sum
+      {"I", {"4*|Revenue|4"}, {"Name|1", "Sum|U"}, "Revenue -30000\n"},
+      {"I", {"4*|Revenue|5", "|Half|1|$1/2"}, {"Name|1", "Sum|U"}, "Half -15000\n"},
+      {"I",
+       {"4010 TO 4020|All", "8000 TO 8999|None", "|After|1|$1"},
+       {"Name|1", "Sum|U"},
+       "4010 -10000\n4020 -20000\nTotal all -30000\nAfter -30000\n"},
+      {"I", {"6*|Wages|2||*"}, {"Name|1", "Sum|U"}, ".10 5000\n.20 7000\nWages 12000\n"},
+      {"I", {"4*,6*|By center|4,W||*"}, {"Name|1", "Sum|U"}, ".10 -5000\n.20 -13000\nBy center -18000\n"},
+      {"I",
+       {"4*|Revenue|4"},
+       {"Name|1", "Store|U||| .10", "All|U", "Share|||B$/C$*100"},
+       "Revenue -10000 -30000 3333\n"},
+      {"I", {"*|All|4"}, {"Name|1", "Debits|U,Y", "Credits|U,Z"}, "All 42000 -42000\n"},
+      {"", {"3010|Stock"}, {"Name|1", "Sum|U"}, "Stock 0\n"},
+  };
+  for (const auto& c : cases)
+    EXPECT_EQ(words(rows_of(make_form(c.options, c.lines, c.columns), day("12312026"))), c.expected)
+        << c.lines[0];
+  EXPECT_EQ(words(rows_of(make_form("I", {"6*|Wages|2"}, {"Name|1", "Sum|U"}), day("12312026"), "20")),
+            "Wages 7000\n");
+}
+
+TEST_F(statements, count_invoices_on_the_cash_basis_as_far_as_they_were_paid) {
+  const auto sold = post(day("01102026"),
+                         {{107000, accounts["1100"]}, {-100000, accounts["4010"]}, {-7000, accounts["2010"]}},
+                         tj::kind::sales_invoice);
+  const mlDMA invoice = add(nv::table, {"1001"});
+  const mlDMA paid =
+      post(day("02202026"), {{26750, accounts["1010"]}, {-26750, accounts["1100"]}}, tj::kind::receipt);
+  const mlDMA receipt = add(cr::table, {"1"});
+  edit(invoice, [&](record_buffer* r) {
+    occ_put_value(r, nv::value::journal, 1, sold);
+    occ_put_value(r, nv::value::receipts, 1, receipt);
+    occ_put_text2(r, nv::text::account_posting, 1, "1");
+  });
+  edit(receipt, [&](record_buffer* r) {
+    occ_put_value(r, cr::value::journal, 1, paid);
+    occ_put_value(r, cr::value::paid, 1, invoice);
+    occ_put_text2(r, cr::text::line_posting, 1, "2");
+  });
+  edit(sold, [&](record_buffer* r) { occ_put_value(r, tj::value::document, 1, invoice); });
+  edit(paid, [&](record_buffer* r) { occ_put_value(r, tj::value::document, 1, receipt); });
+  const mlDMA form = make_form("I,%", {"*|All"}, {"Name|1", "Month|U|M", "Year|U|Y", "Balance|V|Y"});
+  EXPECT_EQ(words(rows_of(form, day("01312026"))), "");
+  EXPECT_EQ(words(rows_of(form, day("02282026"))),
+            "1010 26750 26750 26750\n2010 -1750 -1750 -1750\n4010 -25000 -25000 -25000\n");
+  EXPECT_EQ(words(rows_of(form, day("03312026"))),
+            "1010 0 26750 26750\n2010 0 -1750 -1750\n4010 0 -25000 -25000\n");
+}
+
+TEST_F(statements, take_of_a_budget_what_lies_in_their_days) {
+  const mlDMA plan = add(schedule::table, {"PLAN", "04012026", "04302026", "100", "1000"});
+  edit(accounts["6010"], [&](record_buffer* r) {
+    occ_put_text2(r, gl::text::schedule_from, 1, "04012026");
+    occ_put_text2(r, gl::text::schedule_to, 1, "04302026");
+    occ_put_value(r, gl::value::schedule, 1, plan);
+  });
+  const mlDMA form = make_form("I", {"6*|Expenses|2"}, {"Name|1", "Month|5|M", "Year|5|Y"});
+  EXPECT_EQ(words(rows_of(form, day("04102026"))), "Expenses 30000 30000\n");  // a third of 900.00
+  EXPECT_EQ(words(rows_of(form, day("05312026"))), "Expenses 0 90000\n");
+}
+
+TEST_F(statements, add_several_companies_up) {
+  const std::string other = temporary_folder() + "other" + std::to_string(getpid()) + ".dat";
+  disk_remove(other.c_str());
+  ASSERT_TRUE(new_company(other.c_str(), "Other"));
+  const int second = kelopen(other.c_str());
+  const auto write = [&](const char* table, const std::vector<const char*>& texts,
+                         const std::function<void(record_buffer*)>& rest) {
+    record_buffer* r = rcalc(second, dadfil(second, table));
+    for (std::size_t n = 0; n < texts.size(); ++n) occ_put_text(r, static_cast<int>(n) + 1, 1, texts[n]);
+    rest(r);
+    return rcwrtd(second, r);
+  };
+  const mlDMA sales = write(gl::table, {"4010", "Their sales"}, [](record_buffer*) {}),
+              cash = write(gl::table, {"1005", "Their cash"}, [](record_buffer*) {});
+  write(tj::table,
+        {"-500\xFF"
+         "500"},
+        [&](record_buffer* r) {
+          occ_put_value(r, tj::value::account, 1, sales);
+          occ_put_value(r, tj::value::account, 2, cash);
+          put_fixed_int(r, tj::fixed::date, day("03012026"));
+          put_fixed_int(r, tj::fixed::kind, tj::kind::entry);
+        });
+  post(day("03012026"), {{30000, accounts["1010"]}, {-30000, accounts["4010"]}});
+  const mlDMA form = make_form("I", {"4*|Sales|2", "1000 TO 1999|Cash|2"}, {"Name|1", "Sum|U"});
+  const auto rows = [&] {
+    ask_statement(form, day("12312026"), "");
+    statement_asked().companies = {{.name = "(THIS COMPANY)"}, {.name = other}};
+    std::vector<statement_row> all;
+    if (fin_1(db, record_ptr(rcred(db, form)).get()))
+      for (statement_row row; get_famt(&row);)
+        if (row.kind == statement_row::figures) all.push_back(row);
+    return words(all);
+  };
+  const auto add_user = [&](const char* name) {
+    write(users::table, {}, [name](record_buffer* r) {
+      occ_put_text2(r, users::text::name, 1, name);
+      occ_put_text2(r, users::text::password, 1, "a hash");
+      put_number_in(r, users::text::areas, 1, area::administrator);
+    });
+  };
+  text_copy_max(get_global_record()->user_name, "ANNA", 30);
+  add_user("BEN");
+  EXPECT_EQ(rows(), "");
+  EXPECT_NE(shown_texts().find("You don't have the right"), std::string::npos);
+  add_user("ANNA");
+  EXPECT_EQ(rows(),
+            "4010, Test -30000\nTheir sales, Other -500\nTotal sales -30500\n"
+            "1010, Test 30000\nTheir cash, Other 500\nTotal cash 30500\n");
+  kelclose(second);
+  disk_remove(other.c_str());
+}
+
+// Whatever a user types into a form or a formula.
+TEST_F(statements, end_whatever_their_form_says) {
+  std::mt19937 random(7);
+  const auto any = [&](int below) { return static_cast<int>(random() % static_cast<unsigned>(below)); };
+  const auto text = [&](const char* letters, int most) {
+    std::string made;
+    for (int left = any(most + 1); left > 0; --left)
+      made += letters[any(static_cast<int>(std::strlen(letters)))];
+    return made;
+  };
+  const auto one = [&](std::initializer_list<const char*> all) {
+    return std::string(all.begin()[any(static_cast<int>(all.size()))]);
+  };
+  for (const char* part : {"6010", "6020"})
+    edit(accounts[part], [&](record_buffer* r) { occ_put_value(r, gl::value::parent, 1, accounts["5010"]); });
+  edit(accounts["5010"], [&](record_buffer* r) { occ_put_value(r, gl::value::parent, 1, accounts["4010"]); });
+  for (const auto& [number, account] : accounts)
+    if (number != "1000")
+      post(day("03012026"), {{100, account, {centres[one({".10", ".20"})]}}, {-100, accounts["3010"]}});
+
+  formula f;
+  const formula::sources nothing{[](const cell_name&) { return 0.0; },
+                                 [](const cell_name&, const cell_name&) { return 0.0; }};
+  for (int n = 0; n < 20000; ++n) {
+    read_formula(text("AZ$@19.()+-*/ MINXABSU!,%", 80), 5, f);
+    EXPECT_TRUE(std::isfinite(f.value(nothing)));
+  }
+
+  for (int n = 0; n < 400; ++n) {
+    std::vector<std::string> lines, columns = {"Name|1"};
+    for (int left = 1 + any(6); left > 0; --left)
+      lines.push_back(
+          one({"", "*", "4*", "1010", "5010,6*", "1000 TO 4999", "6*<6020>", "9*", "<", "1*,1*"}) + "|" +
+          one({"", "Words", "Total words"}) + "|" + text("0123456789ABCDEFGHIJNSTUVWXY@,", 5) + "|" +
+          one({"", "", "$1+$2", "A1..C9", "!", "1/0"}) + "|" + one({"", "", "*", ".10"}));
+    for (int left = any(4); left > 0; --left)
+      columns.push_back("Sum|" + text("UVYZIJM5,", 3) + "|" + one({"", "M", "LY"}) + "|" +
+                        one({"", "", "B$*2", "C2"}) + "|" + one({"", ".20"}));
+    const auto rows = rows_of(make_form(text("IL%&O,", 3).c_str(), lines, columns), day("03312026"));
+    ASSERT_LT(rows.size(), 500u) << lines[0];
+    shown_texts();
+  }
+}
