@@ -78,8 +78,6 @@ std::string upper(std::string text) {
   return text;
 }
 
-std::string trimmed(std::string text) { return text_trim(text.data()); }
-
 std::string behind(const std::string& text, char c) {
   const std::size_t at = text.find(c);
   return at == std::string::npos ? "" : text.substr(at + 1);

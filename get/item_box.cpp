@@ -58,7 +58,7 @@ std::string heading(const record_buffer* item, const marks& of) {
 // `place` is a command that tells where it stands.
 std::string quantity_at(const std::string& place, amount quantity) {
   std::string digits = pictured("###,###,###^####", std::abs(quantity));
-  digits = text_trim(num_text_trim_zeros(digits.data()));
+  digits = trimmed(num_text_trim_zeros(digits.data()));
   if (!quantity) digits = "0";
   return quantity < 0 ? "{{" + place + ",c=ired}}<" + digits + "{{}}>{{c=}}" : "{{" + place + "}}" + digits;
 }

@@ -34,11 +34,6 @@ struct failure {
 };
 [[noreturn]] void fail(const std::string& why) { throw failure{why}; }
 
-std::string trimmed(const std::string& text) {
-  const std::size_t from = text.find_first_not_of(" \t\r");
-  return from == std::string::npos ? "" : text.substr(from, text.find_last_not_of(" \t\r") + 1 - from);
-}
-
 std::vector<std::string> parted(const std::string& text, const std::string& by) {
   std::vector<std::string> parts;
   for (std::size_t at = 0; at <= text.size();) {
@@ -499,7 +494,11 @@ bool start_script(const char* file) {
   std::ifstream in(file);
   if (!in) return std::printf("%s can't be read.\n", file), false;
   script_name = file;
-  for (std::string line; std::getline(in, line);) steps.push_back(line);
+  for (std::string line; std::getline(in, line);) {
+    std::replace(line.begin(), line.end(), '\t', ' ');
+    if (line.ends_with('\r')) line.pop_back();
+    steps.push_back(line);
+  }
   return start_thread("script", play, nullptr);
 }
 

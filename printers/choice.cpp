@@ -21,8 +21,6 @@ const printer_row* row_of(const printer_rows& rows, int key) {
   return first_row(rows, [key](const printer_row& r) { return r.key == key; });
 }
 
-std::string trimmed(std::string text) { return text_trim(text.data()); }
-
 // "type=2" asks for a printer that is defined for a kind of form. 0: the name doesn't.
 std::uint32_t type_asked(const char* name) {
   constexpr std::uint32_t types[] = {0,        0,        0x8000,   0x10000,   0x20000, 0x80000,   0x100000,

@@ -82,9 +82,8 @@ void measure_page(const PWS* task, printers_block& block) {
 
 // "Tray 2[[3]]": the number was for printers that have no names for their trays.
 std::string tray_of(const char* bin) {
-  std::string name = bin;
-  name.resize(std::min(name.size(), name.find("[[")));
-  return text_trim(name.data());
+  const std::string name = bin;
+  return trimmed(name.substr(0, name.find("[[")));
 }
 
 printer_settings settings_of(const printers_block& block) {

@@ -35,7 +35,7 @@ struct destination {
 
 // Behind a comma the destination goes on. But names hold commas too: only a letter of its own counts.
 bool goes_on(std::string_view rest) {
-  const std::string_view letter = trimmed(rest.substr(0, rest.find(';')));
+  const std::string_view letter = without_outer_blanks(rest.substr(0, rest.find(';')));
   return letter.size() == 1 && std::strchr("PSFXWEAD", upper_case[letter[0]]);
 }
 
@@ -44,12 +44,12 @@ destination read_destination(std::string text) {
   for (std::size_t at; (at = text.find(';')) != std::string::npos;) {
     const std::string_view before = without_trailing_blanks(std::string_view(text).substr(0, at));
     const bool for_printer = !before.empty() && upper_case[before.back()] == 'P';
-    const std::string part(trimmed(std::string_view(text).substr(at + 1)));
+    const std::string part(without_outer_blanks(std::string_view(text).substr(at + 1)));
     const std::size_t comma = part.find(',');
     const bool more = comma != std::string::npos && goes_on(std::string_view(part).substr(comma + 1));
     (for_printer ? d.printer : d.file) = more && !for_printer ? part.substr(0, comma) : part;
     text.replace(before.size(), std::string::npos,
-                 more ? trimmed(std::string_view(part).substr(comma + 1)) : "");
+                 more ? without_outer_blanks(std::string_view(part).substr(comma + 1)) : "");
   }
   for (const char c : text.substr(0, 2)) d.letters += static_cast<char>(upper_case[c]);
   return d;

@@ -31,7 +31,7 @@ enum { name = 3, opens_file, as_csv, status, answer = 8 };
 
 std::string text_of(record_handle r, int field) {
   const char* text = occ_text(r, field, 1);
-  return std::string(trimmed({text, static_cast<std::size_t>(text_length(text))}));
+  return std::string(without_outer_blanks({text, static_cast<std::size_t>(text_length(text))}));
 }
 
 // Names -----------------------------------------------------------------------------------------------------

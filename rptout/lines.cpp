@@ -139,7 +139,7 @@ void lay_statement(report_area& area, const print_statement& s, std::string text
   drop_control_items(text);
   if (s.fixed_length > 0 && std::ssize(text) > s.fixed_length) text.resize(s.fixed_length);
   if (centred) {
-    text = std::string(trimmed(text));
+    text = std::string(without_outer_blanks(text));
     column = std::max(state.centre_col - shown_length(text) / 2, 0);
   }
 

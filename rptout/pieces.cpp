@@ -10,7 +10,7 @@ std::string_view without_trailing_blanks(std::string_view text) {
   return text.substr(0, text.find_last_not_of(' ') + 1);
 }
 
-std::string_view trimmed(std::string_view text) {
+std::string_view without_outer_blanks(std::string_view text) {
   text = without_trailing_blanks(text);
   return text.substr(std::min(text.find_first_not_of(' '), text.size()));
 }
@@ -56,7 +56,7 @@ command next_command(std::string_view& block) {
   std::size_t end = block.find(',');
   if (const std::size_t bracket = block.find('('); bracket < end)
     end = block.find(',', block.find(')', bracket));
-  std::string_view item = trimmed(block.substr(0, end));
+  std::string_view item = without_outer_blanks(block.substr(0, end));
   block.remove_prefix(end == npos ? block.size() : end + 1);
   command c;
   for (; !item.empty() && upper_case[item[0]] >= 'A' && upper_case[item[0]] <= 'Z'; item.remove_prefix(1))
@@ -172,7 +172,7 @@ std::vector<std::string_view> stretches_of(std::string_view line) {
           all.push_back(line.substr(at, 0));
         all.back() = {all.back().data(), all.back().size() + 1};
       });
-  for (std::string_view& stretch : all) stretch = trimmed(stretch);
+  for (std::string_view& stretch : all) stretch = without_outer_blanks(stretch);
   std::erase(all, "");
   return all;
 }
@@ -239,7 +239,7 @@ void put_plain(std::string& line, const placed_text& piece, std::size_t width, b
   text = without_trailing_blanks(text);
   if (text.empty() || at >= width) return;
   at += text.find_first_not_of(' ');
-  text = trimmed(text);
+  text = without_outer_blanks(text);
   const bool figure = !fixed_length && (piece.how == placing::ends || piece.how == placing::point);
   if (figure && at && at <= line.size() && line[at - 1] != ' ') ++at;
   if (line.find_first_not_of(' ', at) < at + text.size()) at = without_trailing_blanks(line).size() + 1;

@@ -47,4 +47,4 @@ std::vector<placed_text> place_pieces(std::vector<text_piece>, const character_g
 void put_plain(std::string& line, const placed_text&, std::size_t width, bool fixed_length);
 
 std::string_view without_trailing_blanks(std::string_view);
-std::string_view trimmed(std::string_view);
+std::string_view without_outer_blanks(std::string_view);

@@ -174,12 +174,12 @@ void correct_text_at(preview& p, int x, int y) {
 
 std::vector<int> pages_named(std::string_view list, int page_count) {
   const auto number = [](std::string_view text, int otherwise) {
-    text = trimmed(text);
+    text = without_outer_blanks(text);
     int value = text.empty() ? otherwise : 0;
     const bool huge = std::from_chars(text.begin(), text.end(), value).ec == std::errc::result_out_of_range;
     return huge ? INT32_MAX : value;
   };
-  if (in_capitals(std::string(trimmed(list))) == "(ALL)") list = "1-";
+  if (in_capitals(std::string(without_outer_blanks(list))) == "(ALL)") list = "1-";
   std::vector<int> pages;
   while (!list.empty()) {
     const std::string_view item = list.substr(0, list.find(','));

@@ -59,7 +59,7 @@ struct cell {
 std::vector<cell> cells_of(std::string_view line, const page_look& look) {
   std::vector<cell> cells;
   for (const placed_text& piece : place_pieces(pieces_of(line), grid_of(look), 0, 0)) {
-    const std::string_view text = trimmed(piece.text);
+    const std::string_view text = without_outer_blanks(piece.text);
     if (text.empty()) continue;
     const int from = piece.column + static_cast<int>(text.data() - piece.text.data());
     cells.push_back({std::string(text), {from, from + static_cast<int>(text.size())}, piece.how});

@@ -57,7 +57,8 @@ void for_cells(sheet& s, const std::string& line, const Use& use) {
     const int position =
         (relative ? behind : 0) + (s.grid.of_characters ? piece.at / 100 : s.grid.column_at(piece.at));
     behind = position + (kind == left ? static_cast<int>(piece.text.size()) : 0);
-    const std::string_view text = kind == left ? without_trailing_blanks(piece.text) : trimmed(piece.text);
+    const std::string_view text =
+        kind == left ? without_trailing_blanks(piece.text) : without_outer_blanks(piece.text);
     if (text.empty()) continue;
     const auto away = [&](const column& c) { return std::abs(c.position - position); };
     auto found =
@@ -70,7 +71,8 @@ void for_cells(sheet& s, const std::string& line, const Use& use) {
 }
 
 void widen(column& c, const std::string& text, int limit) {
-  const int needed = is_date(trimmed(text)) ? date_width : std::min<int>(text.size() + 1, widest_grown);
+  const int needed =
+      is_date(without_outer_blanks(text)) ? date_width : std::min<int>(text.size() + 1, widest_grown);
   c.width = std::max({c.width, needed, std::min(limit, widest_told)});
 }
 
@@ -113,7 +115,7 @@ bool is_amount(const std::string& text) {
 }
 
 lxw_error write_cell(sheet& s, lxw_row_t row, lxw_col_t place, cell_kind kind, std::string text) {
-  if (const std::string date(trimmed(text)); is_date(date)) {
+  if (const std::string date(without_outer_blanks(text)); is_date(date)) {
     if (const int day = date_text_to_day(date.c_str()))
       return worksheet_write_number(s.cells, row, place, day, s.formats.dates[kind]);
     if (date.find_first_not_of(" /0") == std::string::npos) return LXW_NO_ERROR;

@@ -37,9 +37,9 @@ std::string command_before(std::string text) {
 // Takes what stands before the first comma off the text.
 std::string next_part(std::string& text) {
   const std::size_t comma = std::min(text.find(','), text.size());
-  std::string part = text.substr(0, comma);
+  const std::string part = trimmed(text.substr(0, comma));
   text.erase(0, comma + 1);
-  return text_trim(part.data());
+  return part;
 }
 
 std::uint64_t next_number(std::string& text) { return std::strtoull(next_part(text).c_str(), nullptr, 10); }

@@ -45,8 +45,7 @@ std::vector<std::string> parted(std::string_view text, char by) {
   std::vector<std::string> parts;
   for (std::size_t at = 0; at <= text.size();) {
     const std::size_t end = std::min(text.find(by, at), text.size());
-    std::string part(text.substr(at, end - at));
-    parts.push_back(text_trim(part.data()));
+    parts.push_back(trimmed(std::string(text.substr(at, end - at))));
     at = end + 1;
   }
   return parts;

@@ -7,6 +7,7 @@
 #include "record/record.h"
 #include "rightskit/rightskit.h"
 #include "tables/gl.h"
+#include "textops/textops.h"
 
 namespace {
 
@@ -111,10 +112,7 @@ extern "C" [[gnu::visibility("default")]] const module_table* module_exports() {
 
 bool is_administrator() { return user_has_right(area::administrator, 0, may::special); }
 
-std::string trimmed_text(field f, int line) {
-  std::string text = f.text(line);
-  return text_trim(text.data());
-}
+std::string trimmed_text(field f, int line) { return trimmed(f.text(line)); }
 
 int lines_of(std::initializer_list<const char*> labels) {
   int most = 0;

@@ -12,11 +12,11 @@ struct PWS;
 
 // A box that waits until the user has closed it. Never call it, or ask, while a table's lock is held.
 namespace alert {
-constexpr std::uint32_t plain = 0, error = 4, fault = 0x30;  // the last looks like a warning
-constexpr std::uint32_t in_passing = 2;     // doesn't wait; together with in_log it is only logged
-constexpr std::uint32_t stops_keys = 0x40;  // what was typed ahead, or by a program, is dropped
-constexpr std::uint32_t once_here =
-    0x4004;  // not again while the cursor stays and its field has the same text
+constexpr std::uint32_t plain = 0, warning = 0x30, error = 4;  // the last two are orange and red
+constexpr std::uint32_t stops_keys = 0x40;             // what was typed ahead, or by a program, is dropped
+constexpr std::uint32_t refusal = error | stops_keys;  // what the user wants can't be done
+constexpr std::uint32_t once_here = 0x4000 | error;    // not again while the cursor and its text stay
+constexpr std::uint32_t in_passing = 2;                // doesn't wait; together with in_log it is only logged
 constexpr std::uint32_t in_log = 0x800000;  // also for a quiet task, and with the calls that led there
 }
 int show_alert(std::uint32_t flags, const char* text);
@@ -30,8 +30,9 @@ struct held_alerts {
   held_alerts* const outer;
 };
 
-// The flags of all that follows. Other bits do nothing.
+// The flags of all that follows.
 namespace message {
+constexpr std::uint32_t plain = 0;
 constexpr std::uint32_t error = 0x10;           // red, and rings
 constexpr std::uint32_t caution = 0x20;         // orange; Enter answers No
 constexpr std::uint32_t important = 0x1000000;  // rings; even a quiet task asks

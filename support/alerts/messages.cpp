@@ -153,7 +153,7 @@ static bool was_told_here(const std::string& lines) {
 
 static box_text in_alert_box(std::uint32_t flags, const std::string& lines) {
   const std::uint32_t look = (flags & 7) == alert::error ? message::error
-                             : flags & alert::fault      ? message::caution
+                             : flags & alert::warning    ? message::caution
                                                          : 0;
   return in_box(look, lines);
 }

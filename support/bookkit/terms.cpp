@@ -25,12 +25,6 @@ constexpr struct {
     {"LAYAWAY", terms_flag::layaway, terms_flag::layaway},
 };
 
-std::string trimmed(std::string text) {
-  text.erase(0, text.find_first_not_of(' '));
-  text.resize(text.find_last_not_of(' ') + 1);
-  return text;
-}
-
 bool is_made_of(const std::string& text, const char* characters, std::size_t longest) {
   return !text.empty() && text.size() <= longest && text.find_first_not_of(characters) == std::string::npos;
 }

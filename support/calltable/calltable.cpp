@@ -20,12 +20,6 @@ struct call {
   std::string text;
 };
 
-std::string trimmed(std::string text) {
-  text.erase(0, std::min(text.find_first_not_of(' '), text.size()));
-  text.erase(text.find_last_not_of(' ') + 1);
-  return text;
-}
-
 bool same(const std::string& a, const char* b) { return !text_compare_nocase(a.c_str(), b); }
 bool begins(const std::string& text, const char* with) {
   return same(text.substr(0, std::strlen(with)), with);

@@ -31,10 +31,7 @@ static std::string value_in(const record_buffer* r, int field, const char* keywo
   for (const char* line = r && length ? occ_text(r, field, 1) : nullptr; line; line = list_next(line)) {
     if (!is_keyword(line, keyword, length)) continue;
     const char* value = line + length + 1;
-    std::string found(value, std::strcspn(value, "\xFF"));
-    found.erase(0, found.find_first_not_of(' '));
-    found.resize(found.find_last_not_of(' ') + 1);
-    return found;
+    return trimmed({value, std::strcspn(value, "\xFF")});
   }
   return {};
 }

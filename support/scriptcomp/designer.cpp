@@ -74,9 +74,9 @@ void script_reset(int what) {
 int script_item_number(int database, const char* reference) {
   std::string words = in_capitals({reference, static_cast<std::size_t>(text_length(reference))});
   std::erase(words, '$');
-  words = text_trim(words.data());
+  words = trimmed(words);
   const std::size_t blank = words.find(' '), of = words.rfind(" OF ");
   if (of == std::string::npos || blank >= of) return 0;
-  std::string name = words.substr(blank, of - blank), owner = words.substr(of + 4);
-  return find_item(database, words.substr(0, blank), text_trim(name.data()), text_trim(owner.data()));
+  return find_item(database, words.substr(0, blank), trimmed(words.substr(blank, of - blank)),
+                   trimmed(words.substr(of + 4)));
 }

@@ -1,4 +1,4 @@
-// Texts, numbers as texts, dates, times and comma lists. No state, no messages, no allocation.
+// Texts, numbers as texts, dates, times and comma lists. No state, no messages.
 //
 // A text ends at its NUL. An item also ends at the first 0xFF, so the address of one item inside a field can
 // be passed as it is. Functions work on one item unless their line says "list"; when they change an item in
@@ -35,6 +35,7 @@ char* text_fit(const char* text, int width, char* out, int max);  // cut or padd
 char* text_trim(char* text);
 char* text_trim_left(char* text);
 char* text_trim_right(char* text);
+std::string trimmed(std::string text);  // text_trim for a text that is to stay
 
 // Comparing. `n`: only so many characters; they agree when the key begins with what was typed.
 int text_compare(const char* a, const char* b);

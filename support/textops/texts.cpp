@@ -117,6 +117,7 @@ char* text_trim_left(char* text) {
 }
 
 char* text_trim(char* text) { return text_trim_left(text_trim_right(text)); }
+std::string trimmed(std::string text) { return text_trim(text.data()); }
 
 // Searching
 
