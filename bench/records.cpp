@@ -86,7 +86,7 @@ struct ours : peer {
   }
   bool find(const char* code) override {
     std::uint8_t key[most_key_bytes + 8] = {};
-    put_key_text(reinterpret_cast<char*>(key), by_code, 1, code);
+    put_key_text(key, by_code, 1, code);
     record_ptr r(rcred(db, ixexac(db, by_code, key)));
     return r && *occ_text(r.get(), 2, 1) && *occ_text(r.get(), 6, 1);
   }

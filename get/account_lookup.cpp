@@ -158,7 +158,7 @@ void account_search::find_open_job() {
     failed = true;
   } else if (!(flags & account_look_up::closed_jobs) &&
              fixed_int(r.get(), job::fixed::flags) & (job::flags::voided | job::flags::closed)) {
-    show_alert(say::refusal, ("Job " + job_text + " is closed. Select a different job").c_str());
+    show_alert(alert::refusal, ("Job " + job_text + " is closed. Select a different job").c_str());
   } else {
     return;
   }
@@ -213,19 +213,19 @@ bool account_search::breaks_rule() const {
   if (flags & look_up::no_rules) return false;
   if (!found.account)
     return found.centres[0] && !(flags & account_look_up::centre_alone) &&
-           refuse(say::remark, "Profit center may not be used alone");
+           refuse(alert::plain, "Profit center may not be used alone");
   if (std::ranges::count(found.centres, 0u) < most_centres)
     return !allows_one_of(found.account, found.centres) &&
-           refuse(say::remark, "Profit center may not be used with this account");
+           refuse(alert::plain, "Profit center may not be used with this account");
   const std::uint32_t own = block().account_flags;
-  if (own & gl::flags::centre_required) return refuse(say::refusal, "Profit/cost center required");
-  return own & not_postable && refuse(say::refusal, "This account is non-postable");
+  if (own & gl::flags::centre_required) return refuse(alert::refusal, "Profit/cost center required");
+  return own & not_postable && refuse(alert::refusal, "This account is non-postable");
 }
 
 void show_box(const PWS* task, std::uint32_t flags, const composite_account& account) {
   if (flags & look_up::no_box || task->has(flag::driven)) return;
   if (const std::string text = with_backslashes(account_box_text(account)); !text.empty())
-    show_message(flags | say::information, text.c_str(), 0, 0, "", "");
+    show_message(flags | message::about_record, text.c_str(), 0, 0, "", "");
 }
 
 void account_selection(std::uint32_t flags) {

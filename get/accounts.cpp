@@ -33,18 +33,17 @@ char* stored_text(composite_account& account, char* out) {
 }
 
 std::string centres_text(composite_account& account) {
-  constexpr std::uint32_t of_the_records = 0x2000000;
   std::string text;
   for (mlDMA* centre = account.centres; centre != std::end(account.centres); ++centre) {
     const record_ptr r = read(T_GL, *centre);
     if (!r) {
       if (*centre && centre == account.centres)
-        show_alert(say::refusal, "A GL account in this record references an invalid profit center.");
+        show_alert(alert::refusal, "A GL account in this record references an invalid profit center.");
       std::fill(centre, std::end(account.centres), 0);
       break;
     }
     text += text_in(r, gl::text::number);
-    if (!is_centre(r)) show_alert(of_the_records, "GL can't be used as a profit center.");
+    if (!is_centre(r)) show_alert(alert::plain, "GL can't be used as a profit center.");
   }
   return text;
 }

@@ -40,7 +40,7 @@ std::string number_of(table_slot table, mlDMA address) { return text_in(read(tab
 mlDMA find_exact(table_slot table, int index, const std::string& text) {
   const index_handle handle = index_in(table, index);
   std::uint8_t key[most_key_bytes + 8] = {}, wanted[sizeof key];
-  if (!handle || !put_key_text(reinterpret_cast<char*>(key), handle, 1, text.c_str())) return 0;
+  if (!handle || !put_key_text(key, handle, 1, text.c_str())) return 0;
   std::memcpy(wanted, key, sizeof key);
   const mlDMA found = ixbest(current_database(), handle, key);
   return std::memcmp(key, wanted, key_bytes(index_of(handle).segments[0])) ? 0 : found;
@@ -181,8 +181,7 @@ bool may_ask_to_add(const PWS* task) {
 }
 
 bool wants_to_add(std::uint32_t flags, const char* question) {
-  constexpr std::uint32_t doubtful = 0x420;
-  return ask_yes_no((flags & ~look_up::no_box) | doubtful, question) == 1;
+  return ask_yes_no((flags & ~look_up::no_box) | message::caution, question) == 1;
 }
 
 // The numbers of the document filed last are this screen's; the other one would leave its own there.

@@ -86,9 +86,4 @@ namespace opened_for {
 constexpr std::uint64_t adding = 2, showing = 4;  // global_handover
 }
 
-// Message flags
-namespace say {
-constexpr std::uint32_t refusal = 0x44, remark = 0x800, information = message::about_record;
-}
-
 }

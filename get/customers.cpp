@@ -56,7 +56,7 @@ void FindPrepayReceipts(PWS* task, mlDMA customer) {
   });
   if (numbers.empty()) return;
   numbers.resize(numbers.rfind(", ", longest));
-  show_alert(say::refusal, ("Customer has prepayments on receipt(s) " + numbers).c_str());
+  show_alert(alert::refusal, ("Customer has prepayments on receipt(s) " + numbers).c_str());
 }
 
 static void put_address(record_ref list, int row, const record_buffer* name) {

@@ -81,7 +81,7 @@ target name_target(int kind, mlDMA name) {
 mlDMA by_partners_number(table_slot table, int index, const std::string& text) {
   const index_handle numbers = index_in(table, index);
   std::uint8_t key[most_key_bytes + 8] = {}, wanted[sizeof key];
-  if (!numbers || !put_key_text(reinterpret_cast<char*>(key), numbers, 1, text.c_str())) return 0;
+  if (!numbers || !put_key_text(key, numbers, 1, text.c_str())) return 0;
   std::memcpy(wanted, key, sizeof key);
   for (int step = 0;; step = 1) {
     const mlDMA at = ixstep(current_database(), numbers, key, step);

@@ -376,7 +376,7 @@ bool entry_pick_list(std::uint32_t flags, mlDMA item, marks& of, amount& quantit
   of = groups[row - 1].of;
   if (groups[row - 1].quantity < quantity) {
     quantity = groups[row - 1].quantity;
-    show_alert(say::refusal, "Insufficient quantity");
+    show_alert(alert::refusal, "Insufficient quantity");
   }
   return true;
 }

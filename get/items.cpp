@@ -155,7 +155,7 @@ mlDMA text_search::find_direct(const std::string& text) {
                            : foreign == is::lot      ? "Lot number"
                            : foreign == is::location ? "Location number"
                                                      : "Serial/Lot/Location number";
-  show_alert(say::refusal, (kind + " inventory doesn't match line inventory.").c_str());
+  show_alert(alert::refusal, (kind + " inventory doesn't match line inventory.").c_str());
   return 0;
 }
 
@@ -212,12 +212,12 @@ void item_search::check_mark(mlDMA mark) {
   if (!item) item = own_item;
   if (!item) {
     if (!(flags & (item_look_up::mark_alone | look_up::no_rules)))
-      refuse(say::remark, "Auxiliary record may not be used alone");
+      refuse(alert::plain, "Auxiliary record may not be used alone");
   } else if (!belongs_to(r.get(), item) && !(flags & item_look_up::mark_alone)) {
-    refuse(say::refusal,
+    refuse(alert::refusal,
            "Wrong serial record. This serial number\nbelongs to item " + number_of(T_ITEM, own_item));
   } else if (own_item && own_item != item && !(flags & look_up::no_rules)) {
-    show_alert(say::remark, "Auxiliary record may not be used with this item");
+    show_alert(alert::plain, "Auxiliary record may not be used with this item");
   }
 }
 
@@ -252,7 +252,7 @@ void item_search::find_parts(mlDMA callers_item) {
   for (const std::string& text : texts) find_mark(cut(text, 29), callers_item);
   if (found_marks.empty() && !(flags & look_up::no_rules) &&
       fixed_int(read(T_ITEM, item).get(), inventory::fixed::flags) & inventory::flags::mark_required)
-    refuse(say::refusal, "Auxiliary record required");
+    refuse(alert::refusal, "Auxiliary record required");
 }
 
 marks item_search::sorted_marks() const {
@@ -292,13 +292,12 @@ bool leaves_item_field(const PWS* task) {
 
 void show_box(const PWS* task, std::uint32_t flags, mlDMA item, const marks& of) {
   if (flags & look_up::no_box || task->has(flag::driven) || is_closing(task) || (!item && !of.any())) return;
-  constexpr std::uint32_t placed = 0x100000;
   constexpr int top_row = 1, right_column = 100;
   const bool aside = task->has(flag::info_box_aside);
   const std::string text = with_backslashes(item_box_text(item, of, flags & item_look_up::price_breaks));
   flags &= ~(item_look_up::no_unlisted_1 | item_look_up::no_unlisted_2);
-  show_message(flags | say::information | (aside ? placed : 0), text.c_str(), aside ? top_row : 0,
-               aside ? right_column : 0, "", "");
+  show_message(flags | message::about_record, text.c_str(), aside ? top_row : 0, aside ? right_column : 0, "",
+               "");
 }
 
 }

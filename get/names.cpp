@@ -223,14 +223,13 @@ void name_search::show_box() const {
       name_box_text(found.get(), trades ? asked_kind : name_kind::any, state.employee_box, &has_notes));
   const int box_kind = trades ? asked_kind : state.employee_box ? name_kind::employee : name_kind::any;
   if (!has_notes || state.report_selection || !setting_begins(kinds[box_kind].wait_setting, 'Y', -1)) {
-    show_message(flags | say::information, text.c_str(), 0, 0, "", "");
+    show_message(flags | message::about_record, text.c_str(), 0, 0, "", "");
     return;
   }
-  constexpr std::uint32_t waits = 0x4000E00;
   const std::uint16_t event = task->reqevent;
   const std::string question = text + line_break + "Press {Y} to continue.*";
   for (char answer[2] = ""; *answer != 'Y';) {
-    ask_text(flags | waits, question.c_str(), 0, 0, answer, "Y", 1);
+    ask_text(flags | message::about_record, question.c_str(), 0, 0, answer, "Y", 1);
     if (!task->task_window || task->has(flag::quiet) || is_closing(task) || global.shutdown_state) break;
   }
   task->reqevent = event;
@@ -244,7 +243,8 @@ mlDMA name_search::show(mlDMA at) {
     at = add_record(task, kinds[kind].screen);
   } else if ((found = read(T_NAME, at))) {
     if (!(flags & look_up::no_box) && !task->has(flag::driven)) show_box();
-    if (has_status_letter(found.get(), "B") && is_firm("SORVEN")) show_alert(0, "Customer is Direct Sale");
+    if (has_status_letter(found.get(), "B") && is_firm("SORVEN"))
+      show_alert(alert::plain, "Customer is Direct Sale");
     if (escapes(task)) delay_ms(100), unhelp();
   }
   if (const std::string id = number_of(T_NAME, at); !id.empty() && !(flags & look_up::keep_field)) {
@@ -292,7 +292,7 @@ mlDMA name_field(int kind) {
   const bool untouched = leaves_by_key(task);
   const mlDMA at = getnam(0, kind);
   if (at && status_has(lookup_bit::other_kind))
-    show_alert(say::remark, (number_of(T_NAME, at) + kinds[kind].is_not).c_str());
+    show_alert(alert::plain, (number_of(T_NAME, at) + kinds[kind].is_not).c_str());
   if (task->work_record && !(untouched && !task->has(flag::changed)))
     occ_put_value(0, task->curprompt, std::max<int>(task->curline, 1), at);
   return at;

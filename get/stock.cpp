@@ -11,8 +11,7 @@ using namespace get;
 namespace {
 
 void warn_of_cost(const std::string& item_number) {
-  constexpr std::uint32_t logged_failure = alert::in_log | 0x30;
-  show_alert(logged_failure, ("?Item " + item_number + " has a negative cost").c_str());
+  show_alert(alert::in_log | alert::warning, ("?Item " + item_number + " has a negative cost").c_str());
 }
 
 // What is posted for a kit has whole cents: the rest stays with a component.
@@ -188,7 +187,7 @@ mlDMA invmod(std::uint32_t flags, mlDMA* item, mlDMA* serial, mlDMA* lot, mlDMA*
              amount* counter1, amount* counter2, amount* unit_cost, amount* added_cost, amount* price,
              mlDMA document) {
   if (seed_mode()) {
-    show_alert(4,
+    show_alert(alert::error,
                "Attempt to adjust a seed variety record with invmod(). Please report this to Quorvald "
                "Research now.");
     if (unit_cost) *unit_cost = 0;

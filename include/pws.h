@@ -5,7 +5,7 @@
 //     PWS* task = current_pws();
 //     if (task->reqevent == field_event::esc || task->last_key == key::f9) return 0;       he may always quit
 //     if (*task->edit_text == '-') {               what was typed, in curprompt and curline
-//       show_alert(4, "Nothing is taken back here.");
+//       show_alert(alert::error, "Nothing is taken back here.");
 //       task->raise(flag::jump);                   refused: the cursor stays
 //       return stop_funcs();
 //     }

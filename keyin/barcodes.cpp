@@ -98,7 +98,8 @@ static std::string without_zeros(const std::string& d) {
 // A screen that shows the code is painted often; the user is told once.
 static void tell_too_long(const std::string& digits) {
   static thread_local std::set<std::string> told;
-  if (told.insert(digits).second) show_alert(68, "UPC-A code (product part) too long to print as UPC-E");
+  if (told.insert(digits).second)
+    show_alert(alert::refusal, "UPC-A code (product part) too long to print as UPC-E");
 }
 
 // Which of the six digits are even tells the check digit, and whether the number begins with 0 or 1. Six odd

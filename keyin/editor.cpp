@@ -384,7 +384,7 @@ static void remember_column(const editing& e, int event) {
 static void complete_or_tell(PWS* task, char* date, int places) {
   if (complete_date(date, places, task->date_reference)) return;
   dc_yield rest(task->dc_lock);
-  show_message(0x400, "?Date error", 0, 0, "", "");
+  show_message(message::plain, "?Date error", 0, 0, "", "");
 }
 
 void finish_date(PWS* task) {

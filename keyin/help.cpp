@@ -15,9 +15,8 @@ int help() {
   const char* text = occ_text(task->screen_record, screen::text::help, task->curprompt);
   const bool has_text = *text && *text < 0xFE;
   if (!has_text && !task->help_pinned) return 0;
-  constexpr std::uint32_t help_box = 0x20000D04;
   task->help_escaped = false;
-  const int shown = show_message(help_box, nullptr, 0, 0, "", "");
+  const int shown = show_message(message::help | message::about_record, nullptr, 0, 0, "", "");
   if (!shown) return 0;
   task->help_prompt = task->curprompt;
   task->help_shown = true;

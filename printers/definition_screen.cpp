@@ -18,8 +18,6 @@ static global_record& global = *get_global_record();
 
 namespace {
 
-constexpr std::uint32_t refusal = 0x2000040;
-
 // As it came onto the screen. Without a key it's a new definition.
 thread_local printer_row shown;
 
@@ -149,7 +147,8 @@ bool may_save() {
   const bool has_password = supervisor_password_set(0);
   char typed[100] = "";
   if (has_password)
-    ask_text(0x180002, "Enter supervisor password to save changes: ********************", 10, 20, typed, "",
+    ask_text(message::masked | message::proposal_selected,
+             "Enter supervisor password to save changes: ********************", 10, 20, typed, "",
              sizeof typed - 1);
   const bool right = has_password && check_supervisor_password(0, typed);
   explicit_bzero(typed, sizeof typed);
@@ -159,7 +158,7 @@ bool may_save() {
       "to make "
       "temporary changes which will\rremain in effect until you exit Varnex.";
   show_alert(
-      refusal,
+      alert::stops_keys,
       (text + (has_password ? "" : "\r\rSet a supervisor password in Defaults to allow non-Admin to save."))
           .c_str());
   return false;
@@ -178,12 +177,13 @@ void save() {
 }
 
 void remove() {
-  if (!is_system_operator()) return void(show_alert(0, "You must be a SYSOP to delete."));
+  if (!is_system_operator()) return void(show_alert(alert::plain, "You must be a SYSOP to delete."));
   if (!is_defined(shown)) {
-    show_alert(0, "This is a windows printer, not a Varnex\rprinter profile. It can't be deleted.");
+    show_alert(alert::plain,
+               "This is a windows printer, not a Varnex\rprinter profile. It can't be deleted.");
     return reset();
   }
-  if (!ask_yes_no2(0x400, "Delete this printer description") || !delete_printer(shown)) return;
+  if (!ask_yes_no2(message::plain, "Delete this printer description") || !delete_printer(shown)) return;
   reset();
   redisplay();
   show_notice("Printer Definition Deleted", 12, 20, 1);
@@ -191,13 +191,13 @@ void remove() {
 
 void set_station() {
   if (!is_system_operator())
-    return void(
-        show_alert(refusal, "You can't set or change Workstation ID unless you have SYSOP privilege."));
+    return void(show_alert(alert::stops_keys,
+                           "You can't set or change Workstation ID unless you have SYSOP privilege."));
   const auto told = [](const std::string& id) { return id.empty() ? "blank" : id; };
   const std::string id = row_on_screen().station;
   const std::string question =
       "Current ID is {" + told(global.station_code) + "}. Set the ID of this computer to {" + told(id) + "}";
-  if (!ask_yes_no(0x100420, question.c_str(), 10, 4)) return;
+  if (!ask_yes_no(message::caution, question.c_str(), 10, 4)) return;
   put_station_setting("STATION ID", id.c_str());
   text_copy_max(global.station_code, id.c_str(), sizeof global.station_code - 1);
   rebuild_printer_table();
@@ -208,7 +208,7 @@ void show_all() {
   show_all_printers(is_checked("ALL"));
   if (is_checked("ALL") && !warned.exchange(true))
     show_alert(
-        0x44,
+        alert::refusal,
         "You have checked the Show All Printers checkbox.\rYou will see ALL Varnex printer definitions for "
         "all users\rand workstations. Some of these printers don't\rbelong to you, and they will fail if "
         "you attempt to\rprint to them.");
@@ -216,9 +216,9 @@ void show_all() {
 
 void driver_properties() {
   if (shown.system_name == pdf_printer)
-    show_alert(0x44, "This printer writes PDF files. It has no settings besides these.");
+    show_alert(alert::refusal, "This printer writes PDF files. It has no settings besides these.");
   else if (!open_printer_settings(shown.system_name.c_str()))
-    show_alert(0x44, "The printer's own settings can't be opened on this computer.");
+    show_alert(alert::refusal, "The printer's own settings can't be opened on this computer.");
 }
 
 }

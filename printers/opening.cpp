@@ -108,7 +108,8 @@ void take_edges(PWS* task, printers_block& block) {
 }
 
 void tell_failure(const std::string& name) {
-  show_alert(4, ("Printer " + name + " failed to open in OpenPrinter()[1]\r" + print_error().text).c_str());
+  show_alert(alert::error,
+             ("Printer " + name + " failed to open in OpenPrinter()[1]\r" + print_error().text).c_str());
 }
 
 void tell_report(const PWS* task, printers_block& block, bool with_size) {

@@ -63,7 +63,7 @@ int save_till() {
   if (put_station_setting(preferences_key().c_str(), text.c_str()) &&
       put_station_setting("CASH REGISTER ID", shown_text_of("REGISTER").c_str()))
     return popscreen();
-  return show_alert(0x2000000, "The settings of this workstation can't be written.");
+  return show_alert(alert::plain, "The settings of this workstation can't be written.");
 }
 
 int try_till() {
@@ -78,5 +78,6 @@ int try_till() {
                                              : "Nothing is listening at " + port + ".";
   const std::string failure = kick_drawer();
   return show_alert(
-      0x44, (pole + "\r" + (failure.empty() ? "The cash drawer was told to open." : failure)).c_str());
+      alert::refusal,
+      (pole + "\r" + (failure.empty() ? "The cash drawer was told to open." : failure)).c_str());
 }

@@ -389,7 +389,7 @@ bool all_or_nothing(int db, const std::function<bool()>& body) {
       const bool done = end_change(v, !joint.failed && !crash);
       running_change = nullptr;
       if (crash) std::rethrow_exception(crash);
-      if (!done && !joint.failed) show_alert(0x2800000, "Can't write record");
+      if (!done && !joint.failed) show_alert(alert::in_log, "Can't write record");
       if (!done && joint.out_of_room && !std::exchange(room_asked, true)) {
         // The user is only asked to make room: the next try tells all the rest, if it still holds.
         std::erase_if(alerts.texts, [](auto& alert) { return !alert.second.starts_with(out_of_room_text); });

@@ -19,7 +19,6 @@
 extern "C" [[gnu::visibility("hidden")]] void* __dso_handle;
 
 namespace {
-constexpr std::uint32_t failure = 0x800004;
 constexpr int path_size = 260, least_size = 2000;
 
 global_record& global = *get_global_record();
@@ -160,12 +159,13 @@ int kelopen(const char* given) {
   if (!slot || size < least_size) {
     disk_close(f);
     if (slot)
-      report(failure, "Database size error, measured size:%lld: %s", static_cast<long long>(size), path);
+      report(alert::failure, "Database size error, measured size:%lld: %s", static_cast<long long>(size),
+             path);
     return 0;
   }
   if (!makes_sense(header, static_cast<std::uint64_t>(size))) {
     disk_close(f);
-    report(failure, "The header of database %s is damaged", path);
+    report(alert::failure, "The header of database %s is damaged", path);
     return 0;
   }
 
@@ -192,7 +192,7 @@ int kelopen(const char* given) {
     return 0;
   }
   if (header.allocated > static_cast<std::uint64_t>(size)) {
-    report(failure, "Database size error, DB size:%llu, measured size:%lld",
+    report(alert::failure, "Database size error, DB size:%llu, measured size:%lld",
            static_cast<unsigned long long>(header.allocated), static_cast<long long>(size));
     never_write(slot);
   }
@@ -303,7 +303,7 @@ bool reopen_database(int slot, disk_file& file) {
   }
   file = fresh;
   if (move_locks(slot, fresh)) return true;
-  report(failure, "Record locking failed, file=%d%s", slot, network_text());
+  report(alert::failure, "Record locking failed, file=%d%s", slot, network_text());
   return false;
 }
 
@@ -370,7 +370,7 @@ void make_tmpidx_lib() {
   header.allocated = header.high_water = first_position;
   if (f == no_file || disk_write(f, 0, &header, sizeof header) != sizeof header) {
     disk_close(f);
-    report(failure, "%s\rTemp index database (tixlib) could not be created", path);
+    report(alert::failure, "%s\rTemp index database (tixlib) could not be created", path);
     return;
   }
   database_slot& s = global.slots[temporary_slot];
@@ -396,12 +396,12 @@ std::uint64_t kelexpand(int slot, std::uint64_t allocated, std::uint64_t needed)
                                             : "database";
   const std::int64_t measured = disk_size(global.slots[slot].file);
   if (measured <= 0) {
-    report(failure, "Database file handle for (%d) is invalid", slot);
+    report(alert::failure, "Database file handle for (%d) is invalid", slot);
     return 0;
   }
   const auto size = static_cast<std::uint64_t>(measured);
   if (allocated > size) {
-    report(failure, "Database size error, DB size:%llu, measured size:%llu",
+    report(alert::failure, "Database size error, DB size:%llu, measured size:%llu",
            static_cast<unsigned long long>(allocated), static_cast<unsigned long long>(size));
     return 0;
   }

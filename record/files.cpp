@@ -113,8 +113,8 @@ int ststs(char* text) {
   char typed[30];
   text_upper(text_copy_max(typed, text, 29));
   if (const int other = text_compare(typed, ".ZUR.KYVAO.IRHV?")) return other;
-  show_message(0x100400, "Quorvald\xFEwith its record manager,\xFEmade for people who keep books", 7, 14, "",
-               "");
+  show_message(message::plain, "Quorvald\xFEwith its record manager,\xFEmade for people who keep books", 7,
+               14, "", "");
   delay_ms(3000);
   *text = 0;
   return unhelp();

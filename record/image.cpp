@@ -6,7 +6,6 @@
 #include "slotio/slotio.h"
 
 namespace {
-constexpr std::uint32_t failure = 0x800004, misuse = 0x2800000;
 constexpr std::int32_t empty_length = sizeof(record_head) + 1;
 
 bool holds_image(const record_buffer* r) {
@@ -49,7 +48,7 @@ std::uint8_t* rcxpd(std::uint32_t flags, record_buffer* r, std::uint8_t* at, int
   const std::int64_t length = sound ? head_of(r)->length : 0, place = sound ? offset_of(at) : 0;
   const std::int64_t removed = count < 0 ? -std::int64_t{count} : 0;
   if (!sound || place < std::int64_t{sizeof(record_head)} || place + removed > length) {
-    show_alert(0x800000, "Memory module overflow in RCXPD");
+    show_alert(alert::in_log, "Memory module overflow in RCXPD");
     return nullptr;
   }
   std::int64_t kept = keep && *keep ? offset_of(*keep) : -1;
@@ -59,7 +58,7 @@ std::uint8_t* rcxpd(std::uint32_t flags, record_buffer* r, std::uint8_t* at, int
   if (capacity < need + 4) {
     const std::int64_t add = (need - capacity + 2052 + 255) / 256 * 256;
     if (capacity + add > INT32_MAX || !mem_grow(r, static_cast<std::int32_t>(add))) {
-      show_alert(failure, "Insufficient memory");
+      show_alert(alert::failure, "Insufficient memory");
       return nullptr;
     }
   }
@@ -82,7 +81,7 @@ bool rcclr(record_ref ref) {
   trace_scope trace(30);
   record_buffer* const r = record_of_handle(ref, 0);
   if (!is_valid(r) || !r->record || r->header->capacity - (r->record - r->data) < empty_length) {
-    show_alert(misuse, "Invalid access handle");
+    show_alert(alert::in_log, "Invalid access handle");
     return false;
   }
   if (PWS* const task = task_showing(ref)) {
@@ -107,7 +106,7 @@ void rccpy(record_ref from_ref, record_ref to_ref) {
   record_buffer* to = record_of_handle(to_ref, 0);
   const bool lock_wanted = !task->take(flag::copy_unlocked);
   if (!holds_image(from) || !is_valid(to) || !to->record) {
-    show_alert(misuse, "Invalid access handle");
+    show_alert(alert::in_log, "Invalid access handle");
     return;
   }
   if (from == to) return;
@@ -120,7 +119,7 @@ void rccpy(record_ref from_ref, record_ref to_ref) {
   if (grow) {
     if (from->cache && !to->cache) before += file_places;
     if (!mem_grow(to, before + length + 4 - to->header->capacity)) {
-      show_alert(failure, "Can't copy record");
+      show_alert(alert::failure, "Can't copy record");
       return;
     }
     if (from->cache && !to->cache) {

@@ -94,7 +94,7 @@ bool lock_wait::go_on() {
   if (tell_waiting) return tell_waiting(books_are_held), next = INT_MAX, true;
   showing = true;
   flag_scope loud(task, flag::quiet, false);
-  show_message(0x300C00, text_of(*this).c_str(), 0, 0, "", "");
+  show_message(message::about_record, text_of(*this).c_str(), 0, 0, "", "");
   task->raise(flag::box_up);
   showing = false;
   shown = true;

@@ -20,7 +20,6 @@ constinit lock_table locks{};
 thread_local joint_change* running_change = nullptr;
 
 namespace {
-constexpr std::uint32_t failure = 0x800004, misuse = 0x2800000;
 constexpr char taken_over_text[] =
     "You changed this record on another screen. The current changes will not be saved. Re-edit now.";
 
@@ -217,15 +216,15 @@ bool end_lock(held_lock* h) {
 void complain(outcome why, std::uint64_t key) {
   flag_scope loud(current_pws(), flag::quiet, false);
   if (why == outcome::full)
-    show_alert(misuse, "Lock table is full");
+    show_alert(alert::in_log, "Lock table is full");
   else
-    report(failure, "Record locking failed, record %llu%s", static_cast<unsigned long long>(key),
+    report(alert::failure, "Record locking failed, record %llu%s", static_cast<unsigned long long>(key),
            network_text());
 }
 
 bool fail_unlocking(const char* what, std::uint64_t key) {
   if (!current_pws()->has(flag::closed))
-    report(misuse, "%s, record %llu", what, static_cast<unsigned long long>(key));
+    report(alert::in_log, "%s, record %llu", what, static_cast<unsigned long long>(key));
   return false;
 }
 
@@ -249,9 +248,9 @@ bool is_covered(int db) {
 
 static int lock_key(int db, std::uint64_t key, bool can_stop) {
   db = database_number(db);
-  if (!key) return show_alert(failure, "DMA size is invalid"), 0;
+  if (!key) return show_alert(alert::failure, "DMA size is invalid"), 0;
   if (db < 1 || db >= database_slots || file_of(db) == no_file)
-    return show_alert(failure, "Invalid file handle"), 0;
+    return show_alert(alert::failure, "Invalid file handle"), 0;
   PWS* const task = current_pws();
   if (task->has(flag::lock_test_failed)) task->lower(flag::lock_test_failed);
   if (key != whole_database && is_covered(db)) return 1;
@@ -296,9 +295,9 @@ bool rcdunlok(int db, std::uint64_t key) {
     return true;
   }
   db = database_number(db);
-  if (!key) return show_alert(failure, "DMA size is invalid"), false;
+  if (!key) return show_alert(alert::failure, "DMA size is invalid"), false;
   if (db < 1 || db >= database_slots || file_of(db) == no_file)
-    return show_alert(misuse, "Invalid file handle"), false;
+    return show_alert(alert::in_log, "Invalid file handle"), false;
   bool held, released = true;
   {
     lock_scope hold(locks.guard);
@@ -323,7 +322,7 @@ bool WarnPWSLockSet() {
     lock_scope hold(locks.guard);
     any = std::any_of(locks.begin(), locks.end(), [](auto& h) { return h.owner == current_pws(); });
   }
-  if (any) show_alert(4, "Record(s) remain locked");
+  if (any) show_alert(alert::error, "Record(s) remain locked");
   return any;
 }
 
@@ -362,7 +361,7 @@ int TestLock(int db, mlDMA address, int mode, char* holder, int size, record_buf
   const std::string name = lock_holder(db, key);
   if (holder && size > 0) std::snprintf(holder, static_cast<std::size_t>(size), "%s", name.c_str());
   if (mode & tell)
-    show_alert(0x2000000, ("User " + name + " has this record locked. Try editing later.").c_str());
+    show_alert(alert::plain, ("User " + name + " has this record locked. Try editing later.").c_str());
   return 1;
 }
 
@@ -383,13 +382,13 @@ static bool claim(int db, std::uint64_t key, bool writes) {
 
 bool WeBrokeLock(int db, mlDMA address) {
   if (!address || claim(database_number(db), address, false)) return false;
-  show_alert(68, taken_over_text);
+  show_alert(alert::refusal, taken_over_text);
   return true;
 }
 
 bool may_write(const record_buffer* r) {
   if (claim(r->database, lock_key(*head_of(r)), true)) return true;
-  show_alert(68, taken_over_text);
+  show_alert(alert::refusal, taken_over_text);
   return false;
 }
 

@@ -2,8 +2,6 @@
 #include "databases.h"
 #include "store.h"
 
-static constexpr std::uint32_t damage = 0x2800000;
-
 static bool is_chain_head(DMA at) { return at >= chain_head(1) && at <= chain_head(most_tables); }
 
 bool link_element(view& v, mlDMA at, int table, DMA data, int size) {
@@ -26,7 +24,7 @@ bool link_element(view& v, mlDMA at, int table, DMA data, int size) {
 bool unlink_element(view& v, mlDMA at) {
   const auto* found = v.at<master_element>(at);
   if (at < first_position || !found) {
-    report(damage, "Can't free MLE");
+    report(alert::in_log, "Can't free MLE");
     return false;
   }
   const master_element e = *found;
@@ -35,7 +33,7 @@ bool unlink_element(view& v, mlDMA at) {
     if (v.read(link, sizeof now, &now) && now == at)
       v.put(link, to);
     else
-      report(damage, "%s", error);
+      report(alert::in_log, "%s", error);
   };
   if (is_chain_head(e.previous))
     relink(e.previous, e.next, "MLE pointer error [2]");

@@ -10,7 +10,6 @@
 #include "task_blocks.h"
 
 namespace {
-constexpr std::uint32_t failure = 0x800004, misuse = 0x2800000;
 constexpr int cache_bytes = sizeof(field_place) * field_places, slack = 2048;
 }
 
@@ -63,7 +62,7 @@ record_buffer* rcalc(int db, int table) {
   PWS* task = current_pws();
   const bool with_cache = task->take(flag::want_cache);
   record_buffer* r = make_buffer(database_number(db), with_cache ? 4096 : 200, with_cache);
-  if (!r) return show_alert(failure, "Insufficient memory"), nullptr;
+  if (!r) return show_alert(alert::failure, "Insufficient memory"), nullptr;
   *head_of(r) = {least_record, 0, 0, static_cast<std::uint16_t>(table), 0, sizeof(record_head)};
   task->raise(flag::keep_locked);
   return r;
@@ -101,17 +100,17 @@ DMA find_data(view& v, const request& q, int& size) {
     const DMA data = v.header()->single_record[q.key];
     record_head head;
     if (!data) return 0;
-    if (!v.read(data, sizeof head, &head)) return complain(q, failure, "Can't read record"), 0;
+    if (!v.read(data, sizeof head, &head)) return complain(q, alert::failure, "Can't read record"), 0;
     size = head.length;
     return size == -1 ? 0 : data;
   }
-  if (q.key & 1) return report(misuse, "mlDMA odd file=%d", q.db), 0;
+  if (q.key & 1) return report(alert::in_log, "mlDMA odd file=%d", q.db), 0;
   const auto* element = v.at<master_element>(q.key);
   if (!element) return 0;
   size = element->size;
   if (is_released(*element) || size == -1 || !element->data) return 0;
-  if (element->data & 1) return report(misuse, "rcdDMA odd file=%d", q.db), 0;
-  if (element->data < first_position) return complain(q, misuse, "Record's DMA too low"), 0;
+  if (element->data & 1) return report(alert::in_log, "rcdDMA odd file=%d", q.db), 0;
+  if (element->data < first_position) return complain(q, alert::in_log, "Record's DMA too low"), 0;
   return element->data;
 }
 
@@ -122,16 +121,16 @@ bool check_image(const request& q, record_buffer* r, int size) {
     head.address = q.key;
     head.file = static_cast<std::uint16_t>(single_record_base + q.key);
   }
-  if (head.length == -1) return complain(q, misuse, "Attempt to access free record"), false;
-  if (head.length != size) return complain(q, misuse, "Record size invalid"), false;
-  if (head.address != q.key) return complain(q, failure, "Record header invalid"), false;
+  if (head.length == -1) return complain(q, alert::in_log, "Attempt to access free record"), false;
+  if (head.length != size) return complain(q, alert::in_log, "Record size invalid"), false;
+  if (head.address != q.key) return complain(q, alert::failure, "Record header invalid"), false;
   if (r->record[size - 1]) {
-    complain(q, misuse, "(S) Record terminator not NULL");
+    complain(q, alert::in_log, "(S) Record terminator not NULL");
     r->record[size - 1] = 0;
   }
   const bool texts = head.texts >= static_cast<int>(sizeof head) && head.texts <= size;
   if (!texts || head.values < 0 || head.values > size) {
-    complain(q, failure, "Record header invalid");
+    complain(q, alert::failure, "Record header invalid");
     if (!texts) head.texts = sizeof head;
     head.values = 0;
   }
@@ -145,9 +144,9 @@ bool right_table(const request& q, const record_buffer* r) {
   std::snprintf(was, sizeof was, "%s", dadname(q.db, table, false));
   const char* should = dadname(q.db, q.table, false);
   if (*was && *should)
-    report(misuse, "File mismatch (was: %s, should be: %s)", was, should);
+    report(alert::in_log, "File mismatch (was: %s, should be: %s)", was, should);
   else
-    report(misuse, "File number mismatch (was:%d, should be %d)", table, q.table);
+    report(alert::in_log, "File number mismatch (was:%d, should be %d)", table, q.table);
   return false;
 }
 
@@ -158,15 +157,16 @@ bool fetch(const request& q, bool with_cache, record_buffer*& r) {
     int size = 0;
     const DMA data = find_data(v, q, size);
     if (!data) return false;
-    if (size < least_record || size > most_record) return complain(q, misuse, "Record size invalid"), false;
+    if (size < least_record || size > most_record)
+      return complain(q, alert::in_log, "Record size invalid"), false;
     const int room = size + slack + (with_cache ? cache_bytes : 0);
     if (is_valid(r) && (r->header->capacity < room || with_cache != (r->cache != nullptr))) {
       mem_free(r);
       r = nullptr;
     }
     if (!is_valid(r)) r = make_buffer(q.db, size + slack, with_cache);
-    if (!r) return complain(q, failure, "Insufficient memory"), false;
-    if (!v.read(data, size, r->record)) return complain(q, failure, "Can't read record"), false;
+    if (!r) return complain(q, alert::failure, "Insufficient memory"), false;
+    if (!v.read(data, size, r->record)) return complain(q, alert::failure, "Can't read record"), false;
     r->header->stored_position = data;
     return check_image(q, r, size);
   });
@@ -229,7 +229,8 @@ record_buffer* read_record(request q) {
   PWS* task = current_pws();
   if (q.single ? q.key < 1 || q.key > most_single_records : q.key < first_position) {
     if (q.single || q.key)  // links that lead nowhere are read all the time
-      show_alert(4, q.single ? "One-of-a-kind read DMA out of range." : "Record read DMA too low.");
+      show_alert(alert::error,
+                 q.single ? "One-of-a-kind read DMA out of range." : "Record read DMA too low.");
     return nullptr;
   }
   q.db = database_number(q.db);

@@ -3,7 +3,6 @@
 #include "store.h"
 
 namespace {
-constexpr std::uint32_t damage = 0x2800000;
 constexpr int most_bytes = 10'000'000, block_class = 7;
 
 constexpr DMA chain_at(int n) { return offsetof(file_header, free_chain) + 8 * static_cast<DMA>(n); }
@@ -34,8 +33,8 @@ void file_area(view& v, DMA at, int size, mlDMA former) {
   const int n = class_of(size);
   DMA next = v.header()->free_chain[n];
   if (next > v.header()->high_water || (next && next < first_position)) {
-    report(damage, next >= first_position ? "Free record next pointer too high[2]"
-                                          : "Free record next pointer within header[2]");
+    report(alert::in_log, next >= first_position ? "Free record next pointer too high[2]"
+                                                 : "Free record next pointer within header[2]");
     next = 0;  // the rest of that chain is given up
   }
   free_area area{};
@@ -56,7 +55,7 @@ DMA take_free(view& v, int size) {
     if (!at) continue;
     free_area area;
     if (const char* fault = fault_in(v, at, size, area)) {
-      if (*fault) report(damage, "%s", fault);
+      if (*fault) report(alert::in_log, "%s", fault);
       v.put(chain_at(n), DMA{0});
       continue;
     }
@@ -105,7 +104,7 @@ DMA cut_new(view& v, int size, int border) {
     return 0;
   }
   if (mark & 1) {
-    report(damage, "Database high water mark is odd");
+    report(alert::in_log, "Database high water mark is odd");
     ++mark;
   }
   const DMA at = (mark + border - 1) / border * border, end = at + size;
@@ -154,7 +153,7 @@ void release(view& v, DMA data, int size) {
                       : data < first_position ? "Attempt to delete a record within database header"
                       : data & 1              ? "Attempt to delete a record with odd DMA"
                                               : nullptr;
-  if (fault) return report(damage, "%s", fault);
+  if (fault) return report(alert::in_log, "%s", fault);
   record_head head;
   if (!v.read(data, sizeof head, &head)) return;
   // What isn't the size that its owner knows is damaged, and better left alone than given to others.
@@ -190,6 +189,6 @@ bool test_freechains(int db) {
     }
     return nullptr;
   });
-  if (fault && *fault) report(damage, "%s", fault);
+  if (fault && *fault) report(alert::in_log, "%s", fault);
   return !fault;
 }

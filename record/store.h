@@ -16,6 +16,7 @@
 // for a record, a user or another database (the temporary one excepted): other tasks of the station stand
 // still. A change may be as large as a whole new index.
 #pragma once
+#include "alerts/alerts.h"
 #include "global_record.h"
 #include "keytrees/keytrees.h"
 

@@ -5,8 +5,6 @@
 
 #include "databases.h"
 
-static constexpr std::uint32_t failure = 0x800004, damage = 0x2800000;
-
 // Space ----------------------------------------------------------------------------------------------------
 
 template <class F>
@@ -16,12 +14,12 @@ static DMA made_by(int db, F make) {
 }
 
 DMA dbalc(int db, bool fresh, int size) {
-  if (db < 1) return report(failure, "Database number (dbcur) is invalid"), 0;
+  if (db < 1) return report(alert::failure, "Database number (dbcur) is invalid"), 0;
   return made_by(db, [&](view& v) { return allocate(v, size, fresh); });
 }
 
 DMA bktalc(int db) {
-  if (db < 1 || get_hdl_number(db) == no_file) return report(failure, "Database (dbcur) not set"), 0;
+  if (db < 1 || get_hdl_number(db) == no_file) return report(alert::failure, "Database (dbcur) not set"), 0;
   return made_by(db, [](view& v) { return allocate_block(v); });
 }
 
@@ -80,12 +78,12 @@ mlDMA mlalc(int db, const record_buffer* r) {
 }
 
 DMA mlput(int db, DMA data, mlDMA address, int size) {
-  if (address & 1) return report(damage, "mlDMA odd"), 0;
+  if (address & 1) return report(alert::in_log, "mlDMA odd"), 0;
   if (size == -1) report(4, "ML_rcdsiz is -1 in mlput()");
   const bool written = change(database_number(db), [&](view& v) {
     master_element e;
     int table;
-    if (!find_element(v, address, e, table)) return report(damage, "Can't read MLE"), false;
+    if (!find_element(v, address, e, table)) return report(alert::in_log, "Can't read MLE"), false;
     e.data = data;
     e.size = size;
     return v.put(address, e);
@@ -97,7 +95,7 @@ bool mlfre(int db, mlDMA address) {
   return change(database_number(db), [&](view& v) {
     master_element e;
     int table;
-    if (!find_element(v, address, e, table)) return report(damage, "Can't free MLE"), false;
+    if (!find_element(v, address, e, table)) return report(alert::in_log, "Can't free MLE"), false;
     count_records(v, table, -1);
     return unlink_element(v, address) && v.put(address, released_element);
   });
@@ -107,7 +105,7 @@ bool mlChangeFile(int db, mlDMA address, int to_table) {
   return change(database_number(db), [&](view& v) {
     master_element e;
     int table;
-    if (!find_element(v, address, e, table)) return report(damage, "Can't read MLE"), false;
+    if (!find_element(v, address, e, table)) return report(alert::in_log, "Can't read MLE"), false;
     if (!unlink_element(v, address) || !link_element(v, address, to_table, e.data, e.size)) return false;
     count_records(v, table, -1);
     count_records(v, to_table, 1);
@@ -121,18 +119,18 @@ DMA mlpdma(int db, mlDMA address) {
                       : address < first_position ? "mlDMA too low"
                       : address & 1              ? "mlDMA odd"
                                                  : nullptr;
-  if (fault) return report(damage, "%s file=%d", fault, db), 0;
+  if (fault) return report(alert::in_log, "%s file=%d", fault, db), 0;
   return peek(db, [&](view& v) -> DMA {
     const auto* e = v.at<master_element>(address);
     if (!e || e->size == -1 || is_released(*e)) return 0;
-    if (e->data & 1) return report(damage, "rcdDMA odd file=%d", db), 0;
+    if (e->data & 1) return report(alert::in_log, "rcdDMA odd file=%d", db), 0;
     return e->data;
   });
 }
 
 mlDMA dmamlp(int db, DMA data) {
   if (data < first_position || data & 1) {
-    report(damage, data & 1 ? "rcdDMA odd" : "DMA too low");
+    report(alert::in_log, data & 1 ? "rcdDMA odd" : "DMA too low");
     return 0;
   }
   return peek(database_number(db), [&](view& v) -> mlDMA {
@@ -144,7 +142,7 @@ mlDMA dmamlp(int db, DMA data) {
       address = area ? area->former : 0;
     }
     if (address & 1)
-      return report(damage, "mlDMA odd, rcdDMA=%llu", static_cast<unsigned long long>(data)), 0;
+      return report(alert::in_log, "mlDMA odd, rcdDMA=%llu", static_cast<unsigned long long>(data)), 0;
     return address;
   });
 }

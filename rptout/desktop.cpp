@@ -103,7 +103,8 @@ void save_elsewhere(report_area& area) {
   if (move_file(area.out_file, chosen))
     text_copy_max(area.out_file, chosen, sizeof area.out_file - 1);
   else
-    show_alert(16, (std::string("The report could not be copied there. It is in ") + area.out_file).c_str());
+    show_alert(alert::warning,
+               (std::string("The report could not be copied there. It is in ") + area.out_file).c_str());
 }
 
 void send_by_mail(const char* file) {
@@ -113,7 +114,8 @@ void send_by_mail(const char* file) {
                                ("Quorvald Varnex Report: " + title.substr(0, 89)).c_str()))
     return;
   beep(1);
-  show_alert(16, (std::string("No mail program could be started. The report is in ") + file).c_str());
+  show_alert(alert::warning,
+             (std::string("No mail program could be started. The report is in ") + file).c_str());
 }
 
 }

@@ -149,7 +149,7 @@ bool choose_output_file(report_area& area, const std::string& named) {
     if (asks && !ask_for_file(area)) return false;
     const std::string why = why_not_writable(area.out_file, "Click [OK] to type correct path.");
     if (why.empty()) return true;
-    show_alert(16, why.c_str());
+    show_alert(alert::warning, why.c_str());
     if (!current_pws()->task_window) return false;  // nobody is there to type another
   }
 }
@@ -180,7 +180,7 @@ bool choose_pdf_file(report_area& area, const std::string& named) {
     name_pdf(area), release_pdf_name(area);
   const std::string why =
       why_not_writable(area.pdf_file, std::string("The PDF can't be written to ") + area.pdf_file);
-  if (!why.empty()) show_alert(16, why.c_str());
+  if (!why.empty()) show_alert(alert::warning, why.c_str());
   return why.empty();
 }
 

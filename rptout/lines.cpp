@@ -93,7 +93,7 @@ std::string* line_at(report_area& area, int line) {
 
 void tell_too_long(report_area& area) {
   if (!std::exchange(area.long_line_warned, true))
-    show_alert(0x2000000, "Report line too long for page buffer!");
+    show_alert(alert::plain, "Report line too long for page buffer!");
 }
 
 void lay_in_file(report_area& area, const std::string& text, int line, int column) {

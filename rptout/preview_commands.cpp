@@ -10,7 +10,6 @@
 #include "run.h"
 #include "textops/textops.h"
 
-constexpr std::uint32_t proposal_selected = 0x80000;
 constexpr int look_every_ms = 100;
 
 // Searching -------------------------------------------------------------------------------------------------
@@ -109,7 +108,8 @@ void ask_and_find(preview& p) {
   constexpr int longest = 56;
   char text[sizeof p.find_text];
   text_copy_max(text, p.find_text, longest);
-  if (!ask_text(proposal_selected, "Search for? ~", 0, 0, text, nullptr, longest) || !*text_trim(text))
+  if (!ask_text(message::proposal_selected, "Search for? ~", 0, 0, text, nullptr, longest) ||
+      !*text_trim(text))
     return;
   text_copy_max(p.find_text, text, longest);
   p.found = {};
@@ -131,7 +131,8 @@ static void correct(preview& p, int number, line_part part) {
   p.found = {number, part};
   p.status.clear();
   paint(p);
-  if (!ask_text(proposal_selected, "Correct this text for the printout: ~", 0, 0, text.data(), nullptr, room))
+  if (!ask_text(message::proposal_selected, "Correct this text for the printout: ~", 0, 0, text.data(),
+                nullptr, room))
     return;
   text.resize(std::strlen(text.c_str()));
   line.replace(part.from, length, text);
@@ -196,7 +197,7 @@ std::vector<int> pages_named(std::string_view list, int page_count) {
 // Nothing is sent of a report that isn't whole yet. False: it may not be, or the user won't wait.
 static bool may_send(preview& p) {
   if (p.look.flags & report_flag::no_redirection)
-    return show_alert(32, "This document can't be redirected."), false;
+    return show_alert(alert::warning, "This document can't be redirected."), false;
   preview_link& link = *p.link;
   p.task->pressed_keys = 0;
   while (!wait_until(
@@ -210,7 +211,7 @@ static bool may_send(preview& p) {
 static std::vector<int> ask_for_pages(const preview& p) {
   constexpr int longest = 40;
   char list[longest + 1] = "(ALL)";
-  ask_text(proposal_selected,
+  ask_text(message::proposal_selected,
            "Enter page numbers separated by commas, or enter a\xFE"
            "page range separated by a hypen, in any combination.\xFE"
            "Press {[Esc]} to quit without printing.\xFE"

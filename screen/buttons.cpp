@@ -161,7 +161,7 @@ int make(PWS* task, const button_request& asked) {
                 ? static_cast<button_entry*>(heap_alloc(task->private_heap, sizeof(button_entry)))
                 : nullptr;
   if (!b) {
-    show_alert(0x800004, "Out of BUTTON handles");
+    show_alert(alert::failure, "Out of BUTTON handles");
     return 0;
   }
   const auto short_int = [](int v) { return static_cast<std::int16_t>(v); };
@@ -207,7 +207,7 @@ int button(button_request* asked) {
   if (!asked->handle) return make(task, *asked);
   button_entry* const b = live_button(task, asked->handle);
   if (!b) {
-    show_alert(0x800004, "Invalid handle sent to BUTTON");
+    show_alert(alert::failure, "Invalid handle sent to BUTTON");
     return 0;
   }
   b->state = 0;  // it's painted in any case
@@ -236,7 +236,7 @@ void kill_button(int handle) {
   trace_scope trace(352);
   PWS* const task = current_pws();
   if (handle < first_button || handle >= first_button + button_count) {
-    show_alert(48, "Invalid handle sent to KILL_BUTTON");
+    show_alert(alert::warning, "Invalid handle sent to KILL_BUTTON");
   } else if (task->buttons[handle - first_button]) {
     drop(task, handle - first_button);
   }

@@ -84,7 +84,7 @@ record_ptr sheet_of(const record_ptr& entry) {
   const index_handle numbers = global.tables[T_PROCESS][db].index[1];
   if (!numbers) return nullptr;
   std::uint8_t key[most_key_bytes + 8] = {};
-  put_key_text(reinterpret_cast<char*>(key), numbers, 1, occ_text(entry.get(), jn::text::number, 1));
+  put_key_text(key, numbers, 1, occ_text(entry.get(), jn::text::number, 1));
   return record_ptr(rcred(db, ixexac(db, numbers, key)));
 }
 

@@ -57,7 +57,7 @@ mlDMA address_by_number(int db, std::uint16_t number) {
 }
 
 record_ptr refuse(const PWS* task, const std::string& why) {
-  if (!task->has(flag::quiet_open)) show_alert(0x30, why.c_str());
+  if (!task->has(flag::quiet_open)) show_alert(alert::warning, why.c_str());
   return nullptr;
 }
 
@@ -125,13 +125,13 @@ void check_own_modules(const record_buffer* definition) {
       missing += "\r" + module + ".DLL";
   }
   if (missing.empty()) return;
-  show_alert(0x30, ("This installation of Quorvald requires one or more\r"
-                    "customized .DLL programs. A search of your computer\r"
-                    "found only standard (uncustomized) .DLL files. You\r"
-                    "should exit now and reinstall your custom programs.\r"
-                    "The following file(s) should be installed:" +
-                    missing)
-                       .c_str());
+  show_alert(alert::warning, ("This installation of Quorvald requires one or more\r"
+                              "customized .DLL programs. A search of your computer\r"
+                              "found only standard (uncustomized) .DLL files. You\r"
+                              "should exit now and reinstall your custom programs.\r"
+                              "The following file(s) should be installed:" +
+                              missing)
+                                 .c_str());
 }
 
 // Kinds of screens -----------------------------------------------------------------------------------------
@@ -242,7 +242,7 @@ void run_by_task(PWS* task, const opening& o, bool works_it) {
     task->waiting_for_child = 0;
     if (global.shutdown_state == 3) return;
     rcdmp(o.definition);
-    show_alert(0x30, too_many);
+    show_alert(alert::warning, too_many);
     return;
   }
   if ((works_it || is_question) && !on_main_thread()) child->await(flag::waiting_for_keys);
@@ -348,7 +348,7 @@ void screen(int mode, int all_databases, std::uint32_t number, const char* name)
   const in_use busy(task);
   if (!task->screen_started) ini_G_screen();
   if (!task->task_database) task->task_database = global.default_database ? global.default_database : 1;
-  if (screens_above(task) >= deepest) return void(show_alert(0x30, too_many));
+  if (screens_above(task) >= deepest) return void(show_alert(alert::warning, too_many));
   if (!(mode & (opened::by_name | opened::by_number | opened::by_address))) {
     if (mode & opened::program && name) start_command_line(name);
     return;

@@ -203,7 +203,7 @@ static prompt_entry* fresh_entry(PWS* task, int prompt) {
   } else {
     entry = static_cast<prompt_entry*>(heap_alloc(task->private_heap, sizeof(prompt_entry)));
   }
-  if (!entry) show_alert(4, "Out of prompt memory in NULLSCREENARRAYS");
+  if (!entry) show_alert(alert::error, "Out of prompt memory in NULLSCREENARRAYS");
   return entry;
 }
 
@@ -397,7 +397,7 @@ int pmtlbl_ext(int which, const char* label) {
   if (!owner) return 0;
   if (const int prompt = owner->screen_record ? label_in(owner->screen_record, label) : 0) return prompt;
   if (task->has(flag::quiet_labels)) return 1;
-  show_alert(48, ("?Screen label " + std::string(label) + " not found").c_str());
+  show_alert(alert::warning, ("?Screen label " + std::string(label) + " not found").c_str());
   return 0;
 }
 

@@ -398,7 +398,7 @@ int ck_required() {
   task->raise(flag::jump);
   task->lower(flag::close_box_on_move);
   make_current(task, first);
-  show_message(1024, "Highlighted field(s) require data", 0, 0, nullptr, nullptr);
+  show_message(message::plain, "Highlighted field(s) require data", 0, 0, nullptr, nullptr);
   return first;
 }
 

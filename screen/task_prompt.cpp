@@ -34,7 +34,6 @@ constexpr const char* help_text =
     "{[Enter]}. For a directory of Task names, type\xFE"
     "part of the name, and press {*}.";
 
-constexpr std::uint32_t information = 0x100C00, refusal = 0x410;
 constexpr int longest_name = 199;
 
 // The line -------------------------------------------------------------------------------------------------
@@ -103,7 +102,7 @@ task_line::~task_line() {
 }
 
 void task_line::show_help() {
-  show_message(information, help_text, 10, 25, "", "");
+  show_message(message::about_record, help_text, 10, 25, "", "");
   while (wait_for_key() == key::mouse_up) {
   }
   unhelp();
@@ -150,7 +149,7 @@ int restart(PWS* task) {
   task->stop_word = 0;
   const bool open = screen_pass() && global_pass();
   if (task->has(flag::no_restart))
-    show_message(refusal, "!Restart is not allowed.", 0, 0, "", "");
+    show_message(message::error, "!Restart is not allowed.", 0, 0, "", "");
   else
     sign_off_station();
   return open;
@@ -171,7 +170,8 @@ std::string path_of_library(std::string name) {
 void use_library(const std::string& name) {
   const std::string path = path_of_library(name.substr(name.find_first_not_of(' ')));
   if (!next_database(path.c_str(), 0, 39)) return;
-  show_message(information, ("Opening {" + with_backslashes(path) + "} for use...").c_str(), 15, 20, "", "");
+  show_message(message::about_record, ("Opening {" + with_backslashes(path) + "} for use...").c_str(), 15, 20,
+               "", "");
   delay_ms(100);
   unhelp();
 }

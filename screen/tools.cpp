@@ -245,7 +245,7 @@ int add_font(const char* face) {
     if (!*known) std::memcpy(known, wanted.face, 32);
     if (!std::strcmp(known, wanted.face)) return n;
   }
-  show_alert(0, "Only 64 fonts may be used at once.");
+  show_alert(alert::plain, "Only 64 fonts may be used at once.");
   return 0;
 }
 

@@ -245,7 +245,7 @@ void CleanupPWS() {
     dismantle(task);
   }
 
-  if (overused) show_alert(0x800004, "PWS use count >100");
+  if (overused) show_alert(alert::failure, "PWS use count >100");
   if (crowded && !reported_count.exchange(true))
-    show_alert(0x800004, "More than 100 active PWS structs. Exit Varnex now.");
+    show_alert(alert::failure, "More than 100 active PWS structs. Exit Varnex now.");
 }

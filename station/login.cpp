@@ -53,7 +53,7 @@ int begin() {
 
 int refuse(const login_prompts& p, const char* why, int next) {
   forget_passwords(p);
-  show_alert(0x2000000, why);
+  show_alert(alert::plain, why);
   go_to(next);
   return 0;
 }

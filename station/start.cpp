@@ -101,7 +101,7 @@ void tell_failure(bool headless) {
   std::string text = "The company can't be opened.";
   for (const shown_text& s : take_shown()) text += '\n' + s.text;
   std::fprintf(stderr, "%s\n", to_utf8(text).c_str());
-  if (!headless && open_main_window([] {})) show_alert(4, text.c_str());
+  if (!headless && open_main_window([] {})) show_alert(alert::error, text.c_str());
 }
 
 // Of a folder that the desktop has mounted, say, nobody knows what it does with locks and written bytes. Each

@@ -81,7 +81,7 @@ static std::uint64_t named_record(const record_buffer* settings, const char* key
   mem_block* by_number = global.tables[table][company_slot].index[1];
   if (!by_number || !get_setting(settings, -1, keyword, name)) return 0;
   std::uint8_t key[most_key_bytes + 8] = {};
-  put_key_text(reinterpret_cast<char*>(key), by_number, 1, name);
+  put_key_text(key, by_number, 1, name);
   const std::vector<std::uint8_t> wanted(key, key + index_sig(by_number));
   const mlDMA found = ixbest(company_slot, by_number, key);
   constexpr int name_bytes = 20;

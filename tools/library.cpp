@@ -130,7 +130,7 @@ bool put_program(int db, const std::filesystem::path& file) {
   }
   char error[300];
   zex_program* const program = zex_compile(text.c_str(), error, sizeof error - 1);
-  if (!program) show_alert(0, (file.filename().string() + ", " + error).c_str());
+  if (!program) show_alert(alert::plain, (file.filename().string() + ", " + error).c_str());
   zex_free(program);
   return program && store_program(db, file.stem().c_str(), "", text);
 }

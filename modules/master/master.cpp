@@ -70,7 +70,7 @@ bool may_change_name(const card& before, const card& now) {
     if (!kind.part_link || !occ_value(name.get(), kind.part_link, 1)) continue;
     if (const flag_scope quiet(current_pws(), flag::quiet); has_right(kind, may::edit)) continue;
     const std::string why = "You don't have the right to change the name and address of this ";
-    return show_alert(0x2000000, (why + kind.noun + ".").c_str()), false;
+    return show_alert(alert::plain, (why + kind.noun + ".").c_str()), false;
   }
   return true;
 }
@@ -318,7 +318,7 @@ int quit() {
 }
 
 void refuse(const card_result& refused) {
-  if (!refused.why.empty()) show_alert(0x2000000, refused.why.c_str());
+  if (!refused.why.empty()) show_alert(alert::plain, refused.why.c_str());
   if (const int prompt = *refused.label ? find_label(refused.label) : 0) go(prompt, refused.line);
 }
 

@@ -74,7 +74,7 @@ int note_change() {
   return 0;
 }
 
-bool may_leave() { return !block().changed || ask_yes_no(0, "Abandon your changes"); }
+bool may_leave() { return !block().changed || ask_yes_no(message::plain, "Abandon your changes"); }
 
 // A filed document, or for address 0 a new one.
 int show(mlDMA address) {
@@ -153,7 +153,7 @@ int list() {
 record_ptr lock_filed(const sample_block& m) {
   record_ptr now(rcredl(0, head_of(m.filed)->address));
   if (now && !rccmp(now.get(), m.filed)) return now;
-  show_alert(0, "Somebody else has changed this document meanwhile.");
+  show_alert(alert::plain, "Somebody else has changed this document meanwhile.");
   return nullptr;
 }
 
@@ -166,7 +166,7 @@ int file() {
     record_ptr r = m.filed ? lock_filed(m) : record_ptr(rcalc(0, dadfil(0, sample::table)));
     if (!r) return false;
     if (const mlDMA other = by_number().is(number).first(); other && other != head_of(r.get())->address)
-      return show_alert(0, "Another document has this number."), false;
+      return show_alert(alert::plain, "Another document has this number."), false;
     put_fixed_int(r.get(), sample::fixed::number, number);
     put_fixed_int(r.get(), sample::fixed::day, day_in(0, m.date));
     for (const auto [prompt, field] : stored(m)) occ_put_text(r.get(), field, 0, occ_text(0, prompt, 0));

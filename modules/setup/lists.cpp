@@ -105,7 +105,8 @@ bool file_whole(std::initializer_list<const char*> labels, void (*show_into)(rec
     show_into(stored.get());
     for (const char* label : labels)
       if (std::strcmp(occ_text(stored.get(), at(label), 0), occ_text(as_shown(at(label)).copy, at(label), 0)))
-        return show_alert(0x2000000, "Somebody else has changed this list meanwhile. Please open it again."),
+        return show_alert(alert::plain,
+                          "Somebody else has changed this list meanwhile. Please open it again."),
                false;
     return write();
   });

@@ -140,7 +140,7 @@ bool may_abandon() {
 }
 
 bool refuse(const std::string& why, field where, int line) {
-  show_alert(0x2000000, why.c_str());
+  show_alert(alert::plain, why.c_str());
   where.go(line);
   return false;
 }

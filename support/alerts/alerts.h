@@ -17,7 +17,8 @@ constexpr std::uint32_t stops_keys = 0x40;             // what was typed ahead, 
 constexpr std::uint32_t refusal = error | stops_keys;  // what the user wants can't be done
 constexpr std::uint32_t once_here = 0x4000 | error;    // not again while the cursor and its text stay
 constexpr std::uint32_t in_passing = 2;                // doesn't wait; together with in_log it is only logged
-constexpr std::uint32_t in_log = 0x800000;  // also for a quiet task, and with the calls that led there
+constexpr std::uint32_t in_log = 0x800000;         // also for a quiet task, and with the calls that led there
+constexpr std::uint32_t failure = error | in_log;  // of the disk, the memory or a program
 }
 int show_alert(std::uint32_t flags, const char* text);
 

@@ -75,6 +75,7 @@ bool run_guarded(const std::function<void()>& body) {
   open_log();
   crash_filter(0, const_cast<char*>(why));
   show_alert(
-      4, "?The program has found a fault in itself and has ended what was running. A report is in the log.");
+      alert::error,
+      "?The program has found a fault in itself and has ended what was running. A report is in the log.");
   return false;
 }

@@ -116,7 +116,7 @@ int stored_date_check(std::uint64_t address) {
   const std::int64_t day = fixed_int(posted.get(), tj::fixed::date);
   std::uint16_t last;
   if (day < current_period(&last) || (last && day > last))
-    show_alert(0x2000000, "Original document date is outside current period");
+    show_alert(alert::plain, "Original document date is outside current period");
   return 1;
 }
 

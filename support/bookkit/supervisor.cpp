@@ -11,7 +11,6 @@
 
 namespace {
 
-constexpr std::uint32_t masked = 0x100602;
 constexpr int longest_password = 99;
 constexpr int field = defaults::text::settings, place = defaults::settings::supervisor_password;
 
@@ -48,7 +47,7 @@ int ask_supervisor() {
   if (!supervisor_password_set(0)) return 1;
   for (int tries = 0; tries < 2; ++tries) {
     typed_text t;
-    ask_text(masked, "Enter supervisor password:", 10, 20, t.text, "", longest_password);
+    ask_text(message::masked, "Enter supervisor password:", 10, 20, t.text, "", longest_password);
     if (!*t.text) return 0;
     if (check_supervisor_password(0, t.text)) return 1;
     show_notice(" \376    Incorrect Password    \376 ", 0, 0, 1);
@@ -61,15 +60,16 @@ int change_supervisor_password() {
   const bool may = user_has_right(area::administrator | area::station_setup, 0, may::special);
   flag_scope loud(current_pws(), flag::quiet, false);
   if (!may) {
-    show_alert(0x2000000,
+    show_alert(alert::plain,
                "You can't change the supervisor password unless you have Administrator privilege.");
     return 0;
   }
   typed_text first, again;
-  if (!ask_text(masked, "New supervisor password:", 10, 20, first.text, "", longest_password)) return 0;
-  if (!ask_text(masked, "Type it again:", 10, 20, again.text, "", longest_password)) return 0;
+  if (!ask_text(message::masked, "New supervisor password:", 10, 20, first.text, "", longest_password))
+    return 0;
+  if (!ask_text(message::masked, "Type it again:", 10, 20, again.text, "", longest_password)) return 0;
   if (strcmp(first.text, again.text)) {
-    show_alert(0x2000000, "The passwords are not the same. Nothing was changed.");
+    show_alert(alert::plain, "The passwords are not the same. Nothing was changed.");
     return 0;
   }
   char hash[longest_password + 1] = "";

@@ -153,9 +153,10 @@ void card_debit(card_txn* t) { transact(t); }
 
 void card_setup(card_txn*) {
   const card_terminal* terminal = chosen_driver().terminal;
-  show_alert(0x44, !terminal               ? "No card terminal is set up. The setting CC TERMINAL names it."
-                   : terminal == &built_in ? "Card terminal: TEST. It charges nothing."
-                                           : ("Card terminal: " + std::string(terminal->name())).c_str());
+  show_alert(alert::refusal, !terminal ? "No card terminal is set up. The setting CC TERMINAL names it."
+                             : terminal == &built_in
+                                 ? "Card terminal: TEST. It charges nothing."
+                                 : ("Card terminal: " + std::string(terminal->name())).c_str());
 }
 
 bool card_approved(const card_txn& t) { return is(t.result, "ACCEPT"); }

@@ -128,7 +128,7 @@ const listed_file* current_file() {
 // The choice -----------------------------------------------------------------------------------------------
 
 int refuse(const std::string& why, const char* label) {
-  show_alert(0x20, why.c_str());
+  show_alert(alert::warning, why.c_str());
   go_to(label);
   return 0;
 }
@@ -253,7 +253,7 @@ bool choose_file(int mode, const char* extension, char* path, int max) {
   if (chosen.empty()) return false;
   // A name that is cut, or has lost a letter, would be that of another file.
   if (static_cast<int>(chosen.size()) > max || to_utf8(chosen) != d->chosen) {
-    show_alert(0x20, "This file's name is too long, or has letters that can't be used here.");
+    show_alert(alert::warning, "This file's name is too long, or has letters that can't be used here.");
     return false;
   }
   text_copy_max(path, chosen.c_str(), max);

@@ -53,7 +53,7 @@ void report_missing(int module, int function) {
   }
   char text[60];
   std::snprintf(text, sizeof text, "Function not found: %d, %d", module, function);
-  show_alert(0x30, text);
+  show_alert(alert::warning, text);
 }
 }
 

@@ -150,7 +150,7 @@ void keys_view(seek_block* seek) {
       if (o.kind == operation_of(key)) lines += o.sign;
     lines += ' ' + shown_text_of(key);
   }
-  show_alert(0x2000000, lines.empty() ? "No search keys" : lines.c_str());
+  show_alert(alert::plain, lines.empty() ? "No search keys" : lines.c_str());
 }
 
 int keys_store(seek_block* seek, const char* text, std::uint32_t flags_low, std::uint32_t flags_high) {
@@ -166,7 +166,7 @@ int keys_store(seek_block* seek, const char* text, std::uint32_t flags_low, std:
   const auto own = keys_of(seek, key.prompt);
   for (const seek_key& stored : own)
     if (stored.kind == key.kind && !text_compare_nocase(stored.text, key.text)) return 0;
-  if (seek->key_count == most_seek_keys) return show_alert(0x2000000, "Too many search keys"), 0;
+  if (seek->key_count == most_seek_keys) return show_alert(alert::plain, "Too many search keys"), 0;
   seek_key *const place = own.data() + own.size(), *const end = seek->keys + 1 + seek->key_count++;
   std::copy_backward(place, end, end + 1);
   *place = key;
@@ -235,7 +235,7 @@ void ask_for_text(seek_block* seek, int prompt) {
   seek->asked_prompt = static_cast<std::uint16_t>(prompt);
   char typed[longest_seek_text + 1] = "";
   const std::uint16_t event = current_pws()->reqevent;
-  ask_text(0, "Search for", 0, 0, typed, "", longest_seek_text - 1);
+  ask_text(message::plain, "Search for", 0, 0, typed, "", longest_seek_text - 1);
   current_pws()->reqevent = event;  // Esc ends the question, not the screen
   // Who types 100 means dollars, not cents.
   if (decimals_of(flags_of(prompt)) && text_is_number(typed + std::strspn(typed, "<>= ")) &&

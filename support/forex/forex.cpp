@@ -106,7 +106,7 @@ void convert_screen(bool those_with_twins, void (*convert)(int prompt, int line,
 
 int has_rate(int database, std::uint16_t day, const char* code) {
   if (rate_on(database, day, code)) return 1;
-  show_alert(0x44, "No exchange rate for this date");
+  show_alert(alert::refusal, "No exchange rate for this date");
   return 0;
 }
 

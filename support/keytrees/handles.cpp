@@ -18,7 +18,7 @@ bool settle_index(mem_block* handle) {
     bytes += key_bytes(s);
   }
   if (!bytes || bytes > most_key_bytes) {
-    show_alert(0x2800000, "Index element size error");
+    show_alert(alert::in_log, "Index element size error");
     return false;
   }
   index.significant = static_cast<std::uint16_t>(bytes);

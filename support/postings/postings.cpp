@@ -73,7 +73,7 @@ bool move_partner(int db, const partner_kind& kind, mlDMA name, amount by) {
 bool move_account(int db, mlDMA address, const account_change& change, mlDMA old_name, mlDMA new_name) {
   record_ptr account(rcredlf(db, address, company_table(db, T_GL, gl::table)));
   if (!account && change.posted_to)
-    show_alert(0x2000000, "An account of this document is no longer on file.");
+    show_alert(alert::plain, "An account of this document is no longer on file.");
   if (!account) return !change.posted_to;
   const amount by = change.after - change.before;
   for (const partner_kind& kind : partner_kinds) {
@@ -91,7 +91,7 @@ bool move_account(int db, mlDMA address, const account_change& change, mlDMA old
 // It may have been deleted at another station while the document stood on the screen.
 bool name_is_on_file(int db, mlDMA name) {
   if (!name || record_ptr(rcred(db, name))) return true;
-  return show_alert(0x2000000, "The name of this document is no longer on file."), false;
+  return show_alert(alert::plain, "The name of this document is no longer on file."), false;
 }
 
 // THE RULE THAT KEEPS THE BOOKS RIGHT. The journal is the truth. A journal record counts unless it is marked
@@ -109,7 +109,7 @@ mlDMA settle(int db, mlDMA address, const record_buffer* now, int table) {
   mlDMA written = 0;
   const bool done = all_or_nothing(db, [&] {
     record_ptr stored(address ? rcredlf(db, address, table) : rcalc(db, table));
-    if (!stored) return show_alert(0x2000000, "The journal record of this document can't be read."), false;
+    if (!stored) return show_alert(alert::plain, "The journal record of this document can't be read."), false;
     const mlDMA old_name = occ_value(stored.get(), tj::value::name, 1),
                 new_name = occ_value(now, tj::value::name, 1);
     if (new_name != old_name && !name_is_on_file(db, new_name)) return false;

@@ -7,7 +7,7 @@
 
 namespace {
 
-bool refuse(const char* why) { return show_alert(0x2000000, why), false; }
+bool refuse(const char* why) { return show_alert(alert::plain, why), false; }
 
 bool is_administrator() { return user_has_right(area::administrator, 0, may::special); }
 

@@ -65,7 +65,7 @@ user_rights rights_now(int database = company_slot) {
 }
 
 int answer(bool granted, const char* refusal) {
-  if (!granted && !current_pws()->has(flag::quiet)) show_alert(0x2000000, refusal);
+  if (!granted && !current_pws()->has(flag::quiet)) show_alert(alert::plain, refusal);
   return granted;
 }
 

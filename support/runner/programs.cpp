@@ -84,7 +84,7 @@ program_ptr find_program(const std::string& name, bool* faulty) {
   p->compiled.reset(zex_compile(text.c_str(), error, sizeof error - 1));
   if (!p->compiled) {
     *faulty = true;
-    show_alert(0x30, ("Program " + name + ", " + error).c_str());
+    show_alert(alert::warning, ("Program " + name + ", " + error).c_str());
     return nullptr;
   }
   p->screen = capitals(zex_screen_name(p->compiled.get()));
@@ -164,7 +164,7 @@ int start_program() {
     return 1;
   }
   if (!p) {
-    if (!faulty) show_alert(0x30, (std::string("Program not found: ") + name).c_str());
+    if (!faulty) show_alert(alert::warning, (std::string("Program not found: ") + name).c_str());
     return 0;
   }
   if (debug && p->compiled) zex_trace(p->compiled.get(), ask_next_step);

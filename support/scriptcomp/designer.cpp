@@ -34,7 +34,7 @@ int script_compile(int database, const char* statement, int) {
     return 1;
   } catch (const compile_error& e) {
     note_last_type(0, 0);
-    if (trials) show_message(1040, e.cause.c_str(), 0, 0, nullptr, nullptr);
+    if (trials) show_message(message::error, e.cause.c_str(), 0, 0, nullptr, nullptr);
     return 0;
   }
 }
@@ -49,14 +49,14 @@ static int store_file(std::string path) {
   if (in_capitals(path).ends_with("/D")) path.resize(path.size() - 2);  // all programs know their lines
   std::string text;
   if (!read_program_file(path.c_str(), &text))
-    return show_alert(0x30, ("Program not found: " + path).c_str()), 1;
+    return show_alert(alert::warning, ("Program not found: " + path).c_str()), 1;
   char error[300];
   zex_program* const program = zex_compile(text.c_str(), error, sizeof error - 1);
   if (!program) {
     const int line = std::max(num_text_to_short(std::strchr(error, ' ')), 1);
     const std::vector<std::string> lines = lines_of(text);
     const std::string shown = line <= static_cast<int>(lines.size()) ? "\r" + lines[line - 1] : "";
-    show_alert(0x30, ("Program " + path + ", " + error + shown).c_str());
+    show_alert(alert::warning, ("Program " + path + ", " + error + shown).c_str());
     return line;
   }
   zex_free(program);

@@ -26,7 +26,7 @@ void fault(zex_program& p, const std::string& cause) {
   p.faulty_lines.push_back(p.line);
   const report_area* area = current_pws()->report_area;
   const std::string name = area && *area->program_name ? std::string(" ") + area->program_name : "";
-  show_alert(0x30, ("Program" + name + ", line " + std::to_string(p.line) + ": " + cause).c_str());
+  show_alert(alert::warning, ("Program" + name + ", line " + std::to_string(p.line) + ": " + cause).c_str());
 }
 
 // What it has printed so far isn't the report that was asked for.

@@ -25,7 +25,7 @@ static bool may_wait(zex_program& p) {
 
 static zex_value msg_window(zex_program& p, const node& n) {
   const std::string text = text_of(p, n.parts[0]).substr(0, zex_text_room);
-  if (may_wait(p)) show_alert(0, text.c_str());
+  if (may_wait(p)) show_alert(alert::plain, text.c_str());
   return 0;
 }
 

@@ -335,7 +335,7 @@ int compare_key(zex_program& p, const zex_value& other, std::size_t bytes) {
 static mlDMA find_by_code(zex_program& p, const char* table, const std::string& code) {
   const record_ptr index(ixopen(p.database, dadfil(p.database, table), 1));
   std::uint8_t key[most_key_bytes + 8] = {};
-  if (!index || !put_key_text(reinterpret_cast<char*>(key), index.get(), 1, code.c_str())) return 0;
+  if (!index || !put_key_text(key, index.get(), 1, code.c_str())) return 0;
   return ixexac(p.database, index.get(), key);
 }
 

@@ -36,13 +36,13 @@ const char nothing[256] = {};
 
 record_buffer* writable(record_handle h) {
   record_buffer* const r = readable(h);
-  if (!r) show_alert(0x2800000, "Invalid access handle");
+  if (!r) show_alert(alert::in_log, "Invalid access handle");
   return r;
 }
 
 std::uint8_t* make_room(record_buffer* r, std::uint32_t flags, std::uint8_t* at, std::int64_t count) {
   if (count > INT32_MAX) {
-    show_alert(0x800004, "Insufficient memory");
+    show_alert(alert::failure, "Insufficient memory");
     return nullptr;
   }
   return rcxpd(flags, r, at, static_cast<int>(count), nullptr);

@@ -23,7 +23,8 @@ zex_watch ask_next_step(int line, const char* text) {
   const std::string question =
       "Line " + std::to_string(line) + ": " + shown + "\r{S}tep, {C}ontinue or {Q}uit? *";
   char answer[4] = "S";
-  if (!ask_text(0, question.c_str(), 0, 0, answer, "SCQ", sizeof answer - 1)) return zex_watch::stop;
+  if (!ask_text(message::plain, question.c_str(), 0, 0, answer, "SCQ", sizeof answer - 1))
+    return zex_watch::stop;
   text_upper(answer);
   return *answer == 'Q' ? zex_watch::stop : *answer == 'C' ? zex_watch::run_on : zex_watch::step;
 }

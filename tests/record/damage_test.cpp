@@ -34,7 +34,7 @@ void add(int db, int n) {
 mlDMA find(int db, int n) {
   mem_block* index = ixopen(db, first_table + n % tables, 1);
   std::uint8_t key[most_key_bytes + 8] = {};
-  if (index) put_key_text(reinterpret_cast<char*>(key), index, 1, name_of(n).c_str());
+  if (index) put_key_text(key, index, 1, name_of(n).c_str());
   const mlDMA found = index ? ixexac(db, index, key) : 0;
   mem_free(index);
   return found;

@@ -473,7 +473,7 @@ TEST_F(a_table, serves_two_stations_at_once) {
     for (int n = 0; n < 3000 && right; n++) {
       const std::string code = std::to_string(station) + std::to_string(random() % 900);
       std::uint8_t key[28] = {};
-      put_key_text(reinterpret_cast<char*>(key), by_code, 1, code.c_str());
+      put_key_text(key, by_code, 1, code.c_str());
       const auto known = own.find(code);
       right = ixexac(db, by_code, key) == (known == own.end() ? 0 : known->second);
       if (known == own.end()) {

@@ -51,7 +51,7 @@ int show_alert(std::uint32_t, const char* text) { return complain(std::string("m
 namespace {
 mlDMA find(int db, mem_block* index, const std::string& name) {
   std::uint8_t key[most_key_bytes + 8] = {};
-  put_key_text(reinterpret_cast<char*>(key), index, 1, name.c_str());
+  put_key_text(key, index, 1, name.c_str());
   return ixexac(db, index, key);
 }
 
@@ -120,7 +120,7 @@ struct task {
     const int table = any(tables);
     std::uint8_t key[most_key_bytes + 8] = {};
     const std::string from = name_of({any(12) + 1, any(2)}, any(keys));
-    put_key_text(reinterpret_cast<char*>(key), index[table], 1, from.c_str());
+    put_key_text(key, index[table], 1, from.c_str());
     std::string last;
     mlDMA at = ixbest(db, index[table], key);
     for (int n = 0; at && n < 10; ++n, at = ixstep(db, index[table], key, 1)) {

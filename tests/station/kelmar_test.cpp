@@ -118,21 +118,21 @@ TEST_F(station, what_is_typed_ahead_answers_a_question) {
     open_task_window();
     window* w = task->task_window;
     send_text(w, "xn");
-    EXPECT_EQ(ask_yes_no(0, "Print it"), 0);
+    EXPECT_EQ(ask_yes_no(message::plain, "Print it"), 0);
     send_key(w, "Return");
-    EXPECT_EQ(ask_yes_no(0, "Print it"), 1);
+    EXPECT_EQ(ask_yes_no(message::plain, "Print it"), 1);
     send_key(w, "Return");
     EXPECT_EQ(ask_yes_no(message::caution, "Delete it"), 0);
     send_key(w, "Esc");
-    EXPECT_EQ(show_alert(4, "Disk full"), 0);
+    EXPECT_EQ(show_alert(alert::error, "Disk full"), 0);
 
     char answer[20] = "old";
     send_text(w, "12a.5");
     send_key(w, "Return");
-    EXPECT_TRUE(ask_text(0x80000, "Amount:", 0, 0, answer, "0123456789.", 19));
+    EXPECT_TRUE(ask_text(message::proposal_selected, "Amount:", 0, 0, answer, "0123456789.", 19));
     EXPECT_STREQ(answer, "12.5");
     send_text(w, "xp");
-    EXPECT_TRUE(ask_text(0, "{F}ile or {P}rint *", 0, 0, answer, "FP", 19));
+    EXPECT_TRUE(ask_text(message::plain, "{F}ile or {P}rint *", 0, 0, answer, "FP", 19));
     EXPECT_STREQ(answer, "P");
     close_task_window();
   });

@@ -123,7 +123,7 @@ int hang() {
   wait_event(let_go);
   return 0;
 }
-int keep_work() { return ask_yes_no(0, "Abandon your changes") ? popscreen() : 0; }
+int keep_work() { return ask_yes_no(message::plain, "Abandon your changes") ? popscreen() : 0; }
 int hide_fields() { return hide_prompt(find_label("HI")), hide_prompt(find_label("H2")), 0; }
 int show_field() { return show_prompt(find_label("H2")), 0; }
 int clear() {

@@ -51,32 +51,32 @@ TEST_F(alerts, texts_are_recorded_as_they_are_read) {
       {"{{hot}}{Show it;dd=5,4096} or {not", "Show it or {not", "Show it or {not"},
   };
   for (const auto& c : cases) {
-    show_alert(4, c.text);
+    show_alert(alert::error, c.text);
     EXPECT_EQ(last_shown(), c.alert);
-    show_message(0x100c00, c.text, 0, 0, "", "");
+    show_message(message::about_record, c.text, 0, 0, "", "");
     EXPECT_EQ(last_shown(), c.message);
   }
 }
 
 TEST_F(alerts, a_quiet_task_shows_nothing_and_logs_what_is_serious) {
   flag_scope quiet(current_pws(), flag::quiet);
-  show_alert(4, "refused");
-  show_alert(0x800004, "disk full");
+  show_alert(alert::error, "refused");
+  show_alert(alert::failure, "disk full");
   EXPECT_TRUE(take_shown().empty());
   EXPECT_EQ(log().find("refused"), std::string::npos);
   EXPECT_NE(log().find("disk full"), std::string::npos);
 
   answer_next("Y");
-  EXPECT_EQ(ask_yes_no(0, "Sure"), 0);
+  EXPECT_EQ(ask_yes_no(message::plain, "Sure"), 0);
   EXPECT_EQ(ask_yes_no(message::important, "Really"), 1);
   EXPECT_EQ(last_shown(), "Really?");
 }
 
 TEST_F(alerts, a_status_text_that_is_shown_again_and_again_is_logged_once) {
-  for (int n = 0; n < 5; ++n) show_message(0x300c00, "Waiting for a lock", 0, 0, "", "");
+  for (int n = 0; n < 5; ++n) show_message(message::about_record, "Waiting for a lock", 0, 0, "", "");
   EXPECT_EQ(take_shown().size(), 1u);
   show_message(message::close_box, "", 0, 0, "", "");
-  show_message(0x300c00, "Waiting for a lock", 0, 0, "", "");
+  show_message(message::about_record, "Waiting for a lock", 0, 0, "", "");
   EXPECT_EQ(take_shown().size(), 1u);
 }
 
@@ -100,7 +100,7 @@ TEST_F(alerts, yes_and_no_as_typed_beforehand) {
     answer_next(c.typed);
     EXPECT_EQ(ask_yes_no2(c.flags, "Change it"), c.answer) << c.typed;
   }
-  EXPECT_EQ(ask_yes_no(0, "Nobody answers"), 0);
+  EXPECT_EQ(ask_yes_no(message::plain, "Nobody answers"), 0);
 }
 
 TEST_F(alerts, texts_as_typed_beforehand) {
@@ -120,21 +120,21 @@ TEST_F(alerts, texts_as_typed_beforehand) {
     std::strcpy(answer, c.proposal);
     current_pws()->reqevent = 1;
     answer_next(c.typed);
-    EXPECT_EQ(ask_text(0x400, c.question, 0, 0, answer, c.allowed, 19), c.result) << c.typed;
+    EXPECT_EQ(ask_text(message::plain, c.question, 0, 0, answer, c.allowed, 19), c.result) << c.typed;
     EXPECT_STREQ(answer, c.answer);
     EXPECT_EQ(current_pws()->reqevent, c.result ? 1 : 6);
   }
   char small[4] = "";
   answer_next("longer");
-  ask_text(0, "Code", 0, 0, small, "", 3);
+  ask_text(message::plain, "Code", 0, 0, small, "", 3);
   EXPECT_STREQ(small, "lon");
 }
 
 TEST_F(alerts, a_password_is_in_no_record) {
   char answer[40] = "";
   answer_next("open sesame");
-  EXPECT_EQ(ask_text(0x180002, "Enter supervisor password to save changes: ********************", 0, 0,
-                     answer, "", 39),
+  EXPECT_EQ(ask_text(message::masked | message::proposal_selected,
+                     "Enter supervisor password to save changes: ********************", 0, 0, answer, "", 39),
             1);
   EXPECT_STREQ(answer, "open sesame");
   EXPECT_EQ(log().find("sesame"), std::string::npos);

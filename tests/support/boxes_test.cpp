@@ -80,7 +80,7 @@ TEST_F(boxes, an_answer_is_as_long_as_its_mark) {
   for (const auto& c : cases) {
     char answer[20] = "";
     type("12345\r");
-    ask_text(0, c.question, 0, 0, answer, "", 19);
+    ask_text(message::plain, c.question, 0, 0, answer, "", 19);
     EXPECT_STREQ(answer, c.answer);
     drop_keys(task);
   }
@@ -138,7 +138,7 @@ TEST_F(boxes, a_filing_thread_leaves_the_screen_its_keys) {
   std::jthread filing([&] {
     const pws_scope as(task);
     show_alert(alert::stops_keys, "Not filed");
-    answer = ask_yes_no(0, "Try again");
+    answer = ask_yes_no(message::plain, "Try again");
   });
   PWS* answered = nullptr;
   for (const std::uint16_t code : {'o', 'y'}) {

@@ -218,7 +218,7 @@ TEST(CompanyFile, OfTheFirstBuildOpens) {
   mem_block* by_code = ixopen(db, dadfil(db, land::table), land::index::code);
   for (const char* code : {"NORTH", "SOUTH"}) {
     std::uint8_t key[most_key_bytes + 8] = {};
-    put_key_text(reinterpret_cast<char*>(key), by_code, 1, code);
+    put_key_text(key, by_code, 1, code);
     const record_ptr found(rcred(db, ixexac(db, by_code, key)));
     EXPECT_STREQ(occ_text(found.get(), land::text::name, 1), "Meadow") << code;
   }
