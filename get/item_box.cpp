@@ -163,8 +163,8 @@ std::string last_purchase(mlDMA item) {
   const index_handle by_item = index_in(T_VB, vb::index::item);
   if (!by_item) return "";
   std::uint8_t key[most_key_bytes + 8] = {};
-  put_key_number(reinterpret_cast<char*>(key), by_item, 1, item);
-  put_key_number(reinterpret_cast<char*>(key), by_item, 2, last_day);
+  put_key_number(key, by_item, 1, item);
+  put_key_number(key, by_item, 2, last_day);
   const int db = current_database();
   ixbest(db, by_item, key);
   const mlDMA at = ixstep(db, by_item, key, -1);

@@ -225,7 +225,7 @@ void item_list::add_marks(mlDMA item, std::vector<pick_row>& to) const {
   const int db = current_database();
   std::vector<std::tuple<std::string, marks, amount>> rows;
   std::uint8_t key[most_key_bytes + 8] = {};
-  put_key_number(reinterpret_cast<char*>(key), by_item, 1, item);
+  put_key_number(key, by_item, 1, item);
   for (mlDMA at = ixbest(db, by_item, key); at && !std::memcmp(key, &item, sizeof item);
        at = ixstep(db, by_item, key, 1)) {
     const record_ptr r = read(T_AUX, at);

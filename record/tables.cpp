@@ -56,10 +56,9 @@ mlDMA find_definition(int db, int table) {
   if (!by_number || !index_of(by_number).root || !table) return 0;
   for (std::uint64_t qualifier : {0, 1}) {
     index_key key = {};
-    char* text = reinterpret_cast<char*>(key);
-    put_key_number(text, by_number, 1, table_definition);
-    put_key_number(text, by_number, 2, qualifier);
-    put_key_number(text, by_number, 3, static_cast<std::uint64_t>(table));
+    put_key_number(key, by_number, 1, table_definition);
+    put_key_number(key, by_number, 2, qualifier);
+    put_key_number(key, by_number, 3, static_cast<std::uint64_t>(table));
     if (mlDMA found = ixexac(db, by_number, key)) return found;
   }
   return 0;

@@ -49,8 +49,8 @@ mlDMA address_by_number(int db, std::uint16_t number) {
   const index_handle numbers = global.slots[db].dd_index[dd::index::number];
   if (!numbers) return 0;
   std::uint8_t wanted[most_key_bytes + 8] = {}, key[sizeof wanted];
-  put_key_number(reinterpret_cast<char*>(wanted), numbers, 1, dd::type::screen);
-  put_key_number(reinterpret_cast<char*>(wanted), numbers, 3, number);
+  put_key_number(wanted, numbers, 1, dd::type::screen);
+  put_key_number(wanted, numbers, 3, number);
   std::memcpy(key, wanted, sizeof key);
   const mlDMA at = ixbest(db, numbers, key);
   return std::memcmp(key, wanted, index_of(numbers).key_length) ? 0 : at;

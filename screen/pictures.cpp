@@ -181,8 +181,7 @@ mlDMA find_record(int db, const std::string& name, int type, bool exact = false)
   put_key_number(key, directory, 3, type);
   char numbers[4];
   std::memcpy(numbers, key + name_bytes, sizeof numbers);
-  auto* element = reinterpret_cast<std::uint8_t*>(key);
-  for (mlDMA found = ixbest(db, directory, element); found; found = ixstep(db, directory, element, 1)) {
+  for (mlDMA found = ixbest(db, directory, key); found; found = ixstep(db, directory, key, 1)) {
     if (std::memcmp(key, sought, typed)) return 0;
     const char next = typed < name_bytes ? key[typed] : 0;
     if (!std::memcmp(key + name_bytes, numbers, sizeof numbers) &&

@@ -59,7 +59,7 @@ int missing_functions(int db) {
   const index_handle numbers = global.slots[db].dd_index[dd::index::number];
   if (!numbers) return 0;
   std::uint8_t key[most_key_bytes + 8] = {};
-  put_key_number(reinterpret_cast<char*>(key), numbers, 1, dd::type::screen);
+  put_key_number(key, numbers, 1, dd::type::screen);
   const std::uint16_t type = dd::type::screen;
   int missing = 0;
   for (mlDMA at = ixbest(db, numbers, key); at && !std::memcmp(key, &type, sizeof type);

@@ -28,7 +28,7 @@ mlDMA template_of(mlDMA document) {
   const index_handle index = templates().index[memorize::index::document];
   std::uint8_t key[most_key_bytes + 8] = {};
   if (!index) return 0;
-  put_key_number(reinterpret_cast<char*>(key), index, 1, document);
+  put_key_number(key, index, 1, document);
   return ixexac(database(), index, key);
 }
 

@@ -154,7 +154,7 @@ bool find_screen(const std::string& name, std::uint16_t* number) {
     if (!names) continue;
     std::uint8_t found[most_key_bytes + 8] = {}, wanted[name_bytes + 2];
     put_key_text(found, names, 1, upper);
-    put_key_number(reinterpret_cast<char*>(found), names, 2, a_screen);
+    put_key_number(found, names, 2, a_screen);
     std::memcpy(wanted, found, sizeof wanted);
     const mlDMA address = ixbest(db, names, found);
     if (!address || std::memcmp(found, wanted, sizeof wanted)) continue;

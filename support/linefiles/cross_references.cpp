@@ -12,6 +12,6 @@ record_buffer* xref_find(int database, std::uint64_t address, const char* kind) 
   char key[264] = {};
   put_key_number(key, by_address, 1, address);
   put_key_text(key, by_address, 2, kind);
-  const mlDMA found = ixexac(database, by_address, reinterpret_cast<std::uint8_t*>(key));
+  const mlDMA found = ixexac(database, by_address, key);
   return found ? rcredf(database, found, table.number) : nullptr;
 }

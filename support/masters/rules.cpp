@@ -74,7 +74,7 @@ bool has_journal_lines(int db, mlDMA account) {
   const index_handle by_account = table_index(db, T_TJ, tj::index::gl);
   if (!by_account) return false;
   std::uint8_t key[most_key_bytes + 8] = {};
-  put_key_number(reinterpret_cast<char*>(key), by_account, 1, account);
+  put_key_number(key, by_account, 1, account);
   return ixbest(db, by_account, key) && !std::memcmp(key, &account, sizeof account);
 }
 

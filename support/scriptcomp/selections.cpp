@@ -26,25 +26,24 @@ static int first_kind(const selection& s) {
 }
 
 static void put_first_segment(std::uint8_t* key, const selection& s, const zex_value& v) {
-  char* const to = reinterpret_cast<char*>(key);
   const mem_block* index = s.index.get();
   const int bytes = key_bytes(index_of(index).segments[0]);
   const std::int64_t most = bytes >= 8   ? INT64_MAX
                             : bytes == 4 ? INT32_MAX
                                          : (1 << 8 * std::min(bytes, 2)) - 1;
   switch (first_kind(s)) {
-    case segment_type::text: put_key_text(to, index, 1, v.as_text().c_str()); break;
+    case segment_type::text: put_key_text(key, index, 1, v.as_text().c_str()); break;
     case segment_type::word:  // dates of fixed place are such
     case segment_type::date:
-      put_key_number(to, index, 1, v.kind == zex_value::is_text || v.as_whole() <= most ? day_of(v) : most);
+      put_key_number(key, index, 1, v.kind == zex_value::is_text || v.as_whole() <= most ? day_of(v) : most);
       break;
     case segment_type::float32:
-      put_key_number(to, index, 1, std::bit_cast<std::uint32_t>(static_cast<float>(v.as_real())));
+      put_key_number(key, index, 1, std::bit_cast<std::uint32_t>(static_cast<float>(v.as_real())));
       break;
     case segment_type::float64:
-      put_key_number(to, index, 1, std::bit_cast<std::uint64_t>(v.as_real()));
+      put_key_number(key, index, 1, std::bit_cast<std::uint64_t>(v.as_real()));
       break;
-    default: put_key_number(to, index, 1, std::clamp(v.as_whole(), bytes >= 4 ? -most : 0, most));
+    default: put_key_number(key, index, 1, std::clamp(v.as_whole(), bytes >= 4 ? -most : 0, most));
   }
 }
 

@@ -297,10 +297,10 @@ TEST_F(a_table, keeps_its_indexes_up_to_date) {
   const mlDMA screw = add("a 1", "Brass screw"), nail = add("a 2", "Steel nail");
   char key[40] = {};
   put_key_text(key, by_code, 1, "A1");
-  EXPECT_EQ(ixexac(db, by_code, reinterpret_cast<std::uint8_t*>(key)), screw);
+  EXPECT_EQ(ixexac(db, by_code, key), screw);
   EXPECT_TRUE(get_global_record()->lookup_status() & lookup_bit::exact_hit);
   std::memset(key, 0, sizeof key);
-  EXPECT_EQ(ixbest(db, by_line, reinterpret_cast<std::uint8_t*>(key)), screw);
+  EXPECT_EQ(ixbest(db, by_line, key), screw);
   EXPECT_EQ(index_sub(by_line, reinterpret_cast<std::uint8_t*>(key)), 1);
 
   record_buffer* r = rcredl(db, nail);

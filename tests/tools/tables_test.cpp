@@ -105,7 +105,7 @@ void fill(record_buffer* r, const index_segment& s) {
   else if (field)
     occ_put_text(r, field, 1, "K7");
 }
-void put_key(char* key, const mem_block* index, int n) {
+void put_key(key_ref key, const mem_block* index, int n) {
   const index_segment& s = index_of(index).segments[n - 1];
   const int kind = s.type & segment_type::kind;
   if (kind == segment_type::text)
@@ -139,7 +139,7 @@ TEST_F(a_new_company, takes_every_table_from_the_library_and_finds_its_records_b
       std::uint8_t key[most_key_bytes + 8] = {};
       const bool by_word = index_of(index).segments[0].type & segment_type::each_word;
       for (int n = 1; index_of(index).segments[n - 1].length && (n == 1 || !by_word); n++)
-        put_key(reinterpret_cast<char*>(key), index, n);
+        put_key(key, index, n);
       EXPECT_EQ(ixexac(db, index, key), address) << name << ", index " << index_of(index).index;
       mem_free(index);
     }
