@@ -232,7 +232,10 @@ bool begin_peek(int db, view& v) {
 bool end_peek(view& v) {
   store* s = v.of;
   if (!s) return true;
-  if (--s->depth) return back_in_body(*s), true;
+  if (--s->depth) {
+    back_in_body(*s);
+    return true;
+  }
   // A network that falters is given two more tries, with the file opened anew, before anybody is told.
   const bool outdated = s->loaded && !s->unreadable && read_journal(*s) == news::some && !v.alone;
   const bool again = s->failed ? s->shared && v.failures++ < 2 : outdated;

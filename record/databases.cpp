@@ -144,7 +144,10 @@ int kelopen(const char* given) {
 
   bool read_only = false;
   const disk_file f = open_existing(path, read_only);
-  if (f == no_file) return report_open(path, errno), 0;
+  if (f == no_file) {
+    report_open(path, errno);
+    return 0;
+  }
   std::int64_t size = disk_size(f);
   file_header header{};
   const bool read = size >= 0 && disk_read(f, 0, &header, sizeof header) >= 0;
@@ -328,7 +331,10 @@ bool make_database(const char* path) {
   header.dd[1].index = {1, 2, 0, 0, 6, 0, {words[0], words[1], words[2]}};
 
   const disk_file f = disk_open(path, file_mode::create | file_mode::must_be_new);
-  if (f == no_file) return report_open(path, errno), false;
+  if (f == no_file) {
+    report_open(path, errno);
+    return false;
+  }
   const bool made = disk_reserve(f, first_size) && disk_write(f, 0, &header, sizeof header) == sizeof header;
   disk_close(f);
   if (!made) disk_remove(path);

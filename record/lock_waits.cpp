@@ -52,7 +52,10 @@ static std::string exclusive_user(int db, std::string& why) {
   constexpr int settings = 10, user_item = 52, reason_item = 60;
   constexpr std::uint64_t never_locked = lock_position + 3;
   const disk_file f = get_global_record()->slots[db].file;
-  if (try_lock_range(f, never_locked, 1)) return unlock_range(f, never_locked, 1), "";
+  if (try_lock_range(f, never_locked, 1)) {
+    unlock_range(f, never_locked, 1);
+    return "";
+  }
   record_ptr r(rcone(db, settings));
   why = one_item(r.get(), 2, reason_item);
   return one_item(r.get(), 2, user_item);

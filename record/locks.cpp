@@ -137,7 +137,10 @@ outcome take(int db, std::uint64_t key, bool testing, int ms, int& count) {
     bool free = !testing;
     for (held_lock& h : locks) {
       if (h.db != db || h.key != key || h.taken_over) continue;
-      if (h.owner == current_pws()) return count = ++h.count, outcome::taken;
+      if (h.owner == current_pws()) {
+        count = ++h.count;
+        return outcome::taken;
+      }
       ++others;
       free = free && (h.editing || waits_for_us(h.owner, h.thread));
     }
@@ -147,7 +150,8 @@ outcome take(int db, std::uint64_t key, bool testing, int ms, int& count) {
         for (held_lock& h : locks)
           if (h.db == db && h.key == key && h.editing && !waits_for_us(h.owner, h.thread))
             h.taken_over = true;
-      return count = 1, outcome::taken;
+      count = 1;
+      return outcome::taken;
     }
     if (locks.used == static_cast<int>(std::size(locks.held))) return outcome::full;
   }
@@ -205,10 +209,14 @@ bool end_lock(held_lock* h) {
     if (other.db == ended.db && other.key == ended.key && !other.taken_over) return true;
   if (ended.key == whole_database) return release_whole_database(ended.db);
   const byte_range r = range_of(ended.key);
-  if (whole[ended.db].owner) return whole[ended.db].ranges.push_back(r), true;
+  if (whole[ended.db].owner) {
+    whole[ended.db].ranges.push_back(r);
+    return true;
+  }
   if (joint_change* joint = change_of(ended.db)) {
     auto& keys = joint->given_back;
-    return keys.insert(std::lower_bound(keys.begin(), keys.end(), ended.key), ended.key), true;
+    keys.insert(std::lower_bound(keys.begin(), keys.end(), ended.key), ended.key);
+    return true;
   }
   return unlock_range(file_of(ended.db), r.at, r.length);
 }
@@ -248,9 +256,14 @@ bool is_covered(int db) {
 
 static int lock_key(int db, std::uint64_t key, bool can_stop) {
   db = database_number(db);
-  if (!key) return show_alert(alert::failure, "DMA size is invalid"), 0;
-  if (db < 1 || db >= database_slots || file_of(db) == no_file)
-    return show_alert(alert::failure, "Invalid file handle"), 0;
+  if (!key) {
+    show_alert(alert::failure, "DMA size is invalid");
+    return 0;
+  }
+  if (db < 1 || db >= database_slots || file_of(db) == no_file) {
+    show_alert(alert::failure, "Invalid file handle");
+    return 0;
+  }
   PWS* const task = current_pws();
   if (task->has(flag::lock_test_failed)) task->lower(flag::lock_test_failed);
   if (key != whole_database && is_covered(db)) return 1;
@@ -264,7 +277,10 @@ static int lock_key(int db, std::uint64_t key, bool can_stop) {
     joint->failed = true;
     if (got == outcome::held_elsewhere) {
       // The whole database would be in the way in every run: the change itself holds a part of it.
-      if (!joint->busy && key != whole_database) joint->busy = key, joint->busy_db = db;
+      if (!joint->busy && key != whole_database) {
+        joint->busy = key;
+        joint->busy_db = db;
+      }
       return 0;
     }
   }
@@ -273,7 +289,10 @@ static int lock_key(int db, std::uint64_t key, bool can_stop) {
     while ((got = take(db, key, false, wait.pause(), count)) == outcome::held_elsewhere)
       if (!wait.go_on()) return 0;
   }
-  if (got == outcome::taken) return note_lock_change(), count;
+  if (got == outcome::taken) {
+    note_lock_change();
+    return count;
+  }
   complain(got, key);
   return 0;
 }
@@ -295,9 +314,14 @@ bool rcdunlok(int db, std::uint64_t key) {
     return true;
   }
   db = database_number(db);
-  if (!key) return show_alert(alert::failure, "DMA size is invalid"), false;
-  if (db < 1 || db >= database_slots || file_of(db) == no_file)
-    return show_alert(alert::in_log, "Invalid file handle"), false;
+  if (!key) {
+    show_alert(alert::failure, "DMA size is invalid");
+    return false;
+  }
+  if (db < 1 || db >= database_slots || file_of(db) == no_file) {
+    show_alert(alert::in_log, "Invalid file handle");
+    return false;
+  }
   bool held, released = true;
   {
     lock_scope hold(locks.guard);
@@ -357,7 +381,10 @@ int TestLock(int db, mlDMA address, int mode, char* holder, int size, record_buf
     if (kept) note_lock_change();
     return mode & keep && !kept;
   }
-  if (got != outcome::held_elsewhere) return complain(got, key), 1;
+  if (got != outcome::held_elsewhere) {
+    complain(got, key);
+    return 1;
+  }
   const std::string name = lock_holder(db, key);
   if (holder && size > 0) std::snprintf(holder, static_cast<std::size_t>(size), "%s", name.c_str());
   if (mode & tell)
@@ -436,7 +463,10 @@ bool lock_new_record(int db, mlDMA address) {
                                         : try_lock_range(file_of(db), lock_position + address, 1));
   if (!taken) return false;
   lock_scope hold(locks.guard);
-  if (enter(db, address)) return note_lock_change(), true;
+  if (enter(db, address)) {
+    note_lock_change();
+    return true;
+  }
   unlock_range(file_of(db), lock_position + address, 1);
   return false;
 }

@@ -118,7 +118,10 @@ static bool is_written_over(store& s, const generation& g) {
 // Over a page as it stands in the file: what the journal has for it.
 static bool add_journal(store& s, std::uint32_t number, std::uint8_t* to) {
   for (const generation* g : {s.older.get(), s.current.get()}) {
-    if (!add_pieces(s, *g, number, to)) return fail_reading(s, g->at, EIO), false;
+    if (!add_pieces(s, *g, number, to)) {
+      fail_reading(s, g->at, EIO);
+      return false;
+    }
     if (is_written_over(s, *g)) s.next = 0;  // the journal is read anew, and the look runs again
   }
   return true;
@@ -225,7 +228,10 @@ bool view::read(DMA at, int count, void* out) {
 bool view::write(DMA at, int count, const void* in) {
   if (!of || !of->changing || of->spoiled) return false;
   store& s = *of;
-  if (count < 0 || at + count > last_position) return s.spoiled = true, false;
+  if (count < 0 || at + count > last_position) {
+    s.spoiled = true;
+    return false;
+  }
   const auto* from = static_cast<const std::uint8_t*>(in);
   while (count > 0) {
     const int first = at % page_size, now = std::min(count, page_size - first);
@@ -234,7 +240,10 @@ bool view::write(DMA at, int count, const void* in) {
     const bool keep = there && s.savepoint && p->saved < s.savepoint;
     std::uint8_t* copy = !there ? nullptr : p->changed ? p->changed : take_frame();
     std::uint8_t* before = keep && p->changed ? take_frame() : nullptr;
-    if (!copy || (keep && p->changed && !before)) return s.spoiled = true, false;
+    if (!copy || (keep && p->changed && !before)) {
+      s.spoiled = true;
+      return false;
+    }
 
     if (keep) {
       if (before) std::memcpy(before, copy, page_size);

@@ -62,7 +62,10 @@ record_buffer* rcalc(int db, int table) {
   PWS* task = current_pws();
   const bool with_cache = task->take(flag::want_cache);
   record_buffer* r = make_buffer(database_number(db), with_cache ? 4096 : 200, with_cache);
-  if (!r) return show_alert(alert::failure, "Insufficient memory"), nullptr;
+  if (!r) {
+    show_alert(alert::failure, "Insufficient memory");
+    return nullptr;
+  }
   *head_of(r) = {least_record, 0, 0, static_cast<std::uint16_t>(table), 0, sizeof(record_head)};
   task->raise(flag::keep_locked);
   return r;
@@ -100,17 +103,29 @@ DMA find_data(view& v, const request& q, int& size) {
     const DMA data = v.header()->single_record[q.key];
     record_head head;
     if (!data) return 0;
-    if (!v.read(data, sizeof head, &head)) return complain(q, alert::failure, "Can't read record"), 0;
+    if (!v.read(data, sizeof head, &head)) {
+      complain(q, alert::failure, "Can't read record");
+      return 0;
+    }
     size = head.length;
     return size == -1 ? 0 : data;
   }
-  if (q.key & 1) return report(alert::in_log, "mlDMA odd file=%d", q.db), 0;
+  if (q.key & 1) {
+    report(alert::in_log, "mlDMA odd file=%d", q.db);
+    return 0;
+  }
   const auto* element = v.at<master_element>(q.key);
   if (!element) return 0;
   size = element->size;
   if (is_released(*element) || size == -1 || !element->data) return 0;
-  if (element->data & 1) return report(alert::in_log, "rcdDMA odd file=%d", q.db), 0;
-  if (element->data < first_position) return complain(q, alert::in_log, "Record's DMA too low"), 0;
+  if (element->data & 1) {
+    report(alert::in_log, "rcdDMA odd file=%d", q.db);
+    return 0;
+  }
+  if (element->data < first_position) {
+    complain(q, alert::in_log, "Record's DMA too low");
+    return 0;
+  }
   return element->data;
 }
 
@@ -121,9 +136,18 @@ bool check_image(const request& q, record_buffer* r, int size) {
     head.address = q.key;
     head.file = static_cast<std::uint16_t>(single_record_base + q.key);
   }
-  if (head.length == -1) return complain(q, alert::in_log, "Attempt to access free record"), false;
-  if (head.length != size) return complain(q, alert::in_log, "Record size invalid"), false;
-  if (head.address != q.key) return complain(q, alert::failure, "Record header invalid"), false;
+  if (head.length == -1) {
+    complain(q, alert::in_log, "Attempt to access free record");
+    return false;
+  }
+  if (head.length != size) {
+    complain(q, alert::in_log, "Record size invalid");
+    return false;
+  }
+  if (head.address != q.key) {
+    complain(q, alert::failure, "Record header invalid");
+    return false;
+  }
   if (r->record[size - 1]) {
     complain(q, alert::in_log, "(S) Record terminator not NULL");
     r->record[size - 1] = 0;
@@ -157,16 +181,24 @@ bool fetch(const request& q, bool with_cache, record_buffer*& r) {
     int size = 0;
     const DMA data = find_data(v, q, size);
     if (!data) return false;
-    if (size < least_record || size > most_record)
-      return complain(q, alert::in_log, "Record size invalid"), false;
+    if (size < least_record || size > most_record) {
+      complain(q, alert::in_log, "Record size invalid");
+      return false;
+    }
     const int room = size + slack + (with_cache ? cache_bytes : 0);
     if (is_valid(r) && (r->header->capacity < room || with_cache != (r->cache != nullptr))) {
       mem_free(r);
       r = nullptr;
     }
     if (!is_valid(r)) r = make_buffer(q.db, size + slack, with_cache);
-    if (!r) return complain(q, alert::failure, "Insufficient memory"), false;
-    if (!v.read(data, size, r->record)) return complain(q, alert::failure, "Can't read record"), false;
+    if (!r) {
+      complain(q, alert::failure, "Insufficient memory");
+      return false;
+    }
+    if (!v.read(data, size, r->record)) {
+      complain(q, alert::failure, "Can't read record");
+      return false;
+    }
     r->header->stored_position = data;
     return check_image(q, r, size);
   });

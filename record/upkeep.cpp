@@ -14,12 +14,18 @@ static DMA made_by(int db, F make) {
 }
 
 DMA dbalc(int db, bool fresh, int size) {
-  if (db < 1) return report(alert::failure, "Database number (dbcur) is invalid"), 0;
+  if (db < 1) {
+    report(alert::failure, "Database number (dbcur) is invalid");
+    return 0;
+  }
   return made_by(db, [&](view& v) { return allocate(v, size, fresh); });
 }
 
 DMA bktalc(int db) {
-  if (db < 1 || get_hdl_number(db) == no_file) return report(alert::failure, "Database (dbcur) not set"), 0;
+  if (db < 1 || get_hdl_number(db) == no_file) {
+    report(alert::failure, "Database (dbcur) not set");
+    return 0;
+  }
   return made_by(db, [](view& v) { return allocate_block(v); });
 }
 
@@ -78,12 +84,18 @@ mlDMA mlalc(int db, const record_buffer* r) {
 }
 
 DMA mlput(int db, DMA data, mlDMA address, int size) {
-  if (address & 1) return report(alert::in_log, "mlDMA odd"), 0;
+  if (address & 1) {
+    report(alert::in_log, "mlDMA odd");
+    return 0;
+  }
   if (size == -1) report(4, "ML_rcdsiz is -1 in mlput()");
   const bool written = change(database_number(db), [&](view& v) {
     master_element e;
     int table;
-    if (!find_element(v, address, e, table)) return report(alert::in_log, "Can't read MLE"), false;
+    if (!find_element(v, address, e, table)) {
+      report(alert::in_log, "Can't read MLE");
+      return false;
+    }
     e.data = data;
     e.size = size;
     return v.put(address, e);
@@ -95,7 +107,10 @@ bool mlfre(int db, mlDMA address) {
   return change(database_number(db), [&](view& v) {
     master_element e;
     int table;
-    if (!find_element(v, address, e, table)) return report(alert::in_log, "Can't free MLE"), false;
+    if (!find_element(v, address, e, table)) {
+      report(alert::in_log, "Can't free MLE");
+      return false;
+    }
     count_records(v, table, -1);
     return unlink_element(v, address) && v.put(address, released_element);
   });
@@ -105,7 +120,10 @@ bool mlChangeFile(int db, mlDMA address, int to_table) {
   return change(database_number(db), [&](view& v) {
     master_element e;
     int table;
-    if (!find_element(v, address, e, table)) return report(alert::in_log, "Can't read MLE"), false;
+    if (!find_element(v, address, e, table)) {
+      report(alert::in_log, "Can't read MLE");
+      return false;
+    }
     if (!unlink_element(v, address) || !link_element(v, address, to_table, e.data, e.size)) return false;
     count_records(v, table, -1);
     count_records(v, to_table, 1);
@@ -119,11 +137,17 @@ DMA mlpdma(int db, mlDMA address) {
                       : address < first_position ? "mlDMA too low"
                       : address & 1              ? "mlDMA odd"
                                                  : nullptr;
-  if (fault) return report(alert::in_log, "%s file=%d", fault, db), 0;
+  if (fault) {
+    report(alert::in_log, "%s file=%d", fault, db);
+    return 0;
+  }
   return peek(db, [&](view& v) -> DMA {
     const auto* e = v.at<master_element>(address);
     if (!e || e->size == -1 || is_released(*e)) return 0;
-    if (e->data & 1) return report(alert::in_log, "rcdDMA odd file=%d", db), 0;
+    if (e->data & 1) {
+      report(alert::in_log, "rcdDMA odd file=%d", db);
+      return 0;
+    }
     return e->data;
   });
 }
@@ -141,8 +165,10 @@ mlDMA dmamlp(int db, DMA data) {
       const auto* area = v.at<free_area>(data);
       address = area ? area->former : 0;
     }
-    if (address & 1)
-      return report(alert::in_log, "mlDMA odd, rcdDMA=%llu", static_cast<unsigned long long>(data)), 0;
+    if (address & 1) {
+      report(alert::in_log, "mlDMA odd, rcdDMA=%llu", static_cast<unsigned long long>(data));
+      return 0;
+    }
     return address;
   });
 }

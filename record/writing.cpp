@@ -158,17 +158,28 @@ Result note_failure(Result written) {
 
 mlDMA write_record(int db, record_buffer* r, bool goes_on) {
   PWS* task = current_pws();
-  if (!is_valid(r) || !r->record) return show_alert(alert::in_log, "Uninitialized MMD"), 0;
+  if (!is_valid(r) || !r->record) {
+    show_alert(alert::in_log, "Uninitialized MMD");
+    return 0;
+  }
   const bool keep_locked = task->take(flag::keep_locked);
-  if (!head_of(r)->file) return show_alert(alert::in_log, "Record file number is null"), 0;
-  if (!make_even(r)) return show_alert(alert::failure, "Insufficient memory"), 0;
+  if (!head_of(r)->file) {
+    show_alert(alert::in_log, "Record file number is null");
+    return 0;
+  }
+  if (!make_even(r)) {
+    show_alert(alert::failure, "Insufficient memory");
+    return 0;
+  }
   if (r->header->stored_position && !holds_lock(r)) show_alert(alert::in_log, "Record is not locked");
   if (holds_lock(r) && !may_write(r)) return 0;
 
   db = database_number(db);
   const record_head before = *head_of(r);
-  if (would_harm_settings(db, before))
-    return show_alert(alert::in_log, "System Defaults record may be damaged"), 0;
+  if (would_harm_settings(db, before)) {
+    show_alert(alert::in_log, "System Defaults record may be damaged");
+    return 0;
+  }
   const std::uint64_t position = r->header->stored_position;
   const bool single = before.file > single_record_base, fresh = !single && before.address < first_position;
   const bool lock = fresh && keep_locked && goes_on;
@@ -192,7 +203,10 @@ mlDMA write_record(int db, record_buffer* r, bool goes_on) {
     return false;
   };
   // A full disk: the message asked to make room, and the user has answered it.
-  if (!write() && !(is_out_of_room() && write())) return show_alert(alert::in_log, "Can't write record"), 0;
+  if (!write() && !(is_out_of_room() && write())) {
+    show_alert(alert::in_log, "Can't write record");
+    return 0;
+  }
   r->database = static_cast<std::int16_t>(db);
   if (locked) hold_lock(r, true);
   if (goes_on) renew_copy(task, r);
@@ -225,19 +239,33 @@ void rcwrtd_fast(int db, record_buffer* r) {
 }
 
 static bool delete_record(int db, record_buffer* r) {
-  if (!is_valid(r) || !r->record) return show_alert(alert::in_log, "Uninitialized MMD"), false;
+  if (!is_valid(r) || !r->record) {
+    show_alert(alert::in_log, "Uninitialized MMD");
+    return false;
+  }
   const record_head head = *head_of(r);
-  if (head.file > single_record_base)
-    return show_alert(alert::in_log, "Can't delete one-of-a-kind records"), false;
-  if (!head.address) return show_alert(alert::in_log, "Record doesn't reference its MLE"), false;
+  if (head.file > single_record_base) {
+    show_alert(alert::in_log, "Can't delete one-of-a-kind records");
+    return false;
+  }
+  if (!head.address) {
+    show_alert(alert::in_log, "Record doesn't reference its MLE");
+    return false;
+  }
   if (!holds_lock(r)) show_alert(alert::in_log, "Record is not locked");
   if (holds_lock(r) && !may_write(r)) return false;
   return change(database_number(db), [&](view& v) {
     const auto* found = v.at<master_element>(head.address);
-    if (!found || is_released(*found)) return report(alert::in_log, "Can't free MLE"), false;
+    if (!found || is_released(*found)) {
+      report(alert::in_log, "Can't free MLE");
+      return false;
+    }
     const master_element element = *found;
     const int table = element.tag - table_tag;
-    if (table < 1 || table > most_tables) return report(alert::in_log, "Can't free MLE"), false;
+    if (table < 1 || table > most_tables) {
+      report(alert::in_log, "Can't free MLE");
+      return false;
+    }
     stored_record old;
     if (old.read(v, element.data, element.size) && head_of(old.get())->address == head.address) {
       note_definition(v, old.get());
