@@ -209,7 +209,10 @@ bool allows_one_of(mlDMA account, const mlDMA (&centres)[most_centres]) {
 
 // Tells the user.
 bool account_search::breaks_rule() const {
-  const auto refuse = [](std::uint32_t how, const char* why) { return show_alert(how, why), true; };
+  const auto refuse = [](std::uint32_t how, const char* why) {
+    show_alert(how, why);
+    return true;
+  };
   if (flags & look_up::no_rules) return false;
   if (!found.account)
     return found.centres[0] && !(flags & account_look_up::centre_alone) &&

@@ -357,8 +357,10 @@ bool entry_pick_list(std::uint32_t flags, mlDMA item, marks& of, amount& quantit
   const record_ptr first = read(T_AUX, of.serial ? of.serial : of.lot ? of.lot : of.location);
   if (fixed_int(first.get(), inventoryaux::fixed::flags) & is::by_amount) return false;
   if (const marks usual{.location = global.default_location};
-      !of.any() && usual.any() && held_with(entries, usual) >= quantity)
-    return of = usual, true;
+      !of.any() && usual.any() && held_with(entries, usual) >= quantity) {
+    of = usual;
+    return true;
+  }
 
   const stock groups = groups_to_offer(task, item, entries, of);
   const std::uint64_t status = global.lookup_status();  // tells of the item, whatever is chosen here

@@ -162,12 +162,14 @@ mlDMA text_search::find_direct(const std::string& text) {
 // The number of what is found takes the place of the text; without a record that is empty.
 mlDMA text_search::find(std::string& text) {
   mlDMA at = 0;
-  if (!has_wildcard(text) || asked.flags & look_up::direct)
+  if (!has_wildcard(text) || asked.flags & look_up::direct) {
     at = find_direct(text);
-  else if (escapes(task))
-    return text.clear(), 0;
-  else
+  } else if (escapes(task)) {
+    text.clear();
+    return 0;
+  } else {
     at = offer(text);
+  }
   if (!at && may_ask_to_add(task) &&
       wants_to_add(asked.flags,
                    asked.of_marks ? "?Aux item not found - add it now" : "?Item not found - add it now")) {

@@ -14,7 +14,10 @@ mlDMA search_widening(std::string key, std::uint32_t flags,
     for (const int index : {1, 2}) {
       mlDMA match = 0;
       const int matches = count(index, key, match);
-      if (matches == 1 && !shortened) return set_status(lookup_bit::one_record), match;
+      if (matches == 1 && !shortened) {
+        set_status(lookup_bit::one_record);
+        return match;
+      }
       if (matches) return leaves || (matches > 1 && flags & look_up::direct) ? 0 : offer(key);
       if (flags & look_up::give_up) return 0;
     }
@@ -113,7 +116,10 @@ mlDMA find_job(std::string& text, std::uint32_t flags) {
     int matches = 0;
     key_walk walk(T_JOB, index, key);
     for (mlDMA at; matches < 2 && (at = walk.next());)
-      if (counts(read(T_JOB, at).get(), flags)) match = at, ++matches;
+      if (counts(read(T_JOB, at).get(), flags)) {
+        match = at;
+        ++matches;
+      }
     return matches;
   };
   const auto offer = [&](const std::string& key) { return pick_job(key + ',' + behind(text, ','), flags); };

@@ -104,7 +104,10 @@ mlDMA name_search::search() {
   for (bool shortened = false;;) {
     for (const int index : {name::index::code, name::index::search_name, name::index::word}) {
       const int count = count_matches(index, key, remembered);
-      if (count == 1 && !shortened) return set_status(lookup_bit::one_record), remembered;
+      if (count == 1 && !shortened) {
+        set_status(lookup_bit::one_record);
+        return remembered;
+      }
       if (count == 1 || (count && !escapes(task) && !(flags & look_up::direct))) return offer();
       if (index != name::index::code && (remembered || flags & look_up::give_up)) return remembered;
     }
@@ -169,7 +172,8 @@ void name_search::add_runs(pick_source& from, const std::string& key, listing pa
 
 bool widen(std::string& key) {
   if (key[0] == '*' || is_widest(key) || key.size() <= 3) return false;
-  return shorten(key), true;
+  shorten(key);
+  return true;
 }
 
 // The names of the kind come first, then the others. Each search is widened until it finds one.
@@ -245,7 +249,10 @@ mlDMA name_search::show(mlDMA at) {
     if (!(flags & look_up::no_box) && !task->has(flag::driven)) show_box();
     if (has_status_letter(found.get(), "B") && is_firm("SORVEN"))
       show_alert(alert::plain, "Customer is Direct Sale");
-    if (escapes(task)) delay_ms(100), unhelp();
+    if (escapes(task)) {
+      delay_ms(100);
+      unhelp();
+    }
   }
   if (const std::string id = number_of(T_NAME, at); !id.empty() && !(flags & look_up::keep_field)) {
     put_into_field(task, id);

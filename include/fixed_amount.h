@@ -25,7 +25,10 @@ constexpr amount scaled_product(amount a, amount b, amount divisor) {
 // Rounded half away from 0. Divisor 0 gives 0; a result too wide is held at the limit.
 constexpr amount rounded_quotient(wide_amount dividend, wide_amount divisor) {
   if (divisor == 0) return 0;
-  if (divisor < 0) dividend = -dividend, divisor = -divisor;
+  if (divisor < 0) {
+    dividend = -dividend;
+    divisor = -divisor;
+  }
   const wide_amount half = divisor / 2, result = (dividend + (dividend < 0 ? -half : half)) / divisor;
   return static_cast<amount>(std::clamp<wide_amount>(result, -INT64_MAX, INT64_MAX));
 }

@@ -371,6 +371,12 @@ struct PWS {
     if (~(this->*f.word).fetch_or(f.bits) & f.bits) tell_of(f);
   }
   void lower(task_flag f) { take(f); }
+  void set(task_flag f, bool up) {
+    if (up)
+      raise(f);
+    else
+      lower(f);
+  }
   bool take(task_flag f) {  // lowers it, and tells whether it was up
     const bool was_up = (this->*f.word).fetch_and(~f.bits) & f.bits;
     if (was_up) tell_of(f);
@@ -391,7 +397,7 @@ struct PWS {
 struct flag_scope {
   flag_scope(PWS* task, task_flag f, bool up = true)
       : task(task), f(f), before((task->*f.word).load() & f.bits) {
-    up ? task->raise(f) : task->lower(f);
+    task->set(f, up);
   }
   ~flag_scope() {
     task->lower({f.word, f.bits & ~before, f.awaited});

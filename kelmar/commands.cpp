@@ -120,8 +120,14 @@ static int make_company(const char* folder, bool sample) {
   const std::string file = place / "company.dat", draft = place / "company.new", name = place.filename();
   std::error_code failed;
   std::filesystem::create_directories(place, failed);
-  if (failed) return std::printf("%s: %s\n", folder, failed.message().c_str()), 1;
-  if (std::filesystem::exists(file)) return std::printf("%s is there already.\n", file.c_str()), 1;
+  if (failed) {
+    std::printf("%s: %s\n", folder, failed.message().c_str());
+    return 1;
+  }
+  if (std::filesystem::exists(file)) {
+    std::printf("%s is there already.\n", file.c_str());
+    return 1;
+  }
   const std::string path = from_utf8(draft.c_str());
   bool made = new_company(path.c_str(), from_utf8(name.c_str()).c_str());
   if (const int db = made ? kelopen(path.c_str()) : 0) {

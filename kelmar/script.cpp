@@ -146,7 +146,10 @@ void close_passed_messages() {
       return std::erase_if(shown, [&](auto& s) { return text_find_nocase(s.text.c_str(), text.c_str()); });
     });
     if (come == passed.end()) return;
-    come->size() > 1 ? send_text(f.shown, come->back().c_str()) : send_key(f.shown, "Return");
+    if (come->size() > 1)
+      send_text(f.shown, come->back().c_str());
+    else
+      send_key(f.shown, "Return");
   }
 }
 
@@ -492,7 +495,10 @@ void play(void*) {
 
 bool start_script(const char* file) {
   std::ifstream in(file);
-  if (!in) return std::printf("%s can't be read.\n", file), false;
+  if (!in) {
+    std::printf("%s can't be read.\n", file);
+    return false;
+  }
   script_name = file;
   for (std::string line; std::getline(in, line);) {
     std::replace(line.begin(), line.end(), '\t', ' ');

@@ -60,7 +60,10 @@ struct calculated_field {
     char text[40];
     if (date) {
       const auto day = static_cast<std::uint16_t>(std::round(v));
-      picture.capacity < 8 ? date_day_to_mmddyy(day, text) : date_day_to_mmddyyyy(day, text);
+      if (picture.capacity < 8)
+        date_day_to_mmddyy(day, text);
+      else
+        date_day_to_mmddyyyy(day, text);
       return date_text_to_day(text) == day ? text : "";
     }
     if (number) {
@@ -105,12 +108,19 @@ double combined(double a, char sign, double b) {
 
 int take_sign(PWS* task, inp_vals& in, char sign) {
   keyin_block& block = *task->keyin_block;
-  if (sign == '=' && !block.calculator_sign) return end_calculation(task), key::none;  // nothing to work out
+  // There is nothing to work out.
+  if (sign == '=' && !block.calculator_sign) {
+    end_calculation(task);
+    return key::none;
+  }
   const calculated_field field(in);
   const std::optional<double> typed = field.value(!block.calculator_sign);
   const double result = typed ? combined(task->calc_value, block.calculator_sign, *typed) : NAN;
   const std::string text = field.text_of(result);
-  if (text.empty()) return ring_bell(), key::none;
+  if (text.empty()) {
+    ring_bell();
+    return key::none;
+  }
   task->calc_value = result;
   block.calculator_sign = sign;
   show_result(task, in, text);

@@ -118,7 +118,10 @@ static bool put_between(line_draft& draft, std::vector<std::string> lines, bool 
   if (!put) return false;
   for (int n = 1; n < count; ++n) {
     line_draft trial(e);
-    if (!trial.change(first + 1, [&](editing& line) { return *line.in.text = 0, put_piece(line, lines[n]); }))
+    if (!trial.change(first + 1, [&](editing& line) {
+          *line.in.text = 0;
+          return put_piece(line, lines[n]);
+        }))
       return false;
     lines[n] = trial.lines[first + 1];
   }
@@ -170,7 +173,10 @@ static void change_field(inp_vals* in, const std::function<bool(editing&)>& chan
   const lock_scope hold(task->dc_lock);
   editing* const running = running_edit();
   if (running && &running->in == in) {
-    if (change(*running)) task->raise(flag::changed), show_edited(*running);
+    if (change(*running)) {
+      task->raise(flag::changed);
+      show_edited(*running);
+    }
     return;
   }
   editing e{task, *in, *task->keyin_block, {}};

@@ -186,7 +186,10 @@ int paint(const PWS* task, inp_vals& in, const field_picture& picture, const sho
   clip_scope narrowed(in.dc);
   clip_field(task, in, picture, at);
   paint_ground(task, in, at);
-  if (in.field_flags2 & field_flag2::check_box) return paint_tick(in, at), 0;
+  if (in.field_flags2 & field_flag2::check_box) {
+    paint_tick(in, at);
+    return 0;
+  }
   if (const int width = width_for_text(in, picture, at); width < at.width)
     clip_to(in.dc, {at.x, at.y, width, at.depth});
   return draw(in, shown, at, marks, false);
@@ -224,8 +227,10 @@ void show_field(PWS* task, inp_vals& in) {
   }
   if (!in.dc) return;
   // Strokes and dashes of a picture help to type; without a text they tell nothing.
-  if (picture.capacity && in.text && !*in.text && !in.fill_char && !in.lit && !in.show_template)
-    *shown.text = 0, shown.right_from = -1;
+  if (picture.capacity && in.text && !*in.text && !in.fill_char && !in.lit && !in.show_template) {
+    *shown.text = 0;
+    shown.right_from = -1;
+  }
   fit_number(line, picture, at, &shown);
   conceal(task, in, &shown);
   line_marks marks = selection_marks(task, in, shown);

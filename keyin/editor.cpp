@@ -309,7 +309,10 @@ static int event_of_key(editing& e, int key) {
 // Gives the event that leads out of the field.
 static int take_keys(editing& e) {
   for (bool key_functions = true;;) {
-    if (const int event = walk_on(e)) return e.block.by_mouse = false, event;
+    if (const int event = walk_on(e)) {
+      e.block.by_mouse = false;
+      return event;
+    }
     const int key = next_key(e);
     if (e.block.by_mouse) return mouse_event(e, key);
     const int event = event_of_key(e, key);

@@ -46,7 +46,10 @@ static void spread(line_state& l, int width, const text_extent& now) {
   const int left = width - now.width, letters = std::max(now.characters, 1);
   l.fit.extra = left < 0 ? -1 : left / letters;
   const int for_blanks = left - l.fit.extra * letters;
-  if (now.blanks && for_blanks > 0) l.fit.blank_extra = for_blanks, l.fit.blanks = now.blanks;
+  if (now.blanks && for_blanks > 0) {
+    l.fit.blank_extra = for_blanks;
+    l.fit.blanks = now.blanks;
+  }
   if (left < 0) l.limit = width;
 }
 

@@ -239,8 +239,14 @@ int alt_right(editing& e) { return page_key(e, field_event::alt_right); }
 int alt_up(editing& e) { return page_key(e, field_event::alt_up); }
 int alt_down(editing& e) { return page_key(e, field_event::alt_down); }
 
-int next_page(editing& e) { return e.task->raise(flag::page_keys), field_event::next_page; }
-int previous_page(editing& e) { return e.task->raise(flag::page_keys), field_event::previous_page; }
+int next_page(editing& e) {
+  e.task->raise(flag::page_keys);
+  return field_event::next_page;
+}
+int previous_page(editing& e) {
+  e.task->raise(flag::page_keys);
+  return field_event::previous_page;
+}
 
 int open_list(editing& e) {
   PWS* const task = e.task;
@@ -336,7 +342,11 @@ int act_on_key(editing& e, int key) {
   if (key < 0x100 && in.exit_chars && key && std::strchr(in.exit_chars, key)) {
     if (key == '*' && (e.first_key || all_selected(e))) {
       task->star_exit = true;
-      if (!locked) in.text[0] = 0, e.put_caret(0), task->raise(flag::changed);
+      if (!locked) {
+        in.text[0] = 0;
+        e.put_caret(0);
+        task->raise(flag::changed);
+      }
     }
     drop_selection(task);
     in.exit_key = static_cast<std::int16_t>(key);

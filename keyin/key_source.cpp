@@ -112,7 +112,10 @@ static void serve_menu(PWS* task) {
     case menu_request::defaults: open("DEFAULTS"); break;
     case menu_request::preferences: open("PREFERENCES"); break;
     case menu_request::colours: open("COLORS"); break;
-    case menu_request::home: put_key(task, {.code = key::home}), put_key(task, {.code = key::home}); break;
+    case menu_request::home:
+      put_key(task, {.code = key::home});
+      put_key(task, {.code = key::home});
+      break;
   }
 }
 
@@ -151,7 +154,10 @@ static void ask_for_place(PWS* task, int code) {
 }
 
 static queued_key scripted(PWS* task, std::uint16_t code) {
-  if (code >= key::go_to_prompt) return ask_for_place(task, code), queued_key{.code = key::enter};
+  if (code >= key::go_to_prompt) {
+    ask_for_place(task, code);
+    return queued_key{.code = key::enter};
+  }
   if (code == key::mouse_down) task->buttondown = 1;
   const auto within = [code](int first, int count) { return code >= first && code < first + count; };
   std::uint16_t shift = 0;
@@ -223,7 +229,10 @@ static bool next_key(PWS* task, inp_vals& in, queued_key* k) {
     *k = {.code = key::f9};
     return true;
   }
-  if (is_held(task)) return wait_for_work(task), false;
+  if (is_held(task)) {
+    wait_for_work(task);
+    return false;
+  }
   if (next_scripted(task, in, k)) return true;
   start_background_work(task);
   if (next_typed(task, k))
@@ -231,13 +240,22 @@ static bool next_key(PWS* task, inp_vals& in, queued_key* k) {
   *k = {};
   if (task->reqevent == field_event::asked_59) return true;
   follow_resize(task);
-  if (task->refresh_pending.exchange(false)) return k->code = key::refresh, true;
-  if (serves_menu(task)) return serve_menu(task), false;
+  if (task->refresh_pending.exchange(false)) {
+    k->code = key::refresh;
+    return true;
+  }
+  if (serves_menu(task)) {
+    serve_menu(task);
+    return false;
+  }
   if (idlefunc()) return false;
   std::int16_t seen = 1;
   global.key_seen_state.compare_exchange_strong(seen, 0);
   const bool watches = task->at_main_menu && task->idle_pending[1];  // no key would make it look again
-  if (!repeats(task)) return wait_for_work(task, watches ? step_ms : forever), false;
+  if (!repeats(task)) {
+    wait_for_work(task, watches ? step_ms : forever);
+    return false;
+  }
   const int held_for = static_cast<int>(clock_ms() - task->press_time);
   if (wait_for_work(task, std::max(first_repeat_ms - held_for, repeat_ms))) return false;
   *k = repeated(task);

@@ -31,7 +31,10 @@ bool line_draft::change(int line, const std::function<bool(editing&)>& how) {
   other.put_caret(current ? caret : 0);
   const bool done = how(other);
   lines[line] = text;
-  if (current) caret = other.caret(), behind_point = other.behind_point;
+  if (current) {
+    caret = other.caret();
+    behind_point = other.behind_point;
+  }
   return done;
 }
 
@@ -75,7 +78,11 @@ int walk_on(editing& e) {
   PWS* const task = e.task;
   if (!e.block.walking || &e.in != &task->input || task->has(flag::one_prompt)) return 0;
   const bool arrived = stands_in(task, next_stop());
-  if (is_stopped(e, arrived)) return e.block.walking = false, ring_bell(), 0;
+  if (is_stopped(e, arrived)) {
+    e.block.walking = false;
+    ring_bell();
+    return 0;
+  }
   if (arrived && walk.lines.empty()) {
     e.block.walking = false;
     drop_selection(task);

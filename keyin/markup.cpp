@@ -123,10 +123,12 @@ static void set_style(line_state& l, wishes& w, item_list&, const char* value) {
 
 static void set_face(line_state& l, wishes& w, item_list&, const char* value) {
   text_copy_max(l.now.face_name, value, sizeof l.now.face_name - 1);
-  if (!*value)
-    l.now.face = l.own.face, l.now.size = l.own.size;
-  else if (!l.look)
+  if (!*value) {
+    l.now.face = l.own.face;
+    l.now.size = l.own.size;
+  } else if (!l.look) {
     l.now.face = add_font(value);
+  }
   w.letters = true;
 }
 
@@ -495,7 +497,10 @@ const char* read_blocks(line_state& l, const char* at) {
   wishes w;
   l.limit = 0;
   l.hot = false;
-  if (std::exchange(l.was_hot, false)) l.now.style = l.own.style, w.letters = true;
+  if (std::exchange(l.was_hot, false)) {
+    l.now.style = l.own.style;
+    w.letters = true;
+  }
   const int top = l.has_top * l.top + l.drop;
   const char* next;
   for (;; at = next) {

@@ -99,7 +99,10 @@ int measure_text(int mode, const char* text, const char* face, int font, int siz
   trace_scope trace(415);
   PWS* task = current_pws();
   lock_scope hold(task->dc_lock);
-  if (font == font_number::kept) size = task->kept_font.size, style |= task->kept_font.style & 0xFFFF;
+  if (font == font_number::kept) {
+    size = task->kept_font.size;
+    style |= task->kept_font.style & 0xFFFF;
+  }
   if (!face || !*face) face = face_meant(task, font);
   if (*face) font = number_of_face(task, face);
   const prompt_descriptor* current = current_box(task);

@@ -39,7 +39,10 @@ static bool over_button() {
 // Those that the caller looks at itself.
 static bool passes(PWS* task, int code) {
   if (task->mouse_mode != mouse_use::buttons) return task->mouse_mode == mouse_use::nothing;
-  if (code == key::mouse_move) return jiggle_mouse(), !over_button();
+  if (code == key::mouse_move) {
+    jiggle_mouse();
+    return !over_button();
+  }
   const bool click = code == key::mouse_down || code == key::mouse_double || code == key::mouse_up;
   return !click || !over_button();
 }

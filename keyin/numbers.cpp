@@ -66,7 +66,10 @@ void even_out(const editing& e, number* n, bool leaving = false) {
     n->whole.erase(0, 1);
     if (n->at && !n->behind_point) --n->at;
   }
-  while (static_cast<int>(n->whole.size()) < least) n->whole.insert(0, 1, '0'), ++n->at;
+  while (static_cast<int>(n->whole.size()) < least) {
+    n->whole.insert(0, 1, '0');
+    ++n->at;
+  }
 }
 
 // Beside the minus: what the field names among its characters, or has a first place for.
@@ -116,8 +119,10 @@ int type_digit(editing& e, char c) {
 
 // What is left without a digit other than zeros is an empty field. A sign takes a key of its own.
 int erase_digit(editing& e, bool before_caret) {
-  if (before_caret && e.behind_point && !decimals_of(e.in, e.picture))
-    return e.behind_point = false, field_event::caret_moved;
+  if (before_caret && e.behind_point && !decimals_of(e.in, e.picture)) {
+    e.behind_point = false;
+    return field_event::caret_moved;
+  }
   if (!e.in.text[0]) return outcome::refused;
   number n = read_number(e);
   const bool at_start = before_caret && !n.at, was_zero = n.is_zero();
@@ -129,8 +134,10 @@ int erase_digit(editing& e, bool before_caret) {
   }
   const bool at_sign = n.signs() && (at_start || (!before_caret && !e.caret()));
   if (!before_caret && !at_sign && !n.behind_point && !n.decimals.empty() &&
-      n.at == static_cast<int>(n.whole.size()))
-    n.behind_point = true, n.at = 0;
+      n.at == static_cast<int>(n.whole.size())) {
+    n.behind_point = true;
+    n.at = 0;
+  }
   const int at = n.at - before_caret;
   if (at_sign) {
     n.sign.clear();

@@ -14,7 +14,10 @@ void read_picture(const inp_vals& in, field_picture* p) {
   p->length = p->capacity = p->decimals = 0;
   p->free_text = p->right_aligned = false;
   p->digits_only = true;
-  if (*from == '>') p->right_aligned = true, ++from;
+  if (*from == '>') {
+    p->right_aligned = true;
+    ++from;
+  }
 
   const auto add = [p](wants what, char shape) {
     p->shape[p->length] = shape;
@@ -105,7 +108,10 @@ static void lay_out_left(const inp_vals& in, const field_picture& p, const char*
     } else if (next < length) {
       put_next();
     } else {
-      if (!placed_end) out->place[length] = static_cast<std::uint16_t>(to), placed_end = true;
+      if (!placed_end) {
+        out->place[length] = static_cast<std::uint16_t>(to);
+        placed_end = true;
+      }
       out->text[to++] = in.show_template ? p.shape[n] : ' ';
     }
   }
@@ -135,7 +141,10 @@ static void lay_out_right(const inp_vals& in, const field_picture& p, const char
   bool begun = false;
   for (int n = p.length - 1; n >= lead; --n) {
     if (p.places[n] > wants::fill) {
-      if (!begun) place[length] = static_cast<std::uint16_t>(to), begun = true;
+      if (!begun) {
+        place[length] = static_cast<std::uint16_t>(to);
+        begun = true;
+      }
       if (!next && in.show_template) reversed[to++] = p.shape[n];
       if (!next) continue;
       reversed[to++] = shown_character(in, text[--next]);

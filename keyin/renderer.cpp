@@ -63,7 +63,10 @@ static void take_context_letters(line_state& l) {
 }
 
 void choose_letters(line_state& l) {
-  l.look ? take_context_letters(l) : take_task_letters(l);
+  if (l.look)
+    take_context_letters(l);
+  else
+    take_task_letters(l);
   text_style& style = style_of(l.dc);
   if (l.fit.on()) {
     style.face = fitted_face(l, style.face);

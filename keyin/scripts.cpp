@@ -122,7 +122,10 @@ void put_auto_spec_key(PWS* target, int key) {
   if (!target) target = current_pws();
   const in_use busy(target);
   const auto code = static_cast<std::uint16_t>(key ? key & code_bits : key::null_plain);
-  code >= key::go_to_prompt ? jump(target, code) : add(target, {code});
+  if (code >= key::go_to_prompt)
+    jump(target, code);
+  else
+    add(target, {code});
 }
 
 void remove_auto_spec_key(PWS* target, int key, int count) {

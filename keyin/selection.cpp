@@ -28,7 +28,10 @@ bool selected_range(const PWS* task, text_range* range) {
     std::swap(range->first_line, range->last_line);
     std::swap(range->from, range->to);
   }
-  if (range->first_line != range->last_line && has_cells(task)) range->from = 0, range->to = longest_text;
+  if (range->first_line != range->last_line && has_cells(task)) {
+    range->from = 0;
+    range->to = longest_text;
+  }
   return range->first_line != range->last_line || range->from != range->to;
 }
 

@@ -63,7 +63,10 @@ static int draw_picture(const line_state& l, const named_picture& p) {
   const bool fills = p.fill_width || p.fill_depth;
   if (p.fill_width) size.width = l.box->width - 2;
   if (p.fill_depth) size.depth = l.box->depth - 2;
-  if (!fills && !l.has(flag::report_rendering)) size.scale_x = l.scale_x, size.scale_y = l.scale_y;
+  if (!fills && !l.has(flag::report_rendering)) {
+    size.scale_x = l.scale_x;
+    size.scale_y = l.scale_y;
+  }
   const picture_room room = room_for(*e, l.dc, size);
   if (l.measuring) return room.width;
   if (fills)

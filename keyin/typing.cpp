@@ -80,8 +80,10 @@ int type_half_of_day(editing& e, char half) {
       *text = half;
     else if (e.length() >= e.picture.capacity)
       return outcome::full;
-    else
-      insert_at(e, 0, &half, 1), e.put_caret(e.caret() + 1);
+    else {
+      insert_at(e, 0, &half, 1);
+      e.put_caret(e.caret() + 1);
+    }
   }
   e.task->raise(flag::changed);
   return std::strpbrk(text, "0123456789") ? field_event::enter : outcome::typed;
@@ -152,7 +154,10 @@ static int type_into(editing& e, char c) {
   if (in.field_flags & field_flag::answer) {
     c = with_capitals(e, c);
     if (!std::strchr("YNQA", c)) return outcome::refused;
-    if (in.text[0]) in.text[0] = 0, e.put_caret(0);
+    if (in.text[0]) {
+      in.text[0] = 0;
+      e.put_caret(0);
+    }
     return put_character(e, c);
   }
   if (in.field_flags & field_flag::date && closes_part_of_date(e, c)) return close_part_of_date(e);

@@ -47,7 +47,10 @@ inline bool holds_lock(const owner_lock& l) { return l.owner.load(std::memory_or
 
 inline taken try_lock(owner_lock& l) {
   std::uint32_t nobody = 0, me = thread_id();
-  if (l.owner.compare_exchange_strong(nobody, me)) return l.depth = 1, taken::now;
+  if (l.owner.compare_exchange_strong(nobody, me)) {
+    l.depth = 1;
+    return taken::now;
+  }
   return nobody == me ? (++l.depth, taken::again) : taken::no;
 }
 

@@ -189,7 +189,10 @@ bool send_document(const char* printer, const char* title, const char* format, c
   if (!d) return failed();
   job_options options;
   if (!std::strcmp(format, raw_format)) {
-    if (is_stuck(d)) return note_print_failure(IPP_STATUS_ERROR_DEVICE, "The printer doesn't answer."), false;
+    if (is_stuck(d)) {
+      note_print_failure(IPP_STATUS_ERROR_DEVICE, "The printer doesn't answer.");
+      return false;
+    }
     options.add("job-cancel-after", raw_patience);
   } else {
     choose_paper(d, s, options);

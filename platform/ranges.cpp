@@ -198,7 +198,10 @@ outcome take(shared_file& s, disk_file f, byte_range r, std::uint32_t& releases,
   lock_scope hold(s.guard);
   releases = s.releases;
   // Closed while its thread waited: nobody would ever release the range.
-  if (handles[f].file != &s) return errno = EBADF, outcome::failed;
+  if (handles[f].file != &s) {
+    errno = EBADF;
+    return outcome::failed;
+  }
   for (const held_range& h : s.held) {
     if (r.from <= h.to && h.from <= r.to) return outcome::held_here;
   }
@@ -239,7 +242,10 @@ void pause_before_try(int tries) {
 
 bool lock_range(disk_file f, std::uint64_t at, std::uint64_t length, int ms) {
   shared_file* s = file_of(f);
-  if (!s || !length) return errno = s ? EINVAL : EBADF, false;
+  if (!s || !length) {
+    errno = s ? EINVAL : EBADF;
+    return false;
+  }
   const byte_range r = range_at(at, length);
   const std::uint32_t start = ms > 0 ? clock_ms() : 0;
   for (int tries = 0;; ++tries) {

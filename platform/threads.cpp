@@ -70,7 +70,10 @@ bool start_thread(const char* name, void (*body)(void*), void* argument) {
   auto start = std::make_unique<thread_start>(thread_start{body, argument, {}});
   std::snprintf(start->name, sizeof start->name, "%s", name ? name : "task");
   ++running;
-  if (pthread_t thread; pthread_create(&thread, nullptr, run_thread, start.get())) return count_out(), false;
+  if (pthread_t thread; pthread_create(&thread, nullptr, run_thread, start.get())) {
+    count_out();
+    return false;
+  }
   start.release();
   return true;
 }
@@ -95,7 +98,10 @@ timespec after(int ms) {
   clock_gettime(CLOCK_MONOTONIC, &t);
   t.tv_sec += ms / 1000;
   t.tv_nsec += ms % 1000 * 1000000L;
-  if (t.tv_nsec >= 1000000000L) ++t.tv_sec, t.tv_nsec -= 1000000000L;
+  if (t.tv_nsec >= 1000000000L) {
+    ++t.tv_sec;
+    t.tv_nsec -= 1000000000L;
+  }
   return t;
 }
 
@@ -248,7 +254,10 @@ int wait_any(event* const* events, int count, int ms) {
   int which = -1;
   auto one_passes = [&] {
     for (int i = 0; i < count; ++i) {
-      if (passes(*events[i])) return which = i, true;
+      if (passes(*events[i])) {
+        which = i;
+        return true;
+      }
     }
     return false;
   };

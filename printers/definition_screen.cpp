@@ -166,8 +166,10 @@ bool may_save() {
 
 void save() {
   const printer_row row = row_on_screen();
-  if (row == shown && row.key && !row.applied && is_checked("HIDE") == is_hidden(row))
-    return void(show_notice("Printer Settings Did Not Change", 0, 0, 1));
+  if (row == shown && row.key && !row.applied && is_checked("HIDE") == is_hidden(row)) {
+    show_notice("Printer Settings Did Not Change", 0, 0, 1);
+    return;
+  }
   const int key = may_save() ? save_printer(row, is_checked("HIDE")) : 0;
   if (!key) return;
   show_check("ALL", shows_all_printers());
@@ -177,7 +179,10 @@ void save() {
 }
 
 void remove() {
-  if (!is_system_operator()) return void(show_alert(alert::plain, "You must be a SYSOP to delete."));
+  if (!is_system_operator()) {
+    show_alert(alert::plain, "You must be a SYSOP to delete.");
+    return;
+  }
   if (!is_defined(shown)) {
     show_alert(alert::plain,
                "This is a windows printer, not a Varnex\rprinter profile. It can't be deleted.");
@@ -190,9 +195,10 @@ void remove() {
 }
 
 void set_station() {
-  if (!is_system_operator())
-    return void(show_alert(alert::stops_keys,
-                           "You can't set or change Workstation ID unless you have SYSOP privilege."));
+  if (!is_system_operator()) {
+    show_alert(alert::stops_keys, "You can't set or change Workstation ID unless you have SYSOP privilege.");
+    return;
+  }
   const auto told = [](const std::string& id) { return id.empty() ? "blank" : id; };
   const std::string id = row_on_screen().station;
   const std::string question =
@@ -255,7 +261,12 @@ void press_button(const std::string& name) {
       {"WINDIR", [] { pick(true); }},
       {"NEXT", [] { step(1); }},
       {"PREV", [] { step(-1); }},
-      {"RESET", [] { reset(), redisplay(), show_notice("Printer Def Reset", 12, 20, 1); }},
+      {"RESET",
+       [] {
+         reset();
+         redisplay();
+         show_notice("Printer Def Reset", 12, 20, 1);
+       }},
       {"DELETE", remove},
       {"OTHER", driver_properties},
       {"SETSTATION", set_station},
@@ -266,7 +277,10 @@ void press_button(const std::string& name) {
   if (const auto button = buttons.find(name); button != buttons.end()) button->second();
 }
 
-int button_release() { return press_button(current_pws()->request_text), 0; }
+int button_release() {
+  press_button(current_pws()->request_text);
+  return 0;
+}
 
 int papersize_listbox() {
   if (const paper_size* size = paper_named(shown_text_of("PAPER"))) {

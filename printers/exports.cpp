@@ -42,7 +42,11 @@ int version_info() {
 }
 
 constexpr module_export exports[] = {
-    {1, "ptr_setup", [] { return ptr_setup(), 0; }},
+    {1, "ptr_setup",
+     [] {
+       ptr_setup();
+       return 0;
+     }},
     {2, "ptr_enter", ptr_enter},
     {3, "ptr_leave", ptr_leave},
     {4, "load_checks", load_checks},
@@ -53,8 +57,16 @@ constexpr module_export exports[] = {
     {9, "display_fonts", display_fonts},
     {10, "file_fonts", file_fonts},
     {11, "show_font", show_font},
-    {12, "set_landscape", [] { return set_landscape(), 0; }},
-    {13, "reset_landscape", [] { return reset_landscape(), 0; }},
+    {12, "set_landscape",
+     [] {
+       set_landscape();
+       return 0;
+     }},
+    {13, "reset_landscape",
+     [] {
+       reset_landscape();
+       return 0;
+     }},
     {14, "version_info", version_info},
     {15, "check_port", [] { return 0; }},
     {16, "show_till", show_till},
@@ -63,7 +75,11 @@ constexpr module_export exports[] = {
     {19, "paint_button_down", paint_button_down},
     {20, "arrows", arrows},
     {21, "set_x", set_x},
-    {22, "paint_button_up", [] { return prompt(prompt_op::normal, current_pws()->curprompt), 0; }},
+    {22, "paint_button_up",
+     [] {
+       prompt(prompt_op::normal, current_pws()->curprompt);
+       return 0;
+     }},
 };
 constexpr module_table table{"printers", exports, std::size(exports)};
 

@@ -141,8 +141,12 @@ bool take_own_page(printer_row& row, std::vector<std::string>* trays) {
   if (trays) *trays = facts.trays;
   if (row.values_set) return known;
   const paper& own = facts.usual;
-  row.top = own.top, row.left = own.left, row.right = own.right, row.bottom = own.bottom;
-  row.paper_length = own.length, row.paper_width = own.width;
+  row.top = own.top;
+  row.left = own.left;
+  row.right = own.right;
+  row.bottom = own.bottom;
+  row.paper_length = own.length;
+  row.paper_width = own.width;
   return known;
 }
 

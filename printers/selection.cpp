@@ -59,7 +59,10 @@ void step_value(const char* label) {
 int set_x() {
   if (selected() < 0) return 0;
   const target& t = targets[selected()];
-  if (t.is == kind::field) return go_to(t.label), 0;
+  if (t.is == kind::field) {
+    go_to(t.label);
+    return 0;
+  }
   if (t.is == kind::steps) step_value(t.label);
   if (t.is == kind::box) show_check(t.label, !is_checked(t.label));
   press_button(t.label);

@@ -179,7 +179,10 @@ bool choose_destination(report_area& area, const destination& d, bool opens) {
   const bool was_on_screen = area.to_screen;
   forget_destination(area);
   area.to_email = d.has('E');
-  if (d.port() && !d.has('D')) return area.dest_letter = 'P', choose_port(area, d.port());
+  if (d.port() && !d.has('D')) {
+    area.dest_letter = 'P';
+    return choose_port(area, d.port());
+  }
   area.dest_letter = choose_letter(area, d, was_on_screen);
   switch (area.dest_letter) {
     case 0: return false;

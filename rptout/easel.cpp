@@ -14,7 +14,7 @@ void set_report_scales(PWS* task, std::uint16_t flags, int per_inch, int chars_p
   const int unit = flags & report_flag::inches ? per_inch * 100 : (per_inch * 1000 + 127) / 254;
   task->printer_x_scale = units ? unit : per_inch * 100 / chars_per_inch;
   task->printer_y_scale = units && flags & report_flag::units_down ? unit : per_inch * 100 / lines_per_inch;
-  units ? task->raise(flag::report_units) : task->lower(flag::report_units);
+  task->set(flag::report_units, units);
 }
 
 static PWS* own_workspace() {
@@ -54,7 +54,7 @@ struct stroke {
       : as(e.own), task(e.own), dc(dc), look(look), frame(frame), per_inch(size_of(dc).per_inch_x) {
     task->output_dc = task->printer_dc = dc;
     task->report_area = e.links;
-    e.links ? task->raise(flag::report_view) : task->lower(flag::report_view);
+    task->set(flag::report_view, e.links);
     task->lines_per_inch = look.lines_per_inch;
     task->chars_per_inch = look.chars_per_inch;
     task_printer_block().width_step = look.width_step;
@@ -91,7 +91,7 @@ struct stroke {
                                          !chooses_letters(text));
     task->print_flags =
         (look.print_flags & ~(print_flag::plain | print_flag::grid)) | (grid ? print_flag::grid : 0);
-    grid ? task->raise(flag::fixed_pitch_all) : task->lower(flag::fixed_pitch_all);
+    task->set(flag::fixed_pitch_all, grid);
   }
 
   // Gives where it ends. A line that is too long for the renderer is taken statement by statement.

@@ -119,7 +119,9 @@ bool ask_for_file(report_area& area) {
          area.to_spreadsheet ? "printtoexcel"
          : area.to_word      ? "printtoword"
                              : "printtofile");
-  task->last_key = key, task->reqevent = event, task->handover = record;
+  task->last_key = key;
+  task->reqevent = event;
+  task->handover = record;
   constexpr int child = 1;
   if (task->child_pws == child_before || text_of(child, field::answer) == "Q" ||
       text_of(child, field::name).empty())
@@ -176,8 +178,10 @@ bool choose_pdf_file(report_area& area, const std::string& named) {
   area.pdf_named = !named.empty();
   if (area.pdf_named)
     text_copy_max(area.pdf_file, in_working_folder(named).c_str(), longest_name);
-  else
-    name_pdf(area), release_pdf_name(area);
+  else {
+    name_pdf(area);
+    release_pdf_name(area);
+  }
   const std::string why =
       why_not_writable(area.pdf_file, std::string("The PDF can't be written to ") + area.pdf_file);
   if (!why.empty()) show_alert(alert::warning, why.c_str());
@@ -244,6 +248,12 @@ void process_altkeys() {
   PWS* const task = current_pws();
   const bool with_alt = std::exchange(task->alt_state, 0);
   if (!task->last_key) text_copy_max(task->alt_letters, "cp", sizeof task->alt_letters - 1);
-  if (with_alt && task->last_key == 'c') print_file_quit(), queue_key(key::f9);
-  if (with_alt && task->last_key == 'p') print_file_continue(), queue_key(key::f10);
+  if (with_alt && task->last_key == 'c') {
+    print_file_quit();
+    queue_key(key::f9);
+  }
+  if (with_alt && task->last_key == 'p') {
+    print_file_continue();
+    queue_key(key::f10);
+  }
 }

@@ -32,8 +32,10 @@ int printed_width(report_area& area, const char* text) {
                                 .font = static_cast<std::uint8_t>(add_font(face))};
   inp_vals field{.prompt_desc = &place, .measuring = true, .dc = ruler.get()};
   const int width = render_markup(&field, text, {});
-  task->printer_x_scale = across, task->printer_y_scale = down;
-  task->current_font = letters, task->cur_text_colour = ink;
+  task->printer_x_scale = across;
+  task->printer_y_scale = down;
+  task->current_font = letters;
+  task->cur_text_colour = ink;
   return width;
 }
 

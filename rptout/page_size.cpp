@@ -51,8 +51,10 @@ void pagesize() {
 }
 
 void get_pagesize(std::int32_t* length, std::int32_t* width) {
-  if (const report_area* area = current_pws()->report_area)
-    *length = area->page_lines, *width = area->line_width;
+  if (const report_area* area = current_pws()->report_area) {
+    *length = area->page_lines;
+    *width = area->line_width;
+  }
 }
 
 void set_orig_pagesize() {
@@ -67,8 +69,10 @@ void set_orig_pagesize() {
 static void take_page_size(report_area& area, int length, int width) {
   const int body = std::min(area.body_lines, area.page_lines);
   const int below_body = body ? area.page_lines - body : area.bottom_margin;
-  if (!length && !area.default_page_length)
-    area.default_page_length = usual_length, area.default_body_lines = usual_body;
+  if (!length && !area.default_page_length) {
+    area.default_page_length = usual_length;
+    area.default_body_lines = usual_body;
+  }
   set_page_length(area, length ? length / 100 : area.default_page_length, below_body);
   const int least = area.line_width ? area.line_width : usual_width;
   area.state.page_width = area.line_width =
@@ -99,7 +103,8 @@ void set_pagesize(std::int32_t length, std::int32_t width) {
   constexpr int in_lines_below = 100, in_inches_above = 30000, in_characters_to = 1500;
   report_area* const area = current_pws()->report_area;
   if (!area) return;
-  length = std::max(length, 0), width = std::max(width, 0);        // 0: the usual
+  length = std::max(length, 0);
+  width = std::max(width, 0);                                      // 0: the usual
   const int paper_length = length > in_inches_above ? length : 0;  // 1/10,000 inch
   length = length < in_lines_below ? length * 100
            : paper_length          ? static_cast<int>(length * 6ll / 100)

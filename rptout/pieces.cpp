@@ -76,8 +76,10 @@ struct wishes {
 void place(text_piece& piece, placing how, int at) {
   if (how == placing::further && piece.how != placing::follows)
     piece.at += at;
-  else
-    piece.how = how, piece.at = at;
+  else {
+    piece.how = how;
+    piece.at = at;
+  }
 }
 
 void read_block(std::string_view block, wishes& w) {
@@ -132,7 +134,10 @@ void read_line(std::string_view line, const Begun& begun, const Shown& shown) {
       in_link = c == '{' && w.link;
       w.link = false;
     } else {
-      if (w.begins_piece()) begun(w.next), w.next = {};
+      if (w.begins_piece()) {
+        begun(w.next);
+        w.next = {};
+      }
       shown(c, at);
     }
   }

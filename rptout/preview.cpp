@@ -157,7 +157,8 @@ bool light(preview& p, int x, int y) {
   }
   const bool other_link = !link.is(p.lit_link) || (link.line >= 0 && page != p.lit_page);
   if (other_link) draw_anew(p);
-  p.lit_page = page, p.lit_link = link;
+  p.lit_page = page;
+  p.lit_link = link;
   const int tool = tool_at(p, x, y);
   return std::exchange(p.lit_tool, tool) != tool || other_link;
 }
@@ -181,7 +182,10 @@ void press(preview& p, int x, int y, bool twice) {
 int use_mouse(preview& p, int code) {
   constexpr std::uint32_t repeat_ms = 150;
   const int x = p.task->mousex, y = p.task->mousey;
-  if (code == key::mouse_move && p.dragged) return drag_bar(p, x, y), key::refresh;
+  if (code == key::mouse_move && p.dragged) {
+    drag_bar(p, x, y);
+    return key::refresh;
+  }
   if (code == key::mouse_down && p.task->repeat_key)
     return clock_ms() - p.paged_at < repeat_ms ? key::none : (press_bars(p, x, y), key::refresh);
   const bool changed = light(p, x, y);
@@ -216,7 +220,10 @@ void run(preview& p) {
   };
   paint(p);
   for (bool stale = false; !must_end();) {
-    if (stale && !task->key_count) paint(p), stale = false;
+    if (stale && !task->key_count) {
+      paint(p);
+      stale = false;
+    }
     const int code = next_key(p);
     stale |= code != key::none;
     if (p.link->rerun_done.exchange(false)) p.status = "Report Done";

@@ -196,8 +196,10 @@ std::vector<int> pages_named(std::string_view list, int page_count) {
 
 // Nothing is sent of a report that isn't whole yet. False: it may not be, or the user won't wait.
 static bool may_send(preview& p) {
-  if (p.look.flags & report_flag::no_redirection)
-    return show_alert(alert::warning, "This document can't be redirected."), false;
+  if (p.look.flags & report_flag::no_redirection) {
+    show_alert(alert::warning, "This document can't be redirected.");
+    return false;
+  }
   preview_link& link = *p.link;
   p.task->pressed_keys = 0;
   while (!wait_until(

@@ -70,7 +70,8 @@ bool rerun(report_area& area) {
   area.state = state;
   area.report_done = true;
   area.destination_named = named;
-  area.spooled_pages = pages, area.total_lines = lines;
+  area.spooled_pages = pages;
+  area.total_lines = lines;
   return done;
 }
 
@@ -82,7 +83,8 @@ void run_screen_key(PWS* task, int code) {
                       event = std::exchange(task->curevent, field_event::special_key);
   task->last_key = static_cast<std::uint16_t>(code);
   scr_exec(field_event::special_key);
-  task->input.exit_key = key, task->curevent = event;
+  task->input.exit_key = key;
+  task->curevent = event;
 }
 
 }
@@ -90,7 +92,8 @@ void run_screen_key(PWS* task, int code) {
 void take_paper(preview_link& link) {
   const printers_block& printer = task_printer_block();
   if (!printer.paper_width || !printer.paper_length) return;
-  link.paper_width = printer.paper_width, link.paper_length = printer.paper_length;
+  link.paper_width = printer.paper_width;
+  link.paper_length = printer.paper_length;
   link.left_margin = current_pws()->print_margins[print_margin::left];
   link.top_margin = current_pws()->print_margins[print_margin::top];
 }
@@ -109,7 +112,8 @@ void open_preview(report_area& area) {
   const std::uint16_t event = task->reqevent;
   const flag_scope own_area(task, flag::share_report, false);
   screen(opened::by_name, 1, 0, "PREVIEW");
-  task->handover = record, task->reqevent = event;
+  task->handover = record;
+  task->reqevent = event;
   const auto is_taken = [&] {
     const std::lock_guard hold(offers_lock);
     return !offered.contains(task);
@@ -123,7 +127,10 @@ void take_report() {
   PWS* const task = current_pws();
   const std::shared_ptr<preview_link> link = take_from(offered, task->parent_pws);
   wake(&offered);
-  if (!link) return void(popscreen());
+  if (!link) {
+    popscreen();
+    return;
+  }
   text_copy_max(task->caption, (link->caption + (link->caption.empty() ? "Preview" : " - Preview")).c_str(),
                 sizeof task->caption - 1);
   const std::scoped_lock hold(offers_lock, link->lock);

@@ -273,7 +273,8 @@ context_ptr blank_sheet(const preview& p, int depth) {
 }
 
 void take_sheet_size(preview& p) {
-  p.sheet_width = p.link->paper_width, p.sheet_length = p.link->paper_length;
+  p.sheet_width = p.link->paper_width;
+  p.sheet_length = p.link->paper_length;
   if (p.look.landscape) std::swap(p.sheet_width, p.sheet_length);
   p.drawn.clear();
 }

@@ -40,7 +40,10 @@ bool spool::add(const report_page& page) {
 bool spool::read(int number, report_page& page) const {
   if (number < 0 || number >= pages) return false;
   std::unique_lock hold(lock);
-  if (const auto found = corrected.find(number); found != corrected.end()) return page = found->second, true;
+  if (const auto found = corrected.find(number); found != corrected.end()) {
+    page = found->second;
+    return true;
+  }
   const std::uint64_t from = number ? ends[number - 1] : 0;
   std::string bytes(ends[number] - from, 0);
   hold.unlock();

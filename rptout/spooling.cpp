@@ -139,7 +139,8 @@ void take_device(page_look& look, const report_area& area) {
   const printers_block& printer = task_printer_block();
   look.print_flags = (task->print_flags & ~print_flag::grid) | (look.print_flags & print_flag::grid);
   get_cpi_lpi(&look.chars_per_inch, &look.lines_per_inch);
-  look.width_step = printer.width_step, look.weight_step = printer.weight_step;
+  look.width_step = printer.width_step;
+  look.weight_step = printer.weight_step;
   look.copies = task->copies;
   look.fit_to_page |= area.fit_to_page;
   look.landscape |= area.landscape || printer.landscape_requested;
@@ -214,7 +215,10 @@ bool keeps_going(report_area& area) {
     tell_preview(area);
   }
   if (area.abort) area.report_status = 0;
-  if (area.abort && run.job) run.job->stop = true, wake(&run.job->stop);
+  if (area.abort && run.job) {
+    run.job->stop = true;
+    wake(&run.job->stop);
+  }
   return !area.abort;
 }
 
@@ -280,10 +284,12 @@ void wait_for_spool() {
 void end_report(report_area& area) {
   area.report_done = area.last_page_begun = true;
   area.state.report_page = 1;
-  if (area.to_screen)
-    show_progress(area), wait_for_preview(area);
-  else
+  if (area.to_screen) {
+    show_progress(area);
+    wait_for_preview(area);
+  } else {
     deliver(area);
+  }
   const bool any_page = area.spooled_pages, delivered = !area.abort && area.run->job;
   const bool terminated = area.abort == report_abort::failed || area.abort == report_abort::cancelled;
   area.report_status = area.abort ? 0 : report_ended;
@@ -309,7 +315,10 @@ void forget_report() {
     kill_print();
     area->abort = why;
   }
-  if (output_job* job = area->run->job.get()) job->released = true, wake(&job->released);
+  if (output_job* job = area->run->job.get()) {
+    job->released = true;
+    wake(&job->released);
+  }
   release_pdf_name(*area);
   delete std::exchange(area->run, nullptr);
   area->report_started = area->page_ready = false;

@@ -137,5 +137,5 @@ void clearline() {
 
 void RejectPage(int reject) {
   PWS* const task = current_pws();
-  reject ? task->raise(flag::discard_page) : task->lower(flag::discard_page);
+  task->set(flag::discard_page, reject);
 }

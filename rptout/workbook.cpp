@@ -139,7 +139,10 @@ bool write_line(sheet& s, const std::string& line) {
   std::vector<int> taken;
   bool written = true;
   for_cells(s, line, [&](const column& c, const std::string& text, int) {
-    if (std::ranges::count(taken, c.place)) ++s.row, taken.clear();
+    if (std::ranges::count(taken, c.place)) {
+      ++s.row;
+      taken.clear();
+    }
     taken.push_back(c.place);
     written &= write_cell(s, s.row, static_cast<lxw_col_t>(c.place), c.kind, text) == LXW_NO_ERROR;
   });
@@ -180,8 +183,10 @@ void drop(workbook& w) {
 
 bool measure_line(sheet& s, const std::string& line, bool in_heading) {
   bool any = false;
-  for_cells(s, line,
-            [&](column& c, const std::string& text, int limit) { widen(c, text, limit), any = true; });
+  for_cells(s, line, [&](column& c, const std::string& text, int limit) {
+    widen(c, text, limit);
+    any = true;
+  });
   s.title_rows += any && in_heading;
   return true;
 }
@@ -206,6 +211,9 @@ bool write_workbook(output_job& job) {
   lxw_workbook_options options{.constant_memory = LXW_TRUE};
   w.book = workbook_new_opt(host_path(job.draft.c_str()).c_str(), &options);
   if (!w.book) return fail_output(job, ENOMEM);
-  if (!fill(job, w)) return drop(w), false;
+  if (!fill(job, w)) {
+    drop(w);
+    return false;
+  }
   return workbook_close(w.book) == LXW_NO_ERROR || fail_output(job, errno ? errno : EIO);
 }

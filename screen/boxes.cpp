@@ -113,8 +113,10 @@ void replace_shade(painted_box& p) {
 
 void set_frames(painted_box& p) {
   int(&f)[side::count] = p.frame;
-  f[side::top] = p.at.frame_top, f[side::bottom] = p.at.frame_bottom;
-  f[side::left] = p.at.frame_left, f[side::right] = p.at.frame_right;
+  f[side::top] = p.at.frame_top;
+  f[side::bottom] = p.at.frame_bottom;
+  f[side::left] = p.at.frame_left;
+  f[side::right] = p.at.frame_right;
   if (!(p.look & box_look::raised && p.look & box_look::twofold)) return;
   // Pressed, its contents move down and right.
   const bool pressed = p.pressed();

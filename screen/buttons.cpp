@@ -29,10 +29,13 @@ void put_place(const PWS* task, button_entry& b) {
   const auto down = [&](int length) { return scaled(length, task->scale_y, b.style); };
   const auto or_usual = [](std::int16_t frame) { return frame ? frame : std::int16_t{4}; };
   const prompt_descriptor& told = b.asked;
-  b.box.x = across(told.x), b.box.width = across(told.width);
-  b.box.y = down(told.y), b.box.depth = down(told.depth);
-  b.box.frame_top = or_usual(down(told.frame_top)), b.box.frame_bottom = or_usual(down(told.frame_bottom));
-  b.box.frame_left = or_usual(across(told.frame_left)),
+  b.box.x = across(told.x);
+  b.box.width = across(told.width);
+  b.box.y = down(told.y);
+  b.box.depth = down(told.depth);
+  b.box.frame_top = or_usual(down(told.frame_top));
+  b.box.frame_bottom = or_usual(down(told.frame_bottom));
+  b.box.frame_left = or_usual(across(told.frame_left));
   b.box.frame_right = or_usual(across(told.frame_right));
 }
 
@@ -88,7 +91,8 @@ void put_caption(PWS* task, const button_entry& b, const colour_block& colours) 
     prompt_descriptor row = b.box_of(++part);
     constexpr int centred = 0x20;
     row.further[0] = row.further[1] = centred;
-    row.x = static_cast<std::int16_t>(row.x + sunk), row.y = static_cast<std::int16_t>(row.y + sunk);
+    row.x = static_cast<std::int16_t>(row.x + sunk);
+    row.y = static_cast<std::int16_t>(row.y + sunk);
     if (!line.empty()) print_text_xyz(line.c_str(), ink, colours.lower, &row);
     underline_key(task->output_dc, b, row, line.c_str(), ink);
     from = end + 1;

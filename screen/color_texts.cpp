@@ -87,7 +87,10 @@ int read_numbers(const char* at, unsigned (&numbers)[4]) {
   for (unsigned& n : numbers) {
     n = 0;
     for (const char* p = at; *p >= '0' && *p <= '9'; ++p) n = (n * 10 + (*p - '0')) & 0xFFFF;
-    if (const char* comma = std::strchr(at, ',')) at = comma + 1, ++commas;
+    if (const char* comma = std::strchr(at, ',')) {
+      at = comma + 1;
+      ++commas;
+    }
   }
   return commas;
 }

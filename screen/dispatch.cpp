@@ -199,7 +199,10 @@ static bool answers(PWS* task, std::uint32_t mask, int type) {
   }
   const event_rule* rule = rule_of(event);
   if (!rule) return false;
-  if (type != other_entries && has_key(mask, rule->key)) return follow_pointer(task), true;
+  if (type != other_entries && has_key(mask, rule->key)) {
+    follow_pointer(task);
+    return true;
+  }
   return may_trigger(task, rule->triggers) && triggered(task, mask);
 }
 
@@ -214,7 +217,7 @@ static bool conditions_hold(const PWS* task, std::uint32_t mask) {
 // Calling --------------------------------------------------------------------------------------------------
 
 void hold_functions(PWS* task, bool hold) {
-  hold ? task->raise(flag::hold) : task->lower(flag::hold);
+  task->set(flag::hold, hold);
   wake(&task->repaint_flags);
 }
 
@@ -323,8 +326,13 @@ static bool change_allowed(PWS* task) {
   asking = true;
   task->change_granted = ask_supervisor();
   asking = false;
-  task->reqevent = asked, task->curevent = event, task->last_key = key;
-  if (task->change_granted) return task->raise(flag::changed), true;
+  task->reqevent = asked;
+  task->curevent = event;
+  task->last_key = key;
+  if (task->change_granted) {
+    task->raise(flag::changed);
+    return true;
+  }
   text_copy_max(task->edit_text, task->before_text, sizeof task->before_text - 1);
   occ_put_text2(0, task->curprompt, task->curline, task->before_text);
   task->lower(flag::changed);
@@ -384,7 +392,10 @@ static int run_entries(PWS* task, const std::vector<binding>& entries, int type,
         nothing_ran = false;
         if (task->has(flag::closed)) return 0;
       } while (task->take(flag::repeat_entry));
-      if (task->take(flag::end_pass)) return task->pass_stopped = true, 1;
+      if (task->take(flag::end_pass)) {
+        task->pass_stopped = true;
+        return 1;
+      }
     }
     if (type == first_entry) break;
   }

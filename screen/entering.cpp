@@ -265,8 +265,10 @@ bool entry::use_bar(int bar, int at) {
 bool entry::use_wheel(int spot, int event) {
   const prompt_entry* under = spot > 0 && spot <= task->maxprompt ? task->entry(spot) : nullptr;
   const int step = event == field_event::wheel_up ? -3 : 3;
-  if (under && is_list(*under) && first_column(task, spot) != first_column(task, prompt))
-    return scroll_list(spot, step), false;
+  if (under && is_list(*under) && first_column(task, spot) != first_column(task, prompt)) {
+    scroll_list(spot, step);
+    return false;
+  }
   if (!is_list(*task->entry(prompt))) return tell(0, 0, event);
   const prompt_entry& last = *task->entry(behind_list(task, prompt) - 1);
   const bool of_module = is_scroll_bar(last) && !moves_list(last);  // it knows where its lines end
@@ -297,7 +299,10 @@ bool entry::press(int spot, int at, int event) {
     return true;
   }
   if (task->take(flag::jump)) {  // a click has chosen the next of its choices
-    if (spot == prompt && at == line) return store(), false;
+    if (spot == prompt && at == line) {
+      store();
+      return false;
+    }
     const bool typed = std::strcmp(task->edit_text, task->before_text);
     if (run_functions(spot, at, 0, field_event::enter)) return true;
     if (!typed) task->lower(flag::changed);
@@ -319,7 +324,11 @@ bool entry::press(int spot, int at, int event) {
 
 bool entry::release(int spot, int at) {
   if (spot <= 0) return false;
-  if (spot >= first_button) return put_auto_spec_key(task, button_key(at)), false;  // it stands for a key
+  // A button stands for a key.
+  if (spot >= first_button) {
+    put_auto_spec_key(task, button_key(at));
+    return false;
+  }
   if (task->label_colours && belongs_to_designer(*task->entry(spot))) return false;
   if (!(task->entry(spot)->flags & prompt_flag::hot_spot))
     return task->label_colours ? spot == prompt : tell(spot, at, field_event::release);
@@ -381,7 +390,10 @@ bool entry::use_mouse() {
   }
   if (result == mouse_result::wheel) return use_wheel(spot, event);
   if (event == field_event::changed && task->rclickhot) return use_right_button(event);
-  if (event == field_event::pointer_move) return follow_drag(), hover(spot, at) || tell_pointer();
+  if (event == field_event::pointer_move) {
+    follow_drag();
+    return hover(spot, at) || tell_pointer();
+  }
   if (task->overlay_mode) return true;
   const bool counts = result == mouse_result::go_there;
   if (event == field_event::release && (counts || (spot == prompt && pressed == prompt)))

@@ -81,8 +81,10 @@ static void frame_prompt(PWS* task, int mode, int n) {
 
 // That of the cursor's field stays lit.
 void paint_label_of(PWS* task, int n) {
-  if (n == task->curprompt && !(task->entry(n)->flags & prompt_flag::hot_spot))
-    return void(display_prompt(paint::label | paint::current));
+  if (n == task->curprompt && !(task->entry(n)->flags & prompt_flag::hot_spot)) {
+    display_prompt(paint::label | paint::current);
+    return;
+  }
   const std::uint16_t current = std::exchange(task->curprompt, static_cast<std::uint16_t>(n));
   const std::int16_t line = std::exchange(task->curline, 1);
   display_prompt(paint::label);
@@ -181,7 +183,7 @@ void paint_lbx_button(int pressed, int n, int line) {
   task->raise(flag::button_only);
   const int look = pressed ? paint::current : n == task->curprompt ? paint::lit : 0;
   DisplayPrompt(paint::data | look, &p->mask, &task->colours[task_look::current_line], "", n, line);
-  pressed ? task->raise(flag::lbx_pressed) : task->lower(flag::lbx_pressed);
+  task->set(flag::lbx_pressed, pressed);
 }
 
 void open_list_here(PWS* task) {

@@ -156,7 +156,10 @@ enum class turn { goes_on, again, ends };  // again: a function wants the cursor
 
 turn after_functions(PWS* task, place expected) {
   if (cut_off(task) || shall_end(task)) return turn::ends;
-  if (cursor_of(task) == expected) return task->lower(flag::jump), turn::goes_on;
+  if (cursor_of(task) == expected) {
+    task->lower(flag::jump);
+    return turn::goes_on;
+  }
   task->raise(flag::jump);
   return turn::again;
 }

@@ -25,13 +25,18 @@ void get_display_xywd(std::uint32_t look1, std::uint32_t look2, const prompt_des
   int x = d->x + d->frame_left, width = d->width - d->frame_left - d->frame_right;
   int y = d->y + d->frame_top + (line - 1) * (gap + height), depth = height;
   if (whole) {
-    x = d->x, width = d->width;
+    x = d->x;
+    width = d->width;
     if (lines == 1) {
-      y = d->y, depth = d->depth;
+      y = d->y;
+      depth = d->depth;
     } else {
       depth = height + 1;
       if (line == lines) depth = height + d->frame_bottom + 1;
-      if (line == 1) y = d->y, depth = height + d->frame_top + 1;
+      if (line == 1) {
+        y = d->y;
+        depth = height + d->frame_top + 1;
+      }
     }
   }
   const auto short_int = [](int v) { return static_cast<std::int16_t>(v); };

@@ -211,7 +211,10 @@ void follow_link(const std::string& leads_to) {
   task->buttondown = 0;  // it comes up over the other window
   // The field with the cursor stays as it is.
   const std::uint16_t event = task->reqevent;
-  kind == "DO" ? run_command(task, rest) : open_record(task, kind, rest);
+  if (kind == "DO")
+    run_command(task, rest);
+  else
+    open_record(task, kind, rest);
   task->reqevent = event;
 }
 
@@ -225,7 +228,7 @@ text_link light_link(PWS* task, int n, int line) {
   const int before = std::exchange(task->link_prompt, static_cast<std::uint16_t>(n));
   task->link_line = static_cast<std::uint16_t>(line);
   task->link_number = static_cast<std::uint16_t>(link.number);
-  n ? task->raise(flag::link_hover) : task->lower(flag::link_hover);
+  task->set(flag::link_hover, n);
   if (before != n && !task->has(flag::no_link_repaint)) paint_line_of_link(task, before);
   paint_line_of_link(task, n);
   return link;

@@ -273,7 +273,10 @@ int press(pointer& at) {
     task->overlay_mode = !task->hot_display_only && task->label_colours && task->overlay_top;
     return nothing;
   }
-  if (at.spot >= first_button) return display_button(at.spot, button_state::pressed), nothing;
+  if (at.spot >= first_button) {
+    display_button(at.spot, button_state::pressed);
+    return nothing;
+  }
   if (at.on_bar()) return use_bar(at, at.spot, action_at(task, *at.prompt()));
   if (const text_link link = link_under(at); link.number) {
     if (task->mousekey != key::mouse_double) follow_link(link.leads_to);  // one screen is enough
@@ -281,7 +284,11 @@ int press(pointer& at) {
     task->presshot = task->buttondown = 0;
     return nothing;
   }
-  if (!takes_click(at)) return at.spot = at.line = task->presshot = 0, nothing;  // the screen may want it
+  // The screen may want the click.
+  if (!takes_click(at)) {
+    at.spot = at.line = task->presshot = 0;
+    return nothing;
+  }
 
   task->hot_prompt = static_cast<std::uint16_t>(at.spot);
   task->hot_line = static_cast<std::uint16_t>(at.line);
@@ -475,7 +482,10 @@ int release(pointer& at) {
     at.line = task->curline;
     return nothing;
   }
-  if (at.on_popup()) return follow_message_link(task), nothing;
+  if (at.on_popup()) {
+    follow_message_link(task);
+    return nothing;
+  }
   if (at.prompt() && !takes_click(at)) at.spot = at.line = 0;
   if (!at.spot || at.spot != pressed) return nothing;
   if (at.spot >= first_button) {

@@ -294,10 +294,15 @@ bool find_place(stepper s, bool jumped, place& at) {
     const bool stops = meant ? can_stop(task, at.prompt) : takes_cursor(task, at.prompt);
     if (!task->take(flag::step_on) && stops) return true;
     s.event = event_behind(s.event);
-    s.passing = true, s.by_wheel = false;
+    s.passing = true;
+    s.by_wheel = false;
     const place passed = std::exchange(at, s.step(at));
     if (at != passed || !goes_by_sight(s.event)) continue;
-    if (!jumped && can_stop(task, from.prompt)) return at = from, true;  // nothing lies further that way
+    // Nothing lies further that way.
+    if (!jumped && can_stop(task, from.prompt)) {
+      at = from;
+      return true;
+    }
     s.event = field_event::enter;
   }
   return false;
@@ -371,7 +376,10 @@ void move_cursor(PWS* task) {
   if (!asked) go_to_named(s, from, at);
   if (at.prompt != from.prompt && !s.same_list(at.prompt, from.prompt)) task->same_group = 0;
   if (!s.has_lines(at.prompt)) at.line = 1;
-  if (at != from) task->caret_column = 0, cursor_has_moved(task);
+  if (at != from) {
+    task->caret_column = 0;
+    cursor_has_moved(task);
+  }
   if (at.prompt != from.prompt) {
     task->prev_prompt = static_cast<std::uint16_t>(from.prompt);
     task->prev_line = static_cast<std::uint16_t>(from.line);

@@ -200,7 +200,10 @@ void load_into(PWS* task, const opening& o) {
   task->handover = o.handover;
   task->saved_global_handover = o.purpose;
   text_copy_max(task->screen_name, o.name.c_str(), sizeof task->screen_name - 1);
-  task->has(flag::load_only) ? nullscreenarrays(o.definition) : loadscrfuncs(o.definition);
+  if (task->has(flag::load_only))
+    nullscreenarrays(o.definition);
+  else
+    loadscrfuncs(o.definition);
 }
 
 // The main menu belongs to the thread that opens it, until the user signs off.
@@ -271,7 +274,10 @@ void run_in_place(PWS* task, const opening& o) {
   if (o.mode & opened::as_popup) place_popup(task, o.definition);
   forget_screen(task);
   let_parent_go_on(task);
-  if (o.mode & opened::as_popup) task->raise(flag::is_popup), task->raise(flag::parent_scale);
+  if (o.mode & opened::as_popup) {
+    task->raise(flag::is_popup);
+    task->raise(flag::parent_scale);
+  }
   take_screen(task, o);
   const std::uint16_t busy = task->dispatch_busy.exchange(0);
   run_screen(task);
@@ -302,31 +308,38 @@ bool open_one(PWS* task, request r) {
   const bool driven = task->task_window ? task->take(flag::driven) : task->has(flag::driven);
   if (driven) r.mode |= opened::functions_only;
   opening o{.parent = task, .handover = task->handover.exchange(0), .purpose = global.global_handover};
-  o.definition = find_screen(task, r).release();
-  if (!o.definition) return false;
-  if (lacks_module(task, o.definition)) return rcdmp(o.definition), false;
+  record_ptr definition = find_screen(task, r);
+  if (!definition || lacks_module(task, definition.get())) return false;
   char name[60];
-  o.name = text_trim(text_copy_max(name, occ_text(o.definition, columns::name, 1), sizeof name - 1));
-  o.mode = r.mode | kind_of(o.definition, o.name, r.mode);
-  restore_flags(o.definition);
+  o.name = text_trim(text_copy_max(name, occ_text(definition.get(), columns::name, 1), sizeof name - 1));
+  o.mode = r.mode | kind_of(definition.get(), o.name, r.mode);
+  restore_flags(definition.get());
 
-  if (task->has(flag::load_only) || (works_it && !driven && !task->task_window)) {
+  const bool loads_only = task->has(flag::load_only) || (works_it && !driven && !task->task_window);
+  const bool is_menu = !loads_only && o.mode & opened::as_menu && !(o.mode & opened::as_popup);
+  const bool menu_runs = global.global_flags & state_bit::menu_running;
+  if (is_menu && menu_runs && is_named(o.name, text_in(global.menu_record, columns::name).c_str())) {
+    post_to_main(activate_main_window);
+    return false;
+  }
+  o.definition = definition.release();  // it belongs to whoever runs the screen
+  if (loads_only) {
     load_into(task, o);
     if (task->has(flag::load_only)) task->raise(flag::driven);
     return false;
   }
-  if (o.mode & opened::as_menu && !(o.mode & opened::as_popup)) {
-    if (!(global.global_flags & state_bit::menu_running)) return run_menu(task, o), false;
-    if (is_named(o.name, text_in(global.menu_record, columns::name).c_str())) {
-      rcdmp(o.definition);
-      return post_to_main(activate_main_window), false;
-    }
+  if (is_menu && !menu_runs) {
+    run_menu(task, o);
+    return false;
   }
   note_screen_use(0, name);
   check_own_modules(o.definition);
   if (task->help_popup) unhelp();
   if (task->hotbitmap) zap_bitmap();
-  if (in_place && !on_main_thread()) return run_in_place(task, o), true;
+  if (in_place && !on_main_thread()) {
+    run_in_place(task, o);
+    return true;
+  }
   run_by_task(task, o, works_it);
   return false;
 }
@@ -348,7 +361,10 @@ void screen(int mode, int all_databases, std::uint32_t number, const char* name)
   const in_use busy(task);
   if (!task->screen_started) ini_G_screen();
   if (!task->task_database) task->task_database = global.default_database ? global.default_database : 1;
-  if (screens_above(task) >= deepest) return void(show_alert(alert::warning, too_many));
+  if (screens_above(task) >= deepest) {
+    show_alert(alert::warning, too_many);
+    return;
+  }
   if (!(mode & (opened::by_name | opened::by_number | opened::by_address))) {
     if (mode & opened::program && name) start_command_line(name);
     return;

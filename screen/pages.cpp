@@ -119,7 +119,10 @@ static bool go_to_column(PWS* task, int page) {
     const prompt_entry& p = *task->entry(n);
     if (!stands_on(task, n, page) || !may_enter(p, no_focus)) return;
     const int distance = std::abs(p.mask.x - current->mask.x);
-    if (distance < best) best = distance, nearest = n;
+    if (distance < best) {
+      best = distance;
+      nearest = n;
+    }
   });
   if (nearest) go_on_at(task, nearest, task->curline);
   return nearest;

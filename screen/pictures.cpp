@@ -388,10 +388,15 @@ picture_room room_for(const picture_entry& e, const device_context* dc, const pi
   std::int64_t width = told.width, depth = told.depth;
   const bool natural = width <= 0 && depth <= 0;
   if (natural) {
-    width = e.width, depth = e.depth;
-    if (told.on_paper) width = width * device.per_inch_x / 96, depth = depth * device.per_inch_y / 96;
+    width = e.width;
+    depth = e.depth;
+    if (told.on_paper) {
+      width = width * device.per_inch_x / 96;
+      depth = depth * device.per_inch_y / 96;
+    }
   } else if (told.inches) {
-    width = width * device.per_inch_x / 10000, depth = depth * device.per_inch_y / 10000;
+    width = width * device.per_inch_x / 10000;
+    depth = depth * device.per_inch_y / 10000;
   }
   if (width <= 0) width = depth * e.width / e.depth;
   if (depth <= 0) depth = width * e.depth / e.width;

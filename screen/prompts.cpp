@@ -68,7 +68,8 @@ void fill_default(const painted_prompt& q) {
 }
 
 colour mixed(colour a, colour b, int percent_of_a) {
-  a = plain_colour(a), b = plain_colour(b);
+  a = plain_colour(a);
+  b = plain_colour(b);
   const auto part = [=](unsigned x, unsigned y) {
     return (x * percent_of_a + y * (100 - percent_of_a)) / 100;
   };
@@ -367,7 +368,10 @@ bool paint_data(const painted_prompt& q) {
     return true;
   }
   const report_scope report(q);
-  q.is_list() ? paint_column(q) : paint_field(q);
+  if (q.is_list())
+    paint_column(q);
+  else
+    paint_field(q);
   return true;
 }
 
@@ -429,7 +433,10 @@ int display_prompt(int mode) {
     task->lower(flag::hold_painting);
     if (!task->curline) task->curline = 1;
   }
-  if (mode & paint::hide) return hide(task, *p), 1;
+  if (mode & paint::hide) {
+    hide(task, *p);
+    return 1;
+  }
   const painted_prompt q(task, task->curprompt, mode);
   if (!appears(q)) return 1;
   if (task->has(flag::painting_stopped)) return enters ? enter(q, editable) : 1;

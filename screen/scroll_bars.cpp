@@ -285,11 +285,13 @@ static void lay_out_bar(prompt_entry& bar, bool level, int x, int y, int length,
   prompt_descriptor &track = bar.patch, &thumb = bar.mask;
   track.x = thumb.x = static_cast<std::int16_t>(x);
   track.y = thumb.y = static_cast<std::int16_t>(y);
-  track.width = level ? l : t, track.depth = level ? t : l;
+  track.width = level ? l : t;
+  track.depth = level ? t : l;
   track.frame_left = track.frame_right = level ? t : 2;
   track.frame_top = track.frame_bottom = level ? 2 : t;
   track.normal_look = track.current_look = level ? 0x8000028 : 0x8108108;
-  thumb.width = level ? longer : t, thumb.depth = level ? t : longer;
+  thumb.width = level ? longer : t;
+  thumb.depth = level ? t : longer;
   thumb.frame_top = thumb.frame_bottom = thumb.frame_left = thumb.frame_right = half;
   thumb.normal_look = thumb.current_look = 0x80004C000000;
 }

@@ -166,8 +166,14 @@ void prompt(std::uint32_t operation, int prompt) {
   if (!task->entry(prompt)) return;
 
   bool done = change_flags(task, operation, prompt);
-  if (operation & prompt_op::hide) done = true, ::hide(task, prompt);
-  if (operation & prompt_op::show) done = true, ::show(task, prompt);
+  if (operation & prompt_op::hide) {
+    done = true;
+    ::hide(task, prompt);
+  }
+  if (operation & prompt_op::show) {
+    done = true;
+    ::show(task, prompt);
+  }
   if (!task->output_dc) return;  // the screen will be painted as it is then
   if (operation & (current_look | normal | data | label))
     paint_prompt(task, operation, prompt);

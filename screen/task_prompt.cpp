@@ -78,7 +78,10 @@ void task_line::paint() {
   covered = {x, y, asked.width ? std::min(scaled(asked.width), window.width - x) : window.width - x, depth};
   const auto place = [&](int left, int width) {
     prompt_descriptor d{.font_size = 18};
-    d.x = left, d.y = y, d.width = width, d.depth = depth;
+    d.x = left;
+    d.y = y;
+    d.width = width;
+    d.depth = depth;
     d.frame_top = d.frame_bottom = d.frame_right = (depth - scaled(26)) / 2;
     d.text_x = frame;
     return d;

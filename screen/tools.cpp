@@ -233,8 +233,14 @@ int add_font(const char* face) {
   PWS* task = current_pws();
   if (task->take(flag::reload_faces)) {
     const bool two = *global.second_face && std::strcmp(global.second_face, global.default_face) != 0;
-    if (*global.default_face) *task->face_table[0] = 0, add_font(global.default_face);
-    if (two) *task->face_table[1] = 0, add_font(global.second_face);
+    if (*global.default_face) {
+      *task->face_table[0] = 0;
+      add_font(global.default_face);
+    }
+    if (two) {
+      *task->face_table[1] = 0;
+      add_font(global.second_face);
+    }
   }
   if (!face || !*face) return 0;
   chosen_font wanted;

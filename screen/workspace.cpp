@@ -137,7 +137,12 @@ PWS* CreatePWS(PWS* parent) {
   bind(task);
 
   if (parent && parent->task_database < temporary_slot) task->task_database = parent->task_database;
-  if (global.init_allowed) parent ? copy_blocks(parent, task) : start_blocks();
+  if (global.init_allowed) {
+    if (parent)
+      copy_blocks(parent, task);
+    else
+      start_blocks();
+  }
 
   lock_scope hold(global.use_count_lock);
   task->next_pws = global.workspace_list;

@@ -63,7 +63,10 @@ int enter() {
   const bool first_user = !has_users();
   if (first_user && current_pws()->curprompt == p.password) return 0;  // once more, in the next field
   const typed_text name(p.name), password(p.password), again(p.again);
-  if (!*name.text) return go_to(p.name), 0;
+  if (!*name.text) {
+    go_to(p.name);
+    return 0;
+  }
   if (first_user) {
     if (!*password.text) return refuse(p, "Please choose a password.", p.password);
     if (strcmp(password.text, again.text))

@@ -207,7 +207,10 @@ void step(int by) {
   const int count = static_cast<int>(board.size());
   for (int n = 1, line = current < 0 && by < 0 ? 0 : current; n <= count; ++n) {
     line = (line + by + count) % count;
-    if (fit_of(line)) return void(current = line);
+    if (fit_of(line)) {
+      current = line;
+      return;
+    }
   }
 }
 
@@ -220,7 +223,10 @@ void step_aside(int direction) {
     const box& b = board[n].place;
     if (!can_choose(n) || (b.x - from.x) * direction <= 0) continue;
     const int distance = std::abs(b.x - from.x) * 10 + std::abs(b.y - from.y);
-    if (distance < least) least = distance, best = n;
+    if (distance < least) {
+      least = distance;
+      best = n;
+    }
   }
   if (best >= 0) current = best;
 }
@@ -269,10 +275,24 @@ void use_menu(const user_input& i) {
     case key::up: step(-1); break;
     case key::down: step(1); break;
     case key::tab: step(i.shift & shift_state::shift ? -1 : 1); break;
-    case key::left: typed.clear(), step_aside(-1); break;
-    case key::right: typed.clear(), step_aside(1); break;
-    case key::home: typed.clear(), current = -1, step(1); break;
-    case key::end: typed.clear(), current = 0, step(-1); break;
+    case key::left:
+      typed.clear();
+      step_aside(-1);
+      break;
+    case key::right:
+      typed.clear();
+      step_aside(1);
+      break;
+    case key::home:
+      typed.clear();
+      current = -1;
+      step(1);
+      break;
+    case key::end:
+      typed.clear();
+      current = 0;
+      step(-1);
+      break;
     case key::esc: typed.clear(); break;
     case key::backspace: look_for(typed.substr(0, typed.size() - !typed.empty())); break;
     default:

@@ -317,7 +317,10 @@ struct file_reader {
       return;
     }
     if (current.cells.size() > current.titles.size()) fail("there are more columns than titles");
-    kind ? take_master(*kind, current) : other->take(current);
+    if (kind)
+      take_master(*kind, current);
+    else
+      other->take(current);
   }
 };
 

@@ -225,7 +225,7 @@ void listen_for_outside_callers() {
 void guard_amounts() {
   PWS* const task = current_pws();
   const flag_scope quiet(task, flag::quiet);
-  user_has_module(area::balances) ? task->lower(flag::hide_amounts) : task->raise(flag::hide_amounts);
+  task->set(flag::hide_amounts, !user_has_module(area::balances));
 }
 
 // Task threads end by themselves once the state is 3. One that hangs doesn't keep the others from their end.
@@ -269,7 +269,10 @@ bool start_station(const station_start& how) {
   load_looks();
   global.home_pws = global.protected_pws = current_pws();
   load_modules((from_utf8(program_folder()) + "../modules").c_str());
-  if (!open_databases(how.company)) return tell_failure(how.headless || how.played), false;
+  if (!open_databases(how.company)) {
+    tell_failure(how.headless || how.played);
+    return false;
+  }
   use_station_colours();
   if (!open_main_window([] { leave_station(); })) return false;
   if (!how.played) warn_of_loose_drive();

@@ -86,7 +86,10 @@ void note_pressed(PWS* task, const user_input& i) {
                {key::f4, pressed_key::f4},
                {key::f9, pressed_key::f9},
                {key::esc, pressed_key::esc}};
-  if (i.code == key::null_ctrl) task->pressed_keys |= pressed_key::ctrl_break, ++breaks;
+  if (i.code == key::null_ctrl) {
+    task->pressed_keys |= pressed_key::ctrl_break;
+    ++breaks;
+  }
   if (task->has(flag::waiting_for_keys) && !(task->script_mode && i.code == key::esc)) return;
   for (const auto& n : noted)
     if (n.code == i.code) task->pressed_keys |= n.bit;
@@ -133,7 +136,10 @@ void window_input(window* w, const user_input& i) {
   if (i.code != key::mouse_move) withdraw_tip();
   if (i.code == key::alt_home) return activate_main_window();
   w = meant_for(w, i);
-  w == global.main_window ? main_window_input(i) : queue_in(w, i);
+  if (w == global.main_window)
+    main_window_input(i);
+  else
+    queue_in(w, i);
 }
 
 // The task paints its screen anew as soon as it waits for keys.
@@ -160,7 +166,10 @@ void window_activated(window* w, bool active) {
     lock_scope hold(views_lock);
     PWS* task = task_of(w);
     if (!task) return;
-    if (!is_open(coming_to_front)) global.home_pws = task, main_in_front = false;
+    if (!is_open(coming_to_front)) {
+      global.home_pws = task;
+      main_in_front = false;
+    }
     wanted = waited_for(task)->task_window;
   }
   if (wanted && wanted != w) bring_to_front(wanted);
@@ -312,7 +321,10 @@ void post_window_command(PWS* task, window_command command, int argument) {
 void send_window_command(PWS* task, window_command command, int argument) {
   const dc_yield rest(task->dc_lock);
   post_window_command(task, command, argument);
-  if (!on_main_thread()) return void(call_on_main([] {}));
+  if (!on_main_thread()) {
+    call_on_main([] {});
+    return;
+  }
   while (next_command()) {
   }
 }
@@ -372,8 +384,10 @@ void bring_to_front(window* w) {
 void has_come_to_front(window* w) { coming_to_front.compare_exchange_strong(w, nullptr); }
 
 bool queue_for_coming_screen(const user_input& i) {
-  if (const window* w = meant_for(global.main_window, i); w != global.main_window)
-    return queue_in(w, i), true;
+  if (const window* w = meant_for(global.main_window, i); w != global.main_window) {
+    queue_in(w, i);
+    return true;
+  }
   if (i.code >= key::mouse_down) return false;
   const lock_scope hold(global.use_count_lock);
   PWS *const main = current_pws(), *const task = main->child_pws;

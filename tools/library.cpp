@@ -88,7 +88,10 @@ bool put_table(int db, const table_text& table) {
   put_indexes(r, table);
   for (const table_index& index : table.indexes) {
     mem_block* made = ixbuild(db, table.number, r, index.number, table.name.c_str());
-    if (!made) return rcdmp(r), false;
+    if (!made) {
+      rcdmp(r);
+      return false;
+    }
     rcdmp(made);
   }
   return rcwrtd(db, r) != 0;

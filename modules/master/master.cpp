@@ -70,7 +70,8 @@ bool may_change_name(const card& before, const card& now) {
     if (!kind.part_link || !occ_value(name.get(), kind.part_link, 1)) continue;
     if (const flag_scope quiet(current_pws(), flag::quiet); has_right(kind, may::edit)) continue;
     const std::string why = "You don't have the right to change the name and address of this ";
-    return show_alert(alert::plain, (why + kind.noun + ".").c_str()), false;
+    show_alert(alert::plain, (why + kind.noun + ".").c_str());
+    return false;
   }
   return true;
 }
@@ -186,11 +187,16 @@ int number() {
       (task->reqevent == field_event::special_key && task->input.exit_key != key::f10))
     return 0;
   const std::string typed = task->edit_text;
-  if (task->input.exit_key == '*' || typed.find_first_of("*?") != typed.npos)
-    return take_found(m, pick(*m.kind)), 0;
+  if (task->input.exit_key == '*' || typed.find_first_of("*?") != typed.npos) {
+    take_found(m, pick(*m.kind));
+    return 0;
+  }
   const mlDMA found = find_master(current_database(), *m.kind, typed);
   // Another item may have the same serial number.
-  if (!found || (m.kind->table == T_AUX && !m.address && is_changed(m))) return take_new_number(m, typed), 0;
+  if (!found || (m.kind->table == T_AUX && !m.address && is_changed(m))) {
+    take_new_number(m, typed);
+    return 0;
+  }
   take_found(m, found);
   if (m.address == found) current_pws()->lower(flag::jump);
   return 0;
@@ -242,11 +248,17 @@ int look_up_link() {
   const master_field* f = current_field(block());
   PWS* task = current_pws();
   if (!f || (!*task->edit_text && task->input.exit_key != '*')) return 0;
-  if (f->form == master_field::account) return getgl(look_up::empty_ok | look_up::no_box, nullptr), 0;
+  if (f->form == master_field::account) {
+    getgl(look_up::empty_ok | look_up::no_box, nullptr);
+    return 0;
+  }
   if (f->form != master_field::link) return 0;
   const master_kind& target = *master_kind_of(f->target);
   const std::string found = number_of(current_database(), f->target, pick(target));
-  if (found.empty()) return go(task->curprompt, task->curline), 0;
+  if (found.empty()) {
+    go(task->curprompt, task->curline);
+    return 0;
+  }
   occ_put_text2(0, task->curprompt, task->curline, found.c_str());
   text_copy_max(task->edit_text, found.c_str(), sizeof task->edit_text - 1);
   task->lower(flag::jump);
@@ -263,7 +275,10 @@ int list() {
   text_copy_max(task->edit_text, "*", 1);
   task->reqevent = field_event::enter;
   task->input.exit_key = 0;
-  if (f == m.kind->fields.data()) return take_found(m, pick(*m.kind)), 0;
+  if (f == m.kind->fields.data()) {
+    take_found(m, pick(*m.kind));
+    return 0;
+  }
   const std::string before = text_in(0, task->curprompt, task->curline);
   look_up_link();
   if (task->has(flag::jump)) occ_put_text2(0, task->curprompt, task->curline, before.c_str());
@@ -330,7 +345,10 @@ int file() {
   if (!m.complete || before.fields != now.fields) {
     if (!has_right(*m.kind, m.complete ? may::edit : may::file) || !may_change_name(before, now)) return 0;
     filed = file_card(current_database(), before, now);
-    if (!filed.address) return refuse(filed), 0;
+    if (!filed.address) {
+      refuse(filed);
+      return 0;
+    }
   }
   if (PWS* parent = asking_task()) {
     parent->handover = filed.address;
@@ -351,8 +369,10 @@ int delet() {
   if (ask_yes_no(message::caution,
                  with_backslashes("Delete " + std::string(m.kind->noun) + " " + key).c_str()) != 1)
     return 0;
-  if (const card_result deleted = delete_master(current_database(), *m.kind, m.address); !deleted.address)
-    return refuse(deleted), 0;
+  if (const card_result deleted = delete_master(current_database(), *m.kind, m.address); !deleted.address) {
+    refuse(deleted);
+    return 0;
+  }
   show_record(m, 0);
   tell(m, "Deleted. Add:");
   go(m.prompts[0]);

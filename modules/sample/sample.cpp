@@ -44,7 +44,10 @@ std::int64_t number_of(const record_buffer* document) { return fixed_int(documen
 // The lines -------------------------------------------------------------------------------------------------
 
 void put_amount(int prompt, int line, amount cents) {
-  cents ? put_number_in(0, prompt, line, cents) : occ_put_text2(0, prompt, line, "");
+  if (cents)
+    put_number_in(0, prompt, line, cents);
+  else
+    occ_put_text2(0, prompt, line, "");
 }
 
 void price_line(const sample_block& m, int line) {
@@ -165,8 +168,10 @@ int file() {
   const bool done = all_or_nothing(0, [&] {
     record_ptr r = m.filed ? lock_filed(m) : record_ptr(rcalc(0, dadfil(0, sample::table)));
     if (!r) return false;
-    if (const mlDMA other = by_number().is(number).first(); other && other != head_of(r.get())->address)
-      return show_alert(alert::plain, "Another document has this number."), false;
+    if (const mlDMA other = by_number().is(number).first(); other && other != head_of(r.get())->address) {
+      show_alert(alert::plain, "Another document has this number.");
+      return false;
+    }
     put_fixed_int(r.get(), sample::fixed::number, number);
     put_fixed_int(r.get(), sample::fixed::day, day_in(0, m.date));
     for (const auto [prompt, field] : stored(m)) occ_put_text(r.get(), field, 0, occ_text(0, prompt, 0));

@@ -202,7 +202,10 @@ int try_scale() {
   if (!may_set_up_station() || !file_station()) return 0;
   show_form(show_station);
   char weight[24], unit[10];
-  if (!scale_weight(weight, unit)) return show_alert(alert::plain, "The scale gives no steady weight."), 0;
+  if (!scale_weight(weight, unit)) {
+    show_alert(alert::plain, "The scale gives no steady weight.");
+    return 0;
+  }
   show_alert(alert::plain, ("The scale shows " + quantity_text(text_to_int64(weight)) + " " + unit).c_str());
   return 0;
 }

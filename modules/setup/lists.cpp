@@ -83,7 +83,10 @@ bool file_series() {
       const series& s = all_series[line - 1];
       changed.push_back(
           {s.module, s.key, s.kind, column == at("OWN") ? station() : "", trimmed_text(column, line)});
-      if (!may_set(s, changed.back())) return column.go(line), false;
+      if (!may_set(s, changed.back())) {
+        column.go(line);
+        return false;
+      }
     }
   return all_or_nothing(0, [&] {
     return std::all_of(changed.begin(), changed.end(), [](const auto& e) { return put_module_entry(0, e); });
@@ -104,10 +107,11 @@ bool file_whole(std::initializer_list<const char*> labels, void (*show_into)(rec
     const record_ptr stored(rctmp());
     show_into(stored.get());
     for (const char* label : labels)
-      if (std::strcmp(occ_text(stored.get(), at(label), 0), occ_text(as_shown(at(label)).copy, at(label), 0)))
-        return show_alert(alert::plain,
-                          "Somebody else has changed this list meanwhile. Please open it again."),
-               false;
+      if (std::strcmp(occ_text(stored.get(), at(label), 0),
+                      occ_text(as_shown(at(label)).copy, at(label), 0))) {
+        show_alert(alert::plain, "Somebody else has changed this list meanwhile. Please open it again.");
+        return false;
+      }
     return write();
   });
 }

@@ -49,7 +49,10 @@ int keep_lines() {
   std::uint16_t& event = current_pws()->reqevent;
   for (const std::uint16_t e :
        {field_event::insert_line, field_event::delete_line, field_event::copy_line, field_event::copy_text})
-    if (event == e) event = field_event::none, current_pws()->raise(flag::jump);
+    if (event == e) {
+      event = field_event::none;
+      current_pws()->raise(flag::jump);
+    }
   return 0;
 }
 

@@ -307,7 +307,10 @@ int take_right() {
   for (const auto& column : right_columns) {
     const field box = at(column.label);
     if (!box.is_current() || !is_ticked(box, line)) continue;
-    if (w && w->rights & column.rights) return give_areas_of(*w), 0;
+    if (w && w->rights & column.rights) {
+      give_areas_of(*w);
+      return 0;
+    }
     tick(box, false, line);
     show_notice("This right isn't asked for here.", 0, 0, 1);
   }
@@ -320,7 +323,10 @@ int whole_line() {
   const bool in_list = std::any_of(std::begin(right_columns), std::end(right_columns),
                                    [](const auto& column) { return at(column.label).is_current(); });
   const work* const w = in_list ? work_in(line) : nullptr;
-  if (!w) return show_notice("Go to a line of the rights first.", 0, 0, 1), 0;
+  if (!w) {
+    show_notice("Go to a line of the rights first.", 0, 0, 1);
+    return 0;
+  }
   const std::uint32_t all = w->rights & ~limit;
   const bool give = std::any_of(std::begin(right_columns), std::end(right_columns), [&](const auto& column) {
     return column.rights & all && !is_ticked(at(column.label), line);

@@ -72,7 +72,8 @@ bar_symbol retail_symbol(unsigned char c) {
       for (int n = 0; n < 4; ++n) *to++ = digit_widths[digit][r.form == bars_of_digit::even ? 3 - n : n];
     }
     std::strcpy(to, r.back);
-    s.before = r.before, s.after = r.after;
+    s.before = r.before;
+    s.after = r.after;
     s.both_ends = r.before && r.after;
     s.digit = r.digit < 0 ? '\0' : static_cast<char>('0' + digit);
     s.guard = *r.front || *r.back;
@@ -93,16 +94,24 @@ bar_symbol symbol_39(unsigned char c) {
   } signs[] = {{'$', "1110"}, {'/', "1101"}, {'+', "1011"}, {'%', "0111"}};
   const char *bars = nullptr, *spaces = nullptr;
   for (int row = 0; row < 4 && c; ++row)
-    if (const char* at = std::strchr(rows[row], c))
-      bars = wide_bars[at - rows[row]], spaces = wide_spaces[row];
+    if (const char* at = std::strchr(rows[row], c)) {
+      bars = wide_bars[at - rows[row]];
+      spaces = wide_spaces[row];
+    }
   for (const auto& sign : signs)
-    if (c == sign.c) bars = "00000", spaces = sign.wide_spaces;
+    if (c == sign.c) {
+      bars = "00000";
+      spaces = sign.wide_spaces;
+    }
   bar_symbol s;
   if (!bars) return s;
   for (int i = 0; i < 5; ++i) s.widths[2 * i] = bars[i] == '1' ? '3' : '1';
   for (int i = 0; i < 4; ++i) s.widths[2 * i + 1] = spaces[i] == '1' ? '3' : '1';
   s.widths[9] = '1';  // the gap to the next one
-  if (c == '*') s.before = s.after = 10, s.both_ends = true;
+  if (c == '*') {
+    s.before = s.after = 10;
+    s.both_ends = true;
+  }
   return s;
 }
 

@@ -209,7 +209,12 @@ void stop_main_thread() {
     stopped = true;
     left.swap(queue);
   }
-  for (const request& r : left) r.waits ? request_server::finish(r.waits, false) : r.work();
+  for (const request& r : left) {
+    if (r.waits)
+      request_server::finish(r.waits, false);
+    else
+      r.work();
+  }
   close_all_windows();
   end_signal = nullptr;
   timers.clear();

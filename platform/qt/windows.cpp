@@ -65,7 +65,10 @@ void close_view(window* shell) {
   shell->open = false;
   shell->behind = std::shared_ptr<surface>();
   for (layer* l : view->layers) l->over = nullptr;
-  for (layer* l : view->outer_layers) l->over = nullptr, close_view(l->own);
+  for (layer* l : view->outer_layers) {
+    l->over = nullptr;
+    close_view(l->own);
+  }
   view->closed = true;
   view->hide();
   if (view->events_running == 0) bury(view);
@@ -161,7 +164,8 @@ box room_for_layers(const window* w) {
 // It has a window of its own, whose keys and clicks count for the popup.
 static void show_outside(layer* l, window* popup, box where) {
   const auto pass_on = [popup, where](window*, user_input i) {
-    i.x += where.x, i.y += where.y;
+    i.x += where.x;
+    i.y += where.y;
     if (popup->view && popup->view->callbacks.input) popup->view->callbacks.input(popup, i);
   };
   l->own = open_window({.width = where.width,

@@ -106,6 +106,9 @@ void box_lines::paint(device_context* dc, int x, int y, int room) const {
 
 std::vector<popup_link> box_lines::links(int x, int y) const {
   std::vector<popup_link> found = own_links;
-  for (popup_link& link : found) link.place.x += x, link.place.y += y;
+  for (popup_link& link : found) {
+    link.place.x += x;
+    link.place.y += y;
+  }
   return found;
 }

@@ -121,7 +121,10 @@ box place_aside(const PWS* task, box room, int width, int depth) {
       for (const auto& [b, weight] : parts)
         covered +=
             long{weight} * shared(x, width, b.x, b.width) * shared(y - gap, depth + 2 * gap, b.y, b.depth);
-      if (covered < least) least = covered, best = {x, y, width, depth};
+      if (covered < least) {
+        least = covered;
+        best = {x, y, width, depth};
+      }
     }
   return best;
 }
@@ -244,7 +247,10 @@ struct asker {
       ring_bell();
     }
     in_main_window = !task->task_window;
-    if (in_main_window) before = global.message_pws.exchange(task), busy.emplace(task);
+    if (in_main_window) {
+      before = global.message_pws.exchange(task);
+      busy.emplace(task);
+    }
   }
   ~asker() {
     if (in_main_window) global.message_pws = before;
@@ -333,8 +339,14 @@ int choose_in_box(PWS* caller, const box_text& t, const std::vector<box_button>&
     switch (k.code) {
       case key::refresh: make_again(m, t); break;
       case key::enter:
-      case ' ': chosen = buttons[m.marked].key, open = false; break;
-      case key::esc: open = false, ++escaped; break;
+      case ' ':
+        chosen = buttons[m.marked].key;
+        open = false;
+        break;
+      case key::esc:
+        open = false;
+        ++escaped;
+        break;
       case key::tab: m.marked = (m.marked + (k.shift & shift_state::shift ? count - 1 : 1)) % count; break;
       case key::right:
       case key::down: m.marked = (m.marked + 1) % count; break;
@@ -346,14 +358,19 @@ int choose_in_box(PWS* caller, const box_text& t, const std::vector<box_button>&
         if (pressed >= 0) m.marked = pressed;
         break;
       case key::mouse_up:
-        if (pressed >= 0 && button_at(m, k) == pressed) chosen = buttons[pressed].key, open = false;
+        if (pressed >= 0 && button_at(m, k) == pressed) {
+          chosen = buttons[pressed].key;
+          open = false;
+        }
         pressed = -1;
         break;
       default:
         const int key = k.code < 256 ? upper_case[k.code] : k.code;
         if (std::ranges::count(buttons, key, &box_button::key) ||
-            (key < 256 && as_allowed(other_keys, static_cast<char>(key)) && *other_keys))
-          chosen = key, open = false;
+            (key < 256 && as_allowed(other_keys, static_cast<char>(key)) && *other_keys)) {
+          chosen = key;
+          open = false;
+        }
     }
   }
   close_box(m.popup);
@@ -385,8 +402,10 @@ static void paint_field(const open_message& m, const box_field& f, std::size_t c
 // True: it was the one letter that is asked for.
 static bool edit(box_field& f, std::size_t& caret, int code) {
   const bool character = code >= ' ' && code < 0xFF;
-  if (std::exchange(f.selected, false) && (character || code == key::backspace || code == key::del))
-    f.text.clear(), caret = 0;
+  if (std::exchange(f.selected, false) && (character || code == key::backspace || code == key::del)) {
+    f.text.clear();
+    caret = 0;
+  }
   if (code == key::backspace && caret) f.text.erase(--caret, 1);
   if (code == key::del) f.text.erase(caret, 1);
   if (code == key::left && caret) --caret;
@@ -395,8 +414,14 @@ static bool edit(box_field& f, std::size_t& caret, int code) {
   if (code == key::end) caret = f.text.size();
   if (!character) return false;
   const char c = as_allowed(f.allowed, static_cast<char>(code));
-  if (!c || (!f.one_letter && f.text.size() >= f.longest)) return ring_bell(), false;
-  if (f.one_letter) f.text.clear(), caret = 0;
+  if (!c || (!f.one_letter && f.text.size() >= f.longest)) {
+    ring_bell();
+    return false;
+  }
+  if (f.one_letter) {
+    f.text.clear();
+    caret = 0;
+  }
   f.text.insert(caret++, 1, c);
   return f.one_letter;
 }

@@ -177,8 +177,10 @@ int show_alert(std::uint32_t flags, const char* text) {
   note(flags, lines, waits ? answer_kind::any_key : answer_kind::none);
   if (boxed && !waits) open_message(in_alert_box(flags, lines));
   if (!waits) return 0;
-  if (flags & alert::stops_keys && !works_in_background(current_pws()))
-    drop_keys(current_pws()), end_script(current_pws());
+  if (flags & alert::stops_keys && !works_in_background(current_pws())) {
+    drop_keys(current_pws());
+    end_script(current_pws());
+  }
   if (flags & message::important) ring_bell();
   choose_in_box(current_pws(), in_alert_box(flags, lines), {{"OK", 'O'}}, 0);
   return 0;
@@ -205,7 +207,10 @@ static box_text help_box(const PWS* task, const std::string& lines) {
 
 int show_message(std::uint32_t flags, const char* text, int row, int column, const char* text2,
                  const char* text3) {
-  if (flags & message::close_box) return close_message(current_pws()), 0;
+  if (flags & message::close_box) {
+    close_message(current_pws());
+    return 0;
+  }
   if (quiet()) return 0;
   ini_G_alerts();
   PWS* task = current_pws();

@@ -35,7 +35,8 @@ bool sorts_before(const work_set& set, const char* a, const char* b) {
     } else if (number_at(a, width) != number_at(b, width)) {
       return number_at(a, width) < number_at(b, width);
     }
-    a += width, b += width;
+    a += width;
+    b += width;
   }
   return false;
 }

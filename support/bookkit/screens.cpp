@@ -67,7 +67,10 @@ const char* ask_choice(const char* title, int row, int column, const char* first
   return chosen;
 }
 
-static int change_password() { return change_supervisor_password(), 0; }
+static int change_password() {
+  change_supervisor_password();
+  return 0;
+}
 
 extern "C" const module_table* bookkit_exports() {
   static constexpr module_export exports[] = {{1, "change_supervisor_password", change_password}};

@@ -117,7 +117,10 @@ char* packed_terms_text(std::uint32_t packed, char* out) {
   char* at = out;
   for (; packed; packed >>= 8) {
     const char c = static_cast<char>(packed);
-    if (c < ' ' || c > '~') return *out = 0, out;
+    if (c < ' ' || c > '~') {
+      *out = 0;
+      return out;
+    }
     *at++ = c;
   }
   *at = 0;

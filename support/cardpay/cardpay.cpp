@@ -112,10 +112,12 @@ void ask_terminal(const driver& d, card_txn& t) {
   static_cast<void>(share.release());
   wait_until(
       &e->state, [&] { return e->state == exchange::answered; }, d.patience_ms);
-  if (e->settle(exchange::given_up))
-    put(t.result, "TIMEOUT"), put(t.reference, unknown);
-  else
+  if (e->settle(exchange::given_up)) {
+    put(t.result, "TIMEOUT");
+    put(t.reference, unknown);
+  } else {
     t = e->t;
+  }
 }
 
 void transact(card_txn* t) {

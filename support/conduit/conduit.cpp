@@ -119,7 +119,10 @@ std::int16_t send_block(conduit_block* block) {
   };
   wait_until(&line.reply, has_come, patience_ms);
   hold.lock();
-  if (!line.reply) return ++line.given_up, no_reply;
+  if (!line.reply) {
+    ++line.given_up;
+    return no_reply;
+  }
   void* image = is_sound_record(*line.reply) ? heap_alloc(global.shared_heap, line.reply->size()) : nullptr;
   if (!image) return no_reply;
   block->text = static_cast<char*>(std::memcpy(image, line.reply->data(), line.reply->size()));

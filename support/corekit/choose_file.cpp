@@ -143,8 +143,10 @@ int take(dialog& d, fs::path file) {
     return refuse("There is no folder " + text_of(file.parent_path()), "FN");
   if (d.mode != file_choice::to_write && !exists) return refuse("There is no file " + name, "FN");
   if (d.mode == file_choice::to_write && exists &&
-      !ask_yes_no(message::caution, ("{" + name + "} exists already.\nReplace it").c_str()))
-    return go_to("FN"), 0;
+      !ask_yes_no(message::caution, ("{" + name + "} exists already.\nReplace it").c_str())) {
+    go_to("FN");
+    return 0;
+  }
   d.chosen = file;
   return popscreen();
 }
@@ -174,7 +176,10 @@ int files_folder() {
 
 int files_name() {
   const std::string name = field_text("FN");
-  if (name.empty()) return go_to("NA"), 0;
+  if (name.empty()) {
+    go_to("NA");
+    return 0;
+  }
   const fs::path path = typed_path(shown->folder, name);
   const bool is_pattern = name.find_first_of("*?") != std::string::npos;
   if (!is_pattern && !is_folder(path)) return take(*shown, path);
@@ -200,7 +205,10 @@ int files_step() {
 
 int files_open() {
   const listed_file* f = current_file();
-  if (!f) return go_to("FN"), 0;
+  if (!f) {
+    go_to("FN");
+    return 0;
+  }
   const fs::path path = (shown->folder / f->name).lexically_normal();
   if (!f->is_folder) return take(*shown, path);
   show_folder(*shown, path);

@@ -23,7 +23,10 @@ static saved_area* keep(device_context* dc, box wanted) {
   const box place{left, top, right - left, bottom - top};
   picture* pixels = take_picture(dc, place);
   saved_area* area = pixels ? mem_alloc(sizeof(kept_area)) : nullptr;
-  if (!area) return destroy_picture(pixels), nullptr;
+  if (!area) {
+    destroy_picture(pixels);
+    return nullptr;
+  }
   *reinterpret_cast<kept_area*>(area->data) = {pixels, place};
   area->flags |= block_flag::drawing_object;
   return area;

@@ -186,7 +186,11 @@ bool open_list::follows_thumb(int code) {
                    code != key::mouse_up))
     return false;
   top = std::clamp((task->mousey - place.y) * count() / place.depth - rows / 2, 0, count() - rows);
-  if (code == key::mouse_up) dragged = false, task->buttondown = 0, task->presshot = task->repeat_key = 0;
+  if (code == key::mouse_up) {
+    dragged = false;
+    task->buttondown = 0;
+    task->presshot = task->repeat_key = 0;
+  }
   return true;
 }
 
@@ -226,7 +230,11 @@ void open_list::paint() {
 // False: the list closes.
 bool open_list::answer(int code, bool* taken) {
   if (follows_thumb(code)) return true;
-  if (code >= ' ' && code < 0xFF) return typed += static_cast<char>(code), find_typed(), true;
+  if (code >= ' ' && code < 0xFF) {
+    typed += static_cast<char>(code);
+    find_typed();
+    return true;
+  }
   if (code == key::backspace) {
     if (!typed.empty()) typed.pop_back();
     if (!typed.empty()) find_typed();
@@ -250,7 +258,11 @@ bool open_list::answer(int code, bool* taken) {
     case key::mouse_up:
       task->buttondown = 0;
       task->presshot = task->repeat_key = 0;
-      if (const int n = entry_at_mouse(); n >= 0) return marked = n, *taken = true, false;
+      if (const int n = entry_at_mouse(); n >= 0) {
+        marked = n;
+        *taken = true;
+        return false;
+      }
       return true;
     case key::mouse_down:
     case key::mouse_double:
@@ -322,7 +334,10 @@ bool droplist_complete(int prompt, char* typed, int max) {
   const std::vector<list_entry> entries = entries_of(current_pws(), prompt);
   const auto take = [&](const auto& fits) {
     for (const list_entry& e : entries)
-      if (!e.title && fits(e)) return text_copy_max(typed, e.code.c_str(), max), true;
+      if (!e.title && fits(e)) {
+        text_copy_max(typed, e.code.c_str(), max);
+        return true;
+      }
     return false;
   };
   return take([&](const list_entry& e) { return !text_compare_nocase(e.code.c_str(), typed); }) ||

@@ -52,7 +52,10 @@ record_ptr index_rows::listed_at(const place& p) const {
 // Reads one record at most; null: none is listed there.
 record_ptr index_rows::step(place& p, int way) {
   const run& in = runs[p.run];
-  if (in.standing == run::undecided) return decide_on(), nullptr;
+  if (in.standing == run::undecided) {
+    decide_on();
+    return nullptr;
+  }
   const step_result came = in.standing == run::counts ? in.keys.step(p.key, way) : step_result::at_the_end;
   if (came == step_result::at_the_end) p = edge_of(p.run + way, way);
   return came == step_result::found ? listed_at(p) : nullptr;

@@ -62,7 +62,10 @@ void list_view::lay_out(bool whole) {
   const box before = place;
   window_place = room_for_layers(task->task_window);
   const int percent = std::max<int>(task->scale_y, 50), margin = 10 * percent / 100;
-  if (std::exchange(row_depth, 22 * percent / 100) != row_depth || !over) needed.clear(), measured = 0;
+  if (std::exchange(row_depth, 22 * percent / 100) != row_depth || !over) {
+    needed.clear();
+    measured = 0;
+  }
   const int room = window_place.depth / row_depth - 3;
   const int most = std::clamp<int>(list->height ? list->height : 16, 1, std::max(room, 1));
   rows = whole ? std::clamp(count(), std::min(most, 3), most) : most;

@@ -138,8 +138,14 @@ void picker::aim_at(aim a) {
   goal = a;
   held.clear();
   searched = 0;
-  if (a == aim::first_row && !has_more(-1)) return goal = aim::none, move_to(0);
-  if (a == aim::last_row && !has_more(1)) return goal = aim::none, move_to(count() - 1);
+  if (a == aim::first_row && !has_more(-1)) {
+    goal = aim::none;
+    return move_to(0);
+  }
+  if (a == aim::last_row && !has_more(1)) {
+    goal = aim::none;
+    return move_to(count() - 1);
+  }
   if (!walk || is_whole()) return;
   if (a == aim::typed) walk->leave_for(typed);
   if (a == aim::thumb) walk->leave_for(dragged_to);
@@ -168,8 +174,14 @@ void picker::find_typed() {
       if (found < 0 || cell.size() == typed.size()) found = n;
       if (cell.size() == typed.size()) break;
     }
-    if (found >= 0) return goal = aim::none, move_to(found);
-    if (more_come) return searched = count(), want(count() + rows_at_a_time);
+    if (found >= 0) {
+      goal = aim::none;
+      return move_to(found);
+    }
+    if (more_come) {
+      searched = count();
+      return want(count() + rows_at_a_time);
+    }
   }
   miss_typed();
 }
@@ -253,7 +265,10 @@ picker::answer picker::mark_row() {
 // A click means the row that is seen, whatever is on the way.
 picker::answer picker::answer_mouse(const queued_key& k) {
   const bool down = k.code == key::mouse_down || k.code == key::mouse_double;
-  if (down) pressed = true, dragged = is_on_track(k.x, k.y);
+  if (down) {
+    pressed = true;
+    dragged = is_on_track(k.x, k.y);
+  }
   if (down && dragged) grip_thumb(k.y);
   const bool clicked = k.code == key::mouse_up && std::exchange(pressed, false);
   if (dragged) {
@@ -263,12 +278,18 @@ picker::answer picker::answer_mouse(const queued_key& k) {
     return answer::goes_on;
   }
   const int row = row_at(k.x, k.y), column = column_at(k.x);
-  if (clicked && column >= 0 && is_on_titles(k.y)) sort_column = column, aim_at(aim::order);
+  if (clicked && column >= 0 && is_on_titles(k.y)) {
+    sort_column = column;
+    aim_at(aim::order);
+  }
   if (row >= 0 && down) aim_at(aim::none);  // the rows stay until the button comes up
   if (row < 0 || !(clicked || k.code == key::mouse_right)) return answer::goes_on;
   aim_at(aim::none);
   marked = row;
-  if (!clicked) return show_tip(), answer::goes_on;
+  if (!clicked) {
+    show_tip();
+    return answer::goes_on;
+  }
   return marks() && column >= 0 && list->formats[column] & pick_format::mark ? mark_row() : answer::taken;
 }
 
@@ -281,8 +302,12 @@ picker::answer picker::answer_key(const queued_key& k) {
   if (had_tip && (code == key::esc || code == key::mouse_down)) return answer::goes_on;
   const bool letter = code >= ' ' && code < 0xFF && !(code == ' ' && marks() && typed.empty());
   if (letter || (code == key::backspace && !typed.empty())) {
-    letter ? typed.push_back(static_cast<char>(code)) : typed.pop_back();
-    return aim_at(typed.empty() ? aim::none : aim::typed), answer::goes_on;
+    if (letter)
+      typed.push_back(static_cast<char>(code));
+    else
+      typed.pop_back();
+    aim_at(typed.empty() ? aim::none : aim::typed);
+    return answer::goes_on;
   }
   switch (code) {
     case key::esc:
@@ -379,9 +404,15 @@ picker::answer picker::take_keys() {
     if (const answer a = answer_held(); a != answer::goes_on) return a;
     const bool answered = goal == aim::none && held.empty();
     const bool reads_on = (walk && (!answered || lacking(1) || lacking(-1))) || (!answered && is_whole());
-    if (!reads_on || (new_to_see && answered) || clock_ms() - shown_at >= rows_together_ms)
-      show(), shown_at = clock_ms(), new_to_see = false;
-    if (answered) task->raise(flag::waiting_for_keys), wake(&task->open_flags);
+    if (!reads_on || (new_to_see && answered) || clock_ms() - shown_at >= rows_together_ms) {
+      show();
+      shown_at = clock_ms();
+      new_to_see = false;
+    }
+    if (answered) {
+      task->raise(flag::waiting_for_keys);
+      wake(&task->open_flags);
+    }
     taken = false;
     const auto look = [&] { return (taken = taken || take(&k)) || must_end(); };
     const auto has_news = [&] { return look() || changes != seen || may_repaint_screen(); };

@@ -159,14 +159,20 @@ int keys_store(seek_block* seek, const char* text, std::uint32_t flags_low, std:
   const std::string typed(text ? text : "", text_length(text));  // it may lie in the key record
   if (seek->key_record) occ_put_text2(seek->key_record, prepared_texts, key.prompt, "");
   seek->asked_prompt = 0;
-  if (typed.find_first_not_of(' ') == std::string::npos) return forget_keys_of(seek, key.prompt), 0;
+  if (typed.find_first_not_of(' ') == std::string::npos) {
+    forget_keys_of(seek, key.prompt);
+    return 0;
+  }
   take_operator(key, typed.c_str());
   if (*key.text) take_value(key);
 
   const auto own = keys_of(seek, key.prompt);
   for (const seek_key& stored : own)
     if (stored.kind == key.kind && !text_compare_nocase(stored.text, key.text)) return 0;
-  if (seek->key_count == most_seek_keys) return show_alert(alert::plain, "Too many search keys"), 0;
+  if (seek->key_count == most_seek_keys) {
+    show_alert(alert::plain, "Too many search keys");
+    return 0;
+  }
   seek_key *const place = own.data() + own.size(), *const end = seek->keys + 1 + seek->key_count++;
   std::copy_backward(place, end, end + 1);
   *place = key;

@@ -116,7 +116,10 @@ int select_typed() {
   char code[20];
   text_upper(text_trim(text_copy_max(code, task->edit_text, sizeof code - 1)));
   if (!text_compare(code, task->fx_code)) return 0;
-  if (*code && !has_rate(0, document_day(), code)) return task->raise(flag::jump), 0;
+  if (*code && !has_rate(0, document_day(), code)) {
+    task->raise(flag::jump);
+    return 0;
+  }
   fx_to_home();
   fx_select(code);
   fx_to_document();
@@ -136,7 +139,7 @@ int fx_select(const char* code) {
   const bool foreign = text_length(code);
   if (foreign && !has_rate(0, UINT16_MAX, code)) return 0;
   text_upper(text_copy_max(task->fx_code, code, sizeof task->fx_code - 1));
-  foreign ? task->raise(flag::foreign_currency) : task->lower(flag::foreign_currency);
+  task->set(flag::foreign_currency, foreign);
   return 1;
 }
 

@@ -131,7 +131,10 @@ card_result put_letter(record_buffer* r, const master_field& f, const std::strin
 void put_code(record_buffer* r, const master_field& f, bool on) {
   char codes[200];
   text_copy_max(codes, occ_text(r, f.field, 1), sizeof codes - 1);
-  on ? list_add_item(codes, sizeof codes - 1, f.letters) : list_remove_items(codes, f.letters);
+  if (on)
+    list_add_item(codes, sizeof codes - 1, f.letters);
+  else
+    list_remove_items(codes, f.letters);
   occ_put_text2(r, f.field, 1, codes);
 }
 
@@ -139,7 +142,10 @@ card_result write_field(int db, record_buffer* r, const master_field& f, const c
   const std::string first = lines.empty() ? "" : lines[0];
   switch (f.form) {
     case master_field::text:
-      f.lines ? put_lines(r, f.field, lines) : occ_put_text2(r, f.field, f.item, first.c_str());
+      if (f.lines)
+        put_lines(r, f.field, lines);
+      else
+        occ_put_text2(r, f.field, f.item, first.c_str());
       break;
     case master_field::number:
     case master_field::day: return put_number(r, f, first);

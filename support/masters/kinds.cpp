@@ -59,8 +59,15 @@ field derived(const char* label, int decimals, decltype(field::read) read,
           .decimals = decimals,
           .shown = !write};
 }
-field lines(field f, int list = 0) { return f.lines = true, f.list = list, f; }
-field shown(field f) { return f.shown = true, f; }
+field lines(field f, int list = 0) {
+  f.lines = true;
+  f.list = list;
+  return f;
+}
+field shown(field f) {
+  f.shown = true;
+  return f;
+}
 
 card_lines amount_text(amount value) { return {value ? std::to_string(value) : ""}; }
 

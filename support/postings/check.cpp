@@ -56,7 +56,10 @@ struct ledger_survey {
     for_each_posting(r, [&](mlDMA address, amount a) {
       sum += a;
       const auto at = accounts.find(address);
-      if (at == accounts.end()) return void(homeless += std::abs(a));
+      if (at == accounts.end()) {
+        homeless += std::abs(a);
+        return;
+      }
       at->second.posted += a;
       for (std::size_t kind = 0; kind < std::size(partner_kinds); ++kind)
         if (at->second.flags & partner_kinds[kind].account_flag)
@@ -100,7 +103,10 @@ struct ledger_survey {
 // The books of one moment: stations that want to post wait meanwhile.
 findings survey_ledger(int db) {
   ledger_survey survey{db};
-  if (has_table(db, gl::table) && !all_or_nothing(db, [&] { return (survey = {db}).run(), true; }))
+  if (has_table(db, gl::table) && !all_or_nothing(db, [&] {
+        (survey = {db}).run();
+        return true;
+      }))
     survey.found.records.push_back("The journal can't be checked.");
   return survey.found;
 }

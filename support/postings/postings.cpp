@@ -91,7 +91,8 @@ bool move_account(int db, mlDMA address, const account_change& change, mlDMA old
 // It may have been deleted at another station while the document stood on the screen.
 bool name_is_on_file(int db, mlDMA name) {
   if (!name || record_ptr(rcred(db, name))) return true;
-  return show_alert(alert::plain, "The name of this document is no longer on file."), false;
+  show_alert(alert::plain, "The name of this document is no longer on file.");
+  return false;
 }
 
 // THE RULE THAT KEEPS THE BOOKS RIGHT. The journal is the truth. A journal record counts unless it is marked
@@ -109,7 +110,10 @@ mlDMA settle(int db, mlDMA address, const record_buffer* now, int table) {
   mlDMA written = 0;
   const bool done = all_or_nothing(db, [&] {
     record_ptr stored(address ? rcredlf(db, address, table) : rcalc(db, table));
-    if (!stored) return show_alert(alert::plain, "The journal record of this document can't be read."), false;
+    if (!stored) {
+      show_alert(alert::plain, "The journal record of this document can't be read.");
+      return false;
+    }
     const mlDMA old_name = occ_value(stored.get(), tj::value::name, 1),
                 new_name = occ_value(now, tj::value::name, 1);
     if (new_name != old_name && !name_is_on_file(db, new_name)) return false;

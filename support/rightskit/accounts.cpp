@@ -7,7 +7,10 @@
 
 namespace {
 
-bool refuse(const char* why) { return show_alert(alert::plain, why), false; }
+bool refuse(const char* why) {
+  show_alert(alert::plain, why);
+  return false;
+}
 
 bool is_administrator() { return user_has_right(area::administrator, 0, may::special); }
 

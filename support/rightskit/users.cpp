@@ -119,8 +119,10 @@ int sign_on(const char* user, const char* password) {
   const record_ptr r = find_user(user);
   const std::string stored = text_in(r.get(), users::text::password);
   const bool right_password = password_matches((stored.empty() ? nobodys : stored).c_str(), password);
-  if (stored.empty() || !right_password || text_in(r.get(), users::text::state) == barred)
-    return ++failures, 0;
+  if (stored.empty() || !right_password || text_in(r.get(), users::text::state) == barred) {
+    ++failures;
+    return 0;
+  }
   failures = 0;
   text_copy_max(global.user_name, text_in(r.get(), users::text::name).c_str(), longest_name);
   if (!is_password_hash(stored.c_str())) set_password(user, password);

@@ -94,7 +94,10 @@ static void end_report(report_area& area) {
 static void settle(running_program& p) {
   report_area& area = *make_report_area();
   if (p.printing) return;
-  if (std::exchange(p.has_destination, false)) end_report(area), area.destination_named = false;
+  if (std::exchange(p.has_destination, false)) {
+    end_report(area);
+    area.destination_named = false;
+  }
   area.abort = report_abort::none;
 }
 
@@ -105,7 +108,10 @@ static void run_through(running_program& p) {
 
 static int print(running_program& p, const char* destination) {
   if (p.printing) return 0;
-  if (p.is_guest) return run_through(p), popscreen();
+  if (p.is_guest) {
+    run_through(p);
+    return popscreen();
+  }
   report_area& area = *make_report_area();
   const bool callers = area.destination_named && *destination != 'S';
   int result = 0;
@@ -132,7 +138,8 @@ static int print_again(running_program& p) {
              printed = std::exchange(p.printing, true);
   const int result = run_entry(p, entry_number::print);
   end_report(area);
-  p.has_destination = had_destination, p.printing = printed;
+  p.has_destination = had_destination;
+  p.printing = printed;
   settle(p);
   return result;
 }
@@ -149,7 +156,10 @@ void run_without_screen(program_ptr started) {
   } report;
   running_program& p = *started;
   attach(std::move(started));
-  if (p.entry) return void(print(p, p.at_once ? "S" : "D"));
+  if (p.entry) {
+    print(p, p.at_once ? "S" : "D");
+    return;
+  }
   run_through(p);
 }
 
@@ -165,7 +175,11 @@ static int start_screen() {
   if (!found) return faulty ? popscreen() : 0;
   running_program& p = *found;
   attach(std::move(found));
-  if (p.is_guest) return put_launch_title(p.name.c_str()), put_auto_spec_key(nullptr, key::f2), 0;
+  if (p.is_guest) {
+    put_launch_title(p.name.c_str());
+    put_auto_spec_key(nullptr, key::f2);
+    return 0;
+  }
   if (p.compiled) {
     p.main_waits = zex_run_main(p.compiled.get()) == zex_result::waits_for_screen;
     if (!p.main_waits) return popscreen();

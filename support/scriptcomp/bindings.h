@@ -113,10 +113,12 @@ bool zex_bind(const char* name, Result (*function)(Arguments...)) {
                                                                       : zex_type::text;
   return [&]<std::size_t... n>(std::index_sequence<n...>) {
     const auto call = [function]([[maybe_unused]] zex_value* given) -> zex_value {
-      if constexpr (std::is_void_v<Result>)
-        return function(zex_argument<Arguments>{given[n]}.get()...), zex_value();
-      else
+      if constexpr (std::is_void_v<Result>) {
+        function(zex_argument<Arguments>{given[n]}.get()...);
+        return zex_value();
+      } else {
         return function(zex_argument<Arguments>{given[n]}.get()...);
+      }
     };
     const std::uint32_t changes = (0u | ... | (zex_argument<Arguments>::changes << n));
     return zex_bind_function(name, {result, sizeof...(Arguments), changes, call});

@@ -59,7 +59,10 @@ static int take_size(compiler& c, std::string_view closing, int least) {
 static void enter_variable(compiler& c, const std::string& name, const variable& v) {
   const auto [place, is_new] = c.names.variables.emplace(name, v);
   variable& known = place->second;
-  if (is_new || c.names.replaces) return void(known = v);
+  if (is_new || c.names.replaces) {
+    known = v;
+    return;
+  }
   if (is_text_type(known.type) != is_text_type(v.type) || !known.count != !v.count)
     c.fail(name + " is declared as something else already");
   known = {std::max(known.type, v.type), std::max(known.count, v.count),

@@ -48,8 +48,10 @@ void script_release() {
 static int store_file(std::string path) {
   if (in_capitals(path).ends_with("/D")) path.resize(path.size() - 2);  // all programs know their lines
   std::string text;
-  if (!read_program_file(path.c_str(), &text))
-    return show_alert(alert::warning, ("Program not found: " + path).c_str()), 1;
+  if (!read_program_file(path.c_str(), &text)) {
+    show_alert(alert::warning, ("Program not found: " + path).c_str());
+    return 1;
+  }
   char error[300];
   zex_program* const program = zex_compile(text.c_str(), error, sizeof error - 1);
   if (!program) {

@@ -100,7 +100,8 @@ void put_frame(const definition& d, int last_prompt) {
       bottom = std::max(bottom, d.number(y, prompt) + d.number(width + 1, prompt));
     }
   if (!right) return;
-  left = std::max(left - air, 0), top = std::max(top - air, 0);
+  left = std::max(left - air, 0);
+  top = std::max(top - air, 0);
   d.put(columns::flags, frame, prompt_flag::display_only);
   d.put(columns::patch_text, frame, " ");
   d.put(columns::patch_y, frame, top);

@@ -168,10 +168,12 @@ static int run(zex_program& p, int at, bool is_main = false) {
   if (!p.runs) begin_outermost(p);
   const int line = p.line;
   if (runs_on_thread >= deepest_run) halt(p, "programs lie too deep within one another");
-  ++p.runs, ++runs_on_thread;
+  ++p.runs;
+  ++runs_on_thread;
   int result = zex_result::stopped;
   if (!run_guarded([&] { result = execute(p, at, is_main); })) stop(p);
-  --p.runs, --runs_on_thread;
+  --p.runs;
+  --runs_on_thread;
   p.line = line;
   if (!p.runs && p.database != p.own_database) change_database(p, p.own_database);
   return result;

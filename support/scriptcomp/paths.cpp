@@ -88,7 +88,10 @@ const node* compiler::reference() {
   do {
     const bool framed = take("$");
     do {
-      if (const node* number = reference_piece(path, framed)) return expect("$"), number;
+      if (const node* number = reference_piece(path, framed)) {
+        expect("$");
+        return number;
+      }
     } while (framed && take("->"));
     if (framed && !take("$")) fail("a closing $ is missing");
   } while (take("->"));

@@ -99,7 +99,10 @@ static void put_sections(const zex_program& p) {
 
 zex_value set_hook(zex_program& p, const node& n) {
   const int hook = static_cast<int>(n.constant.whole), start = p.labels[n.number];
-  if (hook == std::ssize(p.sections)) return p.entry_table = start, 0;
+  if (hook == std::ssize(p.sections)) {
+    p.entry_table = start;
+    return 0;
+  }
   p.sections[hook] = first_section + start;
   put_sections(p);
   return 0;
@@ -107,7 +110,10 @@ zex_value set_hook(zex_program& p, const node& n) {
 
 // Not from within a section: its page is being made.
 static zex_value begin_report(zex_program& p, const node&) {
-  if (p.in_section) return halt(p, "a report can't begin within a heading or footer"), 0;
+  if (p.in_section) {
+    halt(p, "a report can't begin within a heading or footer");
+    return 0;
+  }
   if (!may_print(p)) return 0;
   p.printed = false;
   put_sections(p);
@@ -165,10 +171,16 @@ static void ptr_set_string(const char* codes) {
 }
 
 static void hotspot(char* out, mlDMA address, const char* kind) {
-  address ? get_hotspot(out, address, kind) : void(*out = 0);
+  if (address)
+    get_hotspot(out, address, kind);
+  else
+    *out = 0;
 }
 static void long_hotspot(char* out, mlDMA address, const char* kind, int a, int b, int c) {
-  address ? get_hotspot_ex(out, address, kind, a, b, c) : void(*out = 0);
+  if (address)
+    get_hotspot_ex(out, address, kind, a, b, c);
+  else
+    *out = 0;
 }
 
 static void page_and_font(std::string& out) {

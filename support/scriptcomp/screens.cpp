@@ -120,7 +120,10 @@ static zex_value put_scr_pmt(zex_program& p, const node& n) {
   const int number = clamped(p, n.parts[0], -INT16_MAX, INT16_MAX);
   std::array<std::string, launch_prompt_texts> texts;
   for (std::size_t k = 0; k < texts.size(); ++k) texts[k] = text_of(p, n.parts[k + 1]);
-  if (!put_launch_prompt(std::abs(number), texts)) return fault(p, "this screen takes no such prompt"), 0;
+  if (!put_launch_prompt(std::abs(number), texts)) {
+    fault(p, "this screen takes no such prompt");
+    return 0;
+  }
   if (number < 0) finish_launch_screen(-number);
   return 0;
 }

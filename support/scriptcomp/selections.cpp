@@ -104,8 +104,11 @@ static void add_entry(zex_program& p, const node& n) {
 
 // With 0 first it begins anew, with the types that follow; else it takes pairs of value and size.
 static zex_value tmpidx(zex_program& p, const node& n) {
-  if (n.parts[0]->evaluate != constant || n.parts[0]->type == zex_type::text || is_true(n.parts[0]->constant))
-    return add_entry(p, n), 0;
+  if (n.parts[0]->evaluate != constant || n.parts[0]->type == zex_type::text ||
+      is_true(n.parts[0]->constant)) {
+    add_entry(p, n);
+    return 0;
+  }
   std::vector<int> segments;
   for (std::size_t k = 1; k + 1 < n.parts.size(); k += 2) segments.push_back(clamped(p, n.parts[k], 0, 100));
   p.sorted = {segments};
@@ -167,7 +170,10 @@ static zex_value open_company(zex_program& p, const node& n) {
   const std::string file = company_file(p.own_database, text_of(p, n.parts[0]).substr(0, 200).c_str());
   if (is_cancelled(p)) return 0;
   int database = find_database(file.c_str());
-  if (!database && is_no_company(file)) return fault(p, file + " is no company"), 0;
+  if (!database && is_no_company(file)) {
+    fault(p, file + " is no company");
+    return 0;
+  }
   if (database != p.own_database) database = open_database(file.c_str());
   if (!database) return 0;
   if (database != p.own_database && !user_may_sign_on(database)) {
@@ -209,14 +215,18 @@ zex_value open_selection(zex_program& p, const node& n) {
   auto& all = p.selections;
   const std::size_t free =
       std::find_if(all.begin(), all.end(), [](auto& other) { return !other.open; }) - all.begin();
-  if (free == most_selections) return fault(p, "too many selections are open"), 0;
+  if (free == most_selections) {
+    fault(p, "too many selections are open");
+    return 0;
+  }
   if (free == all.size()) all.emplace_back();
   all[free] = std::move(s);
   return free + 1;
 }
 
 static void start_over(selection& s, bool backwards, std::optional<zex_value> from) {
-  s.at_start = true, s.at_end = false;
+  s.at_start = true;
+  s.at_end = false;
   s.backwards = backwards;
   s.from = std::move(from);
 }
@@ -376,9 +386,15 @@ const std::vector<own_function> record_functions = {
     {"DADFIL", zex_type::word, 2, 2, table_named},
     {"OPEN_DATABASE", zex_type::word, 1, 2, open_company},
     {"CLOSE_DATABASE", zex_type::none, 0, 0,
-     [](zex_program& p, const node&) { return close_other(p, p.database), zex_value(); }},
+     [](zex_program& p, const node&) {
+       close_other(p, p.database);
+       return zex_value();
+     }},
     {"CLOSE_ALL_DATABASES", zex_type::none, 0, 0,
-     [](zex_program& p, const node&) { return close_other_databases(p), zex_value(); }},
+     [](zex_program& p, const node&) {
+       close_other_databases(p);
+       return zex_value();
+     }},
     {"FIND_GL", zex_type::doubleint, 1, 1, find_gl},
     {"FIND_INV", zex_type::doubleint, 1, 1, find_inv},
     {"FIND_NAME", zex_type::doubleint, 1, 1, find_name},

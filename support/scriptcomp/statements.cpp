@@ -167,7 +167,10 @@ void statements::assignment_or_call() {
   if (!c.tokens[c.at - 1].is(")") || n->evaluate == read_variable) c.expected("\"=\"");
   const bool opens_screen =
       n->constant.text == "SCREEN" && n->parts.size() == 4 && n->parts[3]->evaluate == constant;
-  if (!opens_screen || !in_main || !c.program.screen_name.empty()) return void(add(op::evaluate, n));
+  if (!opens_screen || !in_main || !c.program.screen_name.empty()) {
+    add(op::evaluate, n);
+    return;
+  }
   c.program.screen_name = n->parts[3]->constant.as_text();
   add(op::launch);
 }

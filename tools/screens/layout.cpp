@@ -208,10 +208,17 @@ void layout::place_cells(screen_block& block) {
   for (screen_prompt& p : block.prompts) {
     if (!has_place(p)) continue;
     if (!p.row) {
-      if (p.kind == prompt_kind::heading && column > 1) ++row, column = 1;
+      if (p.kind == prompt_kind::heading && column > 1) {
+        ++row;
+        column = 1;
+      }
       while (column > block.columns || taken.count({row, column}))
-        if (++column > block.columns) ++row, column = 1;
-      p.row = row, p.column = column;
+        if (++column > block.columns) {
+          ++row;
+          column = 1;
+        }
+      p.row = row;
+      p.column = column;
     }
     if (p.column > block.columns) {
       fail(p.line, "these fields stand in " + std::to_string(block.columns) + " columns");
@@ -222,7 +229,8 @@ void layout::place_cells(screen_block& block) {
     while (as_far_as_free && p.column + p.span <= block.columns && !taken.count({p.row, p.column + p.span}))
       ++p.span;
     p.span = std::min(p.span, block.columns - p.column + 1);
-    row = p.row, column = p.column + p.span;
+    row = p.row;
+    column = p.column + p.span;
     for (int r = p.row; r < p.row + rows_of(p); ++r)
       for (int c = p.column; c < p.column + p.span; ++c)
         if (!taken.insert({r, c}).second)
@@ -309,8 +317,10 @@ void put_into_grid(screen_prompt& p, const grid& g) {
       return;
     case prompt_kind::check_box:
       put_data(p, x, y + 1, check_size, check_size, 0);
-      if (p.flags & std::uint64_t{prompt_flag2::no_box} << 32)  // a radio button: its picture fills it
-        p.data.text_x = 0, p.data.look = box_look::no_outline;
+      if (p.flags & std::uint64_t{prompt_flag2::no_box} << 32) {  // a radio button: its picture fills it
+        p.data.text_x = 0;
+        p.data.look = box_look::no_outline;
+      }
       if (!p.caption.empty()) p.box = {x + check_size, y + 1, needed_width(p) - check_size, check_size};
       break;
     case prompt_kind::heading:
@@ -349,7 +359,8 @@ void layout::place_under(screen_block& block, const screen_prompt& column, int y
     const int width = width_of(p.caption), top = y + last.depth;
     if (data_width(p) > column.data.width) fail(p.line, "this field is wider than its column");
     put_data(p, column.data.x, top, column.data.width, depth_of_line(p), 0);
-    p.data.frame_left = column.data.frame_left, p.data.frame_right = column.data.frame_right;
+    p.data.frame_left = column.data.frame_left;
+    p.data.frame_right = column.data.frame_right;
     if (width) p.box = {column.data.x - caption_gap - width, top, width + caption_gap, depth_of_line(p)};
     p.box.text_x = padding;
     if (width && p.box.x < 0) fail(p.line, "there's no room for the caption left of the column");
@@ -423,7 +434,11 @@ void layout::place_lines(screen_block& block, int x, int y) {
       if (p.picture.starts_with('>') || p.style & text_right) p.box.text_style = text_right;
       if (p.caption.empty()) p.caption = " ";
       put_data(p, run.x, y + above, width, depth, cell_look | box_look::one_separator);
-      if (block.bare) p.box = {}, p.caption.clear(), p.data.look = cell_look | edge(plain, side::top);
+      if (block.bare) {
+        p.box = {};
+        p.caption.clear();
+        p.data.look = cell_look | edge(plain, side::top);
+      }
       run.x += width;
     }
     add(p);
@@ -453,7 +468,10 @@ void layout::place_block(screen_block& block) {
   int x = margin, y = bottom;
   if (block.page && !y) y = common_bottom;
   if (!block.page) y = std::max(y, std::ranges::max(page_bottom));
-  if (block.beside) x = last.right() + 2 * column_gap, y = last.y;
+  if (block.beside) {
+    x = last.right() + 2 * column_gap;
+    y = last.y;
+  }
 
   if (!block.under.empty()) {
     const auto column =
@@ -489,8 +507,10 @@ text_box layout::place_buttons(int y) {
   for (screen_block& block : screen.blocks)
     for (screen_prompt& p : block.prompts) {
       if (block.kind != block_kind::buttons) continue;
-      if (x > margin && x + button_width(p) > size.width - margin)
-        x = margin, y = all.bottom() + button_gap / 2;
+      if (x > margin && x + button_width(p) > size.width - margin) {
+        x = margin;
+        y = all.bottom() + button_gap / 2;
+      }
       put_button(p, x, y, button_width(p));
       if (p.box.right() > size.width - margin) fail(p.line, "there's no room for this button");
       x = p.box.right() + button_gap;
@@ -620,7 +640,10 @@ void layout::run() {
   int bottom = 0;
   for (screen_block& block : screen.blocks) {
     if (block.kind == block_kind::buttons) continue;
-    if (block.page && !tabs) add_tabs(), tabs = true;
+    if (block.page && !tabs) {
+      add_tabs();
+      tabs = true;
+    }
     reserve_values(block);
     if (block.from) leave_numbers_free(block);
     const std::size_t first = screen.prompts.size();

@@ -79,10 +79,12 @@ text_line split(const std::string& text, int number) {
     word w;
     bool quoted = false;
     for (; at < text.size() && (quoted || text[at] != ' '); ++at) {
-      if (text[at] == '"')
-        quoted = !quoted, w.quoted = true;
-      else
+      if (text[at] == '"') {
+        quoted = !quoted;
+        w.quoted = true;
+      } else {
         w.text += text[at];
+      }
     }
     line.words.push_back(w);
   }
@@ -185,7 +187,10 @@ bound_function reader::function_of(std::string text, std::uint32_t usual_mask) {
     f.text = argument;
   if (f.argument < 0 || f.argument > 0x3FFF) fail("arguments go up to 16383: " + argument);
   if (f.text.size() > 99) fail("this argument has more than 99 characters: " + argument);
-  if (text == "run") return f.function = run_report_function, f;
+  if (text == "run") {
+    f.function = run_report_function;
+    return f;
+  }
   const std::string module = text.substr(0, text.find('.')), name = text.substr(text.find('.') + 1);
   f.module = module_number(module.c_str());
   if (const module_export* found = find_export(module.c_str(), name.c_str()))
@@ -270,12 +275,27 @@ void reader::take_word(screen_prompt& p, const word& w) {
     return;
   }
   if (take_place(p, w.text)) return;
-  if (w.is("currency")) return void(p.has_twin = true);
-  if (w.is("wide")) return void(p.span = 0);
+  if (w.is("currency")) {
+    p.has_twin = true;
+    return;
+  }
+  if (w.is("wide")) {
+    p.span = 0;
+    return;
+  }
   for (std::size_t n = 0; n < screen.pages.size(); ++n)
-    if (w.text == "only:" + screen.pages[n]) return void(p.page = std::to_string(n + 1));
-  if (w.is("grows")) return void(p.grows = true);
-  if (w.text.size() > 1 && w.text.size() <= 10 && w.text[0] == '=') return void(p.label = w.text.substr(1));
+    if (w.text == "only:" + screen.pages[n]) {
+      p.page = std::to_string(n + 1);
+      return;
+    }
+  if (w.is("grows")) {
+    p.grows = true;
+    return;
+  }
+  if (w.text.size() > 1 && w.text.size() <= 10 && w.text[0] == '=') {
+    p.label = w.text.substr(1);
+    return;
+  }
   for (const auto& known : letter_words)
     if (w.text == known.name) {
       if (known.size) p.size = known.size;
@@ -469,26 +489,30 @@ void reader::take_block(const text_line& l) {
   for (std::size_t n = 1; n < l.words.size(); ++n) {
     const std::string& text = l.words[n].text;
     const std::string next = n + 1 < l.words.size() ? l.words[n + 1].text : "";
-    if (const int count = number_of(text); count > 0)
+    if (const int count = number_of(text); count > 0) {
       (b.kind == block_kind::lines ? b.lines : b.columns) = count;
-    else if (b.kind == block_kind::lines && (text.starts_with('=') || names_function(l.words[n])))
+    } else if (b.kind == block_kind::lines && (text.starts_with('=') || names_function(l.words[n]))) {
       take_word(b.bar, l.words[n]);
-    else if (text == "bare")
+    } else if (text == "bare") {
       b.bare = true;
-    else if (text == "even")
+    } else if (text == "even") {
       b.even = true;
-    else if (text == "right")
+    } else if (text == "right") {
       b.at_right = true;
-    else if (text == "beside")
+    } else if (text == "beside") {
       b.beside = true;
-    else if (text == "under" && !next.empty())
-      b.under = next, ++n;
-    else if (text == "from" && number_of(next) > 0)
-      b.from = number_of(next), ++n;
-    else if (text == "limit" && number_of(next) > 0)
-      b.limit = number_of(next), ++n;
-    else
+    } else if (text == "under" && !next.empty()) {
+      b.under = next;
+      ++n;
+    } else if (text == "from" && number_of(next) > 0) {
+      b.from = number_of(next);
+      ++n;
+    } else if (text == "limit" && number_of(next) > 0) {
+      b.limit = number_of(next);
+      ++n;
+    } else {
       fail("\"" + text + "\" isn't known here");
+    }
   }
   if (b.kind == block_kind::lines && b.lines < 2) fail("how many lines does the list show? lines 12");
   screen.blocks.push_back(b);
@@ -547,7 +571,10 @@ void reader::read(const std::string& text) {
     prompt_indent = l.indent;
     take_item(l);
   }
-  if (!screen.line) line = 1, fail("a text begins with its screen's number and name: screen 12 NV");
+  if (!screen.line) {
+    line = 1;
+    fail("a text begins with its screen's number and name: screen 12 NV");
+  }
 }
 }
 
@@ -568,7 +595,10 @@ static screen_text name_line(const std::string& file, const std::string& text) {
     const text_line l = split(row, 0);
     if (l.words.empty()) continue;
     s.line = 1;
-    if (l.words.size() == 3) s.number = number_of(l.words[1].text), s.name = l.words[2].text;
+    if (l.words.size() == 3) {
+      s.number = number_of(l.words[1].text);
+      s.name = l.words[2].text;
+    }
   }
   return s;
 }
