@@ -20,14 +20,32 @@ install_missing() {
   $as_root env DEBIAN_FRONTEND=noninteractive apt-get install -qy --no-install-recommends $missing >/dev/null
 }
 
-# Configures and builds a preset; prints the compiler's output only where something failed.
+# Configures and builds a preset, all of it or the targets named. Shows how far it is, and the compiler's output
+# only where something failed.
 build() {
-  local log
+  local preset=$1 log
+  shift
   log=$(mktemp)
-  if ! { cmake --preset "$1" && cmake --build --preset "$1"; } >"$log" 2>&1; then
+  if ! (set -o pipefail
+        { cmake --preset "$preset" && cmake --build --preset "$preset" ${1:+--target "$@"}; } 2>&1 |
+          tee "$log" | show_progress); then
     grep -vE '^\[[0-9]+/[0-9]+\] (Building|Linking)' "$log" | tail -n 80
     rm -f "$log"
     return 1
   fi
   rm -f "$log"
+}
+
+# Reads the lines of a build, "[12/480] Building ...". Where nobody watches, each tenth is a line.
+show_progress() {
+  local line percent shown=-1
+  while IFS= read -r line; do
+    [[ $line =~ ^\[([0-9]+)/([0-9]+)\] ]] || continue
+    percent=$((100 * BASH_REMATCH[1] / BASH_REMATCH[2]))
+    [ -t 1 ] || percent=$((percent / 10 * 10))
+    [ "$percent" = "$shown" ] && continue
+    shown=$percent
+    if [ -t 1 ]; then printf '\rBuilding: %d %%' "$shown"; else echo "Building: $shown %"; fi
+  done
+  if [ -t 1 ] && [ "$shown" != -1 ]; then printf '\r\033[K'; fi
 }
