@@ -47,7 +47,10 @@ struct stock_survey {
     worth += stock_value(item);
     if (const mlDMA own = occ_value(item, inventory::value::accounts, inventory::accounts::inventory))
       accounts.insert(own);
-    for (const stock_entry& e : stock_of(item)) held[e.of.serial] += e.quantity, held[e.of.lot] += e.quantity;
+    for (const stock_entry& e : stock_of(item)) {
+      held[e.of.serial] += e.quantity;
+      held[e.of.lot] += e.quantity;
+    }
   }
 
   // A location counts kits and labour too.

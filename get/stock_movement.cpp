@@ -24,7 +24,10 @@ void movement::average() {
   const value before = worth();
   value sum = whole_cents(left_over), total = 0;
   for (const stock_entry& e : entries)
-    if (e.quantity > 0) sum += value{e.cost} * e.quantity, total += e.quantity;
+    if (e.quantity > 0) {
+      sum += value{e.cost} * e.quantity;
+      total += e.quantity;
+    }
   const amount cost_of_all = total ? static_cast<amount>(sum / total) : 0;
   averaged = cost_of_all > 0;
   for (stock_entry& e : entries)
