@@ -107,7 +107,7 @@ void store_grew(int db) {
 
 void fail_reading(store& s, DMA at, int why) {
   if (!std::exchange(s.failed, true))
-    report(0x800004,
+    report(alert::failure,
            "Read error\r%s\rFile=%d, Bytes read=0, File handle=%d\rFile pointer=%llu, File size=%lld, Read "
            "error=%d%s",
            database_path(s.db), s.db, s.file, static_cast<unsigned long long>(at),
@@ -126,7 +126,7 @@ bool store_write(store& s, DMA at, const void* from, std::size_t bytes) {
   const std::int64_t done = disk_write(s.file, at, from, bytes);
   if (done == static_cast<std::int64_t>(bytes)) return true;
   const int why = errno;
-  report(0x800004, "%s\r%s\rFile=%d, File pointer=%llu Error=%d%s",
+  report(alert::failure, "%s\r%s\rFile=%d, File pointer=%llu Error=%d%s",
          done < 0 ? "Error writing record" : "Wrote incorrect number of bytes", database_path(s.db), s.db,
          static_cast<unsigned long long>(at), why, network_text());
   if (done < 0) s.failed = true;
@@ -257,9 +257,9 @@ static bool refuse_change(store& s) {
   const bool allowed = s.writable && (get_global_record()->slots[s.db].writable ||
                                       task->take(flag::library_write) || task->has(flag::library_write_on));
   if (s.damaged)
-    report(0x800004, "Database size error, file=%d: %s", s.db, database_path(s.db));
+    report(alert::failure, "Database size error, file=%d: %s", s.db, database_path(s.db));
   else if (!allowed)
-    report(0x800004, "Attempt to write to .LIB file!\nFile=%d, %s", s.db, database_path(s.db));
+    report(alert::failure, "Attempt to write to .LIB file!\nFile=%d, %s", s.db, database_path(s.db));
   return s.damaged || !allowed;
 }
 
@@ -268,7 +268,7 @@ bool begin_change(int db, view& v) {
   v.of = nullptr;
   store* s = store_of(db);
   if (!s) {
-    report(0x800004, "Database file (%d) not open", db);
+    report(alert::failure, "Database file (%d) not open", db);
     return false;
   }
   if (holds_lock(s->lock)) {

@@ -62,7 +62,7 @@ void complete(const char* given, char* path) {
 }
 
 void report_open(const char* path, int why) {
-  report(4, "CreateFile() failed for %s\rwith error %d", path, why);
+  report(alert::error, "CreateFile() failed for %s\rwith error %d", path, why);
 }
 
 // A station that is alone with a file on this machine lets others in as soon as they knock. One that stands
@@ -269,7 +269,7 @@ void keldad(int slot) {
 bool kelclose(int slot) {
   trace_scope trace(451);
   if (slot < 1 || slot >= database_slots) {
-    report(0x800000, "Invalid KELMAR file handle in KELCLOSE");
+    report(alert::in_log, "Invalid KELMAR file handle in KELCLOSE");
     return false;
   }
   database_slot& s = global.slots[slot];
@@ -296,7 +296,7 @@ bool reopen_database(int slot, disk_file& file) {
   if (fresh == no_file) {
     const int why = errno;
     const bool gone = why == ENOENT || why == ENOTDIR || why == ESTALE || why == ENOTCONN || why == EHOSTDOWN;
-    report(4, "reopen_file() failed for %s\rwith error %d%s", paths[slot], why,
+    report(alert::error, "reopen_file() failed for %s\rwith error %d%s", paths[slot], why,
            gone ? "\r\rVarnex can't continue. Press [Enter] to exit now." : "");
     if (gone && !global.shutdown_state) {
       global.shutdown_state = 1;

@@ -184,14 +184,14 @@ struct key_set {
 }
 
 void report_missing_key(const mem_block* index, const std::uint8_t* element, int table, int number) {
-  report(4, "Can't delete index element - key not found (file %d, index %d)", table, number);
+  report(alert::error, "Can't delete index element - key not found (file %d, index %d)", table, number);
   std::string bytes;
   char digits[4];
   for (int i = 0; i < index_of(index).key_length + 8; i++) {
     std::snprintf(digits, sizeof digits, "%02X ", element[i]);
     bytes += digits;
   }
-  report(2, "Key was:  %s", bytes.c_str());
+  report(alert::in_passing, "Key was:  %s", bytes.c_str());
 }
 
 bool update_index(view& v, const mem_block* index, const record_buffer* old, const record_buffer* now) {

@@ -18,7 +18,7 @@ void report_index(int db, const mem_block* index, const char* what, DMA at, cons
   const char* table = of && of->table ? dadname(db, of->table, false) : "";
   char place[30] = "";
   if (at) std::snprintf(place, sizeof place, ", DMA=%llu", static_cast<unsigned long long>(at));
-  report(0x2800000, "%s file=%s, table=%s, index= %d%s%s", what, database_name(db),
+  report(alert::in_log, "%s file=%s, table=%s, index= %d%s%s", what, database_name(db),
          *table ? table : " unknown", of ? of->index : 0, place, reason);
 }
 

@@ -10,7 +10,7 @@ bool link_element(view& v, mlDMA at, int table, DMA data, int size) {
   if (next) {
     const auto* element = v.at<master_element>(next);
     if (next < first_position || !element || element->previous != chain_head(table)) {
-      report(0x800004, "DMA1 is within database header");
+      report(alert::failure, "DMA1 is within database header");
       return false;
     }
     v.put(next + offsetof(master_element, previous), at);

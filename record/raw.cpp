@@ -47,7 +47,7 @@ static bool write_bytes(PWS* task, int db, DMA at, int count, const void* in) {
     return false;
   }
   if (at < first_position && !task->has(flag::header_write)) {
-    report(0xA00006, "Unauhorized attempt to write to database header");
+    report(alert::in_log | alert::in_passing, "Unauhorized attempt to write to database header");
     return false;
   }
   if (get_hdl_number(db) == no_file) {

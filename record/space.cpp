@@ -90,7 +90,7 @@ DMA take_free_block(view& v) {
 bool mark_has_sunk(view& v, int where) {
   const unsigned long long now = v.header()->high_water, old = get_global_record()->slots[v.db].high_water;
   if (now < old)
-    report(0x800001,
+    report(alert::in_log,
            "Database new high water is less than old (%d), file=%d\rNew hiwater=%llu, Old hiwater=%llu",
            where, v.db, now, old);
   return now < old;
@@ -100,7 +100,7 @@ bool mark_has_sunk(view& v, int where) {
 DMA cut_new(view& v, int size, int border) {
   DMA mark = v.header()->high_water;
   if (mark < first_position) {
-    report(0x800001, "Database high water mark pointing within header");
+    report(alert::in_log, "Database high water mark pointing within header");
     return 0;
   }
   if (mark & 1) {
@@ -109,7 +109,7 @@ DMA cut_new(view& v, int size, int border) {
   }
   const DMA at = (mark + border - 1) / border * border, end = at + size;
   if (end > last_position) {
-    report(0x800001, "Attempting to write record above high water mark");
+    report(alert::in_log, "Attempting to write record above high water mark");
     return 0;
   }
   const std::uint64_t allocated = v.header()->allocated;
@@ -131,7 +131,7 @@ void note_high_water(view& v) {
 
 DMA allocate(view& v, int size, bool fresh) {
   if (size < 1 || size > most_bytes || !v.header()) {
-    report(0x800004, "Invalid allocation request size");
+    report(alert::failure, "Invalid allocation request size");
     return 0;
   }
   size += size & 1;

@@ -95,7 +95,7 @@ mlDMA find_or_import(int db, const char* name, bool may_import, std::uint16_t& t
 void report_missing(const char* name) {
   char upper[100];
   text_upper(text_copy_max(upper, name, 99));
-  report(4, "Can't read %s table definition", upper);
+  report(alert::error, "Can't read %s table definition", upper);
 }
 }
 

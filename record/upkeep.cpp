@@ -48,7 +48,7 @@ bool same_size(int db) {
     disk_file f = disk_open(path, 0);
     if (f == no_file) f = disk_open(path, file_mode::read_only);
     if (f == no_file) {
-      report(4,
+      report(alert::error,
              "PathnamesMMD: %s\rClient_ID: %u\rDatabase No.: %d\rFile Name: %s\rCreateFile() failed for "
              "%s\rwith error %d",
              path, get_global_record()->client_number, db, path, path, errno);
@@ -88,7 +88,7 @@ DMA mlput(int db, DMA data, mlDMA address, int size) {
     report(alert::in_log, "mlDMA odd");
     return 0;
   }
-  if (size == -1) report(4, "ML_rcdsiz is -1 in mlput()");
+  if (size == -1) report(alert::error, "ML_rcdsiz is -1 in mlput()");
   const bool written = change(database_number(db), [&](view& v) {
     master_element e;
     int table;

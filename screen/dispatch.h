@@ -48,7 +48,3 @@ unsigned key_of_event(int event);  // 0: it has none of its own
 
 // edit_text becomes what the screen's record holds for the current prompt and line.
 void load_edit_text(PWS*);
-
-// For a thread that wants no function of the task to start for a while: functions begin again when it lets
-// go.
-void hold_functions(PWS*, bool hold);
