@@ -352,6 +352,13 @@ struct items : lookups {
   get::marks found;
 };
 
+TEST_F(items, selection_fields_tell_of_an_item_and_keep_what_was_typed) {
+  type("hos");
+  showinv();
+  EXPECT_NE(shown_texts().find("Garden hose"), std::string::npos);
+  EXPECT_EQ(field(), "hos");
+}
+
 TEST_F(items, are_found_with_their_marks) {
   add_mark("YARD", mark::location, 0);
   const typing cases[] = {
