@@ -1,0 +1,138 @@
+// What a clerk waits for when he works with documents, from the key to a painted screen that takes the next
+// one: filing, loading a long one, leaving a field of its last line, the list among 100,000 others. Then how
+// many documents one station files in a second, and four at once.
+//
+// Each kind of document is a row of `kinds`. The company lies in memory: the wait for the disk is left out.
+#include <chrono>
+#include <future>
+#include "alerts/alerts.h"
+#include "tests/fixtures/large_company.h"
+
+namespace {
+
+struct document_kind {
+  const char *name, *screen;
+  const char* number;             // labels: the document's number,
+  const char* quantity;           // and the column that begins a line
+  std::vector<const char*> head;  // typed from the field where a new one begins, each with Enter
+  std::vector<const char*> line;  // likewise, from the column on
+};
+const document_kind kinds[] = {
+    {"invoice", "NV", "NV", "QO", {"CASH", ""}, {"1", "MULCH"}},
+};
+
+constexpr int rounds = 21;
+double worst = 1e9;
+
+double now_ms() {
+  return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now().time_since_epoch())
+      .count();
+}
+
+void expect(bool right, const char* what) {
+  if (!right) throw std::runtime_error(std::string("not so: ") + what);
+}
+
+// The median: what else the machine does is no fault of ours.
+void measure(const std::string& what, double goal, const std::function<void()>& before,
+             const std::function<void()>& deed) {
+  std::vector<double> times;
+  for (int n = 0; n < rounds; ++n) {
+    before();
+    const double begun = now_ms();
+    deed();
+    times.push_back(now_ms() - begun);
+  }
+  std::ranges::sort(times);
+  const double measured = times[rounds / 2];
+  std::printf("%-44s %8.2f ms   goal %g\n", what.c_str(), measured, goal);
+  worst = std::min(worst, goal / measured);
+}
+
+// A new document with so many lines; gives its number.
+std::string enter(large_company& clerk, const document_kind& kind, int lines) {
+  for (const char* text : kind.head) clerk.enter(text);
+  clerk.go(kind.quantity);
+  for (int line = 1; line <= lines; ++line)
+    for (const char* text : kind.line) clerk.enter(text);
+  return clerk.text_of(kind.number);
+}
+
+void measure_kind(large_company& clerk, const document_kind& kind) {
+  const std::string name = kind.name;
+  std::string number;
+  for (const auto& [lines, goal] : {std::pair{20, 2.0}, {500, 30.0}}) {
+    number = enter(clerk, kind, lines);
+    // The copy that stays on the screen is filed next.
+    measure(
+        name + " of " + std::to_string(lines) + " lines filed, and copied", goal, [] { answer_next("Y"); },
+        [&] { clerk.press("Alt+F10"); });
+    expect(text_to_int64(clerk.text_of(kind.number).c_str()) == text_to_int64(number.c_str()) + rounds,
+           "each copy is filed");
+    clerk.press("F6");
+  }
+  measure(
+      name + " of 500 lines loaded", 30,
+      [&] {
+        clerk.press("F6");
+        clerk.go(kind.number);
+        clerk.type(number);
+      },
+      [&] { clerk.press("Return"); });
+  expect(!clerk.text_of(kind.quantity, 500).empty(), "it is on the screen");
+  measure(
+      "a field left on its line 500", 16,
+      [&] {
+        clerk.go(kind.quantity, 500);
+        clerk.type("2");
+      },
+      [&] { clerk.press("Return"); });
+  clerk.press("F10");
+  const auto open_list = [&] { clerk.press("Shift+F3"); };
+  open_list();
+  measure(
+      "the list of " + name + "s opened", 16,
+      [&] {
+        clerk.press("Esc");
+        clerk.task->pick_list.flags &= ~pick_flag::still_valid;  // as after a filing
+      },
+      open_list);
+  expect(!clerk.task->pick_list.rows.empty(), "the list is open");
+  clerk.press("Esc");
+}
+
+// Copies of a document of 20 lines, filed one after the other. The books take one at a time, so stations gain
+// by what they do before that.
+double filed_per_second(const sample_company& company, const document_kind& kind, int stations) {
+  const auto seconds = [&](int copies) {
+    std::string steps =
+        "pass Copy this record | Y\npass has been used\nopen " + std::string(kind.screen) + "\n";
+    for (const char* text : kind.head) steps += "enter " + std::string(text) + "\n";
+    for (int line = 0; line < 20; ++line)
+      for (const char* text : kind.line) steps += "enter " + std::string(text) + "\n";
+    for (int n = 0; n < copies; ++n) steps += "press Alt+F10\n";
+    const double begun = now_ms();
+    std::vector<std::future<std::string>> plays;
+    for (int n = 0; n < stations; ++n)
+      plays.push_back(std::async(std::launch::async, [&] { return company.play(steps + "press F6\n"); }));
+    for (auto& play : plays)
+      if (const std::string said = play.get(); !said.empty()) throw std::runtime_error(said);
+    return (now_ms() - begun) / 1000;
+  };
+  constexpr int copies = 500;
+  const double to_start = seconds(0);
+  return stations * copies / (seconds(copies) - to_start);
+}
+}
+
+int main() {
+  if (!access("/dev/shm", W_OK)) setenv("TMPDIR", "/dev/shm", 1);
+  put_log_into("/dev/null");
+  large_company clerk;
+  for (const document_kind& kind : kinds) measure_kind(clerk, kind);
+  for (const document_kind& kind : kinds) {
+    const double one = filed_per_second(clerk, kind, 1), four = filed_per_second(clerk, kind, 4);
+    std::printf("%ss a second: one station %.0f, four %.0f\n", kind.name, one, four);
+  }
+  std::printf("worst %.2f\n", worst);
+}
