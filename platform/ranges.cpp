@@ -320,7 +320,10 @@ void forget_ranges(disk_file f) {
 
 bool promise_range(disk_file f, std::uint64_t at, bool unknown) {
   shared_file* s = file_of(f);
-  if (!s) return errno = EBADF, false;
+  if (!s) {
+    errno = EBADF;
+    return false;
+  }
   if (s->on_own_disk) return try_lock_range(f, at, 1);
   std::uint32_t releases;
   errno = EAGAIN;
@@ -347,7 +350,10 @@ std::uint64_t cover(shared_file& s, disk_file f, const byte_range* first, const 
   const bool meets_own = std::any_of(s.held.begin(), s.held.end(), [&](auto& h) {
     return h.state == held_range::locked && h.from <= all.to && h.to >= all.from;
   });
-  if (!meets_own && system_lock(f, F_WRLCK, all)) return s.covers.push_back(all), 0;
+  if (!meets_own && system_lock(f, F_WRLCK, all)) {
+    s.covers.push_back(all);
+    return 0;
+  }
   if (first == last) return first->from;
   const byte_range* middle = first + (last - first) / 2;
   const std::uint64_t busy = cover(s, f, first, middle);

@@ -63,9 +63,9 @@ const printer_row* printer_by_name(printer_rows& rows, const printers_block& blo
   rows = printer_table();
   if (const printer_row* row = printer_named(rows, name, other_than)) return row;
   if (options & choose::tell_missing)
-    show_alert(0x44, ("Varnex could not find the printer named\r\t" + std::string(name) +
-                      "\rDefine a Varnex printer of that name.")
-                         .c_str());
+    show_alert(alert::refusal, ("Varnex could not find the printer named\r\t" + std::string(name) +
+                                "\rDefine a Varnex printer of that name.")
+                                   .c_str());
   return row_of(rows, current_printer());
 }
 

@@ -154,7 +154,8 @@ int kelopen(const char* given) {
   if (!read) {
     const int why = errno;
     disk_close(f);
-    report(failure, "The header of database %s can't be read\rwith error %d%s", path, why, network_text());
+    report(alert::failure, "The header of database %s can't be read\rwith error %d%s", path, why,
+           network_text());
     return 0;
   }
   // One that says how long it was has been cut short.
@@ -429,7 +430,7 @@ std::uint64_t kelexpand(int slot, std::uint64_t allocated, std::uint64_t needed)
   }
   log_line(("Error expanding " + std::string(kind) + ' ' + std::to_string(slot) + ", " + database_path(slot))
                .c_str());
-  report(4,
+  report(alert::error,
          "%s on the Varnex drive!\nMAKE MORE SPACE NOW! DON'T CLOSE VARNEX!\n"
          "Minimize Varnex and free as much space as possible\non the drive where Varnex is installed!\n"
          "Delete unneeded large files or other temporary\nfiles. When you have freed as much space as\n"

@@ -94,7 +94,11 @@ bool lock_wait::go_on() {
     return false;
   }
   if (static_cast<int>(clock_ms() - since) < next || showing) return true;
-  if (tell_waiting) return tell_waiting(books_are_held), next = INT_MAX, true;
+  if (tell_waiting) {
+    tell_waiting(books_are_held);
+    next = INT_MAX;
+    return true;
+  }
   showing = true;
   flag_scope loud(task, flag::quiet, false);
   show_message(message::about_record, text_of(*this).c_str(), 0, 0, "", "");

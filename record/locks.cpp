@@ -271,8 +271,10 @@ static int lock_key(int db, std::uint64_t key, bool can_stop) {
   int count = 0;
   outcome got =
       task->has(flag::lock_test_only) ? take_or_tell(db, key, false, count) : take(db, key, false, 0, count);
-  if (got == outcome::held_elsewhere && task->has(flag::lock_test_only))
-    return task->raise(flag::lock_test_failed), lock_is_held;
+  if (got == outcome::held_elsewhere && task->has(flag::lock_test_only)) {
+    task->raise(flag::lock_test_failed);
+    return lock_is_held;
+  }
   if (joint_change* joint = running_change; joint && got != outcome::taken) {
     joint->failed = true;
     if (got == outcome::held_elsewhere) {

@@ -134,5 +134,5 @@ void hand_over_file(report_area& area) {
   if (!area.to_pdf && current_database() && setting_is_on("EXCEL TO FILE"))
     save_elsewhere(area);
   else
-    show_alert(0, (std::string("The report is in ") + file + ".\r" + kind->missing).c_str());
+    show_alert(alert::plain, (std::string("The report is in ") + file + ".\r" + kind->missing).c_str());
 }

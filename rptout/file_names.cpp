@@ -235,7 +235,7 @@ void check_dup_filename() {
   if (!tell_whether_there() || quits) return;
   std::string question = will_be_overwritten;
   question += "\rGo on";
-  if (ask_yes_no(0, question.c_str())) return;
+  if (ask_yes_no(message::plain, question.c_str())) return;
   occ_put_text2(0, field::name, 1, typed.c_str());  // as it stood: then it is asked about again
   task->raise(flag::jump);
   stop_funcs();

@@ -216,11 +216,6 @@ static bool conditions_hold(const PWS* task, std::uint32_t mask) {
 
 // Calling --------------------------------------------------------------------------------------------------
 
-void hold_functions(PWS* task, bool hold) {
-  task->set(flag::hold, hold);
-  wake(&task->repaint_flags);
-}
-
 // One function of a task runs at a time. The thread that runs it may bring about the next; another one that
 // works the task waits until the function has returned. dispatch_busy counts what isn't over.
 struct turn_to_run {
@@ -307,7 +302,10 @@ static void run_entry(PWS* task, const binding& entry) {
     const call_block outer(task, task->dispatch_busy > (own ? 1 : 0));
     const pass_scope its_own(task, all_entries);  // what the function brings about is of the usual kind
     if (!entry.text.empty() || outer.nested) text_copy_list(task->request_text, entry.text.c_str(), 99);
-    opens_screen ? open_bound_screen(task, entry) : call_function(task, entry);
+    if (opens_screen)
+      open_bound_screen(task, entry);
+    else
+      call_function(task, entry);
   }
   if (opens_screen && !task->has(flag::closed)) loadpmtfuncs(task->screen_record);
 }

@@ -20,7 +20,7 @@ static record_ptr find_user_in(int database, const char* name, bool to_change = 
   const company_index by_name(database, T_USER, users::table, users::index::name);
   if (!by_name.handle || !*name || std::strlen(name) > longest_name) return nullptr;
   std::uint8_t key[most_key_bytes + 8] = {};
-  put_key_text(reinterpret_cast<char*>(key), by_name.handle, 1, name);
+  put_key_text(key, by_name.handle, 1, name);
   const mlDMA at = ixexac(database, by_name.handle, key);
   return record_ptr(
       (to_change ? rcredlf : rcredf)(database, at, company_table(database, T_USER, users::table)));

@@ -207,7 +207,10 @@ static record_ptr open_index(zex_program& p, int table, const std::string& name)
 
 zex_value open_selection(zex_program& p, const node& n) {
   constexpr std::size_t most_selections = 100;
-  if (!table_number(p, n.number)) return fault(p, "there is no file " + p.tables[n.number].name), 0;
+  if (!table_number(p, n.number)) {
+    fault(p, "there is no file " + p.tables[n.number].name);
+    return 0;
+  }
   if (!may_read(p, table_number(p, n.number))) return 0;
   selection s{.open = true, .table = n.number, .database = p.database};
   if (n.constant.kind == zex_value::is_text && !(s.index = open_index(p, n.number, n.constant.text)))
