@@ -33,8 +33,8 @@ void get::for_each_journal(int kind, mlDMA name, const std::function<void(const 
   const index_handle by_kind = index_in(T_TJ, tj::index::kind);
   if (!by_kind || !name) return;
   std::uint8_t key[most_key_bytes + 8] = {}, wanted[sizeof key];
-  put_key_number(reinterpret_cast<char*>(key), by_kind, 1, kind);
-  put_key_number(reinterpret_cast<char*>(key), by_kind, 2, name);
+  put_key_number(key, by_kind, 1, kind);
+  put_key_number(key, by_kind, 2, name);
   std::memcpy(wanted, key, sizeof key);
   const index_segment* segments = index_of(by_kind).segments;
   const int db = current_database(), compared = key_bytes(segments[0]) + key_bytes(segments[1]);

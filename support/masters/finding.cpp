@@ -16,7 +16,7 @@ struct number_key {
         index(own                        ? own.get()
               : slot == T_STATEMENT_FORM ? nullptr
                                          : table_index(db, slot, 1)) {
-    if (index) put_key_text(reinterpret_cast<char*>(bytes), index, 1, number.c_str());
+    if (index) put_key_text(bytes, index, 1, number.c_str());
   }
   bool same_number(const number_key& other) const {
     return !std::memcmp(bytes, other.bytes, key_bytes(index_of(index).segments[0]));
