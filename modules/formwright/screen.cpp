@@ -138,7 +138,7 @@ void blank_report() {
 int ini_G_formwright() {
   begin_state();
   if (!user_has_right(area::reports, 0, may::open)) {
-    show_alert(alert::fault, "You have no right to design reports.");
+    show_alert(alert::warning, "You have no right to design reports.");
     return popscreen();
   }
   register_version("14.2(C)", "FORMWRIGHT");
