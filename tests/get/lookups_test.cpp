@@ -353,10 +353,10 @@ struct items : lookups {
 };
 
 TEST_F(items, selection_fields_tell_of_an_item_and_keep_what_was_typed) {
-  type("hos");
+  type("hose50");
   showinv();
   EXPECT_NE(shown_texts().find("Garden hose"), std::string::npos);
-  EXPECT_EQ(field(), "hos");
+  EXPECT_EQ(field(), "hose50");
 }
 
 TEST_F(items, are_found_with_their_marks) {
