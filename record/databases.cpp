@@ -192,7 +192,7 @@ int kelopen(const char* given) {
   const bool lost_changes = has_lost_changes(slot);  // which has been told
   if (!sound || lost_changes) {
     kelclose(slot);
-    if (!lost_changes) report(failure, "The header of database %s is damaged", path);
+    if (!lost_changes) report(alert::failure, "The header of database %s is damaged", path);
     return 0;
   }
   if (header.allocated > static_cast<std::uint64_t>(size)) {
@@ -287,7 +287,7 @@ bool kelclose(int slot) {
   if (slot == library_slot) global.system_library = 0;
   if (slot == old_library_slot) global.old_library = 0;
   disk_close(f);
-  if (!kept) report(failure, "The drive has failed to keep the last changes of file %d", slot);
+  if (!kept) report(alert::failure, "The drive has failed to keep the last changes of file %d", slot);
   return kept;
 }
 

@@ -56,7 +56,7 @@ bool journal_half::has_entry(std::uint32_t at, std::uint64_t n) const {
 
 static bool tell_damage(store& s) {
   if (!std::exchange(s.failed, true))
-    report(0x800004,
+    report(alert::failure,
            "The newest changes of database %s are damaged.\rNobody can use it before they are mended:\r"
            "kelmar --mend %s",
            database_path(s.db), database_path(s.db));

@@ -97,7 +97,7 @@ bool flush(store& s, disk_file file) {
 // bytes are written anew.
 bool write_again(store& s) {
   if (!close_half(s) || !settle_closed_half(s)) {
-    report(0x800004, "The drive fails to keep what is written to database %s", database_path(s.db));
+    report(alert::failure, "The drive fails to keep what is written to database %s", database_path(s.db));
     return false;
   }
   s.unkept = false;
@@ -131,7 +131,7 @@ bool keep_changes() {
   for (int db = 1; db < database_slots; ++db)
     if (const std::uint64_t entry = std::exchange(owed[db], 0)) kept = keep(db, entry) && kept;
   if (!kept)
-    show_alert(0x2800000,
+    show_alert(alert::in_log,
                "The drive has failed to keep what was just filed.\r"
                "See whether it is there before you enter it again.");
   return kept;

@@ -10,12 +10,12 @@
 #include <mutex>
 #include <random>
 
-#include "company.h"
 #include "corekit/corekit.h"
 #include "pws.h"
 #include "record/check.h"
 #include "record/journal.h"
 #include "record/keeping.h"
+#include "tests/fixtures/company.h"
 
 static std::vector<std::string> messages;
 int show_alert(std::uint32_t, const char* text) { return messages.push_back(text), 0; }
