@@ -1,6 +1,6 @@
 // A clerk who can't program makes a report on its screen, runs it, puts it into the menu, and exports from
 // it.
-#include "invoices.h"
+#include "tests/fixtures/invoices.h"
 
 namespace {
 
