@@ -143,7 +143,7 @@ thread_local std::uint64_t wanted_since = 0;  // the moment of look_anew, 0: it 
 bool is_new_enough(const store& s) {
   constexpr std::uint32_t longest = 1000;
   return is_far(s) && wanted_since && s.looked > wanted_since && clock_ms() - s.looked_at < longest &&
-         !s.failed && (s.next || !s.journal);
+         !s.failed && !s.doubtful && (s.next || !s.journal);
 }
 }
 
@@ -179,10 +179,11 @@ static news catch_up(store& s) {
     s.sole = 0;
     s.next = 0;
   }
-  if (s.doubtful.exchange(false)) {
+  if (s.doubtful && s.doubtful.exchange(false)) {
     s.sole = 0;
     s.next = 0;
   }
+  if (!is_far(s)) return read_journal(s);
   const std::uint64_t now = ++moments;
   const std::uint32_t time = clock_ms();
   const news result = read_journal(s);
