@@ -22,11 +22,7 @@ std::vector<std::string> shifts() {
 struct clerks_day : invoices {
   // Added up by hand from the script's invoices.
   void expect_the_days_figures() {
-<<<<<<< Updated upstream:tests/modules/nv/clerks_day_test.cpp
     const figures ledger{{"1010", 339'57},   {"2300", -100'00}, {"1050", 42'80},
-=======
-    const figures ledger{{"1010", 339'57},   {"1050", 42'80},
->>>>>>> Stashed changes:tests/clerks_day_test.cpp
                          {"1100", 3381'27},                    // cash, deposit, card, owed
                          {"2100", -106'70},  {"2110", -6'20},  // tax
                          {"4010", -528'75},  {"4020", -925'00}, {"4030", -547'00},
