@@ -191,7 +191,7 @@ void take_user(const row& r) {
     work meaning;
   } kinds[] = {
       {"ledger", {area::ledger, area::balances, {accounts, journal, statements, right_to::exchange_rates}}},
-      {"purchases", {area::purchases, 0, {vendors, purchase_invoices, purchase_orders}}},
+      {"purchases", {area::purchases, area::purchase_orders, {vendors, purchase_invoices, purchase_orders}}},
       {"sales",
        {area::sales, area::orders, {customers, sales_invoices, point_of_sale, sales_orders, quotations}}},
       {"inventory", {area::inventory, area::serials, {items, serials, inventory_changes}}},

@@ -5,8 +5,9 @@
 //   started:  find_fields(m.at, shared); start_purchase(m);
 //   blanked:  forget_vendor(m);
 //   "NM"      vendor_field(m)          "TN", "AC"  purchase_account_field(m)          "TR"
-//   purchase_terms_field(m) "IN"      take_item(m, item, line, replaces), then place_purchase_cursor(m, item,
-//   line)
+//   purchase_terms_field(m)
+//   "IN"      item = look_up_purchased(m, line), then take_item(m, item, line, replaces) and
+//             place_purchase_cursor(m, item, line)
 #pragma once
 #include "bookkit/bookkit.h"
 #include "modules/document/lines.h"
@@ -43,9 +44,10 @@ int vendor_field(purchase_block&);  // also of the other names: a remit-to
 // As if he was typed, or came with an order: his terms, accounts and remit-to. A stored document keeps its
 // own. False: he was refused.
 bool enter_vendor(purchase_block&, mlDMA name);
-void show_vendor(purchase_block&, mlDMA name);  // of a document that is loaded
-void forget_vendor(purchase_block&);            // for a blank one, with the company's terms and accounts
-record_ptr vendor_record(mlDMA name);           // ap.table; null: he is no vendor
+void show_vendor(purchase_block&, mlDMA name);     // of a document that is loaded
+void forget_vendor(purchase_block&);               // for a blank one, with the company's terms and accounts
+record_ptr vendor_record(mlDMA name);              // ap.table; null: he is no vendor
+bool needs_approval(const record_buffer* vendor);  // his invoices are paid when somebody has authorised them
 
 // Terms, and the account that follows them
 int purchase_terms_field(purchase_block&);
@@ -55,9 +57,14 @@ composite_account& header_default(purchase_block&);  // for its terms: the credi
 int purchase_account_field(purchase_block&);         // of the header or of a line
 
 // Lines
+// The item that was typed into the current field, on its line. Null: none was, or it was refused.
+record_ptr look_up_purchased(purchase_block&, int line, amount received = 0);
 amount cost_of_item(const record_buffer* item);  // of a purchase unit
 // Description, price and account; without `replaces` only where the line has none.
 void take_item(purchase_block&, const record_ptr& item, int line, bool replaces);
 void put_default_account(const purchase_block&, int line);  // into a line without one
 void place_purchase_cursor(const purchase_block&, const record_ptr& item,
                            int line);  // to what is still to be typed
+
+// For `store` and `unpost`: the document in a list of each job that `jobs`, a field's values, names.
+void list_on_jobs(const filing&, const record_buffer* r, int jobs, int list, bool listed);

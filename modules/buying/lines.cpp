@@ -3,6 +3,45 @@
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
 
+static void take_item_off(const purchase_block& m, int line) {
+  current_pws()->lower(flag::jump);
+  put_item(m, 0, {}, line);
+}
+
+record_ptr look_up_purchased(purchase_block& m, int line, amount received) {
+  constexpr std::uint32_t how = item_look_up::no_unlisted_2 | look_up::empty_ok | look_up::no_rules;
+  const purchase_fields& at = m.at;
+  const bool was_refused = m.item_refused.where && m.item_refused.line == line, listed = star_typed();
+  if (is_abandoned()) {
+    if (was_edited()) m.item_refused = {at.item, line};
+    return nullptr;
+  }
+  if ((!was_edited() && !was_refused && !listed) || !may_change(m) || refuses_line(m, line)) return nullptr;
+  const std::string typed = get::trimmed(current_pws()->edit_text);
+  mlDMA address = 0;
+  marks of;
+  amount quantity = -received;
+  getinv(how, &address, &of.serial, &of.lot, &of.location, &quantity);
+  record_ptr item = get::read(T_ITEM, address);
+  if (!item && listed) {
+    take_star_back();
+    return nullptr;
+  }
+  m.item_refused = {};
+  if (!item && typed.empty()) {
+    take_item_off(m, line);
+    return nullptr;
+  }
+  if (!item || get::status_has(lookup_bit::nothing_chosen)) {
+    at.item.put_linked(typed, 0, line);
+    refuse(m.item_refused, at.item, line);
+    return nullptr;
+  }
+  current_pws()->lower(flag::jump);
+  put_item(m, address, of, line);
+  return item;
+}
+
 // It is bought in packs, but kept by the piece.
 amount cost_of_item(const record_buffer* item) {
   const amount cost = fixed_int(item, inventory::fixed::standard_cost);

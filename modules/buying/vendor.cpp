@@ -43,8 +43,12 @@ static std::string terms_code_of(const record_buffer* vendor) {
                       : code;
 }
 
+bool needs_approval(const record_buffer* vendor) {
+  return list_shares_item(occ_text(vendor, ap::text::options, 1), "A");
+}
+
 static bool accepts_hold(purchase_block& m, const record_buffer* vendor) {
-  m.held_for_approval = m.is_invoice && list_shares_item(occ_text(vendor, ap::text::options, 1), "A");
+  m.held_for_approval = m.is_invoice && needs_approval(vendor);
   return !m.held_for_approval || ask_yes_no(message::important | say::question,
                                             "?All invoices for this vendor will be flagged 'Hold for\xFE"
                                             "authorization'. Continue with this vendor");

@@ -61,9 +61,12 @@ void number_entered(document_block& b) {
   char number[30];
   text_trim(text_copy_max(number, task->edit_text, sizeof number - 1));
   browse_from_number(b, number);  // whether there is such a document or not
-  const mlDMA found = find_number(b, number);
-  if (!found || found == b.doc_address) return;
-  if (b.edited_prompt == b.common.number || may_abandon(b)) show_document(b, found);
+  if (const mlDMA found = find_number(b, number); found && found != b.doc_address) show_found(b, found);
+}
+
+bool show_found(document_block& b, mlDMA found) {
+  const bool only_searched = b.edited_prompt == current_pws()->curprompt;
+  return (only_searched || may_abandon(b)) && show_document(b, found);
 }
 
 void refresh_number(document_block& b) {

@@ -10,7 +10,8 @@
 
 namespace area {
 constexpr std::uint32_t ledger = 1, purchases = 2, sales = 4, inventory = 8, payroll = 0x10,
-                        station_setup = 0x40, jobs = 0x800, balances = 0x70000, orders = 0x200000,
+                        station_setup = 0x40, jobs = 0x800, balances = 0x70000, purchase_orders = 0x100000,
+                        orders = 0x200000,
                         serials = 0x400000, time_tickets = 0x800000, reports = 0x6000000,
                         first_centre_postings = 0x8000000, administrator = 0x10000000;
 constexpr std::uint32_t seed = 0x80, agronomy = 0x100;  // of the second word

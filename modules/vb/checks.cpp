@@ -1,0 +1,96 @@
+// What an invoice must be to be filed or undone.
+#include "alerts/alerts.h"
+#include "rightskit/rightskit.h"
+#include "screen/screen.h"
+#include "tables/job.h"
+#include "tables/tj.h"
+#include "vb.h"
+
+namespace {
+
+bool fields_accepted(const vb_block& m) {
+  if (m.name_refused.where || !m.at.vendor.link()) return refuse_filing("Name error", m.at.vendor);
+  if (m.account_refused.where)
+    return refuse_filing("Account error", m.account_refused.where, m.account_refused.line);
+  if (m.item_refused.where) return refuse_filing("Inventory error", m.at.item, m.item_refused.line);
+  if (m.at.number.empty()) return refuse_filing("Control number error", m.at.number);
+  if (!m.at.date.day()) return refuse_filing("Date error", m.at.date);
+  if (fixed_int(m.working_record, vb::fixed::flags) & vb::flags::voided)
+    return refuse_filing("Can't alter voided document");
+  return !(flags_from_text(m.own.flags.text().c_str()) & vb::flags::voided) ||
+         refuse_filing("You must use F8 to void a document", m.own.flags);
+}
+
+// No amount goes into the books without an account.
+bool accounts_given(const vb_block& m) {
+  const column amounts(0, m.at.amount);
+  for (int line = 1; line <= amounts.lines(); ++line)
+    if (amounts.number(line) && !m.at.account.link(line))
+      return refuse_filing("Account error", m.at.account, line);
+  if (m.own.freight.number() && !m.own.freight_account.link())
+    return refuse_filing("Account error", m.own.freight_account);
+  return m.at.header_account.link() || refuse_filing("Account error", m.at.header_account);
+}
+
+// Jobs ------------------------------------------------------------------------------------------------------
+
+mlDMA work_in_progress(const vb_block& m, const record_buffer* job) {
+  if (const mlDMA own = occ_value(job, job::value::wip_account, 1)) return own;
+  char number[100] = "";
+  for (const char* keyword : {"WIP G/L", "WIP GL"})
+    if (get_setting(m.system_defaults, 0, keyword, number) && *number) break;
+  return *number ? defaccount(number, nullptr) : 0;
+}
+
+// Goods go into the stock first; what else is bought for a job is its work in progress.
+void book_to_job(const vb_block& m, const record_buffer* job, int line) {
+  composite_account a = m.at.account.account(line);
+  if (m.at.item.link(line))
+    a.job = 0;
+  else if (const mlDMA wip = m.uses_wip ? work_in_progress(m, job) : 0)
+    a.account = wip;
+  if (a != m.at.account.account(line)) m.at.account.put_account(a, line);
+}
+
+bool jobs_are_open(const vb_block& m) {
+  const int lines = last_line(m);
+  for (int line = 1; line <= lines; ++line) {
+    const record_ptr job = read_of(m.database, T_JOB, m.at.account.account(line).job);
+    if (!job || !(fixed_int(job.get(), job::fixed::flags) & (job::flags::voided | job::flags::closed)))
+      continue;
+    const std::string why = "Job " + text_in(job.get(), job::text::number) +
+                            " is closed or voided. You can't file or change this purchase invoice";
+    return refuse_filing(why.c_str(), m.at.account, line);
+  }
+  for (int line = 1; line <= lines; ++line)
+    if (const record_ptr job = read_of(m.database, T_JOB, m.at.account.account(line).job))
+      book_to_job(m, job.get(), line);
+  return true;
+}
+
+}
+
+bool check_invoice(document_block& b) {
+  vb_block& m = bill_of(b);
+  if (!fields_accepted(m)) return false;
+  if (m.terms.flags & terms_flag::cash && m.changed &&
+      !ask_yes_no(0x100400, "This is a CASH purchase invoice. File anyway"))
+    return refuse_filing(nullptr);
+  if (!jobs_are_open(m) || !accounts_given(m)) return false;
+  if (fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported &&
+      !ask_yes_no(say::question, "Transaction has been exported - change anyway"))
+    return refuse_filing(nullptr);
+  calculate_totals(m);
+  if (!ck_required()) return true;
+  current_pws()->curline = 1;
+  return refuse_filing(nullptr);
+}
+
+bool may_undo_invoice(document_block& b) {
+  return !(fixed_int(b.working_record, vb::fixed::flags) & vb::flags::paid_up) ||
+         ask_yes_no(say::question, "Document is paid. You should un-pay it first. Continue");
+}
+
+std::vector<mlDMA> linked_documents(const document_block& b) {
+  return {bill_of(b).own.order.link(), occ_value(b.working_record, vb::value::order, 1)};
+}

@@ -1,0 +1,163 @@
+// The lines: quantities, prices and amounts, and what an item brings.
+//
+// An amount is the price times the quantity received, rounded to the cent, and the line's share of the
+// freight. Whoever types the amount itself gets the price that makes it.
+#include "serials.h"
+#include "tables/inventory.h"
+#include "vb.h"
+
+namespace {
+
+constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a price
+
+void renew_price(const vb_block& m, int line) {
+  const amount quantity = line_quantity(m, line);
+  const amount goods = m.at.amount.number(line) - m.own.freight_share.number(line);
+  if (m.at.amount.number(line) && quantity)
+    put_money_or_none(m, m.at.price, scaled_product(goods, per_cent, quantity), line);
+}
+
+// What is shown is what counts: "1-2" is 1, and a fifth decimal is none.
+void tidy_quantity(field column, int line) {
+  if (!column.empty(line)) column.put_quantity(column.quantity(line), line);
+}
+
+// One function for each column ------------------------------------------------------------------------------
+
+void ordered_typed(vb_block& m, int line) {
+  if (refuses_line(m, line)) return;
+  tidy_quantity(m.at.ordered, line);
+  m.own.received.put(m.at.ordered.text(line), line);
+  renew_amount(m, line);
+}
+
+void received_typed(vb_block& m, int line) {
+  tidy_quantity(m.own.received, line);
+  renew_amount(m, line);
+}
+
+void price_typed(vb_block& m, int line) {
+  keep_twin(m, m.at.price, line);
+  clear_money(m, m.at.amount, line);
+  renew_amount(m, line);
+  if (m.at.price.number(line))
+    put_default_account(m, line);
+  else if (moves_on())
+    m.at.amount.go(line);
+}
+
+void amount_typed(vb_block& m, int line) {
+  keep_twin(m, m.at.amount, line);
+  if (!m.at.amount.empty(line)) put_default_account(m, line);
+  renew_price(m, line);
+}
+
+void share_typed(vb_block& m, int line) {
+  keep_twin(m, m.own.freight_share, line);
+  renew_amount(m, line);
+}
+
+// What the job is billed for it. The key that ends the field tells how: + adds what was typed to the cost, *
+// and / multiply and divide it; else it is the margin in percent.
+void job_amount_typed(vb_block& m, int line) {
+  constexpr amount whole = 100 * money_one;
+  const PWS* task = current_pws();
+  const amount cost = m.at.amount.number(line), typed = m.own.job_amount.number(line);
+  const int key = task->reqevent == field_event::exit_char ? task->input.exit_key : 0;
+  amount billed = typed;
+  if (key == '+')
+    billed = cost + typed;
+  else if (key == '*')
+    billed = rounded_product(cost, typed, money_one);
+  else if (key == '/' && typed)
+    billed = rounded_product(cost, money_one, typed);
+  else if (key != '/' && typed != whole)
+    billed = rounded_product(cost, whole, whole - typed);
+  m.own.job_amount.put_amount(billed, line);
+}
+
+void freight_typed(vb_block& m, int) {
+  keep_twin(m, m.own.freight);
+  if (m.own.freight.number() && moves_on()) m.own.freight_account.go();
+}
+
+void paid_typed(vb_block& m, int) {
+  keep_twin(m, m.own.paid);
+  m.paid_settled = false;
+}
+
+template <class Fields>
+struct follow_up {
+  field Fields::*typed;
+  void (*settle)(vb_block&, int line);
+};
+constexpr follow_up<purchase_fields> shared_columns[] = {
+    {&purchase_fields::ordered, ordered_typed},
+    {&purchase_fields::price, price_typed},
+    {&purchase_fields::amount, amount_typed},
+};
+constexpr follow_up<vb_fields> own_columns[] = {
+    {&vb_fields::received, received_typed},
+    {&vb_fields::freight_share, share_typed},
+    {&vb_fields::job_amount, job_amount_typed},
+    {&vb_fields::freight, freight_typed},
+    {&vb_fields::paid, paid_typed},
+};
+
+}
+
+amount received_quantity(const column& received, const column& ordered, int line) {
+  return received.quantity(line, ordered[line].empty() ? quantity_one : 0);
+}
+
+amount line_quantity(const vb_block& m, int line) {
+  return m.own.received.quantity(line, m.at.ordered.empty(line) ? quantity_one : 0);
+}
+
+// A line that has only its amount keeps that.
+void renew_amount(const vb_block& m, int line) {
+  const purchase_fields& at = m.at;
+  if (at.price.empty(line) && !at.amount.empty(line)) return renew_price(m, line);
+  const amount goods = rounded_product(at.price.number(line), line_quantity(m, line), per_cent);
+  put_money_or_none(m, at.amount, goods + m.own.freight_share.number(line), line);
+}
+
+int quantity_field() {
+  vb_block& m = bill();
+  const PWS* task = current_pws();
+  const field typed{task->curprompt};
+  const int line = task->curline;
+  if (is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  for (const auto& column : shared_columns)
+    if (m.at.*column.typed == typed) column.settle(m, line);
+  for (const auto& column : own_columns)
+    if (m.own.*column.typed == typed) column.settle(m, line);
+  calculate_totals(m);
+  return 0;
+}
+
+// What comes from an order keeps the order's text, cost and account.
+int item_field() {
+  vb_block& m = bill();
+  const int line = current_pws()->curline;
+  const record_ptr item = look_up_purchased(m, line, line_quantity(m, line));
+  if (!item) return 0;
+  if (m.at.ordered.empty(line) && m.own.received.empty(line)) {
+    m.at.ordered.put("1", line);
+    m.own.received.put("1", line);
+  }
+  take_item(m, item, line, !m.own.order.link());
+  renew_amount(m, line);
+  const auto take_account = [&](field at, int place) {
+    if (const mlDMA account = account_of_item(item.get(), place).account) at.put_account({account}, line);
+  };
+  take_account(m.own.job_cost_account, inventory::accounts::cost);
+  take_account(m.own.job_sales_account, inventory::accounts::sales);
+  calculate_totals(m);
+  if (has_flag(item, inventory::flags::mark_required) && !marks_of(m, line).any()) {
+    redisplay();
+    return vb_serial();
+  }
+  place_purchase_cursor(m, item, line);
+  return 0;
+}

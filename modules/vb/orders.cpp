@@ -1,0 +1,134 @@
+// The purchase order that the invoice receives: its head and what is still open of its lines.
+#include "alerts/alerts.h"
+#include "modules/document/finding.h"
+#include "serials.h"
+#include "tables/ap.h"
+#include "tables/bq.h"
+#include "tables/inventory.h"
+#include "vb.h"
+
+namespace {
+
+bool is_closed(const record_buffer* order) {
+  return fixed_int(order, bq::fixed::flags) & (bq::flags::closed | bq::flags::voided);
+}
+
+mlDMA pick_order(const vb_block& m) {
+  using namespace get::shown_as;
+  const index_handle by_vendor = get::index_in(T_BQ, bq::index::vendor);
+  get::row_list list("", {{"Invoice", 120}, {"Date", 75, visible | centred | date}, {"Description", 250}});
+  const pick_run open{.index = by_vendor,
+                      .takes = [](record_buffer* r) { return !is_closed(r); },
+                      .number = m.at.vendor.link()};
+  const auto add_row = [](record_buffer* r, std::vector<pick_row>& rows) {
+    rows.push_back({.value = head_of(r)->address,
+                    .cells = {text_in(r, bq::text::number), short_date(fixed_int(r, bq::fixed::date)),
+                              text_in(r, bq::text::description)}});
+  };
+  return choose_or_tell(list, {current_database(), {open}, add_row, {by_vendor}},
+                        "Vendor has no open orders");
+}
+
+// Lines -----------------------------------------------------------------------------------------------------
+
+// A text of the order, or a line that has come whole, is only taken where the company wants it.
+bool is_taken(const vb_block& m, const column& open, const column& texts, int line) {
+  return open[line].empty() || open.quantity(line) || (m.takes_empty_lines && !texts[line].empty());
+}
+
+// Gives the last line that it has become.
+int copy_order_line(vb_block& m, const record_buffer* order, int from, int line) {
+  const purchase_fields& at = m.at;
+  const std::string open = text_in(order, bq::text::open, from);
+  for (const field column : {at.ordered, m.own.received}) column.put(open, line);
+  const record_ptr item = get::read(T_ITEM, occ_value(order, bq::value::item, from));
+  if (item)
+    put_item(m, head_of(item.get())->address,
+             {occ_value(order, bq::value::serial, from), occ_value(order, bq::value::lot, from),
+              occ_value(order, bq::value::location, from)},
+             line);
+  at.description.put(text_in(order, bq::text::description, from), line);
+  if (const amount cost = number_in(order, bq::text::unit_cost, from))
+    put_home_money(m, at.price, cost, line);
+  at.account.put_account(order_account(purchase_orders, order, from), line);
+  renew_amount(m, line);
+  const bool needs_marks = has_flag(item, inventory::flags::mark_required) && !marks_of(m, line).any();
+  return needs_marks && line_quantity(m, line) > 0 ? enter_marks(m, line) : line;
+}
+
+void copy_lines(vb_block& m, const record_buffer* order) {
+  const column open(order, bq::text::open), texts(order, bq::text::description),
+      costs(order, bq::text::unit_cost);
+  const int last =
+      std::max({open.lines(), texts.lines(), costs.lines(), occ_count_values(order, bq::value::item)});
+  for (int from = 1, line = 0; from <= last; ++from)
+    if (is_taken(m, open, texts, from)) line = copy_order_line(m, order, from, line + 1);
+}
+
+// Head ------------------------------------------------------------------------------------------------------
+
+composite_account header_account(const record_buffer* order) {
+  composite_account a;
+  for (int n = 0; n < a.parts; ++n) a[n] = occ_value(order, bq::value::account, n + 1);
+  return a;
+}
+
+void copy_head(vb_block& m, const record_buffer* order) {
+  const auto text = [&](int field) { return text_in(order, field); };
+  char packed[100];
+  const std::string terms = text(bq::text::terms);
+  take_purchase_terms(
+      m, terms.empty() ? packed_terms_text(
+                             static_cast<std::uint32_t>(fixed_int(order, bq::fixed::terms_number)), packed)
+                       : terms);
+  renew_due_date(m);
+  if (const composite_account a = header_account(order); a.account) m.at.header_account.put_account(a);
+  if (const mlDMA remit_to = occ_value(order, bq::value::ship_to, 1)) put_name(m.at.remit_to, remit_to);
+  labelled("OO").put(text(bq::text::one_time_name));
+  labelled("OB").put(text(bq::text::ordered_by));
+  m.at.ship_via.put(text(bq::text::ship_via));
+}
+
+// The same questions are asked about a vendor who comes with his order.
+bool is_from_vendor(vb_block& m, const record_buffer* order) {
+  const mlDMA vendor = occ_value(order, bq::value::vendor, 1);
+  if (!m.at.vendor.link()) return enter_vendor(m, vendor);
+  if (m.at.vendor.link() == vendor) return true;
+  show_alert(say::warning, "Order does not belong to vendor");
+  return false;
+}
+
+void take_order(vb_block& m, mlDMA address) {
+  const record_ptr order = read_of(m.database, T_BQ, address);
+  if (!order || !is_from_vendor(m, order.get())) return;
+  copy_head(m, order.get());
+  m.own.order.put_linked(text_in(order.get(), bq::text::number), address);
+  if (!last_line(m)) copy_lines(m, order.get());
+}
+
+}
+
+int order_field() {
+  vb_block& m = bill();
+  const std::string typed = typed_with_star();
+  if (is_abandoned() || !may_change(m)) return 0;
+  const bool listed = typed.ends_with('*');
+  if (!listed && !was_edited()) return 0;
+  const mlDMA order = listed ? pick_order(m) : get::find_exact(T_BQ, bq::index::number, typed);
+  if (listed && !order) {
+    take_star_back();
+    return 0;
+  }
+  m.own.order.put_link(0);
+  if (order)
+    take_order(m, order);
+  else if (!typed.empty())
+    show_alert(say::warning, "Order not found");
+  if (!m.own.order.link() && !typed.empty()) {
+    m.own.order.put("");
+    m.own.order.go();
+  }
+  m.paid_settled = false;
+  calculate_totals(m);
+  return 0;
+}

@@ -1,0 +1,105 @@
+// What the invoice comes to, and how much of it is paid.
+#include "alerts/alerts.h"
+#include "picformat/picformat.h"
+#include "tables/cd.h"
+#include "tables/gl.h"
+#include "tables/tj.h"
+#include "vb.h"
+
+namespace {
+
+bool is_payable(mlDMA account) {
+  return fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & gl::flags::payable;
+}
+
+bool is_paid_at_once(const vb_block& m) {
+  const mlDMA credited = m.at.header_account.link();
+  return m.terms.flags & (terms_flag::cash | terms_flag::credit_card) ||
+         (m.doc_address && credited && !is_payable(credited));
+}
+
+// By the lines of the check that name this invoice.
+amount paid_by_check(const vb_block& m, mlDMA address) {
+  const record_ptr check = read_of(m.database, T_CD, address);
+  const record_ptr journal = read_of(m.database, T_TJ, occ_value(check.get(), cd::value::journal, 1));
+  amount paid = 0;
+  for (int line = occ_count_values(check.get(), cd::value::paid); journal && line > 0; --line) {
+    if (occ_value(check.get(), cd::value::paid, line) != m.doc_address) continue;
+    const int posting = static_cast<int>(number_in(check.get(), cd::text::line_posting, line));
+    if (!posting) continue;
+    if (is_payable(occ_value(journal.get(), tj::value::account, posting))) {
+      paid += number_in(journal.get(), tj::text::amount, posting);
+      continue;
+    }
+    const std::string told = "Disbursement check #" + text_in(check.get(), cd::text::number) +
+                             " which pays\nthis invoice is not an A/P check. Its amount\n"
+                             "is not included in the Paid Amount.";
+    show_alert(say::remark, told.c_str());
+  }
+  return paid;
+}
+
+amount credited_by_memo(const vb_block& m, mlDMA address) {
+  const record_ptr memo = read_of(m.database, T_VB, address);
+  const record_ptr journal = read_of(m.database, T_TJ, occ_value(memo.get(), vb::value::journal, 1));
+  const int posting = static_cast<int>(number_in(memo.get(), vb::text::account_posting));
+  return posting ? number_in(journal.get(), tj::text::amount, posting) : 0;
+}
+
+// Each payment counts once, however often it is listed.
+amount paid_by(const vb_block& m, int list, amount (*part)(const vb_block&, mlDMA)) {
+  const record_buffer* stored = m.working_record;
+  amount paid = 0;
+  for (int n = occ_count_values(stored, list); n > 0; --n)
+    if (const mlDMA by = occ_value(stored, list, n); by && occ_locate_value(stored, list, by) == n)
+      paid += part(m, by);
+  return paid;
+}
+
+void put_paid(const vb_block& m, amount paid) { put_money_or_none(m, m.own.paid, paid); }
+
+void compare_with_payments(vb_block& m) {
+  const amount paid =
+      paid_by(m, vb::value::checks, paid_by_check) + paid_by(m, vb::value::memos, credited_by_memo);
+  const amount computed = in_document_currency(m, paid);
+  if (computed == m.own.paid.number()) return;
+  if (m.own.paid.is_current() && m.own.paid.number()) {
+    const std::string sum = get::trimmed(get::pictured("#,###,###,###^##", computed));
+    show_alert(say::remark, ("Computed Paid Amount is $" + sum + ".").c_str());
+  } else if (ask_yes_no2(0xC30,
+                         "Computed {Paid Amount} is different than\xFE"
+                         "amount displayed. Change it")) {
+    put_paid(m, computed);
+  }
+}
+
+}
+
+void add_up(document_block& b) {
+  const vb_block& m = bill_of(b);
+  const column amounts(0, m.at.amount);
+  amount total = m.own.freight.number();
+  for (int line = 1; line <= amounts.lines(); ++line) total += amounts.number(line);
+  put_money(m, m.own.total, total);
+}
+
+void settle_paid(vb_block& m) {
+  const field paid = m.own.paid;
+  if (is_paid_at_once(m)) {
+    if (paid.is_current() && was_edited() && paid.number() != m.own.total.number())
+      show_alert(say::remark, "Can't change the paid amount on\ncash or credit card invoice.");
+    put_paid(m, m.own.total.number());
+    m.paid_settled = false;
+  } else if (!m.paid_settled) {
+    m.paid_settled = true;
+    if (m.doc_address)
+      compare_with_payments(m);
+    else if (!paid.is_current())
+      put_paid(m, 0);
+  }
+}
+
+void calculate_totals(vb_block& m) {
+  add_up(m);
+  if (!m.doc_address || m.stored_loaded) settle_paid(m);
+}

@@ -1,0 +1,159 @@
+// Goods come into the stock, and go out again when their invoice is undone: with the cents that it has posted
+// for them, neither more nor less.
+#include "alerts/alerts.h"
+#include "modules/document/finding.h"
+#include "rightskit/rightskit.h"
+#include "tables/inventory.h"
+#include "tables/inventoryaux.h"
+#include "tables/tj.h"
+#include "vb.h"
+
+namespace {
+
+// What the lines of a stored invoice bring. Filing and taking back ask the same.
+struct receipt {
+  explicit receipt(const record_buffer* r)
+      : invoice(r),
+        ordered(r, vb::text::ordered),
+        received(r, vb::text::received),
+        prices(r, vb::text::unit_price),
+        from_order(occ_value(r, vb::value::order, 1)) {}
+
+  amount quantity(int line) const { return received_quantity(received, ordered, line); }
+  // That the vendor still owes. On an order it stands there.
+  amount missing(int line) const {
+    return from_order ? 0 : std::max<amount>(ordered.quantity(line, quantity_one) - quantity(line), 0);
+  }
+  int lines() const { return occ_count_values(invoice, vb::value::item); }
+
+  void move(const vb_block& m, int line, int direction, amount price, amount cents, mlDMA document) const {
+    mlDMA item = occ_value(invoice, vb::value::item, line),
+          serial = occ_value(invoice, vb::value::serial, line),
+          lot = occ_value(invoice, vb::value::lot, line),
+          location = occ_value(invoice, vb::value::location, line);
+    amount added = direction * quantity(line), short_of = direction * missing(line),
+           posted = direction * cents;
+    if (!item || (!added && !short_of)) return;
+    invmod(costing_rule(m) | stock_rule::purchase | stock_rule::posted_value, &item, &serial, &lot, &location,
+           &added, &short_of, nullptr, &price, &posted, nullptr, document);
+  }
+
+  const record_buffer* invoice;
+  column ordered, received, prices;
+  bool from_order;
+};
+
+// What the stored version has posted for its lines.
+column posted_cents(const filing& f) {
+  const column postings(f.old_record.get(), vb::text::line_posting),
+      posted(f.journal.get(), tj::text::amount);
+  column cents;
+  for (int line = 1; line <= postings.lines(); ++line)
+    if (const auto n = static_cast<int>(postings.number(line))) cents.put(line, posted[n]);
+  return cents;
+}
+
+// Lines that a refiling leaves as they were keep their goods: handed back and received anew, those might have
+// been sold meanwhile from stock of another cost.
+std::vector<bool> staying_lines(const filing& f, const receipt& now, const column& amounts) {
+  std::vector<bool> staying(now.lines() + 1);
+  if (!stored_version_stands(f)) return staying;
+  const receipt before(f.old_record.get());
+  const column posted = posted_cents(f);
+  for (int line = 1; line < std::ssize(staying); ++line) {
+    const auto same = [&](int value) {
+      return occ_value(before.invoice, value, line) == occ_value(now.invoice, value, line);
+    };
+    staying[line] = before.quantity(line) == now.quantity(line) &&
+                    before.missing(line) == now.missing(line) &&
+                    posted.number(line) == amounts.number(line) && same(vb::value::item) &&
+                    same(vb::value::serial) && same(vb::value::lot) && same(vb::value::location);
+  }
+  return staying;
+}
+
+// New serial numbers ----------------------------------------------------------------------------------------
+
+constexpr struct {
+  const char* words;  // in the descriptions of the line and of the mark
+  std::int64_t kind;
+  int value;
+} mark_kinds[] = {{"S/N:", inventoryaux::flags::serial, vb::value::serial},
+                  {"Lot:", inventoryaux::flags::lot, vb::value::lot},
+                  {"Loc:", inventoryaux::flags::location, vb::value::location}};
+
+mlDMA new_mark(int db, const std::string& number, const std::string& words, mlDMA item, std::int64_t kind) {
+  record_ptr r(rcalc(db, get::table_number(T_AUX)));
+  occ_put_text(r.get(), inventoryaux::text::number, 1, number.c_str());
+  occ_put_text(r.get(), inventoryaux::text::description, 1, (words + " " + number).c_str());
+  occ_put_value(r.get(), inventoryaux::value::items, 1, item);
+  const record_ptr sold_as = read_of(db, T_ITEM, item);
+  const bool by_amount = kind & inventoryaux::flags::lot &&
+                         fixed_int(sold_as.get(), inventory::fixed::kind) & inventory::kind::moved_by_amount;
+  put_fixed_int(r.get(), inventoryaux::fixed::flags,
+                by_amount ? kind | inventoryaux::flags::by_amount : kind);
+  return rcwrtd(db, r);
+}
+
+// A serial number belongs to one item. Several items may lie in the same lot or location.
+mlDMA mark_for(int db, const std::string& number, const char* words, mlDMA item, std::int64_t kind) {
+  mlDMA shared = 0;
+  for (key_run run(T_AUX, inventoryaux::index::number, number); const mlDMA at = run.next();) {
+    const record_ptr r = read_of(db, T_AUX, at);
+    if (!(fixed_int(r.get(), inventoryaux::fixed::flags) & kind)) continue;
+    if (occ_locate_value(r.get(), inventoryaux::value::items, item)) return at;
+    if (!shared && !(kind & inventoryaux::flags::serial)) shared = at;
+  }
+  if (!shared) return new_mark(db, number, words, item, kind);
+  record_ptr r = lock_of(db, T_AUX, shared);
+  add_link(r.get(), inventoryaux::value::items, item);
+  return rcwrtd(db, r);
+}
+
+bool may_add_marks() {
+  const flag_scope quiet(current_pws(), flag::quiet);
+  return user_has_module(area::serials) && user_has_right(area::inventory, right_to::serials, may::file);
+}
+
+}
+
+bool name_new_marks(filing& f) {
+  const vb_block& m = bill_of(f.notes);
+  record_buffer* invoice = f.record.get();
+  const column items(f.screen.get(), m.at.item), texts(invoice, vb::text::description);
+  for (int line = 1; line <= items.lines(); ++line) {
+    const mlDMA item = occ_value(invoice, vb::value::item, line);
+    const std::string number = get::before(get::behind(items[line], '.'), '.'),
+                      text = get::upper(texts[line]);
+    if (!item || number.empty()) continue;
+    for (const auto& of : mark_kinds) {
+      if (text.find(get::upper(of.words)) == text.npos || occ_value(invoice, of.value, line)) continue;
+      if (!may_add_marks()) continue;
+      const mlDMA mark = mark_for(m.database, number, of.words, item, of.kind);
+      if (!mark) return false;
+      occ_put_value(invoice, of.value, line, mark);
+    }
+  }
+  return true;
+}
+
+// Only a new or changed line tells what the item costs now.
+void receive_goods(const filing& f, const column& amounts) {
+  const vb_block& m = bill_of(f.notes);
+  const receipt now(f.record.get());
+  const std::vector<bool> staying = staying_lines(f, now, amounts);
+  take_goods_back(f, staying);
+  for (int line = 1; line < std::ssize(staying); ++line)
+    if (!staying[line])
+      now.move(m, line, 1, f.unvoiding ? 0 : now.prices.number(line), amounts.number(line), f.address);
+}
+
+void take_goods_back(const filing& f, const std::vector<bool>& staying) {
+  if (!stored_version_stands(f)) return;
+  const vb_block& m = bill_of(f.notes);
+  const receipt before(f.old_record.get());
+  const column cents = posted_cents(f);
+  for (int line = 1; line <= before.lines(); ++line)
+    if (line >= std::ssize(staying) || !staying[line])
+      before.move(m, line, -1, 0, cents.number(line), f.address);
+}

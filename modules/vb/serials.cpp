@@ -1,0 +1,220 @@
+// The popup "vb serial", in which numbers and ranges of them are typed, and the lines that they become.
+#include "serials.h"
+
+#include "bookkit/bookkit.h"
+#include "get/common.h"
+#include "keyin/keyin.h"
+#include "modules/document/finding.h"
+#include "modules/document/labels.h"
+#include "printers/printers.h"
+#include "rightskit/rightskit.h"
+#include "screen/screen.h"
+#include "tables/inventoryaux.h"
+
+// What the popup is opened for, and what it gives back.
+struct mark_sheet {
+  int line;
+  int kind = 0;  // of the three below
+  amount price = 0;
+  std::vector<std::string> typed = {};  // numbers, and ranges like "A7 TO A9"
+};
+
+namespace {
+
+constexpr struct {
+  const char *button, *words;  // the words tell filing what to make of a number that is on no file
+} kinds[] = {{"SER", ", S/N: "}, {"LOT", ", Lot: "}, {"LOC", ", Loc: "}};
+constexpr int serial = 0;
+
+// Numbers ---------------------------------------------------------------------------------------------------
+
+// "99" comes before "100".
+bool is_after(const std::string& a, const std::string& b) {
+  if (a.size() != b.size()) return a.size() > b.size();
+  return text_compare_nocase(a.c_str(), b.c_str()) > 0;
+}
+
+// Calls `place` for each number, until that gives false. False: it has.
+bool each_number(const std::string& entry, const std::function<bool(const std::string&)>& place) {
+  constexpr char to[] = " TO ";
+  const std::size_t at = get::upper(entry).find(to);
+  if (at == entry.npos) return place(entry);
+  char number[40];
+  text_copy_max(number, get::trimmed(entry.substr(0, at)).c_str(), sizeof number - 1);
+  const std::string last = get::trimmed(entry.substr(at + sizeof to - 1));
+  if (is_after(number, last)) {
+    show_alert(say::refusal, "Range error");
+    return true;
+  }
+  do {
+    if (!place(number)) return false;
+  } while (next_number_text(number, sizeof number - 1) && !is_after(number, last));
+  return true;
+}
+
+// Lines -----------------------------------------------------------------------------------------------------
+
+mlDMA mark_of_item(const std::string& number, mlDMA item) {
+  for (key_run run(T_AUX, inventoryaux::index::number, number); const mlDMA at = run.next();)
+    if (occ_locate_value(get::read(T_AUX, at).get(), inventoryaux::value::items, item)) return at;
+  return 0;
+}
+
+bool stands_on_a_line(const vb_block& m, mlDMA item, const std::string& number) {
+  for (int line = last_line(m); line > 0; --line) {
+    const std::string text = m.at.item.text(line);
+    if (m.at.item.link(line) == item && text.find('.') != text.npos &&
+        !text_compare_nocase(text.substr(text.find('.') + 1).c_str(), number.c_str()))
+      return true;
+  }
+  return false;
+}
+
+struct marked_line {
+  mlDMA item;
+  std::string code, description;
+};
+
+void put_mark(const vb_block& m, const mark_sheet& sheet, const marked_line& of, const std::string& number,
+              int line) {
+  for (const field column : {m.at.ordered, m.own.received}) column.put("1", line);
+  m.at.item.put_linked(of.code + '.' + number, of.item, line);
+  for (int n = 0; n < 3; ++n)
+    m.at.item.behind(n + 1).put_link(n == sheet.kind ? mark_of_item(number, of.item) : 0, line);
+  m.at.description.put(of.description + kinds[sheet.kind].words + number, line);
+  put_money_or_none(m, m.at.price, sheet.price, line);
+  clear_money(m, m.at.amount, line);
+  renew_amount(m, line);
+}
+
+// False: a serial number is one piece, and this one is here already.
+bool is_free(const mark_sheet& sheet, mlDMA item, const std::string& number) {
+  const record_ptr known = sheet.kind == serial ? get::read(T_AUX, mark_of_item(number, item)) : nullptr;
+  if (!known || fixed_int(known.get(), inventoryaux::fixed::quantity) <= 0) return true;
+  show_alert(say::warning, ("Serial Number " + number + " already has a quantity").c_str());
+  return false;
+}
+
+void tell_missing(int placed) {
+  const std::string told =
+      "You entered only " + std::to_string(placed) + " Serial/Lot/Loc Number" + (placed == 1 ? "" : "s");
+  show_alert(say::refusal, told.c_str());
+}
+
+bool may_enter_marks() {
+  const flag_scope quiet(current_pws(), flag::quiet);
+  return user_has_module(area::serials) && user_has_right(area::inventory, right_to::serials, may::open);
+}
+
+// The popup -------------------------------------------------------------------------------------------------
+
+mark_sheet* opening_sheet() {
+  const PWS* opener = current_pws()->parent_pws;
+  const auto* m = opener ? static_cast<const vb_block*>(opener->module_blocks[M_VB]) : nullptr;
+  return m ? m->marks : nullptr;
+}
+
+void choose_kind(field chosen) {
+  for (const auto& kind : kinds) {
+    const field button = labelled(kind.button);
+    button.put(button == chosen ? "{{b=radio_black}}" : "{{b=radio_clear}}");
+    prompt(prompt_op::normal | prompt_op::data, button);
+  }
+}
+
+int chosen_kind() {
+  for (int n = 0; n < std::ssize(kinds); ++n)
+    if (get::upper(labelled(kinds[n].button).text()).find("BLACK") != std::string::npos) return n;
+  return -1;
+}
+
+}
+
+int enter_marks(vb_block& m, int line) {
+  const marked_line of{m.at.item.link(line), get::before(m.at.item.text(line), '.'),
+                       m.at.description.text(line)};
+  const amount wanted = line_quantity(m, line) / quantity_one;
+  mark_sheet sheet{line};
+  sheet.price = m.at.price.number(line);
+  {
+    const cursor_scope there(m.at.item, line);
+    unhelp();
+    m.marks = &sheet;
+    screen(opened::by_name | opened::waits, 1, 0, "vb serial");
+    m.marks = nullptr;
+  }
+  int placed = 0;
+  const auto place = [&](const std::string& number) {
+    if (placed >= wanted) return false;
+    if (number.empty() || !is_free(sheet, of.item, number) || stands_on_a_line(m, of.item, number))
+      return true;
+    if (placed++) copy_line(m, line++);
+    put_mark(m, sheet, of, number, line);
+    return true;
+  };
+  for (const std::string& entry : sheet.typed)
+    if (!each_number(entry, place)) break;
+  if (sheet.kind == serial && placed < wanted) tell_missing(placed);
+  if (sheet.kind != serial) show_alert(0, "Carefully check invoice quantities before you continue.");
+  return line;
+}
+
+int vb_serial() {
+  vb_block& m = bill();
+  PWS* task = current_pws();
+  const std::uint16_t event = task->reqevent;
+  const int line = is_in_lines(m) ? task->curline : 1;
+  if (is_abandoned() || event == field_event::delete_line || !may_enter_marks()) return 0;
+  if (!m.at.item.link(line)) return show_alert(say::remark, "You must specify an item first");
+  if (!document_edited(m)) return 0;
+  const int last = enter_marks(m, line);
+  task->reqevent = event;
+  calculate_totals(m);
+  task->lower(flag::changed);
+  m.at.ordered.go(last + 1);
+  return 0;
+}
+
+int serial_ini() {
+  const mark_sheet* sheet = opening_sheet();
+  if (!sheet) return popscreen();
+  if (chosen_kind() < 0) choose_kind(labelled(kinds[serial].button));
+  labelled("UP").put_amount(sheet->price);
+  return 0;
+}
+
+int serial_bar_code() {
+  PWS* task = current_pws();
+  const char lead = *task_printer_block().pos.scanner_lead;
+  if (!lead || *task->edit_text != lead) return 0;
+  const field numbers{task->curprompt};
+  numbers.put(std::string(task->edit_text + 1), task->curline);
+  get::set_edit_text(task, numbers.text(task->curline));
+  return 0;
+}
+
+int se_lt_lc() {
+  choose_kind({current_pws()->curprompt});
+  return 0;
+}
+
+int vb_serial_file() {
+  mark_sheet* sheet = opening_sheet();
+  if (chosen_kind() < 0) return show_alert(say::refusal, "You must set Serial, Lot or Location.");
+  if (!sheet) return popscreen();
+  sheet->kind = chosen_kind();
+  sheet->price = labelled("UP").number();
+  const column lines(0, labelled("NUM"));
+  for (const std::string& text : lines.texts)
+    for (std::size_t at = 0, end; at <= text.size(); at = end + 1) {
+      end = std::min(text.find(',', at), text.size());
+      if (const std::string entry = get::trimmed(text.substr(at, end - at)); !entry.empty())
+        sheet->typed.push_back(entry);
+    }
+  return popscreen();
+}
+
+int vb_serial_quit() {
+  occ_put_text(0, labelled("NUM"), 0, "");
+  return popscreen();
+}

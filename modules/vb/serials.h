@@ -1,0 +1,14 @@
+// Serial numbers, lots and locations of what is received: one line of the invoice for each.
+#pragma once
+#include "vb.h"
+
+int vb_serial();
+// Gives the last of the lines that the one has become.
+int enter_marks(vb_block&, int line);
+
+// Exports of the screen "vb serial"
+int serial_ini();
+int serial_bar_code();
+int se_lt_lc();
+int vb_serial_file();
+int vb_serial_quit();

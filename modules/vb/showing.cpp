@@ -1,0 +1,99 @@
+// A stored invoice on the screen and in lists.
+#include "modules/document/finding.h"
+#include "tables/name.h"
+#include "tables/tj.h"
+#include "vb.h"
+
+namespace {
+
+int posting(const record_buffer* invoice, int text, int line = 1) {
+  return static_cast<int>(number_in(invoice, text, line));
+}
+
+composite_account posted_account(const vb_block& m, int posting) {
+  composite_account a;
+  if (posting) trnaccount(m.stored_tj, posting, &a, nullptr, 0);
+  return a;
+}
+
+void show_lines(const vb_block& m) {
+  const record_buffer* invoice = m.working_record;
+  const column posted(m.stored_tj, tj::text::amount), postings(invoice, vb::text::line_posting);
+  account_texts accounts;
+  column amounts;
+  for (int line = 1; line <= postings.lines(); ++line) {
+    const int n = static_cast<int>(postings.number(line));
+    if (!n) continue;
+    if (const amount a = posted.number(n)) amounts.put_number(line, a);
+    accounts.put(m.at.account, posted_account(m, n), line);
+  }
+  amounts.put_into(0, m.at.amount);
+  const std::pair<field, int> kept[] = {{m.own.job_cost_account, vb::value::job_cost_account},
+                                        {m.own.job_sales_account, vb::value::job_sales_account}};
+  for (const auto& [at, value] : kept)
+    for (int line = at ? occ_count_values(invoice, value) : 0; line > 0; --line)
+      if (const mlDMA account = occ_value(invoice, value, line)) accounts.put(at, {account}, line);
+  for (int line = occ_count_values(invoice, vb::value::billing_invoice); line > 0; --line)
+    m.own.job_billing.put_link(occ_value(invoice, vb::value::billing_invoice, line), line);
+}
+
+void show_foot(const vb_block& m) {
+  const record_buffer* invoice = m.working_record;
+  const int freight = posting(invoice, vb::text::freight_posting);
+  m.own.freight.put_amount(freight ? number_in(m.stored_tj, tj::text::amount, freight) : 0);
+  m.own.freight_account.put_account(freight ? posted_account(m, freight) : m.freight_account);
+  if (const int owed = posting(invoice, vb::text::account_posting))
+    m.at.header_account.put_account(posted_account(m, owed));
+  m.own.paid.put_amount(fixed_int(invoice, vb::fixed::paid));
+}
+
+void read_terms(vb_block& m) {
+  char packed[100];
+  const std::string terms = m.at.terms.text();
+  const auto older = static_cast<std::uint32_t>(fixed_int(m.working_record, vb::fixed::terms_number));
+  take_purchase_terms(m, terms.empty() ? packed_terms_text(older, packed) : terms);
+}
+
+}
+
+record_ptr journal_of(const record_buffer* invoice) {
+  return invoice ? read_of(invoice->database, T_TJ, occ_value(invoice, vb::value::journal, 1)) : nullptr;
+}
+
+mlDMA vendor_of(const record_buffer* invoice) {
+  return occ_value(journal_of(invoice).get(), tj::value::name, 1);
+}
+
+std::string show_invoice(document_block& b) {
+  vb_block& m = bill_of(b);
+  m.paid_settled = false;
+  m.control_total = 0;
+  m.name_refused = m.account_refused = m.item_refused = {};
+  read_terms(m);
+  show_vendor(m, occ_value(m.stored_tj, tj::value::name, 1));
+  show_lines(m);
+  show_foot(m);
+  add_up(m);
+  m.own.authorised.put(m.own.authorised_by.empty() ? "" : "X");
+  return "Purch Ivc (" + m.at.number.text() + ", " + m.at.address.text().substr(0, 40) + ")";
+}
+
+const char* refuses_invoice(const document_block&, const record_buffer* invoice, bool browsing) {
+  constexpr std::int64_t memo = vb::flags::debit_memo | vb::flags::credit_memo, of_own_screen = 0x8000;
+  const std::int64_t flags = fixed_int(invoice, vb::fixed::flags);
+  if (flags & memo) return "Can't select a debit/credit memo with this screen";
+  if (flags & of_own_screen)
+    return browsing ? "" : "This invoice may only be displayed with a specialized purchase invoice screen.";
+  return nullptr;
+}
+
+std::vector<std::string> invoice_row(const document_block& b, record_buffer* invoice) {
+  const record_ptr journal = journal_of(invoice);
+  const record_ptr vendor = read_of(b.database, T_NAME, occ_value(journal.get(), tj::value::name, 1));
+  const bool voided = fixed_int(invoice, vb::fixed::flags) & vb::flags::voided;
+  const int owed = posting(invoice, vb::text::account_posting);
+  const amount total = owed ? -number_in(journal.get(), tj::text::amount, owed) : 0;
+  return {short_date(fixed_int(journal.get(), tj::fixed::date)), text_in(invoice, vb::text::number),
+          text_in(vendor.get(), name::text::name), text_in(invoice, vb::text::description),
+          voided ? "  **VOID.**" : get::trimmed(get::pictured("########^##", total))};
+}

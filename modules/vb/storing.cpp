@@ -1,0 +1,196 @@
+// An invoice in the books: its journal record, the order that it receives, and its jobs.
+//
+// The rule: each line debits its account with its amount; the header account is credited with their sum and
+// the freight that wasn't spread.
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "modules/document/journal.h"
+#include "tables/ap.h"
+#include "tables/bq.h"
+#include "tables/job.h"
+#include "tables/name.h"
+#include "tables/tj.h"
+#include "vb.h"
+
+namespace {
+
+using flags = vb::flags;
+
+// The entry -------------------------------------------------------------------------------------------------
+
+struct entry : journal_entry {
+  explicit entry(const filing& of) : f(of), m(bill_of(of.notes)) {
+    for (int n = 1; n < usual.parts; ++n) usual[n] = m.own.centres.behind(n - 1).in(f.screen.get()).link();
+    if (!usual.centres[0]) usual.centres[0] = get_global_record()->default_centre;
+  }
+  composite_account account(field at, int line = 1) const {
+    return completed(at.in(f.screen.get()).account(line));
+  }
+
+  const filing& f;
+  const vb_block& m;
+};
+
+// A line of 0.00 is posted too: it keeps the account.
+amount add_lines(entry& e, const column& amounts) {
+  column postings;
+  amount sum = 0;
+  const int last = std::max(amounts.lines(), occ_count_values(e.f.screen.get(), e.m.at.account));
+  for (int line = 1; line <= last; ++line) {
+    const composite_account a = e.account(e.m.at.account, line);
+    const amount cost = amounts.number(line);
+    if (!a.account && !cost) continue;
+    postings.put_number(line, e.add(a, cost));
+    sum += cost;
+  }
+  postings.put_into(e.f.record.get(), vb::text::line_posting);
+  return sum;
+}
+
+// What is owed, and the freight, were posted to no centre: each department gets its own part.
+void spread_by_department(entry& e, const column& amounts, amount freight, amount owed) {
+  const composite_account freight_account = e.account(e.m.own.freight_account),
+                          credited = e.account(e.m.at.header_account);
+  if (freight_account.centres[0]) freight = 0;
+  const amount base = owed - freight;
+  std::vector<std::pair<mlDMA, amount>> departments;
+  for (int line = 1; line <= amounts.lines(); ++line) {
+    const mlDMA centre = e.account(e.m.at.account, line).centres[0];
+    if (!centre || !amounts.number(line)) continue;
+    const auto own = std::ranges::find(departments, centre, &std::pair<mlDMA, amount>::first);
+    (own != departments.end() ? *own : departments.emplace_back(centre, 0)).second += amounts.number(line);
+  }
+  centre_shares shares{e};
+  for (const auto& [centre, cost] : departments) {
+    const amount share = base ? scaled_product(cost, freight, base) : 0;
+    shares.give(freight_account.account, centre, share);
+    shares.give(credited.account, centre, -(cost + share));
+  }
+  shares.take_from_none();
+}
+
+// Gives what is owed.
+amount add_foot(entry& e, const column& amounts, amount sum) {
+  record_buffer* invoice = e.f.record.get();
+  const amount freight = e.m.own.freight.in(e.f.screen.get()).number();
+  if (freight)
+    put_number_in(invoice, vb::text::freight_posting, 1, e.add(e.account(e.m.own.freight_account), freight));
+  const amount owed = sum + freight;
+  put_number_in(invoice, vb::text::account_posting, 1, e.add(e.account(e.m.at.header_account), -owed));
+  if (e.m.spreads_by_centre && !e.lines.back().part[0]) spread_by_department(e, amounts, freight, owed);
+  return owed;
+}
+
+// The head --------------------------------------------------------------------------------------------------
+
+mlDMA vendor_in(const filing& f) { return bill_of(f.notes).at.vendor.in(f.screen.get()).link(); }
+
+// A hold stays until the payment is authorised, whatever the letters say.
+bool is_held(const filing& f) {
+  const bool has_stood = f.old_record && vendor_of(f.old_record.get()) == vendor_in(f);
+  return has_stood ? fixed_int(f.old_record.get(), vb::fixed::flags) & flags::on_hold
+                   : needs_approval(vendor_record(vendor_in(f)).get());
+}
+
+bool is_backordered(const record_buffer* invoice) {
+  const column ordered(invoice, vb::text::ordered), received(invoice, vb::text::received);
+  for (int line = 1; line <= ordered.lines(); ++line)
+    if (ordered.quantity(line) > received.quantity(line)) return true;
+  return false;
+}
+
+void store_head(const filing& f, amount owed) {
+  const vb_block& m = bill_of(f.notes);
+  record_buffer* invoice = f.record.get();
+  const bool at_once = m.terms.flags & (terms_flag::cash | terms_flag::credit_card);
+  const amount paid = at_once ? owed : m.own.paid.in(f.screen.get()).number();
+  if (paid) put_fixed_int(invoice, vb::fixed::paid, paid);
+
+  constexpr std::uint32_t told_here = flags::voided | flags::paid_up | flags::refiled | flags::backordered |
+                                      flags::debit_memo | flags::credit_memo | flags::on_hold;
+  std::uint32_t letters = flags_from_text(m.own.flags.in(f.screen.get()).text().c_str()) & ~told_here;
+  if (paid && paid == owed) letters |= flags::paid_up;
+  if (f.refiling()) letters |= flags::refiled;
+  if (!occ_value(invoice, vb::value::order, 1) && is_backordered(invoice)) letters |= flags::backordered;
+  if (is_held(f)) letters |= flags::on_hold;
+  store_flags(f, letters);
+}
+
+void store_links(const filing& f) {
+  const vb_block& m = bill_of(f.notes);
+  record_buffer *invoice = f.record.get(), *screen = f.screen.get();
+  const auto keep = [&](field at, int value, mlDMA if_none, int line) {
+    const mlDMA link = at.in(screen).link(line);
+    if (link || if_none) occ_put_value(invoice, value, line, link ? link : if_none);
+  };
+  for (int line = occ_count_values(screen, m.at.account); line > 0; --line)
+    if (m.at.account.in(screen).link(line)) {
+      keep(m.own.job_cost_account, vb::value::job_cost_account, m.job_cost_account.account, line);
+      keep(m.own.job_sales_account, vb::value::job_sales_account, m.job_sales_account.account, line);
+    }
+  for (int line = m.own.job_billing ? occ_count_values(screen, m.own.job_billing) : 0; line > 0; --line)
+    keep(m.own.job_billing, vb::value::billing_invoice, 0, line);
+}
+
+// The order -------------------------------------------------------------------------------------------------
+
+void receive_order(const filing& f) {
+  const int db = f.notes.database;
+  record_ptr order = lock_of(db, T_BQ, occ_value(f.record.get(), vb::value::order, 1));
+  if (!order) return;
+  const mlDMA address = head_of(order.get())->address;
+  put_fixed_int(order.get(), bq::fixed::last_receipt, bill_of(f.notes).at.date.in(f.screen.get()).day());
+  const bool counted = occ_value(f.old_record.get(), vb::value::order, 1) == address;
+  const bool is_his = occ_value(order.get(), bq::value::vendor, 1) == vendor_in(f);
+  deliver_order(purchase_orders, order.get(), f.record.get(), counted, is_his);
+  rcwrtd(db, order);
+}
+
+void reopen_order(const filing& f) {
+  const int db = f.notes.database;
+  record_ptr order = lock_of(db, T_BQ, occ_value(f.old_record.get(), vb::value::order, 1));
+  if (!order || !is_tracked(purchase_orders, order.get())) return;
+  take_back_delivery(purchase_orders, order.get(), f.old_record.get());
+  rcwrtd(db, order);
+}
+
+}
+
+bool stored_version_stands(const filing& f) {
+  return f.journal && !(fixed_int(f.old_record.get(), vb::fixed::flags) & flags::voided) &&
+         !(fixed_int(f.journal.get(), tj::fixed::flags) & tj::flags::voided);
+}
+
+bool store_invoice(filing& f) {
+  const vb_block& m = bill_of(f.notes);
+  record_buffer* invoice = f.record.get();
+  const column amounts(f.screen.get(), m.at.amount);
+  if (!name_new_marks(f)) return false;
+  receive_order(f);
+  entry e(f);
+  const amount owed = add_foot(e, amounts, add_lines(e, amounts));
+  store_head(f, owed);
+  store_links(f);
+  receive_goods(f, amounts);
+  const bool is_paid = fixed_int(invoice, vb::fixed::flags) & flags::paid_up;
+  const mlDMA journal =
+      post_entry(f, e,
+                 {.name = vendor_in(f),
+                  .kind = static_cast<std::uint16_t>(tj::flags::normal | (is_paid ? tj::flags::paid : 0)),
+                  .day = m.at.date.in(f.screen.get()).day(),
+                  .source = tj::kind::purchase_invoice},
+                 f.journal.release());
+  occ_put_value(invoice, vb::value::journal, 1, journal);
+  list_on_jobs(f, f.screen.get(), m.at.account.behind(composite_account::parts - 1),
+               job::value::purchase_invoices, true);
+  return journal;
+}
+
+// The goods of one that is filed again are seen to with the new version, which may have the same.
+bool unpost_invoice(filing& f, undo why) {
+  if (stored_version_stands(f)) reopen_order(f);
+  if (why != undo::refile) take_goods_back(f);
+  if (why != undo::void_it)
+    list_on_jobs(f, f.journal.get(), tj::value::job, job::value::purchase_invoices, false);
+  return true;
+}

@@ -1,0 +1,123 @@
+// Purchase invoices: what they do to stock, accounts and orders, and that undoing them restores all of it.
+#include "tables/ap.h"
+#include "tables/inventoryaux.h"
+#include "tables/tj.h"
+#include "tables/vb.h"
+#include "tests/fixtures/invoices.h"
+
+namespace {
+
+using namespace std::string_literals;
+
+struct purchase : invoice {
+  const std::string hoses = "open VB\nenter IRONWOOD | IW-1 | 10 | HOSE\ngo UP:1\nenter 25.00\n";
+
+  amount worth(const char* item) const { return stock_value(read(T_ITEM, item).get()); }
+  amount figure_of(const char* number, fixed_place place) const {
+    return fixed_int(read_bill(number).get(), place);
+  }
+  record_ptr read_bill(const std::string& number) const {
+    for (const mlDMA at : all(T_VB))
+      if (record_ptr r = read_of(db, T_VB, at); text_in(r.get(), vb::text::number) == number) return r;
+    return nullptr;
+  }
+};
+
+}
+
+TEST_F(purchase, brings_goods_into_the_stock_at_what_they_have_cost) {
+  const amount before = worth("HOSE");
+  ASSERT_EQ(
+      company.play(
+          hoses + "expect AM:1 = 250.00\nexpect AC:1 = 1230\nexpect WG = 250.00\nexpect VB = 6001\n" + filed),
+      "");
+  EXPECT_EQ(accounts(), (figures{{"1230", 250'00}, {"2010", -250'00}}));
+  EXPECT_EQ(stock(), (figures{{"HOSE", 10'0000}}));
+  EXPECT_EQ(worth("HOSE") - before, 250'00);
+  EXPECT_EQ(fixed_int(read(T_ITEM, "HOSE").get(), inventory::fixed::standard_cost), 25'0000);
+
+  ASSERT_EQ(company.play("open VB\npress F2\nexpect @ = Select:\nexpect VI = IW-1\nexpect AM:1 = 250.00\n"
+                         "expect UP:1 = 25.0000\nexpect IN:1 = HOSE\nclick Details\ngo SV\nenter TRUCK\n" +
+                         filed),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1230", 250'00}, {"2010", -250'00}}));
+  EXPECT_EQ(worth("HOSE") - before, 250'00);
+
+  ASSERT_EQ(company.play("open VB\npress F2\n" + undone("V") + "expect @ = Add:"), "");
+  EXPECT_EQ(std::pair(accounts(), stock()), std::pair(figures{}, figures{}));
+  EXPECT_EQ(worth("HOSE"), before);
+  ASSERT_EQ(company.play("open VB\npress F2\n" + undone("U") +
+                         "expect @ = Add:\npress F2\ngo QR:1\nenter 4\n"
+                         "expect AM:1 = 100.00\n" +
+                         filed),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1230", 100'00}, {"2010", -100'00}}));
+  EXPECT_EQ(stock(), (figures{{"HOSE", 4'0000}}));
+  ASSERT_EQ(company.play("open VB\npress F2\n" + undone("D") + "expect @ = Add:"), "");
+  EXPECT_EQ(std::pair(accounts(), stock()), std::pair(figures{}, figures{}));
+  EXPECT_EQ(worth("HOSE"), before);
+}
+
+// 5 of an item that costs 10.00 go out of nothing; the goods that make up for them have come free of charge.
+TEST_F(purchase, of_free_goods_and_of_returns_posts_what_the_stock_changes_by) {
+  const amount before = worth("RAKE");
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-2 | 10 | RAKE\ngo UP:1\nenter 0\ngo AM:1\nenter 0\n"
+                         "go QO:2\nenter -2 | RAKE\ngo UP:2\nenter 11.00\nexpect WG = -22.00\n" +
+                         filed),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1230", -22'00}, {"2010", 22'00}}));
+  EXPECT_EQ(stock(), (figures{{"RAKE", 8'0000}}));
+  EXPECT_EQ(worth("RAKE") - before, -22'00);
+  ASSERT_EQ(company.play("open VB\npress F2\nexpect AC:1 = 1230\n" + undone("V")), "");
+  EXPECT_EQ(std::pair(accounts(), worth("RAKE")), std::pair(figures{}, before));
+}
+
+TEST_F(purchase, shares_out_its_freight_by_weight) {
+  // 4 hoses of 12 lb and 2 mowers of 72 lb; what isn't spread is an expense.
+  ASSERT_EQ(
+      company.play("open VB\nenter IRONWOOD | IW-3 | 4 | HOSE\ngo UP:1\nenter 25.00\ngo DS:2\nenter Note\n"
+                   "go QO:3\nenter 10 | SHOVEL\ngo UP:3\nenter 15.00\n"
+                   "go FA\nenter 50.00\nclick Spread\nexpect AD:1 = 25.80\nexpect AD:2 empty\n"
+                   "expect AD:3 = 24.20\nexpect FA empty\nexpect AM:1 = 125.80\nexpect UP:1 = 25.0000\n"
+                   "go FA\nenter 7.00\nexpect WG = 307.00\n" +
+                   filed),
+      "");
+  EXPECT_EQ(accounts(), (figures{{"1230", 300'00}, {"2010", -307'00}, {"5200", 7'00}}));
+}
+
+TEST_F(purchase, refuses_what_is_wrong) {
+  const std::pair<const char*, const char*> mistakes[] = {
+      {"go DS:1\nenter Repair | 10.00\npress F10\n", "Name error"},
+      {"enter IRONWOOD\ngo BQ\nenter 999\n", "Order not found"},
+      {"enter IRONWOOD\nclick Details\ngo FL\nenter 0\n", "You must use F8 to void a document"},
+      {"enter IRONWOOD\ngo TN\nenter 1010\n", "Account type must be ACCOUNTS PAYABLE"},
+  };
+  for (const auto& [steps, why] : mistakes)
+    EXPECT_EQ(company.play("open VB\n"s + steps + told(why) + "pass Abandon | Y\npress F9\nexpect menu"), "")
+        << why;
+  EXPECT_EQ(accounts(), figures{});
+}
+
+TEST_F(purchase, of_a_vendor_on_hold_is_paid_when_somebody_has_authorized_it) {
+  const std::string hold = told("Hold for", "Y");
+  ASSERT_EQ(company.play("open VB\nenter NORTHLAND\n" + hold +
+                         "enter NP-1\ngo DS:1\nenter Pallets | 40.00\n" + filed),
+            "");
+  EXPECT_TRUE(figure_of("6001", vb::fixed::flags) & vb::flags::on_hold);
+  const std::string pay = "open CD\nenter NORTHLAND | NP-1\n";
+  ASSERT_EQ(company.play(pay + told("on hold") + "pass Abandon | Y\npress F9\nexpect menu"), "");
+  ASSERT_EQ(company.play("open VB\npress F2\ngo AP\nexpect AB = ANNA\n" + filed + pay +
+                         "expect GT = 40.00\n" + filed + "open VB\npress F2\nexpect PD = 40.00\n"),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1020", -40'00}, {"5100", 40'00}}));
+  EXPECT_TRUE(figure_of("6001", vb::fixed::flags) & vb::flags::paid_up);
+}
+
+TEST_F(purchase, in_cash_is_paid_when_it_is_filed) {
+  ASSERT_EQ(company.play("open VB\nenter QUICKWAY | QW-1\ngo DS:1\nenter Parcel | 12.50\nexpect TN = 2020\n"
+                         "expect PD = 12.50\n" +
+                         filed),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"2020", -12'50}, {"5200", 12'50}}));
+  EXPECT_TRUE(figure_of("6001", vb::fixed::flags) & vb::flags::paid_up);
+}
