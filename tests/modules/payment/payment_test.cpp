@@ -165,6 +165,9 @@ TEST_F(payment, that_its_invoice_does_not_name_is_told_by_the_check) {
   link(0);
   EXPECT_NE(company.check().find("Receipt 5001 pays an invoice that doesn't name it"), std::string::npos);
   link(address_of(T_CR, "5001"));
+  ASSERT_EQ(
+      company.play("pass Document is paid | Y\nopen NV\n" + recall("1001") + undone("D") + "expect @ = Add:"),
+      "");
 }
 
 // Whatever is done to receipts, in any order, an invoice counts as paid what the standing ones say.
