@@ -1,5 +1,5 @@
 // Sales orders as a clerk enters them: what they list, what invoices leave open of them.
-#include "invoices.h"
+#include "tests/fixtures/invoices.h"
 
 namespace {
 

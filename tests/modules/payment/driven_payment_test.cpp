@@ -5,13 +5,13 @@
 
 #include "bookkit/bookkit.h"
 #include "corekit/corekit.h"
-#include "in_station.h"
 #include "modules/document/records.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "screen/workspace.h"
 #include "tables/cr.h"
 #include "tables/tj.h"
+#include "tests/fixtures/in_station.h"
 
 namespace {
 
