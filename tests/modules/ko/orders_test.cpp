@@ -22,7 +22,8 @@ struct orders : invoices {
 
 TEST_F(orders, are_open_until_all_is_invoiced) {
   using numbers = std::vector<std::string>;
-  const std::string taken = "open KO\nenter BAKER | PO-7 | 2 | SHOVEL | 10 | HOSE\nexpect GT = 481.50\n" + filed;
+  const std::string taken =
+      "open KO\nenter BAKER | PO-7 | 2 | SHOVEL | 10 | HOSE\nexpect GT = 481.50\n" + filed;
   const std::string mend =
       "open KO\ngo KO\nenter 2001\nexpect ND:2 = 6\ngo QO:2\nenter 12\nexpect ND:2 = 8\n" + filed;
   ASSERT_EQ(company.play(taken + "open NV\ngo KO\nenter 2001\ngo QS:2\nenter 4\npress F10\n" +
@@ -38,12 +39,13 @@ TEST_F(orders, are_open_until_all_is_invoiced) {
 
   // More of it is ordered: it is open again. A copy begins with nothing shipped.
   ASSERT_EQ(company.play("open KO\ngo BQ\ntype PO-7\npress F4 F3\ngo QO:1\nenter 3\npress Alt+F10\n" +
-                         told("Copy this record", "Y") + "expect KO = 2002\nexpect ND:2 = 12\npress F10\n" + told("Ship date error") +
-                         "expect at SD\nenter 12312026\n" + filed),
+                         told("Copy this record", "Y") + "expect KO = 2002\nexpect ND:2 = 12\npress F10\n" +
+                         told("Ship date error") + "expect at SD\nenter 12312026\n" + filed),
             "");
   EXPECT_FALSE(flags_of("2001") & ko::flags::completed);
   EXPECT_EQ(open_orders_of("SHOVEL"), (numbers{"2002", "2001"}));
-  ASSERT_EQ(company.play("open KO\ngo KO\nenter 2001\npress F8\n" + told("Delete", "D") + "expect @ = Add:"), "");
+  ASSERT_EQ(company.play("open KO\ngo KO\nenter 2001\npress F8\n" + told("Delete", "D") + "expect @ = Add:"),
+            "");
   EXPECT_EQ(open_orders_of("SHOVEL"), numbers{"2002"});
 }
 
