@@ -32,6 +32,7 @@ static std::uint32_t area_of_file(const std::string& file) {
 }
 
 bool may_read(const std::string& file) {
+  const flag_scope quiet(current_pws(), flag::quiet);  // a refusal isn't told: the file isn't listed
   if (file == "NAME")
     return user_has_right(area::purchases, 0, may::setup) || user_has_right(area::sales, 0, may::setup);
   const std::uint32_t needed = area_of_file(file);

@@ -137,10 +137,7 @@ void blank_report() {
 
 int ini_G_formwright() {
   begin_state();
-  if (!user_has_right(area::reports, 0, may::open)) {
-    show_alert(alert::warning, "You have no right to design reports.");
-    return popscreen();
-  }
+  if (!user_has_module(area::reports)) return popscreen();
   register_version("14.2(C)", "FORMWRIGHT");
   designer_state& s = state();
   s.database = current_database();

@@ -231,3 +231,31 @@ TEST(designer_day, a_report_is_made_run_and_exported) {
   EXPECT_TRUE(file.find(",\"Ruth Baker\",\"96.30\"\n") != std::string::npos) << file;
   EXPECT_EQ(company.check(), "");
 }
+
+TEST(designer_day, rights_hold_for_what_is_typed_too) {
+  const sample_company company;
+  ASSERT_EQ(company.play(R"(open USERS
+enter petra | | secret | secret
+click REPORTS
+press F10
+enter paul | | secret | secret
+press F10)"),
+            "");
+  EXPECT_EQ(company.play("open RG REPORT\nmessage don't have the right\nanswer\nexpect menu", "PAUL"), "");
+  EXPECT_EQ(company.play(R"(open RG REPORT
+enter Pay | pay
+message does not exist
+answer Y
+click Body
+go BDATA:1
+enter NUMBER OF PY
+press F10
+message no right to make reports of PY
+go BDATA:1
+press End Shift+Home
+enter NUMBER OF NV
+press F10
+message Saved)",
+                         "PETRA"),
+            "");
+}
