@@ -269,8 +269,8 @@ constexpr std::uint32_t menu_running = 1, drill_down = 4, menu_ready = 8, menu_e
                         keep_pictures = 0x80000, no_idle = 0x1000000, sweep_again = 0x20000000;
 }
 namespace company_bit {
-constexpr std::uint32_t ask_before_refiling = 0x800, line_entry = 0x8000, check_period = 0x4000000,
-                        shared_check_numbers = 0x8000000, check_stock = 0x10000000;
+constexpr std::uint32_t ask_before_refiling = 0x800, line_entry = 0x8000, typed_journal_numbers = 0x1000000,
+                        check_period = 0x4000000, shared_check_numbers = 0x8000000, check_stock = 0x10000000;
 }
 namespace option_bit {
 constexpr std::uint32_t own_employees_only = 0x400, serial_service = 0x2000, name_kind_filter = 0x40000,

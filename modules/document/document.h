@@ -162,6 +162,7 @@ struct document_lines {
   const char* item;   // with the serial number, lot and location behind it
   const char* columns[most_line_columns];
   int goods[4];  // the record's values for these four, copied both ways; 0: the module's hooks see to them
+  int most = 500;
 };
 
 // The index that browsing follows. One that several kinds share is entered behind a leading number:
@@ -253,6 +254,7 @@ void clear_document(document_block&);
 // Walks the documents that fit the search keys, of all kinds in the table. Each is left in `handover`, 0 after
 // the last; the argument 1 begins anew.
 void hand_over_next(document_block&);
+void show_journal(const document_block&);  // its journal record, on the screen TJ
 
 // What a module calls
 // ---------------------------------------------------------------------------------------------------------

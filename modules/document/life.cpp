@@ -254,6 +254,14 @@ void close_document(document_block* b) {
   if (PWS* parent = task->parent_pws) parent->return_prompt = parent->return_line = 0;
 }
 
+void show_journal(const document_block& b) {
+  constexpr std::uint64_t showing = 4;
+  if (!b.doc_address || !b.tj_address) return;
+  current_pws()->handover = b.tj_address;
+  global.global_handover = showing;
+  screen(opened::by_name, 1, 0, "TJ");
+}
+
 // Fields ----------------------------------------------------------------------------------------------------
 
 bool document_edited(document_block& b) {

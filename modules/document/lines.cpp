@@ -8,10 +8,12 @@
 #include "keyin/keyin_block.h"
 #include "prompt_entry.h"
 #include "records.h"
+#include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "tables/defaults.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
+#include "tables/job.h"
 #include "tables/name.h"
 #include "tables/screen.h"
 
@@ -95,6 +97,24 @@ bool look_up_account(document_block& b, refusal& refused, std::uint32_t how, com
   return false;
 }
 
+// What was refused stays to be put right, without a link.
+bool look_up_name(document_block& b, int kind, bool entered) {
+  const field f{current_pws()->curprompt};
+  if (is_abandoned() || !may_change(b)) return false;
+  const bool listed = star_typed();
+  if (f.link() && !entered && !listed) return false;
+  const std::string typed = f.text();
+  const mlDMA found = getnam(look_up::empty_ok, kind);
+  if (!found && listed) {
+    take_star_back();
+    return false;
+  }
+  const bool refused = get::status_has(lookup_bit::nothing_chosen);
+  put_name(f, refused ? 0 : found);
+  if (refused) f.put_linked(typed, 0);
+  return true;
+}
+
 std::string defined(field at, int column) { return text_in(current_pws()->screen_record, column, at); }
 
 void redefine(field at, int column, const std::string& text) {
@@ -127,8 +147,10 @@ bool is_in_lines(const document_block& b) {
 }
 
 bool refuses_line(const document_block& b, int line) {
-  if (line <= most_lines) return false;
-  const std::string why = std::string(b.kind->lines.whose) + " can't have more than 500 lines";
+  const document_lines& lines = b.kind->lines;
+  if (line <= lines.most) return false;
+  const std::string most = get::trimmed(get::pictured("###,###", lines.most)),
+                    why = lines.whose + (" can't have more than " + most) + " lines";
   show_alert(say::remark, why.c_str());
   if (line >= last_line(b)) remove_line(b, line);
   PWS* task = current_pws();
@@ -294,4 +316,12 @@ std::uint32_t costing_rule(const document_block& b) {
   const auto method =
       static_cast<std::size_t>(text_to_int64(company_text(b, defaults::settings::costing).c_str()));
   return rules[method < std::size(rules) ? method : 0];
+}
+
+mlDMA work_in_progress(const document_block& b, const record_buffer* job) {
+  if (const mlDMA own = occ_value(job, job::value::wip_account, 1)) return own;
+  char number[100] = "";
+  for (const char* keyword : {"WIP G/L", "WIP GL"})
+    if (get_setting(b.system_defaults, 0, keyword, number) && *number) break;
+  return *number ? defaccount(number, nullptr) : 0;
 }

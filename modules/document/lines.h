@@ -40,13 +40,14 @@ void refuse(refusal&, field, int line = 1);  // the cursor stays, and the docume
 // wasn't changed, is being abandoned, or was refused. `how`: look_up, account_look_up.
 bool look_up_account(document_block&, refusal&, std::uint32_t how, composite_account&);
 
+// The name that was typed into the current field, looked up and put there. False: there is none to take.
+bool look_up_name(document_block&, int kind, bool entered = was_edited());
+
 // What the screen's definition says of a field, a text of the table "screen", and another one from now on
 std::string defined(field, int column);
 void redefine(field, int column, const std::string& text);
 
 // Lines -----------------------------------------------------------------------------------------------------
-
-constexpr int most_lines = 500;
 
 int last_line(const document_block&);  // that holds something
 bool is_blank(const document_block&, int line);
@@ -92,3 +93,4 @@ mlDMA opening_job();  // the job on the screen "JOB" that has opened this one, f
 std::string company_text(const document_block&, int place);           // defaults::settings
 composite_account company_account(const document_block&, int place);  // defaults::accounts
 std::uint32_t costing_rule(const document_block&);                    // stock_rule
+mlDMA work_in_progress(const document_block&, const record_buffer* job);  // its account; 0: none is set

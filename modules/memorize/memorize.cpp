@@ -5,6 +5,7 @@
 #include "exports.h"
 #include "modules/document/records.h"
 #include "screen/screen.h"
+#include "tables/jn.h"
 #include "tables/nv.h"
 
 namespace {
@@ -16,12 +17,21 @@ const table_entry& templates() { return get_global_record()->tables[T_MEMORIZE][
 std::string screen_of(const record_buffer* document) {
   constexpr std::int64_t memo = nv::flags::credit_memo | nv::flags::debit_memo;
   if (belongs_to(document, T_INVOICE) && fixed_int(document, nv::fixed::flags) & memo) return "ARMEMO";
+  const std::int64_t entry = belongs_to(document, T_JN) ? fixed_int(document, jn::fixed::flags) : 0;
+  if (entry & jn::flags::inventory_change) return "IC";
+  if (entry & jn::flags::for_job) return "INVJOB";
   return dadname(database(), head_of(document)->file, false);
 }
 
 std::string title_of(const record_buffer* document) {
   const std::string kind = screen_of(document);
-  return (kind == "NV" ? "Invoice" : kind == "ARMEMO" ? "Credit memo" : kind) + ' ' + text_in(document, 1);
+  constexpr std::pair<const char*, const char*> names[] = {{"NV", "Invoice"},
+                                                           {"ARMEMO", "Credit memo"},
+                                                           {"JN", "Journal entry"},
+                                                           {"IC", "Change of stock"},
+                                                           {"INVJOB", "Stock for jobs"}};
+  const auto known = std::ranges::find(names, kind, &std::pair<const char*, const char*>::first);
+  return (known == std::end(names) ? kind : known->second) + ' ' + text_in(document, 1);
 }
 
 mlDMA template_of(mlDMA document) {

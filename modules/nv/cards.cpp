@@ -133,7 +133,7 @@ bool payment::may_begin(const card_share& share) {
                      "A card is charged in the company's own currency.\rEmpty the field Currency first.");
   current_pws()->last_key = 0;  // after a key that browses, nothing counts as an edit
   if (!document_edited(m)) return false;
-  if (last_line(m) + 2 > most_lines) return turn_down(say::remark, "Invoice can't have more than 500 lines");
+  if (last_line(m) + 2 > m.kind->lines.most) return turn_down(say::remark, "Invoice can't have more than 500 lines");
   const amount limit = m.credit_limit;
   if (share.takes_account) m.credit_limit = 0;  // nothing will be left on the account
   const bool may_file = check_filing(m);

@@ -66,7 +66,7 @@ constexpr module_export exports[] = {
     {46, "calc_line_nv", on_block<calculate_current_line>},
     {47, "calc_screen_nv", on_block<calculate_totals_as_asked>},
     {48, "follow_lines", follow_lines},
-    {49, "superedit_tj", superedit_tj},
+    {49, "superedit_tj", on_block<show_journal>},
     {50, "launch_ship", [] { return open_weight_screen(invoice_block(), weighed::invoice); }},
     {51, "weight_ini", weight_ini},
     {52, "weight_file", weight_file},

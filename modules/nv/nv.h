@@ -97,7 +97,6 @@ void take_terms(nv_block&, const std::string& code);         // shows them, and 
 // orders.cpp
 int order_field();
 int purchase_invoice();
-int superedit_tj();
 
 // items.cpp, serials.cpp, pallets.cpp
 int inventory_field();

@@ -237,12 +237,3 @@ int purchase_invoice() {
   customers_order_field(invoice_block(), invoices_by_customers_number);
   return 0;
 }
-
-int superedit_tj() {
-  const nv_block& m = invoice_block();
-  if (!m.doc_address || !m.tj_address) return 0;
-  current_pws()->handover = m.tj_address;
-  get::global.global_handover = get::opened_for::showing;
-  screen(opened::by_name, 1, 0, "tj");
-  return 0;
-}

@@ -24,6 +24,10 @@ composite_account usual_account(const payment_block& b) {
   return a;
 }
 
+void put_address(const payment_block& b) {
+  b.at.address.put(address_line(get::read(T_NAME, b.at.name.link()).get()));
+}
+
 // Lines -----------------------------------------------------------------------------------------------------
 
 void put_usual_account(const payment_block& b, int line) {
@@ -65,7 +69,7 @@ void take_invoice(payment_block& b, mlDMA address, int line) {
 
 void put_payee(const payment_block& b, mlDMA name) {
   put_name(b.at.name, name);
-  b.at.address.put(address_line(get::read(T_NAME, name).get()));
+  put_address(b);
 }
 
 void calculate_total(document_block& base) {
@@ -77,15 +81,7 @@ void calculate_total(document_block& base) {
 
 int name_field() {
   payment_block& b = payment();
-  if (is_abandoned() || !may_change(b)) return 0;
-  const bool listed = star_typed();
-  if (b.at.name.link() && !was_entered() && !listed) return 0;
-  const std::string typed = b.at.name.text();
-  const mlDMA found = getnam(look_up::empty_ok, kind_of(b).payee);
-  if (!found && listed) return take_star_back(), 0;
-  const bool refused = get::status_has(lookup_bit::nothing_chosen);
-  put_payee(b, refused ? 0 : found);
-  if (refused) b.at.name.put_linked(typed, 0);
+  if (look_up_name(b, kind_of(b).payee, was_entered())) put_address(b);
   return 0;
 }
 

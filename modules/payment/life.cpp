@@ -185,15 +185,6 @@ int ini() { return open_document(payment(), is_screen(0, "CD") ? check_document 
 int quit() { return close_document(&payment()), 0; }
 int view() { return keys_view(&payment().seek), 0; }
 
-int show_journal() {
-  const payment_block& b = payment();
-  if (!b.doc_address || !b.tj_address) return 0;
-  current_pws()->handover = b.tj_address;
-  get::global.global_handover = get::opened_for::showing;
-  screen(opened::by_name, 1, 0, "TJ");
-  return 0;
-}
-
 // Another screen that drives this one gets the payment's address, which stays on the screen.
 int file() {
   payment_block& b = payment();
@@ -227,7 +218,7 @@ constexpr module_export exports[] = {
     {22, "amount", amount_field},
     {23, "account", account_field},
     {24, "total", on_block<calculate_total>},
-    {25, "journal", show_journal},
+    {25, "journal", on_block<show_journal>},
 };
 // clang-format on
 

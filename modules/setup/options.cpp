@@ -26,6 +26,7 @@ constexpr struct {
     {"AUTHORIZEPAYMENT", "Users who release invoices on hold: JUNE,ANNA"},
     {"VB ZERO LINES", "N: a receipt leaves out order lines that have come already"},
     {"USEWIP", "N: purchases for a job stay out of work in progress"},
+    {"TYPE JOURNAL NUMBERS", "Y: numbers of journal entries are typed by hand"},
     {"WIP G/L", "Account of work in progress, where a job has none"},
     {"ALLOW ORDER SUMMARY", "Y: lines may be folded into a summary"},
     {"ASSEMBLY USE DESCRIPTION", "Y: a summary names items by description"},

@@ -34,14 +34,6 @@ bool accounts_given(const vb_block& m) {
 
 // Jobs ------------------------------------------------------------------------------------------------------
 
-mlDMA work_in_progress(const vb_block& m, const record_buffer* job) {
-  if (const mlDMA own = occ_value(job, job::value::wip_account, 1)) return own;
-  char number[100] = "";
-  for (const char* keyword : {"WIP G/L", "WIP GL"})
-    if (get_setting(m.system_defaults, 0, keyword, number) && *number) break;
-  return *number ? defaccount(number, nullptr) : 0;
-}
-
 // Goods go into the stock first; what else is bought for a job is its work in progress.
 void book_to_job(const vb_block& m, const record_buffer* job, int line) {
   composite_account a = m.at.account.account(line);

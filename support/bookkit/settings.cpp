@@ -12,6 +12,7 @@ void take_settings(record_buffer* settings) {
     std::uint32_t bit;
   } options[] = {{"CONFIRM REFILE", company_bit::ask_before_refiling},
                  {"SPLIT LINES", company_bit::line_entry},
+                 {"TYPE JOURNAL NUMBERS", company_bit::typed_journal_numbers},
                  {"LOCK PERIOD", company_bit::check_period},
                  {"SHARED CHECK NUMBERS", company_bit::shared_check_numbers},
                  {"CHECK STOCK", company_bit::check_stock}};

@@ -1,0 +1,272 @@
+// What happens in the fields: accounts, amounts that balance, and what items are worth.
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "jn.h"
+#include "tables/defaults.h"
+#include "tables/inventory.h"
+
+namespace {
+
+constexpr int job_part = composite_account::parts - 1;
+
+bool is_for_jobs(const jn_block& b) { return b.screen->mode == entry_kind::for_jobs; }
+
+// Amounts ---------------------------------------------------------------------------------------------------
+
+void put_debit(const jn_block& b, amount debit, int line) {
+  b.at.debit.put_amount(std::max<amount>(debit, 0), line);
+  b.at.credit.put_amount(std::max<amount>(-debit, 0), line);
+}
+
+void put_unit_price(const jn_block& b, int line) {
+  const amount counted = std::abs(quantity_of(b.at, line)),
+               quantity = !counted && b.at.item.link(line) ? quantity_one : counted;
+  b.at.price.put_amount(unit_cost_of(std::abs(debit_of(b.at, line)), quantity), line);
+}
+
+// The last line gets what is still open, or a new one when the last is the one that was edited. Goods have
+// their own value.
+void propose_balance(const jn_block& b, int edited) {
+  const entry_fields& at = b.at;
+  if (is_for_jobs(b)) return;
+  int last = 0;
+  for (const field f :
+       {at.quantity_in, at.quantity_out, at.item, at.description, at.account, at.credit, at.debit})
+    last = std::max(last, f.lines());
+  if (last > 1 && edited < last && at.debit.empty(last) && at.credit.empty(last)) --last;
+  if (edited >= last) last = edited + 1;
+  while (at.item.link(last)) ++last;
+  amount open = 0;
+  for (int line = 1; line < last; ++line) open += debit_of(at, line);
+  put_debit(b, -open, last);
+}
+
+// Items -----------------------------------------------------------------------------------------------------
+
+// The least of the prices that are offered from a quantity on; else the one behind them.
+amount price_for(const record_buffer* item, amount quantity) {
+  constexpr amount per_break = quantity_one / money_one;
+  const int breaks = occ_count(item, inventory::text::break_quantity);
+  amount least = 0;
+  for (int n = 1; n <= breaks; ++n) {
+    const amount price = number_in(item, inventory::text::price, n);
+    const bool offered = number_in(item, inventory::text::break_quantity, n) * per_break <= quantity;
+    if (offered && price && (!least || price < least)) least = price;
+  }
+  return least ? least : number_in(item, inventory::text::price, breaks + 1);
+}
+
+void put_account_of_job(field f, const record_buffer* item, int place, int line) {
+  if (const mlDMA account = account_of_item(item, place).account)
+    f.put_linked(get::number_of(T_GL, account), account, line);
+}
+
+void value_goods(const jn_block& b, int line) {
+  const record_ptr item = get::read(T_ITEM, b.at.item.link(line));
+  if (!item) return;
+  if (!quantity_of(b.at, line))
+    (is_for_jobs(b) ? b.at.quantity_out : b.at.quantity_in).put_quantity(quantity_one, line);
+  const amount quantity = quantity_of(b.at, line);
+  put_debit(b, value_of_stock(b, b.at.item.link(line), marks_of(b, line), quantity), line);
+  put_unit_price(b, line);
+  if (!is_for_jobs(b)) return;
+  const amount taken = std::abs(quantity);
+  b.at.to_bill.put_amount(scaled_product(price_for(item.get(), taken), taken, per_cent), line);
+  put_account_of_job(b.at.job_cost, item.get(), inventory::accounts::cost, line);
+  put_account_of_job(b.at.job_sales, item.get(), inventory::accounts::sales, line);
+}
+
+void put_stock_account(const jn_block& b, const record_buffer* item, int line) {
+  composite_account a = account_of_item(item, inventory::accounts::inventory);
+  const composite_account company = company_account(b, defaults::accounts::inventory);
+  if (!a.account) a.account = company.account;
+  for (const mlDMA centre : {company.centres[0], b.at.centre.link()})
+    if (!a.centres[0]) a.centres[0] = centre;
+  a.job = b.at.account.behind(job_part).link(line);
+  if (!a.job) a.job = opening_job();
+  b.at.account.put_account(a, line);
+}
+
+void take_item(const jn_block& b, mlDMA address, const marks& of, int line) {
+  const record_ptr item = get::read(T_ITEM, address);
+  put_item(b, address, of, line);
+  if (const std::string text = get::text_in(item, inventory::text::description); !text.empty())
+    b.at.description.put(text, line);
+  put_stock_account(b, item.get(), line);
+  value_goods(b, line);
+}
+
+// With Enter: an item of a job that isn't named yet needs that first.
+void go_on_behind_item(const jn_block& b, int line) {
+  if (is_for_jobs(b) && !b.at.account.behind(job_part).link(line)) return b.at.account.go(line);
+  b.at.quantity_out.go(line + 1);
+}
+
+// What was typed --------------------------------------------------------------------------------------------
+
+// Beside what the line costs: a difference, a factor, a divisor, or the margin in percent.
+void calculate_bill(const jn_block& b, int line) {
+  constexpr amount whole = 100'00;
+  const PWS* task = current_pws();
+  const amount cost = std::abs(debit_of(b.at, line)), typed = b.at.to_bill.number(line);
+  const int key = task->reqevent == field_event::exit_char ? task->input.exit_key : 0;
+  b.at.to_bill.put_amount(key == '+'   ? cost + typed
+                          : key == '*' ? scaled_product(cost, typed, money_one)
+                          : key == '/' ? scaled_product(cost, money_one, typed)
+                                       : scaled_product(cost, whole, whole - typed),
+                          line);
+}
+
+void follow_price(const jn_block& b, int line) {
+  const amount quantity = quantity_of(b.at, line), counted = quantity ? std::abs(quantity) : quantity_one;
+  const amount value = scaled_product(b.at.price.number(line), counted, per_cent);
+  put_debit(b, quantity < 0 || is_for_jobs(b) ? -value : value, line);
+}
+
+// False: it was refused.
+bool take_quantity(const jn_block& b, field typed, int line) {
+  if (is_for_jobs(b) && typed.quantity(line) < 0) {
+    show_alert(say::warning, "Quantity can't be negative");
+    typed.go(line);
+    return false;
+  }
+  if (!typed.empty(line)) (typed == b.at.quantity_in ? b.at.quantity_out : b.at.quantity_in).put("", line);
+  value_goods(b, line);
+  return true;
+}
+
+bool take_figure(const jn_block& b, field typed, int line) {
+  const entry_fields& at = b.at;
+  if (typed == at.to_bill) {
+    calculate_bill(b, line);
+    return true;
+  }
+  if (typed == at.quantity_in || typed == at.quantity_out) {
+    if (!take_quantity(b, typed, line)) return false;
+    if (!at.item.link(line)) return true;
+  } else if (typed == at.price) {
+    follow_price(b, line);
+  } else {
+    const amount entered = typed.number(line);
+    put_debit(b, typed == at.credit ? -entered : entered ? entered : -at.credit.number(line), line);
+    put_unit_price(b, line);
+  }
+  propose_balance(b, line);
+  return true;
+}
+
+// Enter goes from an amount to the description, and from there to the next account.
+void go_on_behind_amount(const jn_block& b, field from, int line) {
+  const entry_fields& at = b.at;
+  if (b.screen->mode != entry_kind::general || from.empty(line)) return;
+  if (from == at.description || !at.description.empty(line))
+    at.account.go(line + 1);
+  else if (from == at.debit || from == at.credit)
+    at.description.go(line);
+}
+
+// A line is about to be deleted.
+void let_line_go(jn_block& b, int line) {
+  if (!is_in_lines(b) || !document_edited(b)) return;
+  put_debit(b, 0, line);
+  propose_balance(b, line);
+}
+
+}
+
+int name_field() {
+  jn_block& b = entry();
+  if (look_up_name(b, name_kind::any))
+    b.at.address.put(address_line(get::read(T_NAME, b.at.name.link()).get()));
+  return 0;
+}
+
+int account_field() {
+  jn_block& b = entry();
+  const field f{current_pws()->curprompt};
+  const int line = current_pws()->curline;
+  const bool in_line = f == b.at.account;
+  composite_account a;
+  if (!look_up_account(b, b.account_refused,
+                       look_up::empty_ok | (in_line ? 0 : account_look_up::centre_alone), a))
+    return 0;
+  if (!in_line) {
+    const mlDMA chosen = f == b.at.centre ? a.centres[0] : a.account;
+    if (f == b.at.centre) remember_centre(chosen);
+    f.put_linked(get::number_of(T_GL, chosen), chosen, line);
+    return 0;
+  }
+  if (refuses_line(b, line)) return 0;
+  if (a.account && !a.centres[0]) a.centres[0] = b.at.centre.link();
+  f.put_account(a, line);
+  return 0;
+}
+
+int amount_field() {
+  jn_block& b = entry();
+  const PWS* task = current_pws();
+  const field typed{task->curprompt};
+  const int line = task->curline;
+  if (task->reqevent == field_event::delete_line) {
+    let_line_go(b, line);
+    return 0;
+  }
+  if (is_abandoned() || !may_change(b)) return 0;
+  const bool edited = was_edited() && typed != b.at.description;
+  if (edited && (refuses_line(b, line) || !take_figure(b, typed, line))) return 0;
+  if (edited) calculate_totals(b);
+  if (moves_on()) go_on_behind_amount(b, typed, line);
+  return 0;
+}
+
+int item_field() {
+  jn_block& b = entry();
+  const field at = b.at.item;
+  const int line = current_pws()->curline;
+  if (current_pws()->reqevent == field_event::delete_line) return amount_field();
+  if (is_abandoned() || !may_change(b)) return 0;
+  const bool listed = star_typed();
+  if ((!was_edited() && !listed) || refuses_line(b, line)) return 0;
+  const std::string typed = at.text(line);
+  const bool enter = moves_on();
+  mlDMA item = 0;
+  marks of;
+  amount quantity = 0;
+  getinv(look_up::empty_ok, &item, &of.serial, &of.lot, &of.location, &quantity);
+  if (!item && listed) return take_star_back(), 0;
+  b.item_refused = {};
+  if (get::status_has(lookup_bit::nothing_chosen) || (!item && !typed.empty())) {
+    at.put_linked(typed, 0, line);
+    refuse(b.item_refused, at, line);
+    return 0;
+  }
+  if (item) {
+    take_item(b, item, of, line);
+    propose_balance(b, line);
+    calculate_totals(b);
+    if (enter) go_on_behind_item(b, line);
+  } else {
+    put_item(b, 0, {}, line);
+  }
+  return 0;
+}
+
+int date_field() {
+  jn_block& b = entry();
+  if (!b.at.reversing_date.is_current()) return date_entered(b), 0;
+  const std::uint16_t typed = b.at.reversing_date.day();
+  if (typed && typed <= b.at.date.day()) show_alert(say::warning, "Reversing date must be after date");
+  return 0;
+}
+
+int flag_field() {
+  jn_block& b = entry();
+  if (!was_edited() || !may_change(b)) return 0;
+  const std::uint32_t typed = flags_from_text(b.at.flags.text().c_str());
+  if (!(typed & jn::flags::voided) || fixed_int(b.working_record, jn::fixed::flags) & jn::flags::voided)
+    return 0;
+  char letters[64];
+  show_alert(say::warning, "You must use F8 to void a document");
+  b.at.flags.put(flags_to_text(typed & ~jn::flags::voided, letters));
+  return 0;
+}

@@ -1,0 +1,75 @@
+// Journal entries: the screens "JN", the general journal, "IC", changes of stock, and "INVJOB", stock that is
+// taken for jobs. All three keep their entries in one table, under numbers that are never the same.
+//
+// The rule: a line with an item moves stock that is worth just the cents that the line posts. Its account is
+// that of the stock, so goods that come in are a debit, and goods that go out a credit. What is taken back
+// was worth what the stored version has posted.
+#pragma once
+#include "modules/document/document.h"
+#include "modules/document/fields.h"
+#include "modules/document/lines.h"
+#include "modules/document/records.h"
+#include "postings/postings.h"
+#include "tables/jn.h"
+
+// An account has its centres and job behind it, an item its marks.
+struct entry_fields {
+  field number, date, reversing_date, name, address, flags, comment;
+  field centre;        // for accounts without one
+  field balances;      // "X": amounts are balances
+  field updates_cost;  // "Y": what comes in sets its item's cost
+  field account, debit, credit, description, quantity_in, quantity_out, item, price;  // lines
+  field to_bill, billed, job_cost, job_sales;                                         // what a job is charged
+  field total_debit, total_credit;
+};
+
+namespace entry_kind {  // document_screen::mode
+constexpr int general = 0, stock_change = 1, for_jobs = 2;
+}
+
+struct jn_block : document_block {
+  entry_fields at;
+  refusal account_refused, item_refused;
+};
+inline jn_block& entry_of(document_block& b) { return static_cast<jn_block&>(b); }
+inline const jn_block& entry_of(const document_block& b) { return static_cast<const jn_block&>(b); }
+jn_block& entry();                   // of the task
+void remember_centre(mlDMA centre);  // for new entries
+
+constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a unit cost
+
+inline amount debit_of(const entry_fields& at, int line) {
+  return at.debit.number(line) - at.credit.number(line);
+}
+inline amount quantity_of(const entry_fields& at, int line) {  // below 0: it goes out
+  const amount in = at.quantity_in.quantity(line);
+  return in ? in : -at.quantity_out.quantity(line);
+}
+
+// Stock (stock.cpp) -----------------------------------------------------------------------------------------
+
+amount value_of_stock(const document_block&, mlDMA item, const marks&,
+                      amount quantity);  // cents, signed alike
+bool move_stock(const filing&, const column& postings, const std::vector<posting_line>&);
+void take_stock_back(const filing&);
+void forget_jobs(const filing&);
+
+// What modules/document calls (storing.cpp, showing.cpp) ----------------------------------------------------
+
+bool check_entry(document_block&);
+std::vector<mlDMA> jobs_of(const document_block&);
+bool store_entry(filing&);
+bool unpost_entry(filing&, undo);
+std::string show_entry(document_block&);
+std::vector<std::string> entry_row(const document_block&, record_buffer*);
+int compare_entry(document_block&, int prompt, record_buffer*);
+
+void calculate_totals(document_block&);
+
+// Exports (entering.cpp)
+int name_field();
+int account_field();
+int amount_field();
+int item_field();
+int date_field();
+int flag_field();

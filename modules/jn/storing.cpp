@@ -1,0 +1,233 @@
+// From the screen into the books, and back.
+#include <set>
+
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "jn.h"
+#include "modules/document/journal.h"
+#include "rebuild/rebuild.h"
+#include "screen/screen.h"
+#include "tables/defaults.h"
+#include "tables/job.h"
+#include "tables/tj.h"
+
+namespace {
+
+constexpr std::uint32_t own_flags =
+    jn::flags::voided | jn::flags::refiled | jn::flags::inventory_change | jn::flags::for_job;
+
+bool is_for_jobs(const document_block& b) { return b.screen->mode == entry_kind::for_jobs; }
+
+int last_entry_line(const entry_fields& at, record_buffer* copy = nullptr) {
+  int last = 0;
+  for (const field f : {at.account, at.debit, at.credit, at.quantity_in, at.quantity_out, at.item})
+    last = std::max(last, f.in(copy).lines());
+  return last;
+}
+
+// Checks ----------------------------------------------------------------------------------------------------
+
+bool line_accepted(const jn_block& b, int line) {
+  const entry_fields& at = b.at;
+  const amount debit = debit_of(at, line), quantity = quantity_of(at, line);
+  const mlDMA item = at.item.link(line);
+  if (!at.item.empty(line) && !item) return refuse_filing("Inventory error", at.item, line);
+  if (!at.account.empty(line) && !at.account.link(line))
+    return refuse_filing("Account error", at.account, line);
+  if (debit && !at.account.link(line)) {
+    const bool names_nothing = line == 1 && !item;
+    return refuse_filing(names_nothing ? "Account error" : "G/L account must be specified", at.account, line);
+  }
+  if (item && debit && quantity && (debit < 0) != (quantity < 0))
+    return refuse_filing("What comes in is a debit, what goes out a credit", at.item, line);
+  if (!is_for_jobs(b)) return true;
+  const mlDMA job = at.account.behind(composite_account::parts - 1).link(line);
+  if (item && !job) return refuse_filing("Job must be specified", at.account, line);
+  return !debit || work_in_progress(b, get::read(T_JOB, job).get()) ||
+         refuse_filing("The setting WIP G/L names no account of work in progress", at.account, line);
+}
+
+bool is_balanced(const jn_block& b) {
+  amount sum = 0;
+  for (int line = last_entry_line(b.at); line; --line) sum += debit_of(b.at, line);
+  if (!sum || is_for_jobs(b)) return true;
+  current_pws()->curline = 1;
+  return refuse_filing("Entry is out of balance. If this is intentional,\rbalance into the SUSPENSE account");
+}
+
+bool is_refused(const refusal& mark, const char* why) {
+  if (mark.where) refuse_filing(why, mark.where, mark.line);
+  return mark.where;
+}
+
+// The journal record ----------------------------------------------------------------------------------------
+
+// Amounts that are balances post what each account lacks of its own; an account on several lines has it
+// once. What is then open goes to the account for balance offsets, on a line of its own.
+struct balance_adjustment {
+  const jn_block& b;
+  std::uint16_t day;
+  std::set<mlDMA> seen = {};
+  amount offset = 0;
+
+  amount missing(mlDMA account, amount balance) {
+    amount now = 0;
+    if (seen.insert(account).second) account_balance_at(0, account, 0, day, &now, nullptr);
+    offset -= balance - now;
+    return balance - now;
+  }
+};
+
+void add_lines(const filing& f, journal_entry& e, column& postings) {
+  const jn_block& b = entry_of(f.notes);
+  record_buffer* screen = f.screen.get();
+  const column debits(screen, b.at.debit), credits(screen, b.at.credit);
+  const bool adjusts = b.at.balances.in(screen).text().starts_with('X');
+  const int last = last_entry_line(b.at, screen);
+  balance_adjustment adjustment{b, b.at.date.in(screen).day()};
+  for (int line = 1; line <= last; ++line) {
+    const composite_account account = b.at.account.in(screen).account(line);
+    amount debit = debits.number(line) - credits.number(line);
+    if (adjusts && account.account) debit = adjustment.missing(account.account, debit);
+    const bool free_goods = b.at.item.in(screen).link(line) && account.account;
+    if (debit || free_goods || (adjusts && account.account)) postings.put_number(line, e.add(account, debit));
+  }
+  if (adjustment.offset)
+    postings.put_number(last + 1,
+                        e.add(company_account(b, defaults::accounts::balance_offset), adjustment.offset));
+}
+
+// What is taken for a job is credited to the stock, and becomes the job's work in progress.
+void add_job_lines(const filing& f, journal_entry& e, column& postings) {
+  const jn_block& b = entry_of(f.notes);
+  record_buffer* screen = f.screen.get();
+  const column credits(screen, b.at.credit);
+  std::vector<std::pair<composite_account, amount>> jobs;
+  for (int line = 1; line <= last_entry_line(b.at, screen); ++line) {
+    composite_account account = b.at.account.in(screen).account(line);
+    const amount taken = credits.number(line);
+    if (!taken && !b.at.item.in(screen).link(line)) continue;
+    postings.put_number(line, e.add(account, -taken));
+    account.account = work_in_progress(b, read_of(b.database, T_JOB, account.job).get());
+    auto own = std::ranges::find(jobs, account, &std::pair<composite_account, amount>::first);
+    if (own == jobs.end()) own = jobs.insert(own, {account, 0});
+    own->second += taken;
+  }
+  for (const auto& [account, taken] : jobs) e.add(account, taken);
+}
+
+bool name_jobs(const filing& f, const journal_entry& e) {
+  std::set<mlDMA> jobs;
+  for (const posting_line& line : e.lines)
+    if (line.job) jobs.insert(line.job);
+  return std::ranges::all_of(jobs, [&](mlDMA address) {
+    record_ptr job = lock_of(f.notes.database, T_JOB, address);
+    return job && (!add_link(job.get(), job::value::entries, f.address) || rcwrtd(f.notes.database, job));
+  });
+}
+
+// With a reversing date it is taken back on that day by a second one.
+bool post(const filing& f, journal_entry& e, record_buffer* previous) {
+  const jn_block& b = entry_of(f.notes);
+  record_buffer* screen = f.screen.get();
+  posting_head head{b.at.name.in(screen).link(), tj::flags::normal, b.at.date.in(screen).day(),
+                    tj::kind::entry};
+  journal_entry reversing = e;
+  for (posting_line& line : reversing.lines) line.amount = -line.amount;
+  const mlDMA journal = post_entry(f, e, head, previous);
+  occ_put_value(f.record.get(), jn::value::journal, 1, journal);
+  const std::uint16_t day = b.at.reversing_date.in(screen).day();
+  if (!journal || !day) return journal;
+  head.kind |= tj::flags::second;
+  head.day = day;
+  const mlDMA second = post_entry(f, reversing, head, nullptr);
+  occ_put_value(f.record.get(), jn::value::journal, 2, second);
+  return second;
+}
+
+// The record's own columns ----------------------------------------------------------------------------------
+
+// A description holds for the lines below it that have none.
+void store_columns(const filing& f) {
+  const jn_block& b = entry_of(f.notes);
+  record_buffer *entry = f.record.get(), *screen = f.screen.get();
+  const column accounts(screen, b.at.account), in(screen, b.at.quantity_in), out(screen, b.at.quantity_out);
+  column descriptions(entry, jn::text::description), quantities;
+  for (int line = 2; line <= accounts.lines(); ++line)
+    if (descriptions[line].empty() && !accounts[line].empty()) descriptions.put(line, descriptions[line - 1]);
+  for (int line = 1; line <= std::max(in.lines(), out.lines()); ++line) {
+    const amount quantity = in.quantity(line) ? in.quantity(line) : -out.quantity(line);
+    if (quantity) quantities.put_number(line, quantity);
+  }
+  descriptions.put_into(entry, jn::text::description);
+  quantities.put_into(entry, jn::text::quantity);
+  const field billed = b.at.billed.in(screen);
+  for (int line = billed ? occ_count_values(screen, billed) : 0; line; --line)
+    occ_put_value(entry, jn::value::billing_invoice, line, billed.link(line));
+}
+
+std::uint32_t flags_of(const filing& f) {
+  const jn_block& b = entry_of(f.notes);
+  constexpr std::uint32_t kinds[] = {0, jn::flags::inventory_change, jn::flags::for_job};
+  const std::uint32_t letters = flags_from_text(b.at.flags.in(f.screen.get()).text().c_str());
+  return (letters & ~own_flags) | kinds[b.screen->mode] | (f.refiling() ? jn::flags::refiled : 0);
+}
+
+}
+
+bool check_entry(document_block& base) {
+  jn_block& b = entry_of(base);
+  const entry_fields& at = b.at;
+  if (ck_required()) {
+    current_pws()->curline = 1;
+    return refuse_filing(nullptr);
+  }
+  if (!at.name.empty() && !at.name.link()) return refuse_filing("Name error", at.name);
+  if (is_refused(b.account_refused, "Account error") || is_refused(b.item_refused, "Inventory error"))
+    return false;
+  if (at.number.empty()) return refuse_filing("Blank control number is not allowed", at.number);
+  if (!at.date.day()) return refuse_filing("Date error", at.date);
+  const auto stored = fixed_int(b.working_record, jn::fixed::flags);
+  if (stored & jn::flags::voided) return refuse_filing("Can't alter voided document");
+  for (int line = 1, last = last_entry_line(at); line <= last; ++line)
+    if (!line_accepted(b, line)) return false;
+  if (!is_balanced(b)) return false;
+  if (flags_from_text(at.flags.text().c_str()) & jn::flags::voided)
+    return refuse_filing("You must use F8 to void a document", at.flags);
+  return !(fixed_int(b.stored_tj, tj::fixed::flags) & tj::flags::exported) ||
+         ask_yes_no(say::question, "Transaction has been exported - change anyway") || refuse_filing(nullptr);
+}
+
+std::vector<mlDMA> jobs_of(const document_block& base) {
+  const jn_block& b = entry_of(base);
+  if (!is_for_jobs(b)) return {};
+  std::vector<mlDMA> all;
+  for (int n = occ_count_values(b.stored_tj, tj::value::job); n; --n)
+    all.push_back(occ_value(b.stored_tj, tj::value::job, n));
+  const field job = b.at.account.behind(composite_account::parts - 1);
+  for (int line = b.at.account.lines(); line; --line) all.push_back(job.link(line));
+  std::erase(all, 0);
+  return all;
+}
+
+bool store_entry(filing& f) {
+  journal_entry e;
+  column postings;
+  store_columns(f);
+  store_flags(f, flags_of(f));
+  if (is_for_jobs(f.notes))
+    add_job_lines(f, e, postings);
+  else
+    add_lines(f, e, postings);
+  postings.put_into(f.record.get(), jn::text::line_posting);
+  return move_stock(f, postings, e.lines) && (!is_for_jobs(f.notes) || name_jobs(f, e)) &&
+         post(f, e, f.journal.release());
+}
+
+bool unpost_entry(filing& f, undo why) {
+  if (fixed_int(f.old_record.get(), jn::fixed::flags) & jn::flags::voided) return true;
+  take_stock_back(f);
+  if (is_for_jobs(f.notes)) forget_jobs(f);
+  // Balances that the new version asks for are those without this one.
+  return why != undo::refile || !f.journal || tj_take_back(f.notes.database, f.journal.get(), 0);
+}
