@@ -19,6 +19,8 @@ struct document_kind {
 };
 const document_kind kinds[] = {
     {"invoice", "NV", "NV", "QO", {"CASH", ""}, {"1", "MULCH"}},
+    {"purchase order", "BQ", "BQ", "QO", {"IRONWOOD"}, {"1", "MULCH"}},
+    {"purchase invoice", "VB", "VB", "QO", {"IRONWOOD", "A-1"}, {"1", "MULCH"}},
 };
 
 constexpr int rounds = 21;
@@ -61,6 +63,7 @@ std::string enter(large_company& clerk, const document_kind& kind, int lines) {
 void measure_kind(large_company& clerk, const document_kind& kind) {
   const std::string name = kind.name;
   std::string number;
+  if (kind.screen != std::string("NV")) clerk.open(kind.screen);
   for (const auto& [lines, goal] : {std::pair{20, 2.0}, {500, 30.0}}) {
     number = enter(clerk, kind, lines);
     // The copy that stays on the screen is filed next.

@@ -262,7 +262,7 @@ void show_journal(const document_block&);  // its journal record, on the screen 
 // The one at doc_address, for a change when stored_loaded is set. False: it couldn't be had that way.
 bool load_document(document_block&);
 bool show_document(document_block&, mlDMA);  // in place of whatever is on the screen, without a question
-bool show_found(document_block&, mlDMA);     // by what was typed into the current field; asks before changes are lost
+bool show_found(document_block&, mlDMA);     // for a field: asks before changes are lost
 // The start of a new one, under the number and date of the screen, even where `refuses` turns the original
 // away.
 bool begin_from(document_block&, mlDMA original);

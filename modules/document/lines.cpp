@@ -6,6 +6,7 @@
 #include "get/common.h"
 #include "key_codes.h"
 #include "keyin/keyin_block.h"
+#include "printers/printers.h"
 #include "prompt_entry.h"
 #include "records.h"
 #include "rightskit/rightskit.h"
@@ -50,6 +51,20 @@ void take_star_back() {
   get::set_edit_text(task, task->before_text);
   task->lower(flag::changed);
   task->raise(flag::jump);
+}
+
+bool scanner_lead_typed() {
+  const PWS* task = current_pws();
+  const char lead = *task_printer_block().pos.scanner_lead;
+  return lead && task->reqevent == field_event::exit_char && task->input.exit_key == lead;
+}
+
+void listen_for_scanner(std::span<const field> fields) {
+  const char lead = *task_printer_block().pos.scanner_lead;
+  if (!lead) return;
+  for (const field f : fields)
+    if (const std::string ends = defined(f, screen::text::editor_text); f && ends.find(lead) == ends.npos)
+      redefine(f, screen::text::editor_text, lead + ends);
 }
 
 std::string typed_with_star() {

@@ -25,6 +25,8 @@ bool moves_on();      // by Enter, so that it is for the module to say where the
 bool is_abandoned();  // by a key that quits, browses or searches: nothing is looked up
 bool star_typed();
 void take_star_back();          // nothing was picked from the list: the field is as it was
+bool scanner_lead_typed();      // a code comes: it belongs into an item's field
+void listen_for_scanner(std::span<const field>);  // its sign ends them from now on
 std::string typed_with_star();  // the '*' that has ended the field is part of its text, and counts as Enter
 // A stored document is locked at its first edit. False: it is only shown, and stays as it is.
 bool may_change(document_block&);

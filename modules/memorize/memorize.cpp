@@ -7,6 +7,7 @@
 #include "screen/screen.h"
 #include "tables/jn.h"
 #include "tables/nv.h"
+#include "tables/vb.h"
 
 namespace {
 
@@ -24,14 +25,18 @@ std::string screen_of(const record_buffer* document) {
 }
 
 std::string title_of(const record_buffer* document) {
-  const std::string kind = screen_of(document);
   constexpr std::pair<const char*, const char*> names[] = {{"NV", "Invoice"},
                                                            {"ARMEMO", "Credit memo"},
+                                                           {"KO", "Sales order"},
+                                                           {"BQ", "Purchase order"},
+                                                           {"VB", "Purchase invoice"},
                                                            {"JN", "Journal entry"},
                                                            {"IC", "Change of stock"},
                                                            {"INVJOB", "Stock for jobs"}};
+  const std::string kind = screen_of(document);
   const auto known = std::ranges::find(names, kind, &std::pair<const char*, const char*>::first);
-  return (known == std::end(names) ? kind : known->second) + ' ' + text_in(document, 1);
+  const int number = belongs_to(document, T_VB) ? vb::text::number : 1;
+  return (known == std::end(names) ? kind : known->second) + (' ' + text_in(document, number));
 }
 
 mlDMA template_of(mlDMA document) {

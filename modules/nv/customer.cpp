@@ -1,6 +1,5 @@
 // The customer's field, and what an invoice takes from him: terms, tax, salesman, ship-to, prices, accounts.
 #include "lines.h"
-#include "printers/printers.h"
 #include "screen/screen.h"
 #include "tables/ar.h"
 #include "tables/defaults.h"
@@ -256,12 +255,6 @@ void show_customer(nv_block& m, const record_buffer* customers_name) {
   if (!customer || fixed_int(customer.get(), ar::fixed::status) & ar::status::no_charges)
     m.cash_terms_forced = cash_terms::forced;
   take_tax_rate(m);
-}
-
-bool scanner_lead_typed() {
-  const PWS* task = current_pws();
-  const char lead = *task_printer_block().pos.scanner_lead;
-  return lead && task->reqevent == field_event::exit_char && task->input.exit_key == lead;
 }
 
 void start_scan(nv_block& m) {

@@ -11,7 +11,6 @@
 #include "tables/defaults.h"
 #include "tables/name.h"
 #include "tables/nv.h"
-#include "tables/screen.h"
 #include "till.h"
 
 static global_record& global = *get_global_record();
@@ -31,16 +30,12 @@ void read_settings(nv_block& m) {
 }
 
 // A scan may begin wherever the cursor usually is.
-void listen_for_scanner(const nv_block& m) {
-  const char lead = *task_printer_block().pos.scanner_lead;
-  if (!lead) return;
+void listen_everywhere(const nv_block& m) {
   std::vector<field> fields{m.at.customer, m.at.number, m.at.date};
   if (m.at_till) fields.insert(fields.end(), {m.own.tendered, m.own.paid_by});
   for (field f = m.at_till ? m.at.shipped : m.at.ordered; f <= m.at.taxable; f = f.behind(1))
     fields.push_back(f);
-  for (const field f : fields)
-    if (const std::string ends = defined(f, screen::text::editor_text); ends.find(lead) == ends.npos)
-      redefine(f, screen::text::editor_text, lead + ends);
+  listen_for_scanner(fields);
 }
 
 void started(document_block& b) {
@@ -51,7 +46,7 @@ void started(document_block& b) {
   start_sale(m, invoice_sale);
   read_settings(m);
   pos_setup(current_pws());
-  listen_for_scanner(m);
+  listen_everywhere(m);
   if (m.at_till) list_pay_types(m);
   if (global.tax_regime == value_added_tax && m.own.vat_code) vanish(m.own.vat_code, -1);
 }

@@ -78,7 +78,6 @@ extern const int nv_label_count;
 
 // customer.cpp
 int name_field();
-bool scanner_lead_typed();
 void start_scan(nv_block&);  // to a new line's item; an invoice without a customer becomes a cash sale
 void enter_cash_sale(nv_block&);
 void forget_customer(nv_block&);  // for a blank invoice: all that he, the terms and the lines have brought

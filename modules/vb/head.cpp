@@ -37,7 +37,7 @@ mlDMA pick_invoice(const vb_block& m, int index, const std::string& begins_with)
       }};
   const auto add_row = [&](record_buffer* r, std::vector<pick_row>& rows) {
     std::vector<std::string> cells = invoice_row(m, r);
-    if (!by_own) cells[1] = text_in(r, vb::text::vendors_number);
+    if (by_own) cells[1] = text_in(r, vb::text::number);
     rows.push_back({.value = head_of(r)->address, .cells = cells});
   };
   return choose_or_tell(list, {current_database(), {run}, add_row, {run.index}},

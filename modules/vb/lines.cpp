@@ -127,12 +127,15 @@ int quantity_field() {
   const PWS* task = current_pws();
   const field typed{task->curprompt};
   const int line = task->curline;
-  if (is_abandoned() || !was_edited() || !may_change(m)) return 0;
-  for (const auto& column : shared_columns)
-    if (m.at.*column.typed == typed) column.settle(m, line);
-  for (const auto& column : own_columns)
-    if (m.own.*column.typed == typed) column.settle(m, line);
-  calculate_totals(m);
+  const bool scans = scanner_lead_typed() && is_in_lines(m);
+  if (!is_abandoned() && was_edited() && may_change(m)) {
+    for (const auto& column : shared_columns)
+      if (m.at.*column.typed == typed) column.settle(m, line);
+    for (const auto& column : own_columns)
+      if (m.own.*column.typed == typed) column.settle(m, line);
+    calculate_totals(m);
+  }
+  if (scans) m.at.item.go(line);
   return 0;
 }
 
@@ -140,6 +143,10 @@ int quantity_field() {
 int item_field() {
   vb_block& m = bill();
   const int line = current_pws()->curline;
+  if (scanner_lead_typed()) {
+    m.at.item.go(line);
+    return 0;
+  }
   const record_ptr item = look_up_purchased(m, line, line_quantity(m, line));
   if (!item) return 0;
   if (m.at.ordered.empty(line) && m.own.received.empty(line)) {

@@ -93,7 +93,7 @@ std::vector<std::string> invoice_row(const document_block& b, record_buffer* inv
   const bool voided = fixed_int(invoice, vb::fixed::flags) & vb::flags::voided;
   const int owed = posting(invoice, vb::text::account_posting);
   const amount total = owed ? -number_in(journal.get(), tj::text::amount, owed) : 0;
-  return {short_date(fixed_int(journal.get(), tj::fixed::date)), text_in(invoice, vb::text::number),
+  return {short_date(fixed_int(journal.get(), tj::fixed::date)), text_in(invoice, vb::text::vendors_number),
           text_in(vendor.get(), name::text::name), text_in(invoice, vb::text::description),
           voided ? "  **VOID.**" : get::trimmed(get::pictured("########^##", total))};
 }

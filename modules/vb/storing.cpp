@@ -7,6 +7,7 @@
 #include "modules/document/journal.h"
 #include "tables/ap.h"
 #include "tables/bq.h"
+#include "tables/cd.h"
 #include "tables/job.h"
 #include "tables/name.h"
 #include "tables/tj.h"
@@ -132,6 +133,17 @@ void store_links(const filing& f) {
     keep(m.own.job_billing, vb::value::billing_invoice, 0, line);
 }
 
+// A check that no longer pays it is forgotten.
+void drop_other_checks(const filing& f) {
+  record_buffer* invoice = f.record.get();
+  for (int n = occ_count_values(invoice, vb::value::checks); n > 0; --n) {
+    const mlDMA address = occ_value(invoice, vb::value::checks, n);
+    const record_ptr check = read_of(f.notes.database, T_CD, address);
+    if (!check || !occ_locate_value(check.get(), cd::value::paid, f.address))
+      remove_link(invoice, vb::value::checks, address);
+  }
+}
+
 // The order -------------------------------------------------------------------------------------------------
 
 void receive_order(const filing& f) {
@@ -171,6 +183,7 @@ bool store_invoice(filing& f) {
   const amount owed = add_foot(e, amounts, add_lines(e, amounts));
   store_head(f, owed);
   store_links(f);
+  drop_other_checks(f);
   receive_goods(f, amounts);
   const bool is_paid = fixed_int(invoice, vb::fixed::flags) & flags::paid_up;
   const mlDMA journal =

@@ -1,0 +1,75 @@
+// The lines of an order: a cost extended by the quantity, cut to the cent.
+#include "bq.h"
+
+namespace {
+
+constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a cost
+
+amount ordered(const bq_block& m, int line) { return m.at.ordered.quantity(line, quantity_one); }
+
+// What is still to come follows the order, so that what has come already stays counted.
+void ordered_typed(const bq_block& m, int line) {
+  if (refuses_line(m, line)) return;
+  const amount before = quantity_of(current_pws()->before_text), now = m.at.ordered.quantity(line);
+  if (!m.at.ordered.empty(line)) m.at.ordered.put_quantity(now, line);
+  m.own.still_open.put_quantity(m.own.still_open.quantity(line) + now - before, line);
+  extend_line(m, line);
+}
+
+void amount_typed(const bq_block& m, int line) {
+  m.at.price.put_amount(unit_cost_of(m.at.amount.number(line), ordered(m, line)), line);
+}
+
+void description_typed(const bq_block& m, int line) {
+  if (m.at.description.empty(line)) return;
+  put_default_account(m, line);
+  if (m.at.price.empty(line) && moves_on()) m.at.price.go(line);
+}
+
+}
+
+void extend_line(const bq_block& m, int line) {
+  const amount cost = m.at.price.number(line);
+  m.at.amount.put_amount(scaled_product(cost, ordered(m, line), per_cent), line);
+}
+
+void add_up(document_block& b) {
+  const bq_block& m = order_of(b);
+  const column amounts(0, m.at.amount);
+  amount total = 0;
+  for (int line = 1; line <= amounts.lines(); ++line) total += amounts.number(line);
+  m.own.total.put_number(total);
+}
+
+int quantity_field() {
+  bq_block& m = order();
+  const field typed{current_pws()->curprompt};
+  const int line = current_pws()->curline;
+  if (is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  if (typed == m.at.ordered)
+    ordered_typed(m, line);
+  else if (typed == m.at.price)
+    extend_line(m, line);
+  else if (typed == m.at.amount)
+    amount_typed(m, line);
+  else if (typed == m.at.description)
+    description_typed(m, line);
+  add_up(m);
+  return 0;
+}
+
+int item_field() {
+  bq_block& m = order();
+  const int line = current_pws()->curline;
+  const record_ptr item = look_up_purchased(m, line);
+  if (!item) return 0;
+  if (m.at.ordered.empty(line)) {
+    m.at.ordered.put("1", line);
+    m.own.still_open.put("1", line);
+  }
+  take_item(m, item, line, true);
+  extend_line(m, line);
+  add_up(m);
+  place_purchase_cursor(m, item, line);
+  return 0;
+}

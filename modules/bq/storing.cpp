@@ -1,0 +1,113 @@
+// An order in its record and on the screen.
+#include "bookkit/bookkit.h"
+#include "bq.h"
+#include "customhooks/customhooks.h"
+#include "modules/document/finding.h"
+#include "screen/screen.h"
+#include "tables/job.h"
+#include "tables/name.h"
+
+namespace {
+
+using flags = bq::flags;
+
+bool has_open_line(const record_buffer* order) {
+  return std::ranges::any_of(column(order, bq::text::open).texts,
+                             [](auto& open) { return quantity_of(open.c_str()) > 0; });
+}
+
+// A closed order of which more is wanted is open again.
+std::uint32_t flags_of(const filing& f) {
+  std::uint32_t letters = flags_from_text(order_of(f.notes).own.flags.in(f.screen.get()).text().c_str());
+  if (f.refiling()) letters |= flags::refiled;
+  if (f.old_record && !has_open_line(f.old_record.get()) && has_open_line(f.record.get()))
+    letters &= ~flags::closed;
+  return letters;
+}
+
+void store_header_account(const filing& f) {
+  const composite_account a = order_of(f.notes).at.header_account.in(f.screen.get()).account();
+  for (int n = 0; n < a.parts && a[n]; ++n) occ_put_value(f.record.get(), bq::value::account, n + 1, a[n]);
+}
+
+composite_account header_account(const record_buffer* order) {
+  composite_account a;
+  for (int n = 0; n < a.parts; ++n) a[n] = occ_value(order, bq::value::account, n + 1);
+  return a;
+}
+
+void show_lines(const bq_block& m) {
+  show_accounts(purchase_orders, m.working_record, m.at.account);
+  const column costs(0, m.at.price);
+  for (int line = 1; line <= costs.lines(); ++line)
+    if (!costs[line].empty()) extend_line(m, line);
+}
+
+void read_terms(bq_block& m) {
+  char packed[100];
+  const auto older = static_cast<std::uint32_t>(fixed_int(m.working_record, bq::fixed::terms_number));
+  const std::string terms = m.at.terms.text();
+  take_purchase_terms(m, terms.empty() ? packed_terms_text(older, packed) : terms);
+}
+
+}
+
+bool check_order(document_block& b) {
+  const bq_block& m = order_of(b);
+  if (ck_required()) {
+    current_pws()->curline = 1;
+    return refuse_filing(nullptr);
+  }
+  if (m.name_refused.where || !m.at.vendor.link()) return refuse_filing("?Name error", m.at.vendor);
+  if (m.account_refused.where)
+    return refuse_filing("?Account error", m.account_refused.where, m.account_refused.line);
+  if (m.item_refused.where) return refuse_filing("?Inventory error", m.at.item, m.item_refused.line);
+  if (!m.at.date.day()) return refuse_filing("?Date error", m.at.date);
+  return !m.at.number.empty() || refuse_filing("?Order number error", m.at.number);
+}
+
+bool store_order(filing& f) {
+  record_buffer* order = f.record.get();
+  if (text_in(order, bq::text::receipts_left).empty()) occ_put_text(order, bq::text::receipts_left, 0, "-1");
+  store_accounts(purchase_orders, f, order_of(f.notes).at.account);
+  store_header_account(f);
+  store_flags(f, flags_of(f));
+  if (!(fixed_int(order, bq::fixed::flags) & flags::closed)) list_as_open(purchase_orders, order, true);
+  list_on_jobs(f, order, bq::value::line_job, job::value::purchase_orders, true);
+  return true;
+}
+
+bool unpost_order(filing& f, undo) {
+  list_as_open(purchase_orders, f.old_record.get(), false);
+  list_on_jobs(f, f.old_record.get(), bq::value::line_job, job::value::purchase_orders, false);
+  return true;
+}
+
+std::string show_order(document_block& b) {
+  bq_block& m = order_of(b);
+  if (is_firm("CARVOSTA") && has_hook("display_carvosta")) {
+    run_hook("display_carvosta");
+    return m.screen->caption;
+  }
+  const record_buffer* order = m.working_record;
+  m.name_refused = m.account_refused = m.item_refused = {};
+  read_terms(m);
+  show_vendor(m, occ_value(order, bq::value::vendor, 1));
+  if (m.own.receipts_left.text() == "-1") m.own.receipts_left.put("");
+  if (const composite_account a = header_account(order); a.account) m.at.header_account.put_account(a);
+  show_lines(m);
+  add_up(m);
+  return "Purch Ord (" + m.at.number.text() + ", " + m.at.address.text().substr(0, 40) + ")";
+}
+
+std::vector<std::string> order_row(const document_block& b, record_buffer* order) {
+  constexpr amount per_cent = quantity_one * quantity_one / money_one;
+  const record_ptr vendor = read_of(b.database, T_NAME, occ_value(order, bq::value::vendor, 1));
+  const column costs(order, bq::text::unit_cost), ordered(order, bq::text::ordered);
+  amount total = 0;
+  for (int line = 1; line <= costs.lines(); ++line)
+    total += scaled_product(costs.number(line), ordered.quantity(line, quantity_one), per_cent);
+  return {short_date(fixed_int(order, bq::fixed::date)), text_in(order, bq::text::number),
+          text_in(vendor.get(), name::text::name), text_in(order, bq::text::description),
+          get::trimmed(get::pictured("#########^##", total))};
+}

@@ -1,0 +1,85 @@
+// Purchase orders, and the invoices that receive them.
+#include "tables/ap.h"
+#include "tables/bq.h"
+#include "tables/inventoryaux.h"
+#include "tables/vb.h"
+#include "tests/fixtures/invoices.h"
+
+namespace {
+
+using namespace std::string_literals;
+using numbers = std::vector<std::string>;
+
+struct purchase_order : invoice {
+  // 250.00 of hoses, 870.00 of mowers and 30.00 for somebody who sets them up.
+  const std::string ordered =
+      "open BQ\nenter IRONWOOD | 10 | HOSE\ngo UC:1\nenter 25.00\ngo QO:2\nenter 3 | MOWER\ngo UC:2\nenter "
+      "290.00\n"
+      "go DS:3\nenter Setup | 30.00\nexpect GT = 1150.00\nexpect BQ = 3001\n" +
+      filed;
+
+  numbers listed_by(const char* item) const {
+    const record_ptr r = read(T_ITEM, item);
+    numbers found;
+    for (int n = 1; n <= occ_count_values(r.get(), inventory::value::purchase_orders); ++n)
+      found.push_back(
+          text_in(read_of(db, T_BQ, occ_value(r.get(), inventory::value::purchase_orders, n)).get(), 1));
+    return found;
+  }
+  numbers open_lines(const char* order) const {
+    return column(read(T_BQ, order).get(), bq::text::open).texts;
+  }
+  std::int64_t flags_of(const char* order) const {
+    return fixed_int(read(T_BQ, order).get(), bq::fixed::flags);
+  }
+  amount worth(const char* item) const { return stock_value(read(T_ITEM, item).get()); }
+};
+
+}
+
+TEST_F(purchase_order, is_open_until_its_goods_have_come) {
+  ASSERT_EQ(company.play(ordered +
+                         "press F2\nexpect ND:1 = 10\nexpect XC:2 = 870.00\nexpect GT = 1150.00\n"
+                         "go QO:1\nenter 12\nexpect ND:1 = 12\ngo QO:1\nenter 10\n" +
+                         filed),
+            "");
+  EXPECT_EQ(accounts(), figures{});
+  EXPECT_EQ(listed_by("HOSE"), numbers{"3001"});
+
+  // 100.00 of freight by weight: 6 * 12 and 3 * 72 pounds, and 2 for the setup.
+  const std::string received =
+      "open RECEIVER\nenter IRONWOOD | IW-1\ngo BQ\npress * Enter\nmessage vb serial\n";
+  ASSERT_EQ(
+      company.play(
+          "open RECEIVER\nenter IRONWOOD\ngo BQ\ntype *\npress Enter\nexpect screen VB SERIAL\n"
+          "enter M2001 TO M2003\npress F10\nexpect BQ = 3001\nexpect QR:4 = 1\nexpect IN:4 = MOWER.M2003\n"
+          "go VI\nenter IW-1\ngo QR:1\nenter 6\nexpect AM:1 = 150.00\ngo FA\nenter 100.00\nclick Spread\n"
+          "expect AD:1 = 24.82\nexpect AD:4 = 24.82\nexpect AD:5 = 0.72\nexpect WG = 1150.00\npress F10\n" +
+          told("contains backordered") + "expect @ = Add:"),
+      "");
+  EXPECT_EQ(accounts(), (figures{{"1230", 205'54}, {"1240", 944'46}, {"2010", -1150'00}}));
+  EXPECT_EQ(stock(), (figures{{"HOSE", 6'0000}, {"MOWER", 3'0000}}));
+  EXPECT_EQ(open_lines("3001"), (numbers{"4", "0", "0"}));
+  EXPECT_EQ(flags_of("3001"), bq::flags::backordered | bq::flags::refiled);
+  EXPECT_EQ(fixed_int(read(T_AUX, "M2002").get(), inventoryaux::fixed::quantity), 1'0000);
+
+  ASSERT_EQ(
+      company.play("open VB\nenter IRONWOOD | IW-2\ngo BQ\nenter 3001\nexpect QR:1 = 4\nexpect QR:2 = 0\n"
+                   "expect WG = 100.00\n" +
+                   filed),
+      "");
+  EXPECT_EQ(open_lines("3001"), (numbers{"0", "0", "0"}));
+  EXPECT_TRUE(flags_of("3001") & bq::flags::closed);
+  EXPECT_EQ(listed_by("HOSE"), numbers{});
+
+  ASSERT_EQ(
+      company.play("open VB\ngo VI\nenter IW-2\nexpect @ = Select:\n" + undone("V") + "expect @ = Add:"), "");
+  EXPECT_EQ(open_lines("3001"), (numbers{"4", "0", "0"}));
+  EXPECT_EQ(listed_by("HOSE"), numbers{"3001"});
+  EXPECT_FALSE(flags_of("3001") & bq::flags::closed);
+  ASSERT_EQ(company.play("open VB\ngo VB\nenter 6001\nexpect IN:2 = MOWER.M2001\n" + undone("D") +
+                         "expect @ = Add:"),
+            "");
+  EXPECT_EQ(std::pair(accounts(), stock()), std::pair(figures{}, figures{}));
+  EXPECT_EQ(open_lines("3001"), (numbers{"10", "3", "1"}));
+}
