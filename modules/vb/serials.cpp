@@ -13,7 +13,7 @@
 
 // What the popup is opened for, and what it gives back.
 struct mark_sheet {
-  int line;
+  std::string item, quantity;
   int kind = 0;  // of the three below
   amount price = 0;
   std::vector<std::string> typed = {};  // numbers, and ranges like "A7 TO A9"
@@ -30,8 +30,7 @@ constexpr int serial = 0;
 
 // "99" comes before "100".
 bool is_after(const std::string& a, const std::string& b) {
-  if (a.size() != b.size()) return a.size() > b.size();
-  return text_compare_nocase(a.c_str(), b.c_str()) > 0;
+  return a.size() == b.size() ? get::upper(a) > get::upper(b) : a.size() > b.size();
 }
 
 // Calls `place` for each number, until that gives false. False: it has.
@@ -134,7 +133,7 @@ int enter_marks(vb_block& m, int line) {
   const marked_line of{m.at.item.link(line), get::before(m.at.item.text(line), '.'),
                        m.at.description.text(line)};
   const amount wanted = line_quantity(m, line) / quantity_one;
-  mark_sheet sheet{line};
+  mark_sheet sheet{of.code + " - " + of.description, quantity_text(line_quantity(m, line))};
   sheet.price = m.at.price.number(line);
   {
     const cursor_scope there(m.at.item, line);
@@ -180,6 +179,8 @@ int serial_ini() {
   if (!sheet) return popscreen();
   if (chosen_kind() < 0) choose_kind(labelled(kinds[serial].button));
   labelled("UP").put_amount(sheet->price);
+  labelled("IN").put(sheet->item.substr(0, 45));
+  labelled("QR").put(sheet->quantity);
   return 0;
 }
 

@@ -27,7 +27,11 @@ struct purchase_order : invoice {
     return found;
   }
   numbers open_lines(const char* order) const {
-    return column(read(T_BQ, order).get(), bq::text::open).texts;
+    const record_ptr r = read(T_BQ, order);
+    numbers open;
+    for (int line = 1; line <= occ_count(r.get(), bq::text::open); ++line)
+      open.push_back(text_in(r.get(), bq::text::open, line));
+    return open;
   }
   std::int64_t flags_of(const char* order) const {
     return fixed_int(read(T_BQ, order).get(), bq::fixed::flags);
@@ -47,8 +51,6 @@ TEST_F(purchase_order, is_open_until_its_goods_have_come) {
   EXPECT_EQ(listed_by("HOSE"), numbers{"3001"});
 
   // 100.00 of freight by weight: 6 * 12 and 3 * 72 pounds, and 2 for the setup.
-  const std::string received =
-      "open RECEIVER\nenter IRONWOOD | IW-1\ngo BQ\npress * Enter\nmessage vb serial\n";
   ASSERT_EQ(
       company.play(
           "open RECEIVER\nenter IRONWOOD\ngo BQ\ntype *\npress Enter\nexpect screen VB SERIAL\n"

@@ -12,6 +12,10 @@
 
 namespace {
 
+amount quantity_in(const record_buffer* r, int field, int line = 1) {
+  return quantity_of(text_in(r, field, line).c_str());
+}
+
 int from_environment(const char* name, int usual) { return getenv(name) ? std::atoi(getenv(name)) : usual; }
 
 struct buying : invoice {
@@ -94,7 +98,7 @@ struct buying : invoice {
     figures received;
     amount open[3] = {};
     const record_ptr on_order = read(T_BQ, "3001");
-    for (int line : {1, 2}) open[line] = column(on_order.get(), bq::text::ordered).quantity(line);
+    for (int line : {1, 2}) open[line] = quantity_in(on_order.get(), bq::text::ordered, line);
     amount billed = 0;
     for (const mlDMA at : all(T_VB)) {
       const record_ptr r = read_of(db, T_VB, at);
@@ -102,24 +106,23 @@ struct buying : invoice {
       const record_ptr journal = read_of(db, T_TJ, occ_value(r.get(), vb::value::journal, 1));
       billed += number_in(journal.get(), tj::text::amount,
                           static_cast<int>(number_in(r.get(), vb::text::account_posting)));
-      const column quantities(r.get(), vb::text::received);
       for (int line = occ_count_values(r.get(), vb::value::item); line; --line) {
         const record_ptr goods = read_of(db, T_ITEM, occ_value(r.get(), vb::value::item, line));
         const std::string number = text_in(goods.get(), 1);
-        received[number] += quantities.quantity(line) * (number == "GD103" ? 12 : 1);
+        received[number] += quantity_in(r.get(), vb::text::received, line) * (number == "GD103" ? 12 : 1);
         if (occ_value(r.get(), vb::value::order, 1))
-          open[number == "HOSE" ? 1 : 2] -= quantities.quantity(line);
+          open[number == "HOSE" ? 1 : 2] -= quantity_in(r.get(), vb::text::received, line);
       }
     }
     for (const mlDMA at : all(T_INVOICE)) {
       const record_ptr r = read_of(db, T_INVOICE, at);
       received[text_in(read_of(db, T_ITEM, occ_value(r.get(), nv::value::item, 1)).get(), 1)] -=
-          column(r.get(), nv::text::shipped).quantity(1);
+          quantity_in(r.get(), nv::text::shipped);
     }
     std::erase_if(received, [](auto& entry) { return !entry.second; });
     EXPECT_EQ(stock(), received);
     EXPECT_EQ(owed() - first_owed, billed);
-    for (int line : {1, 2}) EXPECT_EQ(column(on_order.get(), bq::text::open).quantity(line), open[line]);
+    for (int line : {1, 2}) EXPECT_EQ(quantity_in(on_order.get(), bq::text::open, line), open[line]);
     EXPECT_EQ(company.check(), "");
   }
 };
