@@ -50,7 +50,7 @@ struct buying : invoice {
     return steps + filed_by_key();
   }
   std::string sold() {
-    return "open NV\nenter BAKER | | " + one_of({"1", "5", "20"}) + " | " + item() + "\n" + filed_by_key();
+    return "open NV\nenter CASH | | " + one_of({"1", "5", "20"}) + " | " + item() + "\n" + filed_by_key();
   }
   std::string changed(const record_buffer* r) {
     const std::string shown =
