@@ -283,8 +283,11 @@ void generator::read_selection() {
   if (!opened) return;
   const index_segment* segments = index_of(opened.get()).segments;
   first_segment = segments[0].type & segment_type::kind;
-  for (int n = 0; n < 16 && segments[n].length; ++n)
+  for (int n = 0; n < 16 && segments[n].length; ++n) {
     has_subfield |= (segments[n].type & segment_type::kind) == segment_type::sub_number;
+    repeats |= segments[n].type & (segment_type::each_occurrence | segment_type::each_word);
+  }
+  repeats |= has_subfield;
 }
 
 std::vector<std::string> make_program(const report_definition& d, const data_lookup& lookup, int database) {

@@ -54,8 +54,12 @@ struct generator {
   std::string file, index_file, index;  // the select file; where its order comes from
   std::string path;                     // from there to the select file, when they differ
   int first_segment = 0;
-  bool has_subfield = false;  // the index has an entry for each line
+  bool has_subfield = false;  // the index tells the line of each entry
+  bool repeats = false;       // it may have several entries for a record
   bool sorts = false;
+  std::string lines_ended;  // where a sorted record comes once for each of its lines: the test for their end
+  bool lines_by_range = false;  // and only with those that are within the range
+  bool each_line() const { return !lines_ended.empty(); }
   std::vector<std::string> variables;  // of each body column
   std::vector<std::string> grand_totals;
   int hot_count = 0, head_values = 0, old_links = 0;
@@ -77,6 +81,7 @@ struct generator {
   void read_grand_totals();
   void read_selection();
   void read_old_values();
+  void plan_lines();
 
   void make_code1();
   void declare();
@@ -91,6 +96,8 @@ struct generator {
   void open_companies(const std::string& restart);
   void end_loop();
   std::vector<std::string> total_names() const;
+  bool counts_once(int column) const;
+  void reset_total(const std::string& name);
   std::string end_of_lines(
       const std::vector<std::pair<std::string, std::string>>& data_and_translation) const;
 

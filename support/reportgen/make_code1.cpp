@@ -148,7 +148,7 @@ static std::string open_text(const std::string& file, const std::string& index) 
 }
 
 void generator::open_selection() {
-  if (file.empty()) return void(sorts = false);
+  if (file.empty()) return;
   if (index_file != file) {
     emit("sel_handle = open_select(" + file + ")");
     emit("idx_handle = " + open_text(index_file, index));
@@ -170,6 +170,21 @@ std::vector<std::string> generator::total_names() const {
   return names;
 }
 
+// Where a record comes once for each of its lines, what it has only once counts only once: in a group's sum
+// for the group, in the report's for the report.
+bool generator::counts_once(int column) const {
+  return each_line() && !holds_lines(d.text(translation, column));
+}
+
+void generator::reset_total(const std::string& name) {
+  emit(name + " = 0");
+  for (int n = 1; n <= d.lines(total); ++n) {
+    const std::string adds_to = trimmed_text(d.text(total, n));
+    if ((adds_to == name || grand_total(adds_to) == name) && counts_once(n))
+      emit("first_time(" + quoted(name + "." + number(n)) + ")");
+  }
+}
+
 // From here on the program runs, each time that the user prints.
 void generator::begin_run() {
   write_freeform_section(3);
@@ -179,9 +194,9 @@ void generator::begin_run() {
     for (const std::string& name : parted(names, ','))
       if (name.find("()") == std::string::npos) emit(name.substr(0, name.find('[')) + " = \"\"");
   if (multiple) emit({"MULTI = 1", "MULT1 = 1"});
-  for (const std::string& name : total_names()) emit(name + " = 0");
-  for (const std::string& name : grand_totals) emit(grand_total(name) + " = 0");
-  emit("data_selected = 0");
+  for (const std::string& name : total_names()) reset_total(name);
+  for (const std::string& name : grand_totals) reset_total(grand_total(name));
+  emit({"first_time(\"\")", "data_selected = 0"});
   write_freeform_section(4);
   emit({"changed(0)", "put_status(\"Processing...\")"});
   if (!d.text(printer_setup).empty()) emit("ptr_set_string(" + quoted(d.text(printer_setup)) + ")");
@@ -256,19 +271,30 @@ void generator::open_companies(const std::string& restart) {
 // By the index GL OF TJ.
 bool generator::goes_by_account() const { return index_file == "TJ" && index == "GL"; }
 
+// Sorted by data of its lines, a record comes once for each: for the same ones as unsorted. By an index with an
+// entry for each line, a range takes the lines within it.
+void generator::plan_lines() {
+  if (!sorts) return;
+  std::vector<std::pair<std::string, std::string>> all;
+  for (int n = 1; n <= d.lines(sort_translation); ++n)
+    all.emplace_back(d.text(sort_data, n), d.text(sort_translation, n));
+  const bool by_lines = std::ranges::any_of(all, [](const auto& sorted) { return holds_lines(sorted.second); });
+  for (int n = 1; n <= d.lines(translation); ++n) all.emplace_back(d.text(data, n), d.text(translation, n));
+  const bool has_range = !d.text(from_data).empty() || !d.text(to_data).empty();
+  const bool can_range = has_subfield && has_range && index_file == file;
+  if (!by_lines && !can_range) return;
+  lines_ended = end_of_lines(all);
+  if (!lines_ended.empty()) lines_ended.replace(0, 3, "if MULT1 > 1 and &\n");
+  lines_by_range = can_range && each_line();
+}
+
 // Collects the records in a temporary index, and goes through that.
 void generator::select_sorted() {
   const std::string handle = index_file != file ? "idx_handle" : "sel_handle";
-  const std::string line_of_file = ") OF " + file;
-  std::vector<std::pair<std::string, std::string>> by_lines;
   std::string types;
-  for (int n = 1; n <= d.lines(sort_translation); ++n) {
-    const std::string& segment = d.text(sort_translation, n);
-    if (segment.empty()) continue;
-    if (holds_lines(segment)) by_lines.emplace_back(d.text(sort_data, n), segment);
-    types += d.text(sort_type, n) + "," + d.text(sort_size, n) + ", ";
-  }
-  const bool numbered = !by_lines.empty() || has_subfield;
+  for (int n = 1; n <= d.lines(sort_translation); ++n)
+    if (!d.text(sort_translation, n).empty()) types += d.text(sort_type, n) + "," + d.text(sort_size, n) + ", ";
+  const bool numbered = each_line() || has_subfield;
   emit("tmpidx(0L, " + types + (numbered ? "_SUBNUM,2, " : "") + (several_companies ? "_DBNUM,2, " : "") +
        "0L)");
 
@@ -291,19 +317,30 @@ void generator::select_sorted() {
   else
     emit("restart(" + restart + ")");
 
+  if (lines_by_range) {  // an open one has all lines, those without a key too
+    emit({"word lines_in_range,first_line,last_line", "lines_in_range = 1"});
+    const auto is_open = [](const std::string& end, const char* word) {
+      return "(" + end + " = \"" + word + "\" or " + end + " = \"\")";
+    };
+    const std::string starts = from.empty() ? "" : is_open(from, "(FIRST)"),
+                      ends = to.empty() ? "" : is_open(to, "(LAST)");
+    emit("if " + starts + (starts.empty() || ends.empty() ? "" : " and ") + ends + " lines_in_range = 0");
+  }
+
   write_freeform_section(5);
   emit({"while 1 # 0", "selDMA = select(" + handle + ")", "if selDMA = 0 break"});
   if (!behind_end.empty()) emit(behind_end);
-  // Of an index with an entry for each line, a range takes the lines within it; else a record comes once.
-  const bool in_range = has_subfield && !from.empty() && !to.empty();
-  if (in_range && !multiple) {
-    emit("if (" + from + " = \"(FIRST)\" or " + from + " = \"\") and &");
-    emit("  (" + to + " = \"(LAST)\" or " + to + " = \"\") &");
-  }
-  if (has_subfield && !(in_range && multiple)) emit("  if _SUBFIELD > 1 continue");
   if (index_file != file) {
     emit("if " + path + " = 0 continue");
-    emit({"selMMD = dma(sel_handle," + path + ")", "if get_file_id(selMMD) # selfile_id continue"});
+    emit({"selDMA = dma(sel_handle," + path + ")", "if get_file_id(selDMA) # selfile_id continue"});
+  }
+  if (lines_by_range) {
+    emit("if lines_in_range = 0 and first_time(\"\",selDMA) = 0 continue");
+    emit("first_line = 1: last_line = 32000");
+    emit("if lines_in_range = 1 first_line = _SUBFIELD: last_line = _SUBFIELD");
+  } else if (repeats || index_file != file) {
+    emit("if first_time(\"\",selDMA) = 0 continue");
+    emit("_SUBFIELD = 1");
   }
 
   const auto test_record = [&] {
@@ -312,9 +349,8 @@ void generator::select_sorted() {
     write_freeform_section(9);
     emit("if reject_data == 1 continue");
   };
-  std::string ended = end_of_lines(by_lines);
-  const bool each_line = !ended.empty();  // an entry for each line of a record
-  prints_lines = multiple && !each_line && !(in_range && multiple);
+  std::string ended = lines_ended;
+  prints_lines = multiple && !each_line();
   std::vector<std::pair<std::string, std::string>> filters;
   for (int n = 1; n <= d.lines_between(filter_data, filter_link); ++n) {
     filters.emplace_back(d.text(filter_data, n), d.text(filter_translation, n));
@@ -322,22 +358,22 @@ void generator::select_sorted() {
   }
   const bool filter_has_lines =
       std::any_of(filters.begin(), filters.end(), [](const auto& f) { return holds_lines(f.second); });
-  if (!each_line && has_filters) ended = end_of_lines(filters);
+  if (!each_line() && has_filters) ended = end_of_lines(filters);
   if (ended.empty()) {
     test_record();
   } else {
     write_freeform_section(6);
-    const bool tested = each_line && has_filters && !filter_has_lines;
+    const bool tested = each_line() && has_filters && !filter_has_lines;
     if (tested) {
       emit("call test_filter");
       write_freeform_section(7);
       emit("if reject_data == 1 continue");
     }
-    if (!each_line) emit("reject_data = 2");  // a record without lines has none that fits
-    emit("for MULT1 = 1 to 32000");
+    if (!each_line()) emit("reject_data = 2");  // a record without lines has none that fits
+    emit(lines_by_range ? "for MULT1 = first_line to last_line" : "for MULT1 = 1 to 32000");
     write_freeform_section(8);
     emit_lines(*this, ended + " break");
-    if (!each_line) {
+    if (!each_line()) {
       bool inverse = false;
       for (const std::string& sign : d.items[filter_operator]) inverse |= sign.find('#') != std::string::npos;
       pass = inverse ? filter_pass::inverse : filter_pass::by_filters;
@@ -360,11 +396,11 @@ void generator::select_sorted() {
   for (int n = 1; n <= d.lines(sort_translation); ++n)
     if (const std::string& segment = d.text(sort_translation, n); !segment.empty())
       entry += "&" + rewrite_multi_refs(segment) + "," + d.text(sort_size, n) + ", ";
-  if (numbered) entry += each_line ? "&MULT1,2, " : "&_SUBFIELD,2, ";
+  if (numbered) entry += each_line() ? "&MULT1,2, " : "&_SUBFIELD,2, ";
   if (several_companies) entry += "&_DATABASE_ID,2, ";
   emit(entry + "&" + (path.empty() ? "selDMA" : path) + ",8, 0L)");
   write_freeform_section(10);
-  if (each_line) {
+  if (each_line()) {
     emit("next");
     write_freeform_section(11);
   }
@@ -377,9 +413,14 @@ void generator::select_sorted() {
   if (d.begins(sort_order, 'D')) emit("reverse(tmp_handle)");
   if (multiple) emit("MULT1 = 1");
   if (!heading_pages.empty()) emit("group_headings = 0");
-  emit({"data_selected = 0", "while select(tmp_handle) # 0", "data_selected = 1"});
+  emit("data_selected = 0");
+  if (each_line())
+    emit({"while 1 # 0", "selDMA = select(tmp_handle)", "if selDMA = 0 break"});
+  else
+    emit("while select(tmp_handle) # 0");
+  emit("data_selected = 1");
   if (numbered && multiple) emit("MULTI = max(_SUBFIELD,1)");
-  if (multiple && !exports) emit(numbered ? "MULT1 = max(_SUBFIELD,1)" : "MULT1 = 1");
+  if (multiple && (!exports || each_line())) emit(numbered ? "MULT1 = max(_SUBFIELD,1)" : "MULT1 = 1");
   if (!heading_pages.empty()) emit("if group_headings = 0 call print_gheadings: group_headings = 1");
   if (changes_asked) emit("hold_changed(-1)");
 }
@@ -391,9 +432,12 @@ void generator::select_directly() {
   emit("restart(sel_handle)");
   if (d.begins(sort_order, 'D')) emit("reverse(sel_handle)");
   if (!heading_pages.empty()) emit("group_headings = 0");
-  emit("while select(sel_handle) # 0");
+  if (repeats)
+    emit({"while 1 # 0", "selDMA = select(sel_handle)", "if selDMA = 0 break",
+          "if first_time(\"\",selDMA) = 0 continue", "_SUBFIELD = 1"});
+  else
+    emit("while select(sel_handle) # 0");
   write_freeform_section(11);
-  if (has_subfield) emit("if _SUBFIELD > 1 continue");
   if (changes_asked) emit({"hold_changed(-1)", "reject_data = -1"});
   if (multiple && goes_by_account()) emit("_SUBFIELD = (_SUBFIELD + 1) / 2");
   if (multiple && !exports) emit("MULT1 = 1");
@@ -476,6 +520,8 @@ void generator::make_code1() {
   for (int n = 1; n <= d.lines(head_translation); ++n)
     head_values += 1 + static_cast<int>(std::ranges::count(d.text(head_translation, n), ','));
   sorts = !d.is_empty(sort_translation) || !d.text(from_data).empty() || !d.text(to_data).empty();
+  sorts &= !file.empty();
+  plan_lines();
   if (exports) {
     emit({"pagelength(66)", "bodylength(66)", export_type == 'F' ? "pagewidth(1000)" : "pagewidth(4000)"});
   } else {

@@ -68,9 +68,12 @@ void generator::write_values(bool only_lines) {
     const bool counts = n <= static_cast<int>(variables.size()) && !variables[n - 1].empty() &&
                         (!only_lines || holds_lines(d.text(translation, n)));
     if (!counts || !is_program_name(name)) continue;
-    emit(name + " = " + name + " + " + variables[n - 1]);
-    if (std::ranges::count(grand_totals, name))
-      emit(grand_total(name) + " = " + grand_total(name) + " + " + variables[n - 1]);
+    const auto add_to = [&](const std::string& sum) {
+      const std::string once = "if first_time(" + quoted(sum + "." + number(n)) + ",selDMA) = 1 ";
+      emit((counts_once(n) ? once : "") + sum + " = " + sum + " + " + variables[n - 1]);
+    };
+    add_to(name);
+    if (std::ranges::count(grand_totals, name)) add_to(grand_total(name));
   }
   for (const std::string& statement : old_values) emit(multiple ? rewrite_multi_refs(statement) : statement);
 }
@@ -195,7 +198,7 @@ void generator::export_record() {
   const bool fixed = export_type == 'F', quotes = export_type == 'Q';
   std::string texts = "string exp1_str[250],";
   for (std::size_t n = 0; n < items.size() && fixed; ++n)
-    if (holds_lines(d.text(translation, items[n].item)))
+    if (holds_lines(d.text(translation, items[n].item)) && !each_line())
       texts += collector('F', n + 1) + "[" + number(items[n].width) + "],";
   emit(texts + (fixed ? "" : "exp2_str[1000],") + "exp3_str[250]");
 
@@ -228,7 +231,7 @@ void generator::export_record() {
       emit("exp1_str = ltrim(rtrim(exp1_str))");
     };
     const std::string kind = quotes ? "\"Q\"" : "\"\"";
-    if (!holds_lines(value)) {
+    if (!holds_lines(value) || each_line()) {
       take();
       emit("??" + place + "export_text(exp1_str," + kind + ");");
       continue;

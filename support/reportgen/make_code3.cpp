@@ -223,7 +223,7 @@ void generator::write_page(int p) {
   else if (prints && controls & page_control::page_after)
     emit("formfeed(1)");
   for (const std::string& name : total_names())
-    if (controls & page_control::resets_all || names_variable(printed, name)) emit(name + " = 0");
+    if (controls & page_control::resets_all || names_variable(printed, name)) reset_total(name);
   emit("return");
 }
 

@@ -319,6 +319,22 @@ static zex_value close_select(zex_program& p, const node& n) {
   return 0;
 }
 
+// What counts a record only once asks this: 1 when the record is met under this name for the first time.
+// Without a record the name begins anew.
+static zex_value first_time(zex_program& p, const node& n) {
+  constexpr std::size_t most_records = 1 << 24;
+  constexpr int company_at = 56;  // no address is as long
+  const std::string name = text_of(p, n.parts[0]);
+  if (n.parts.size() == 1) {
+    p.met.erase(name);
+    return 0;
+  }
+  auto& met = p.met[name];
+  if (met.size() >= most_records) halt(p, "there are too many records to tell apart");
+  const auto company = static_cast<std::uint64_t>(p.database) << company_at;
+  return met.insert(company ^ static_cast<std::uint64_t>(whole_of(p, n.parts[1]))).second;
+}
+
 // The current key ------------------------------------------------------------------------------------------
 
 static std::string_view sorted_key(const zex_program& p, const selection& s) {
@@ -384,6 +400,7 @@ const std::vector<own_function> record_functions = {
     {"REVERSE", zex_type::none, 1, 1, reverse},
     {"DMA", zex_type::doubleint, 2, 2, dma},
     {"CLOSE_SELECT", zex_type::none, 1, 1, close_select},
+    {"FIRST_TIME", zex_type::word, 1, 2, first_time},
     {"TMPIDX", zex_type::none, 2, any_number, tmpidx},
     {"GET_FILE_ID", zex_type::word, 1, 1, get_file_id},
     {"DADFIL", zex_type::word, 2, 2, table_named},

@@ -9,6 +9,8 @@
 #include "scriptcomp/scriptcomp.h"
 #include "tests/fixtures/books.h"
 #include "tests/fixtures/zex_programs.h"
+#include "tables/inventory.h"
+#include "tables/ko.h"
 #include "textops/textops.h"
 
 using namespace report_field;
@@ -275,6 +277,74 @@ TEST_F(designer, records_are_selected_and_sorted) {
   }
 }
 
+// An invoice stands in several groups then: each counts its total once, and so does the whole report.
+TEST_F(designer, sorted_by_its_lines_a_record_counts_once) {
+  report_definition d;
+  add_column(d, 1, "NUMBER OF NV", "'    '");
+  add_column(d, 10, "AMOUNT OF NV", "#,###,###^##", "LINES");
+  add_column(d, 25, "TOTAL OF NV", "#,###,###^##", "TOT");
+  d.put(sort_data, 1, "DESCRIPTION OF NV");
+  subtotal_page& of_group = d.pages.emplace_back();
+  of_group.put(break_data, 1, "CHANGED(DESCRIPTION OF NV)");
+  add_item(of_group, 1, 1, "OLD(DESCRIPTION OF NV)", "'      '");
+  subtotal_page& of_all = d.pages.emplace_back();
+  of_all.put(controls, 1, "2");
+  for (subtotal_page& page : d.pages) {
+    add_item(page, 1, 10, "LINES", "#,###,###^##");
+    add_item(page, 1, 25, "TOT", "#,###,###^##");
+  }
+  EXPECT_EQ(printed(d),
+            "T1       T2             T3\n"
+            "1001           100.00         125.50\n"
+            "1002         1,234.56       1,234.56\n"
+            "1003            -5.00          -5.00\n"
+            "1004             7.00           7.01\n"
+            "Line 1       1,336.56       1,362.07\n"
+            "1001            25.50         125.50\n"
+            "1004             0.00           7.01\n"
+            "Line 2          25.50         132.51\n"
+            "1004             0.01           7.01\n"
+            "Line 3           0.01           7.01\n"
+            "             1,362.07       1,362.07\n");
+  d.put(exports, 1, "Y"), d.put(export_type, 1, "C");
+  EXPECT_TRUE(printed(d).ends_with("1001,25.50,125.50\n1004,0.00,7.01\n1004,0.01,7.01\n")) << printed(d);
+}
+
+// Of an index with an entry for each line a range takes the lines within it. An open one takes all.
+TEST_F(designer, an_index_of_lines_gives_each_record_once) {
+  const mlDMA apple = add(inventory::table, {"APPLE"}), pear = add(inventory::table, {"PEAR"});
+  const auto put_order = [&](const char* number, const std::vector<mlDMA>& items) {
+    record_buffer* r = rcalc(db, dadfil(db, ko::table));
+    occ_put_text(r, ko::text::number, 1, number);
+    for (int n = 1; n <= static_cast<int>(items.size()); ++n) {
+      occ_put_text(r, ko::text::description, n, (number + std::to_string(n)).c_str());
+      occ_put_value(r, ko::value::item, n, items[n - 1]);
+    }
+    rcwrtd(db, r);
+  };
+  put_order("A", {0, apple, pear});
+  put_order("B", {pear, pear});
+  put_order("C", {0});
+  const auto lines = [&](const char* from, const char* to, const char* sorted = "", bool descriptions = true) {
+    report_definition d;
+    add_column(d, 1, "NUMBER OF KO", "' '");
+    if (descriptions) add_column(d, 3, "DESCRIPTION OF KO", "'  '");
+    d.put(heading, 1, ""), d.put(heading, 2, "");
+    d.put(select_index, 1, "ITEM OF KO");
+    d.put(from_data, 1, from), d.put(to_data, 1, to), d.put(sort_data, 1, sorted);
+    std::string text = printed(d);
+    std::replace(text.begin(), text.end(), '\n', '|');
+    return text;
+  };
+  const std::string only_pears = std::to_string(pear);
+  EXPECT_EQ(lines("", ""), "A A1|  A2|  A3|B B1|  B2|");
+  EXPECT_EQ(lines("", "", "NUMBER OF KO"), "A A1|  A2|  A3|B B1|  B2|");
+  EXPECT_EQ(lines(only_pears.c_str(), only_pears.c_str(), "NUMBER OF KO"), "A A3|B B1|B B2|");
+  EXPECT_EQ(lines(only_pears.c_str(), "", "DESCRIPTION OF KO"), "A A3|B B1|B B2|");
+  EXPECT_EQ(lines("\"(FIRST)\"", "\"(LAST)\"", "NUMBER OF KO"), "A A1|A A2|A A3|B B1|B B2|");
+  EXPECT_EQ(lines(only_pears.c_str(), only_pears.c_str(), "", false), "B|A|");  // as the index has them
+}
+
 TEST_F(designer, exports_keep_each_value) {
   record_buffer* r = rcredl(db, put_invoice(db, "1005", anna, date_text_to_day("05152026"), {100, 200}));
   occ_put_text2(r, nv::text::ship_via, 1, "12\" {truck}, red");
@@ -442,7 +512,7 @@ TEST_F(designer, reports_made_by_chance_add_up) {
     add_column(d, at + 14, "AMOUNT OF NV", "#,###,###^##", "ALL2");
     if (below(2)) {
       const data_entry& e = *fields[below(fields.size())];
-      if (!e.multiple) d.put(sort_data, 1, e.field + " OF NV");
+      d.put(sort_data, 1, e.field + " OF NV");
       if (below(2)) d.put(sort_order, 1, "D");
     }
     const std::int64_t least = below(50000);
