@@ -1,5 +1,5 @@
 // The columns of a statement, and what the journal has for them. All columns are added up in one reading.
-#include <unordered_map>
+#include <optional>
 #include <utility>
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
@@ -100,15 +100,7 @@ struct adder {
   std::vector<open_column> columns;
   bool without_closing;
   cash_basis cash{db};
-  std::unordered_map<mlDMA, std::vector<int>> targets = {};  // line entries by account
-
-  void find_targets() {
-    for (int n = 0; n < std::ssize(s.lines); ++n) {
-      const line_entry& e = s.lines[n];
-      if (e.account && e.centre != all_centres && (!s.several || e.company == company))
-        targets[e.account].push_back(n);
-    }
-  }
+  lines_by_account targets = lines_of_accounts(s, company);
 
   bool names_centre(const posting& p, const std::set<std::pair<int, mlDMA>>& list) const {
     if (list.empty()) return true;
@@ -117,7 +109,7 @@ struct adder {
     return false;
   }
   static bool has_centre(const posting& p, mlDMA wanted) {
-    return !wanted || std::find(p.centres, p.centres + 4, wanted) != p.centres + 4;
+    return std::find(p.centres, p.centres + 4, wanted) != p.centres + 4;
   }
 
   // Of the journal entry that has posted this; 0 where another document did.
@@ -148,17 +140,20 @@ struct adder {
     const auto found = targets.find(p.account);
     if (found == targets.end() || !cents) return;
     if (!names_centre(p, s.selected) || !names_centre(p, c.centres)) return;
-    for (const int n : found->second) {
-      const line_entry& e = s.lines[n];
-      if (!has_centre(p, e.centre)) continue;
-      if (!c.by_line.empty() && !c.by_line[e.form_line].takes(p, kinds)) continue;
+    const auto has = [&p](mlDMA centre) { return has_centre(p, centre); };
+    for_lines_with(s, found->second, has, [&](int n) {
+      if (!c.by_line.empty() && !c.by_line[s.lines[n].form_line].takes(p, kinds)) return;
       (*c.sums)[n] += c.minus ? -cents : cents;
-    }
+    });
   }
 
   void add_paid_part(open_column& c, const journal_entry& invoice, std::uint32_t kinds) {
     const std::vector<amount> part = cash.paid_part(invoice, c.first, c.last);
     for (std::size_t n = 0; n < part.size(); ++n) add_to(c, invoice.postings[n], part[n], kinds);
+  }
+
+  bool is_left_out(const journal_entry& e) const {
+    return s.options & statement_option::key_accounts && !touches_key_account(e);
   }
 
   // Invoices of other days of which something was paid in these.
@@ -169,23 +164,24 @@ struct adder {
       if (r) read_entry(r.get(), invoice);
       const bool in_days = invoice.day >= c.first && invoice.day <= c.last;
       if (!r || in_days || invoice.flags & tj::flags::voided || cash.counts_itself(invoice)) continue;
+      if (is_left_out(invoice)) continue;
       if (c.counted.insert(address).second) add_paid_part(c, invoice, kinds_of(invoice));
     }
   }
 
   void add(const journal_entry& e) {
-    if (s.options & statement_option::key_accounts && !touches_key_account(e)) return;
-    if (without_closing && is_closing(e)) return;
+    const bool left_out = is_left_out(e);
+    if ((left_out && !s.cash_basis) || (without_closing && is_closing(e))) return;
     std::uint32_t kinds = 0;
     for (open_column& c : columns) {
       if (e.day < c.first || e.day > c.last) continue;
       if (!kinds && !c.by_line.empty()) kinds = kinds_of(e);
-      if (s.cash_basis && !cash.counts_itself(e)) {
-        add_paid_part(c, e, kinds);
-        continue;
-      }
-      for (const posting& p : e.postings) add_to(c, p, p.cents, kinds);
       if (s.cash_basis) add_settled(c, e);
+      if (left_out) continue;
+      if (s.cash_basis && !cash.counts_itself(e))
+        add_paid_part(c, e, kinds);
+      else
+        for (const posting& p : e.postings) add_to(c, p, p.cents, kinds);
     }
   }
 
@@ -227,14 +223,14 @@ std::vector<filter> filters_of(const statement& s, const form_column& c) {
 
 // The accounts' own balances, less what was posted since: of a day near the end of a long journal that is
 // sooner known than the sum of all postings. Both are read as they stand at one moment, which keeps other
-// stations from filing: so only where little was posted since.
-bool take_stored_balances(adder& a, open_column& c) {
+// stations from filing: so only where little was posted since. By line entry.
+std::optional<std::vector<amount>> stored_balances(adder& a, const open_column& c) {
   constexpr int most_documents = 10'000;
   const int latest = last_day_of(a.db);
-  if (latest - c.last >= c.last - first_day_of(a.db)) return false;
+  if (latest - c.last >= c.last - first_day_of(a.db)) return {};
   std::vector<amount> sums(a.s.lines.size());
   open_column since{c.is, &sums, c.last + 1, latest, true};
-  return all_or_nothing(a.db, [&] {
+  const bool known = all_or_nothing(a.db, [&] {
     journal_progress progress{.silent = true};
     std::fill(sums.begin(), sums.end(), 0);
     for (const auto& [address, lines] : a.targets) {
@@ -245,10 +241,10 @@ bool take_stored_balances(adder& a, open_column& c) {
       for (const posting& p : e.postings) a.add_to(since, p, p.cents, 0);
       return progress.read < most_documents;
     });
-    if (progress.stopped || progress.read >= most_documents) return false;
-    for (std::size_t n = 0; n < sums.size(); ++n) (*c.sums)[n] += sums[n];
-    return true;
+    return !progress.stopped && progress.read < most_documents;
   });
+  if (!known) return {};
+  return sums;
 }
 
 // Whether each account's column is simply its balance.
@@ -263,48 +259,78 @@ bool has_postings(const form_column& c) {
          c.type & (column_letter::balance | column_letter::activity);
 }
 
+adder adder_for(statement& s, int company) {
+  const std::string closing = text_in(0, 37);
+  return {s, company, s.companies[company].db, {}, closing.starts_with('Y') || closing.starts_with('X')};
+}
+
+open_column open(statement& s, const form_column& c, int first, int last) {
+  open_column opened{&c, &s.sums[c.amounts], first, last};
+  opened.by_line = filters_of(s, c);
+  if (c.centres.empty()) return opened;
+  opened.centres = centres_of(s, c.centres);
+  if (opened.centres.empty()) opened.centres.insert({0, 0});
+  return opened;
+}
+
+// What is filed between a look at the balances and the reading of the journal would stand in some columns
+// only. Where that has happened, the journal alone tells all of them, in one reading.
 bool sum_company(statement& s, int company, journal_progress& progress) {
-  const int db = s.companies[company].db;
-  adder a{s, company, db, {}, text_in(0, 37).starts_with('Y') || text_in(0, 37).starts_with('X')};
-  for (const form_column& c : s.columns) {
-    if (!has_postings(c) || !c.companies[company]) continue;
-    const bool balance = c.type & column_letter::balance;
-    open_column open{&c, &s.sums[c.amounts], balance ? 0 : c.days.first, c.days.last};
-    open.by_line = filters_of(s, c);
-    if (!c.centres.empty()) {
-      open.centres = centres_of(s, c.centres);
-      if (open.centres.empty()) open.centres.insert({0, 0});
-    }
-    a.columns.push_back(std::move(open));
-  }
-  a.find_targets();
-  std::erase_if(a.columns, [&](open_column& c) {
-    return c.is->type & column_letter::balance && is_whole(s, c, a.without_closing) &&
-           take_stored_balances(a, c);
+  adder a = adder_for(s, company);
+  for (const form_column& c : s.columns)
+    if (has_postings(c) && c.companies[company])
+      a.columns.push_back(open(s, c, c.type & column_letter::balance ? 0 : c.days.first, c.days.last));
+
+  std::vector<std::pair<open_column, std::vector<amount>>> known;
+  std::erase_if(a.columns, [&](const open_column& c) {
+    if (!(c.is->type & column_letter::balance) || !is_whole(s, c, a.without_closing)) return false;
+    const auto balances = stored_balances(a, c);
+    if (balances) known.emplace_back(c, *balances);
+    return balances.has_value();
   });
+  if (!a.read(progress)) return false;
+  const bool still_hold = a.columns.empty() || std::all_of(known.begin(), known.end(), [&a](const auto& k) {
+                            return stored_balances(a, k.first) == k.second;
+                          });
+  if (still_hold) {
+    for (const auto& [c, balances] : known)
+      for (std::size_t n = 0; n < balances.size(); ++n) (*c.sums)[n] += balances[n];
+    return true;
+  }
+  for (const auto& k : known) a.columns.push_back(k.first);
+  for (const open_column& c : a.columns)
+    for (const auto& [account, lines] : a.targets)
+      for (const int n : lines) (*c.sums)[n] = 0;
   return a.read(progress);
 }
 
 }
 
+bool add_balances(statement& s, int company, const form_column& c, int last, journal_progress& progress) {
+  adder a = adder_for(s, company);
+  a.columns.push_back(open(s, c, 0, last));
+  return a.read(progress);
+}
+
 // Sums ------------------------------------------------------------------------------------------------------
+
+lines_by_account lines_of_accounts(const statement& s, int company) {
+  lines_by_account found;
+  for (int n = 0; n < std::ssize(s.lines); ++n)
+    if (const line_entry& e = s.lines[n]; e.account && (!s.several || e.company == company))
+      found[e.account].push_back(n);
+  return found;
+}
 
 // A total stands behind its parts, so one pass carries amounts up whole chains. The centres of an account are
 // in its own line already.
 static void add_up_totals(statement& s) {
-  for (std::vector<amount>& sums : s.sums) {
-    amount by_centre = 0;
+  for (std::vector<amount>& sums : s.sums)
     for (std::size_t n = 0; n < s.lines.size(); ++n) {
       const line_entry& e = s.lines[n];
-      if (e.centre && e.centre != all_centres) {
-        by_centre += sums[n];
-        continue;
-      }
-      if (e.centre && e.account) sums[n] = by_centre;
-      by_centre = 0;
-      if (e.total) sums[e.total] += sums[n];
+      const bool one_centre = e.centre && e.centre != all_centres;
+      if (e.total && !one_centre) sums[e.total] += sums[n];
     }
-  }
 }
 
 // A line with the letters 4 and W shows what each centre has in all its accounts, and no single account.

@@ -1,6 +1,7 @@
 // On the cash basis an invoice counts as far as it was paid. Its receivable or payable line becomes what the
 // payments have taken off it, the cash that was paid at once stands as it is, and all other lines share what
-// that comes to. So each invoice still adds up to 0, and what nobody owes any longer leaves no balance.
+// that comes to. So each invoice still adds up to 0, and what nobody owes any longer leaves no balance. A
+// purchase that was paid from a bank account, and what a customer puts down, are cash on their own day.
 #include "journal.h"
 #include "tables/cd.h"
 #include "tables/cr.h"
@@ -28,14 +29,36 @@ amount posted_by(int db, mlDMA payment, mlDMA invoice, int first, int last) {
   const auto day = static_cast<std::uint16_t>(fixed_int(journal.get(), tj::fixed::date));
   if (!journal || fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided || day < first || day > last)
     return 0;
-  const int line = occ_locate_value(r.get(), cr::value::paid, invoice);
-  const auto posting = line ? number_in(r.get(), cr::text::line_posting, line) : 0;
-  return posting > 0 ? number_in(journal.get(), tj::text::amount, static_cast<int>(posting)) : 0;
+  amount sum = 0;  // several lines may pay the same invoice
+  for (int line = occ_count_values(r.get(), cr::value::paid); line > 0; --line) {
+    if (occ_value(r.get(), cr::value::paid, line) != invoice) continue;
+    const auto posting = static_cast<int>(number_in(r.get(), cr::text::line_posting, line));
+    if (posting > 0) sum += number_in(journal.get(), tj::text::amount, posting);
+  }
+  return sum;
+}
+
+bool is_payable(int db, mlDMA account) {
+  return fixed_int(record_ptr(rcred(db, account)).get(), gl::fixed::flags) & gl::flags::payable;
+}
+
+// What cards have paid of a sale is moved on from the drawer, by its last two lines: that is cash as well.
+bool moves_cards(const journal_entry& e, int cash) {
+  const int last = static_cast<int>(e.postings.size()) - 1;
+  return cash >= 0 && last - 1 > cash && e.postings[last].account == e.postings[cash].account &&
+         e.postings[last].cents == -e.postings[last - 1].cents;
 }
 
 }
 
-bool cash_basis::counts_itself(const journal_entry& e) const { return !is_invoice(e); }
+bool cash_basis::counts_itself(const journal_entry& e) const {
+  if (!is_invoice(e)) return true;
+  const record_ptr invoice(rcred(db, e.document));
+  if (occ_value(invoice.get(), nv::value::journal, 1) != e.address) return true;
+  if (e.kind == tj::kind::sales_invoice) return false;
+  const std::int64_t owed = number_in(invoice.get(), vb::text::account_posting);
+  return owed > 0 && owed <= std::ssize(e.postings) && !is_payable(db, e.postings[owed - 1].account);
+}
 
 std::set<mlDMA> cash_basis::settled_by(const journal_entry& e) const {
   std::set<mlDMA> found;
@@ -68,9 +91,11 @@ std::vector<amount> cash_basis::paid_part(const journal_entry& e, int first, int
     for (int n = occ_count_values(invoice.get(), payments); n > 0; --n)
       part[owed] -= posted_by(db, occ_value(invoice.get(), payments, n), e.document, first, last);
   if (cash >= 0 && in_days) part[cash] = e.postings[cash].cents;
+  const int shared_lines = static_cast<int>(part.size()) - 2 * moves_cards(e, cash);
+  for (int n = shared_lines; in_days && n < std::ssize(part); ++n) part[n] = e.postings[n].cents;
   const amount paid = (owed < 0 ? 0 : part[owed]) + (cash < 0 ? 0 : part[cash]);
   amount before = 0, shared = 0;
-  for (int n = 0; n < std::ssize(part); ++n) {
+  for (int n = 0; n < shared_lines; ++n) {
     if (n == owed || n == cash) continue;
     before += e.postings[n].cents;
     const amount now = rounded_product(before, paid, total);

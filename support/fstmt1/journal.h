@@ -1,5 +1,6 @@
 // The journal, as statements read it.
 #pragma once
+#include <unordered_map>
 #include "inside.h"
 
 struct posting {
@@ -37,3 +38,22 @@ struct cash_basis {
   std::set<mlDMA> settled_by(const journal_entry&) const;  // their journal records
   std::vector<amount> paid_part(const journal_entry& invoice, int first, int last) const;
 };
+
+// Line entries by account.
+using lines_by_account = std::unordered_map<mlDMA, std::vector<int>>;
+lines_by_account lines_of_accounts(const statement&, int company);
+
+// Gives those lines of an account in which something counts that `names` centres: the whole account's, those
+// of the centres, and the sum behind these, which has it once however many of them are named.
+void for_lines_with(const statement& s, const std::vector<int>& lines, const auto& names, const auto& give) {
+  bool is_named = false;
+  for (const int n : lines) {
+    const mlDMA centre = s.lines[n].centre;
+    const bool is_sum = centre == all_centres, counts = is_sum ? is_named : !centre || names(centre);
+    is_named = centre && !is_sum && (is_named || counts);
+    if (counts) give(n);
+  }
+}
+
+// Adds what a column's accounts had on this day.
+bool add_balances(statement&, int company, const form_column&, int last, journal_progress&);

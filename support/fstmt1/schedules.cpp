@@ -60,27 +60,12 @@ struct schedule_reader {
       if (!schedule || text_compare_nocase(own_name.c_str(), name.c_str())) continue;
       if (!begins) begins = from;
       const amount cents = planned(schedule.get());
-      for (const int line : targets) {
-        const line_entry& e = s.lines[line];
-        if (!e.centre || is_listed({{company, e.centre}}, centre)) s.sums[column.amounts][line] += cents;
-      }
+      const auto is_for = [&](mlDMA one) { return is_listed({{company, one}}, centre); };
+      for_lines_with(s, targets, is_for, [&](int line) { s.sums[column.amounts][line] += cents; });
     }
   }
 };
 
-}
-
-// The plan of a balance goes on from what the accounts had when it began.
-static bool add_balances_before(statement& s, const schedule_reader& r, const auto& targets,
-                                journal_progress& progress) {
-  if (!(r.column.type & column_letter::balance) || !r.begins) return true;
-  return read_days(r.db, 0, r.begins, progress, [&](const journal_entry& e) {
-    for (const posting& p : e.postings)
-      if (const auto found = targets.find(p.account); found != targets.end())
-        for (const int line : found->second)
-          if (!s.lines[line].centre) s.sums[r.column.amounts][line] += p.cents;
-    return true;
-  });
 }
 
 bool add_schedules(statement& s, journal_progress& progress) {
@@ -88,19 +73,18 @@ bool add_schedules(statement& s, journal_progress& progress) {
     if (c.amounts < 0 || !(c.type & column_letter::schedule)) continue;
     for (int company = 1; company < std::ssize(s.companies); ++company) {
       if (!c.companies[company]) continue;
-      std::map<mlDMA, std::vector<int>> targets;
-      for (int n = 0; n < std::ssize(s.lines); ++n)
-        if (const line_entry& e = s.lines[n];
-            e.account && e.centre != all_centres && (!s.several || e.company == company))
-          targets[e.account].push_back(n);
+      const lines_by_account targets = lines_of_accounts(s, company);
       schedule_reader r{s, c, company, s.companies[company].db, s.text(form_text::schedule, 1)};
       if (!c.centres.empty()) r.centres = centres_of(s, c.centres);
       for (const account_entry& a : s.accounts) {
-        if (a.company != company || !targets.count(a.address)) continue;
+        const auto lines = targets.find(a.address);
+        if (a.company != company || lines == targets.end()) continue;
         if (!progress.goes_on()) return false;
-        r.add(a, targets[a.address]);
+        r.add(a, lines->second);
       }
-      if (!add_balances_before(s, r, targets, progress)) return false;
+      // The plan of a balance goes on from what the accounts had when it began.
+      const bool goes_on = c.type & column_letter::balance && r.begins;
+      if (goes_on && !add_balances(s, company, c, r.begins, progress)) return false;
     }
   }
   return true;

@@ -9,6 +9,7 @@
 #include "tables/statement_form.h"
 #include "tables/tj.h"
 #include "tables/users.h"
+#include "tables/vb.h"
 #include "tests/fixtures/books.h"
 
 #include <cmath>
@@ -287,34 +288,57 @@ TEST_F(statements, show_what_their_form_asks_for) {
         << c.lines[0];
   EXPECT_EQ(words(rows_of(make_form("I", {"6*|Wages|2"}, {"Name|1", "Sum|U"}), day("12312026"), "20")),
             "Wages 7000\n");
+
+  // Each of the centers has it, and all of them together have it once.
+  post(day("02012025"), {{900, accounts["6010"], {centres[".10"], centres[".20"]}}, {-900, accounts["1020"]}});
+  EXPECT_EQ(words(rows_of(make_form("I", {"6*|Wages|2||*"}, {"Name|1", "Sum|U"}), day("12312025"))),
+            ".10 900\n.20 900\nWages 900\n");
 }
 
 TEST_F(statements, count_invoices_on_the_cash_basis_as_far_as_they_were_paid) {
-  const auto sold = post(day("01102026"),
-                         {{107000, accounts["1100"]}, {-100000, accounts["4010"]}, {-7000, accounts["2010"]}},
-                         tj::kind::sales_invoice);
-  const mlDMA invoice = add(nv::table, {"1001"});
-  const mlDMA paid =
-      post(day("02202026"), {{26750, accounts["1010"]}, {-26750, accounts["1100"]}}, tj::kind::receipt);
-  const mlDMA receipt = add(cr::table, {"1"});
-  edit(invoice, [&](record_buffer* r) {
-    occ_put_value(r, nv::value::journal, 1, sold);
-    occ_put_value(r, nv::value::receipts, 1, receipt);
-    occ_put_text2(r, nv::text::account_posting, 1, "1");
-  });
+  const auto file = [&](const char* table, int kind, const char* on, const std::vector<posting_line>& lines,
+                        const std::map<int, const char*>& postings) {
+    const mlDMA document = add(table, {"1"}), journal = post(day(on), lines, kind);
+    edit(journal, [&](record_buffer* r) { occ_put_value(r, tj::value::document, 1, document); });
+    edit(document, [&](record_buffer* r) {
+      occ_put_value(r, nv::value::journal, 1, journal);
+      for (const auto& [field, line] : postings) occ_put_text2(r, field, 1, line);
+    });
+    return document;
+  };
+  const mlDMA invoice =
+      file(nv::table, tj::kind::sales_invoice, "01102026",
+           {{107000, accounts["1100"]}, {-100000, accounts["4010"]}, {-7000, accounts["2010"]}},
+           {{nv::text::account_posting, "1"}});
+  const mlDMA receipt =  // with two lines for this invoice
+      file(cr::table, tj::kind::receipt, "02202026",
+           {{26750, accounts["1010"]}, {-20000, accounts["1100"]}, {-6750, accounts["1100"]}}, {});
+  edit(invoice, [&](record_buffer* r) { occ_put_value(r, nv::value::receipts, 1, receipt); });
   edit(receipt, [&](record_buffer* r) {
-    occ_put_value(r, cr::value::journal, 1, paid);
-    occ_put_value(r, cr::value::paid, 1, invoice);
-    occ_put_text2(r, cr::text::line_posting, 1, "2");
+    for (int line = 1; line <= 2; ++line) {
+      occ_put_value(r, cr::value::paid, line, invoice);
+      occ_put_text2(r, cr::text::line_posting, line, line == 1 ? "2" : "3");
+    }
   });
-  edit(sold, [&](record_buffer* r) { occ_put_value(r, tj::value::document, 1, invoice); });
-  edit(paid, [&](record_buffer* r) { occ_put_value(r, tj::value::document, 1, receipt); });
   const mlDMA form = make_form("I,%", {"*|All"}, {"Name|1", "Month|U|M", "Year|U|Y", "Balance|V|Y"});
   EXPECT_EQ(words(rows_of(form, day("01312026"))), "");
   EXPECT_EQ(words(rows_of(form, day("02282026"))),
             "1010 26750 26750 26750\n2010 -1750 -1750 -1750\n4010 -25000 -25000 -25000\n");
   EXPECT_EQ(words(rows_of(form, day("03312026"))),
             "1010 0 26750 26750\n2010 0 -1750 -1750\n4010 0 -25000 -25000\n");
+
+  const mlDMA month = make_form("I,%", {"*|All"}, {"Name|1", "Month|U|M"});
+  file(vb::table, tj::kind::purchase_invoice, "04052026",  // paid from the bank at once
+       {{8000, accounts["6010"]}, {-8000, accounts["1020"]}}, {{vb::text::account_posting, "2"}});
+  EXPECT_EQ(words(rows_of(month, day("04302026"))), "1020 -8000\n6010 8000\n");
+  file(nv::table, tj::kind::sales_invoice, "05052026",  // half is owed, half was paid by card
+       {{-10000, accounts["4010"]},
+        {5000, accounts["1100"]},
+        {5000, accounts["1010"]},
+        {5000, accounts["1510"]},
+        {-5000, accounts["1010"]}},
+       {{nv::text::account_posting, "2"}, {nv::text::cash_posting, "3"}});
+  EXPECT_EQ(words(rows_of(month, day("05312026"))), "1510 5000\n4010 -5000\n");
 }
 
 TEST_F(statements, take_of_a_budget_what_lies_in_their_days) {
