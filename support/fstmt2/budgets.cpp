@@ -106,9 +106,19 @@ void add_up() {
   put_number_in(0, pmtlbl("TOTAL"), 1, sum);
 }
 
+// Whose periods the screen has, while the user may have typed another name or account already. It stays
+// behind the text of "@", where nothing shows it.
+namespace shown {
+constexpr int name = 2, account = 3, schedule = 1;
+}
+
 void show(const budget& b) {
   put_periods(0, stored(b), pmtlbl("FROM"), pmtlbl("TO"), pmtlbl("LESS"), pmtlbl("AMOUNT"));
-  occ_put_text2(0, pmtlbl("@"), 1, b.schedule ? "Change:" : "Add:");
+  const int head = pmtlbl("@");
+  occ_put_text2(0, head, 1, b.schedule ? "Change:" : "Add:");
+  occ_put_text2(0, head, shown::name, text_in(0, pmtlbl("NAME")).c_str());
+  occ_put_text2(0, head, shown::account, text_in(0, pmtlbl("ACCOUNT")).c_str());
+  occ_put_value(0, head, shown::schedule, b.schedule);
   add_up();
   current_pws()->lower(flag::changed);
 }
@@ -116,7 +126,8 @@ void show(const budget& b) {
 bool is_planned(const period& p) { return !p.planned.empty() || !p.less.empty(); }
 
 bool is_changed() {
-  std::vector<period> now = periods_on_screen(), before = stored(on_screen());
+  const mlDMA schedule = occ_value(0, pmtlbl("@"), shown::schedule);
+  std::vector<period> now = periods_on_screen(), before = stored({.schedule = schedule});
   std::erase_if(now, [](const period& p) { return !is_planned(p); });
   std::erase_if(before, [](const period& p) { return !is_planned(p); });
   return now != before;
@@ -205,13 +216,22 @@ int begin_budget() {
   return 0;
 }
 
+// What was typed for the former account isn't lost when the user goes on to the next without filing it.
+static bool leaves_former() {
+  const int head = pmtlbl("@");
+  if (!is_changed() || ask_yes_no(message::caution, "Abandon your changes") == 1) return true;
+  occ_put_text2(0, pmtlbl("NAME"), 1, text_in(0, head, shown::name).c_str());
+  occ_put_text2(0, pmtlbl("ACCOUNT"), 1, text_in(0, head, shown::account).c_str());
+  return false;
+}
+
 // Name and account together tell which one it is.
 int find_budget() {
   PWS* const task = current_pws();
   if (task->reqevent == field_event::esc) return 0;
   if (task->curprompt == pmtlbl("ACCOUNT") && (*task->edit_text || task->input.exit_key == '*'))
     getgl(look_up::empty_ok | look_up::no_box, nullptr);
-  if (const budget b = on_screen(); b.account.account && !b.name.empty()) show(b);
+  if (const budget b = on_screen(); b.account.account && !b.name.empty() && leaves_former()) show(b);
   return 0;
 }
 

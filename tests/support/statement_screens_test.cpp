@@ -106,7 +106,18 @@ expect ACCOUNT empty
 enter 6300.10
 expect AMOUNT:12 = 250
 expect TOTAL = 350
+go AMOUNT:2
+enter 120 | 130
+expect at AMOUNT:4
+go ACCOUNT
+enter 6310
+message Abandon your changes
+answer N
+expect ACCOUNT = 6300.10
+expect AMOUNT:3 = 130
 press F9
+message Abandon your changes
+answer Y
 )"),
             "");
   EXPECT_EQ(company.check(), "");
