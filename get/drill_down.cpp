@@ -92,6 +92,16 @@ mlDMA by_partners_number(table_slot table, int index, const std::string& text) {
 }
 
 // A field of checks may hold a receipt, and one of receipts a check.
+const char* entry_screen(const record_ptr& r) {
+  const std::int64_t kind = fixed_int(r.get(), jn::fixed::flags);
+  return kind & jn::flags::inventory_change ? "IC" : kind & jn::flags::for_job ? "INVJOB" : "JN";
+}
+
+target entry_target(const std::string& text, mlDMA value) {
+  const target found = by_text("JN", T_JN, text, value);
+  return {entry_screen(read_any(found.record)), found.record};
+}
+
 target payment_target(bool disbursement, const std::string& text, mlDMA value) {
   const record_ptr r = read_any(value);
   const bool paid_out = disbursement != (r && !is_in(r, disbursement ? T_CD : T_CR));
@@ -135,7 +145,7 @@ target target_of(PWS* task, int kind) {
     case drill::disbursement:
     case drill::receipt: return payment_target(kind == drill::disbursement, text, value);
     case drill::paycheck: return by_text("PY", T_PY, text, known);
-    case drill::journal: return by_text("JN", T_JN, text, value);
+    case drill::journal: return entry_target(text, value);
     default: return document_target(kind, value);
   }
 }
@@ -175,11 +185,6 @@ target named_target(const PWS* task) {
 }
 
 // Fields of any kind ----------------------------------------------------------------------------------------
-
-const char* entry_screen(const record_ptr& r) {
-  const std::int64_t kind = fixed_int(r.get(), jn::fixed::flags);
-  return kind & jn::flags::inventory_change ? "IC" : kind & jn::flags::for_job ? "INVJOB" : "JN";
-}
 
 // `asked` is the argument text.
 const char* screen_of(const record_ptr& r, const std::string& asked) {
@@ -227,9 +232,7 @@ target typed_target(std::string text, const std::string& screen) {
     if (named->table == T_ITEM) text.erase(0, dot + 1);
   }
   const mlDMA found = find_exact(named->table, by_number, text);
-  const bool changes_stock = named->table == T_JN &&
-                             fixed_int(read_any(found).get(), jn::fixed::flags) & jn::flags::inventory_change;
-  return {changes_stock ? "IC" : screen, found};
+  return {named->table == T_JN && found ? entry_screen(read_any(found)) : screen, found};
 }
 
 // Opening ---------------------------------------------------------------------------------------------------

@@ -96,7 +96,11 @@ void choose_for_entry(destination& to, const record_ptr& entry) {
   if (found) to.record = head_of(shown)->address;
   if (found || is_sheet)
     to.screen = list_shares_item(occ_text(shown, kinds_of_sheet, 1), "0,B") ? "BLEND" : "PROCESS";
-  if (fixed_int(shown, jn::fixed::flags) & jn::flags::inventory_change) to.screen = "IC";
+  const std::int64_t kind = fixed_int(shown, jn::fixed::flags);
+  if (kind & jn::flags::inventory_change)
+    to.screen = "IC";
+  else if (kind & jn::flags::for_job)
+    to.screen = "INVJOB";
 }
 
 void choose_for_contract(destination& to, const record_ptr& r) {

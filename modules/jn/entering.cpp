@@ -8,6 +8,7 @@
 namespace {
 
 constexpr int job_part = composite_account::parts - 1;
+constexpr char types_values[] = "QXM";  // a firm that has its own
 
 bool is_for_jobs(const jn_block& b) { return b.screen->mode == entry_kind::for_jobs; }
 
@@ -63,7 +64,7 @@ void put_account_of_job(field f, const record_buffer* item, int place, int line)
 
 void value_goods(const jn_block& b, int line) {
   const record_ptr item = get::read(T_ITEM, b.at.item.link(line));
-  if (!item) return;
+  if (!item || is_firm(types_values)) return;
   if (!quantity_of(b.at, line))
     (is_for_jobs(b) ? b.at.quantity_out : b.at.quantity_in).put_quantity(quantity_one, line);
   const amount quantity = quantity_of(b.at, line);
@@ -158,7 +159,7 @@ bool take_figure(const jn_block& b, field typed, int line) {
 // Enter goes from an amount to the description, and from there to the next account.
 void go_on_behind_amount(const jn_block& b, field from, int line) {
   const entry_fields& at = b.at;
-  if (b.screen->mode != entry_kind::general || from.empty(line)) return;
+  if (b.screen->mode != entry_kind::general || from.empty(line) || is_firm(types_values)) return;
   if (from == at.description || !at.description.empty(line))
     at.account.go(line + 1);
   else if (from == at.debit || from == at.credit)
@@ -199,6 +200,7 @@ int account_field() {
   if (refuses_line(b, line)) return 0;
   if (a.account && !a.centres[0]) a.centres[0] = b.at.centre.link();
   f.put_account(a, line);
+  if (line == b.kind->lines.most) show_alert(say::refusal, "This is the last line allowed");
   return 0;
 }
 

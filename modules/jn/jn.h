@@ -20,16 +20,23 @@ struct entry_fields {
   field updates_cost;  // "Y": what comes in sets its item's cost
   field account, debit, credit, description, quantity_in, quantity_out, item, price;  // lines
   field to_bill, billed, job_cost, job_sales;                                         // what a job is charged
-  field total_debit, total_credit;
+  field total_debit, total_credit, import_file;
 };
 
 namespace entry_kind {  // document_screen::mode
 constexpr int general = 0, stock_change = 1, for_jobs = 2;
 }
 
+struct import_file {
+  bool running;
+  int handle, line;  // the number of the one in `next`, which isn't on the screen yet
+  char next[5000];
+};
+
 struct jn_block : document_block {
   entry_fields at;
   refusal account_refused, item_refused;
+  import_file importing;
 };
 inline jn_block& entry_of(document_block& b) { return static_cast<jn_block&>(b); }
 inline const jn_block& entry_of(const document_block& b) { return static_cast<const jn_block&>(b); }
@@ -65,6 +72,14 @@ std::vector<std::string> entry_row(const document_block&, record_buffer*);
 int compare_entry(document_block&, int prompt, record_buffer*);
 
 void calculate_totals(document_block&);
+
+// Import (importing.cpp) ------------------------------------------------------------------------------------
+
+void show_import_field(const jn_block&);  // where the firm has one
+void go_on_importing(jn_block&);          // with the next entry of the file, on a blank screen
+void ask_about_import(jn_block&);         // whether to go on
+void stop_import(import_file&);
+int import_filename();
 
 // Exports (entering.cpp)
 int name_field();

@@ -37,6 +37,7 @@ constexpr known_label<at> labels[] = {
 
     {"TD",  &at::total_debit,     optional},
     {"TC",  &at::total_credit},
+    {"IMP", &at::import_file,     optional},
 };
 constexpr auto all_labels = labels_of(labels);
 
@@ -91,7 +92,10 @@ constexpr document_column columns[] = {
 };
 // clang-format on
 
-void started(document_block& b) { find_fields(entry_of(b).at, labels); }
+void started(document_block& b) {
+  find_fields(entry_of(b).at, labels);
+  show_import_field(entry_of(b));
+}
 
 // The profit center that was chosen last, on any screen of this station.
 std::atomic<mlDMA> usual_centre{0};
@@ -166,7 +170,7 @@ constexpr document entry_document{
     .totals = calculate_totals,
     .copied = let_number_be_typed,
     .may_undo = nullptr,
-    .closing = nullptr,
+    .closing = [](document_block& b) { stop_import(entry_of(b).importing); },
     .shown = nullptr,
     .linked = jobs_of,
     .refuses_used_number = refuses_used_number,
@@ -180,6 +184,19 @@ template <auto function, auto... arguments>
 int on_block() {
   if (jn_block& b = entry(); b.screen) function(b, arguments...);
   return 0;
+}
+
+// An import goes on where a new entry begins.
+template <auto function>
+int then_import() {
+  on_block<function>();
+  if (jn_block& b = entry(); b.screen) go_on_importing(b);
+  return 0;
+}
+
+void clear(jn_block& b) {
+  ask_about_import(b);
+  clear_document(b);
 }
 
 int ini() { return open_document(entry(), entry_document); }
@@ -203,23 +220,24 @@ constexpr module_export exports[] = {
     {3,  "previous", on_block<browse_documents, browse::previous>},
     {4,  "group", on_block<browse_documents, browse::list>},
     {5,  "setkey", on_block<set_key>},
-    {6,  "clear", on_block<clear_document>},
+    {6,  "clear", then_import<clear>},
     {7,  "view", view},
-    {8,  "delet", on_block<void_or_delete>},
+    {8,  "delet", then_import<void_or_delete>},
     {9,  "quit", quit},
-    {10, "file", on_block<file_document>},
+    {10, "file", then_import<file_document>},
     {11, "number", on_block<number_field>},
     {12, "jn_name", name_field},
     {13, "account", account_field},
     {14, "amount", amount_field},
     {15, "inventory", item_field},
     {16, "date", date_field},
-    {17, "savefile", on_block<save_key>},
+    {17, "savefile", then_import<save_key>},
     {18, "flag", flag_field},
     {19, "did_it_change", on_block<document_edited>},
     {20, "say_void", on_block<repaint_void_stamp>},
     {21, "superedit_tj", on_block<show_journal>},
     {22, "jn_mmd", on_block<hand_over_next>},
+    {23, "ImportFilename", import_filename},
     {24, "update_no", on_block<refresh_number>},
     {25, "total", on_block<calculate_totals>},
 };

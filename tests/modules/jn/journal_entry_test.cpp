@@ -11,6 +11,9 @@ namespace {
 using namespace std::string_literals;
 
 const std::string bill = "open JN\nenter 6100 | 82.15 | Electricity | 2010\npress Enter x2\n";
+const std::string two_entries =
+    "WATER\t03/15/26\t6100\t40.10\tWater\nwater\t031526\t2010\t-40.10\tWater\n"
+    "KEYSTONE\t03162026\t6210.10\t-5\tRefund\nKEYSTONE\t03162026\t1020\t5.00\tRefund\n";
 const std::string newest = "press F2\nexpect @ = Select:\n";
 
 struct journal_entry : invoice {
@@ -19,6 +22,14 @@ struct journal_entry : invoice {
     count_from_now();
   }
   amount worth(const char* item) const { return stock_value(read(T_ITEM, item).get()); }
+  mlDMA add_job(const char* number) const {
+    record_ptr job(rcalc(db, get_global_record()->tables[T_JOB][db].number));
+    occ_put_text(job.get(), job::text::number, 0, number);
+    return rcwrtd(db, job);
+  }
+  void write(const char* file, const std::string& lines) const {
+    std::ofstream(company.folder / file) << lines;
+  }
   int journal_records() const { return static_cast<int>(all(T_TJ).size()); }
 };
 
@@ -31,9 +42,10 @@ TEST_F(journal_entry, is_filed_changed_voided_and_taken_back_by_a_reversing_date
   ASSERT_EQ(company.play(bill + "go RE\nenter " + next_week + "\n" + filed), "");
   EXPECT_EQ(accounts(), figures{});  // the bill, and its reversal
   EXPECT_EQ(journal_records(), before + 2);
-  ASSERT_EQ(company.play("open JN\n" + newest + "expect DS:2 = Electricity\nexpect CR:2 = 82.15\ngo RE\n"
-                                                "press Delete x10\ngo DR:1\nenter 90.00\n"
-                                                "expect CR:2 = 90.00\n" +
+  ASSERT_EQ(company.play("open JN\n" + newest +
+                         "expect DS:2 = Electricity\nexpect CR:2 = 82.15\ngo RE\n"
+                         "press Delete x10\ngo DR:1\nenter 90.00\n"
+                         "expect CR:2 = 90.00\n" +
                          filed),
             "");
   EXPECT_EQ(accounts(), (figures{{"6100", 90'00}, {"2010", -90'00}}));
@@ -77,4 +89,116 @@ TEST_F(journal_entry, moves_stock_that_is_worth_what_it_posts) {
   EXPECT_EQ(worth("HOSE"), first);
   EXPECT_EQ(stock(), figures{});
   EXPECT_EQ(accounts(), figures{});
+}
+
+TEST_F(journal_entry, of_balances_posts_what_the_accounts_lack) {
+  // 400.00 should be there. The account for balance offsets takes the difference.
+  const std::string counted = "open JN\nenter 1010 | 387.50 | Counted\ngo BB\ngo AC:2\nenter 3020\ngo CR:2\n";
+  ASSERT_EQ(company.play(counted + "expect CR:2 = 387.50\n" + filed), "");
+  EXPECT_EQ(accounts(), (figures{{"1010", -12'50}, {"3020", 12'50}}));
+  ASSERT_EQ(company.play("open JN\n" + newest + "expect CR:1 = 12.50\nexpect AC:3 = 3020\ngo CM\nenter X\n" +
+                         filed),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1010", -12'50}, {"3020", 12'50}}));
+}
+
+TEST_F(journal_entry, takes_stock_for_jobs_as_their_work_in_progress) {
+  const mlDMA shed = add_job("SHED"), fence = add_job("FENCE");
+  {
+    record_ptr job = lock_of(db, T_JOB, fence);
+    occ_put_value(job.get(), job::value::wip_account, 1, address_of(T_GL, "5300"));
+    rcwrtd(db, job);
+  }
+  const std::string taken =
+      "open INVJOB\nenter 2 | SHOVEL | 1230+SHED | 3 | RAKE | 1230+FENCE | 1 | GLOVES | 1230+SHED\n";
+  ASSERT_EQ(company.play(taken + "expect TC = 69.00\nexpect JAM:1 = 50.00\n" + filed), "");
+  EXPECT_EQ(accounts(), (figures{{"1230", -69'00}, {"1250", 33'00}, {"5300", 36'00}}));
+  const auto entries_of = [&](mlDMA job) {
+    return occ_count_values(read_of(db, T_JOB, job).get(), job::value::entries);
+  };
+  EXPECT_EQ(entries_of(shed), 1);
+  EXPECT_EQ(entries_of(fence), 1);
+  ASSERT_EQ(
+      company.play("open INVJOB\n" + newest + "expect AC:2 = 1230+FENCE\ngo AC:2\nenter 1230+SHED\n" + filed),
+      "");
+  EXPECT_EQ(accounts(), (figures{{"1230", -69'00}, {"1250", 69'00}}));
+  EXPECT_EQ(entries_of(fence), 0);
+  ASSERT_EQ(company.play("open INVJOB\n" + newest + undone("D") + "expect @ = Add:"), "");
+  EXPECT_EQ(entries_of(shed), 0);
+  EXPECT_EQ(stock(), figures{});
+  EXPECT_EQ(accounts(), figures{});
+}
+
+// Entries of a file come one by one; what is wrong in it is told, and can't be filed.
+TEST_F(journal_entry, is_imported_from_a_file) {
+  put_setting(db, "FIRM CODE", "KESTOVARN");
+  write("two.txt", two_entries);
+  ASSERT_EQ(
+      company.play(
+          "open JN\ngo IMP\nenter two.txt\nexpect NM = WATER\nexpect DT = 03152026\nexpect CR:2 = 40.10\n"
+          "press F10\nexpect NM = KEYSTONE\nexpect DT = 03162026\nexpect AC:1 = 6210.10\nexpect CR:1 = "
+          "5.00\n" +
+          filed),
+      "");
+  EXPECT_EQ(accounts(), (figures{{"6100", 40'10}, {"2010", -40'10}, {"6210", -5'00}, {"1020", 5'00}}));
+  const std::pair<const char*, const char*> faults[] = {
+      {"A\t031526\t6100\t1.00\nA\t031526\t1020\t-1.0x\n", "Line 2: -1.0x is no amount"},
+      {"\t031526\t6100\t1.00\n\t031526\t1999\t-1.00\n", "Line 2: G/L 1999 was not found"},
+      {"\t031526\t6100.99\t1.00\n\t031526\t1020\t-1.00\n", "Line 1: G/L 6100.99 was not found"},
+      {"\t031526\t6100\t1.00\n\t031526\t1020\t-1.01\n", "begins in line 1 is out of balance by 0.01-"},
+  };
+  count_from_now();
+  for (const auto& [lines, why] : faults) {
+    write("bad.txt", lines);
+    EXPECT_EQ(company.play("open JN\ngo IMP\nenter bad.txt\n" + told(why) +
+                           "press F10\nmessage \nanswer\n"
+                           "pass Abandon | Y\npress F9\nexpect menu"),
+              "");
+  }
+  put_setting(db, "FIRM CODE", "OMBRATELL");
+  write("by_account.txt",
+        "\t.10\t.20\t\t6100\t10.00\t031526\t\t\tWater\n\t.20\t.10\t\t6100\t-12.50\t031526\t\t\tBack\n"
+        "\t\t\t\t9999\t0\t031526\n\t\t\t\t1020\t2.50\t031526\t\t\tBank\n");
+  ASSERT_EQ(company.play("open JN\ngo IMP\nenter by_account\nexpect CR:1 = 2.50\nexpect DS:1 = Water\n"
+                         "expect DR:2 = 2.50\nexpect AC:3 empty\nexpect TD = 2.50\n" +
+                         filed),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"6100", -2'50}, {"1020", 2'50}}));
+}
+
+TEST_F(journal_entry, makes_a_bookkeepers_day) {
+  add_job("SHED");
+  add_job("FENCE");
+  put_setting(db, "FIRM CODE", "KESTOVARN");
+  write("bank.txt", two_entries);
+  std::ifstream script(source_folder() / "tests/scripts/sample_company/bookkeepers_day.script");
+  ASSERT_EQ(company.play({std::istreambuf_iterator(script), {}}), "");
+  EXPECT_EQ(accounts(), (figures{{"1010", -12'50},
+                                 {"1020", 5'00},
+                                 {"1050", 20'00},
+                                 {"1230", -179'00},
+                                 {"1250", 90'00},
+                                 {"2010", -441'10},
+                                 {"3020", -7'50},
+                                 {"5300", 89'00},
+                                 {"6100", 441'10},
+                                 {"6210", -5'00}}));
+  EXPECT_EQ(stock(),
+            (figures{{"SHOVEL", -3'0000}, {"HOSE", -2'0000}, {"RAKE", -5'0000}, {"GLOVES", -10'0000}}));
+}
+
+TEST_F(journal_entry, has_the_number_that_was_typed_where_the_company_wants_that) {
+  put_setting(db, "TYPE JOURNAL NUMBERS", "Y");
+  ASSERT_EQ(
+      company.play(
+          "open JN\nexpect NO empty\n" + bill.substr(8) + "press F10\n" +
+          told("Blank control number is not allowed") +
+          "go NO\nenter ACC-1\ngo FL\nenter 3\npress F10\n"
+          "expect NO empty\n" +
+          bill.substr(8) + "go NO\ntype 77\npress Tab\npress F10\nexpect NO empty\n" + bill.substr(8) +
+          "go NO\nenter ACC-1\n" + told("Abandon", "N") + "press F10\n" +
+          told("Document number has been used") +
+          "pass Abandon | Y\npress F9\nopen IC\nexpect NO = 8501\ngo NO\nenter ACC-1\nexpect AC:1 empty"),
+      "");
+  EXPECT_TRUE(fixed_int(read(T_JN, "ACC-1").get(), jn::fixed::flags) & jn::flags::closing);
 }
