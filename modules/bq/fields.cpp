@@ -16,19 +16,13 @@ void ordered_typed(const bq_block& m, int line) {
   extend_line(m, line);
 }
 
-// What costs something is ordered once at least, or each receipt would charge it anew.
-void put_usual_quantity(const bq_block& m, int line) {
-  if (!m.at.ordered.empty(line)) return;
-  for (const field column : {m.at.ordered, m.own.still_open}) column.put("1", line);
-}
-
 void price_typed(const bq_block& m, int line) {
-  if (m.at.price.number(line)) put_usual_quantity(m, line);
+  if (m.at.price.number(line)) put_usual_quantity(m, m.own.still_open, line);
   extend_line(m, line);
 }
 
 void amount_typed(const bq_block& m, int line) {
-  if (m.at.amount.number(line)) put_usual_quantity(m, line);
+  if (m.at.amount.number(line)) put_usual_quantity(m, m.own.still_open, line);
   m.at.price.put_amount(unit_cost_of(m.at.amount.number(line), ordered(m, line)), line);
 }
 
@@ -75,7 +69,7 @@ int item_field() {
   const int line = current_pws()->curline;
   const record_ptr item = look_up_purchased(m, line);
   if (!item) return 0;
-  put_usual_quantity(m, line);
+  put_usual_quantity(m, m.own.still_open, line);
   take_item(m, item, line, true);
   extend_line(m, line);
   add_up(m);

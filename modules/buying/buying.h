@@ -14,7 +14,7 @@
 
 // One that a screen lacks is 0: it reads as empty and takes nothing.
 struct purchase_fields {
-  field number, date, due_date, vendor, address, remit_to, terms, ship_via;
+  field number, date, due_date, vendor, address, remit_to, terms, ship_via, freight_terms;
   field header_account;  // credited: payable, cash or credit card
 
   // Lines. The account has its centres and job behind it, the item its serial number, lot and location.
@@ -63,6 +63,9 @@ amount cost_of_item(const record_buffer* item);  // of a purchase unit
 // Description, price and account; without `replaces` only where the line has none.
 void take_item(purchase_block&, const record_ptr& item, int line, bool replaces);
 void put_default_account(const purchase_block&, int line);  // into a line without one
+// What costs something counts once at least: orders and their receipts go by it. `second` is what is still to
+// come of an order, or what an invoice has received.
+void put_usual_quantity(const purchase_block&, field second, int line);
 void place_purchase_cursor(const purchase_block&, const record_ptr& item,
                            int line);  // to what is still to be typed
 

@@ -85,6 +85,11 @@ void put_default_account(const purchase_block& m, int line) {
   m.at.account.put_account(a, line);
 }
 
+void put_usual_quantity(const purchase_block& m, field second, int line) {
+  if (!m.at.ordered.empty(line) || !second.empty(line)) return;
+  for (const field column : {m.at.ordered, second}) column.put("1", line);
+}
+
 void place_purchase_cursor(const purchase_block& m, const record_ptr& item, int line) {
   constexpr std::uint32_t cost_required = 0x2000;  // inventory::flags
   const purchase_fields& at = m.at;

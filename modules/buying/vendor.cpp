@@ -67,6 +67,7 @@ static composite_account account_to_credit(purchase_block& m, const record_buffe
 static void take_conditions(purchase_block& m, const record_buffer* vendor) {
   take_purchase_terms(m, terms_code_of(vendor));
   if (const std::string via = text_in(vendor, ap::text::ship_via); !via.empty()) m.at.ship_via.put(via);
+  if (m.at.freight_terms.empty()) m.at.freight_terms.put(text_in(vendor, ap::text::pr));
   put_name(m.at.remit_to, occ_value(vendor, ap::value::remit_to, 1));
   if (const composite_account own = account_in(vendor, ap::value::purchase_account); own.account)
     m.line_account = own;

@@ -23,6 +23,7 @@ constexpr known_label<purchase_fields> shared[] = {
     {"ST",  &s::remit_to,           optional},
     {"DD",  &s::due_date,           optional},
     {"SV",  &s::ship_via,           optional},
+    {"PR",  &s::freight_terms,      optional},
     {"TN",  &s::header_account,     !optional, account_values},
 
     {"QO",  &s::ordered},

@@ -40,15 +40,19 @@ void price_typed(vb_block& m, int line) {
   keep_twin(m, m.at.price, line);
   clear_money(m, m.at.amount, line);
   renew_amount(m, line);
-  if (m.at.price.number(line))
+  if (m.at.price.number(line)) {
+    put_usual_quantity(m, m.own.received, line);
     put_default_account(m, line);
-  else if (moves_on())
+  } else if (moves_on())
     m.at.amount.go(line);
 }
 
 void amount_typed(vb_block& m, int line) {
   keep_twin(m, m.at.amount, line);
-  if (!m.at.amount.empty(line)) put_default_account(m, line);
+  if (!m.at.amount.empty(line)) {
+    put_usual_quantity(m, m.own.received, line);
+    put_default_account(m, line);
+  }
   renew_price(m, line);
 }
 
@@ -149,10 +153,7 @@ int item_field() {
   }
   const record_ptr item = look_up_purchased(m, line, line_quantity(m, line));
   if (!item) return 0;
-  if (m.at.ordered.empty(line) && m.own.received.empty(line)) {
-    m.at.ordered.put("1", line);
-    m.own.received.put("1", line);
-  }
+  put_usual_quantity(m, m.own.received, line);
   take_item(m, item, line, !m.own.order.link());
   renew_amount(m, line);
   const auto take_account = [&](field at, int place) {

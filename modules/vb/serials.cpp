@@ -147,7 +147,11 @@ int enter_marks(vb_block& m, int line) {
     if (placed >= wanted) return false;
     if (number.empty() || !is_free(sheet, of.item, number) || stands_on_a_line(m, of.item, number))
       return true;
-    if (placed++) copy_line(m, line++);
+    if (placed++) {
+      copy_line(m, line++);
+      clear_money(m, m.own.freight_share, line);
+      m.own.job_amount.clear(line);
+    }
     put_mark(m, sheet, of, number, line);
     return true;
   };

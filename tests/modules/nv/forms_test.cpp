@@ -207,6 +207,18 @@ TEST_F(forms, the_order_prints_with_what_is_still_to_come) {
   expect_in(pages(), {"Sales Order", "RAKE Rake 5 19.995 99.98"});
 }
 
+TEST_F(forms, purchases_print_when_they_are_filed) {
+  ASSERT_TRUE(put_setting(db, "PIM", "34"));
+  ASSERT_EQ(company.play("open BQ\nenter IRONWOOD | 10 | HOSE\npress F10\nexpect screen BQ\nexpect NM empty\n"
+                         "open VB\nenter IRONWOOD | IW-7\ngo BQ\nenter 3001\ngo FA\nenter 6.00\npress F10\n"
+                         "expect screen VB\nexpect NM empty"),
+            "");
+  expect_in(pages(), {"Purchase Order", "Order no. 3001", "Ironwood Tool Works",
+                      "HOSE Rubber hose, 75 ft 10 24.00 240.00", "Total $240.00", "#", "Purchase Invoice",
+                      "Control no. 6001", "IW-7", "PURCHASE ORDER", "3001",
+                      "HOSE Rubber hose, 75 ft 10 24.00 240.00 1230", "Freight 6.00", "Total $246.00"});
+}
+
 TEST_F(forms, the_till_prints_its_receipts) {
   ASSERT_TRUE(put_setting(db, "PIM", "8"));
   std::filesystem::create_directories(company.folder / "quorvald");
