@@ -85,3 +85,20 @@ TEST_F(purchase_order, is_open_until_its_goods_have_come) {
   EXPECT_EQ(std::pair(accounts(), stock()), std::pair(figures{}, figures{}));
   EXPECT_EQ(open_lines("3001"), (numbers{"10", "3", "1"}));
 }
+
+// Added up by hand from the script's documents: 180.82 and 100.00 for 10 hoses, 3 mowers at 290.00 with 24.82
+// of freight each, the setup with 0.72, and pallets for 40.00.
+TEST_F(purchase_order, of_a_buyers_day_ends_with_the_figures_worked_out_beforehand) {
+  const amount hoses = worth("HOSE"), mowers = worth("MOWER");
+  std::ifstream in(source_folder() / "tests/scripts/sample_company/buyers_day.script");
+  ASSERT_EQ(company.play(std::string(std::istreambuf_iterator(in), {})), "");
+  EXPECT_EQ(
+      accounts(),
+      (figures{{"1230", 280'82}, {"1240", 944'46}, {"2010", -1296'00}, {"5050", 30'72}, {"5100", 40'00}}));
+  EXPECT_EQ(stock(), (figures{{"HOSE", 10'0000}, {"MOWER", 3'0000}}));
+  EXPECT_EQ(std::pair(worth("HOSE") - hoses, worth("MOWER") - mowers),
+            std::pair(amount{280'82}, amount{944'46}));
+  EXPECT_EQ(open_lines("3001"), (numbers{"0", "0", "0"}));
+  EXPECT_TRUE(flags_of("3001") & bq::flags::closed);
+  EXPECT_EQ(listed_by("HOSE"), numbers{});
+}
