@@ -15,7 +15,7 @@
 using namespace get;
 
 bool get::filters_by_category() {
-  constexpr const char* screens[] = {"BQ", "VB", "KO", "NV", "QUOTE"};
+  constexpr const char* screens[] = {"BQ", "VB", "RECEIVER", "KO", "NV", "QUOTE"};
   return std::ranges::any_of(screens, [](const char* screen) { return is_screen(0, screen); });
 }
 
@@ -150,7 +150,7 @@ mlDMA text_search::find_direct(const std::string& text) {
   ambiguous = false;
   foreign.reset();
   const mlDMA found = search(text);
-  if (found || !foreign || is_screen(0, "VB")) return found;
+  if (found || !foreign || is_screen(0, "VB") || is_screen(0, "RECEIVER")) return found;
   const std::string kind = foreign == is::serial     ? "Serial number"
                            : foreign == is::lot      ? "Lot number"
                            : foreign == is::location ? "Location number"
