@@ -8,6 +8,7 @@
 #include "slotio/items.h"
 #include "tables/cd.h"
 #include "tables/cr.h"
+#include "tables/gl.h"
 #include "tables/nv.h"
 #include "tables/tj.h"
 #include "tables/vb.h"
@@ -56,14 +57,22 @@ struct payment_survey {
     });
   }
 
+  // What was paid with the document itself: not what an account payable has been credited with.
+  amount paid_at_once(const record_buffer* invoice, int text) const {
+    const int line = static_cast<int>(number_in(invoice, text));
+    const record_ptr journal(rcred(db, occ_value(invoice, nv::value::journal, 1)));
+    const record_ptr account(rcred(db, line ? occ_value(journal.get(), tj::value::account, line) : 0));
+    const bool owed = !account || fixed_int(account.get(), gl::fixed::flags) & gl::flags::payable;
+    return owed ? 0 : posted(invoice, text);
+  }
+
   // No fault: a clerk may have typed what was paid elsewhere.
   void compare(const char* table, const char* kind, int number, fixed_place shown, fixed_place flags,
-               int paid_at_once) {
+               int at_once, int side) {
     for_each_record(db, table, [&](const record_buffer* r) {
       if (fixed_int(r, flags) & (nv::flags::voided | memo)) return;
       const auto known = paid.find(head_of(r)->address);
-      const amount sum =
-          (known == paid.end() ? 0 : known->second) + (paid_at_once ? posted(r, paid_at_once) : 0);
+      const amount sum = (known == paid.end() ? 0 : known->second) + side * paid_at_once(r, at_once);
       if (const amount difference = fixed_int(r, shown) - sum) {
         char text[32];
         num_text_scale_down(int64_to_text(difference, text, 31), money_decimals, 31);
@@ -84,7 +93,8 @@ int check_payments(int db, const tell_fault& tell) {
   survey.add_payments(cd::table, "Check ", vb::value::checks);
   survey.add_memos();
   survey.compare(nv::table, "Invoice ", nv::text::number, nv::fixed::paid, nv::fixed::flags,
-                 nv::text::cash_posting);
-  survey.compare(vb::table, "Purchase invoice ", vb::text::number, vb::fixed::paid, vb::fixed::flags, 0);
+                 nv::text::cash_posting, 1);
+  survey.compare(vb::table, "Purchase invoice ", vb::text::number, vb::fixed::paid, vb::fixed::flags,
+                 vb::text::account_posting, -1);
   return survey.faults;
 }

@@ -86,6 +86,7 @@ void blanked(document_block& b) {
   forget_vendor(m);
   m.paid_settled = false;
   m.control_total = 0;
+  renew_due_date(m);
   m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
   m.own.freight_account.put_account(m.freight_account);
   if (const record_ptr centre = read_of(m.database, T_GL, get_global_record()->default_centre))
