@@ -1,8 +1,8 @@
 // What kind of document an order is, and what screens and other modules call.
 #include "exports.h"
 
-#include "ko.h"
 #include "key_codes.h"
+#include "ko.h"
 #include "modules/document/labels.h"
 #include "pick_list.h"
 #include "rightskit/rightskit.h"
@@ -283,12 +283,14 @@ constexpr module_export exports[] = {
 
     {40, "follow_lines", follow_lines},
     {41, "note_line_command", on_block<note_line_command>},
+    {42, "print", on_block<print_order>},
 };
 // clang-format on
 
 }
 
 extern "C" [[gnu::visibility("default")]] const module_table* module_exports() {
-  static const module_table table{"ko", exports, std::size(exports), all_labels.data(), std::size(all_labels)};
+  static const module_table table{"ko", exports, std::size(exports), all_labels.data(),
+                                  std::size(all_labels)};
   return &table;
 }

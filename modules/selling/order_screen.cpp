@@ -52,8 +52,7 @@ void follow_column(sale_block& m) {
                  {&sale_fields::description, description_typed},
                  {&sale_fields::price_code, price_code_typed},
                  {&sale_fields::price, price_typed},
-                 {&sale_fields::line_amount, amount_typed},
-                 {&sale_fields::cost, cost_typed}};
+                 {&sale_fields::line_amount, amount_typed}};
   const PWS* task = current_pws();
   const int line = task->curline;
   if (!may_change(m)) return;
@@ -95,13 +94,17 @@ void show_order(sale_block& m) {
   for (int line = last_line(m); line; --line) calculate_line(m, line);
 }
 
+void print_order(sale_block& m) {
+  if (m.changed || !current_pws()->filed_state)
+    show_alert(say::remark, "File it first");
+  else
+    run_print({0, "prt185", nullptr});
+}
+
 std::vector<std::string> order_row(const sale_block& m, record_buffer* order) {
   const record_ptr customer = read_of(m.database, T_NAME, occ_value(order, ko::value::customer, 1));
-  const bool quoted = is_quotation(order);
-  const amount rate =
-      quoted ? customers_own_rate(m, customer_record(customer.get()).get()) : tax_rate_of(order);
   return {short_date(day_in(order, ko::fixed::date)), text_in(order, ko::text::number),
           customer ? text_in(customer.get(), name::text::name) : text_in(order, ko::text::one_time_name),
           text_in(order, ko::text::description),
-          get::trimmed(get::pictured("###,###,###,###^##", add_up(lines_of(order), rate, quoted).total))};
+          get::trimmed(get::pictured("###,###,###,###^##", total_of(order).total))};
 }

@@ -6,6 +6,7 @@
 #include "levycalc/levycalc.h"
 #include "modules/document/finding.h"
 #include "tables/ar.h"
+#include "tables/defaults.h"
 #include "tables/ko.h"
 
 // Figures ---------------------------------------------------------------------------------------------------
@@ -40,15 +41,19 @@ bool is_rolled_up(const order_lines& lines, int kit) {
   return has_role(lines, kit, kit_role::kit) && has_role(lines, kit + 1, kit_role::rolled_up);
 }
 
+// The price of such a kit was made from those of its components, and rounded to a cent at most. One that is
+// further off was typed.
 amount worth_of(const order_lines& lines, int line) {
-  constexpr amount units_in_cent = quantity_one * quantity_one / money_one;  // price times quantity
+  constexpr amount cent = quantity_one / money_one, units_in_cent = quantity_one * cent;  // times quantity
   const auto quantity = [&](int n) { return lines.quantities.quantity(n, quantity_one); };
-  if (!is_rolled_up(lines, line))
-    return scaled_product(lines.prices.number(line), quantity(line), units_in_cent);
+  const amount price = lines.prices.number(line), kits = quantity(line);
+  const amount by_price = scaled_product(price, kits, units_in_cent);
+  if (!is_rolled_up(lines, line)) return by_price;
   wide_amount worth = 0;
-  while (has_role(lines, ++line, kit_role::rolled_up))
-    worth += wide_amount{lines.component_prices.number(line)} * quantity(line);
-  return static_cast<amount>(worth / units_in_cent);
+  for (int n = line + 1; has_role(lines, n, kit_role::rolled_up); ++n)
+    worth += wide_amount{lines.component_prices.number(n)} * quantity(n);
+  const bool typed = kits && std::abs(price - rounded_quotient(worth, kits)) > cent;
+  return typed ? by_price : static_cast<amount>(worth / units_in_cent);
 }
 
 order_sums add_up(const order_lines& lines, amount tax_rate, bool blank_is_taxed) {
@@ -69,17 +74,28 @@ bool is_quotation(const record_buffer* order) {
   return fixed_int(order, ko::fixed::flags) & ko::flags::quoted;
 }
 
-amount customers_own_rate(const sale_block& m, const record_buffer* customer) {
+amount quoted_rate(const record_buffer* customer, amount companys_rate) {
   const amount own = number_in(customer, ar::text::tax_rate);
-  return own ? own : m.default_tax_rate;
+  return own ? own : companys_rate;
+}
+
+static amount rate_of_quotation(const record_buffer* quotation) {
+  const record_ptr who = get::read(T_NAME, occ_value(quotation, ko::value::customer, 1)),
+                   company(rcone(quotation->database, defaults::record));
+  return quoted_rate(customer_record(who.get()).get(),
+                     number_in(company.get(), defaults::text::settings, defaults::settings::tax_rate));
 }
 
 amount tax_rate_of(const record_buffer* order) {
-  const double rate =
-      sales_tax_rate(order->database, occ_value(order, ko::value::customer, 1),
-                     occ_value(order, ko::value::ship_to, 1), day_in(order, ko::fixed::date), nullptr, nullptr,
-                     nullptr, 0);
+  if (is_quotation(order)) return rate_of_quotation(order);
+  const double rate = sales_tax_rate(order->database, occ_value(order, ko::value::customer, 1),
+                                     occ_value(order, ko::value::ship_to, 1), day_in(order, ko::fixed::date),
+                                     nullptr, nullptr, nullptr, 0);
   return std::llround(rate * rate_one);
+}
+
+order_sums total_of(const record_buffer* order) {
+  return add_up(lines_of(order), tax_rate_of(order), is_quotation(order));
 }
 
 // Finding one -----------------------------------------------------------------------------------------------
@@ -123,6 +139,5 @@ const customers_numbers orders_by_customers_number{
                  !(fixed_int(order, ko::fixed::flags) & ko::flags::completed);
         },
     .day = [](const record_buffer* order) { return day_in(order, ko::fixed::date); },
-    .balance =
-        [](const record_buffer* order) { return add_up(lines_of(order), 0, false).subtotal; },
+    .balance = [](const record_buffer* order) { return add_up(lines_of(order), 0, false).subtotal; },
 };

@@ -29,8 +29,11 @@ amount worth_of(const order_lines&, int line);
 order_sums add_up(const order_lines&, amount tax_rate, bool blank_is_taxed);
 
 bool is_quotation(const record_buffer* order);
-amount tax_rate_of(const record_buffer* order);  // of the place that it goes to
-amount customers_own_rate(const sale_block&, const record_buffer* customer);  // for a quotation
+amount quoted_rate(const record_buffer* customer, amount companys_rate);  // his own, if he has one
+amount tax_rate_of(
+    const record_buffer* order);  // of the place that it goes to; of a quotation the quoted one
+
+order_sums total_of(const record_buffer* order);
 
 // The screen (order_screen.cpp) -----------------------------------------------------------------------------
 
@@ -40,6 +43,7 @@ void follow_column(sale_block&);                // the current one was typed, or
 void put_terms(const sale_block&, const std::string& code);  // in words
 void store_order(const filing&, const sale_block&);  // prices, and the accounts of the lines and the head
 void show_order(sale_block&);
+void print_order(sale_block&);  // the one that is shown, or was filed last
 std::vector<std::string> order_row(const sale_block&, record_buffer* order);  // in a list
 
 // Finding one -----------------------------------------------------------------------------------------------

@@ -1,5 +1,8 @@
-// Sales orders as a clerk enters them: what they list, what invoices leave open of them.
+// Quotations and sales orders as clerks enter them: what they list, and what invoices leave open of them.
+#include "corekit/corekit.h"
+#include "exports.h"
 #include "tests/fixtures/invoices.h"
+#include "tests/fixtures/reports.h"
 
 namespace {
 
@@ -47,6 +50,153 @@ TEST_F(orders, are_open_until_all_is_invoiced) {
   ASSERT_EQ(company.play("open KO\ngo KO\nenter 2001\npress F8\n" + told("Delete", "D") + "expect @ = Add:"),
             "");
   EXPECT_EQ(open_orders_of("SHOVEL"), numbers{"2002"});
+}
+
+// The salesman's part of a working day. Its figures were worked out by hand from library/company.
+TEST_F(orders, go_from_the_quotation_to_the_last_invoice) {
+  const std::filesystem::path printed = company.folder / "printed";
+  setenv("CUPS_SERVER", (company.folder / "nobody").c_str(), 1);
+  std::filesystem::create_directory(printed);
+  ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
+  for (const auto& [setting, value] :
+       {std::pair{"PDF FOLDER", printed.c_str()}, {"PIM", "567"}, {"ALLOW ORDER SUMMARY", "Y"}})
+    ASSERT_TRUE(put_setting(db, setting, value));
+
+  ASSERT_EQ(company.play(R"(
+    open QUOTE
+    enter GREEN | 100 | MULCH                   # his own price, 4.25
+    message Using Special Price
+    answer
+    enter 12 | HOSE | 2 | BEDKIT
+    expect UC:2 = 22.3333                       # ten at 22.00, two at 24.00
+    expect PP:2 = 36.19
+    go PP:2
+    enter 25
+    expect UP:2 = 29.7700
+    expect PP:3 = 46.77                         # ten mulch and gloves, 33.00, for 62.00
+    press F12
+    expect screen INVOICEWEIGHT
+    enter 40
+    expect SU = 946.24                          # 425.00 + 357.24 + 124.00 + freight
+    expect WG = 54.37                           # 6 %
+    expect TP = 32.99                           # costs 300.00 + 267.99 + 66.00
+    press Alt+F10
+    message Copy this record
+    answer Y
+    expect QN = Q302
+    press F10
+    press Shift+F10
+    expect screen QUOTE
+    go NM
+    type GREEN
+    press F4 F3
+    expect QN = Q301
+    press F3
+    expect QN = Q302
+    expect FL = 5
+    press F9
+
+    open KO
+    enter GREEN
+    go QT
+    type *
+    press Enter
+    expect QT = Q301
+    expect KO = 2001
+    expect GT = 1,000.61
+    go QO:1
+    enter 2500
+    message exceeds credit limit                # 10,000.00
+    answer
+    go QO:1
+    enter 100
+    click Code
+    message Hide order detail
+    answer Y
+    message How many items does the 1st group represent
+    answer 1
+    expect GT = 1,000.61
+    click Code
+    message Show order detail
+    answer Y
+    expect GT = 1,000.61
+    go QO:7
+    enter 1 | MOWER                             # 370.00
+    expect at QO:8
+    expect GT = 1,392.81
+    go BQ
+    enter G-88
+    press Ctrl+F10
+    expect screen MEMDOCSAVE
+    enter Spring beds
+    press F10
+    expect screen KO
+    expect KO = 2002
+    go BQ
+    enter G-88
+    message has been used
+    answer Y
+    expect KO = 2001
+    press F9
+
+    open MEMORIZED
+    press F10
+    expect screen KO
+    expect KO = 2002
+    expect SD empty
+    expect GT = 1,392.81
+    press F9
+    message Abandon
+    answer Y)"),
+            "");
+  std::string forms;
+  for (const std::string& name : files_in(printed)) forms += squeezed(text_of_pdf(printed / name));
+  for (const char* part : {"Quotation", "Quote no. Q302", "Freight 1 40.00 40.00", "Total $1,000.61",
+                           "Order Acknowledgement", "Total $1,392.81", "Picking List"})
+    EXPECT_NE(forms.find(part), forms.npos) << part << "\n" << forms;
+
+  // Another clerk ships a part of it, and the quotation goes.
+  ASSERT_EQ(company.play(R"(
+    open NV
+    go KO
+    enter 2001
+    press Enter                                 # the first of the mowers
+    expect IN:7 = MOWER.M1001
+    go QS:1
+    enter 60
+    go QS:2
+    enter 4
+    press F10
+    message contains backordered
+    answer
+    expect NM empty
+    open QUOTE
+    go QN
+    enter 2001
+    message That is a Sales Order number
+    answer
+    go QN
+    enter Q301
+    click Orders
+    expect KO = KO:2001
+    press F8
+    message Delete
+    answer D
+    expect @ = Add:
+    open KO
+    go KO
+    enter 2001
+    expect QT empty
+    expect ND:2 = 8)"),
+            "");
+  load_modules((build_folder() / "modules").c_str());
+  const auto asked = [&](const char* what) {
+    current_pws()->handover = address_of(T_ORDER, "2001");
+    EXPECT_EQ(call_export("ko", what, ""), 0);
+    return std::string(current_pws()->request_text);
+  };
+  EXPECT_EQ(asked("get_ko_total"), "40816,2448,43264");  // 40 mulch and 8 hoses, 6 %
+  EXPECT_EQ(asked("ko_total_price"), "13928144");
 }
 
 }

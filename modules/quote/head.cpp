@@ -1,0 +1,88 @@
+// Whom a quotation is for.
+#include "modules/document/finding.h"
+#include "quote.h"
+#include "screen/screen.h"
+#include "tables/ar.h"
+#include "tables/defaults.h"
+#include "tables/name.h"
+
+// A quotation goes by the first character of a price code.
+void forget_customer(quote_block& m) {
+  forget_conditions(m);
+  m.default_price_code[1] = 0;
+  m.default_taxable = 'Y';
+  m.tax_rate = m.default_tax_rate;
+  m.name_refused = {};
+}
+
+static void take_customer(quote_block& m, const record_buffer* customers_name,
+                          const record_buffer* customer) {
+  m.at.address.put(address_line(customers_name));
+  take_conditions(m, customer);
+  m.default_price_code[1] = 0;
+  m.tax_rate = quoted_rate(customer, m.default_tax_rate);
+  m.default_taxable = text_in(customer, ar::text::tax_exempt).empty() ? 'Y' : 'N';
+}
+
+void show_customer(quote_block& m, const record_buffer* customers_name) {
+  take_customer(m, customers_name, customer_record(customers_name).get());
+  if (m.own.phone.empty()) m.own.phone.put(text_in(customers_name, name::text::phones));
+}
+
+static void enter_customer(quote_block& m, mlDMA address) {
+  const record_ptr customers_name = get::read(T_NAME, address),
+                   customer = customer_record(customers_name.get());
+  forget_customer(m);
+  if (!customer) {
+    m.name_refused = {m.at.customer, 1};
+    m.at.customer.put_link(0);
+    m.at.address.put("");
+    return;
+  }
+  put_name(m.at.customer, address);
+  take_customer(m, customers_name.get(), customer.get());
+  if (!m.doc_address) {
+    put_terms(m, terms_code_of(m, customer.get()));
+    put_name(m.at.ship_to, occ_value(customer.get(), ar::value::ship_to, 1));
+    put_name(m.at.salesman, occ_value(customer.get(), ar::value::salesman, 1));
+    m.at.ship_via.put(text_in(customer.get(), ar::text::ship_via));
+    m.at.receivable_account.put_account(company_account(m, defaults::accounts::receivable));
+  }
+  add_up_quotation(m);
+}
+
+int name_field() {
+  quote_block& m = quotation_block();
+  const bool in_name = m.at.customer.is_current(), listed = star_typed();
+  if (is_abandoned()) {
+    if (in_name && was_edited()) m.name_refused = {m.at.customer, 1};
+    return 0;
+  }
+  if ((!was_edited() && !listed) || !may_change(m)) return 0;
+  const field chosen{current_pws()->curprompt};
+  const mlDMA found =
+      getnam(look_up::empty_ok | (in_name ? 2 : 0), in_name ? name_kind::customer : name_kind::any);
+  if (listed && !found) {
+    take_star_back();
+    return 0;
+  }
+  current_pws()->lower(flag::jump);
+  if (in_name)
+    enter_customer(m, found);
+  else
+    chosen.put_link(found);
+  return 0;
+}
+
+// Only orders have one, so that is where they open.
+int customers_number() {
+  quote_block& m = quotation_block();
+  customers_numbers of = orders_by_customers_number;
+  of.open = [](sale_block& b, mlDMA order) {
+    b.at.customers_order.put("");
+    current_pws()->handover = order;
+    screen(opened::by_name, 1, 0, "KO");
+  };
+  customers_order_field(m, of);
+  return 0;
+}

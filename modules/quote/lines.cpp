@@ -1,0 +1,79 @@
+// The lines of a quotation, their costs and margins.
+#include "customhooks/customhooks.h"
+#include "quote.h"
+
+constexpr amount whole = 10000;  // of a margin, in hundredths of a percent
+
+// A kit costs what its components do.
+static amount unit_cost(const quote_block& m, int line) {
+  if (role_of(m, line) != kit_role::kit) return m.at.cost.number(line);
+  wide_amount cost = 0;
+  for (int n = line + 1, last = last_component(m, line); n <= last; ++n)
+    cost += wide_amount{m.at.cost.number(n)} * m.at.ordered.quantity(n, quantity_one);
+  return rounded_quotient(cost, ordered_quantity(m, line));
+}
+
+static std::string margin_text(amount price, amount cost) {
+  return price ? std::to_string(scaled_product(price - cost, whole, price)) : "";
+}
+
+void add_up_quotation(document_block& b) {
+  quote_block& m = quotation_of(b);
+  add_up_screen(m);
+  wide_amount cost = 0;
+  for (int line = 1, last = last_line(m); line <= last; ++line) {
+    const amount price = m.at.price.number(line);
+    if (role_of(m, line) == kit_role::kit) m.at.cost.put("", line);
+    const bool has_own = price || !m.at.cost.empty(line);
+    m.own.margin.put(has_own && !m.at.price.empty(line) ? margin_text(price, unit_cost(m, line)) : "", line);
+    cost += wide_amount{m.at.cost.number(line)} * m.at.ordered.quantity(line, quantity_one);
+  }
+  const amount subtotal = m.at.total.number() - m.at.tax.number();
+  const auto cents = static_cast<amount>(cost / (quantity_one * quantity_one / money_one));
+  m.own.total_margin.put(margin_text(subtotal, cents));
+}
+
+const sale_kind quotation_sale{
+    .prices = quotation_figures,
+    .charged = &sale_fields::ordered,
+    .none_shows_one = true,
+    .blank_is_taxed = true,
+    .all_price_decimals = true,
+    .settle = settle_order_line,
+    .totals = [](sale_block& m) { add_up_quotation(m); },
+};
+
+// The price follows in whole cents. Where no cost is known, that follows from the price.
+static void margin_typed(quote_block& m, int line) {
+  constexpr amount units_in_cent = quantity_one / money_one;
+  const amount cost = unit_cost(m, line), price = m.at.price.number(line);
+  const amount rest = whole - m.own.margin.number(line);
+  if (!cost && price)
+    m.at.cost.put_number(scaled_product(price, rest, whole), line);
+  else if (cost && rest > 0)
+    m.at.price.put_number(scaled_product(cost, whole, rest) / units_in_cent * units_in_cent, line);
+  settle_order_line(m, line);
+}
+
+int quantity_field() {
+  quote_block& m = quotation_block();
+  if (!m.own.margin.is_current())
+    follow_column(m);
+  else if (was_edited() && may_change(m))
+    margin_typed(m, current_pws()->curline);
+  return 0;
+}
+
+int inventory_field() {
+  if (is_firm("ZEMLOT") && has_hook("inventory_quote_zemlot")) return run_hook("inventory_quote_zemlot");
+  quote_block& m = quotation_block();
+  const int line = current_pws()->curline;
+  if (current_pws()->reqevent == field_event::delete_line) return quantity_field();
+  if (!item_typed(m, line)) return 0;
+  amount quantity = m.at.ordered.quantity(line, quantity_one);
+  found_item found = look_up_item(m, 0, quantity, line);
+  if (!found.item) return 0;
+  found.of = {};  // which piece or lot is sold shows when it is ordered
+  place_cursor(m, found.item, line, take_item(m, found, line));
+  return 0;
+}
