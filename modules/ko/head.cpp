@@ -24,7 +24,8 @@ void fill_head(ko_block& m, const record_buffer* customer) {
   const sale_fields& at = m.at;
   const bool no_charges = fixed_int(customer, ar::fixed::status) & ar::status::no_charges;
   if (no_charges)
-    show_alert(message::important | say::refusal, "Customer may not charge on account.\nThis will be a CASH sale.");
+    show_alert(message::important | say::refusal,
+               "Customer may not charge on account.\nThis will be a CASH sale.");
   put_terms(m, no_charges ? "CASH" : terms_code_of(m, customer));
   put_name(at.ship_to, occ_value(customer, ar::value::ship_to, 1));
   put_name(at.salesman, occ_value(customer, ar::value::salesman, 1));
@@ -75,9 +76,9 @@ void customer_left(ko_block& m) {
 
 mlDMA pick_quotation(const ko_block& m) {
   using namespace get::shown_as;
-  get::row_list list("", {{"Quote No.", 100, get::shown_as::key},
-                          {"Date", 70, visible | centred | date},
-                          {"Description", 330}});
+  get::row_list list(
+      "",
+      {{"Quote No.", 100, get::shown_as::key}, {"Date", 70, visible | centred | date}, {"Description", 330}});
   const auto add_row = [&](const record_buffer* r, std::vector<pick_row>& rows) {
     const std::string expired = has_expired(m, r) ? " {{c=ired}}(expired)" : "";
     rows.push_back({.value = head_of(r)->address,
@@ -106,6 +107,8 @@ void take_quotation(ko_block& m, mlDMA address) {
   const std::string ship_date = m.own.ship_date.text();
   if (!begin_from(m, address)) return;
   m.own.ship_date.put(ship_date);
+  for (int line = last_line(m); line; --line) keep_untaxed(m, line);
+  add_up_order(m);
   m.own.quotation.put_linked(text_in(quotation.get(), ko::text::number), address);
   current_pws()->lower(flag::changed);
   const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
@@ -171,7 +174,7 @@ int quotation_field() {
   const std::string typed = typed_with_star();
   if (is_abandoned() || (!was_edited() && !typed.ends_with('*'))) return 0;
   const bool listed = typed.ends_with('*');
-  const mlDMA quotation = listed           ? pick_quotation(m)
+  const mlDMA quotation = listed          ? pick_quotation(m)
                           : typed.empty() ? 0
                                           : find_order(typed, wanted::quotations);
   if (quotation)

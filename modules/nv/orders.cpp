@@ -1,11 +1,11 @@
 // Sales orders and quotations that are taken over, and the customer's own order number.
+#include "modules/selling/orders.h"
 #include "dataset/dataset.h"
 #include "get/row_list.h"
 #include "keyin/keyin.h"
 #include "life.h"
 #include "lines.h"
 #include "modules/document/open_orders.h"
-#include "modules/selling/orders.h"
 #include "screen/screen.h"
 #include "tables/ar.h"
 #include "tables/inventory.h"
@@ -53,7 +53,11 @@ mlDMA pick_order(const nv_block& m, wanted kind) {
                               quoted ? "Q" : "O", cycle, expiry, text_in(r, ko::text::description)}});
   };
   return choose_or_tell(
-      list, {current_database(), {open_orders_of(m.at.customer.link(), kind)}, add_row, {get::index_in(T_ORDER, ko::index::number)}},
+      list,
+      {current_database(),
+       {open_orders_of(m.at.customer.link(), kind)},
+       add_row,
+       {get::index_in(T_ORDER, ko::index::number)}},
       kind == wanted::quotations ? "Customer has no open quotes" : "Customer has no open orders");
 }
 
@@ -145,6 +149,7 @@ int copy_order_line(nv_block& m, const record_buffer* order, int from, int line)
   else if (const amount cost = number_in(order, ko::text::unit_cost, from))
     put_home_money(m, at.cost, cost, line);
   if (!text(ko::text::taxable).empty()) at.taxable.put(text(ko::text::taxable), line);
+  if (is_quotation(order)) keep_untaxed(m, line);
   const std::string description = text(ko::text::description);
   at.description.put(description.empty() ? text_in(item.get(), inventory::text::description) : description,
                      line);

@@ -81,6 +81,14 @@ std::string share_of(const sale_block& m, int line, amount count, bool by_descri
          (unit.empty() ? "ea" : unit) + " " + text;
 }
 
+// Of an order only what is still to be shipped counts.
+amount shipped_amount(const sale_block& m, int line) {
+  constexpr amount units_in_cent = quantity_one * quantity_one / money_one;  // price times quantity
+  if (m.sale->charged == &sale_fields::shipped) return m.at.line_amount.number(line);
+  return scaled_product(price_in_record(m, m.at.price.number(line)),
+                        m.at.shipped.quantity(line, quantity_one), units_in_cent);
+}
+
 void put_sum_line(sale_block& m, int pattern, amount count, amount total, int line) {
   const sale_fields& at = m.at;
   put_quantities(m, count, line);
@@ -101,7 +109,7 @@ int fold_group(sale_block& m, int first, amount count) {
   for (; is_in_group(m, line); ++line) {
     if (!m.at.description.empty(line))
       description += (description.empty() ? "" : ", ") + share_of(m, line, count, by_description);
-    total += m.at.line_amount.number(line);
+    total += shipped_amount(m, line);
     change_codes(m, "", "H,-", line);
   }
   if (!is_blank(m, line)) insert_line(m, line);

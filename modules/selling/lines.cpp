@@ -116,7 +116,8 @@ void put_default_account(const sale_block& m, int line) {
 
 void take_price_code(sale_block& m) {
   const column codes(0, m.at.price_code);
-  if (const auto first = std::ranges::find_if_not(codes.texts, &std::string::empty); first != codes.texts.end())
+  if (const auto first = std::ranges::find_if_not(codes.texts, &std::string::empty);
+      first != codes.texts.end())
     text_copy_max(m.default_price_code, first->c_str(), sizeof m.default_price_code - 1);
 }
 
@@ -203,6 +204,11 @@ bool is_left_open(const sale_block& m, int line) {
   return m.at.item.text(line).find_first_of("*?") != std::string::npos;
 }
 
+bool is_entered(field at) {
+  const prompt_entry* p = at ? current_pws()->entry(at) : nullptr;
+  return p && !(p->flags & (prompt_flag::display_only | prompt_flag::hidden));
+}
+
 void place_cursor(const sale_block& m, const record_ptr& item, int line, int last) {
   const sale_fields& at = m.at;
   if (!moves_on()) return;
@@ -213,7 +219,7 @@ void place_cursor(const sale_block& m, const record_ptr& item, int line, int las
     at.price.go(line);
   else if (at.description.empty(line) || is_kind(item, inventory::kind::description_required))
     at.description.go(line);
-  else if (is_charged && !at.sales_account.link(line))
+  else if (is_charged && !at.sales_account.link(line) && is_entered(at.sales_account))
     at.sales_account.go(line);
   else if (get::global.company_flags & company_bit::line_entry)
     at.price.go(line);

@@ -83,9 +83,9 @@ std::string price_code_of(const sale_block& m, const price_rule& rule, int line)
   return column.text(line);
 }
 
-bool is_taxed(const item_price& p) {
+bool is_taxed(const sale_block& m, const item_price& p) {
   return text_in(p.columns(), inventory::text::column_taxable, p.column) != "N" &&
-         !has_flag(p.item, inventory::flags::never_taxed);
+         (m.sale->taxes_all_items || !has_flag(p.item, inventory::flags::never_taxed));
 }
 
 void price_for(sale_block& m, const record_ptr& item, amount quantity, int line) {
@@ -102,7 +102,7 @@ void price_for(sale_block& m, const record_ptr& item, amount quantity, int line)
     put_issue_cost(m, line);
   }
   if (const kit_role role = role_of(m, line); role != kit_role::included && role != kit_role::rolled_up) {
-    at.taxable.put(is_taxed(p) && m.default_taxable != 'N' ? "Y" : "N", line);
+    at.taxable.put(is_taxed(m, p) && m.default_taxable != 'N' ? "Y" : "N", line);
     put_line_account(m, at.sales_account, sales_account(m, p, centre_of(marks_of(m, line))), line);
   }
   put_stock_account(m, at.cost_account, account_of_item(item.get(), inventory::accounts::cost),
@@ -128,7 +128,12 @@ amount list_price(const sale_block& m, int line, amount quantity) {
 bool is_taxed(const sale_block& m, int line) {
   const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
   if (!item) return !is_freight(m.at, nullptr, line);
-  return is_taxed(price_on_line(m, item, line, ordered_quantity(m, line)));
+  return is_taxed(m, price_on_line(m, item, line, ordered_quantity(m, line)));
+}
+
+void keep_untaxed(const sale_block& m, int line) {
+  if (has_flag(get::read(T_ITEM, m.at.item.link(line)), inventory::flags::never_taxed))
+    m.at.taxable.put("N", line);
 }
 
 // The item may be missing.

@@ -41,6 +41,7 @@ struct sale_kind {
   bool none_shows_one = false;                // a quantity of 0 has the amount of one, but adds nothing
   bool blank_is_taxed = false;                // a line without a word on it
   bool all_price_decimals = false;            // whatever the company's setting is
+  bool taxes_all_items = false;               // those that are never taxed too
   void (*settle)(sale_block&, int line);      // it has another price: its amount, and the totals
   void (*test_stock)(sale_block&, int line);  // null: there is a warning when less is on hand than is ordered
   void (*totals)(sale_block&);                // a typed tax stays
@@ -93,7 +94,7 @@ void test_stock(sale_block& m, int line);  // the user is told when there isn't 
 
 record_ptr customer_record(const record_buffer* customers_name);
 bool is_own_salesmans(const record_buffer* document, int salesman);  // the user's; `salesman` is a value
-void forget_conditions(sale_block&);  // all that the last one has brought
+void forget_conditions(sale_block&);                                 // all that the last one has brought
 void take_conditions(sale_block&, const record_buffer* customer);
 std::string terms_code_of(const sale_block&, const record_buffer* customer);
 composite_account take_tax_rate(sale_block&);  // of the place that the goods go to; gives its tax account
@@ -124,6 +125,7 @@ bool stock_suffices(const sale_block&, int line, amount taken = 0);  // already,
 void warn_of_stock();                                                // where the company wants that
 void tell_special_price(const sale_block&, int line);
 bool is_left_open(const sale_block&, int line);  // a kit leaves the choice of this component to the sale
+bool is_entered(field);                          // by the user: not only shown
 // To what is still to be typed of an item and its components. Without any, it goes on from the last.
 void place_cursor(const sale_block&, const record_ptr& item, int line, int last);
 
@@ -133,8 +135,8 @@ struct found_item {
   mlDMA address = 0;
   marks of;
 };
-bool may_use_items(const sale_block&);       // else what was typed is gone
-bool item_typed(sale_block&, int line);      // another one, which the line can take
+bool may_use_items(const sale_block&);   // else what was typed is gone
+bool item_typed(sale_block&, int line);  // another one, which the line can take
 found_item look_up_item(sale_block&, std::uint32_t how, amount& quantity, int line);
 int take_item(sale_block&, const found_item&, int line);  // gives the last line that it has filled
 
@@ -155,7 +157,8 @@ bool follow_line_command(sale_block&);
 
 void price_line(sale_block&, int line);
 amount list_price(const sale_block&, int line, amount quantity);  // for this customer, as the screen shows it
-bool is_taxed(const sale_block&, int line);                       // if the customer isn't exempt
+void keep_untaxed(const sale_block&, int line);  // an item that never is, whatever its quotation says
+bool is_taxed(const sale_block&, int line);      // if the customer isn't exempt
 composite_account column_account(const sale_block&, const record_ptr& item, int line);
 
 // Kits (kits.cpp). Their components stand right below them. -------------------------------------------------

@@ -1,4 +1,5 @@
-// What follows on a line of a sale when one of its columns is typed, or the line is copied, inserted, deleted.
+// What follows on a line of a sale when one of its columns is typed, or the line is copied, inserted,
+// deleted.
 #include <utility>
 
 #include "selling.h"
@@ -19,7 +20,7 @@ void price_typed(sale_block& m, int line) {
     roll_up_from(m, line);
   } else if (at.price.number(line)) {
     put_default_account(m, line);
-  } else if (moves_on()) {
+  } else if (moves_on() && is_entered(at.line_amount)) {
     at.line_amount.go(line);
   }
   if (role == kit_role::kit && at.price.empty(line) && role_of(m, line + 1) == kit_role::rolled_up)

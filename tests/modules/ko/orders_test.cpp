@@ -100,6 +100,7 @@ TEST_F(orders, go_from_the_quotation_to_the_last_invoice) {
     enter GREEN
     go QT
     type *
+    type Q301
     press Enter
     expect QT = Q301
     expect KO = 2001
