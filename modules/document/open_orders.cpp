@@ -98,16 +98,32 @@ struct delivery {
     return lines;
   }
 
+  // An item that stands there twice, by itself and in a kit, is delivered line by line, as the invoice has
+  // taken over those that were open.
+  std::vector<int> open_lines_for(int line, const column& open_before) const {
+    std::vector<int> lines = order_lines_for(line);
+    if (lines.size() < 2) return lines;
+    auto earlier = std::count_if(sent.begin() + 1, sent.begin() + line, [&](const goods& g) {
+      return g.item == sent[line].item && g.marks[0] == sent[line].marks[0] &&
+             g.description == sent[line].description;
+    });
+    const auto own =
+        std::ranges::find_if(lines, [&](int n) { return open_before.quantity(n) && !earlier--; });
+    if (own != lines.end()) std::rotate(lines.begin(), own, own + 1);
+    return lines;
+  }
+
   column ordered, delivered, open;
   std::vector<goods> sent, wanted;
 };
 
 // True: the invoice itself says that more is to come.
 bool lower_open_quantities(delivery& d) {
+  const column open_before = d.open;
   bool backordered = false;
   for (int line = 1; line <= d.delivered.lines(); ++line) {
     amount left = d.delivered.quantity(line);
-    for (const int n : d.order_lines_for(line)) {
+    for (const int n : d.open_lines_for(line, open_before)) {
       const amount open = d.open.quantity(n);
       const bool is_return = left < 0 && open < 0;
       if (!left || (open <= 0 && !is_return)) continue;
