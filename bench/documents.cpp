@@ -12,15 +12,18 @@ namespace {
 
 struct document_kind {
   const char *name, *screen;
-  const char* number;             // labels: the document's number,
-  const char* quantity;           // and the column that begins a line
-  std::vector<const char*> head;  // typed from the field where a new one begins, each with Enter
-  std::vector<const char*> line;  // likewise, from the column on
+  const char* number;                 // labels: the document's number,
+  const char* quantity;               // and the column that begins a line
+  std::vector<const char*> head;      // typed from the field where a new one begins, each with Enter
+  std::vector<const char*> line;      // likewise, from the column on
+  const char* edited;                 // a column that is changed on line 500
+  std::vector<const char*> end = {};  // typed behind the lines
 };
 const document_kind kinds[] = {
-    {"invoice", "NV", "NV", "QO", {"CASH", ""}, {"1", "MULCH"}},
-    {"purchase order", "BQ", "BQ", "QO", {"IRONWOOD"}, {"1", "MULCH"}},
-    {"purchase invoice", "VB", "VB", "QO", {"IRONWOOD", "A-1"}, {"1", "MULCH"}},
+    {"invoice", "NV", "NV", "QO", {"CASH", ""}, {"1", "MULCH"}, "QO"},
+    {"purchase order", "BQ", "BQ", "QO", {"IRONWOOD"}, {"1", "MULCH"}, "QO"},
+    {"purchase invoice", "VB", "VB", "QO", {"IRONWOOD", "A-1"}, {"1", "MULCH"}, "QO"},
+    {"journal entry", "JN", "NO", "AC", {}, {"6310", "1.00", "Fees"}, "DR", {"2010"}},
 };
 
 constexpr int rounds = 21;
@@ -33,6 +36,10 @@ double now_ms() {
 
 void expect(bool right, const char* what) {
   if (!right) throw std::runtime_error(std::string("not so: ") + what);
+}
+
+std::string several(const std::string& name) {
+  return name.ends_with('y') ? name.substr(0, name.size() - 1) + "ies" : name + 's';
 }
 
 // The median: what else the machine does is no fault of ours.
@@ -57,6 +64,7 @@ std::string enter(large_company& clerk, const document_kind& kind, int lines) {
   clerk.go(kind.quantity);
   for (int line = 1; line <= lines; ++line)
     for (const char* text : kind.line) clerk.enter(text);
+  for (const char* text : kind.end) clerk.enter(text);
   return clerk.text_of(kind.number);
 }
 
@@ -86,7 +94,7 @@ void measure_kind(large_company& clerk, const document_kind& kind) {
   measure(
       "a field left on its line 500", 16,
       [&] {
-        clerk.go(kind.quantity, 500);
+        clerk.go(kind.edited, 500);
         clerk.type("2");
       },
       [&] { clerk.press("Return"); });
@@ -94,7 +102,7 @@ void measure_kind(large_company& clerk, const document_kind& kind) {
   const auto open_list = [&] { clerk.press("Shift+F3"); };
   open_list();
   measure(
-      "the list of " + name + "s opened", 16,
+      "the list of " + several(name) + " opened", 16,
       [&] {
         clerk.press("Esc");
         clerk.task->pick_list.flags &= ~pick_flag::still_valid;  // as after a filing
@@ -113,6 +121,7 @@ double filed_per_second(const sample_company& company, const document_kind& kind
     for (const char* text : kind.head) steps += "enter " + std::string(text) + "\n";
     for (int line = 0; line < 20; ++line)
       for (const char* text : kind.line) steps += "enter " + std::string(text) + "\n";
+    for (const char* text : kind.end) steps += "enter " + std::string(text) + "\n";
     for (int n = 0; n < copies; ++n) steps += "press Alt+F10\n";
     const double begun = now_ms();
     std::vector<std::future<std::string>> plays;
@@ -135,7 +144,7 @@ int main() {
   for (const document_kind& kind : kinds) measure_kind(clerk, kind);
   for (const document_kind& kind : kinds) {
     const double one = filed_per_second(clerk, kind, 1), four = filed_per_second(clerk, kind, 4);
-    std::printf("%ss a second: one station %.0f, four %.0f\n", kind.name, one, four);
+    std::printf("%s a second: one station %.0f, four %.0f\n", several(kind.name).c_str(), one, four);
   }
   std::printf("worst %.2f\n", worst);
 }

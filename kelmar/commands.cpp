@@ -8,6 +8,7 @@
 #include "get/get.h"
 #include "global_record.h"
 #include "invoice_check.h"
+#include "job_stock_check.h"
 #include "payment_check.h"
 #include "platform/code_page.h"
 #include "postings/postings.h"
@@ -43,7 +44,7 @@ static constexpr struct {
   examination check, mend;  // the second is null where only a person can mend
 } book_checks[] = {
     {check_ledger, mend_ledger}, {check_stock, nullptr},         {check_invoices, nullptr},
-    {check_payments, nullptr},   {check_card_payments, nullptr},
+    {check_payments, nullptr},   {check_card_payments, nullptr}, {check_job_stock, nullptr},
 };
 
 // The books are read only when the file is sound.

@@ -37,8 +37,9 @@ void propose_balance(const jn_block& b, int edited) {
   if (last > 1 && edited < last && at.debit.empty(last) && at.credit.empty(last)) --last;
   if (edited >= last) last = edited + 1;
   while (at.item.link(last)) ++last;
+  const column debits(0, at.debit), credits(0, at.credit);
   amount open = 0;
-  for (int line = 1; line < last; ++line) open += debit_of(at, line);
+  for (int line = 1; line < last; ++line) open += debits.number(line) - credits.number(line);
   put_debit(b, -open, last);
 }
 

@@ -30,7 +30,8 @@ void show_quantity(const jn_block& b, amount quantity, amount posted, int line) 
 
 void calculate_totals(document_block& base) {
   const entry_fields& at = entry_of(base).at;
-  const auto total = [](field amounts) {
+  const auto total = [](field f) {
+    const column amounts(0, f);
     amount sum = 0;
     for (int line = amounts.lines(); line; --line) sum += amounts.number(line);
     return sum;

@@ -35,6 +35,7 @@ TEST_F(links, lead_to_the_screen_that_shows_the_record) {
                {"VB", with(vb::table, "4", vb::fixed::flags, vb::flags::debit_memo), "APMEMO"},
                {"JN", with(jn::table, "5", jn::fixed::flags, 0), "JN"},
                {"JN", with(jn::table, "6", jn::fixed::flags, jn::flags::inventory_change), "IC"},
+               {"JN", with(jn::table, "7", jn::fixed::flags, jn::flags::for_job), "INVJOB"},
                {"GL", add_account("1010"), "GL"}};
   for (const auto& c : cases) {
     const destination to = destination_of(c.kind, c.record);

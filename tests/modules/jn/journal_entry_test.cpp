@@ -123,6 +123,14 @@ TEST_F(journal_entry, takes_stock_for_jobs_as_their_work_in_progress) {
       "");
   EXPECT_EQ(accounts(), (figures{{"1230", -69'00}, {"1250", 69'00}}));
   EXPECT_EQ(entries_of(fence), 0);
+  const auto link = [&](mlDMA entry) {
+    record_ptr job = lock_of(db, T_JOB, shed);
+    occ_put_value(job.get(), job::value::entries, 1, entry);
+    rcwrtd(db, job);
+  };
+  link(0);
+  EXPECT_NE(company.check().find("Job SHED and stock entry 8801 don't name each other"), std::string::npos);
+  link(address_of(T_JN, "8801"));
   ASSERT_EQ(company.play("open INVJOB\n" + newest + undone("D") + "expect @ = Add:"), "");
   EXPECT_EQ(entries_of(shed), 0);
   EXPECT_EQ(stock(), figures{});
