@@ -171,11 +171,11 @@ std::set<std::pair<int, mlDMA>> centres_of(const statement& s, const std::string
   return chosen;
 }
 
-// What was asked for when printing holds over the form. A selection that no centre answers selects nothing.
-void select_centres(statement& s) {
+// What was asked for when printing holds over the form. False: no centre answers it.
+bool select_centres(statement& s) {
   const std::string wanted = s.asked.centres.empty() ? s.text(form_text::centres, 1) : s.asked.centres;
   s.selected.clear();
-  if (wanted.empty() || wanted == "(ALL)") return;
+  if (wanted.empty() || wanted == "(ALL)") return true;
   s.selected = centres_of(s, wanted);
   const selection items = read_selection(wanted);
   for (const centre_entry& c : s.centres) {
@@ -187,7 +187,7 @@ void select_centres(statement& s) {
       if (s.unit_labels[n].empty()) s.unit_labels[n] = c.unit_labels[n].substr(0, 19);
     }
   }
-  if (s.selected.empty()) s.selected.insert({0, 0});
+  return !s.selected.empty();
 }
 
 std::string unknown_account(int database, const std::string& accounts) {

@@ -75,7 +75,7 @@ static bool build(statement& s) {
   if (!s.form_lines) return tell("This form defines no G/L accounts.", 18), false;
   if (!open_companies(s)) return false;
   read_accounts(s);
-  select_centres(s);
+  if (!select_centres(s)) return tell("No Profit Centers Selected.", 21), false;
   build_lines(s);
   arrange_lines(s);
   if (s.lines.empty()) return tell("No G/L Accounts Selected.", 22), false;

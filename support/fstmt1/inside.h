@@ -114,7 +114,7 @@ statement& this_statement();  // the task's
 // The steps of fin_1, in their order. False ends it.
 bool open_companies(statement&);
 void read_accounts(statement&, bool with_progress = true);
-void select_centres(statement&);
+bool select_centres(statement&);
 void build_lines(statement&);
 void arrange_lines(statement&);
 void set_up_columns(statement&);

@@ -10,6 +10,7 @@ struct line_builder {
   std::vector<flag_condition> conditions;
   std::uint32_t flags;
   bool takes_special, many = false;
+  std::set<std::pair<int, mlDMA>> taken = {};  // by company
 
   line_builder(statement& of, int n)
       : s(of),
@@ -35,7 +36,9 @@ struct line_builder {
            (takes_special || !(a.flags & gl::flags::letter_y_only));
   }
 
+  // Once, however many items of the selection it answers.
   void add_account(const account_entry& a, bool with_parent) {
+    if (!taken.insert({a.company, a.address}).second) return;
     const bool parents = with_parent && s.options & statement_option::parents;
     s.lines.push_back(
         {.account = a.address,

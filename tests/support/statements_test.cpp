@@ -12,10 +12,12 @@
 #include "tables/vb.h"
 #include "tests/fixtures/books.h"
 
+#include <atomic>
 #include <cmath>
 #include <fstream>
 #include <map>
 #include <random>
+#include <thread>
 
 namespace {
 
@@ -269,6 +271,7 @@ TEST_F(statements, show_what_their_form_asks_for) {
       {"I", {"4*|Revenue|2,J"}, {"Name|1", "Sum|U"}, "4010 -10000\n4020 -20000\nTotal revenue -30000\n"},
       {"I", {"4*<4020>|Revenue|2,J"}, {"Name|1", "Sum|U"}, "Revenue -10000\n"},  // a single one needs no sum
       {"I", {"4*|Revenue|4"}, {"Name|1", "Sum|U"}, "Revenue -30000\n"},
+      {"I", {"4010 TO 4019,4015,4*|Revenue|4"}, {"Name|1", "Sum|U"}, "Revenue -30000\n"},  // each once
       {"I", {"4*|Revenue|5", "|Half|1|$1/2"}, {"Name|1", "Sum|U"}, "Half -15000\n"},
       {"I",
        {"4010 TO 4020|All", "8000 TO 8999|None", "|After|1|$1"},
@@ -288,6 +291,10 @@ TEST_F(statements, show_what_their_form_asks_for) {
         << c.lines[0];
   EXPECT_EQ(words(rows_of(make_form("I", {"6*|Wages|2"}, {"Name|1", "Sum|U"}), day("12312026"), "20")),
             "Wages 7000\n");
+
+  // A center that nobody has isn't an empty statement, nor the whole company's.
+  EXPECT_TRUE(rows_of(make_form("", {"6*|Wages|2"}, {"Name|1", "Sum|U"}), day("12312026"), "99").empty());
+  EXPECT_NE(shown_texts().find("No Profit Centers Selected."), std::string::npos);
 
   // Each of the centers has it, and all of them together have it once.
   post(day("02012025"), {{900, accounts["6010"], {centres[".10"], centres[".20"]}}, {-900, accounts["1020"]}});
@@ -404,6 +411,22 @@ TEST_F(statements, add_several_companies_up) {
             "1010, Test 30000\nTheir cash, Other 500\nTotal cash 30500\n");
   kelclose(second);
   disk_remove(other.c_str());
+}
+
+// What the year began with is worked out from two columns, the balance and what was posted.
+TEST_F(statements, have_what_is_filed_meanwhile_in_all_columns_or_in_none) {
+  constexpr int entries = 40;
+  std::atomic<int> filed = 0;
+  const mlDMA cash = accounts["1010"], sales = accounts["4010"], trial = form("TRIAL BALANCE");
+  post(day("03012026"), {{100, cash}, {-100, sales}});
+  std::thread clerk([&] {
+    for (; filed < entries; ++filed) post(day("03012026"), {{100, cash}, {-100, sales}});
+  });
+  int torn = 0;
+  while (filed < entries)
+    for (const statement_row& row : rows_of(trial, day("12312026"))) torn += row.amounts[0] != 0;
+  clerk.join();
+  EXPECT_EQ(torn, 0);
 }
 
 // Whatever a user types into a form or a formula.
