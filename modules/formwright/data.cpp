@@ -247,7 +247,8 @@ static void check_data(int prompt, int line) {
   }
   if (text.empty()) return put_screen_text(prompt + 1, line, "");
   if (rule_in(text).length) return;
-  text = with_decimals(prompt, line, text);
+  const bool is_shown = prompt == head_data || prompt == data || prompt == item_data || prompt == sort_data;
+  text = is_shown ? with_field_behind(s.lookup, text) : with_decimals(prompt, line, text);
   data_words words = words_here(s);
   translated t = translate(words, text);
   if (const std::string value = as_value(s, prompt, text, t.text); value != text) {

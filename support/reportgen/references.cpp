@@ -430,6 +430,21 @@ translated translate(data_words& words, const std::string& text, translate_mode 
   return t;
 }
 
+// A relation itself is nothing to read: whoever names the customer means his name.
+std::string with_field_behind(const data_lookup& lookup, const std::string& text) {
+  std::vector<step> steps;
+  std::string bare = text;
+  std::erase(bare, '$');
+  if (!read_steps(bare, steps)) return text;
+  const data_entry* e = lookup.find(steps.back().file, steps.back().field);
+  if (!e || e->type != data_type::relation || e->paths.empty()) return text;
+  const std::string& path = e->paths.front();
+  const std::string file = path.substr(path.rfind(" OF ") + 4);
+  for (const char* field : {"NAME", "NUMBER", "CODE"})
+    if (lookup.find(file, field)) return bare + "->" + field + " OF " + file;
+  return text;
+}
+
 std::string get_eof_test(const data_words& words, const std::string& text) {
   data_words quiet = words;
   const std::string routed = translate(quiet, text, translate_mode::plain).text;

@@ -40,6 +40,9 @@ std::string mark_references(const data_words&, const std::string& text);
 translated translate_references(data_words&, const std::string& text, translate_mode);
 std::string route_references(data_words&, const std::string& text);
 
+// "CUSTOMER OF NV", which is a record, becomes "CUSTOMER OF NV->NAME OF NAME"; all else stays as it is.
+std::string with_field_behind(const data_lookup&, const std::string& text);
+
 // Program text that is 0 when the lines of what is named have come to their end. Empty: it has no lines.
 std::string get_eof_test(const data_words&, const std::string& text);
 

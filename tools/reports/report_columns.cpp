@@ -177,7 +177,10 @@ bool read_detail(const std::string& line, entry& e) {
   if (blank == std::string::npos) return false;
   const std::string word = line.substr(from, blank - from),
                     rest = line.substr(line.find_first_not_of(' ', blank));
-  if (word == "is") return e.translation = rest, true;
+  if (word == "is") {
+    e.paths.clear();  // of a relation that no record holds: what `leads` tells is the way
+    return e.translation = rest, true;
+  }
   if (word == "ends") return e.end_test = rest, true;
   if (word == "title") return e.title = rest, true;
   if (word == "mask") return e.mask = rest, true;
