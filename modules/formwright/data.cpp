@@ -109,32 +109,50 @@ static std::string choose_data(designer_state& s) {
   return words;
 }
 
+static data_words words_here(const designer_state& s) {
+  const std::string given = data_lookup::plain(screen_text(select_file)),
+                    found = data_lookup::plain(screen_text(auto_select));
+  return {s.lookup, s.database, given.empty() ? found : given, !given.empty()};
+}
+
 // Proposals ------------------------------------------------------------------------------------------------
 
 struct data_prompt {
   int data, mask, title, justify;
 };
 
-// What goes with a field is proposed where nothing stands yet.
+static std::string proposed_mask(const translated& t, const std::string& text) {
+  const bool is_date = in_upper_case(text).find("DATE") != std::string::npos;
+  return !t.mask.empty() ? t.mask : is_date ? "' /  /   '" : "#,###,###.##";
+}
+
+// What goes with a field is proposed where nothing stands yet, or only what went with the field before.
 static void propose_looks(int prompt, int line, const translated& t, const std::string& text) {
   constexpr data_prompt prompts[] = {
       {head_data, head_mask, 0, 0}, {data, mask, heading, justify}, {item_data, item_mask, 0, item_justify}};
+  const std::string text_before = trimmed_text(current_pws()->before_text);
+  data_words words = words_here(state());
+  const translated before = text_before.empty() ? translated() : translate(words, text_before);
   for (const data_prompt& p : prompts) {
     if (p.data != prompt || text.empty()) continue;
-    const bool is_date = in_upper_case(text).find("DATE") != std::string::npos;
-    const std::string shape = !t.mask.empty() ? t.mask : is_date ? "' /  /   '" : "#,###,###.##";
-    const bool is_new = screen_text(p.mask, line).empty();
+    const auto is_free = [&](int field, const std::string& proposed) {
+      const std::string shown = screen_text(field, line);
+      return shown.empty() || (!text_before.empty() && text_before != text && shown == proposed);
+    };
+    const std::string shape = proposed_mask(t, text);
+    const bool is_new = is_free(p.mask, proposed_mask(before, text_before));
     if (is_new) put_screen_text(p.mask, line, shape);
-    if (p.title && screen_text(p.title, line).empty()) put_screen_text(p.title, line, t.title);
+    if (p.title && is_free(p.title, before.title)) put_screen_text(p.title, line, t.title);
     const bool is_figure = shape.find("^") != std::string::npos || shape.find(".#") != std::string::npos;
-    if (!is_new || !is_figure) continue;
-    if (p.justify && screen_text(p.justify, line).empty()) put_screen_text(p.justify, line, "R");
-    if (p.title && screen_text(heading_justify, line).empty()) put_screen_text(heading_justify, line, "R");
+    const std::string side = is_figure ? "R" : "";
+    if (!is_new) continue;
+    if (p.justify && is_free(p.justify, "R")) put_screen_text(p.justify, line, side);
+    if (p.title && is_free(heading_justify, "R")) put_screen_text(heading_justify, line, side);
   }
 }
 
 static int end_of_item(int at, const std::string& shape) {
-  constexpr int room_of_a_text = 24, gap = 2;
+  constexpr int gap = 2;
   return at + (shape == "~" ? room_of_a_text : printed_length(as_markup(shape))) + gap;
 }
 
@@ -204,12 +222,6 @@ static std::string with_function(int prompt, const std::string& words) {
 }
 
 // Checking -------------------------------------------------------------------------------------------------
-
-static data_words words_here(const designer_state& s) {
-  const std::string given = data_lookup::plain(screen_text(select_file)),
-                    found = data_lookup::plain(screen_text(auto_select));
-  return {s.lookup, s.database, given.empty() ? found : given, !given.empty()};
-}
 
 // "12/31/2026" would be a division, and BAKER the name of a variable.
 static std::string as_value(const designer_state& s, int prompt, const std::string& text,

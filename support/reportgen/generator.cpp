@@ -26,13 +26,22 @@ bool holds_lines(const std::string& translation) {
   return upper.find("(MULTI") != npos || upper.find("(MULT1") != npos;
 }
 
+// A reference may hold others in its brackets: $AMOUNT($LINE(MULTI) OF A$) OF B$.
 std::string rewrite_multi_refs(const std::string& translation) {
   std::string text = translation;
-  bool inside = false, in_quotes = false;
+  std::vector<int> references;  // that are open: the brackets in each
+  bool in_quotes = false;
   for (std::size_t at = 0; at < text.size(); ++at) {
-    if (text[at] == '"' && !inside) in_quotes = !in_quotes;
-    if (text[at] == '$' && !in_quotes) inside = !inside;
-    if (inside && in_upper_case(text.substr(at, 6)) == "(MULTI") text[at + 5] = '1';
+    const char c = text[at];
+    if (c == '"' && references.empty()) in_quotes = !in_quotes;
+    if (in_quotes) continue;
+    if (c == '$' && !references.empty() && !references.back())
+      references.pop_back();
+    else if (c == '$')
+      references.push_back(0);
+    if (references.empty()) continue;
+    if (in_upper_case(text.substr(at, 6)) == "(MULTI") text[at + 5] = '1';
+    references.back() += (c == '(') - (c == ')');
   }
   return text;
 }

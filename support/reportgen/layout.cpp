@@ -192,10 +192,15 @@ static void lay_out_header(const report_definition& d, page_layout& page) {
     page.left_margin = std::max(widest_with_margin - paper, 1);
 }
 
+// Where a next column would begin. The last one has the rest of the paper, and more where that is narrow.
+static int behind_last(const report_definition& d, int own_column) {
+  const int paper = d.number(page_width) > 0 ? d.number(page_width) : 80;
+  return std::max(paper + 2, own_column + room_of_a_text + 1);
+}
+
 // A column's room ends a blank before the next one.
 static int room_of(const report_definition& d, int item, int own_column) {
-  const int paper = d.number(page_width) > 0 ? d.number(page_width) : 80;
-  int next = std::max(paper, own_column) + 2;
+  int next = behind_last(d, own_column);
   for (int n = 1; n <= d.lines(column); ++n)
     if (const int other = d.number(column, n); n != item && other > own_column) next = std::min(next, other);
   return std::max(next - own_column - 1, 1);
@@ -238,7 +243,7 @@ page_layout lay_out_page(const report_definition& d) {
     add_item(page.body, i);
     add_titles(d, i, page);
     const std::string shown = as_markup(i.mask);
-    const int length = i.rule.length ? i.rule.length : shown == "~" ? 1 : printed_length(shown);
+    const int length = i.rule.length ? i.rule.length : shown == "~" ? i.room : printed_length(shown);
     page.width = std::max(page.width, i.column + length - 1);
   }
   page.first_body_row = std::max(page.last_header_row, page.title_row + page.title_count - 1) + 1;
@@ -260,8 +265,7 @@ std::vector<int> order_subtotal_items(const subtotal_page& page) {
 
 masked_item subtotal_item(const report_definition& d, const subtotal_page& page, int n) {
   const int own_column = std::max(page.number(item_column, n), 1);
-  const int paper = d.number(page_width) > 0 ? d.number(page_width) : 80;
-  int next = std::max(paper, own_column) + 2;
+  int next = behind_last(d, own_column);
   for (int other = 1; other <= page.lines(item_column); ++other)
     if (page.number(item_row, other) == page.number(item_row, n) &&
         page.number(item_column, other) > own_column)

@@ -33,6 +33,8 @@ std::string place_item(char justify, int column, int length);
 std::string hundredths_text(int hundredths);  // "39.5"
 char justification(const std::string& told);  // L when nothing is
 
+constexpr int room_of_a_text = 24;  // that goes on below, where no other column ends it
+
 // A line that is put together from the masks of several items, each at its place.
 struct masked_line {
   struct value_place {

@@ -232,6 +232,71 @@ TEST(designer_day, a_report_is_made_run_and_exported) {
   EXPECT_EQ(company.check(), "");
 }
 
+// A clerk who takes the wrong field first, and names the vendor himself.
+TEST(designer_day, purchases_are_reported_by_vendor) {
+  const sample_company company;
+  ASSERT_EQ(company.play(R"(open VB
+enter IRONWOOD | IW-1 | 10 | HOSE
+go UP:1
+enter 25.00
+go QO:2
+enter 2 | RAKE
+go UP:2
+enter 11.00
+press F10
+expect @ = Add:
+enter NORTHLAND
+message Hold for
+answer Y
+enter NP-1
+go DS:1
+enter Pallets | 40.00
+press F10
+expect @ = Add:
+press F9
+expect menu)"),
+            "");
+  ASSERT_EQ(company.play(std::string(R"(open RG REPORT
+enter Purchases | purch
+message File does not exist
+answer Y
+click Body
+go BDATA:1
+enter TOTAL OF VB
+go BDATA:1
+press End Shift+Home
+enter VENDOR OF VB
+expect BDATA:1 = VENDOR OF VB->NAME OF NAME
+expect BMASK:1 = /----------------------------/
+go BDATA:2
+enter TOTAL OF VB | owed
+go BDATA:3
+enter AMOUNT OF VB | lines
+go BDATA:4
+enter DESCRIPTION OF VB
+click Subtotals
+go SKIND
+enter 2
+go SDATA:1
+enter OWED
+go SDATA:2
+enter LINES
+click Select
+go SORT:1
+enter VENDOR OF VB
+press Shift+F10
+)") + to_file),
+            "");
+  std::string report = report_in(company);
+  for (std::size_t at; (at = report.find("  ")) != std::string::npos;) report.erase(at, 1);
+  EXPECT_EQ(report,
+            "Name Total Amount Description\n"
+            "Ironwood Tool Works 272.00 250.00 Rubber hose, 75 ft\n"
+            "22.00 Steel garden rake\n"
+            "Northland Pallet 40.00 40.00 Pallets\n"
+            "312.00 312.00\n");
+}
+
 TEST(designer_day, rights_hold_for_what_is_typed_too) {
   const sample_company company;
   ASSERT_EQ(company.play(R"(open USERS
