@@ -122,8 +122,10 @@ struct data_prompt {
 };
 
 static std::string proposed_mask(const translated& t, const std::string& text) {
+  if (!t.mask.empty()) return t.mask;
+  if (text.starts_with('"')) return "~";
   const bool is_date = in_upper_case(text).find("DATE") != std::string::npos;
-  return !t.mask.empty() ? t.mask : is_date ? "' /  /   '" : "#,###,###.##";
+  return is_date ? "' /  /   '" : "#,###,###.##";
 }
 
 // What goes with a field is proposed where nothing stands yet, or only what went with the field before.
@@ -178,23 +180,28 @@ static int column_of_item(const std::string& words) {
   return 0;
 }
 
-// A total stands under its column, and looks like it.
+// A total stands under its column, and looks like it: also when another one stood there first.
 static void propose_item(int line) {
+  const PWS* const task = current_pws();
   const int of = column_of_item(screen_text(item_data, line));
   const int above = std::max(line - 1, 1);
+  const std::string before = task->curprompt == item_data ? trimmed_text(task->before_text) : "";
+  const int of_before = before.empty() ? 0 : column_of_item(before);
+  const auto follow = [&](int field, int of_column) {
+    const std::string shown = screen_text(field, line);
+    const bool followed = of_before && shown == screen_text(of_column, of_before);
+    if (of && (shown.empty() || followed)) put_screen_text(field, line, screen_text(of_column, of));
+  };
   if (screen_text(item_row, line).empty())
     put_screen_text(item_row, line,
                     screen_text(item_row, above).empty() ? "1" : screen_text(item_row, above));
-  if (of && screen_text(item_mask, line).empty()) {
-    put_screen_text(item_mask, line, screen_text(mask, of));
-    if (screen_text(item_justify, line).empty())
-      put_screen_text(item_justify, line, screen_text(justify, of));
-  }
+  if (screen_text(item_mask, line).empty() || of_before) follow(item_justify, justify);
+  follow(item_mask, mask);
+  follow(item_column, column);
   if (!screen_text(item_column, line).empty()) return;
-  int at = line == 1 ? 1
-                     : end_of_item(std::atoi(screen_text(item_column, above).c_str()),
-                                   screen_text(item_mask, above));
-  if (of) at = std::atoi(screen_text(column, of).c_str());
+  const int at = line == 1 ? 1
+                           : end_of_item(std::atoi(screen_text(item_column, above).c_str()),
+                                         screen_text(item_mask, above));
   put_screen_text(item_column, line, std::to_string(std::max(at, 1)));
 }
 
@@ -211,6 +218,11 @@ int chk_row_col() {
   return 0;
 }
 
+static void propose_place(int prompt, int line) {
+  if (prompt == data) propose_column(line);
+  if (prompt == item_data || prompt == head_data) chk_row_col();
+}
+
 // A subtotal comes when its data changes, and prints what the group that has ended had. Both are asked with a
 // function, which is proposed for a field that was just chosen.
 static std::string with_function(int prompt, const std::string& words) {
@@ -223,9 +235,16 @@ static std::string with_function(int prompt, const std::string& words) {
 
 // Checking -------------------------------------------------------------------------------------------------
 
-// "12/31/2026" would be a division, and BAKER the name of a variable.
+static bool is_printed(int prompt) { return prompt == head_data || prompt == data || prompt == item_data; }
+
+// "12/31/2026" would be a division, and BAKER the name of a variable. Several words are meant as they stand.
 static std::string as_value(const designer_state& s, int prompt, const std::string& text,
                             const std::string& made) {
+  const bool is_words = text.find(' ') != std::string::npos &&
+                        std::ranges::all_of(text, [](char c) { return std::isalpha(c & 0xFF) || c == ' '; });
+  if (is_printed(prompt) && is_words && made == text && !is_statement(text) &&
+      !script_compile(s.database, text.c_str(), 3))
+    return quoted(text);
   if (prompt != filter_target && prompt != target_data && prompt != from_data && prompt != to_data &&
       prompt != default_data)
     return text;
@@ -249,18 +268,19 @@ static std::string with_decimals(int prompt, int line, const std::string& text) 
   return text + "." + std::string(shape.size() - point - 1, '0');
 }
 
+// What nobody knows has no looks: they would stay when it's mended.
 static void check_data(int prompt, int line) {
   designer_state& s = state();
   std::string text = trimmed_text(screen_text(prompt, line));
   if (prompt == head_data && is_title_bar(text)) {
     put_screen_text(head_data, line, title_bar);
     put_screen_text(head_mask, line, title_bar);
-    return;
+    return propose_place(prompt, line);
   }
   if (text.empty()) return put_screen_text(prompt + 1, line, "");
-  if (rule_in(text).length) return;
-  const bool is_shown = prompt == head_data || prompt == data || prompt == item_data || prompt == sort_data;
-  text = is_shown ? with_field_behind(s.lookup, text) : with_decimals(prompt, line, text);
+  if (rule_in(text).length) return propose_place(prompt, line);
+  text = is_printed(prompt) || prompt == sort_data ? with_field_behind(s.lookup, text)
+                                                   : with_decimals(prompt, line, text);
   data_words words = words_here(s);
   translated t = translate(words, text);
   if (const std::string value = as_value(s, prompt, text, t.text); value != text) {
@@ -277,8 +297,14 @@ static void check_data(int prompt, int line) {
     if (!told.empty()) words.messages.push_back(told.back());
     t = translate(words, text);
   }
+  const bool is_unknown =
+      is_program_name(text) && t.text == text && !script_compile(s.database, text.c_str(), 3);
+  if (is_unknown) words.messages.push_back(text + " is neither a field nor a total. F5 lists the fields.");
   put_screen_text(prompt + 1, line, t.text);
-  propose_looks(prompt, line, t, text);
+  if (words.messages.empty()) {
+    propose_place(prompt, line);
+    propose_looks(prompt, line, t, text);
+  }
   if (!words.messages.empty()) tell(with_backslashes(words.messages.front()), 16, 20);
 }
 
@@ -319,8 +345,6 @@ int doldol_res() {
     text_copy_max(task->edit_text, text.c_str(), sizeof task->edit_text - 1);
     note_change();
   }
-  if (prompt == data && !text.empty()) propose_column(line);
-  if (prompt == item_data || prompt == head_data) chk_row_col();
   check_data(prompt, line);
   return 0;
 }

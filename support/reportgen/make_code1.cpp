@@ -271,14 +271,15 @@ void generator::open_companies(const std::string& restart) {
 // By the index GL OF TJ.
 bool generator::goes_by_account() const { return index_file == "TJ" && index == "GL"; }
 
-// Sorted by data of its lines, a record comes once for each: for the same ones as unsorted. By an index with an
-// entry for each line, a range takes the lines within it.
+// Sorted by data of its lines, a record comes once for each: for the same ones as unsorted. By an index with
+// an entry for each line, a range takes the lines within it.
 void generator::plan_lines() {
   if (!sorts) return;
   std::vector<std::pair<std::string, std::string>> all;
   for (int n = 1; n <= d.lines(sort_translation); ++n)
     all.emplace_back(d.text(sort_data, n), d.text(sort_translation, n));
-  const bool by_lines = std::ranges::any_of(all, [](const auto& sorted) { return holds_lines(sorted.second); });
+  const bool by_lines =
+      std::ranges::any_of(all, [](const auto& sorted) { return holds_lines(sorted.second); });
   for (int n = 1; n <= d.lines(translation); ++n) all.emplace_back(d.text(data, n), d.text(translation, n));
   const bool has_range = !d.text(from_data).empty() || !d.text(to_data).empty();
   const bool can_range = has_subfield && has_range && index_file == file;
@@ -293,7 +294,8 @@ void generator::select_sorted() {
   const std::string handle = index_file != file ? "idx_handle" : "sel_handle";
   std::string types;
   for (int n = 1; n <= d.lines(sort_translation); ++n)
-    if (!d.text(sort_translation, n).empty()) types += d.text(sort_type, n) + "," + d.text(sort_size, n) + ", ";
+    if (!d.text(sort_translation, n).empty())
+      types += d.text(sort_type, n) + "," + d.text(sort_size, n) + ", ";
   const bool numbered = each_line() || has_subfield;
   emit("tmpidx(0L, " + types + (numbered ? "_SUBNUM,2, " : "") + (several_companies ? "_DBNUM,2, " : "") +
        "0L)");

@@ -278,9 +278,18 @@ click Subtotals
 go SKIND
 enter 2
 go SDATA:1
+enter OWE
+message neither a field nor a total
+answer
+go SDATA:1
+press End Shift+Home
 enter OWED
+expect SMASK:1 = #,###,###^##
 go SDATA:2
 enter LINES
+go SDATA:3
+enter for all vendors
+expect SDATA:3 = "for all vendors"
 click Select
 go SORT:1
 enter VENDOR OF VB
@@ -294,7 +303,7 @@ press Shift+F10
             "Ironwood Tool Works 272.00 250.00 Rubber hose, 75 ft\n"
             "22.00 Steel garden rake\n"
             "Northland Pallet 40.00 40.00 Pallets\n"
-            "312.00 312.00\n");
+            "312.00 312.00 for all vendors\n");
 }
 
 TEST(designer_day, rights_hold_for_what_is_typed_too) {

@@ -7,10 +7,10 @@
 #include "rptout/rptout.h"
 #include "runner/running.h"
 #include "scriptcomp/scriptcomp.h"
-#include "tests/fixtures/books.h"
-#include "tests/fixtures/zex_programs.h"
 #include "tables/inventory.h"
 #include "tables/ko.h"
+#include "tests/fixtures/books.h"
+#include "tests/fixtures/zex_programs.h"
 #include "textops/textops.h"
 
 using namespace report_field;
@@ -325,7 +325,8 @@ TEST_F(designer, an_index_of_lines_gives_each_record_once) {
   put_order("A", {0, apple, pear});
   put_order("B", {pear, pear});
   put_order("C", {0});
-  const auto lines = [&](const char* from, const char* to, const char* sorted = "", bool descriptions = true) {
+  const auto lines = [&](const char* from, const char* to, const char* sorted = "",
+                         bool descriptions = true) {
     report_definition d;
     add_column(d, 1, "NUMBER OF KO", "' '");
     if (descriptions) add_column(d, 3, "DESCRIPTION OF KO", "'  '");
