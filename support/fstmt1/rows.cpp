@@ -141,7 +141,7 @@ struct row_giver {
     if (!e.account) return e.rows > 1 && !(s.line_flags & line_letter::only_sum) ? total_of(told) : told;
     if ((!e.total || stands_alone(e)) && !told.empty()) return told;
     const std::string name = name_of(e.company, e.account);
-    const std::string whole = e.headed ? total_of(name) : name;
+    const std::string whole = e.headed || e.centre ? total_of(name) : name;
     const bool under_heading = !e.headed && e.total && lines[e.total].account;
     return under_heading ? whole : with_company(whole, e.company);
   }
@@ -204,7 +204,8 @@ struct row_giver {
     else if (level_at(next) < e.level)
       row.after = marks(s.line_flags, {line_letter::blank_below, line_letter::rule_below});
     row.caption = caption_of(e, row);
-    row.indent = std::max(e.level - 1 - (alone && !is_centre), 0);
+    const bool under_account = is_centre && !alone && !(s.line_flags & line_letter::only_sum);
+    row.indent = std::max(e.level - 1 - (alone && !is_centre) + under_account, 0);
     s.last_level = e.level;
     s.last_form_line = e.form_line;
     s.first_given = true;

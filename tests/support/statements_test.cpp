@@ -278,6 +278,8 @@ TEST_F(statements, show_what_their_form_asks_for) {
        {"Name|1", "Sum|U"},
        "4010 -10000\n4020 -20000\nTotal all -30000\nAfter -30000\n"},
       {"I", {"6*|Wages|2||*"}, {"Name|1", "Sum|U"}, ".10 5000\n.20 7000\nWages 12000\n"},
+      {"I", {"4*|Revenue|2||*"}, {"Name|1", "Sum|U"},
+       ".10 -10000\nTotal 4010 -10000\n.20 -20000\nTotal 4020 -20000\nTotal revenue -30000\n"},
       {"I", {"4*,6*|By center|4,W||*"}, {"Name|1", "Sum|U"}, ".10 -5000\n.20 -13000\nBy center -18000\n"},
       {"I",
        {"4*|Revenue|4"},
