@@ -22,7 +22,7 @@ struct document_kind {
 const document_kind kinds[] = {
     {"invoice", "NV", "NV", "QO", {"CASH", ""}, {"1", "MULCH"}, "QO"},
     {"purchase order", "BQ", "BQ", "QO", {"IRONWOOD"}, {"1", "MULCH"}, "QO"},
-    {"purchase invoice", "VB", "VB", "QO", {"IRONWOOD", "A-1"}, {"1", "MULCH"}, "QO"},
+    {"purchase invoice", "VB", "VB", "QO", {"IRONWOOD", ""}, {"1", "MULCH"}, "QO"},
     {"journal entry", "JN", "NO", "AC", {}, {"6310", "1.00", "Fees"}, "DR", {"2010"}},
 };
 
