@@ -30,7 +30,9 @@ struct buying : invoice {
   // What the buyer does
   // ---------------------------------------------------------------------------------------
 
-  std::string quantity() { return one_of({"1", "3", "7", "12", "0.5", "-2"}); }
+  // Nobody sends back what an order hasn't brought.
+  std::string received() { return one_of({"1", "3", "7", "12", "0.5"}); }
+  std::string quantity() { return roll(6) ? received() : "-2"; }
   std::string item() { return one_of({"HOSE", "HOSE", "RAKE", "GLOVES", "GD103"}); }  // the last by the box
   std::string price(int line) {
     return "go UP:" + std::to_string(line) + "\nenter " + one_of({"0", "11.37", "24.00", "30.3333", "2.05"}) +
@@ -41,7 +43,7 @@ struct buying : invoice {
   std::string bought() {
     std::string steps = "open VB\nenter IRONWOOD | IW" + std::to_string(++filings) + "\n";
     if (roll(2))
-      steps += "go BQ\nenter 3001\ngo QR:1\nenter " + quantity() + "\ngo QR:2\nenter " + quantity() + "\n";
+      steps += "go BQ\nenter 3001\ngo QR:1\nenter " + received() + "\ngo QR:2\nenter " + received() + "\n";
     else
       for (int line = 1, lines = 1 + roll(3); line <= lines; ++line)
         steps +=
@@ -62,7 +64,9 @@ struct buying : invoice {
       case 0: return shown + undone("D");
       case 1:
       case 2: return shown + undone("V");
-      case 3: return shown + "go QR" + line + "\nenter " + quantity() + "\n" + filed_by_key();
+      case 3:
+        return shown + "go QR" + line + "\nenter " +
+               (occ_value(r, vb::value::order, 1) ? received() : quantity()) + "\n" + filed_by_key();
       case 4: return shown + "go AM" + line + "\nenter " + one_of({"5.00", "33.33"}) + "\n" + filed_by_key();
       default: return shown + "go VI\nenter X" + std::to_string(++filings) + "\n" + filed_by_key();
     }
