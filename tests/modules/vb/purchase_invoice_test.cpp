@@ -1,6 +1,7 @@
 // Purchase invoices: what they do to stock, accounts and orders, and that undoing them restores all of it.
 #include "tables/ap.h"
 #include "tables/inventoryaux.h"
+#include "tables/job.h"
 #include "tables/tj.h"
 #include "tables/vb.h"
 #include "tests/fixtures/invoices.h"
@@ -120,4 +121,31 @@ TEST_F(purchase, in_cash_is_paid_when_it_is_filed) {
             "");
   EXPECT_EQ(accounts(), (figures{{"2020", -12'50}, {"5200", 12'50}}));
   EXPECT_TRUE(figure_of("6001", vb::fixed::flags) & vb::flags::paid_up);
+}
+
+TEST_F(purchase, for_a_job_is_its_work_in_progress) {
+  record_ptr job(rcalc(db, get_global_record()->tables[T_JOB][db].number));
+  occ_put_text(job.get(), job::text::number, 1, "BARN");
+  const mlDMA address = rcwrtd(db, job);
+  const auto bills = [&] {
+    return occ_count_values(read_of(db, T_JOB, address).get(), job::value::purchase_invoices);
+  };
+  ASSERT_TRUE(put_setting(db, "WIP G/L", "1300"));
+  const std::string shown = "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n";
+  ASSERT_EQ(
+      company.play("open VB\nenter IRONWOOD | IW-9\ngo DS:1\nenter Beams | 80.00\ngo AC:1\nenter 5100+BARN\n"
+                   "click Jobs\ngo JAM:1\ntype 20.00\npress Enter\nexpect JAM:1 = 100.00\n" +
+                   filed + shown + "expect AC:1 = 1300+BARN\ngo VI\nenter IW-10\n" + filed),
+      "");
+  EXPECT_EQ(accounts(), (figures{{"1300", 80'00}, {"2010", -80'00}}));
+  EXPECT_EQ(bills(), 1);
+
+  job = lock_of(db, T_JOB, address);
+  put_fixed_int(job.get(), job::fixed::flags, job::flags::closed);
+  rcwrtd(db, job);
+  ASSERT_EQ(
+      company.play(shown + "go VI\nenter IW-11\npress F10\n" + told("Job BARN is closed or voided") +
+                   "pass Abandon | Y\npress F9\nexpect menu\n" + shown + undone("D") + "expect @ = Add:"),
+      "");
+  EXPECT_EQ(std::pair(accounts(), bills()), std::pair(figures{}, 0));
 }
