@@ -9,6 +9,7 @@
 #include "global_record.h"
 #include "invoice_check.h"
 #include "job_stock_check.h"
+#include "order_check.h"
 #include "payment_check.h"
 #include "platform/code_page.h"
 #include "postings/postings.h"
@@ -45,6 +46,7 @@ static constexpr struct {
 } book_checks[] = {
     {check_ledger, mend_ledger}, {check_stock, nullptr},         {check_invoices, nullptr},
     {check_payments, nullptr},   {check_card_payments, nullptr}, {check_job_stock, nullptr},
+    {check_orders, nullptr},
 };
 
 // The books are read only when the file is sound.

@@ -218,7 +218,10 @@ void deliver_order(const order_kind& kind, record_buffer* order, const record_bu
   const bool tracked = is_tracked(kind, order);
   if (const amount left = deliveries_left(kind, order); left > 0 && (tracked || !counted)) {
     put_deliveries_left(kind, order, left - 1);
-    if (left == 1) complete(kind, order);
+    if (left == 1) {
+      complete(kind, order);
+      if (fixed_int(order, kind.flags) & kind.completed) list_as_open(kind, order, false);
+    }
   }
   if (tracked) deliver_lines(kind, order, invoice, tells);
 }

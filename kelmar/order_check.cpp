@@ -1,0 +1,93 @@
+#include "order_check.h"
+
+#include <map>
+
+#include "bookkit/company.h"
+#include "get/common.h"
+#include "pws.h"
+#include "slotio/items.h"
+#include "tables/bq.h"
+#include "tables/inventory.h"
+#include "tables/ko.h"
+#include "tables/nv.h"
+#include "tables/vb.h"
+
+namespace {
+
+struct order_layout {
+  const char *table, *title;
+  int number, ordered, open, untracked;  // texts
+  int item;
+  fixed_place flags;
+  std::int64_t closed, passed_over;
+  int list;  // of the items
+
+  const char* invoices;
+  int order, delivered, delivered_item;
+  fixed_place invoice_flags;
+};
+constexpr order_layout layouts[] = {
+    {ko::table, "Sales order ", ko::text::number, ko::text::ordered, ko::text::open, ko::text::standing,
+     ko::value::item, ko::fixed::flags, ko::flags::completed, ko::flags::voided | ko::flags::quoted,
+     inventory::value::orders, nv::table, nv::value::order, nv::text::shipped, nv::value::item,
+     nv::fixed::flags},
+    {bq::table, "Purchase order ", bq::text::number, bq::text::ordered, bq::text::open, bq::text::untracked,
+     bq::value::item, bq::fixed::flags, bq::flags::closed, bq::flags::voided | bq::flags::never_closed,
+     inventory::value::purchase_orders, vb::table, vb::value::order, vb::text::received, vb::value::item,
+     vb::fixed::flags},
+};
+static_assert(nv::flags::voided == vb::flags::voided);
+
+amount quantity_in(const record_buffer* r, int text, int line) {
+  return get::decimal_quantity(text_in(r, text, line).c_str());
+}
+
+// By order and item.
+std::map<std::pair<mlDMA, mlDMA>, amount> deliveries(int db, const order_layout& of) {
+  std::map<std::pair<mlDMA, mlDMA>, amount> sums;
+  for_each_record(db, of.invoices, [&](const record_buffer* r) {
+    const mlDMA order = occ_value(r, of.order, 1);
+    if (!order || fixed_int(r, of.invoice_flags) & nv::flags::voided) return;
+    for (int line = occ_count_values(r, of.delivered_item); line; --line)
+      sums[{order, occ_value(r, of.delivered_item, line)}] += quantity_in(r, of.delivered, line);
+  });
+  return sums;
+}
+
+struct item_sum {
+  amount ordered = 0, open = 0;
+};
+
+void examine(int db, const order_layout& of, const tell_fault& tell) {
+  const auto delivered = deliveries(db, of);
+  for_each_record(db, of.table, [&](const record_buffer* r) {
+    const std::int64_t flags = fixed_int(r, of.flags);
+    const mlDMA address = head_of(r)->address;
+    if (flags & of.passed_over || text_length(occ_text(r, of.untracked, 1))) return;
+    std::map<mlDMA, item_sum> items;
+    for (int line = occ_count_values(r, of.item); line; --line)
+      if (const mlDMA item = occ_value(r, of.item, line)) {
+        items[item].ordered += quantity_in(r, of.ordered, line);
+        items[item].open += quantity_in(r, of.open, line);
+      }
+    for (const auto& [at, sum] : items) {
+      const record_ptr item(rcred(db, at));
+      const auto come = delivered.find({address, at});
+      const amount left = sum.ordered - (come == delivered.end() ? 0 : come->second);
+      const std::string order = of.title + text_in(r, of.number), goods = text_in(item.get(), 1);
+      if (sum.open > std::max<amount>(left, 0))
+        tell((order + " waits for more " + goods + " than is left of it").c_str());
+      const bool listed = item && occ_locate_value(item.get(), of.list, address);
+      if (flags & of.closed && listed) tell((goods + " lists " + order + ", which is closed").c_str());
+      if (!(flags & of.closed) && !listed && sum.open) tell((goods + " doesn't list " + order).c_str());
+    }
+  });
+}
+
+}
+
+int check_orders(int db, const tell_fault& tell) {
+  const flag_scope quiet(current_pws(), flag::quiet);
+  for (const order_layout& of : layouts) examine(db, of, tell);
+  return 0;
+}
