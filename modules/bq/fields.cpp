@@ -11,7 +11,7 @@ amount ordered(const bq_block& m, int line) { return m.at.ordered.quantity(line,
 void ordered_typed(const bq_block& m, int line) {
   if (refuses_line(m, line)) return;
   const amount before = quantity_of(current_pws()->before_text), now = m.at.ordered.quantity(line);
-  if (!m.at.ordered.empty(line)) m.at.ordered.put_quantity(now, line);
+  tidy_quantity(m.at.ordered, line);
   m.own.still_open.put_quantity(m.own.still_open.quantity(line) + now - before, line);
   extend_line(m, line);
 }

@@ -4,8 +4,9 @@
 //
 //   started:  find_fields(m.at, shared); start_purchase(m);
 //   blanked:  forget_vendor(m);
-//   "NM"      vendor_field(m)          "TN", "AC"  purchase_account_field(m)          "TR"
-//   purchase_terms_field(m)
+//   "NM"      vendor_field(m)
+//   "TR"      purchase_terms_field(m)
+//   "AC"      purchase_account_field(m), also the account that is credited
 //   "IN"      item = look_up_purchased(m, line), then take_item(m, item, line, replaces) and
 //             place_purchase_cursor(m, item, line)
 #pragma once
@@ -31,8 +32,7 @@ struct purchase_block : document_block {
   composite_account inventory_account;
 
   terms_block terms;
-  bool on_account;         // the name is a vendor; any other is paid at once
-  bool held_for_approval;  // the vendor's invoices are paid when somebody has authorised them
+  bool on_account;  // the name is a vendor; any other is paid at once
 
   refusal name_refused, account_refused, item_refused;
 };

@@ -17,7 +17,7 @@ void start_purchase(purchase_block& m) {
 
 void forget_vendor(purchase_block& m) {
   m.line_account = company_account(m, defaults::accounts::purchases);
-  m.on_account = m.held_for_approval = false;
+  m.on_account = false;
   m.name_refused = m.account_refused = m.item_refused = {};
   forget_names(m.at.remit_to);
   take_purchase_terms(m, company_text(m, defaults::settings::purchase_terms));
@@ -47,11 +47,11 @@ bool needs_approval(const record_buffer* vendor) {
   return list_shares_item(occ_text(vendor, ap::text::options, 1), "A");
 }
 
-static bool accepts_hold(purchase_block& m, const record_buffer* vendor) {
-  m.held_for_approval = m.is_invoice && needs_approval(vendor);
-  return !m.held_for_approval || ask_yes_no(message::important | say::question,
-                                            "?All invoices for this vendor will be flagged 'Hold for\xFE"
-                                            "authorization'. Continue with this vendor");
+static bool accepts_hold(const purchase_block& m, const record_buffer* vendor) {
+  return !m.is_invoice || !needs_approval(vendor) ||
+         ask_yes_no(message::important | say::question,
+                    "?All invoices for this vendor will be flagged 'Hold for\xFE"
+                    "authorization'. Continue with this vendor");
 }
 
 // His own payable account counts on an invoice, where the company's has the centres that he leaves open.

@@ -174,6 +174,10 @@ bool refuses_line(const document_block& b, int line) {
   return true;
 }
 
+void tidy_quantity(field column, int line) {
+  if (!column.empty(line)) column.put_quantity(column.quantity(line), line);
+}
+
 void insert_line(const document_block& b, int before) {
   CreateCoupledLine(cursor_scope(b.common.item).task, before);
 }

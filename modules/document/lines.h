@@ -55,6 +55,7 @@ int last_line(const document_block&);  // that holds something
 bool is_blank(const document_block&, int line);
 bool is_in_lines(const document_block&);             // the cursor
 bool refuses_line(const document_block&, int line);  // one too many: after a message it is empty again
+void tidy_quantity(field, int line);  // what is shown is what counts: "1-2" is 1, and a fifth decimal is none
 void insert_line(const document_block&, int before);
 void copy_line(const document_block&, int line);  // right below it
 void remove_line(const document_block&, int line);

@@ -141,7 +141,6 @@ found_item look_up_item(sale_block&, std::uint32_t how, amount& quantity, int li
 int take_item(sale_block&, const found_item&, int line);  // gives the last line that it has filled
 
 // The other columns (typing.cpp). They don't add up the document.
-void tidy_quantity(field, int line);
 void price_typed(sale_block&, int line);
 void amount_typed(sale_block&, int line);
 void description_typed(sale_block&, int line);

@@ -5,11 +5,6 @@
 #include "selling.h"
 #include "tables/inventory.h"
 
-// What is shown is what counts: "1-2" is 1, and a fifth decimal is none.
-void tidy_quantity(field column, int line) {
-  if (!column.empty(line)) column.put_quantity(column.quantity(line), line);
-}
-
 void price_typed(sale_block& m, int line) {
   const sale_fields& at = m.at;
   keep_twin(m, at.price, line);

@@ -1,10 +1,8 @@
 // What kind of document a purchase invoice is, how its screens start, and what they and other modules call.
-#include "alerts/alerts.h"
 #include "exports.h"
 #include "modules/document/labels.h"
 #include "pick_list.h"
 #include "rightskit/rightskit.h"
-#include "screen/screen.h"
 #include "serials.h"
 #include "tables/defaults.h"
 #include "tables/gl.h"
@@ -247,15 +245,6 @@ int version_info() {
   return 0;
 }
 
-int show_journal() {
-  const vb_block& m = bill();
-  if (!m.doc_address || !m.tj_address) return 0;
-  current_pws()->handover = m.tj_address;
-  get::global.global_handover = get::opened_for::showing;
-  screen(opened::by_name, 1, 0, "tj");
-  return 0;
-}
-
 // clang-format off
 constexpr module_export exports[] = {
     {1,  "ini", ini},
@@ -282,7 +271,7 @@ constexpr module_export exports[] = {
     {22, "vendorinvoice", vendors_number_field},
     {23, "vb_mmd", on_block<hand_over_next>},
     {24, "did_it_change", on_block<document_edited>},
-    {25, "superedit_tj", show_journal},
+    {25, "superedit_tj", on_block<show_journal>},
     {26, "vb_serial", vb_serial},
     {27, "say_void", on_block<repaint_void_stamp>},
     {28, "serial_bar_code", serial_bar_code},

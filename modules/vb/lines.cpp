@@ -17,11 +17,6 @@ void renew_price(const vb_block& m, int line) {
     put_money_or_none(m, m.at.price, scaled_product(goods, per_cent, quantity), line);
 }
 
-// What is shown is what counts: "1-2" is 1, and a fifth decimal is none.
-void tidy_quantity(field column, int line) {
-  if (!column.empty(line)) column.put_quantity(column.quantity(line), line);
-}
-
 // One function for each column ------------------------------------------------------------------------------
 
 void ordered_typed(vb_block& m, int line) {
