@@ -114,6 +114,22 @@ TEST_F(purchase, of_a_vendor_on_hold_is_paid_when_somebody_has_authorized_it) {
   EXPECT_TRUE(figure_of("6001", vb::fixed::flags) & vb::flags::paid_up);
 }
 
+TEST_F(purchase, by_a_clerk_leaves_authorizing_and_orders_to_others) {
+  ASSERT_TRUE(put_user({"MARCO",
+                        "",
+                        {area::purchases | area::inventory},
+                        {{area::purchases, right_to::purchase_invoices, may::open | may::file},
+                         {area::purchases, right_to::purchase_orders, may::open | may::file}}},
+                       "secret"));
+  EXPECT_EQ(company.play(
+                "open VB\nenter NORTHLAND\n" + told("Hold for", "Y") + "go AP\n" +
+                    told("You don't have authority to authorize payments") +
+                    "expect AP empty\nexpect AB empty\npass Abandon | Y\npress F9\nexpect menu\nopen BQ\n" +
+                    told("You don't have the right to use this part of the system.") + "expect menu",
+                "MARCO"),
+            "");
+}
+
 TEST_F(purchase, in_cash_is_paid_when_it_is_filed) {
   ASSERT_EQ(company.play("open VB\nenter QUICKWAY | QW-1\ngo DS:1\nenter Parcel | 12.50\nexpect TN = 2020\n"
                          "expect PD = 12.50\n" +
