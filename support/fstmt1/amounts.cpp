@@ -109,6 +109,7 @@ struct adder {
     return false;
   }
   static bool has_centre(const posting& p, mlDMA wanted) {
+    if (wanted == no_centre) return std::count(p.centres, p.centres + 4, 0) == 4;
     return std::find(p.centres, p.centres + 4, wanted) != p.centres + 4;
   }
 

@@ -72,7 +72,7 @@ constexpr std::uint16_t heading = 1,  // of what follows
 namespace around {  // what stands before and after a row
 constexpr std::uint16_t blank = 1, rule = 2, double_rule = 4, new_page = 8;
 }
-constexpr std::uint64_t all_centres = ~std::uint64_t{0};
+constexpr std::uint64_t all_centres = ~std::uint64_t{0}, no_centre = all_centres - 1;
 
 struct statement_row {
   std::vector<double> amounts;  // by amount column, as the ledger has them: revenue is below 0

@@ -30,7 +30,7 @@ struct centre_entry {
 // What a form line has produced: an account, one centre of it, a total, or a text.
 struct line_entry {
   mlDMA account = 0, parent = 0;
-  mlDMA centre = 0;  // 0: the whole account; all_centres: the sum of the lines before it
+  mlDMA centre = 0;  // 0: the whole account; no_centre; all_centres: the sum of the lines before it
   int form_line = 0;
   std::uint32_t type = 0;  // the low letters of its line
   int level = 0;

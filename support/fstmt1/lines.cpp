@@ -202,15 +202,20 @@ struct arranger {
 
   // Centres -------------------------------------------------------------------------------------------------
 
-  std::vector<const centre_entry*> centres_of_line(int line, int company) const {
+  // Where all are asked for, what was posted to none is shown too: else the line's sum would lack it.
+  std::vector<mlDMA> centres_of_line(int line, int company) const {
     std::vector<const centre_entry*> found;
-    const selection items = read_selection(s.text(form_text::line_centres, line));
+    const std::string told = s.text(form_text::line_centres, line);
+    const selection items = read_selection(told);
     for (const centre_entry& c : s.centres)
       if (c.company == company && selects_centre(items, c.key)) found.push_back(&c);
     std::stable_sort(found.begin(), found.end(), [](const auto* a, const auto* b) {
       return a->code.substr(0, 9) < b->code.substr(0, 9);
     });
-    return found;
+    std::vector<mlDMA> centres;
+    for (const centre_entry* c : found) centres.push_back(c->address);
+    if (told == "*") centres.push_back(no_centre);
+    return centres;
   }
 
   // Each account by centre, and then their sum. With the letters 4 and W the line's total too.
@@ -218,7 +223,7 @@ struct arranger {
     std::vector<line_entry> parted;
     std::vector<int> place(lines.size() + 1);
     std::pair<int, int> read;  // line and company of `centres`
-    std::vector<const centre_entry*> centres;
+    std::vector<mlDMA> centres;
     for (std::size_t n = 0; n < lines.size(); ++n) {
       line_entry e = lines[n];
       const bool by_centre =
@@ -228,11 +233,11 @@ struct arranger {
         read = wanted;
         centres = centres_of_line(e.form_line, wanted.second);
       }
-      for (const centre_entry* c : centres) {
+      for (const mlDMA centre : centres) {
         if (!by_centre) break;
         line_entry part = e;
-        part.centre = c->address;
-        part.company = c->company;
+        part.centre = centre;
+        part.company = read.second;
         part.parent = part.total = 0;
         parted.push_back(part);
         e.centre = all_centres;

@@ -137,6 +137,7 @@ struct row_giver {
 
   std::string caption_of(const line_entry& e, const statement_row& row) const {
     const std::string told = description(row.form_line);
+    if (e.centre == no_centre) return "No profit center";
     if (e.centre && e.centre != all_centres) return name_of(e.company, e.centre);
     if (!e.account) return e.rows > 1 && !(s.line_flags & line_letter::only_sum) ? total_of(told) : told;
     if ((!e.total || stands_alone(e)) && !told.empty()) return told;
@@ -196,7 +197,7 @@ struct row_giver {
       return false;
 
     const bool is_new = !s.first_given;
-    row.record = filler ? 0 : is_centre ? e.centre : e.account;
+    row.record = filler ? 0 : is_centre && e.centre != no_centre ? e.centre : e.account;
     row.flags = flags_of(row, next, ends, is_centre);
     if (is_new) row.before = before(s.line_flags);
     if (ends && !std::exchange(s.closed, true))
@@ -253,7 +254,7 @@ void get_header_gl(bool account, statement_header* header) {
   const row_giver g{this_statement()};
   g.put_company(e.company, header->company, header->short_company);
   const mlDMA wanted = account ? e.account : e.centre;
-  const record_ptr r(wanted && wanted != all_centres ? rcred(s.companies[std::max(e.company, 1)].db, wanted)
+  const record_ptr r(wanted && wanted < no_centre ? rcred(s.companies[std::max(e.company, 1)].db, wanted)
                                                      : nullptr);
   if (!r) return;
   header->record = wanted;

@@ -60,7 +60,9 @@ struct schedule_reader {
       if (!schedule || text_compare_nocase(own_name.c_str(), name.c_str())) continue;
       if (!begins) begins = from;
       const amount cents = planned(schedule.get());
-      const auto is_for = [&](mlDMA one) { return is_listed({{company, one}}, centre); };
+      const auto is_for = [&](mlDMA one) {
+        return one == no_centre ? centre.empty() : is_listed({{company, one}}, centre);
+      };
       for_lines_with(s, targets, is_for, [&](int line) { s.sums[column.amounts][line] += cents; });
     }
   }
