@@ -16,6 +16,7 @@
 #include "bookkit/bookkit.h"
 #include "jn.h"
 #include "linefiles/linefiles.h"
+#include "screen/screen.h"
 #include "tables/gl.h"
 #include "tables/name.h"
 
@@ -72,8 +73,8 @@ struct imported_line {
   amount debit;
 };
 
-struct import {
-  explicit import(jn_block& to) : b(to), from(to.importing), first_line(from.line) {}
+struct imported_entry {
+  explicit imported_entry(jn_block& to) : b(to), from(to.importing), first_line(from.line) {}
 
   void fault(const std::string& why) { faults.push_back("Line " + std::to_string(from.line) + ": " + why); }
 
@@ -95,10 +96,11 @@ struct import {
     return {};
   }
 
-  void take_date(const std::string& text) {
+  bool take_date(const std::string& text) {
     const std::uint16_t day = date_text_to_day(text.c_str());
     if (!day) fault(text.empty() ? "there is no date" : text + " is no date");
     if (lines.empty()) b.at.date.put_day(day);
+    return day;
   }
 
   void take_name(const std::string& id) {
@@ -118,7 +120,13 @@ struct import {
   std::vector<std::string> faults;
 };
 
-void import::put_on_screen() {
+void imported_entry::put_on_screen() {
+  for (int line = last_line(b); line; --line) remove_line(b, line);
+  if (const int most = b.kind->lines.most; std::ssize(lines) > most) {
+    lines.resize(most);
+    lines.back().account = {};
+    faults.push_back("The entry that begins in line " + std::to_string(first_line) + " has too many lines");
+  }
   column debits, credits, descriptions;
   amount sum = 0;
   account_texts texts;
@@ -144,28 +152,28 @@ void import::put_on_screen() {
   document_edited(b);
 }
 
-void import::tell_faults() {
+void imported_entry::tell_faults() {
   constexpr std::size_t most_told = 12;
   std::string all;
   for (std::size_t n = 0; n < std::min(faults.size(), most_told); ++n) all += (n ? "\r" : "") + faults[n];
   if (faults.size() > most_told) all += "\rand " + std::to_string(faults.size() - most_told) + " more";
-  if (!all.empty()) show_alert(say::warning, with_backslashes(all).c_str());
+  if (!all.empty()) show_alert(say::warning, with_backslashes(without_markup(all)).c_str());
 }
 
 // By name ---------------------------------------------------------------------------------------------------
 
-void read_entry_of_name(import& i) {
+void read_entry_of_name(imported_entry& i) {
   const std::string name = file_line(i.from).column(1, 19);
   i.take_name(name);
   do {
     const file_line line(i.from);
     if (!get::same_text(line.column(1, 19), name)) break;
-    i.take_date(line.column(2, 19));
+    const bool dated = i.take_date(line.column(2, 19));
     const std::string account = line.column(3);
     const std::optional<amount> debit = i.amount_of(line.column(4, 19));
     const composite_account found = i.account_of(account);
-    i.lines.push_back({debit ? found : composite_account{}, account.empty() ? "?" : account, line.column(5),
-                       debit.value_or(0)});
+    i.lines.push_back({debit && dated ? found : composite_account{}, account.empty() ? "?" : account,
+                       line.column(5), debit.value_or(0)});
   } while (read_next(i.from));
 }
 
@@ -177,7 +185,7 @@ composite_account in_order(composite_account a) {
   return a;
 }
 
-void add_to_account(import& i, const imported_line& line) {
+void add_to_account(imported_entry& i, const imported_line& line) {
   const auto own = std::ranges::find_if(i.lines, [&](const imported_line& l) {
     return line.account.account && in_order(l.account) == in_order(line.account);
   });
@@ -187,27 +195,28 @@ void add_to_account(import& i, const imported_line& line) {
     own->debit += line.debit;
 }
 
-void read_whole_file(import& i) {
+void read_whole_file(imported_entry& i) {
   do {
     const file_line line(i.from);
     const std::optional<amount> debit = i.amount_of(line.column(6, 19));
     if (debit == 0) continue;
     const std::string account = line.column(5) + line.column(2) + line.column(3) + line.column(4);
-    i.take_date(line.column(7, 19));
+    const bool dated = i.take_date(line.column(7, 19));
     const composite_account found = i.account_of(account);
-    add_to_account(i, {debit ? found : composite_account{}, account.empty() ? "?" : account, line.column(10),
-                       debit.value_or(0)});
+    add_to_account(i, {debit && dated ? found : composite_account{}, account.empty() ? "?" : account,
+                       line.column(10), debit.value_or(0)});
   } while (read_next(i.from));
 }
 
 void import_entry(jn_block& b) {
-import i(b);
+  imported_entry i(b);
   if (is_by_name())
     read_entry_of_name(i);
   else
     read_whole_file(i);
   if (i.lines.empty()) return;
   i.put_on_screen();
+  redisplay();
   i.tell_faults();
 }
 

@@ -116,7 +116,8 @@ void blanked(document_block& base) {
   b.account_refused = b.item_refused = {};
   let_number_be_typed(b);
   const mlDMA chosen = usual_centre, centre = chosen ? chosen : get::global.default_centre;
-  if (const record_ptr r = get::read(T_GL, centre))
+  const record_ptr r = get::read(T_GL, centre);  // another one, after the station has changed companies
+  if (fixed_int(r.get(), gl::fixed::flags) & gl::flags::centre)
     b.at.centre.put_linked(get::text_in(r, gl::text::number), centre);
 }
 

@@ -91,6 +91,20 @@ TEST_F(journal_entry, moves_stock_that_is_worth_what_it_posts) {
   EXPECT_EQ(accounts(), figures{});
 }
 
+TEST_F(journal_entry, can_set_what_an_item_costs_and_what_a_job_is_charged) {
+  ASSERT_EQ(
+      company.play(
+          "open IC\npress Enter\nenter 2 | RAKE\ngo UP:1\nenter 13.00\nexpect DR:1 = 26.00\ngo UC\nenter Y\n"
+          "go AC:2\nenter 5300\n" +
+          filed +
+          "open JN\nenter 6100 | 80.00 | Timber\ngo JAM:1\nenter 20\nexpect JAM:1 = 100.00\n"
+          "go JAM:1\npress Delete x9\ntype 2*\nexpect JAM:1 = 160.00\npass Abandon | Y\npress F9\nexpect "
+          "screen IC"),
+      "");
+  EXPECT_EQ(fixed_int(read(T_ITEM, "RAKE").get(), inventory::fixed::standard_cost), 13'0000);
+  EXPECT_EQ(accounts(), (figures{{"1230", 26'00}, {"5300", -26'00}}));
+}
+
 TEST_F(journal_entry, of_balances_posts_what_the_accounts_lack) {
   // 400.00 should be there. The account for balance offsets takes the difference.
   const std::string counted = "open JN\nenter 1010 | 387.50 | Counted\ngo BB\ngo AC:2\nenter 3020\ngo CR:2\n";
@@ -149,9 +163,16 @@ TEST_F(journal_entry, is_imported_from_a_file) {
           filed),
       "");
   EXPECT_EQ(accounts(), (figures{{"6100", 40'10}, {"2010", -40'10}, {"6210", -5'00}, {"1020", 5'00}}));
+  ASSERT_EQ(company.play("open JN\nenter 6500 | 1.00 | x | 6900 | 2.00 | x | 6400\ngo IMP\nenter "
+                         "two.txt\nexpect AC:3 empty\n"
+                         "press F6\n" +
+                         told("Continue processing import file", "Y") +
+                         "expect NM = KEYSTONE\npress F6\nexpect NM empty"),
+            "");
   const std::pair<const char*, const char*> faults[] = {
       {"A\t031526\t6100\t1.00\nA\t031526\t1020\t-1.0x\n", "Line 2: -1.0x is no amount"},
       {"\t031526\t6100\t1.00\n\t031526\t1999\t-1.00\n", "Line 2: G/L 1999 was not found"},
+      {"\t031526\t6100\t1.00\n\t131526\t1020\t-1.00\n", "Line 2: 131526 is no date"},
       {"\t031526\t6100.99\t1.00\n\t031526\t1020\t-1.00\n", "Line 1: G/L 6100.99 was not found"},
       {"\t031526\t6100\t1.00\n\t031526\t1020\t-1.01\n", "begins in line 1 is out of balance by 0.01-"},
   };
