@@ -86,6 +86,31 @@ TEST_F(purchase, shares_out_its_freight_by_weight) {
   EXPECT_EQ(accounts(), (figures{{"1230", 300'00}, {"2010", -307'00}, {"5200", 7'00}}));
 }
 
+// What was posted to no centre, the freight and what is owed, goes to those of the lines.
+TEST_F(purchase, of_several_departments_is_owed_by_each) {
+  ASSERT_EQ(
+      company.play("open VB\nenter IRONWOOD | IW-4\ngo DS:1\nenter Paint | 60.00\ngo AC:1\nenter 5100.10\n"
+                   "go DS:2\nenter Brushes | 40.00\ngo AC:2\nenter 5100.10\n"
+                   "go DS:3\nenter Gravel | 100.00\ngo AC:3\nenter 5100.20\ngo FA\nenter 20.00\n" +
+                   filed),
+      "");
+  const record_ptr journal = read_of(db, T_TJ, occ_value(read_bill("6001").get(), vb::value::journal, 1));
+  const auto number = [&](int value, int line) {
+    return text_in(read_of(db, T_GL, occ_value(journal.get(), value, line)).get(), 1);
+  };
+  figures posted;
+  for (int line = occ_count(journal.get(), tj::text::amount); line; --line)
+    posted[number(tj::value::account, line) + number(tj::value::centre_1, line)] +=
+        number_in(journal.get(), tj::text::amount, line);
+  std::erase_if(posted, [](auto& entry) { return !entry.second; });
+  EXPECT_EQ(posted, (figures{{"2010.10", -110'00},
+                             {"2010.20", -110'00},
+                             {"5100.10", 100'00},
+                             {"5100.20", 100'00},
+                             {"5200.10", 10'00},
+                             {"5200.20", 10'00}}));
+}
+
 TEST_F(purchase, refuses_what_is_wrong) {
   const std::pair<const char*, const char*> mistakes[] = {
       {"go DS:1\nenter Repair | 10.00\npress F10\n", "Name error"},
