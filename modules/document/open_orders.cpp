@@ -205,7 +205,9 @@ void list_as_open(const order_kind& kind, const record_buffer* order, bool open)
     const bool items = value == kind.order.goods[0];
     const int list = items ? kind.items_list : kind.marks_list;
     for (int line = occ_count_values(order, value); line; --line) {
-      record_ptr r = lock_of(db, items ? T_ITEM : T_AUX, occ_value(order, value, line));
+      const mlDMA goods = occ_value(order, value, line);
+      if (occ_locate_value(order, value, goods) != line) continue;  // a popular item's list is long
+      record_ptr r = lock_of(db, items ? T_ITEM : T_AUX, goods);
       if (r && (open ? add_link(r.get(), list, address, true) : remove_link(r.get(), list, address)))
         rcwrtd(db, r);
     }
