@@ -88,6 +88,7 @@ TEST_F(purchase, shares_out_its_freight_by_weight) {
 
 // What was posted to no centre, the freight and what is owed, goes to those of the lines.
 TEST_F(purchase, of_several_departments_is_owed_by_each) {
+  ASSERT_TRUE(put_setting(db, "MODULES", "4294967295,0"));  // with area::first_centre_postings
   ASSERT_EQ(
       company.play("open VB\nenter IRONWOOD | IW-4\ngo DS:1\nenter Paint | 60.00\ngo AC:1\nenter 5100.10\n"
                    "go DS:2\nenter Brushes | 40.00\ngo AC:2\nenter 5100.10\n"
