@@ -122,3 +122,12 @@ answer Y
             "");
   EXPECT_EQ(company.check(), "");
 }
+
+TEST_F(statement_screens, leave_out_closing_entries_when_asked) {
+  const std::string before = print("INCOME STATEMENT");
+  ASSERT_EQ(company.play("open JN\nenter 4010 | 500.00 | Year's end | 3020\ngo FL\nenter 3\npress F10\n"
+                         "expect DR:1 empty"),
+            "");
+  EXPECT_NE(print("INCOME STATEMENT"), before);
+  EXPECT_EQ(print("INCOME STATEMENT", "go CLOSING\n"), before);
+}
