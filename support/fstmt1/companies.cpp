@@ -121,6 +121,7 @@ void read_accounts(statement& s, bool with_progress) {
     const int number = s.by_name ? gl::index::name : gl::index::number;
     const record_ptr index(ixopen(c.db, company_table(c.db, T_GL, gl::table), number));
     const int length = index ? key_bytes(index_of(index.get()).segments[0]) : 0;
+    if (length) s.key_length = length;
     std::uint8_t key[most_key_bytes + 8] = {};
     for (mlDMA at; index && (at = ixstep(c.db, index.get(), key, 1));) {
       const record_ptr r(rcred(c.db, at));
@@ -190,12 +191,15 @@ bool select_centres(statement& s) {
   return !s.selected.empty();
 }
 
-std::string unknown_account(int database, const std::string& accounts) {
+std::string unknown_account(int database, const std::string& accounts, bool by_name) {
   statement s;
+  s.by_name = by_name;
   s.own_db = database > 0 ? database : current_database();
   s.companies = {{}, {s.own_db}};
   read_accounts(s, false);
-  for (const selected_item& item : read_selection(accounts)) {
+  selection items = read_selection(accounts);
+  cut_codes(items, s.key_length);
+  for (const selected_item& item : items) {
     const bool answered = std::any_of(s.accounts.begin(), s.accounts.end(), [&](const account_entry& a) {
       return item.form == selected_item::range     ? in_range(item, a.key)
              : item.form == selected_item::pattern ? matches_pattern(item.from, a.key)

@@ -1,5 +1,6 @@
 #include "fstmt1.h"
 #include "alerts/alerts.h"
+#include "alerts/texts.h"
 #include "batchrun/batchrun.h"
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
@@ -77,6 +78,7 @@ static bool build(statement& s) {
   read_accounts(s);
   if (!select_centres(s)) return tell("No Profit Centers Selected.", 21), false;
   build_lines(s);
+  if (!s.stand_in.empty()) show_alert(0x2000000, with_backslashes(s.stand_in).c_str());
   arrange_lines(s);
   if (s.lines.empty()) return tell("No G/L Accounts Selected.", 22), false;
   set_up_columns(s);

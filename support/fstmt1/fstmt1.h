@@ -103,4 +103,4 @@ std::uint32_t line_flag(const std::string& letters);     // with those for the p
 void forget_statement();
 
 // The first item of a selection that no account answers, "" when there is none.
-std::string unknown_account(int database, const std::string& accounts);
+std::string unknown_account(int database, const std::string& accounts, bool by_name);

@@ -69,6 +69,7 @@ struct statement {
   std::vector<open_company> companies;  // [0] is unused
   bool several = false;
   std::vector<account_entry> accounts;  // by key, then company
+  std::size_t key_length = 0;           // of names only the beginning is kept
   std::vector<centre_entry> centres;
   std::map<std::pair<int, mlDMA>, std::size_t> account_at, centre_at;
   std::set<std::pair<int, mlDMA>> selected;  // centres; none: no restriction
@@ -77,6 +78,7 @@ struct statement {
   std::int64_t unit_totals[20] = {};
 
   int form_lines = 0;
+  std::string stand_in;  // told to the user: a line shows another account than it asks for
   std::vector<line_entry> lines;
   std::vector<form_column> columns;  // [0] is unused
   int amount_columns = 0;

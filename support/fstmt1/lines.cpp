@@ -67,6 +67,10 @@ struct line_builder {
   // A number that no account has stands for the next higher one. Companies that lack that one have none.
   void take_code(const selected_item& item, int company, bool with_parent) {
     const std::size_t first = first_not_below(item.from);
+    const std::string found = first < s.accounts.size() ? s.accounts[first].key : "nothing";
+    if (found != item.from && s.stand_in.empty())
+      s.stand_in = "No account has " + item.from + ". Line " + std::to_string(line) + " of the form shows " +
+                   found + " instead.";
     for (std::size_t n = first; n < s.accounts.size() && s.accounts[n].key == s.accounts[first].key; ++n)
       if (s.accounts[n].company == company) {
         if (takes(s.accounts[n], item)) add_account(s.accounts[n], with_parent);
@@ -109,7 +113,8 @@ struct line_builder {
 
   // Several accounts get their sum below them. Where all companies are listed, that is the combined line.
   void build() {
-    const selection items = read_selection(accounts);
+    selection items = read_selection(accounts);
+    cut_codes(items, s.key_length);
     const std::string companies = s.text(form_text::line_companies, line);
     const bool combined = s.several && (companies.empty() || companies == "*");
     if (items.empty()) return add_text();

@@ -65,6 +65,14 @@ selection read_selection(const std::string& text) {
   return items;
 }
 
+void cut_codes(selection& items, std::size_t length) {
+  for (selected_item& item : items) {
+    item.from = item.from.substr(0, length);
+    item.to = item.to.substr(0, length);
+    cut_codes(item.excluded, length);
+  }
+}
+
 bool matches_pattern(const std::string& pattern, const std::string& key) {
   for (std::size_t n = 0; n < pattern.size(); ++n) {
     if (pattern[n] == '*') return true;

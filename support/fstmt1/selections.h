@@ -14,6 +14,7 @@ struct selected_item {
 using selection = std::vector<selected_item>;
 
 selection read_selection(const std::string& text);
+void cut_codes(selection&, std::size_t length);  // as an index does that keeps only so much of each
 
 bool matches_pattern(const std::string& pattern,
                      const std::string& key);                 // the pattern's end is the key's end

@@ -118,8 +118,9 @@ int line_deleted() { return follow_lines(-1); }
 int check_accounts() {
   PWS* const task = current_pws();
   const int accounts = pmtlbl("ACCOUNTS");
+  const bool by_name = text_in(0, pmtlbl("OPTIONS")).find('&') != std::string::npos;
   for (int n = 1, count = occ_count(0, accounts); n <= count; ++n) {
-    const std::string unknown = unknown_account(0, text_in(0, accounts, n));
+    const std::string unknown = unknown_account(0, text_in(0, accounts, n), by_name);
     if (unknown.empty()) continue;
     const std::string question =
         "No account has " + unknown + ", in line " + std::to_string(n) + ". File the form anyway";

@@ -263,6 +263,7 @@ TEST_F(statements, show_what_their_form_asks_for) {
   post(on, {{5000, accounts["6010"], {centres[".10"]}},
             {7000, accounts["6010"], {centres[".20"]}},
             {-12000, accounts["1020"]}});
+  edit(accounts["6010"], [](record_buffer* r) { occ_put_text2(r, gl::text::name, 1, "Wages and salaries"); });
   const struct {
     const char* options;
     std::vector<std::string> lines, columns;
@@ -291,11 +292,14 @@ TEST_F(statements, show_what_their_form_asks_for) {
        {"Name|1", "Store|U||| .10", "All|U", "Share|||B$/C$*100"},
        "Revenue -10000 -30000 3333\n"},
       {"I", {"*|All|4"}, {"Name|1", "Debits|U,Y", "Credits|U,Z"}, "All 42000 -42000\n"},
+      {"I,&", {"Wages and salaries|Wages", "Wages and A TO Wages and Z|All|4"},  // of names the first letters count
+       {"Name|1", "Sum|U"}, "Wages 12000\nAll 12000\n"},
       {"", {"3010|Stock"}, {"Name|1", "Sum|U"}, "Stock 0\n"},
   };
   for (const auto& c : cases)
     EXPECT_EQ(words(rows_of(make_form(c.options, c.lines, c.columns), day("12312026"))), c.expected)
         << c.lines[0];
+  EXPECT_EQ(shown_texts(), "No account has 4015. Line 1 of the form shows 4020 instead.");
   EXPECT_EQ(words(rows_of(make_form("I", {"6*|Wages|2"}, {"Name|1", "Sum|U"}), day("12312026"), "20")),
             "Wages 7000\n");
 
