@@ -39,8 +39,8 @@ struct payment_survey {
         const mlDMA at = occ_value(r, cr::value::paid, line);
         if (!at) continue;
         paid[at] += number_in(r, cr::text::applied, line);
-        const record_ptr invoice(rcred(db, at));  // null: deleted, though the user was warned
-        if (!invoice || occ_locate_value(invoice.get(), payments, head_of(r)->address)) continue;
+        const record_ptr invoice(rcred(db, at));
+        if (invoice && occ_locate_value(invoice.get(), payments, head_of(r)->address)) continue;
         ++faults;
         tell((std::string(kind) + text_in(r, cr::text::number) + " pays an invoice that doesn't name it")
                  .c_str());

@@ -274,6 +274,7 @@ void press(const std::string& keys) {
 
 void enter(const std::string& texts) {
   for (const std::string& text : parted(texts, "|")) {
+    close_passed_messages();  // one that came with the text before would swallow this one
     type(text);
     press_one("Enter");
   }

@@ -89,8 +89,10 @@ bool order_is_his(const nv_block& m) {
 // The customer may have been changed after the invoice was named.
 bool credited_is_his(const nv_block& m) {
   const record_ptr invoice = read_of(m.database, T_INVOICE, has_memo_terms(m) ? m.own.credited.link() : 0);
-  return !invoice || is_memo(invoice.get()) || customer_of(invoice.get()) == m.at.customer.link() ||
-         refuse_filing(not_his_invoice, m.own.credited);
+  if (!invoice || is_memo(invoice.get())) return true;
+  if (occ_value(m.working_record, nv::value::receipts, 1))
+    return refuse_filing("The memo is taken off a receipt. Void that first.", m.own.credited);
+  return customer_of(invoice.get()) == m.at.customer.link() || refuse_filing(not_his_invoice, m.own.credited);
 }
 
 mlDMA invoice_numbered(const nv_block& m, const char* typed) {
@@ -138,7 +140,7 @@ std::vector<mlDMA> linked_documents(const document_block& b) {
   const nv_block& m = invoice_of(b);
   std::vector<mlDMA> linked{m.own.order.link(), m.own.credited.link(),
                             occ_value(m.working_record, nv::value::order, 1)};
-  for (const int list : {nv::value::credited, nv::value::billed})
+  for (const int list : {nv::value::credited, nv::value::billed, nv::value::receipts})
     for (int n = occ_count_values(m.working_record, list); n; --n)
       linked.push_back(occ_value(m.working_record, list, n));
   return linked;

@@ -58,7 +58,8 @@ amount keep_memos(const filing& f) {
   for (int n = 1; const mlDMA address = occ_value(f.old_record.get(), links, n); ++n) {
     record_ptr memo = lock_of(f.notes.database, T_INVOICE, address);
     const std::int64_t flags = fixed_int(memo.get(), nv::fixed::flags);
-    if (!(flags & memo_flags) || flags & nv::flags::voided) continue;
+    if (!(flags & memo_flags) || flags & nv::flags::voided || occ_value(memo.get(), nv::value::receipts, 1))
+      continue;
     const mlDMA its_invoice = occ_value(memo.get(), links, 1);
     if ((its_invoice && its_invoice != f.address) || customer_of(memo.get()) != new_customer(f)) continue;
     add_link(f.record.get(), links, address);

@@ -2,6 +2,7 @@
 #include "bookkit/bookkit.h"
 #include "cardpay/cardpay.h"
 #include "life.h"
+#include "modules/document/payments.h"
 #include "tables/jn.h"
 #include "tables/job.h"
 #include "tables/nv.h"
@@ -127,6 +128,15 @@ void release_billed(const filing& f, mlDMA address) {
   rcwrtd(f.notes.database, billed);
 }
 
+// They are those of the customer who has paid.
+void keep_payments(const filing& f, invoice_amounts& a) {
+  const mlDMA customer = invoice_of(f.notes).at.customer.in(f.screen.get()).link();
+  if (!f.old_record || customer_of(f.old_record.get()) == customer) return;
+  a.paid -= release_payments(f);
+  while (occ_count_values(f.record.get(), nv::value::receipts))
+    occ_delete_value(f.record.get(), nv::value::receipts, 1);
+}
+
 }
 
 void turn_quantities(record_handle r, int field) {
@@ -144,6 +154,7 @@ bool store_invoice(filing& f) {
   store_prices(m, invoice, nv::text::unit_price);
   if (has_memo_terms(m)) turn_into_return(invoice);
   store_credits(f, amounts);
+  keep_payments(f, amounts);
   store_currency(f, has_stored_totals(f, amounts));
   store_head(f, m, amounts);
 
@@ -166,5 +177,6 @@ bool unpost_invoice(filing& f, undo why) {
       release_billed(f, occ_value(f.old_record.get(), nv::value::billed, n));
   }
   take_credits_back(f, why);
+  if (why == undo::remove) release_payments(f);
   return true;
 }

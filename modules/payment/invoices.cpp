@@ -15,13 +15,20 @@ constexpr std::int64_t memo = flags::credit_memo | flags::debit_memo, waits = fl
 static_assert(vb::flags::voided == flags::voided && vb::flags::paid_up == flags::paid_up &&
               (vb::flags::credit_memo | vb::flags::debit_memo) == memo && vb::flags::on_hold == waits);
 
+bool is_memo(const payment_kind& kind, int db, mlDMA address) {
+  const record_ptr invoice = read_of(db, kind.invoices.table, address);
+  return fixed_int(invoice.get(), kind.invoices.flags) & memo;
+}
+
 std::string money_text(amount cents) { return get::trimmed(get::pictured("###,###,###^##", cents)); }
 
 void add_to_paid(owed_invoice& invoice, amount more) {
   record_buffer* r = invoice.record.get();
   const amount paid = fixed_int(r, invoice.kind.invoices.paid) + more;
   put_fixed_int(r, invoice.kind.invoices.paid, paid);
-  const bool covered = paid && paid == invoice.total();
+  // Nobody is asked for the money of a memo, so it always counts as paid.
+  const bool is_memo = fixed_int(r, invoice.kind.invoices.flags) & memo;
+  const bool covered = is_memo || (paid && paid == invoice.total());
   put_flags(r, invoice.kind.invoices.flags, flags::paid_up, covered);
   if (!invoice.journal) return;
   put_flags(invoice.journal.get(), tj::fixed::flags, tj::flags::paid, covered);
@@ -51,6 +58,12 @@ amount owed_invoice::balance() const {
 std::string owed_invoice::number() const { return text_in(record.get(), kind.invoices.number); }
 mlDMA owed_invoice::partner() const { return occ_value(journal.get(), tj::value::name, 1); }
 
+bool owed_invoice::is_credited() const {
+  const std::int64_t has = fixed_int(record.get(), kind.invoices.flags);
+  if (!kind.invoices.credited) return has & memo;
+  return has & flags::credit_memo && occ_value(record.get(), kind.invoices.credited, 1);
+}
+
 composite_account owed_invoice::account() const {
   composite_account a;
   const int line = static_cast<int>(number_in(record.get(), kind.invoices.owed));
@@ -66,7 +79,7 @@ std::string owed_invoice::why_not(mlDMA payee, amount paid) const {
   if (!record || !journal) return "The invoice is no longer on file.";
   if (partner() != payee) return name + " belongs to another name.";
   if (has & flags::voided) return name + " is voided.";
-  if (has & memo) return name + " is a credit or debit memo.";
+  if (is_credited()) return name + " is a credit memo, and taken off another invoice.";
   if (has & waits && !authorised) return name + kind.invoices.waits;
   const amount open = balance();
   if (!open) return name + " is paid.";
@@ -132,8 +145,9 @@ mlDMA pick_unpaid_invoice(const payment_block& b) {
   };
   std::vector<row> unpaid;
   get::for_each_journal(kind.invoice_source, b.at.name.link(), [&](const record_ptr& journal) {
-    if (fixed_int(journal.get(), tj::fixed::flags) & (tj::flags::voided | tj::flags::paid)) return;
+    const std::int64_t has = fixed_int(journal.get(), tj::fixed::flags);
     const mlDMA address = occ_value(journal.get(), tj::value::document, 1);
+    if (has & tj::flags::voided || (has & tj::flags::paid && !is_memo(kind, b.database, address))) return;
     const owed_invoice invoice = invoice_on_screen(b, address);
     const amount open = invoice.balance();
     if (!invoice.why_not(b.at.name.link(), open).empty()) return;

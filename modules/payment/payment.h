@@ -28,7 +28,7 @@ inline const payment_block& payment_of(const document_block& b) {
   return static_cast<const payment_block&>(b);
 }
 payment_block& payment();               // of the task
-constexpr int payment_slot = M_SAMPLE;  // of module_blocks: the sample module has other screens
+constexpr int payment_slot = M_SAMPLE;  // of module_blocks
 
 // What receipts and checks differ in. `text` and the like are fields of the invoices' table.
 struct payment_kind {
@@ -38,6 +38,7 @@ struct payment_kind {
     int partners_index;       // of the partner's own numbers for them; 0: none
     int owed, paid_at_once;   // texts: lines of the journal record; 0: none
     int payments;             // value: the payments that stand
+    int credited;             // value: the invoice that a credit memo is taken off; 0: memos aren't paid
     fixed_place paid, flags;
     const char* waits;  // why one with flag 0x80 can't be paid
   } invoices;
@@ -60,6 +61,7 @@ struct owed_invoice {
   std::string number() const;
   mlDMA partner() const;
   composite_account account() const;                    // from which it is owed
+  bool is_credited() const;                             // a memo that is taken off another invoice
   std::string why_not(mlDMA payee, amount paid) const;  // "": he can pay so much of it
 
   const payment_kind& kind;

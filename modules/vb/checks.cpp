@@ -84,5 +84,8 @@ bool may_undo_invoice(document_block& b) {
 }
 
 std::vector<mlDMA> linked_documents(const document_block& b) {
-  return {bill_of(b).own.order.link(), occ_value(b.working_record, vb::value::order, 1)};
+  std::vector<mlDMA> linked{bill_of(b).own.order.link(), occ_value(b.working_record, vb::value::order, 1)};
+  for (int n = occ_count_values(b.working_record, vb::value::checks); n; --n)
+    linked.push_back(occ_value(b.working_record, vb::value::checks, n));
+  return linked;
 }

@@ -5,6 +5,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "modules/document/journal.h"
+#include "modules/document/payments.h"
 #include "tables/ap.h"
 #include "tables/bq.h"
 #include "tables/cd.h"
@@ -100,11 +101,11 @@ bool is_backordered(const record_buffer* invoice) {
   return false;
 }
 
-void store_head(const filing& f, amount owed) {
+void store_head(const filing& f, amount owed, amount released) {
   const vb_block& m = bill_of(f.notes);
   record_buffer* invoice = f.record.get();
   const bool at_once = m.terms.flags & (terms_flag::cash | terms_flag::credit_card);
-  const amount paid = at_once ? owed : m.own.paid.in(f.screen.get()).number();
+  const amount paid = at_once ? owed : m.own.paid.in(f.screen.get()).number() - released;
   if (paid) put_fixed_int(invoice, vb::fixed::paid, paid);
 
   constexpr std::uint32_t told_here = flags::voided | flags::paid_up | flags::refiled | flags::backordered |
@@ -115,6 +116,14 @@ void store_head(const filing& f, amount owed) {
   if (!occ_value(invoice, vb::value::order, 1) && is_backordered(invoice)) letters |= flags::backordered;
   if (is_held(f)) letters |= flags::on_hold;
   store_flags(f, letters);
+}
+
+// Another vendor's checks don't pay it. Gives what they had paid.
+amount release_if_not_his(const filing& f) {
+  if (!f.old_record || vendor_of(f.old_record.get()) == vendor_in(f)) return 0;
+  while (occ_count_values(f.record.get(), vb::value::checks))
+    occ_delete_value(f.record.get(), vb::value::checks, 1);
+  return release_payments(f);
 }
 
 void store_links(const filing& f) {
@@ -181,7 +190,7 @@ bool store_invoice(filing& f) {
   receive_order(f);
   entry e(f);
   const amount owed = add_foot(e, amounts, add_lines(e, amounts));
-  store_head(f, owed);
+  store_head(f, owed, release_if_not_his(f));
   store_links(f);
   drop_other_checks(f);
   receive_goods(f, amounts);
@@ -203,6 +212,7 @@ bool store_invoice(filing& f) {
 bool unpost_invoice(filing& f, undo why) {
   if (stored_version_stands(f)) reopen_order(f);
   if (why != undo::refile) take_goods_back(f);
+  if (why == undo::remove) release_payments(f);
   if (why != undo::void_it)
     list_on_jobs(f, f.journal.get(), tj::value::job, job::value::purchase_invoices, false);
   return true;

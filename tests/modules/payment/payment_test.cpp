@@ -1,4 +1,5 @@
 // Receipts and checks: what they do to invoices, balances and accounts, and what they refuse.
+#include <future>
 #include <random>
 
 #include "postings/postings.h"
@@ -236,4 +237,55 @@ TEST_F(payment, without_invoices_is_typed_line_by_line_and_no_paycheck_has_its_n
                    told("7001 has been used") + "expect NM empty\npress F2\nexpect NO = 7002"),
       "");
   EXPECT_EQ(accounts()["1020"], -18'50);
+}
+
+TEST_F(payment, takes_off_what_the_customer_has_brought_back) {
+  ASSERT_EQ(company.play("open NV\nenter BAKER | | -1 | SHOVEL\n" + filed +
+                         "open ARMEMO\nenter BAKER | | 1 | RAKE\n" + filed),
+            "");
+  count_from_now();
+  ASSERT_EQ(company.play("open CR\nenter BAKER | 1001\ngo NV:2\nenter 1003\nexpect AM:2 = -26.75\ngo NV:3\n"
+                         "type *\npress Enter\nexpect NV:3 = 1004\nexpect AM:3 = -21.40\nexpect GT = 5.35\n" +
+                         filed + "enter BAKER | 1004\n" + told("1004 is paid")),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1010", 5'35}, {"1100", -5'35}}));
+  EXPECT_EQ(invoice_figure("1004", nv::fixed::paid), -21'40);
+  EXPECT_EQ(company.play("open ARMEMO\n" + recall("1004") + "click Details\ngo TO\nenter 1001\npress F10\n" +
+                         told("taken off a receipt")),
+            "");
+}
+
+// The money stays on the account of whoever has paid it.
+TEST_F(payment, stands_for_itself_when_its_invoice_is_deleted_or_becomes_another_s) {
+  ASSERT_EQ(company.play("open CR\nenter BAKER | 1001\n" + filed + "press F2\n" + undone("V") +
+                         "enter BAKER | 1001\n" + filed + "enter GREEN | 1002\n" + filed),
+            "");
+  count_from_now();
+  ASSERT_EQ(company.play("pass Document is paid | Y\nopen NV\n" + recall("1001") + undone("D") +
+                         "expect @ = Add:\n" + recall("1002") + "go NM\nenter BAKER\n" + filed),
+            "");
+  EXPECT_EQ(customers(), (figures{{"BAKER", -30'18}, {"GREEN", -23'32}}));
+  EXPECT_EQ(invoice_figure("1002", nv::fixed::paid), 0);
+  for (const mlDMA receipt : all(T_CR))
+    EXPECT_EQ(occ_value(read_of(db, T_CR, receipt).get(), cr::value::paid, 1), 0);
+  ASSERT_EQ(company.play("open CR\ngo NO\nenter 5001\nexpect AM:1 = 53.50\nexpect NV:1 empty\n" +
+                         undone("U") + "expect @ = Add:"),
+            "");
+}
+
+TEST_F(payment, by_several_stations_at_once_pays_an_invoice_only_once) {
+  const std::string steps =
+      "pass is paid.\npass left to pay\npass has been used\npass Nothing was changed\npass has not been "
+      "filed\n"
+      "pass is in use\npass Abandon | Y\nopen CR\n";
+  std::string deeds;
+  for (int n = 0; n < 6; ++n)
+    deeds += "enter BAKER | 1001\ngo AM:1\nenter 20.00\npress F10\nwait 50\npress F6\n";
+  std::vector<std::future<std::string>> stations;
+  for (int n = 0; n < 4; ++n)
+    stations.push_back(std::async(std::launch::async, [&] { return company.play(steps + deeds); }));
+  for (auto& station : stations) EXPECT_EQ(station.get(), "");
+  EXPECT_EQ(invoice_figure("1001", nv::fixed::paid), 40'00);
+  EXPECT_EQ(accounts()["1100"], -40'00);
+  EXPECT_EQ(all(T_CR).size(), 2);
 }
