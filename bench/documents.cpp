@@ -24,6 +24,7 @@ const document_kind kinds[] = {
     {"purchase order", "BQ", "BQ", "QO", {"IRONWOOD"}, {"1", "MULCH"}, "QO"},
     {"purchase invoice", "VB", "VB", "QO", {"IRONWOOD", ""}, {"1", "MULCH"}, "QO"},
     {"journal entry", "JN", "NO", "AC", {}, {"6310", "1.00", "Fees"}, "DR", {"2010"}},
+    {"receipt", "CR", "NO", "DS", {"BAKER"}, {"Paid ahead", "1.00"}, "AM"},
 };
 
 constexpr int rounds = 21;
@@ -119,6 +120,7 @@ double filed_per_second(const sample_company& company, const document_kind& kind
     std::string steps =
         "pass Copy this record | Y\npass has been used\nopen " + std::string(kind.screen) + "\n";
     for (const char* text : kind.head) steps += "enter " + std::string(text) + "\n";
+    steps += "go " + std::string(kind.quantity) + "\n";
     for (int line = 0; line < 20; ++line)
       for (const char* text : kind.line) steps += "enter " + std::string(text) + "\n";
     for (const char* text : kind.end) steps += "enter " + std::string(text) + "\n";

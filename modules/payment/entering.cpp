@@ -95,6 +95,7 @@ int invoice_field() {
   if (typed.empty()) {
     b.at.invoice.put_link(0, line);
     b.at.account.put_account({}, line);
+    if (b.at.amount.number(line)) put_usual_account(b, line);
     return 0;
   }
   const mlDMA found = listed ? pick_unpaid_invoice(b) : find_invoice(b, typed);
