@@ -70,6 +70,7 @@ enum module_slot {
   M_SAMPLE,
   M_MASTER,
   M_SETUP,
+  M_PAYMENT,
   MODULE_COUNT
 };
 

@@ -28,7 +28,7 @@ inline const payment_block& payment_of(const document_block& b) {
   return static_cast<const payment_block&>(b);
 }
 payment_block& payment();               // of the task
-constexpr int payment_slot = M_SAMPLE;  // of module_blocks
+constexpr int payment_slot = M_PAYMENT;  // of module_blocks
 
 // What receipts and checks differ in. `text` and the like are fields of the invoices' table.
 struct payment_kind {
