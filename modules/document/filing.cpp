@@ -7,6 +7,7 @@
 #include "forex/forex.h"
 #include "inside.h"
 #include "key_codes.h"
+#include "platform/threads.h"
 #include "postings/postings.h"
 #include "records.h"
 #include "rightskit/rightskit.h"
@@ -58,11 +59,17 @@ static bool refiling_confirmed(const document_block& b) {
   return is_scripted() || b.refile_unasked || ask_yes_no(flags, "You've altered this record - refile anyway");
 }
 
+// A lock that another station's filing needs ends by itself. Whoever edits the document keeps it.
+static bool is_edited_elsewhere(int db, mlDMA address) {
+  constexpr int looks = 20, ms_between = 5;
+  for (int n = 0; n < looks && TestLock(db, address, 0, nullptr, 0, nullptr); ++n) thread_sleep(ms_between);
+  return TestLock(db, address, lock_mode::tell, nullptr, 0, nullptr);
+}
+
 bool linked_are_free(const document_block& b) {
-  constexpr int tell = 2;
   if (!b.kind->linked) return true;
   return std::ranges::none_of(b.kind->linked(b), [&](mlDMA other) {
-    return other != b.doc_address && TestLock(b.database, other, tell, nullptr, 0, nullptr);
+    return other != b.doc_address && is_edited_elsewhere(b.database, other);
   });
 }
 

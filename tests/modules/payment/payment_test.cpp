@@ -277,7 +277,7 @@ TEST_F(payment, by_several_stations_at_once_pays_an_invoice_only_once) {
   const std::string steps =
       "pass is paid.\npass left to pay\npass has been used\npass Nothing was changed\npass has not been "
       "filed\n"
-      "pass is in use\npass Abandon | Y\nopen CR\n";
+      "pass has this record locked\npass Abandon | Y\nopen CR\n";
   std::string deeds;
   for (int n = 0; n < 6; ++n)
     deeds += "enter BAKER | 1001\ngo AM:1\nenter 20.00\npress F10\nwait 50\npress F6\n";
