@@ -255,7 +255,7 @@ void get_header_gl(bool account, statement_header* header) {
   g.put_company(e.company, header->company, header->short_company);
   const mlDMA wanted = account ? e.account : e.centre;
   const record_ptr r(wanted && wanted < no_centre ? rcred(s.companies[std::max(e.company, 1)].db, wanted)
-                                                     : nullptr);
+                                                  : nullptr);
   if (!r) return;
   header->record = wanted;
   header->number = text_in(r.get(), gl::text::number);

@@ -279,7 +279,9 @@ TEST_F(statements, show_what_their_form_asks_for) {
        {"Name|1", "Sum|U"},
        "4010 -10000\n4020 -20000\nTotal all -30000\nAfter -30000\n"},
       {"I", {"6*|Wages|2||*"}, {"Name|1", "Sum|U"}, ".10 5000\n.20 7000\nWages 12000\n"},
-      {"I", {"4*|Revenue|2||*"}, {"Name|1", "Sum|U"},
+      {"I",
+       {"4*|Revenue|2||*"},
+       {"Name|1", "Sum|U"},
        ".10 -10000\nTotal 4010 -10000\n.20 -20000\nTotal 4020 -20000\nTotal revenue -30000\n"},
       {"I",
        {"1010,4*|All|2||*", "4010,1010|Some|2||.10"},
@@ -292,8 +294,10 @@ TEST_F(statements, show_what_their_form_asks_for) {
        {"Name|1", "Store|U||| .10", "All|U", "Share|||B$/C$*100"},
        "Revenue -10000 -30000 3333\n"},
       {"I", {"*|All|4"}, {"Name|1", "Debits|U,Y", "Credits|U,Z"}, "All 42000 -42000\n"},
-      {"I,&", {"Wages and salaries|Wages", "Wages and A TO Wages and Z|All|4"},  // of names the first letters count
-       {"Name|1", "Sum|U"}, "Wages 12000\nAll 12000\n"},
+      {"I,&",
+       {"Wages and salaries|Wages", "Wages and A TO Wages and Z|All|4"},  // of names the first letters count
+       {"Name|1", "Sum|U"},
+       "Wages 12000\nAll 12000\n"},
       {"", {"3010|Stock"}, {"Name|1", "Sum|U"}, "Stock 0\n"},
   };
   for (const auto& c : cases)
@@ -308,7 +312,8 @@ TEST_F(statements, show_what_their_form_asks_for) {
   EXPECT_NE(shown_texts().find("No Profit Centers Selected."), std::string::npos);
 
   // Each of the centers has it, and all of them together have it once.
-  post(day("02012025"), {{900, accounts["6010"], {centres[".10"], centres[".20"]}}, {-900, accounts["1020"]}});
+  post(day("02012025"),
+       {{900, accounts["6010"], {centres[".10"], centres[".20"]}}, {-900, accounts["1020"]}});
   EXPECT_EQ(words(rows_of(make_form("I", {"6*|Wages|2||*"}, {"Name|1", "Sum|U"}), day("12312025"))),
             ".10 900\n.20 900\nWages 900\n");
 }
