@@ -2,7 +2,9 @@
 // accounts and what is still to come agree with the invoices that stand.
 // With TEST_SECONDS it goes on for that long; TEST_SEED chooses another run.
 #include <chrono>
+#include <future>
 #include <random>
+#include <set>
 
 #include "tables/ap.h"
 #include "tables/bq.h"
@@ -40,9 +42,9 @@ struct buying : invoice {
   }
   std::string filed_by_key() { return "press F10\nexpect NM empty\n"; }
 
-  std::string bought() {
+  std::string bought(bool any_way = true) {
     std::string steps = "open VB\nenter IRONWOOD | IW" + std::to_string(++filings) + "\n";
-    if (roll(2))
+    if (any_way && roll(2))
       steps += "go BQ\nenter 3001\ngo QR:1\nenter " + received() + "\ngo QR:2\nenter " + received() + "\n";
     else
       for (int line = 1, lines = 1 + roll(3); line <= lines; ++line)
@@ -149,4 +151,22 @@ TEST_F(buying, in_any_order_leaves_the_books_right) {
     EXPECT_EQ(value_missing_in_ledger(), missing);
     if (HasFailure()) return;
   }
+}
+
+TEST_F(buying, at_four_stations_at_once_leaves_the_books_right) {
+  constexpr int stations = 4, deeds = 8;
+  ASSERT_EQ(company.play("open BQ\nenter IRONWOOD | 1000 | HOSE | 1000 | RAKE\n" + filed), "");
+  const amount missing = value_missing_in_ledger();
+  std::vector<std::future<std::string>> plays;
+  for (int station = 0; station < stations; ++station) {
+    std::string steps = "pass has been used\npass Insufficient\n";
+    for (int n = 0; n < deeds; ++n) steps += (roll(3) ? bought(false) : sold()) + "press F9\nexpect menu\n";
+    plays.push_back(std::async(std::launch::async, [this, steps] { return company.play(steps); }));
+  }
+  for (auto& play : plays) EXPECT_EQ(play.get(), "");
+  expect_books_agree();
+  EXPECT_EQ(value_missing_in_ledger(), missing);
+  std::set<std::string> numbers;
+  for (const mlDMA at : all(T_VB)) numbers.insert(text_in(read_of(db, T_VB, at).get(), vb::text::number));
+  EXPECT_EQ(numbers.size(), all(T_VB).size());
 }
