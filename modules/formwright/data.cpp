@@ -213,8 +213,14 @@ int chk_row_col() {
     return 0;
   }
   if (screen_text(head_data, line).empty() && screen_text(head_mask, line).empty()) return 0;
-  for (const int field : {head_row, head_column})
-    if (screen_text(field, line).empty()) put_screen_text(field, line, "1");
+  // Below the others, where it would cover one.
+  int lowest = 0;
+  for (int n = 1; n <= occ_count(0, head_row); ++n)
+    if (n != line) lowest = std::max(lowest, std::atoi(screen_text(head_row, n).c_str()));
+  const bool has_column = !screen_text(head_column, line).empty();
+  if (screen_text(head_row, line).empty())
+    put_screen_text(head_row, line, std::to_string(has_column ? 1 : lowest + 1));
+  if (!has_column) put_screen_text(head_column, line, "1");
   return 0;
 }
 
@@ -268,6 +274,18 @@ static std::string with_decimals(int prompt, int line, const std::string& text) 
   return text + "." + std::string(shape.size() - point - 1, '0');
 }
 
+// Sums shall be those of the books. Whoever wants to see voided documents takes the line out again.
+static void propose_filter(const std::vector<std::string>& files) {
+  designer_state& s = state();
+  if (s.loaded || s.leaves_out_voided || occ_count(0, filter_data)) return;
+  const auto file = std::ranges::find_if(files, [&](auto& name) { return s.lookup.find(name, "VOIDED"); });
+  if (file == files.end()) return;
+  put_screen_text(filter_data, 1, "VOIDED OF " + *file);
+  put_screen_text(filter_operator, 1, "=");
+  put_screen_text(filter_target, 1, "0");
+  s.leaves_out_voided = true;
+}
+
 // What nobody knows has no looks: they would stay when it's mended.
 static void check_data(int prompt, int line) {
   designer_state& s = state();
@@ -304,6 +322,7 @@ static void check_data(int prompt, int line) {
   if (words.messages.empty()) {
     propose_place(prompt, line);
     propose_looks(prompt, line, t, text);
+    if (prompt == data) propose_filter(words.files);
   }
   if (!words.messages.empty()) tell(with_backslashes(words.messages.front()), 16, 20);
 }

@@ -19,6 +19,7 @@ struct designer_state {
   bool busy = false;                      // a question is open, or the report is being filed
   std::string chosen_file, chosen_field;  // in the lists of data
   int copied_page = 0;                    // of the subtotals
+  bool leaves_out_voided = false;         // that was proposed
 
   // The preview
   int scroll_column = 0, scroll_row = 0;

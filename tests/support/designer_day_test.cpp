@@ -49,6 +49,7 @@ enter C
 go HDATA:2
 enter PAGE OF SYSTEM
 expect HMASK:2 = ###
+expect HROW:2 = 2
 go HCOL:2
 enter R
 go HDATA:3
@@ -128,20 +129,21 @@ message Field not found
 go SORT:1
 press End Shift+Home
 enter NAME OF NAME
-go FDATA:1
-enter DATE OF NV
-go FOPER:1
-enter >=
-go FTARGET:1
-enter 1/1/2026
-expect FTARGET:1 = "1/1/2026"
+expect FDATA:1 = VOIDED OF NV
 go FDATA:2
-enter TOTAL OF NV
+enter DATE OF NV
 go FOPER:2
-enter >
+enter >=
 go FTARGET:2
+enter 1/1/2026
+expect FTARGET:2 = "1/1/2026"
+go FDATA:3
+enter TOTAL OF NV
+go FOPER:3
+enter >
+go FTARGET:3
 enter 50
-expect FTARGET:2 = 50.00
+expect FTARGET:3 = 50.00
 
 go VTYPE:1
 enter word
@@ -235,7 +237,7 @@ TEST(designer_day, a_report_is_made_run_and_exported) {
 // A clerk who takes the wrong field first, and names the vendor himself.
 TEST(designer_day, purchases_are_reported_by_vendor) {
   const sample_company company;
-  ASSERT_EQ(company.play(R"(open VB
+  ASSERT_EQ(company.play(std::string(R"(open VB
 enter IRONWOOD | IW-1 | 10 | HOSE
 go UP:1
 enter 25.00
@@ -253,8 +255,13 @@ go DS:1
 enter Pallets | 40.00
 press F10
 expect @ = Add:
-press F9
-expect menu)"),
+enter IRONWOOD | IW-2
+go DS:1
+enter Wrong | 99.00
+press F10
+expect @ = Add:
+press F2
+)") + undone("V") + "press F9\nexpect menu"),
             "");
   ASSERT_EQ(company.play(std::string(R"(open RG REPORT
 enter Purchases | purch
@@ -291,6 +298,7 @@ go SDATA:3
 enter for all vendors
 expect SDATA:3 = "for all vendors"
 click Select
+expect FDATA:1 = VOIDED OF VB
 go SORT:1
 enter VENDOR OF VB
 press Shift+F10

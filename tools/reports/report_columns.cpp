@@ -131,6 +131,15 @@ void add_columns(const table_text& table, entries& to) {
     if (e.description.empty() && !e.paths.empty()) e.description = "Leads to " + target;
     to.all.push_back(e);
   }
+  for (const table_column& column : table.columns)
+    for (const named_number& flag : column.items)
+      if (column.name == "flags" && flag.name == "voided" && !to.has(file, "VOIDED"))
+        to.all.push_back({.type = type_double_int,
+                          .kind = "number",
+                          .file = file,
+                          .field = "VOIDED",
+                          .translation = "$FLAGS OF " + file + "$ & " + std::to_string(flag.number),
+                          .description = "Not 0: it is voided, and counts no longer"});
   // Documents leave their date to the journal.
   if (to.has(file, "JOURNAL") && !to.has(file, "DATE"))
     to.all.push_back({.type = type_date,
