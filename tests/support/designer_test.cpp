@@ -440,6 +440,13 @@ TEST_F(designer, pages_are_laid_out) {
             "                       Anna Ash               -4.00\n"
             "Continued\n"
             "                       All                    -4.00\n");
+  d.put(detail, 1, "S");
+  EXPECT_TRUE(printed(d).ends_with("     via\n"
+                                   "For Anna Ash:\n"
+                                   "                       Anna Ash               -4.00\n"
+                                   "Continued\n"
+                                   "                       All                    -4.00\n"))
+      << printed(d);
   d.put(detail, 1, "T");
   EXPECT_TRUE(
       printed(d).ends_with("Ship\n                                                     via\n"
