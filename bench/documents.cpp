@@ -6,6 +6,7 @@
 #include <chrono>
 #include <future>
 #include "alerts/alerts.h"
+#include "get/stock_entries.h"
 #include "tests/fixtures/large_company.h"
 
 namespace {
@@ -69,20 +70,25 @@ std::string enter(large_company& clerk, const document_kind& kind, int lines) {
   return clerk.text_of(kind.number);
 }
 
+// Gives its number.
+std::string measure_filing(large_company& clerk, const document_kind& kind, int lines, double goal,
+                           const char* of_what = "") {
+  const std::string number = enter(clerk, kind, lines);
+  // The copy that stays on the screen is filed next.
+  measure(
+      kind.name + (" of " + std::to_string(lines)) + " lines" + of_what + " filed, and copied", goal,
+      [] { answer_next("Y"); }, [&] { clerk.press("Alt+F10"); });
+  expect(text_to_int64(clerk.text_of(kind.number).c_str()) == text_to_int64(number.c_str()) + rounds,
+         "each copy is filed");
+  clerk.press("F6");
+  return number;
+}
+
 void measure_kind(large_company& clerk, const document_kind& kind) {
   const std::string name = kind.name;
-  std::string number;
   if (kind.screen != std::string("NV")) clerk.open(kind.screen);
-  for (const auto& [lines, goal] : {std::pair{20, 2.0}, {500, 30.0}}) {
-    number = enter(clerk, kind, lines);
-    // The copy that stays on the screen is filed next.
-    measure(
-        name + " of " + std::to_string(lines) + " lines filed, and copied", goal, [] { answer_next("Y"); },
-        [&] { clerk.press("Alt+F10"); });
-    expect(text_to_int64(clerk.text_of(kind.number).c_str()) == text_to_int64(number.c_str()) + rounds,
-           "each copy is filed");
-    clerk.press("F6");
-  }
+  measure_filing(clerk, kind, 20, 2);
+  const std::string number = measure_filing(clerk, kind, 500, 30);
   measure(
       name + " of 500 lines loaded", 30,
       [&] {
@@ -111,6 +117,18 @@ void measure_kind(large_company& clerk, const document_kind& kind) {
       open_list);
   expect(!clerk.task->pick_list.rows.empty(), "the list is open");
   clerk.press("Esc");
+}
+
+// What has come in by 2,000 receipts, each at its own cost.
+void receive_often(const char* item_number) {
+  const mlDMA item = get::find_exact(T_ITEM, inventory::index::number, item_number);
+  get::stock entries;
+  for (int n = 1; n <= 2000; ++n) entries.push_back({10'000 + n, 100 * quantity_one, {}, item + n});
+  all_or_nothing(0, [&] {
+    record_ptr r(rcredl(0, item));
+    get::put_stock(r.get(), entries);
+    return rcwrtd(0, r) != 0;
+  });
 }
 
 // Copies of a document of 20 lines, filed one after the other. The books take one at a time, so stations gain
@@ -144,6 +162,12 @@ int main() {
   put_log_into("/dev/null");
   large_company clerk;
   for (const document_kind& kind : kinds) measure_kind(clerk, kind);
+  for (const document_kind& kind : kinds)
+    if (std::string(kind.line.back()) == "MULCH") {
+      clerk.open(kind.screen);
+      receive_often("MULCH");
+      measure_filing(clerk, kind, 20, 2, " of a crowded item");
+    }
   for (const document_kind& kind : kinds) {
     const double one = filed_per_second(clerk, kind, 1), four = filed_per_second(clerk, kind, 4);
     std::printf("%s a second: one station %.0f, four %.0f\n", several(kind.name).c_str(), one, four);

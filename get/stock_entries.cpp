@@ -1,7 +1,10 @@
 #include "stock_entries.h"
 
+#include <charconv>
+
 #include "corekit/corekit.h"
 #include "get.h"
+#include "slotio/columns.h"
 #include "slotio/slotio.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
@@ -27,35 +30,64 @@ mlDMA& marks::place_for(const record_buffer* mark) {
   return kind & inventoryaux::flags::serial ? serial : kind & inventoryaux::flags::location ? location : lot;
 }
 
+// Of each entry, read in one pass.
+static std::vector<amount> numbers_of(const record_buffer* item, int field, std::size_t count) {
+  std::vector<amount> numbers(count);
+  const char *at = occ_text(item, field, 0), *const end = at + std::strlen(at);
+  for (amount& number : numbers) {
+    const auto [behind, error] = std::from_chars(at, end, number);
+    if (error != std::errc{} || (behind != end && *behind != '\xFF')) number = text_to_int64(at);
+    at = std::find(behind, end, '\xFF');
+    if (at != end) ++at;
+  }
+  return numbers;
+}
+
+static std::vector<mlDMA> links_of(const record_buffer* item, int field, std::size_t count) {
+  std::vector<mlDMA> links(count);
+  occ_copy_values(item, field, links.data(), static_cast<int>(count));
+  return links;
+}
+
 stock stock_of(const record_buffer* item) {
   stock entries(occ_count(item, inventory::text::stock));
-  const char* cost = occ_text(item, inventory::text::stock_cost, 1);
-  const char* quantity = occ_text(item, inventory::text::stock, 1);
-  for (int n = 1; stock_entry & e : entries) {
-    e = {cost ? text_to_int64(cost) : 0,
-         text_to_int64(quantity),
-         {occ_value(item, inventory::value::stock_serial, n), occ_value(item, inventory::value::stock_lot, n),
-          occ_value(item, inventory::value::stock_location, n)},
-         occ_value(item, inventory::value::stock_source, n)};
-    if (cost) cost = list_next(cost);
-    quantity = list_next(quantity);
+  const auto costs = numbers_of(item, inventory::text::stock_cost, entries.size()),
+             quantities = numbers_of(item, inventory::text::stock, entries.size());
+  const auto links = [&](int field) { return links_of(item, field, entries.size()); };
+  const auto serials = links(inventory::value::stock_serial), lots = links(inventory::value::stock_lot),
+             locations = links(inventory::value::stock_location),
+             sources = links(inventory::value::stock_source);
+  for (std::size_t n = 0; stock_entry & e : entries) {
+    e = {costs[n], quantities[n], {serials[n], lots[n], locations[n]}, sources[n]};
     ++n;
   }
   return entries;
 }
 
-// Column by column; the last value first, so that the record grows once.
+// Column by column, and only those that have changed: an item may have thousands of entries. The last value
+// goes first, so that the record grows once.
 void put_stock(record_buffer* item, const stock& entries) {
   const auto put_texts = [&](int field, amount stock_entry::*member) {
-    std::string column;
-    for (const stock_entry& e : entries) column += std::to_string(e.*member) + '\xFF';
-    if (!column.empty()) column.pop_back();
-    occ_put_text(item, field, 0, column.c_str());
+    constexpr std::size_t longest = 21;  // with its separator
+    std::string column(entries.size() * longest, '\0');
+    char* end = column.data();
+    for (const stock_entry& e : entries) {
+      if (end != column.data()) *end++ = '\xFF';
+      end = std::to_chars(end, end + longest, e.*member).ptr;
+    }
+    column.resize(end - column.data());
+    if (column != occ_text(item, field, 0)) occ_put_text(item, field, 0, column.c_str());
   };
   const auto put_values = [&](int field, auto value_of) {
-    if (occ_count_values(item, field)) occ_put_value(item, field, 0, 0);
-    for (int n = static_cast<int>(entries.size()); n > 0; --n)
-      if (const mlDMA value = value_of(entries[n - 1])) occ_put_value(item, field, n, value);
+    std::vector<mlDMA> before = links_of(item, field, occ_count_values(item, field));
+    if (before.size() > entries.size()) {
+      occ_put_value(item, field, 0, 0);
+      before.clear();
+    }
+    before.resize(entries.size());
+    for (std::size_t n = entries.size(); n > 0; --n)
+      if (const mlDMA value = value_of(entries[n - 1]); value != before[n - 1])
+        occ_put_value(item, field, static_cast<int>(n), value);
   };
   put_texts(inventory::text::stock_cost, &stock_entry::cost);
   put_texts(inventory::text::stock, &stock_entry::quantity);
