@@ -11,18 +11,12 @@ namespace {
 
 using flags = bq::flags;
 
-bool has_open_line(const record_buffer* order) {
-  return std::ranges::any_of(column(order, bq::text::open).texts,
-                             [](auto& open) { return quantity_of(open.c_str()) > 0; });
-}
-
-// A closed order of which more is wanted is open again.
 std::uint32_t flags_of(const filing& f) {
-  std::uint32_t letters = flags_from_text(order_of(f.notes).own.flags.in(f.screen.get()).text().c_str());
-  if (f.refiling()) letters |= flags::refiled;
-  if (f.old_record && !has_open_line(f.old_record.get()) && has_open_line(f.record.get()))
-    letters &= ~flags::closed;
-  return letters;
+  const std::uint32_t letters =
+      flags_from_text(order_of(f.notes).own.flags.in(f.screen.get()).text().c_str());
+  return f.refiling() ? completed_or_reopened(purchase_orders, f.record.get(), f.old_record.get(), letters) |
+                            flags::refiled
+                      : letters;
 }
 
 void store_header_account(const filing& f) {
@@ -69,6 +63,7 @@ bool check_order(document_block& b) {
 bool store_order(filing& f) {
   record_buffer* order = f.record.get();
   if (text_in(order, bq::text::receipts_left).empty()) occ_put_text(order, bq::text::receipts_left, 0, "-1");
+  cap_open_quantities(purchase_orders, order);
   store_accounts(purchase_orders, f, order_of(f.notes).at.account);
   store_header_account(f);
   store_flags(f, flags_of(f));

@@ -165,14 +165,18 @@ void complete(const order_kind& kind, record_buffer* order) {
     put_flags(order, kind.flags, kind.completed, true);
 }
 
+bool has_open_quantities(const order_kind& kind, const record_buffer* order) {
+  return std::ranges::any_of(column(order, kind.order.delivered).texts,
+                             [](const std::string& text) { return quantity_of(text.c_str()); });
+}
+
 void deliver_lines(const order_kind& kind, record_buffer* order, const record_buffer* invoice, bool tells) {
   constexpr std::uint32_t notice = 0x800;
   delivery d(kind, invoice, order);
   const bool backordered = lower_open_quantities(d);
   d.open.put_into(order, kind.order.delivered);
   if (backordered) put_flags(order, kind.flags, kind.backordered, true);
-  if (backordered ||
-      std::ranges::any_of(d.open.texts, [](auto& text) { return quantity_of(text.c_str()); })) {
+  if (backordered || has_open_quantities(kind, order)) {
     if (tells) show_alert(notice, kind.contains_backorders);
     return;
   }
@@ -238,6 +242,22 @@ void take_back_delivery(const order_kind& kind, record_buffer* order, const reco
   d.open.put_into(order, kind.order.delivered);
   put_flags(order, kind.flags, kind.completed, false);
   list_as_open(kind, order, true);
+}
+
+void cap_open_quantities(const order_kind& kind, record_buffer* order) {
+  const column ordered(order, kind.order.ordered);
+  column open(order, kind.order.delivered);
+  for (int line = 1; line <= open.lines(); ++line)
+    if (open.quantity(line) < 0 && ordered.quantity(line) >= 0) open.put(line, "0");
+  open.put_into(order, kind.order.delivered);
+}
+
+std::uint32_t completed_or_reopened(const order_kind& kind, const record_buffer* order,
+                                    const record_buffer* before, std::uint32_t flags) {
+  const bool open = has_open_quantities(kind, order);
+  if (!is_tracked(kind, order) || open == has_open_quantities(kind, before)) return flags;
+  if (open) return flags & ~kind.completed;
+  return flags & kind.never_completed ? flags : flags | kind.completed;
 }
 
 composite_account order_account(const order_kind& kind, const record_buffer* order, int line) {

@@ -38,6 +38,12 @@ void take_back_delivery(const order_kind&, record_buffer* order, const record_bu
 bool is_tracked(const order_kind&, const record_buffer* order);
 void list_as_open(const order_kind&, const record_buffer* order, bool open);  // in the records of its goods
 
+// For an order that was edited. Of what was over-delivered nothing comes back.
+void cap_open_quantities(const order_kind&, record_buffer* order);
+// One that gets more to deliver is open again, and one that has lost the rest is complete. Gives its flags.
+std::uint32_t completed_or_reopened(const order_kind&, const record_buffer* order,
+                                    const record_buffer* before, std::uint32_t flags);
+
 // The accounts of its lines.
 composite_account order_account(const order_kind&, const record_buffer* order, int line);
 void store_accounts(const order_kind&, const filing&, field accounts);

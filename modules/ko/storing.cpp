@@ -15,8 +15,7 @@ bool check_order(document_block& b) {
   if (m.item_refused.where) return refuse_filing("Inventory error", m.at.item, m.item_refused.line);
   if (m.at.number.empty()) return refuse_filing("Order number error", m.at.number);
   if (!m.own.ship_date.day()) return refuse_filing("Ship date error", m.own.ship_date);
-  if (m.credit_limit &&
-      m.customer_balance + in_home_currency(m, m.at.total.number()) > m.credit_limit &&
+  if (m.credit_limit && m.customer_balance + in_home_currency(m, m.at.total.number()) > m.credit_limit &&
       !ask_yes_no(say::question, "?Customer exceeds credit limit - file anyway"))
     return refuse_filing(nullptr);
   if (m.needs_order_number && m.at.customers_order.empty())
@@ -24,33 +23,13 @@ bool check_order(document_block& b) {
   return true;
 }
 
-// Open quantities -------------------------------------------------------------------------------------------
-
-static bool has_open_quantities(const record_buffer* order) {
-  return std::ranges::any_of(column(order, ko::text::open).texts,
-                             [](const std::string& text) { return quantity_of(text.c_str()); });
-}
-
-// Of what was over-delivered nothing comes back.
-static void cap_open_quantities(record_buffer* order) {
-  const column ordered(order, ko::text::ordered);
-  column open(order, ko::text::open);
-  for (int line = 1; line <= open.lines(); ++line)
-    if (open.quantity(line) < 0 && ordered.quantity(line) >= 0) open.put(line, "0");
-  open.put_into(order, ko::text::open);
-}
-
-// The flags are the user's. But an order that gets more to ship is open again, and one that has lost the rest
-// is complete.
+// The flags are the user's, but for what the open quantities tell.
 static std::uint32_t flags_of(const filing& f, const ko_block& m) {
   const record_buffer *order = f.record.get(), *before = f.old_record.get();
   std::uint32_t flags = flags_from_text(m.at.flags.in(f.screen.get()).text().c_str()) & ~ko::flags::quoted;
   if (text_in(order, ko::text::interval).starts_with('E')) flags |= ko::flags::repeated;
-  if (!f.refiling()) return flags;
-  const bool open = has_open_quantities(order);
-  if (is_tracked(sales_orders, order) && open != has_open_quantities(before))
-    flags = open ? flags & ~ko::flags::completed : flags | ko::flags::completed;
-  return flags | ko::flags::refiled;
+  return f.refiling() ? completed_or_reopened(sales_orders, order, before, flags) | ko::flags::refiled
+                      : flags;
 }
 
 // Quotations ------------------------------------------------------------------------------------------------
@@ -85,7 +64,7 @@ bool store_sales_order(filing& f) {
   const ko_block& m = order_of(f.notes);
   record_buffer* order = f.record.get();
   store_order(f, m);
-  cap_open_quantities(order);
+  cap_open_quantities(sales_orders, order);
   if (text_in(order, ko::text::invoices_left).empty())
     occ_put_text(order, ko::text::invoices_left, 0, any_number);
   const std::uint32_t flags = flags_of(f, m);

@@ -51,8 +51,8 @@ int spread_freight() {
     const amount ratio = scaled_product(weights[line], quantity_one, total);
     const amount share = line == last ? left : scaled_product(freight, ratio, quantity_one);
     left -= share;
+    add_to_amount(m, line, share - m.own.freight_share.number(line));
     put_money_or_none(m, m.own.freight_share, share, line);
-    renew_amount(m, line);
   }
   clear_money(m, m.own.freight);
   calculate_totals(m);

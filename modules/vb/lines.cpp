@@ -53,7 +53,7 @@ void amount_typed(vb_block& m, int line) {
 
 void share_typed(vb_block& m, int line) {
   keep_twin(m, m.own.freight_share, line);
-  renew_amount(m, line);
+  add_to_amount(m, line, m.own.freight_share.number(line) - text_to_int64(current_pws()->before_text));
 }
 
 // What the job is billed for it. The key that ends the field tells how: + adds what was typed to the cost, *
@@ -119,6 +119,11 @@ void renew_amount(const vb_block& m, int line) {
   if (at.price.empty(line) && !at.amount.empty(line)) return renew_price(m, line);
   const amount goods = rounded_product(at.price.number(line), line_quantity(m, line), per_cent);
   put_money_or_none(m, at.amount, goods + m.own.freight_share.number(line), line);
+}
+
+// The goods may have come for an amount that no price of 4 decimals makes.
+void add_to_amount(const vb_block& m, int line, amount freight) {
+  put_money_or_none(m, m.at.amount, m.at.amount.number(line) + freight, line);
 }
 
 int quantity_field() {

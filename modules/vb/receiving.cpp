@@ -3,10 +3,10 @@
 #include "alerts/alerts.h"
 #include "modules/document/finding.h"
 #include "rightskit/rightskit.h"
+#include "serials.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
 #include "tables/tj.h"
-#include "vb.h"
 
 namespace {
 
@@ -100,7 +100,7 @@ mlDMA mark_for(int db, const std::string& number, const char* words, mlDMA item,
   mlDMA shared = 0;
   for (key_run run(T_AUX, inventoryaux::index::number, number); const mlDMA at = run.next();) {
     const record_ptr r = read_of(db, T_AUX, at);
-    if (!(fixed_int(r.get(), inventoryaux::fixed::flags) & kind)) continue;
+    if (!(fixed_int(r.get(), inventoryaux::fixed::flags) & kind) || !is_numbered(r.get(), number)) continue;
     if (occ_locate_value(r.get(), inventoryaux::value::items, item)) return at;
     if (!shared && !(kind & inventoryaux::flags::serial)) shared = at;
   }

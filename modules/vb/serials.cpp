@@ -55,7 +55,9 @@ bool each_number(const std::string& entry, const std::function<bool(const std::s
 
 mlDMA mark_of_item(const std::string& number, mlDMA item) {
   for (key_run run(T_AUX, inventoryaux::index::number, number); const mlDMA at = run.next();)
-    if (occ_locate_value(get::read(T_AUX, at).get(), inventoryaux::value::items, item)) return at;
+    if (const record_ptr r = get::read(T_AUX, at);
+        is_numbered(r.get(), number) && occ_locate_value(r.get(), inventoryaux::value::items, item))
+      return at;
   return 0;
 }
 
@@ -127,6 +129,10 @@ int chosen_kind() {
   return -1;
 }
 
+}
+
+bool is_numbered(const record_buffer* mark, const std::string& number) {
+  return !text_compare_nocase(text_in(mark, inventoryaux::text::number).c_str(), number.c_str());
 }
 
 int enter_marks(vb_block& m, int line) {

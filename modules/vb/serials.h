@@ -2,6 +2,9 @@
 #pragma once
 #include "vb.h"
 
+// The index knows only the first 20 characters of a number.
+bool is_numbered(const record_buffer* mark, const std::string& number);
+
 int vb_serial();
 // Gives the last of the lines that the one has become.
 int enter_marks(vb_block&, int line);

@@ -61,6 +61,7 @@ int item_field();
 amount received_quantity(const column& received, const column& ordered, int line);
 amount line_quantity(const vb_block&, int line);
 void renew_amount(const vb_block&, int line);  // from price, quantity and freight
+void add_to_amount(const vb_block&, int line, amount freight);
 void calculate_totals(vb_block&);
 
 // freight.cpp

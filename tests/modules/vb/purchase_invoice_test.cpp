@@ -86,6 +86,27 @@ TEST_F(purchase, shares_out_its_freight_by_weight) {
   EXPECT_EQ(accounts(), (figures{{"1230", 300'00}, {"2010", -307'00}, {"5200", 7'00}}));
 }
 
+// No price of 4 decimals makes these amounts. 10.00 of the freight are typed first.
+TEST_F(purchase, keeps_the_amount_of_its_goods_when_freight_is_added) {
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-5 | 10000 | HOSE\ngo AM:1\nenter 1234.56\n"
+                         "go QO:2\nenter 10000 | HOSE\ngo AM:2\nenter 0.40\n"
+                         "go AD:1\nenter 10.00\nexpect AM:1 = 1244.56\n"
+                         "go FA\nenter 50.00\nclick Spread\nexpect AM:1 = 1259.56\nexpect AM:2 = 25.40\n" +
+                         filed),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1230", 1284'96}, {"2010", -1284'96}}));
+}
+
+// The index of numbers takes their first 20 characters.
+TEST_F(purchase, tells_long_serial_numbers_apart) {
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-6 | 2 | MOWER\nexpect screen VB SERIAL\n"
+                         "enter SN-12345678901234567890-A | SN-12345678901234567890-B\npress F10\n"
+                         "go UP:1\nenter 290.00\n" +
+                         filed + "press F2\nexpect IN:2 = MOWER.SN-12345678901234567890-B\n"),
+            "");
+  EXPECT_EQ(fixed_int(read(T_AUX, "SN-12345678901234567890-A").get(), inventoryaux::fixed::quantity), 1'0000);
+}
+
 // What was posted to no centre, the freight and what is owed, goes to those of the lines.
 TEST_F(purchase, of_several_departments_is_owed_by_each) {
   ASSERT_TRUE(put_setting(db, "MODULES", "4294967295,0"));  // with area::first_centre_postings

@@ -86,6 +86,20 @@ TEST_F(purchase_order, is_open_until_its_goods_have_come) {
   EXPECT_EQ(open_lines("3001"), (numbers{"10", "3", "1"}));
 }
 
+TEST_F(purchase_order, that_is_cut_below_what_has_come_is_closed) {
+  const std::string shown = "open BQ\npress F2\ngo QO:1\n";
+  ASSERT_EQ(company.play("open BQ\nenter IRONWOOD | 10 | HOSE\ngo UC:1\nenter 25.00\n" + filed +
+                         "open VB\nenter IRONWOOD | IW-1\ngo BQ\nenter 3001\ngo QR:1\nenter 6\npress F10\n" +
+                         told("contains backordered") + "expect @ = Add:\n" + shown + "enter 4\n" + filed),
+            "");
+  EXPECT_EQ(open_lines("3001"), numbers{"0"});
+  EXPECT_TRUE(flags_of("3001") & bq::flags::closed);
+  EXPECT_EQ(listed_by("HOSE"), numbers{});
+  ASSERT_EQ(company.play(shown + "enter 9\n" + filed), "");
+  EXPECT_FALSE(flags_of("3001") & bq::flags::closed);
+  EXPECT_EQ(listed_by("HOSE"), numbers{"3001"});
+}
+
 // Added up by hand from the script's documents: 180.82 and 100.00 for 10 hoses, 3 mowers at 290.00 with 24.82
 // of freight each, the setup with 0.72, and pallets for 40.00.
 TEST_F(purchase_order, of_a_buyers_day_ends_with_the_figures_worked_out_beforehand) {
