@@ -78,8 +78,14 @@ struct delivery {
       : ordered(invoice, kind.invoice.ordered),
         delivered(invoice, kind.invoice.delivered),
         open(order, kind.order.delivered),
-        sent(goods_of(invoice, kind.invoice, delivered.lines())),
+        last(std::max(delivered.lines(), occ_count_values(invoice, kind.invoice.goods[0]))),
+        sent(goods_of(invoice, kind.invoice, last)),
         wanted(goods_of(order, kind.order, open.lines())) {}
+
+  // An item without any quantity is one piece, as it is for the stock.
+  amount quantity(int line) const {
+    return delivered.quantity(line, sent[line].item && ordered[line].empty() ? quantity_one : 0);
+  }
 
   // Where the order has just that item and serial number, the descriptions tell its lines apart.
   std::vector<int> order_lines_for(int line) const {
@@ -114,6 +120,7 @@ struct delivery {
   }
 
   column ordered, delivered, open;
+  int last;  // line of the invoice
   std::vector<goods> sent, wanted;
 };
 
@@ -121,8 +128,8 @@ struct delivery {
 bool lower_open_quantities(delivery& d) {
   const column open_before = d.open;
   bool backordered = false;
-  for (int line = 1; line <= d.delivered.lines(); ++line) {
-    amount left = d.delivered.quantity(line);
+  for (int line = 1; line <= d.last; ++line) {
+    amount left = d.quantity(line);
     for (const int n : d.open_lines_for(line, open_before)) {
       const amount open = d.open.quantity(n);
       const bool is_return = left < 0 && open < 0;
@@ -130,7 +137,7 @@ bool lower_open_quantities(delivery& d) {
       const amount taken = is_return ? std::max(left, open) : std::min(left, open);
       left -= taken;
       d.open.put(n, quantity_text(open - taken));
-      backordered |= (open > taken || left) && d.ordered.quantity(line) > d.delivered.quantity(line);
+      backordered |= (open > taken || left) && d.ordered.quantity(line) > d.quantity(line);
     }
   }
   return backordered;
@@ -145,10 +152,10 @@ amount given_back(amount left, amount open, amount ordered) {
 
 // To the lines from which it was taken, that of the same number first.
 void raise_open_quantities(delivery& d, const column& on_order) {
-  for (int line = 1; line <= d.delivered.lines(); ++line) {
+  for (int line = 1; line <= d.last; ++line) {
     std::vector<int> lines = d.order_lines_for(line);
     std::stable_partition(lines.begin(), lines.end(), [&](int n) { return n == line; });
-    amount left = d.delivered.quantity(line);
+    amount left = d.quantity(line);
     for (const int n : lines) {
       const amount open = d.open.quantity(n);
       const amount back = given_back(left, open, on_order.quantity(n, std::max<amount>(open + left, 0)));

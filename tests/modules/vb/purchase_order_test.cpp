@@ -100,6 +100,19 @@ TEST_F(purchase_order, that_is_cut_below_what_has_come_is_closed) {
   EXPECT_EQ(listed_by("HOSE"), numbers{"3001"});
 }
 
+// One piece comes into the stock then.
+TEST_F(purchase_order, is_delivered_by_a_line_without_quantities) {
+  ASSERT_EQ(company.play("open BQ\nenter IRONWOOD | 3 | HOSE\ngo UC:1\nenter 25.00\n" + filed +
+                         "open VB\nenter IRONWOOD | IW-1\ngo BQ\nenter 3001\ngo QO:1\npress Delete x5 Enter\n"
+                         "expect QR:1 empty\nexpect AM:1 = 25.00\npress F10\n" +
+                         told("contains backordered") + "expect @ = Add:"),
+            "");
+  EXPECT_EQ(stock(), (figures{{"HOSE", 1'0000}}));
+  EXPECT_EQ(open_lines("3001"), numbers{"2"});
+  ASSERT_EQ(company.play("open VB\npress F2\n" + undone("V") + "expect @ = Add:"), "");
+  EXPECT_EQ(open_lines("3001"), numbers{"3"});
+}
+
 // Added up by hand from the script's documents: 180.82 and 100.00 for 10 hoses, 3 mowers at 290.00 with 24.82
 // of freight each, the setup with 0.72, and pallets for 40.00.
 TEST_F(purchase_order, of_a_buyers_day_ends_with_the_figures_worked_out_beforehand) {
