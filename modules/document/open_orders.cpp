@@ -137,7 +137,7 @@ bool lower_open_quantities(delivery& d) {
       const amount taken = is_return ? std::max(left, open) : std::min(left, open);
       left -= taken;
       d.open.put(n, quantity_text(open - taken));
-      backordered |= (open > taken || left) && d.ordered.quantity(line) > d.quantity(line);
+      backordered |= open > taken && d.ordered.quantity(line) > d.quantity(line);
     }
   }
   return backordered;

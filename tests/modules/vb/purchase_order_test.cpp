@@ -100,6 +100,24 @@ TEST_F(purchase_order, that_is_cut_below_what_has_come_is_closed) {
   EXPECT_EQ(listed_by("HOSE"), numbers{"3001"});
 }
 
+// 8 and 8 of 10 have come, then 1 and 8.
+TEST_F(purchase_order, isnt_open_for_what_another_invoice_has_brought_too_many) {
+  const std::string receive = "go BQ\nenter 3001\ngo QR:1\nenter 8\n" + filed,
+                    first = "open VB\ngo VI\nenter IW-1\nexpect @ = Select:\n";
+  ASSERT_EQ(
+      company.play("open BQ\nenter IRONWOOD | 10 | HOSE\ngo UC:1\nenter 25.00\n" + filed +
+                   "pass contains backordered\nopen VB\nenter IRONWOOD | IW-1\n" + receive +
+                   "open VB\nenter IRONWOOD | IW-2\n" + receive + first + "go VI\nenter IW-3\n" + filed),
+      "");
+  EXPECT_EQ(open_lines("3001"), numbers{"0"});
+  EXPECT_TRUE(flags_of("3001") & bq::flags::closed);
+  ASSERT_EQ(company.play("pass contains backordered\nopen VB\ngo VI\nenter IW-3\nexpect @ = Select:\n"
+                         "go QR:1\nenter 1\n" +
+                         filed),
+            "");
+  EXPECT_EQ(open_lines("3001"), numbers{"1"});
+}
+
 // One piece comes into the stock then.
 TEST_F(purchase_order, is_delivered_by_a_line_without_quantities) {
   ASSERT_EQ(company.play("open BQ\nenter IRONWOOD | 3 | HOSE\ngo UC:1\nenter 25.00\n" + filed +
