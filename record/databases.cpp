@@ -10,6 +10,7 @@
 #include "dataset/dataset.h"
 #include "kept_files.h"
 #include "platform/drives.h"
+#include "platform/main_thread.h"
 #include "rightskit/rightskit.h"
 #include "slotio/slotio.h"
 #include "station/station.h"
@@ -70,7 +71,13 @@ void report_open(const char* path, int why) {
 disk_file open_shared(const char* path, unsigned mode) {
   constexpr std::uint32_t patience = 1500;
   bool told = !tell_waiting;
-  for (const std::uint32_t since = clock_ms();; thread_sleep(1)) {
+  const auto rest = [&] {  // what has been told may stand in a window
+    if (told && tell_waiting)
+      serve_events(10);
+    else
+      thread_sleep(1);
+  };
+  for (const std::uint32_t since = clock_ms();; rest()) {
     const disk_file f = disk_open(path, mode | file_mode::database);
     if (f != no_file || errno != EWOULDBLOCK) return f;
     if (told || clock_ms() - since < patience) continue;

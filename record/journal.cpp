@@ -129,7 +129,7 @@ found read_entry(store& s, ahead& journal) {
   journal_entry e;
   std::memcpy(&e, place, sizeof e);
   if (e.number != s.next) return s.joining ? found::torn : found::lost;
-  if (e.bytes == 0) return found::nothing;
+  if (e.is_empty()) return found::nothing;
   if (e.check != check_of(e)) return found::torn;
   if (e.bytes == go_to_other_half) {
     turn_over(s);
@@ -338,10 +338,12 @@ bool write_pages(store& s, const generation& g) {
 // Before pages are written over, the device must have the journal: only that can bring their former bytes
 // back. Before the journal is written over, it must have the pages. One station does this at a time. What has
 // been damaged in the journal meanwhile must not reach the pages: the next look reads all of it, and tells.
-bool settle(store& s, const half_of_journal& half, const generation& g) {
+//
+// `ms`: how long to wait for another station that does it, which may stand still.
+bool settle(store& s, const half_of_journal& half, const generation& g, int ms) {
   using enum half_of_journal::state;
   if (!half.first || half.look() == settled) return true;  // 0: it was, when the station joined
-  if (!lock_range(half.file, lock_position + settling_key, 1, forever)) return false;
+  if (!lock_range(half.file, lock_position + settling_key, 1, ms)) return false;
   const auto state = half.look();
   const bool whole = state != open || is_still_whole(s, half.at, half.first, half.used);
   const bool done = state == settled || (state == open && whole && flush(s, half.file) && write_pages(s, g) &&
@@ -373,7 +375,7 @@ struct settling {
 };
 void settle_in_background(void* given) {
   std::unique_ptr<settling> job(static_cast<settling*>(given));
-  settle(job->s, job->half, *job->pages);  // a failure is found, and told, when the half is needed again
+  settle(job->s, job->half, *job->pages, 5000);  // a failure is found, and told, when the half is needed again
   job->pages = nullptr;
   store& s = job->s;
   --s.settlers;
@@ -394,7 +396,14 @@ void wait_for_settlers(store& s) {
   wait_until(&s.settlers, [&] { return s.settlers == 0; });
 }
 
-bool settle_closed_half(store& s) { return settle(s, half_of(s, *s.older), *s.older); }
+void tell_of_kept(store& s) {
+  journal_entry next = empty_entry(s, s.next);
+  next.place = kept_mark;
+  next.check = check_of(next);
+  disk_write(s.file, half_at(s, s.half) + s.tail, &next, sizeof next);
+}
+
+bool settle_closed_half(store& s) { return settle(s, half_of(s, *s.older), *s.older, 60'000); }
 
 bool close_half(store& s) {
   if (s.tail && !go_on_in_other_half(s)) return false;

@@ -12,6 +12,9 @@ struct journal_entry {
   std::uint64_t sum;         // of the bytes
   std::uint32_t bytes;       // 0: nothing yet
   std::uint32_t check;       // of this head
+
+  bool is_empty() const { return bytes == 0 && sum == 0; }  // a sum without bytes is damage
+  bool tells_of_kept() const;                               // an empty one for which `loose` holds
 };
 static_assert(sizeof(journal_entry) == 32);
 constexpr std::uint32_t go_to_other_half = 0xFFFFFFFF;
@@ -35,6 +38,10 @@ inline std::uint32_t check_of(const journal_entry& e) {
   const std::uint64_t place = e.place | std::uint64_t{e.loose} << 36;
   return static_cast<std::uint32_t>(
       mixed(mixed(e.number ^ 0x589965CC75374CC3, place ^ e.bytes) ^ e.sum, 0x1D8E4E27C47D124F));
+}
+constexpr std::uint64_t kept_mark = 1;  // its `place`
+inline bool journal_entry::tells_of_kept() const {
+  return is_empty() && place == kept_mark && check == check_of(*this);
 }
 inline std::uint32_t room_of(const journal_entry& e) {
   const std::uint32_t all = sizeof e + (e.place ? 0 : e.bytes);

@@ -25,10 +25,12 @@ int journal_start::half() const {
   };
   if (begins(0) != begins(1)) return begins(1);
   if (begins(0)) return first[1].number > first[0].number;
-  // Older stations haven't told the last entry: then reading begins with the older half.
-  if (settled[0].last && settled[1].last) return -1;
+  // Older stations haven't told the last entry, and a power cut may have taken what was told of a half that
+  // has been begun anew since. Then reading begins with the older half.
+  const auto is_sound = [&](int half) { return first[half].check == check_of(first[half]); };
   const int older = first[0].number == 0 || (first[1].number != 0 && first[1].number < first[0].number);
-  return first[older].bytes == 0 || first[older].check == check_of(first[older]) ? older : -1;
+  if (settled[0].last && settled[1].last && !is_sound(older ^ 1)) return -1;
+  return first[older].bytes == 0 || is_sound(older) ? older : -1;
 }
 
 bool journal_half::read(disk_file file, DMA at, std::uint32_t count) {
@@ -97,17 +99,25 @@ bool cut_off_end(store& s) {
   std::vector<std::uint32_t> later;
   for (std::uint32_t from = s.tail + journal_slot; half.holds(from, sizeof(journal_entry));
        from += journal_slot) {
-    const std::uint64_t n = half.head(from).number;
-    if (n <= s.next || n - s.next > (from - s.tail) / journal_slot || !half.has_head(from, n)) continue;
-    if (needs_this_one(half.head(from))) return tell_damage(s);
+    const journal_entry e = half.head(from);
+    const std::uint64_t n = e.number;
+    if (n <= s.next || n - s.next > (from - s.tail) / journal_slot) continue;
+    if (!half.has_head(from, n) && !e.tells_of_kept()) continue;
+    if (needs_this_one(e)) return tell_damage(s);
     later.push_back(from);
   }
   if (is_read_only(s.db)) return true;
+  // Where only the empty entry behind it is damaged, the change itself is there.
+  const journal_entry last = half.head(s.tail);
+  const bool whole = !last.place && half.has_entry(s.tail, s.next);
+  const DMA end = at + s.tail + (whole ? room_of(last) : 0);
   // From the end on, so that a death in between leaves the same case.
-  const journal_entry nothing{}, next{.number = s.next};
+  const journal_entry nothing{}, next{.number = s.next + whole};
   for (auto from = later.rbegin(); from != later.rend(); ++from)
     if (!store_write(s, at + *from, &nothing, sizeof nothing)) return false;
-  if (!store_write(s, at + s.tail, &next, sizeof next)) return false;
+  if (!store_write(s, end, &next, sizeof next)) return false;
   s.torn = false;
+  s.sole = 0;
+  if (whole && read_journal(s) == news::failed) return false;
   return later.empty() || flush(s, s.file);
 }

@@ -25,6 +25,7 @@ struct salvage {
   std::map<std::uint64_t, place> sound;  // by number
   std::uint64_t settled = 0;             // up to this one all stands in its places
   std::uint64_t last = 0;                // that was written
+  std::uint64_t kept = 0;                // up to this one the device had them all
   std::vector<std::uint64_t> corrected, lost;
   std::map<std::uint64_t, place> damaged;  // those of the lost ones that can be read in part
   struct lost_record {
@@ -48,9 +49,10 @@ struct salvage {
                         room_in_half(header.journal_size)))
         return false;
     settled = std::max(start.settled[0].last, start.settled[1].last);
-    if (const int begin = start.half(); !settled && begin >= 0) settled = start.first[begin].number - 1;
+    if (const int begin = start.half(); begin >= 0 && start.first[begin].number)
+      settled = std::max(settled, start.first[begin].number - 1);
     find_entries();
-    last = sound.empty() ? settled : sound.rbegin()->first;
+    last = std::max(kept, sound.empty() ? settled : sound.rbegin()->first);
     for (const journal_entry& e : start.first)  // a half is begun just before the other one is closed
       if (e.number > last + 1 && e.check == check_of(e)) last = e.number - 1;
     for (std::uint64_t n = settled + 1; n <= last; ++n)
@@ -62,10 +64,12 @@ struct salvage {
   void find_entries() {
     for (int h : {0, 1})
       for (std::uint32_t at = 0; half[h].holds(at, sizeof(journal_entry));) {
-        const std::uint64_t n = half[h].head(at).number;
+        const journal_entry e = half[h].head(at);
+        const std::uint64_t n = e.number;
         const bool whole = n > settled && half[h].has_entry(at, n);
         if (whole) sound.try_emplace(n, h, at);
-        at += whole && half[h].head(at).bytes != go_to_other_half ? room_of(half[h].head(at)) : journal_slot;
+        if (n > settled && e.tells_of_kept()) kept = std::max(kept, n - 1 - e.loose);
+        at += whole && e.bytes != go_to_other_half ? room_of(e) : journal_slot;
       }
   }
 

@@ -20,6 +20,10 @@ thread_local int runs = 0;  // in_one_run
 
 constexpr std::uint32_t rest_ms = 1000;
 
+bool is_sound(const store& s) {
+  return s.open && !s.failed && s.journal && s.next && !s.torn && !s.unsettled;
+}
+
 bool wait_for_device(store& s, disk_file file, std::uint64_t entry) {
   while (s.kept < entry && !s.unkept) {
     if (s.flushing.exchange(1)) {
@@ -31,6 +35,19 @@ bool wait_for_device(store& s, disk_file file, std::uint64_t entry) {
     wake(&s.flushing);
   }
   return s.kept >= entry;
+}
+
+// A later entry tells that the device had the one before. Until there is one, its place does: else damage to
+// the last change would look like a write that broke off. Those who are filing now will tell by their own
+// entries; on a network drive it would take four requests more.
+void tell_in_journal(store& s) {
+  if (running_change || is_far(s) || !try_lock_for_change(s.db, 0)) return;
+  {
+    lock_scope hold(s.lock);
+    read_on_quietly(s);
+    if (is_sound(s)) tell_of_kept(s);
+  }
+  unlock_after_change(s.db);
 }
 
 bool keep(int db, std::uint64_t entry) {
@@ -46,21 +63,22 @@ bool keep(int db, std::uint64_t entry) {
   const bool kept = wait_for_device(*s, file, std::min<std::uint64_t>(entry, s->written));
   --s->settlers;
   wake(&s->settlers);
+  if (kept) tell_in_journal(*s);
   return kept;
 }
 
 // What the closed half holds is then brought to its places in the background. False: others are at work.
 bool end_half(store& s, int ms) {
-  // The other half must stand in its places first. Nobody else waits for the disk meanwhile.
+  // The other half must stand in its places first. Nobody else waits for the disk meanwhile, nor for a
+  // station that stands still over it.
   wait_for_settlers(s);
-  wait_for_range(get_hdl_number(s.db), lock_position + settling_key, 1, ms);
-  if (!try_lock_for_change(s.db, ms)) return false;
+  const bool free = wait_for_range(get_hdl_number(s.db), lock_position + settling_key, 1, ms);
+  if (!free || !try_lock_for_change(s.db, ms)) return false;
   {
     lock_scope hold(s.lock);
     s.at_work = false;
     read_on_quietly(s);
-    const bool sound = s.open && !s.failed && s.journal && s.next && !s.torn && !s.unsettled;
-    if (sound && close_half(s)) start_settling(s);
+    if (is_sound(s) && close_half(s)) start_settling(s);
   }
   unlock_after_change(s.db);
   return true;
@@ -96,7 +114,7 @@ bool flush(store& s, disk_file file) {
 // A device that has failed may have dropped what it was given, and says so only once. In their places, all
 // bytes are written anew.
 bool write_again(store& s) {
-  if (!close_half(s) || !settle_closed_half(s)) {
+  if (!close_half(s) || !settle_closed_half(s) || !disk_flush(s.file)) {
     report(alert::failure, "The drive fails to keep what is written to database %s", database_path(s.db));
     return false;
   }

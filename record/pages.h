@@ -126,6 +126,7 @@ bool append_change(store&);
 bool settle_journal(store&);  // at once: all pages to their places
 void start_settling(store&);  // by a thread of its own, after the change that has closed a half
 void wait_for_settlers(store&);
+void tell_of_kept(store&);  // within a change: the device has the entries up to store::kept
 bool close_half(store&);  // the next change begins the other one; all is then settled in the background
 bool settle_closed_half(store&);
 

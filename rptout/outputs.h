@@ -48,7 +48,6 @@ bool write_output(output_job&, std::string_view bytes);
 bool deliver_output(output_job&);
 bool fail_output(output_job&, int error);  // with the system's reason; always false
 std::string draft_name(const std::string& file);
-constexpr char kept_file_text[] = " holds data of the company.\rChoose another name.";
 
 // The lines of the text formats (text_formats.cpp)
 character_grid grid_of(std::uint16_t report_flags, int font_size, int chars_per_inch, int lines_per_inch);

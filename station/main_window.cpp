@@ -155,9 +155,9 @@ void paint_strip(device_context* dc, int width, int depth) {
   const int y = (depth - scaled(17)) / 2;
   const int user_at = width - margin() - width_of(dc, global.user_name);
   put_text(dc, user_at, y, global.user_name);
-  if (menu.empty()) return;
   const auto plain = std::exchange(style.face, find_font({.height = scaled(17), .weight = 700}));
   put_text(dc, margin(), y, company_name.c_str());
+  if (menu.empty()) return;
   const int hint_at = margin() + width_of(dc, company_name.c_str()) + (company_name.empty() ? 0 : scaled(32));
   style.face = plain;
   style.ink = typed.empty() ? faint_ink : heading_ink;

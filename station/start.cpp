@@ -15,6 +15,8 @@
 #include "platform/drives.h"
 #include "platform/heaps.h"
 #include "platform/main_thread.h"
+#include "platform/process_end.h"
+#include "record/check.h"
 #include "record/looks.h"
 #include "record/record.h"
 #include "rightskit/rightskit.h"
@@ -96,12 +98,25 @@ bool open_databases(std::string company) {
   return true;
 }
 
+// Until the company is open nothing has been done yet that would need an orderly end.
+void ask_to_leave() {
+  if (tell_waiting) end_process(0);
+  leave_station();
+}
+
+// A station that stands still can keep this one waiting before there is a window.
+void show_waiting_window(const char* text) {
+  if (!global.main_window && !open_main_window(ask_to_leave)) return;
+  show_menu({}, nullptr, text);
+  serve_events(100);
+}
+
 // What was shown so far went to the log only.
 void tell_failure(bool headless) {
   std::string text = "The company can't be opened.";
   for (const shown_text& s : take_shown()) text += '\n' + s.text;
   std::fprintf(stderr, "%s\n", to_utf8(text).c_str());
-  if (!headless && open_main_window([] {})) show_alert(alert::error, text.c_str());
+  if (!headless && (global.main_window || open_main_window([] {}))) show_alert(alert::error, text.c_str());
 }
 
 // Of a folder that the desktop has mounted, say, nobody knows what it does with locks and written bytes. Each
@@ -269,12 +284,15 @@ bool start_station(const station_start& how) {
   load_looks();
   global.home_pws = global.protected_pws = current_pws();
   load_modules((from_utf8(program_folder()) + "../modules").c_str());
-  if (!open_databases(how.company)) {
+  if (!how.headless && !how.played) tell_waiting = show_waiting_window;
+  const bool opened = open_databases(how.company);
+  tell_waiting = nullptr;
+  if (!opened) {
     tell_failure(how.headless || how.played);
     return false;
   }
   use_station_colours();
-  if (!open_main_window([] { leave_station(); })) return false;
+  if (!global.main_window && !open_main_window(ask_to_leave)) return false;
   if (!how.played) warn_of_loose_drive();
   listen_for_outside_callers();
   run_every(1000, each_second);

@@ -9,6 +9,7 @@
 #include "global_record.h"
 #include "keyin/keyin.h"
 #include "record/directory.h"
+#include "record/kept_files.h"
 #include "record/record.h"
 #include "reportgen/definition_file.h"
 #include "reportgen/generator.h"
@@ -175,6 +176,11 @@ int group() { return browse('G'); }
 // The new file takes the old one's place in one step, when all of it is on the disk.
 static bool write_file_whole(const std::string& text) {
   const std::string unfinished = report_path(unfinished_extension), path = report_path(report_extension);
+  for (const std::string& file : {unfinished, path}) {
+    if (!is_kept_file(file.c_str())) continue;
+    tell(with_backslashes(file) + kept_file_text);
+    return false;
+  }
   const disk_file f = disk_open(unfinished.c_str(), file_mode::create | file_mode::truncate);
   if (f == no_file) {
     constexpr std::size_t longest_shown = 104;

@@ -6,6 +6,7 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
+#include <future>
 #include <map>
 #include <mutex>
 #include <random>
@@ -15,6 +16,7 @@
 #include "record/check.h"
 #include "record/journal.h"
 #include "record/keeping.h"
+#include "record/locks.h"
 #include "tests/fixtures/company.h"
 
 static std::vector<std::string> messages;
@@ -212,14 +214,16 @@ TEST_F(journal, damage_is_told_and_mended) {
   const std::string sound = contents(path);
   file_header h;
   std::memcpy(&h, sound.data(), sizeof h);
-  const std::size_t used = sound.find(std::string(4096, 0), h.journal) - h.journal;
+  // What the tables are made of stands in its places in a real company.
+  const std::size_t first = (sound.find(name_of(0), h.journal) / 512 + 1) * 512,
+                    used = sound.find(std::string(4096, 0), h.journal) - first;
   std::mt19937 random(3);
   const char* given = std::getenv("TEST_SECONDS");
   int told = 0, lost = 0, named = 0;
   for (int round = 0; round < (given ? 20 * std::atoi(given) : 40); ++round) {
     SCOPED_TRACE(round);
     std::string bad = sound;
-    const std::size_t at = h.journal + random() % used;
+    const std::size_t at = first + random() % used;
     switch (round % 4) {
       case 0:
       case 1: bad[at] = static_cast<char>(bad[at] ^ (1 + random() % 255)); break;
@@ -231,7 +235,7 @@ TEST_F(journal, damage_is_told_and_mended) {
     messages.clear();
     int again = kelopen(copy.c_str());
     if (again) {
-      EXPECT_LE(missing(again, count), 1);  // the last one may have broken off
+      EXPECT_LE(missing(again, count), round % 4 < 2 ? 0 : 1);  // the last one may have broken off
     } else {
       ++told;
       EXPECT_FALSE(messages.empty());
@@ -256,6 +260,58 @@ TEST_F(journal, damage_is_told_and_mended) {
   }
   EXPECT_GT(told, 30);
   EXPECT_GT(named, lost / 4);  // of the others nothing can be read any more
+}
+
+// The user was told that the last one is filed.
+TEST_F(journal, damage_to_the_last_change_is_never_taken_for_its_end) {
+  for (int n = 0; n < 3; ++n) ASSERT_TRUE(add(db, n));
+  const std::string sound = contents(path);
+  file_header h;
+  std::memcpy(&h, sound.data(), sizeof h);
+  std::vector<std::size_t> entries{h.journal};
+  for (journal_entry e;; entries.push_back(entries.back() + room_of(e))) {
+    std::memcpy(&e, &sound[entries.back()], sizeof e);
+    if (e.is_empty()) break;
+  }
+  const std::size_t behind = entries.back(), last = entries[entries.size() - 2];
+  for (const std::size_t at : {last, last + offsetof(journal_entry, sum), last + 100, behind, behind + 20}) {
+    SCOPED_TRACE(at - last);
+    std::string bad = sound;
+    bad[at] = static_cast<char>(bad[at] ^ 0x55);
+    put_file(copy, bad);
+    int again = kelopen(copy.c_str());
+    if (!again) again = mend_journal(copy.c_str(), [](const char*) {});
+    ASSERT_GT(again, 0);
+    EXPECT_EQ(missing(again, 3), 0);
+    EXPECT_TRUE(add(again, 3));
+    kelclose(again);
+    disk_remove((copy + ".damaged").c_str());
+  }
+  // Its length, and all behind it.
+  std::string bad = sound;
+  bad.replace(entries[entries.size() - 3] + offsetof(journal_entry, bytes), 4, 4, 0);
+  put_file(copy, bad);
+  EXPECT_EQ(kelopen(copy.c_str()), 0);
+}
+
+// Another station is stopped while it brings the journal to its places.
+TEST_F(journal, station_that_stands_still_keeps_nobody_from_filing) {
+  const int other = kelopen(path.c_str());
+  const disk_file frozen = disk_open(path.c_str(), 0);
+  ASSERT_TRUE(other && try_lock_range(frozen, lock_position + settling_key, 1));
+  ASSERT_TRUE(add(db, 0));
+  for (int n = 1; n < 4; ++n) {
+    thread_sleep(1200);  // longer than what counts as rest
+    auto filing = std::async(std::launch::async, [&] { return add(n % 2 ? other : db, n); });
+    if (filing.wait_for(std::chrono::seconds(5)) == std::future_status::timeout) {
+      ADD_FAILURE() << n;
+      unlock_range(frozen, lock_position + settling_key, 1);
+    }
+    EXPECT_TRUE(filing.get());
+  }
+  disk_close(frozen);
+  kelclose(other);
+  EXPECT_EQ(missing(db, 4), 0);
 }
 
 TEST_F(journal, damage_beside_a_station_at_work_never_reaches_the_places) {
