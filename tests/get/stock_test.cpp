@@ -244,15 +244,22 @@ constexpr int stations = 4, tasks_each = 2;
 constexpr amount part_cost = 3 * one;
 
 struct totals {
-  amount quantity[item_count] = {}, value[item_count] = {};  // the value with 8 decimals
-  amount rounding = 0, movements = 0;
+  amount quantity[item_count] = {}, value[item_count] = {};  // in cents
+  amount movements = 0;
 
   void note(int item, amount moved, amount cost) {
-    if (item == crate) return note(pack, 3 * moved, 0), note(part, moved, part_cost);
-    if (item == pack) return note(part, 2 * moved, part_cost), note(scarce, moved, 0);
+    if (item == crate) {
+      note(pack, 3 * moved, 0);
+      note(part, moved, part_cost);
+      return;
+    }
+    if (item == pack) {
+      note(part, 2 * moved, part_cost);
+      note(scarce, moved, 0);
+      return;
+    }
     quantity[item] += moved;
-    value[item] += moved * cost;
-    if (item <= newest && moved < 0) rounding -= moved;  // a unit cost loses less than 0.0001
+    value[item] += scaled_product(moved, cost, quantity_one * quantity_one / money_one);
   }
 };
 
@@ -265,7 +272,8 @@ void work(const mlDMA* items, unsigned seed, std::uint32_t ms, totals& sum) {
     const amount quantity = (1 + any(40)) * one / 4;
     const auto move = [&](amount moved, amount cost, std::uint32_t rules = 0) {
       const auto body = [&, given = cost] {
-        return cost = move_stock(items[item], moved, given, rules), true;
+        cost = move_stock(items[item], moved, given, rules);
+        return true;
       };
       if (!(seed & 0x100 ? all_or_nothing(0, body) : body())) std::abort();  // as a filing does, or by itself
       sum.note(item, moved, cost);
@@ -320,7 +328,10 @@ TEST_F(stock, several_stations_lose_no_movement) {
     std::vector<char*> list;
     for (std::string& word : words) list.push_back(word.data());
     list.push_back(nullptr);
-    if (running.push_back(fork()); !running.back()) execv("/proc/self/exe", list.data()), _exit(127);
+    running.push_back(fork());
+    if (running.back()) continue;
+    execv("/proc/self/exe", list.data());
+    _exit(127);
   }
   for (int n = 0; n < stations; ++n) {
     int status = -1;
@@ -330,18 +341,18 @@ TEST_F(stock, several_stations_lose_no_movement) {
     std::ifstream(file + std::to_string(n)).read(reinterpret_cast<char*>(sums), sizeof sums);
     std::filesystem::remove(file + std::to_string(n));
     for (const totals& sum : sums) {
-      for (int item = 0; item < item_count; ++item)
-        all.quantity[item] += sum.quantity[item], all.value[item] += sum.value[item];
-      all.rounding += sum.rounding, all.movements += sum.movements;
+      for (int item = 0; item < item_count; ++item) {
+        all.quantity[item] += sum.quantity[item];
+        all.value[item] += sum.value[item];
+      }
+      all.movements += sum.movements;
     }
   }
   for (int item = 0; item < item_count; ++item) {
-    amount quantity = 0, value = 0;
-    for (const get::stock_entry& e : entries_of(items[item]))
-      quantity += e.quantity, value += e.quantity * e.cost;
-    EXPECT_EQ(quantity, all.quantity[item]) << item;
+    const record_ptr r(rcred(0, items[item]));
+    EXPECT_EQ(on_hand(r.get()), all.quantity[item]) << item;
     if (item != scarce) {
-      EXPECT_LE(std::abs(value - all.value[item]), item == part ? 0 : all.rounding) << item;
+      EXPECT_EQ(stock_value(r.get()), all.value[item]) << item;
     }
   }
   EXPECT_LT(all.quantity[scarce], 0);

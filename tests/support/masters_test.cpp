@@ -40,7 +40,7 @@ struct masters : testing::Test {
 };
 
 TEST_F(masters, the_sample_company_is_whole_and_its_stock_is_in_its_books) {
-  EXPECT_EQ(count("NAME"), 200);
+  EXPECT_EQ(count("NAME"), 202);
   EXPECT_EQ(count("EMP"), 10);
   EXPECT_EQ(count("INVENTORY"), 300);
   const master_kind& items = *master_kind_named("INVENTORY");

@@ -146,7 +146,7 @@ TEST_F(invoice_entry, accounts_must_be_of_their_kind_and_go_through_the_mask) {
     enter BAKER | | 1 | SHOVEL
     expect AC = 4050
     expect HC = 5050
-    expect HI = 1230              # there is no 1250
+    expect HI = 1250
     go TN
     enter 1020
     message Account is not accounts receivable
@@ -160,6 +160,13 @@ TEST_F(invoice_entry, accounts_must_be_of_their_kind_and_go_through_the_mask) {
     enter 1020
     expect CC = 1020
     expect at FX)"),
+            "");
+  change(customer("BAKER"), {{ar::text::account_mask, "??6*"}});
+  EXPECT_EQ(on_invoice(R"(
+    enter BAKER | | 1 | SHOVEL
+    expect AC = 4060
+    expect HC = 5040              # there is no 5060
+    expect HI = 1230)"),
             "");
 }
 
