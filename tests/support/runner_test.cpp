@@ -143,7 +143,6 @@ TEST_F(launching, a_generated_report_makes_its_screen_and_prints_by_it) {
       printed_by_caller(),
       "Page 1|Number Date|1002 02/15/2026 Line 1,234.56|1|Anna Ash 1,234.56|1001 01/15/2026 Line 100.00|1|"
       "1001 01/15/2026 Line 25.50|2|Bert Birch 125.50|All 1,360.06|");
-  press("Shift+End");
   enter("2000");
   await([] { return status() == "From 2000"; });
   EXPECT_EQ(printed_by_caller(), "");
