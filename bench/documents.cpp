@@ -19,9 +19,12 @@ struct document_kind {
   std::vector<const char*> line;      // likewise, from the column on
   const char* edited;                 // a column that is changed on line 500
   std::vector<const char*> end = {};  // typed behind the lines
+  const char* date = nullptr;         // that every copy has to be given
 };
 const document_kind kinds[] = {
     {"invoice", "NV", "NV", "QO", {"CASH", ""}, {"1", "MULCH"}, "QO"},
+    {"order", "KO", "KO", "QO", {"CASH"}, {"1", "MULCH"}, "QO", {}, "SD"},
+    {"quotation", "QUOTE", "QN", "QO", {"CASH"}, {"1", "MULCH"}, "QO"},
     {"purchase order", "BQ", "BQ", "QO", {"IRONWOOD"}, {"1", "MULCH"}, "QO"},
     {"purchase invoice", "VB", "VB", "QO", {"IRONWOOD", ""}, {"1", "MULCH"}, "QO"},
     {"journal entry", "JN", "NO", "AC", {}, {"6310", "1.00", "Fees"}, "DR", {"2010"}},
@@ -77,8 +80,15 @@ std::string measure_filing(large_company& clerk, const document_kind& kind, int 
   // The copy that stays on the screen is filed next.
   measure(
       kind.name + (" of " + std::to_string(lines)) + " lines" + of_what + " filed, and copied", goal,
-      [] { answer_next("Y"); }, [&] { clerk.press("Alt+F10"); });
-  expect(text_to_int64(clerk.text_of(kind.number).c_str()) == text_to_int64(number.c_str()) + rounds,
+      [&] {
+        if (kind.date) {
+          clerk.go(kind.date);
+          clerk.enter("12312026");
+        }
+        answer_next("Y");
+      },
+      [&] { clerk.press("Alt+F10"); });
+  expect(num_docno_to_long(clerk.text_of(kind.number).c_str()) == num_docno_to_long(number.c_str()) + rounds,
          "each copy is filed");
   clerk.press("F6");
   return number;
@@ -142,7 +152,8 @@ double filed_per_second(const sample_company& company, const document_kind& kind
     for (int line = 0; line < 20; ++line)
       for (const char* text : kind.line) steps += "enter " + std::string(text) + "\n";
     for (const char* text : kind.end) steps += "enter " + std::string(text) + "\n";
-    for (int n = 0; n < copies; ++n) steps += "press Alt+F10\n";
+    const std::string dated = kind.date ? "go " + std::string(kind.date) + "\nenter 12312026\n" : "";
+    for (int n = 0; n < copies; ++n) steps += dated + "press Alt+F10\n";
     const double begun = now_ms();
     std::vector<std::future<std::string>> plays;
     for (int n = 0; n < stations; ++n)
