@@ -53,7 +53,7 @@ int copy_order_line(vb_block& m, const record_buffer* order, int from, int line)
   at.account.put_account(order_account(purchase_orders, order, from), line);
   renew_amount(m, line);
   const bool needs_marks = has_flag(item, inventory::flags::mark_required) && !marks_of(m, line).any();
-  return needs_marks && line_quantity(m, line) > 0 ? enter_marks(m, line) : line;
+  return needs_marks && line_quantity(m, line) ? enter_marks(m, line) : line;
 }
 
 void copy_lines(vb_block& m, const record_buffer* order) {

@@ -16,6 +16,7 @@ struct mark_sheet {
   std::string item, quantity;
   int kind = 0;  // of the three below
   amount price = 0;
+  bool goes_back = false;               // to the vendor
   std::vector<std::string> typed = {};  // numbers, and ranges like "A7 TO A9"
 };
 
@@ -78,7 +79,7 @@ struct marked_line {
 
 void put_mark(const vb_block& m, const mark_sheet& sheet, const marked_line& of, const std::string& number,
               int line) {
-  for (const field column : {m.at.ordered, m.own.received}) column.put("1", line);
+  for (const field column : {m.at.ordered, m.own.received}) column.put(sheet.goes_back ? "-1" : "1", line);
   m.at.item.put_linked(of.code + '.' + number, of.item, line);
   for (int n = 0; n < 3; ++n)
     m.at.item.behind(n + 1).put_link(n == sheet.kind ? mark_of_item(number, of.item) : 0, line);
@@ -88,11 +89,14 @@ void put_mark(const vb_block& m, const mark_sheet& sheet, const marked_line& of,
   renew_amount(m, line);
 }
 
-// False: a serial number is one piece, and this one is here already.
-bool is_free(const mark_sheet& sheet, mlDMA item, const std::string& number) {
-  const record_ptr known = sheet.kind == serial ? get::read(T_AUX, mark_of_item(number, item)) : nullptr;
-  if (!known || fixed_int(known.get(), inventoryaux::fixed::quantity) <= 0) return true;
-  show_alert(say::warning, ("Serial Number " + number + " already has a quantity").c_str());
+// False: a serial number is one piece. This one is here already, or isn't here to go back.
+bool may_move(const mark_sheet& sheet, mlDMA item, const std::string& number) {
+  if (sheet.kind != serial) return true;
+  const record_ptr known = get::read(T_AUX, mark_of_item(number, item));
+  const bool is_here = known && fixed_int(known.get(), inventoryaux::fixed::quantity) > 0;
+  if (is_here == sheet.goes_back) return true;
+  const char* why = is_here ? " already has a quantity" : " has no quantity";
+  show_alert(say::warning, ("Serial Number " + number + why).c_str());
   return false;
 }
 
@@ -138,9 +142,10 @@ bool is_numbered(const record_buffer* mark, const std::string& number) {
 int enter_marks(vb_block& m, int line) {
   const marked_line of{m.at.item.link(line), get::before(m.at.item.text(line), '.'),
                        m.at.description.text(line)};
-  const amount wanted = line_quantity(m, line) / quantity_one;
+  const amount wanted = std::abs(line_quantity(m, line) / quantity_one);
   mark_sheet sheet{of.code + " - " + of.description, quantity_text(line_quantity(m, line))};
   sheet.price = m.at.price.number(line);
+  sheet.goes_back = line_quantity(m, line) < 0;
   {
     const cursor_scope there(m.at.item, line);
     unhelp();
@@ -151,7 +156,7 @@ int enter_marks(vb_block& m, int line) {
   int placed = 0;
   const auto place = [&](const std::string& number) {
     if (placed >= wanted) return false;
-    if (number.empty() || !is_free(sheet, of.item, number) || stands_on_a_line(m, of.item, number))
+    if (number.empty() || !may_move(sheet, of.item, number) || stands_on_a_line(m, of.item, number))
       return true;
     if (placed++) {
       copy_line(m, line++);

@@ -107,6 +107,18 @@ TEST_F(purchase, tells_long_serial_numbers_apart) {
   EXPECT_EQ(fixed_int(read(T_AUX, "SN-12345678901234567890-A").get(), inventoryaux::fixed::quantity), 1'0000);
 }
 
+TEST_F(purchase, sends_back_the_pieces_whose_serial_numbers_are_typed) {
+  const std::string mowers = " | MOWER\nexpect screen VB SERIAL\n",
+                    price = "press F10\ngo UP:1\nenter 290.00\n";
+  ASSERT_EQ(
+      company.play("open VB\nenter IRONWOOD | IW-7 | 2" + mowers + "enter S1 TO S2\n" + price + filed +
+                   "enter IRONWOOD | IW-8 | -1" + mowers + "enter S9,S1\npress F10\n" +
+                   told("S9 has no quantity") + "go UP:1\nenter 290.00\nexpect AM:1 = -290.00\n" + filed),
+      "");
+  EXPECT_EQ(stock(), (figures{{"MOWER", 1'0000}}));
+  EXPECT_EQ(fixed_int(read(T_AUX, "S1").get(), inventoryaux::fixed::quantity), 0);
+}
+
 // What was posted to no centre, the freight and what is owed, goes to those of the lines.
 TEST_F(purchase, of_several_departments_is_owed_by_each) {
   ASSERT_TRUE(put_setting(db, "MODULES", "4294967295,0"));  // with area::first_centre_postings
