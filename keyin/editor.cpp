@@ -10,6 +10,7 @@
 #include "platform/windows.h"
 #include "prompt_entry.h"
 #include "record/record.h"
+#include "screen/choices.h"
 #include "screen/screen.h"
 #include "slotio/slotio.h"
 #include "textops/textops.h"
@@ -72,7 +73,8 @@ static bool under_pointer(const editing& e) {
   return x >= 0 && y >= 0 && x < at.width && y < at.depth;
 }
 
-// The first click into a field that is to be replaced selects it all, the next ones place the caret.
+// The first click into a field that is to be replaced selects it all, the next ones place the caret. A choice
+// is always replaced: a letter amid its code would make none.
 static void place_caret(editing& e, bool elsewhere, bool clicked) {
   inp_vals& in = e.in;
   PWS* const task = e.task;
@@ -88,7 +90,8 @@ static void place_caret(editing& e, bool elsewhere, bool clicked) {
   }
   const bool select_all =
       task->select_on_entry.exchange(false) || in.field_flags & field_flag::select_on_entry;
-  if (!select_all || !in.text[0] || (clicked && !elsewhere)) return;
+  const bool caret_is_meant = clicked && !elsewhere && !takes_choices(task, task->curprompt);
+  if (!select_all || !in.text[0] || caret_is_meant) return;
   select_text(e, e.length(), 0);
   e.put_caret(0);
 }

@@ -280,10 +280,18 @@ static std::string number_text(const painted_prompt& q, const char* picture) {
 }
 
 // They are listed like this: "H; - {Hours}".
-std::string meaning_of_choice(const PWS* task, int prompt, std::string_view code) {
+// Each choice is "code;" and its meaning. Other fields with a list have a plain default there.
+bool takes_choices(const PWS* task, int prompt) {
   constexpr std::uint32_t of_choices = prompt_flag::list_button | field_flag::select_on_entry;
   const prompt_entry* entry = task->entry(prompt);
-  if (!entry || (entry->flags & of_choices) != of_choices) return "";
+  if (!entry || (entry->flags & of_choices) != of_choices) return false;
+  const char* const all = occ_text(task->screen_record, columns::default_text, prompt);
+  return std::string_view(all, text_length(all)).find(';') != std::string_view::npos;
+}
+
+std::string meaning_of_choice(const PWS* task, int prompt, std::string_view code) {
+  const prompt_entry* entry = task->entry(prompt);
+  if (!takes_choices(task, prompt)) return "";
   const prompt_descriptor& box = entry->mask;
   const int room = box.width - box.frame_left - box.frame_right - box.text_x;
   const char* const all = occ_text(task->screen_record, columns::default_text, prompt);

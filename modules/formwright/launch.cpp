@@ -86,9 +86,9 @@ static designer_state* trying_designer() {
 }
 
 int show_screen() {
-  constexpr int launch_page = 6;
+  constexpr int prompts_page = 6, places_page = 7;
   designer_state& s = state();
-  if (screen_page(0) != launch_page) return 0;
+  if (const int page = screen_page(0); page != prompts_page && page != places_page) return 0;
   std::atomic<std::uint32_t>& flags = get_global_record()->global_flags;
   s.built = false;
   s.trying = true;
