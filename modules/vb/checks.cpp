@@ -2,9 +2,9 @@
 #include "alerts/alerts.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
+#include "serials.h"
 #include "tables/job.h"
 #include "tables/tj.h"
-#include "vb.h"
 
 namespace {
 
@@ -68,7 +68,7 @@ bool check_invoice(document_block& b) {
   if (m.terms.flags & terms_flag::cash && m.changed &&
       !ask_yes_no(0x100400, "This is a CASH purchase invoice. File anyway"))
     return refuse_filing(nullptr);
-  if (!jobs_are_open(m) || !accounts_given(m)) return false;
+  if (!jobs_are_open(m) || !accounts_given(m) || !serials_are_new(m)) return false;
   if (fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported &&
       !ask_yes_no(say::question, "Transaction has been exported - change anyway"))
     return refuse_filing(nullptr);

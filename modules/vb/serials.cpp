@@ -135,6 +135,33 @@ int chosen_kind() {
 
 }
 
+// The line of a copied invoice has only its number.
+static mlDMA serial_on(const vb_block& m, int line) {
+  if (const mlDMA linked = marks_of(m, line).serial) return linked;
+  const std::string number = get::before(get::behind(m.at.item.text(line), '.'), '.');
+  const mlDMA mark = number.empty() ? 0 : mark_of_item(number, m.at.item.link(line));
+  return fixed_int(get::read(T_AUX, mark).get(), inventoryaux::fixed::flags) & inventoryaux::flags::serial
+             ? mark
+             : 0;
+}
+
+bool serials_are_new(const vb_block& m) {
+  std::vector<mlDMA> seen;
+  for (int line = last_line(m); line > 0; --line) {
+    const mlDMA serial = serial_on(m, line);
+    if (!serial || line_quantity(m, line) <= 0) continue;
+    const record_ptr known = get::read(T_AUX, serial);
+    const bool is_here = fixed_int(known.get(), inventoryaux::fixed::quantity) > 0 &&
+                         !(m.doc_address && occ_locate_value(m.working_record, vb::value::serial, serial));
+    if (is_here || std::ranges::find(seen, serial) != seen.end()) {
+      const std::string number = text_in(known.get(), inventoryaux::text::number);
+      return refuse_filing(("Serial Number " + number + " already has a quantity").c_str(), m.at.item, line);
+    }
+    seen.push_back(serial);
+  }
+  return true;
+}
+
 bool is_numbered(const record_buffer* mark, const std::string& number) {
   return !text_compare_nocase(text_in(mark, inventoryaux::text::number).c_str(), number.c_str());
 }

@@ -5,6 +5,9 @@
 // The index knows only the first 20 characters of a number.
 bool is_numbered(const record_buffer* mark, const std::string& number);
 
+// A serial number is one piece: neither a copied invoice nor a typed number brings it again.
+bool serials_are_new(const vb_block&);
+
 int vb_serial();
 // Gives the last of the lines that the one has become.
 int enter_marks(vb_block&, int line);

@@ -107,6 +107,16 @@ TEST_F(purchase, tells_long_serial_numbers_apart) {
   EXPECT_EQ(fixed_int(read(T_AUX, "SN-12345678901234567890-A").get(), inventoryaux::fixed::quantity), 1'0000);
 }
 
+TEST_F(purchase, brings_no_serial_number_a_second_time) {
+  ASSERT_EQ(
+      company.play("open VB\nenter IRONWOOD | IW-7 | 2 | MOWER\nexpect screen VB SERIAL\nenter S1 TO S2\n"
+                   "press F10\ngo UP:1\nenter 290.00\npress Alt+F10\n" +
+                   told("Copy this", "Y") + "expect VI empty\npress F10\n" + told("already has a quantity") +
+                   "pass Abandon | Y\npress F9\nexpect menu\nopen VB\npress F2\ngo VI\nenter IW-8\n" + filed),
+      "");
+  EXPECT_EQ(stock(), (figures{{"MOWER", 2'0000}}));
+}
+
 TEST_F(purchase, sends_back_the_pieces_whose_serial_numbers_are_typed) {
   const std::string mowers = " | MOWER\nexpect screen VB SERIAL\n",
                     price = "press F10\ngo UP:1\nenter 290.00\n";
