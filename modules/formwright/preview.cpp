@@ -117,6 +117,7 @@ void paint_header(const view& v, const report_definition& d, const page_layout& 
                      .mask = d.text(head_mask, i.line),
                      .has_value = !d.text(head_data, i.line).empty()};
     item.rule = rule_in(item.mask);
+    if (!item.rule.length) item.rule = rule_in(d.text(head_data, i.line));
     const int length = item.rule.length ? item.rule.length : printed_length(as_markup(item.mask));
     if (i.alignment == 'R') item.column = page.width - length + 1;
     if (i.alignment == 'C') item.column = (page.width - length) / 2 + 1;
@@ -172,6 +173,8 @@ void paint_all(const view& v, const report_definition& d) {
   const clip_scope clip(v.dc);
   clip_to(v.dc, v.area);
   paint_cells(v);
+  const int left = v.x_of(v.first_column);  // what is scrolled out must not cover the numbers of the rows
+  clip_to(v.dc, {left, v.area.y, v.area.x + v.area.width - left, v.area.depth});
   const letters_for usual(v, ink);
   const page_layout page = lay_out_page(d);
   if (!d.begins(report_field::exports, 'Y')) paint_header(v, d, page);
