@@ -137,6 +137,12 @@ enter >=
 go FTARGET:2
 enter 1/1/2026
 expect FTARGET:2 = "1/1/2026"
+go FOPER:2
+wait 700
+click FOPER:2
+enter >=
+expect FOPER:2 = >=
+expect at FTARGET:2
 go FDATA:3
 enter TOTAL OF NV
 go FOPER:3
