@@ -149,8 +149,11 @@ bool take_figure(const jn_block& b, field typed, int line) {
   } else if (typed == at.price) {
     follow_price(b, line);
   } else {
+    // 0 empties its own side alone.
     const amount entered = typed.number(line);
-    put_debit(b, typed == at.credit ? -entered : entered ? entered : -at.credit.number(line), line);
+    const bool is_credit = typed == at.credit;
+    const amount other_side = is_credit ? at.debit.number(line) : -at.credit.number(line);
+    put_debit(b, !entered ? other_side : is_credit ? -entered : entered, line);
     put_unit_price(b, line);
   }
   propose_balance(b, line);

@@ -31,7 +31,7 @@ bool is_by_account() { return is_firm("OMBRATELL"); }
 struct file_line {
   explicit file_line(const import_file& from) : columns(get::split(from.next, '\t')) {}
   std::string column(std::size_t n, std::size_t longest = 99) const {  // from 1
-    return n <= columns.size() ? get::trimmed(get::cut(columns[n - 1], longest)) : "";
+    return n <= columns.size() ? get::cut(get::trimmed(columns[n - 1]), longest) : "";
   }
   std::vector<std::string> columns;
 };
@@ -73,6 +73,13 @@ struct imported_line {
   amount debit;
 };
 
+// One that is too wide would be held at the limit, and two of them would balance.
+bool is_amount(const std::string& text) {
+  constexpr int most_digits = 15;
+  const auto digits = std::ranges::count_if(text, [](char c) { return c >= '0' && c <= '9'; });
+  return digits <= most_digits && text_is_number(text.c_str());
+}
+
 struct imported_entry {
   explicit imported_entry(jn_block& to) : b(to), from(to.importing), first_line(from.line) {}
 
@@ -80,11 +87,13 @@ struct imported_entry {
 
   // In cents; none: it's no amount.
   std::optional<amount> amount_of(const std::string& text) {
+    if (!is_amount(text)) {
+      fault(text.empty() ? "there is no amount" : text + " is no amount");
+      return {};
+    }
     char cents[40];
     num_text_scale_up(text_copy_max(cents, text.c_str(), sizeof cents - 1), money_decimals, sizeof cents - 1);
-    if (text_is_number(text.c_str()) && !text_find_char(cents, '*')) return text_to_int64(cents);
-    fault(text.empty() ? "there is no amount" : text + " is no amount");
-    return {};
+    return text_to_int64(cents);
   }
 
   // With each of its parts, or none of it.
@@ -170,7 +179,7 @@ void read_entry_of_name(imported_entry& i) {
     if (!get::same_text(line.column(1, 19), name)) break;
     const bool dated = i.take_date(line.column(2, 19));
     const std::string account = line.column(3);
-    const std::optional<amount> debit = i.amount_of(line.column(4, 19));
+    const std::optional<amount> debit = i.amount_of(line.column(4));
     const composite_account found = i.account_of(account);
     i.lines.push_back({debit && dated ? found : composite_account{}, account.empty() ? "?" : account,
                        line.column(5), debit.value_or(0)});
@@ -198,7 +207,7 @@ void add_to_account(imported_entry& i, const imported_line& line) {
 void read_whole_file(imported_entry& i) {
   do {
     const file_line line(i.from);
-    const std::optional<amount> debit = i.amount_of(line.column(6, 19));
+    const std::optional<amount> debit = i.amount_of(line.column(6));
     if (debit == 0) continue;
     const std::string account = line.column(5) + line.column(2) + line.column(3) + line.column(4);
     const bool dated = i.take_date(line.column(7, 19));

@@ -12,7 +12,7 @@ using namespace std::string_literals;
 
 const std::string bill = "open JN\nenter 6100 | 82.15 | Electricity | 2010\npress Enter x2\n";
 const std::string two_entries =
-    "WATER\t03/15/26\t6100\t40.10\tWater\nwater\t031526\t2010\t-40.10\tWater\n"
+    "WATER\t03/15/26\t6100\t                40.10\tWater\nwater\t031526\t2010\t-40.10\tWater\n"
     "KEYSTONE\t03162026\t6210.10\t-5\tRefund\nKEYSTONE\t03162026\t1020\t5.00\tRefund\n";
 const std::string newest = "press F2\nexpect @ = Select:\n";
 
@@ -45,7 +45,7 @@ TEST_F(journal_entry, is_filed_changed_voided_and_taken_back_by_a_reversing_date
   ASSERT_EQ(company.play("open JN\n" + newest +
                          "expect DS:2 = Electricity\nexpect CR:2 = 82.15\ngo RE\n"
                          "press Delete x10\ngo DR:1\nenter 90.00\n"
-                         "expect CR:2 = 90.00\n" +
+                         "go CR:1\nenter 0\nexpect DR:1 = 90.00\nexpect CR:2 = 90.00\n" +
                          filed),
             "");
   EXPECT_EQ(accounts(), (figures{{"6100", 90'00}, {"2010", -90'00}}));
@@ -171,6 +171,8 @@ TEST_F(journal_entry, is_imported_from_a_file) {
             "");
   const std::pair<const char*, const char*> faults[] = {
       {"A\t031526\t6100\t1.00\nA\t031526\t1020\t-1.0x\n", "Line 2: -1.0x is no amount"},
+      {"\t031526\t6100\t99999999999999999999\n\t031526\t1020\t-99999999999999999999\n",
+       "Line 1: 99999999999999999999 is no amount"},
       {"\t031526\t6100\t1.00\n\t031526\t1999\t-1.00\n", "Line 2: G/L 1999 was not found"},
       {"\t031526\t6100\t1.00\n\t131526\t1020\t-1.00\n", "Line 2: 131526 is no date"},
       {"\t031526\t6100.99\t1.00\n\t031526\t1020\t-1.00\n", "Line 1: G/L 6100.99 was not found"},
