@@ -239,14 +239,18 @@ void deliver_order(const order_kind& kind, record_buffer* order, const record_bu
   if (tracked) deliver_lines(kind, order, invoice, tells);
 }
 
-void take_back_delivery(const order_kind& kind, record_buffer* order, const record_buffer* invoice) {
+void take_back_delivery(const order_kind& kind, record_buffer* order, const record_buffer* invoice,
+                        bool refiled) {
   if (!is_tracked(kind, order)) return;
   const amount left = deliveries_left(kind, order);
-  const bool had_its_last = text_in(order, kind.left) == "0" && fixed_int(order, kind.flags) & kind.completed;
+  const bool completed = fixed_int(order, kind.flags) & kind.completed;
+  const bool had_its_last = completed && text_in(order, kind.left) == "0";
+  const bool closed_by_hand = completed && !had_its_last && has_open_quantities(kind, order);
   if (left > 0 || had_its_last) put_deliveries_left(kind, order, left + 1);
   delivery d(kind, invoice, order);
   raise_open_quantities(d, column(order, kind.order.ordered));
   d.open.put_into(order, kind.order.delivered);
+  if (refiled && closed_by_hand) return;  // nobody wants the rest
   put_flags(order, kind.flags, kind.completed, false);
   list_as_open(kind, order, true);
 }

@@ -1,8 +1,8 @@
 // Orders and the invoices that deliver them: sales orders, and purchase orders in the same way. A line of an
 // order knows what is still open of it, and the goods list the open orders that name them.
 //
-//   deliver_order(sales_orders, order, invoice, false);  an invoice is stored, the order is locked
-//   take_back_delivery(sales_orders, order, invoice);    that version is undone
+//   deliver_order(sales_orders, order, invoice, false);         an invoice is stored, the order is locked
+//   take_back_delivery(sales_orders, order, invoice, false);    that version is undone
 //
 // Called inside a filing's change. The caller writes the order.
 #pragma once
@@ -33,7 +33,8 @@ extern const order_kind sales_orders, purchase_orders;
 // Lowers what is open, and completes the order when nothing is. `counted`: it has had this invoice already.
 void deliver_order(const order_kind&, record_buffer* order, const record_buffer* invoice, bool counted,
                    bool tells = true);
-void take_back_delivery(const order_kind&, record_buffer* order, const record_buffer* invoice);
+// `refiled`: the invoice comes again at once, so an order that was closed with a rest stays closed.
+void take_back_delivery(const order_kind&, record_buffer* order, const record_buffer* invoice, bool refiled);
 
 bool is_tracked(const order_kind&, const record_buffer* order);
 void list_as_open(const order_kind&, const record_buffer* order, bool open);  // in the records of its goods

@@ -32,12 +32,12 @@ shipped_from ship_order(filing& f, mlDMA address) {
   return standing ? shipped_from::standing_order : shipped_from::order;
 }
 
-void reopen_order(const filing& f) {
+void reopen_order(const filing& f, bool refiled) {
   const int db = f.notes.database;
   record_ptr order(rcredl(db, occ_value(f.old_record.get(), nv::value::order, 1)));
   if (!belongs_to(order.get(), T_ORDER) || is_quotation(order.get()) ||
       !is_tracked(sales_orders, order.get()))
     return;
-  take_back_delivery(sales_orders, order.get(), f.old_record.get());
+  take_back_delivery(sales_orders, order.get(), f.old_record.get(), refiled);
   rcwrtd(db, order);
 }

@@ -169,7 +169,7 @@ bool store_invoice(filing& f) {
 
 // The stock of one that is filed again is seen to with the new version, which may want the same.
 bool unpost_invoice(filing& f, undo why) {
-  if (stored_version_stands(f)) reopen_order(f);
+  if (stored_version_stands(f)) reopen_order(f, why == undo::refile);
   if (f.journal && why != undo::refile) {
     give_stock_back(f);
     release_job(f);

@@ -203,12 +203,12 @@ void count_over_deliveries(const filing& f, record_buffer* order, const column& 
   open.put_into(order, bq::text::open);
 }
 
-void reopen_order(const filing& f) {
+void reopen_order(const filing& f, bool refiled) {
   const int db = f.notes.database;
   record_ptr order = lock_of(db, T_BQ, occ_value(f.old_record.get(), vb::value::order, 1));
   if (!order || !is_tracked(purchase_orders, order.get())) return;
   const column open_before(order.get(), bq::text::open);
-  take_back_delivery(purchase_orders, order.get(), f.old_record.get());
+  take_back_delivery(purchase_orders, order.get(), f.old_record.get(), refiled);
   count_over_deliveries(f, order.get(), open_before);
   rcwrtd(db, order);
 }
@@ -248,7 +248,7 @@ bool store_invoice(filing& f) {
 
 // The goods of one that is filed again are seen to with the new version, which may have the same.
 bool unpost_invoice(filing& f, undo why) {
-  if (stored_version_stands(f)) reopen_order(f);
+  if (stored_version_stands(f)) reopen_order(f, why == undo::refile);
   if (why != undo::refile) take_goods_back(f);
   if (why == undo::remove) release_payments(f);
   if (why != undo::void_it)

@@ -52,6 +52,22 @@ TEST_F(orders, are_open_until_all_is_invoiced) {
   EXPECT_EQ(open_orders_of("SHOVEL"), numbers{"2002"});
 }
 
+// The customer doesn't want the rest. Mending the invoice of what he got doesn't open the order again.
+TEST_F(orders, closed_by_hand_stay_closed_when_an_invoice_is_mended) {
+  ASSERT_EQ(company.play("open KO\nenter BAKER | PO-7 | 10 | HOSE\n" + filed +
+                         "open NV\ngo KO\nenter 2001\ngo QS:1\nenter 4\npress F10\n" +
+                         told("contains backordered") +
+                         "open KO\ngo KO\nenter 2001\nclick Details\ngo FL\nenter 1\n" + filed),
+            "");
+  ASSERT_TRUE(flags_of("2001") & ko::flags::completed);
+  ASSERT_EQ(company.play("open NV\ngo NV\nenter 1001\ngo QS:1\nenter 5\npress F10\n" +
+                         told("contains backordered")),
+            "");
+  EXPECT_TRUE(flags_of("2001") & ko::flags::completed);
+  EXPECT_EQ(open_orders_of("HOSE"), std::vector<std::string>{});
+  EXPECT_EQ(text_in(read(T_ORDER, "2001").get(), ko::text::open), "5");
+}
+
 // The salesman's part of a working day. Its figures were worked out by hand from library/company.
 TEST_F(orders, go_from_the_quotation_to_the_last_invoice) {
   const std::filesystem::path printed = company.folder / "printed";
