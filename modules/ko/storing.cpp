@@ -43,12 +43,6 @@ static void accept_quotation(const filing& f, mlDMA address) {
   rcwrtd(f.notes.database, quotation);
 }
 
-static void leave_quotation(const filing& f, mlDMA address) {
-  record_ptr quotation = lock_of(f.notes.database, T_ORDER, address);
-  if (quotation && remove_link(quotation.get(), ko::value::quotation, f.address))
-    rcwrtd(f.notes.database, quotation);
-}
-
 std::vector<mlDMA> quotation_of(const document_block& b) {
   std::vector<mlDMA> linked;
   for (const mlDMA quotation :

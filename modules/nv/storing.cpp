@@ -3,6 +3,7 @@
 #include "cardpay/cardpay.h"
 #include "life.h"
 #include "modules/document/payments.h"
+#include "modules/selling/orders.h"
 #include "tables/jn.h"
 #include "tables/job.h"
 #include "tables/nv.h"
@@ -178,5 +179,6 @@ bool unpost_invoice(filing& f, undo why) {
   }
   take_credits_back(f, why);
   if (why == undo::remove) release_payments(f);
+  if (why == undo::remove) leave_quotation(f, occ_value(f.old_record.get(), nv::value::order, 1));
   return true;
 }

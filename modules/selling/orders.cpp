@@ -74,6 +74,12 @@ bool is_quotation(const record_buffer* order) {
   return fixed_int(order, ko::fixed::flags) & ko::flags::quoted;
 }
 
+void leave_quotation(const filing& f, mlDMA address) {
+  record_ptr quotation = lock_of(f.notes.database, T_ORDER, address);
+  if (quotation && remove_link(quotation.get(), ko::value::quotation, f.address))
+    rcwrtd(f.notes.database, quotation);
+}
+
 amount quoted_rate(const record_buffer* customer, amount companys_rate) {
   const amount own = number_in(customer, ar::text::tax_rate);
   return own ? own : companys_rate;

@@ -29,6 +29,7 @@ amount worth_of(const order_lines&, int line);
 order_sums add_up(const order_lines&, amount tax_rate, bool blank_is_taxed);
 
 bool is_quotation(const record_buffer* order);
+void leave_quotation(const filing&, mlDMA quotation);  // the document is no longer made from it
 amount quoted_rate(const record_buffer* customer, amount companys_rate);  // his own, if he has one
 amount tax_rate_of(
     const record_buffer* order);  // of the place that it goes to; of a quotation the quoted one

@@ -54,6 +54,8 @@ TEST_F(invoice, completes_the_quotation_that_it_was_made_from) {
   ASSERT_EQ(company.play("open NV\ngo KO\nenter 500\n" + filed), "");
   EXPECT_EQ(order_flags(), ko::flags::quoted | ko::flags::completed);
   EXPECT_EQ(occ_value(read(T_ORDER, "500").get(), ko::value::quotation, 1), address_of(T_INVOICE, "1001"));
+  ASSERT_EQ(company.play("open NV\n" + recall("1001") + undone("D")), "");
+  EXPECT_EQ(occ_count_values(read(T_ORDER, "500").get(), ko::value::quotation), 0);
 }
 
 TEST_F(invoice, keeps_its_credit_memo_which_only_its_own_screen_opens) {
