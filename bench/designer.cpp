@@ -35,21 +35,29 @@ static void figure(const char* what, double ms, double goal) {
 static void add_column(report_definition& d, const char* at, const char* words, const char* shape,
                        const char* name = "") {
   const int n = d.lines(data) + 1;
-  d.put(column, n, at), d.put(data, n, words), d.put(mask, n, shape), d.put(total, n, name);
+  d.put(column, n, at);
+  d.put(data, n, words);
+  d.put(mask, n, shape);
+  d.put(total, n, name);
   d.put(heading, n, words);
 }
 
 static report_definition sales_by_customer() {
   report_definition d;
-  d.put(title, 1, "Sales by customer"), d.put(report_field::file, 1, "SALES");
+  d.put(title, 1, "Sales by customer");
+  d.put(report_field::file, 1, "SALES");
   add_column(d, "1", "NUMBER OF NV", "'        '");
   add_column(d, "45", "TOTAL OF NV", "#,###,###^##", "TOT");
   d.put(sort_data, 1, "NAME OF NAME");
   subtotal_page& page = d.pages.emplace_back();
   page.put(break_data, 1, "CHANGED(NAME OF NAME)");
-  page.put(item_row, 1, "1"), page.put(item_column, 1, "1"), page.put(item_data, 1, "OLD(NAME OF NAME)");
+  page.put(item_row, 1, "1");
+  page.put(item_column, 1, "1");
+  page.put(item_data, 1, "OLD(NAME OF NAME)");
   page.put(item_mask, 1, "'                  '");
-  page.put(item_row, 2, "1"), page.put(item_column, 2, "45"), page.put(item_data, 2, "TOT");
+  page.put(item_row, 2, "1");
+  page.put(item_column, 2, "45");
+  page.put(item_data, 2, "TOT");
   page.put(item_mask, 2, "#,###,###^##");
   return d;
 }
@@ -63,7 +71,8 @@ static void measure_preview() {
     send_key(task->task_window, key);
     while (!waits_for_keys(task)) serve_events(0);
   };
-  press("Ctrl+PgDown"), press("Ctrl+PgDown");
+  press("Ctrl+PgDown");
+  press("Ctrl+PgDown");
   for (const char* words : {"1", "NUMBER OF NV", "", "'        '"}) {
     for (const char* c = words; *c; ++c) send_text(task->task_window, std::string(1, *c).c_str());
     press("Return");
@@ -91,7 +100,10 @@ static void measure_filing(int db, const std::string& path) {
   disk_close(f);
   char error[200];
   zex_program* const p = zex_compile(text.c_str(), error, sizeof error - 1);
-  if (!p) std::puts(error), std::exit(1);
+  if (!p) {
+    std::puts(error);
+    std::exit(1);
+  }
   zex_free(p);
   figure("filing, with the trial compilation", ms_since(start), 100);
   disk_remove(path.c_str());
@@ -102,7 +114,10 @@ static double run(const std::string& text, const std::string& output) {
   auto started = std::make_unique<running_program>();
   started->compiled.reset(zex_compile(text.c_str(), error, sizeof error - 1));
   zex_program* const p = started->compiled.get();
-  if (!p) std::puts(error), std::exit(1);
+  if (!p) {
+    std::puts(error);
+    std::exit(1);
+  }
   attach(std::move(started));
   zex_run_main(p);
   rpt_setup(("F;" + output).c_str());

@@ -33,7 +33,10 @@ static double ns_each(int turns, Body body) {
 template <class Body>
 static pid_t station(Body body) {
   pid_t process = fork();
-  if (process == 0) body(), _exit(0);
+  if (process == 0) {
+    body();
+    _exit(0);
+  }
   return process;
 }
 

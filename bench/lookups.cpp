@@ -40,7 +40,10 @@ static void type(const std::string& text) {
 static double found(mlDMA (*look_up)(), const std::string& text) {
   type(text);
   const double begun = now_ms();
-  if (!look_up()) std::printf("%s isn't found\n", text.c_str()), worst = 0;
+  if (!look_up()) {
+    std::printf("%s isn't found\n", text.c_str());
+    worst = 0;
+  }
   return now_ms() - begun;
 }
 
@@ -102,7 +105,11 @@ static void measure_list(large_company& clerk, const std::string& rows, const ch
   each(
       "a page down", [](int) {}, press("PgDown"));
   each(
-      "a typed character", [&](int n) { clerk.press("Home"), clerk.type(letter + number(n).substr(0, 2)); },
+      "a typed character",
+      [&](int n) {
+        clerk.press("Home");
+        clerk.type(letter + number(n).substr(0, 2));
+      },
       [&](int n) { clerk.type(number(n).substr(2, 1)); });
   clerk.grip_thumb();
   each(

@@ -166,7 +166,10 @@ struct sqlite : peer {
       last_id = sqlite3_column_int64(walk, 0);
     }
     sqlite3_reset(walk);
-    if (!found) last.clear(), last_id = 0;
+    if (!found) {
+      last.clear();
+      last_id = 0;
+    }
     return found;
   }
 };

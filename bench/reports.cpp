@@ -86,10 +86,16 @@ static void measure_preview(int pages) {
   arrange(p);
   constexpr int jumps = 100;
   start = now_ms();
-  for (int n = 0; n < jumps; ++n) p.down.go_to(p.down.range() / jumps * n), paint(p);
+  for (int n = 0; n < jumps; ++n) {
+    p.down.go_to(p.down.range() / jumps * n);
+    paint(p);
+  }
   figure("preview: a jump to other pages, ms", (now_ms() - start) / jumps, 30, false);
   start = now_ms();
-  for (int n = 0; n < jumps; ++n) p.down.go_to(p.down.at - p.line_height()), paint(p);
+  for (int n = 0; n < jumps; ++n) {
+    p.down.go_to(p.down.at - p.line_height());
+    paint(p);
+  }
   figure("preview: a line further, ms", (now_ms() - start) / jumps, 16, false);
   start = now_ms();
   find_in_report(*p.link->pages, "nobody's name", 0, 0, false, [](int) { return true; });

@@ -126,7 +126,10 @@ int main() {
   const double peer = now() - start, before = memory_mb();
   bool built = false;
   const double first = build(db, &built), grown = memory_mb() - before, again = build(db, &built);
-  if (failed || !built) return std::printf("ledger failed, or nothing was built\n"), 1;
+  if (failed || !built) {
+    std::printf("ledger failed, or nothing was built\n");
+    return 1;
+  }
   std::printf("%-52s %9.2f s\n%-52s %9.2f s\n%-52s %9.2f s\n", "a text ledger, 1,000,000 lines", peer,
               "income statement, first time", first, "again", again);
   figure("times as fast as the ledger, first time", peer / first, 10, true);

@@ -19,7 +19,10 @@ static void figure(const char* what, double goal, std::int64_t expected, const s
                    const std::string& output) {
   char error[200];
   zex_program* const p = zex_compile(text.c_str(), error, sizeof error - 1);
-  if (!p) std::puts(error), std::exit(1);
+  if (!p) {
+    std::puts(error);
+    std::exit(1);
+  }
   zex_run_main(p);
   rpt_setup(("F;" + output).c_str());
   const auto start = std::chrono::steady_clock::now();
@@ -27,8 +30,10 @@ static void figure(const char* what, double goal, std::int64_t expected, const s
   const std::chrono::duration<double> took = std::chrono::steady_clock::now() - start;
   zex_run_entry(p, program_entry_number::screen_starts);
   zex_free(p);
-  if (counted != expected)
-    std::printf("%s: %ld records instead of %ld\n", what, counted, expected), std::exit(1);
+  if (counted != expected) {
+    std::printf("%s: %ld records instead of %ld\n", what, counted, expected);
+    std::exit(1);
+  }
   std::printf("%-58s %9.0f records/s   goal %6.0f\n", what, invoices / took.count(), goal);
   worst = std::min(worst, invoices / took.count() / goal);
 }

@@ -49,7 +49,7 @@ bool needs_approval(const record_buffer* vendor) {
 
 static bool accepts_hold(const purchase_block& m, const record_buffer* vendor) {
   return !m.is_invoice || !needs_approval(vendor) ||
-         ask_yes_no(message::important | say::question,
+         ask_yes_no(message::important | message::caution,
                     "?All invoices for this vendor will be flagged 'Hold for\xFE"
                     "authorization'. Continue with this vendor");
 }
@@ -89,7 +89,7 @@ void show_vendor(purchase_block& m, mlDMA name) {
 bool enter_vendor(purchase_block& m, mlDMA name) {
   const record_ptr vendor = vendor_record(name);
   const bool accepted = get::read(T_NAME, name) && (vendor || m.is_invoice);
-  if (!accepted) show_alert(say::refusal, "?Name must be a vendor");
+  if (!accepted) show_alert(alert::refusal, "?Name must be a vendor");
   if (!accepted || (!m.doc_address && !accepts_hold(m, vendor.get()))) {
     refuse(m.name_refused, m.at.vendor);
     return false;
@@ -169,7 +169,7 @@ static bool is_of_right_type(const purchase_block& m, mlDMA account) {
   if (!account || m.terms.flags & terms_flag::credit_card ||
       type & (cash ? gl::flags::cash : gl::flags::payable))
     return true;
-  show_alert(message::important | say::remark,
+  show_alert(message::important,
              cash ? "Account type must be CASH" : "Account type must be ACCOUNTS PAYABLE");
   return false;
 }

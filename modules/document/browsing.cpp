@@ -395,7 +395,7 @@ void browse_documents(document_block& b, browse way) {
     show_document(b, found);
     return;
   }
-  show_alert(told::plainly, way == browse::previous ? "At beginning of file - no more matches"
+  show_alert(alert::plain, way == browse::previous ? "At beginning of file - no more matches"
                                                     : "At end of file - no more matches");
   task->raise(flag::keep_keys);
   clear_document(b);

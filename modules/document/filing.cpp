@@ -25,7 +25,7 @@ static global_record& global = *get_global_record();
 bool refuse_filing(const char* why, int prompt, int line) {
   current_pws()->raise(flag::jump);
   prompt_field(prompt).go(line);
-  if (why) show_alert(told::plainly, why);
+  if (why) show_alert(alert::plain, why);
   return false;
 }
 
@@ -41,15 +41,15 @@ bool period_allows(const document_block& b, const std::string& what, const char*
     show_alert(flags, what.c_str());
     return false;
   }
-  return ask_yes_no(told::no_proposed, (what + " - " + verb + " anyway").c_str());
+  return ask_yes_no(message::caution, (what + " - " + verb + " anyway").c_str());
 }
 
 static bool dates_allowed(const document_block& b) {
   if (!b.kind->journal || is_scripted()) return true;
   if (outside_period(prompt_field(b.common.date).day()))
-    return period_allows(b, "Document date is outside current period", "file", told::plainly);
+    return period_allows(b, "Document date is outside current period", "file", alert::plain);
   if (b.stored_tj && outside_period(day_in(b.stored_tj, tj::fixed::date)))
-    return period_allows(b, "Original document date is outside current period", "file", told::plainly);
+    return period_allows(b, "Original document date is outside current period", "file", alert::plain);
   return true;
 }
 

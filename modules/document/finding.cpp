@@ -38,7 +38,7 @@ bool key_run::holds(int segment, const std::string& wanted) const {
 
 mlDMA choose_or_tell(get::row_list& list, const pick_source& from, const char* none) {
   const mlDMA chosen = list.choose(from);
-  if (!list.count() && !ctrlc()) show_alert(say::remark, none);
+  if (!list.count() && !ctrlc()) show_alert(alert::plain, none);
   return chosen;
 }
 

@@ -3,12 +3,6 @@
 #include "document.h"
 #include "fields.h"
 
-// Flags of messages and questions
-namespace told {
-constexpr std::uint32_t plainly = 0x2000000, refusal = 0x44;
-constexpr std::uint32_t yes_proposed = 0x100400, no_proposed = 0x420;
-}
-
 constexpr int voided_flag = 1;    // in every kind's flags
 constexpr int journal_links = 1;  // the field whose values are a document's journal records
 constexpr int number_index = 1;

@@ -34,7 +34,7 @@ mlDMA post_entry(const filing& f, journal_entry& entry, const posting_head& head
       std::ranges::all_of(entry.lines, [](const posting_line& l) { return l.account || !l.amount; });
   if (!complete) {
     rcdmp(previous);
-    show_alert(told::plainly, "Account error");
+    show_alert(alert::plain, "Account error");
     return 0;
   }
   entry.lines.push_back({0, end_of_postings});

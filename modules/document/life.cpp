@@ -32,7 +32,7 @@ void forget_stored(document_block& b) {
 }
 
 bool may_abandon(const document_block& b) {
-  return !(b.stored_loaded || b.changed) || ask_yes_no(told::yes_proposed, "Abandon your changes");
+  return !(b.stored_loaded || b.changed) || ask_yes_no(message::plain, "Abandon your changes");
 }
 
 // Print programs take it as the first and the last of their range.

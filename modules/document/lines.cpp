@@ -166,7 +166,7 @@ bool refuses_line(const document_block& b, int line) {
   if (line <= lines.most) return false;
   const std::string most = get::trimmed(get::pictured("###,###", lines.most)),
                     why = lines.whose + (" can't have more than " + most) + " lines";
-  show_alert(say::remark, why.c_str());
+  show_alert(alert::plain, why.c_str());
   if (line >= last_line(b)) remove_line(b, line);
   PWS* task = current_pws();
   task->lower(flag::changed);

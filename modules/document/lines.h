@@ -12,12 +12,6 @@
 #include "get/common.h"
 #include "get/stock_entries.h"
 
-// How messages are shown
-namespace say {
-constexpr std::uint32_t refusal = 0x44, remark = 0x800, warning = 0x2000000, question = 0x420,
-                        placed = 0x100000;
-}
-
 // The field that is being left ------------------------------------------------------------------------------
 
 bool was_edited();    // its text; a line that is inserted or copied doesn't count

@@ -18,7 +18,7 @@ static bool may_edit(const document_block& b) {
     const flag_scope quiet(current_pws(), flag::quiet);
     granted = has_right(b, may::edit);
   }
-  if (!granted) show_alert(told::plainly, "You have insufficient privileges to edit this record.");
+  if (!granted) show_alert(alert::plain, "You have insufficient privileges to edit this record.");
   return granted;
 }
 
@@ -124,7 +124,7 @@ bool load_document(document_block& b) {
   }
   if (const char* why =
           b.kind->refuses && !b.takes_any ? b.kind->refuses(b, b.working_record, false) : nullptr) {
-    show_alert(told::plainly, why);
+    show_alert(alert::plain, why);
     blank_document(b);
     return false;
   }
@@ -165,7 +165,7 @@ bool hold_for_change(document_block& b) {
       shown_tj(std::exchange(b.stored_tj, nullptr));
   if (!read_stored(b, true)) {
     if (!read_of(b.database, b.kind->table, b.doc_address))
-      show_alert(told::plainly, "This document has been deleted by another user");
+      show_alert(alert::plain, "This document has been deleted by another user");
     load_document(b);
     current_pws()->raise(flag::jump);
     stop_funcs();

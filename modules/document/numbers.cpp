@@ -131,11 +131,11 @@ static free_number next_free(const document_block& b, const std::string& typed) 
 static bool tell_used_number(const free_number& number, const std::string& typed) {
   const std::string used = std::string(number.owner) + " number ";
   if (number.text.empty()) {
-    show_alert(told::plainly, (used + "has been used").c_str());
+    show_alert(alert::plain, (used + "has been used").c_str());
     return false;
   }
   if (!current_pws()->has(flag::no_warnings))
-    show_alert(told::plainly,
+    show_alert(alert::plain,
                (used + typed + " has been used.\rAssigning " + number.text + " instead.").c_str());
   return true;
 }

@@ -178,13 +178,12 @@ bool has_open_quantities(const order_kind& kind, const record_buffer* order) {
 }
 
 void deliver_lines(const order_kind& kind, record_buffer* order, const record_buffer* invoice, bool tells) {
-  constexpr std::uint32_t notice = 0x800;
   delivery d(kind, invoice, order);
   const bool backordered = lower_open_quantities(d);
   d.open.put_into(order, kind.order.delivered);
   if (backordered) put_flags(order, kind.flags, kind.backordered, true);
   if (backordered || has_open_quantities(kind, order)) {
-    if (tells) show_alert(notice, kind.contains_backorders);
+    if (tells) show_alert(alert::plain, kind.contains_backorders);
     return;
   }
   put_flags(order, kind.flags, kind.backordered, false);

@@ -75,7 +75,7 @@ bool run_print(const document_print& print) {
     pass_keys(form, task);
     return true;
   }
-  show_alert(told::plainly,
+  show_alert(alert::plain,
              "The print screen doesn't answer. The document is filed; please print it from there.");
   return false;
 }

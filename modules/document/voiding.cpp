@@ -95,7 +95,7 @@ bool allowed(document_block& b, const choice& chosen) {
   const std::uint16_t day =
       b.stored_tj ? day_in(b.stored_tj, tj::fixed::date) : prompt_field(b.common.date).day();
   if (b.kind->journal && outside_period(day) &&
-      !period_allows(b, "Date is outside current period", chosen.verb, told::refusal))
+      !period_allows(b, "Date is outside current period", chosen.verb, alert::refusal))
     return false;
   const bool granted = chosen.letter != 'D' ? has_right(b, may::void_document)
                                             : is_scripted() || has_right(b, b.kind->delete_right);

@@ -151,7 +151,7 @@ int formwright2_search(char letter) {
     s.current_file = here;
     if (letter != 'G') {
       blank_report();
-      show_prompt_message(0xC30, 0, 0, "There are no more reports.", title);
+      show_prompt_message(message::error | message::about_record, 0, 0, "There are no more reports.", title);
     }
   }
   scrndspl(3);
@@ -161,7 +161,7 @@ int formwright2_search(char letter) {
 static int browse(char letter) {
   designer_state& s = state();
   if (const int page = screen_page(0); page > 1) return page;
-  if (s.changed && ask_yes_no(1024, "Screen changed - Continue without saving") != 1) return 0;
+  if (s.changed && ask_yes_no(message::plain, "Screen changed - Continue without saving") != 1) return 0;
   s.busy = true;
   formwright2_search(letter);
   s.busy = false;
@@ -295,7 +295,7 @@ int file() {
     return 0;
   }
   if (get_global_record()->company_flags & company_bit::ask_before_refiling && disk_exists(path.c_str()) &&
-      ask_yes_no(0x100c20, "You've altered this record - refile anyway") != 1)
+      ask_yes_no(message::caution | message::about_record, "You've altered this record - refile anyway") != 1)
     return 0;
   s.busy = true;
   put_screen_text(mode, 1, "Filing...");
@@ -354,7 +354,7 @@ int delet() {
     tell("You must specify the File Name to delete.");
     return 0;
   }
-  if (ask_yes_no(0x400, with_backslashes("Delete " + name).c_str()) != 1) return 0;
+  if (ask_yes_no(message::plain, with_backslashes("Delete " + name).c_str()) != 1) return 0;
   put_screen_text(mode, 1, "Deleting...");
   prompt(prompt_op::normal, mode);
   if (const record_ptr found = find_in_directory(s.database, name.c_str(), dd::type::report)) {
@@ -363,7 +363,7 @@ int delet() {
     programs_changed();
   } else {
     tell("No report found to delete.");
-    if (ask_yes_no(0x100400, "Delete source file from hard disk", 16, 20) == 1)
+    if (ask_yes_no(message::plain, "Delete source file from hard disk", 16, 20) == 1)
       disk_remove(report_path(report_extension).c_str());
     get_global_record()->directory_refresh = 1;
   }

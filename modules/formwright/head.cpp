@@ -22,15 +22,15 @@ int filename() {
   put_screen_text(report_field::file, 1, name);
   const std::string path = report_path(report_extension);
   if (!disk_exists(path.c_str())) {
-    if (ask_yes_no(1024, "File does not exist - Create it") != 1) return 0;
+    if (ask_yes_no(message::plain, "File does not exist - Create it") != 1) return 0;
     unhelp();
     put_screen_text(kept_text, 1, s.kept_text);
     put_screen_text(mode, 1, "Add:");
     s.loaded = false;
     return 0;
   }
-  if (s.changed && ask_yes_no(1024, "That file exists. Retrieve it") != 1) {
-    show_message(1040, "This report will replace existing one.", 0, 0, nullptr, nullptr);
+  if (s.changed && ask_yes_no(message::plain, "That file exists. Retrieve it") != 1) {
+    show_message(message::error, "This report will replace existing one.", 0, 0, nullptr, nullptr);
     return 0;
   }
   formwright2_display(path);

@@ -23,7 +23,7 @@ static std::string help_text(const char* title, const char* first, const char* s
 
 int load_sample_screen() {
   if (!screen_text(label_row).empty() &&
-      ask_yes_no(1024, "Existing screen will be {overwritten}. Continue") != 1)
+      ask_yes_no(message::plain, "Existing screen will be {overwritten}. Continue") != 1)
     return 0;
   static constexpr struct {
     int field;
@@ -153,8 +153,14 @@ static void move_prompt(int prompt, const movement& m) {
     occ_put_text2(task->screen_record, own_field, prompt, std::to_string(at).c_str());
     occ_put_text2(designers, designers_field, line, std::to_string(at).c_str());
   };
-  if (m.of_label) step(columns::patch_x, label_column, m.right), step(columns::patch_y, label_row, m.down);
-  if (m.of_field) step(columns::mask_x, field_column, m.right), step(columns::mask_y, field_row, m.down);
+  if (m.of_label) {
+    step(columns::patch_x, label_column, m.right);
+    step(columns::patch_y, label_row, m.down);
+  }
+  if (m.of_field) {
+    step(columns::mask_x, field_column, m.right);
+    step(columns::mask_y, field_row, m.down);
+  }
   finish_launch_screen(standing_prompts + occ_count(designers, label_row));
   scrndspl(3);
 }
@@ -222,7 +228,7 @@ int paint_help() {
   designer_state& s = state();
   if (s.painted_help == task->edit_text) return 0;
   s.painted_help = task->edit_text;
-  if (!s.painted_help.empty()) show_message(0x100c00, s.painted_help.c_str(), 2, 2, nullptr, nullptr);
+  if (!s.painted_help.empty()) show_message(message::about_record, s.painted_help.c_str(), 2, 2, nullptr, nullptr);
   note_change();
   return 0;
 }

@@ -292,7 +292,8 @@ void follow_mouse(const std::function<void(int x, int y)>& moved) {
     if (task->has(flag::closed) || task->has(flag::end_screen)) break;
     if (code != key::mouse_move) continue;
     moved(task->mousex - x, task->mousey - y);
-    x = task->mousex, y = task->mousey;
+    x = task->mousex;
+    y = task->mousey;
   }
   task->mouse_mode = mouse;
 }

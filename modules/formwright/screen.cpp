@@ -96,7 +96,7 @@ void go_to(int prompt, int line) {
 }
 
 void tell(const std::string& text, int row, int column) {
-  show_message(0x100430, text.c_str(), row, column, nullptr, nullptr);
+  show_message(message::error, text.c_str(), row, column, nullptr, nullptr);
 }
 
 void note_change() {
@@ -153,7 +153,7 @@ int quit() {
   PWS* const task = current_pws();
   designer_state& s = state();
   s.busy = true;
-  const bool leaves = !s.changed || ask_yes_no(0x100400, "Abandon your changes") == 1;
+  const bool leaves = !s.changed || ask_yes_no(message::plain, "Abandon your changes") == 1;
   s.busy = false;
   if (!leaves) {
     get_global_record()->shutdown_state = 0;
@@ -168,7 +168,7 @@ int setkey() { return 0; }
 
 int clear() {
   designer_state& s = state();
-  if (s.changed && ask_yes_no(1024, "Screen changed - Continue without saving") != 1) return 0;
+  if (s.changed && ask_yes_no(message::plain, "Screen changed - Continue without saving") != 1) return 0;
   blank_report();
   screen_page(1);
   scrndspl(3);

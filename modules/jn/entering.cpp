@@ -128,7 +128,7 @@ void follow_price(const jn_block& b, int line) {
 // False: it was refused.
 bool take_quantity(const jn_block& b, field typed, int line) {
   if (is_for_jobs(b) && typed.quantity(line) < 0) {
-    show_alert(say::warning, "Quantity can't be negative");
+    show_alert(alert::plain, "Quantity can't be negative");
     typed.go(line);
     return false;
   }
@@ -204,7 +204,7 @@ int account_field() {
   if (refuses_line(b, line)) return 0;
   if (a.account && !a.centres[0]) a.centres[0] = b.at.centre.link();
   f.put_account(a, line);
-  if (line == b.kind->lines.most) show_alert(say::refusal, "This is the last line allowed");
+  if (line == b.kind->lines.most) show_alert(alert::refusal, "This is the last line allowed");
   return 0;
 }
 
@@ -239,7 +239,10 @@ int item_field() {
   marks of;
   amount quantity = 0;
   getinv(look_up::empty_ok, &item, &of.serial, &of.lot, &of.location, &quantity);
-  if (!item && listed) return take_star_back(), 0;
+  if (!item && listed) {
+    take_star_back();
+    return 0;
+  }
   b.item_refused = {};
   if (get::status_has(lookup_bit::nothing_chosen) || (!item && !typed.empty())) {
     at.put_linked(typed, 0, line);
@@ -259,9 +262,12 @@ int item_field() {
 
 int date_field() {
   jn_block& b = entry();
-  if (!b.at.reversing_date.is_current()) return date_entered(b), 0;
+  if (!b.at.reversing_date.is_current()) {
+    date_entered(b);
+    return 0;
+  }
   const std::uint16_t typed = b.at.reversing_date.day();
-  if (typed && typed <= b.at.date.day()) show_alert(say::warning, "Reversing date must be after date");
+  if (typed && typed <= b.at.date.day()) show_alert(alert::plain, "Reversing date must be after date");
   return 0;
 }
 
@@ -272,7 +278,7 @@ int flag_field() {
   if (!(typed & jn::flags::voided) || fixed_int(b.working_record, jn::fixed::flags) & jn::flags::voided)
     return 0;
   char letters[64];
-  show_alert(say::warning, "You must use F8 to void a document");
+  show_alert(alert::plain, "You must use F8 to void a document");
   b.at.flags.put(flags_to_text(typed & ~jn::flags::voided, letters));
   return 0;
 }

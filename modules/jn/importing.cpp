@@ -56,7 +56,7 @@ std::string found_file(std::string name) {
 bool begin_import(import_file& from, const std::string& name) {
   const std::string path = name.empty() ? "" : found_file(name);
   if (path.empty()) {
-    show_alert(say::refusal, "Import file not found");
+    show_alert(alert::refusal, "Import file not found");
     return false;
   }
   const int handle = seq_open(path.c_str());
@@ -166,7 +166,7 @@ void imported_entry::tell_faults() {
   std::string all;
   for (std::size_t n = 0; n < std::min(faults.size(), most_told); ++n) all += (n ? "\r" : "") + faults[n];
   if (faults.size() > most_told) all += "\rand " + std::to_string(faults.size() - most_told) + " more";
-  if (!all.empty()) show_alert(say::warning, with_backslashes(without_markup(all)).c_str());
+  if (!all.empty()) show_alert(alert::plain, with_backslashes(without_markup(all)).c_str());
 }
 
 // By name ---------------------------------------------------------------------------------------------------
@@ -264,7 +264,7 @@ int import_filename() {
     return 0;
   }
   if (b.doc_address) {
-    show_alert(say::refusal, "An import begins a new entry. Press F6 first.");
+    show_alert(alert::refusal, "An import begins a new entry. Press F6 first.");
     return 0;
   }
   stop_import(b.importing);

@@ -62,7 +62,7 @@ bool move_stock(const filing& f, const column& postings, const std::vector<posti
     const bool as_stock_says = quantity < 0 && value_of_stock(b, l.item, l.of, quantity) == posted;
     if (move(b, l, quantity, as_stock_says ? nullptr : &posted) < 0) {
       const std::string why = "The item of line " + std::to_string(line) + " is no longer on file.";
-      show_alert(say::warning, why.c_str());
+      show_alert(alert::plain, why.c_str());
       return false;
     }
     if (sets_cost && quantity > 0) put_standard_cost(b, l.item, unit_cost_of(posted, quantity));

@@ -195,7 +195,8 @@ bool check_entry(document_block& base) {
   if (flags_from_text(at.flags.text().c_str()) & jn::flags::voided)
     return refuse_filing("You must use F8 to void a document", at.flags);
   return !(fixed_int(b.stored_tj, tj::fixed::flags) & tj::flags::exported) ||
-         ask_yes_no(say::question, "Transaction has been exported - change anyway") || refuse_filing(nullptr);
+         ask_yes_no(message::caution, "Transaction has been exported - change anyway") ||
+         refuse_filing(nullptr);
 }
 
 std::vector<mlDMA> jobs_of(const document_block& base) {

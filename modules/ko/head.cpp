@@ -24,7 +24,7 @@ void fill_head(ko_block& m, const record_buffer* customer) {
   const sale_fields& at = m.at;
   const bool no_charges = fixed_int(customer, ar::fixed::status) & ar::status::no_charges;
   if (no_charges)
-    show_alert(message::important | say::refusal,
+    show_alert(message::important | alert::refusal,
                "Customer may not charge on account.\nThis will be a CASH sale.");
   put_terms(m, no_charges ? "CASH" : terms_code_of(m, customer));
   put_name(at.ship_to, occ_value(customer, ar::value::ship_to, 1));
@@ -46,7 +46,7 @@ void enter_customer(ko_block& m, mlDMA address) {
   const record_ptr customers_name = get::read(T_NAME, address),
                    customer = customer_record(customers_name.get());
   if (!customer) {
-    if (!m.at.customer.empty()) show_alert(say::refusal, "Name must be a customer");
+    if (!m.at.customer.empty()) show_alert(alert::refusal, "Name must be a customer");
     return refuse_customer(m);
   }
   if (!passes_hold(m, customer.get())) return refuse_customer(m);
@@ -103,7 +103,7 @@ void take_quotation(ko_block& m, mlDMA address) {
     return;
   if (m.doc_address) blank_document(m);
   const record_ptr quotation = get::read(T_ORDER, address);
-  if (has_expired(m, quotation.get())) show_alert(say::warning, "Quote has expired. You may still use it");
+  if (has_expired(m, quotation.get())) show_alert(alert::plain, "Quote has expired. You may still use it");
   const std::string ship_date = m.own.ship_date.text();
   if (!begin_from(m, address)) return;
   m.own.ship_date.put(ship_date);
@@ -126,10 +126,10 @@ bool passes_hold(ko_block& m, const record_buffer* customer) {
     authorized = user_has_right(m.screen->area, m.screen->function, may::edit);
   }
   if (authorized)
-    return ask_yes_no(message::important | say::question,
+    return ask_yes_no(message::important | message::caution,
                       "?Customer has a hold on all activity.\xFE"
                       "Are you authorized to proceed?");
-  show_alert(message::important | say::refusal,
+  show_alert(message::important | alert::refusal,
              "Customer has a hold on all activity.\nYou are not authorized to proceed.");
   return false;
 }
@@ -196,7 +196,7 @@ int account_field() {
   if (!look_up_account(m, m.account_refused, in_line ? look_up::empty_ok : 0, a)) return 0;
   const auto kind = fixed_int(get::read(T_GL, a.account).get(), gl::fixed::flags);
   if (!in_line && a.account && !(kind & gl::flags::receivable))
-    show_alert(say::remark, "That account is not an A/R account.\nAn Account Receivable should be used.");
+    show_alert(alert::plain, "That account is not an A/R account.\nAn Account Receivable should be used.");
   if (in_line && a.account) m.default_line_account = m.last_line_account = a;
   if (!in_line && a.account) m.receivable_account = a;
   f.put_parts(a, line);

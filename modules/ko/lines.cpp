@@ -54,7 +54,7 @@ int pallet_tag() {
   const field tags = m.at.columns[0];
   const int line = current_pws()->curline;
   if (tags.empty(line)) return 0;
-  show_alert(say::refusal, "Pallet doesn't contain this item");
+  show_alert(alert::refusal, "Pallet doesn't contain this item");
   tags.put("", line);
   tags.go(line);
   return 0;

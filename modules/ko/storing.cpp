@@ -16,7 +16,7 @@ bool check_order(document_block& b) {
   if (m.at.number.empty()) return refuse_filing("Order number error", m.at.number);
   if (!m.own.ship_date.day()) return refuse_filing("Ship date error", m.own.ship_date);
   if (m.credit_limit && m.customer_balance + in_home_currency(m, m.at.total.number()) > m.credit_limit &&
-      !ask_yes_no(say::question, "?Customer exceeds credit limit - file anyway"))
+      !ask_yes_no(message::caution, "?Customer exceeds credit limit - file anyway"))
     return refuse_filing(nullptr);
   if (m.needs_order_number && m.at.customers_order.empty())
     return refuse_filing("Customer requires a purchase order", m.at.customers_order);

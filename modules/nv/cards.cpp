@@ -127,13 +127,14 @@ struct payment {
 bool payment::may_begin(const card_share& share) {
   if (m.at_till && is_sent_back()) return false;
   if (m.terms.flags & (terms_flag::credit_memo | terms_flag::debit_memo))
-    return turn_down(say::refusal, "A debit or credit memo isn't paid by card");
+    return turn_down(alert::refusal, "A debit or credit memo isn't paid by card");
   if (current_pws()->has(flag::foreign_currency))  // the terminal would take the figure for the home currency
-    return turn_down(say::refusal,
+    return turn_down(alert::refusal,
                      "A card is charged in the company's own currency.\rEmpty the field Currency first.");
   current_pws()->last_key = 0;  // after a key that browses, nothing counts as an edit
   if (!document_edited(m)) return false;
-  if (last_line(m) + 2 > m.kind->lines.most) return turn_down(say::remark, "Invoice can't have more than 500 lines");
+  if (last_line(m) + 2 > m.kind->lines.most)
+    return turn_down(alert::plain, "Invoice can't have more than 500 lines");
   const amount limit = m.credit_limit;
   if (share.takes_account) m.credit_limit = 0;  // nothing will be left on the account
   const bool may_file = check_filing(m);
@@ -159,7 +160,7 @@ bool payment::approved_by(void (*terminal)(card_txn*)) {
   if (!card_approved(t)) {
     if (!m.doc_address) own.card_number.put("");
     if (card_in_doubt(t))
-      turn_down(say::refusal | alert::in_log, in_doubt);
+      turn_down(alert::refusal | alert::in_log, in_doubt);
     else
       drop_note();
     return false;
@@ -191,7 +192,7 @@ bool payment::take_back(amount to) {
 
 int payment::refused() {
   return card_in_doubt(t) ? 0
-                          : turn_down(say::refusal, "The card was not accepted: " + std::string(t.result));
+                          : turn_down(alert::refusal, "The card was not accepted: " + std::string(t.result));
 }
 
 void payment::add_row(amount paid, const char* type) {
@@ -222,7 +223,7 @@ bool payment::file(amount paid_before) {
   const bool undone = take_back(paid_before);
   if (undone) rccpy(before.get(), 0);
   prompt(prompt_op::whole_screen, 0);
-  return turn_down(say::refusal | alert::in_log,
+  return turn_down(alert::refusal | alert::in_log,
                    undone ? "The invoice was not filed. The card transaction has been taken back."
                           : "The invoice was not filed, and the card transaction still stands: $" + charged +
                                 ".\rFile the invoice now, or void the transaction at the terminal.");
@@ -233,8 +234,8 @@ bool payment::file(amount paid_before) {
 
 bool is_open(const nv_block& m, const std::string& nothing) {
   const auto flags = fixed_int(m.working_record, nv::fixed::flags);
-  if (flags & nv::flags::paid_up) return turn_down(say::refusal, "Invoice is paid. " + nothing + ".");
-  if (flags & nv::flags::voided) return turn_down(say::refusal, "Invoice is voided. " + nothing + ".");
+  if (flags & nv::flags::paid_up) return turn_down(alert::refusal, "Invoice is paid. " + nothing + ".");
+  if (flags & nv::flags::voided) return turn_down(alert::refusal, "Invoice is voided. " + nothing + ".");
   return true;
 }
 
@@ -277,7 +278,7 @@ bool approved_in_full(payment& p, amount asked) {
   const bool undone = p.take_back();
   rccpy(p.before.get(), 0);
   return turn_down(
-      say::refusal | alert::in_log,
+      alert::refusal | alert::in_log,
       "The card was approved for $" + approved + " only. " +
           (undone ? "That has been taken back: tender this amount by card, and the rest in another way."
                   : "Void that at the terminal."));
@@ -305,7 +306,8 @@ bool has_one_payment(const nv_block& m) {
   for (int line = last_line(m); line > 0; --line)
     payments -= m.at.description.text(line).starts_with("Adjust $");
   return payments <= 1 ||
-         turn_down(say::refusal, "This invoice has several card payments. Enter a return, and refund that.");
+         turn_down(alert::refusal,
+                   "This invoice has several card payments. Enter a return, and refund that.");
 }
 
 }
@@ -322,9 +324,10 @@ bool may_undo_card_sale(const nv_block& m) {
     if (is_approved(m.own, row)) charged += m.own.tendered.number(row);
   if (fixed_int(m.working_record, nv::fixed::flags) & nv::flags::voided)
     return charged || !settled_rows(m.own) ||
-           ask_yes_no(say::question, "The card payment of this invoice is void, and will stay so. Continue");
+           ask_yes_no(message::caution,
+                      "The card payment of this invoice is void, and will stay so. Continue");
   return !charged ||
-         ask_yes_no(say::question, "The card payment of this invoice will NOT be taken back. Continue");
+         ask_yes_no(message::caution, "The card payment of this invoice will NOT be taken back. Continue");
 }
 
 bool store_card_payment(const filing& f) {
@@ -343,7 +346,7 @@ int tell_stray_cards() {
     const std::string question = "A card payment has no invoice:\r" + told +
                                  "\r\rIf the terminal shows it, void it there, or enter the sale as paid by "
                                  "card\rand finish it without charging again. Has this been seen to";
-    if (ask_yes_no(message::important | say::question, question.c_str()) && ask_supervisor())
+    if (ask_yes_no(message::important | message::caution, question.c_str()) && ask_supervisor())
       dismiss_card_payment(m.database, stray.note);
   }
   return 0;
@@ -356,13 +359,13 @@ int credit_sale() {
   const sale_fields& at = p.at;
   const nv_fields& own = p.own;
   const int reserved = unpaid_line(p.m);
-  if (at.total.number() < 0 && !reserved) return turn_down(say::refusal, not_above_zero);
+  if (at.total.number() < 0 && !reserved) return turn_down(alert::refusal, not_above_zero);
   if (!reserved && !is_open(p.m, nothing)) return 0;
   card_share share = share_of_card(p.m, pay_type::card);
   if (reserved) share.due -= at.line_amount.number(reserved);
   if (share.due <= 0)
-    return p.m.at_till && !reserved ? turn_down(say::warning, nothing)
-                                    : turn_down(say::refusal, not_above_zero);
+    return p.m.at_till && !reserved ? turn_down(alert::plain, nothing)
+                                    : turn_down(alert::refusal, not_above_zero);
   if (!p.may_begin(share)) return 0;
 
   if (reserved)
@@ -391,14 +394,14 @@ int debit_sale() {
   if (!is_open(p.m, nothing)) return 0;
   const card_share share = share_of_card(p.m, pay_type::debit_card);
   const amount cash_back = std::max<amount>(p.own.cash_back.number(), 0);
-  if (share.due <= 0) return turn_down(say::warning, nothing);
+  if (share.due <= 0) return turn_down(alert::plain, nothing);
   if (!p.may_begin(share)) return 0;
 
   p.t.ask("DEBITPURCHASE", share.due);
   if (cash_back) put(p.t.cash_back, with_point(cash_back).c_str());
   if (!p.approved_by(card_debit)) {
     if (p.m.at_till) show_refusal(p, share, pay_type::debit_card);
-    return turn_down(0x4044, "Debit card transaction was declined");
+    return turn_down(alert::once_here | alert::stops_keys, "Debit card transaction was declined");
   }
   if (!approved_in_full(p, share.due)) return 0;
   replace_rows(p, share, share.due + cash_back, pay_type::debit_card);
@@ -406,7 +409,7 @@ int debit_sale() {
   if (cash_back)
     put_amount_line(p.m, p.add_line("Received Cash Back $" + with_point(cash_back)), cash_back,
                     p.m.cash_account);
-  if (p.file() && cash_back) show_alert(0x4840, ("Cash Back Due:\r\r$" + with_point(cash_back)).c_str());
+  if (p.file() && cash_back) show_alert(alert::stops_keys, ("Cash Back Due:\r\r$" + with_point(cash_back)).c_str());
   return p.filed;
 }
 
@@ -414,9 +417,9 @@ int credit_return() {
   payment p;
   const card_share share = share_of_card(p.m, pay_type::card);
   if (p.at.total.number() >= 0)
-    return turn_down(say::refusal, "Invoice total must be less than zero for refund.");
+    return turn_down(alert::refusal, "Invoice total must be less than zero for refund.");
   if (!is_open(p.m, "Nothing to refund on credit card")) return 0;
-  if (share.due >= 0) return turn_down(say::warning, "Nothing to refund on credit card");
+  if (share.due >= 0) return turn_down(alert::plain, "Nothing to refund on credit card");
   if (!p.may_begin(share)) return 0;
 
   p.t.ask("RETURN", share.due);
@@ -432,7 +435,7 @@ int credit_authorize() {
   payment p;
   if (!is_open(p.m, nothing)) return 0;
   const card_share share = share_of_card(p.m, pay_type::card);
-  if (share.due <= 0 || unpaid_line(p.m)) return turn_down(say::warning, nothing);
+  if (share.due <= 0 || unpaid_line(p.m)) return turn_down(alert::plain, nothing);
   if (!p.may_begin(share)) return 0;
 
   p.t.ask("PREAUTH", share.due, p.own.card_reference.text());
@@ -442,7 +445,7 @@ int credit_authorize() {
   p.add_line("Pre-authorize $" + with_point(share.due) + " " + p.t.card());
   put_amount_line(p.m, p.add_line(not_paid), -share.due, p.m.default_line_account);
   if (!p.file()) return 0;
-  show_alert(say::refusal,
+  show_alert(alert::refusal,
              "!!! ATTENTION !!! This merchandise is not yet paid for.\rDo a Credit Sale on this invoice to "
              "complete and pay it.");
   return 1;
@@ -455,7 +458,7 @@ int credit_adjust() {
   const nv_fields& own = p.own;
   const int settled = settled_rows(own);
   const amount paid = paid_by_credit_card(own);
-  if (!paid || own.card_reference.empty()) return turn_down(say::warning, not_by_card);
+  if (!paid || own.card_reference.empty()) return turn_down(alert::plain, not_by_card);
   const amount more =
       at.total.number() - (p.m.at_till ? own.on_account.number() : 0) - tendered_in(own, 1, settled);
   if (!has_one_payment(p.m) || !p.may_begin()) return 0;
@@ -474,7 +477,7 @@ int credit_void() {
   const nv_fields& own = p.own;
   const int reserved = unpaid_line(p.m);
   const amount paid = reserved ? -at.line_amount.number(reserved) : paid_by_credit_card(own);
-  if (!paid || own.card_reference.empty() || !p.m.working_record) return turn_down(say::warning, not_by_card);
+  if (!paid || own.card_reference.empty() || !p.m.working_record) return turn_down(alert::plain, not_by_card);
   if (!has_one_payment(p.m) || !may_void(p.m) || !p.may_begin()) return 0;
 
   p.t.ask("VOID", paid, own.card_reference.text());
@@ -486,7 +489,7 @@ int credit_void() {
     p.drop_note();
     return 1;
   }
-  return turn_down(say::refusal | alert::in_log,
+  return turn_down(alert::refusal | alert::in_log,
                    "The card payment is void, but the invoice is not. Void it with F8.");
 }
 
@@ -510,6 +513,6 @@ int cc_setup() {
 int print_receipt() {
   const nv_block& m = invoice_block();
   if (!m.at_till && (m.changed || !current_pws()->filed_state))
-    return show_alert(say::remark, "File the invoice first");
+    return show_alert(alert::plain, "File the invoice first");
   return run_print({0, "prt115", "NV", {}, "pos_40"});
 }

@@ -13,7 +13,6 @@
 
 namespace {
 
-constexpr std::uint32_t plainly = 0x2000000, refused = 0x44, notice = 0x800, no_proposed = 0x420;
 constexpr char void_by_key[] = "You must use F8 to void a document";
 constexpr char not_his_invoice[] = "Invoice doesn't belong to customer";
 
@@ -77,7 +76,7 @@ bool within_credit_limit(const nv_block& m) {
     may_exceed = user_has_right(area::sales, right_to::customers, may::special);
   }
   if (!may_exceed) return refuse_filing("Customer exceeds credit limit. Redo as {CASH} sale");
-  return ask_yes_no(no_proposed, "Customer exceeds credit limit - file anyway") || refuse_filing(nullptr);
+  return ask_yes_no(message::caution, "Customer exceeds credit limit - file anyway") || refuse_filing(nullptr);
 }
 
 bool order_is_his(const nv_block& m) {
@@ -127,13 +126,13 @@ bool check_invoice(document_block& b) {
     return refuse_filing("Customer requires purchase order", m.at.customers_order);
   if (!accounts_given(m) || !serials_are_single(m)) return false;
   return !(fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported) ||
-         ask_yes_no(no_proposed, "Transaction has been exported - change anyway") || refuse_filing(nullptr);
+         ask_yes_no(message::caution, "Transaction has been exported - change anyway") || refuse_filing(nullptr);
 }
 
 bool may_undo_invoice(document_block& b) {
   if (!may_undo_card_sale(invoice_of(b))) return false;
   return !(stored_flags(invoice_of(b)) & nv::flags::paid_up) ||
-         ask_yes_no(no_proposed, "Document is paid. You should un-pay it first. Continue");
+         ask_yes_no(message::caution, "Document is paid. You should un-pay it first. Continue");
 }
 
 std::vector<mlDMA> linked_documents(const document_block& b) {
@@ -154,10 +153,10 @@ int credit_invoice() {
   if (!*task->edit_text) return 0;
   const mlDMA address = invoice_numbered(m, task->edit_text);
   const record_ptr credited = read_of(m.database, T_INVOICE, address);
-  if (!credited) return show_alert(refused, "Invoice not found");
+  if (!credited) return show_alert(alert::refusal, "Invoice not found");
   const record_ptr journal = journal_of(credited.get());
   if (!journal || occ_value(journal.get(), tj::value::name, 1) != m.at.customer.link())
-    return show_alert(notice, not_his_invoice);
+    return show_alert(alert::plain, not_his_invoice);
   if (!(fixed_int(credited.get(), nv::fixed::flags) & nv::flags::credit_memo)) make_credit_memo(m);
   m.own.credited.put_link(address);
   return 0;
@@ -172,10 +171,10 @@ int flag_field() {
   const std::uint32_t typed = flags_from_text(task->edit_text);
   const auto added = typed & ~stored_flags(m) & ~flags_from_text(task->before_text);
   if (added & nv::flags::voided) {
-    show_alert(plainly, void_by_key);
+    show_alert(alert::plain, void_by_key);
     show_flags(m, typed & ~nv::flags::voided);
   } else if (added & nv::flags::credit_memo) {
-    show_alert(plainly, "You must use Invc to CR field to make credit invoice");
+    show_alert(alert::plain, "You must use Invc to CR field to make credit invoice");
     show_flags(m, typed & ~nv::flags::credit_memo);
   }
   return 0;

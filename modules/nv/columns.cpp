@@ -165,7 +165,7 @@ void cap_gift_certificate(nv_block& m, field typed, int line) {
   put_money(m, typed, -most, line);
   std::string shown = get::trimmed(get::pictured("###,###,###^####", balance));
   shown = num_text_trim_zeros(shown.data());
-  show_alert(say::refusal, ("Gift Certificate has only $" + shown + " remaining").c_str());
+  show_alert(alert::refusal, ("Gift Certificate has only $" + shown + " remaining").c_str());
 }
 
 int quantity_field() {

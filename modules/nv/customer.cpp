@@ -61,7 +61,7 @@ bool passes_hold(const nv_block& m) {
   constexpr std::uint32_t hidden_answer = 0x100a02;
   constexpr int attempts = 2;
   if (!supervisor_password_set(m.database))
-    return ask_yes_no(message::important | say::question,
+    return ask_yes_no(message::important | message::caution,
                       "This customer has a hold on all activity!\xFE"
                       "Are you authorized to proceed");
   for (int attempt = 0; attempt < attempts; ++attempt) {
@@ -79,7 +79,7 @@ bool passes_hold(const nv_block& m) {
 }
 
 bool till_is_authorized() {
-  return ask_yes_no(message::important | say::question,
+  return ask_yes_no(message::important | message::caution,
                     "?Authorization must be obtained to process this sale.\xFE"
                     "Have you received authorization?");
 }
@@ -95,7 +95,7 @@ void sell_for_cash(nv_block& m) {
 
 void take_customers_terms(nv_block& m, const record_buffer* customer) {
   if (fixed_int(customer, ar::fixed::status) & ar::status::no_charges) {
-    show_alert(message::important | say::refusal,
+    show_alert(message::important | alert::refusal,
                "Customer may not charge on account.\nThis will be a CASH sale.");
     return sell_for_cash(m);
   }

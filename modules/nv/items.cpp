@@ -22,7 +22,7 @@ bool lot_suffices(nv_block& m, const record_ptr& item, int line) {
       is_kind(item, inventory::kind::no_stock_test) ||
       fixed_int(place.get(), inventoryaux::fixed::quantity) + taken >= m.at.shipped.quantity(line))
     return true;
-  show_alert(say::warning, "Insufficient quantity of Lot/Location");
+  show_alert(alert::plain, "Insufficient quantity of Lot/Location");
   unhelp();
   refuse(m.item_refused, m.at.item, line);
   return false;
@@ -77,7 +77,7 @@ bool turns_down_scan(nv_block& m, int line) {
   m.scan_pending = false;
   m.at.item.put("", line);
   m.at.item.go(line);
-  show_alert(say::refusal, "No item has the code that was scanned.");
+  show_alert(alert::refusal, "No item has the code that was scanned.");
   return true;
 }
 
@@ -107,7 +107,7 @@ bool require_marks(nv_block& m, int& line) {
   const int first = line;
   redisplay();
   if (!pick_marks(m, line)) {
-    show_alert(say::refusal, "Auxiliary record required");
+    show_alert(alert::refusal, "Auxiliary record required");
     refuse(m.item_refused, m.at.item, line);
     return false;
   }

@@ -63,9 +63,9 @@ mlDMA pick_order(const nv_block& m, wanted kind) {
 
 void warn_of_state(const nv_block& m, const record_buffer* order) {
   if (is(order, ko::flags::completed))
-    show_alert(say::remark, is(order, ko::flags::quoted) ? "This quote has been completed"
-                                                         : "This sales order has been completed");
-  if (has_expired(m, order)) show_alert(say::remark, "This quote has expired");
+    show_alert(alert::plain, is(order, ko::flags::quoted) ? "This quote has been completed"
+                                                          : "This sales order has been completed");
+  if (has_expired(m, order)) show_alert(alert::plain, "This quote has expired");
   unhelp();
 }
 
@@ -184,8 +184,8 @@ void take_order(nv_block& m, mlDMA address) {
   if (!m.at.customer.link() && !enter_customer(m, its_customer)) return;
   const bool is_his = m.at.customer.link() == its_customer;
   if (!is_his && !(its_customer && is(order, ko::flags::quoted) &&
-                   ask_yes_no(0x400, "Quote does not belong to customer. Use anyway"))) {
-    show_alert(say::warning, "Order does not belong to customer");
+                   ask_yes_no(message::plain, "Quote does not belong to customer. Use anyway"))) {
+    show_alert(alert::plain, "Order does not belong to customer");
     return;
   }
   warn_of_state(m, order);

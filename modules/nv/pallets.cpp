@@ -71,10 +71,11 @@ void fill_from_pallet(nv_block& m, const std::string& tag, const on_pallet& item
   const std::vector<on_pallet> lots = lots_on(tag);
   amount total = 0;
   for (const on_pallet& lot : lots) total += lot.quantity;
-  if (lots.empty()) return void(show_alert(say::refusal, "Pallet tag has no lot"));
+  if (lots.empty()) return void(show_alert(alert::refusal, "Pallet tag has no lot"));
   if (total != item.quantity)
-    return void(show_alert(say::refusal, "This pallet tag's lot quantities\rdon't equal its item quantity"));
-  if (item.quantity <= 0) return void(show_alert(say::warning, "Pallet is empty"));
+    return void(
+        show_alert(alert::refusal, "This pallet tag's lot quantities\rdon't equal its item quantity"));
+  if (item.quantity <= 0) return void(show_alert(alert::plain, "Pallet is empty"));
 
   if (m.at.shipped.empty(line)) put_quantities(m, item.quantity, line);
   if (!m.at.item.link(line)) {
@@ -98,11 +99,11 @@ void take_own_lot(nv_block& m, const std::string& tag, const on_pallet& item, in
   const std::vector<on_pallet> lots = lots_on(tag);
   const auto own = std::ranges::find(lots, m.at.lot().link(line), &on_pallet::record);
   if (own != lots.end() && item.quantity <= 0)
-    show_alert(say::warning, "Pallet is empty");
+    show_alert(alert::plain, "Pallet is empty");
   else if (own == lots.end() || own->quantity <= 0)
-    show_alert(say::refusal, "Pallet doesn't contain this lot");
+    show_alert(alert::refusal, "Pallet doesn't contain this lot");
   else if (own->quantity >= item.quantity)
-    show_alert(say::refusal, "Pallet tag has invalid lot quantity");
+    show_alert(alert::refusal, "Pallet tag has invalid lot quantity");
   else if (take_from_lot(m, own->quantity, line))
     stay_in_tags(m, line + 1);
 }
@@ -122,9 +123,9 @@ int pallet_tag() {
   const on_pallet item = item_on(tag);
   const mlDMA lines_item = m.at.item.link(line);
   if (!item.record)
-    show_alert(say::warning, "Pallet is empty");
+    show_alert(alert::plain, "Pallet is empty");
   else if (lines_item && lines_item != item.record)
-    show_alert(say::refusal, "Pallet doesn't contain this item");
+    show_alert(alert::refusal, "Pallet doesn't contain this item");
   else if (lines_item && m.at.lot().link(line))
     take_own_lot(m, tag, item, line);
   else

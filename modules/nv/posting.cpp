@@ -88,7 +88,7 @@ bool goods_are_on_file(int db, const record_buffer* invoice) {
     for (int line = occ_count_values(invoice, field); line > 0; --line)
       if (const mlDMA at = occ_value(invoice, field, line); at && !read_of(db, table, at)) {
         const std::string why = "What line " + std::to_string(line) + " sells is no longer on file.";
-        show_alert(0x2000000, why.c_str());
+        show_alert(alert::plain, why.c_str());
         return false;
       }
   return true;
@@ -136,7 +136,6 @@ bool was_shipped_before(const filing& f, int line) {
 // Goods that have cost nothing are posted too: whoever takes them back must know it.
 void add_cost(entry& e, int line, amount quantity, amount unit_cost) {
   constexpr mlDMA no_cost_posting = 10;
-  constexpr std::uint32_t warning = 48;
   const nv_block& m = e.m;
   composite_account cost_account = e.account(m.at.cost_account, line),
                     stock = e.account(m.at.stock_account, line);
@@ -146,7 +145,7 @@ void add_cost(entry& e, int line, amount quantity, amount unit_cost) {
     cost_account = e.completed(m.default_cogs_account);
   if (!cost_account.account) return;
   if (!stock.account) stock = e.completed(m.default_inventory_account);
-  if (unit_cost < 0) show_alert(warning, "?Negative cost encountered (NV)");
+  if (unit_cost < 0) show_alert(alert::warning, "?Negative cost encountered (NV)");
   const amount cost = scaled_product(quantity, unit_cost, per_cent);
   e.cost_lines.put_number(line, e.add(cost_account, cost));
   e.stock_lines.put_number(line, e.add(stock, -cost));

@@ -164,7 +164,7 @@ const offer* scanned_offer(const scan_sheet& sheet, int line) {
   bool is_free = found != sheet.offers.end();
   for (int above = 1; above < line; ++above) is_free = is_free && number_on(above) != number;
   if (is_free) return &*found;
-  show_alert(say::refusal, (number + " isn't available.").c_str());
+  show_alert(alert::refusal, (number + " isn't available.").c_str());
   scanned_numbers.put("", line);
   get::set_edit_text(current_pws(), "");
   scanned_numbers.go(line);
@@ -177,7 +177,7 @@ bool pick_marks(nv_block& m, int& line) {
   using namespace get::shown_as;
   unhelp();
   if (!m.at.item.link(line)) {
-    show_alert(say::remark, "You must specify an item first");
+    show_alert(alert::plain, "You must specify an item first");
     return false;
   }
   get::row_list list("", {{"", 24, mark | visible | centred},
@@ -188,7 +188,7 @@ bool pick_marks(nv_block& m, int& line) {
   current_pws()->pick_list.height = 16;
   std::vector<offer> offers;
   if (!list_offers(m, line, list, offers)) {
-    show_alert(say::refusal, "No serial/lot/location numbers found");
+    show_alert(alert::refusal, "No serial/lot/location numbers found");
     return false;
   }
   const int last = share_out(m, let_choose(m, line, list, offers), line);
@@ -223,7 +223,7 @@ bool refuses_serial(const nv_block& m, int line) {
       fixed_int(r.get(), inventoryaux::fixed::quantity) + taken_already(m, nv::value::serial, serial);
   if (std::abs(sold) <= std::max(there, quantity_one)) return false;
   show_alert(
-      say::refusal,
+      alert::refusal,
       ("Serial number " + text_in(r.get(), inventoryaux::text::number) + " is only one piece.").c_str());
   return true;
 }

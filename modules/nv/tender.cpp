@@ -59,7 +59,7 @@ std::string account_terms(const nv_block& m) {
 
 bool may_charge(const nv_block& m) {
   if (!account_terms(m).empty()) return true;
-  show_alert(say::warning, "This is a CASH customer");
+  show_alert(alert::plain, "This is a CASH customer");
   return false;
 }
 
@@ -195,7 +195,7 @@ void keep_row(nv_block& m, int row) {
   if (task->has(flag::changed))
     (m.own.tendered.is_current() ? m.own.tendered : m.own.paid_by).put(task->before_text, row);
   task->reqevent = 0;
-  show_alert(say::warning, "This has been paid already. Void or adjust the card payment.");
+  show_alert(alert::plain, "This has been paid already. Void or adjust the card payment.");
 }
 
 }
@@ -409,7 +409,7 @@ int finish_sale() {
 // Its key lies beside the one that finishes the sale.
 int clear_sale() {
   nv_block& m = invoice_block();
-  if (m.changed && last_line(m) && !ask_yes_no(say::question, "Abandon your changes")) {
+  if (m.changed && last_line(m) && !ask_yes_no(message::caution, "Abandon your changes")) {
     current_pws()->raise(flag::jump);
     return 0;
   }

@@ -12,9 +12,9 @@ static bool fits_field(nv_block& m, field f, const composite_account& a) {
   if (f == m.at.sales_account && !(kind & gl::flags::receivable))
     m.last_line_account = m.default_line_account = a;
   if (f == m.at.receivable_account && !(kind & gl::flags::receivable))
-    show_alert(message::important | say::remark, "Account is not accounts receivable");
+    show_alert(message::important, "Account is not accounts receivable");
   if (f != m.own.cash_account || kind & gl::flags::cash) return true;
-  show_alert(message::important | say::refusal, "Account must be cash in bank");
+  show_alert(message::important | alert::refusal, "Account must be cash in bank");
   return false;
 }
 
@@ -74,7 +74,7 @@ static void mark_document(nv_block& m) {
 
 static void move_cash_to_account(nv_block& m) {
   const amount cash = m.own.cash.number();
-  if (!cash || (m.stored_loaded && !ask_yes_no2(say::question,
+  if (!cash || (m.stored_loaded && !ask_yes_no2(message::caution,
                                                 "Invoice shows a {Cash Amount}. Zero\xFE"
                                                 "this out and move it to {A/R}")))
     return;
@@ -119,7 +119,7 @@ int terms_field() {
   if (!may_change(m)) return 0;
   take_terms(m, allowed_terms(m, m.at.terms.text()));
   if (m.terms.flags & terms_flag::layaway && m.cash_terms_forced != cash_terms::free) {
-    show_alert(say::refusal, "Name must be a customer");
+    show_alert(alert::refusal, "Name must be a customer");
     take_terms(m, "CASH");
   }
   if (!m.at_till && last_line(m)) calculate_totals(m, totals::tax_as_it_stands);

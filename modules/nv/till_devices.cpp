@@ -49,11 +49,11 @@ void open_drawer_for_sale(nv_block& m) {
   const std::string failure = kick_drawer();
   if (std::exchange(m.drawer_fails, !failure.empty()) || failure.empty()) return;
   redisplay();
-  show_alert(say::warning | alert::in_log, failure.c_str());
+  show_alert(alert::in_log, failure.c_str());
 }
 
 int open_drawer() {
-  if (const std::string failure = kick_drawer(); !failure.empty()) show_alert(say::warning, failure.c_str());
+  if (const std::string failure = kick_drawer(); !failure.empty()) show_alert(alert::plain, failure.c_str());
   return 0;
 }
 

@@ -81,7 +81,7 @@ void complete_line(const nv_block& m, int line) {
 bool may_override(const nv_block& m, field f, int line) {
   const std::string before = current_pws()->before_text;
   const bool too_much = (f == m.own.line_percent || f == m.own.discount) && f.number(line) > whole_percent;
-  if (too_much) show_alert(say::refusal, "A discount can't be more than 100 percent.");
+  if (too_much) show_alert(alert::refusal, "A discount can't be more than 100 percent.");
   if (!too_much && ask_supervisor()) return true;
   f.put(before, line);
   f.go(line);
@@ -166,8 +166,10 @@ std::string money_text(amount cents) {
 void drop_untouched_lines(const nv_block& m) {
   const sale_fields& at = m.at;
   for (int line = at.shipped.lines(); line > 0; --line)
-    if (at.item.empty(line) && at.description.empty(line) && at.price.empty(line))
-      at.shipped.put("", line), at.ordered.put("", line);
+    if (at.item.empty(line) && at.description.empty(line) && at.price.empty(line)) {
+      at.shipped.put("", line);
+      at.ordered.put("", line);
+    }
 }
 
 void settle_till_line(nv_block& m, int line) {

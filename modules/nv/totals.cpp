@@ -100,7 +100,7 @@ static void test_invoice_stock(sale_block& s, int line) {
   if (m.credit_memo_terms || stock_suffices(m, line, taken)) return;
   if (!setting_is_on("STOP NEGATIVE INVENTORY")) return warn_of_stock();
   show_alert(
-      say::refusal,
+      alert::refusal,
       "Insufficient quantity on hand\rCan't sell negative quantity\rQuantity Shipped will be adjusted");
   const amount available = on_hand(get::read(T_ITEM, item).get()) + taken;
   m.at.shipped.put_quantity(std::max<amount>(available, 0), line);
@@ -115,5 +115,6 @@ constexpr sale_kind invoice_sale{
     .settle = settle_invoice_line,
     .test_stock = test_invoice_stock,
     .totals = [](sale_block& s) { calculate_totals(invoice_of(s), totals::tax_as_it_stands); },
-    .settle_marks = [](sale_block& s, int first, int& last) { return settle_marks(invoice_of(s), first, last); },
+    .settle_marks = [](sale_block& s, int first,
+                       int& last) { return settle_marks(invoice_of(s), first, last); },
 };

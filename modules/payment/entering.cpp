@@ -53,7 +53,7 @@ void take_invoice(payment_block& b, mlDMA address, int line) {
   if (!at.name.link()) put_payee(b, invoice.partner());
   const amount open = invoice.balance();
   if (const std::string why = invoice.why_not(at.name.link(), open); !why.empty()) {
-    show_alert(say::refusal, why.c_str());
+    show_alert(alert::refusal, why.c_str());
     at.invoice.put_link(0, line);
     return at.invoice.go(line);
   }
@@ -99,9 +99,15 @@ int invoice_field() {
     return 0;
   }
   const mlDMA found = listed ? pick_unpaid_invoice(b) : find_invoice(b, typed);
-  if (found) return take_invoice(b, found, line), 0;
-  if (listed) return take_star_back(), 0;
-  show_alert(say::refusal, "Invoice not found");
+  if (found) {
+    take_invoice(b, found, line);
+    return 0;
+  }
+  if (listed) {
+    take_star_back();
+    return 0;
+  }
+  show_alert(alert::refusal, "Invoice not found");
   b.at.invoice.put_link(0, line);
   b.at.invoice.go(line);
   return 0;
@@ -131,9 +137,9 @@ int account_field() {
   if (!look_up_account(b, b.refused, look_up::empty_ok, a)) return 0;
   const mlDMA invoice = f == b.at.account ? b.at.invoice.link(line) : 0;
   const composite_account own = invoice ? invoice_on_screen(b, invoice).account() : a;
-  if (a != own) show_alert(say::remark, "An invoice is paid on the account from which it is owed.");
+  if (a != own) show_alert(alert::plain, "An invoice is paid on the account from which it is owed.");
   f.put_account(own, line);
   const bool bank = fixed_int(get::read(T_GL, a.account).get(), gl::fixed::flags) & gl::flags::cash;
-  if (f != b.at.account && a.account && !bank) show_alert(say::remark, "Account is not cash in bank");
+  if (f != b.at.account && a.account && !bank) show_alert(alert::plain, "Account is not cash in bank");
   return 0;
 }

@@ -90,7 +90,7 @@ std::string owed_invoice::why_not(mlDMA payee, amount paid) const {
 bool pay_invoice(const filing& f, mlDMA address, mlDMA payee, amount paid) {
   owed_invoice invoice(kind_of(f.notes), f.notes.database, address, true);
   if (const std::string why = invoice.why_not(payee, paid); !why.empty()) {
-    show_alert(say::warning, why.c_str());
+    show_alert(alert::plain, why.c_str());
     return false;
   }
   add_link(invoice.record.get(), invoice.kind.invoices.payments, f.address);
@@ -134,7 +134,7 @@ mlDMA pick_unpaid_invoice(const payment_block& b) {
   using namespace get::shown_as;
   const payment_kind& kind = kind_of(b);
   if (!b.at.name.link()) {
-    show_alert(say::refusal, "Whose invoices? The name comes first.");
+    show_alert(alert::refusal, "Whose invoices? The name comes first.");
     return 0;
   }
   struct row {
@@ -168,7 +168,7 @@ mlDMA pick_unpaid_invoice(const payment_block& b) {
                       {"Balance", 110, figure}});
   for (const row& r : unpaid) list.add(r.address, r.cells);
   if (!list.count()) {
-    show_alert(say::remark, "There are no unpaid invoices.");
+    show_alert(alert::plain, "There are no unpaid invoices.");
     return 0;
   }
   return list.choose();

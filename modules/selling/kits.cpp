@@ -94,7 +94,7 @@ int open_kit(sale_block& m, const record_ptr& kit, int kit_line) {
   price_line(m, kit_line);
   const int count = count_components(kit);
   if (!count) {
-    show_alert(say::remark, "Not a kit");
+    show_alert(alert::plain, "Not a kit");
     return kit_line;
   }
 
@@ -138,7 +138,7 @@ int price_item(sale_block& m, const record_ptr& item, int line) {
   if (role == kit_role::unpriced)
     describe_line(m, item, line);
   else if (role == kit_role::included &&
-           ask_yes_no(say::question, "The kit (above) has a price. Price the components too"))
+           ask_yes_no(message::caution, "The kit (above) has a price. Price the components too"))
     price_components_too(m, line);
   else
     price_line(m, line);

@@ -144,7 +144,7 @@ int line_code_field(sale_block& m) {
     const std::string question =
         std::string(folded ? "Show " : "Hide ") + lower(m.kind->lines.whose) + " detail";
     if (!m.allow_order_summary ||
-        !ask_yes_no(say::placed | say::question, question.c_str(), question_row, question_column))
+        !ask_yes_no(message::caution, question.c_str(), question_row, question_column))
       return 0;
   }
   document_edited(m);

@@ -178,7 +178,7 @@ bool stock_suffices(const sale_block& m, int line, amount taken) {
 void warn_of_stock() {
   if (!(get::global.company_flags & company_bit::check_stock) || current_pws()->has(flag::no_warnings))
     return;
-  show_alert(say::warning, "Insufficient quantity on hand");
+  show_alert(alert::plain, "Insufficient quantity on hand");
   unhelp();
 }
 
@@ -196,7 +196,7 @@ void tell_special_price(const sale_block& m, int line) {
   get::set_edit_text(on_item.task, m.at.item.text(line));
   showinv();
   redisplay();
-  show_alert(say::remark, "Using Special Price for this customer");
+  show_alert(alert::plain, "Using Special Price for this customer");
 }
 
 // The number of such a component has a wildcard.

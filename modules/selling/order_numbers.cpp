@@ -21,7 +21,7 @@ mlDMA pick_open(const sale_block& m, const customers_numbers& of, const std::str
   using namespace get::shown_as;
   const mlDMA customer = m.at.customer.link();
   if (!customer) {
-    show_alert(say::refusal, "Customer must be specified");
+    show_alert(alert::refusal, "Customer must be specified");
     return 0;
   }
   get::row_list list("", {{"Date", 70, visible | centred | date},
@@ -53,7 +53,7 @@ void customers_order_field(sale_block& m, const customers_numbers& of) {
     to_show = pick_open(m, of, typed);
     if (!to_show) take_star_back();
   } else if (const mlDMA other = was_edited() ? other_with(m, of, typed) : 0) {
-    if (ask_yes_no(say::question,
+    if (ask_yes_no(message::caution,
                    "Customer BQ number has been used.\xFE"
                    "Examine it."))
       to_show = other;

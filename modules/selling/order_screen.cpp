@@ -96,7 +96,7 @@ void show_order(sale_block& m) {
 
 void print_order(sale_block& m) {
   if (m.changed || !current_pws()->filed_state)
-    show_alert(say::remark, "File it first");
+    show_alert(alert::plain, "File it first");
   else
     run_print({0, "prt185", nullptr});
 }

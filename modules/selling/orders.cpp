@@ -119,7 +119,7 @@ mlDMA find_order(const std::string& number, wanted kind) {
   for (key_run run(T_ORDER, ko::index::number, number); const mlDMA address = run.next();)
     if (const record_ptr r = get::read(T_ORDER, address); r && fits(is_quotation(r.get()), kind))
       return address;
-  show_alert(say::warning, kind == wanted::quotations ? "Quote not found" : "Order not found");
+  show_alert(alert::plain, kind == wanted::quotations ? "Quote not found" : "Order not found");
   return 0;
 }
 

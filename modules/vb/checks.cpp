@@ -66,11 +66,11 @@ bool check_invoice(document_block& b) {
   vb_block& m = bill_of(b);
   if (!fields_accepted(m)) return false;
   if (m.terms.flags & terms_flag::cash && m.changed &&
-      !ask_yes_no(0x100400, "This is a CASH purchase invoice. File anyway"))
+      !ask_yes_no(message::plain, "This is a CASH purchase invoice. File anyway"))
     return refuse_filing(nullptr);
   if (!jobs_are_open(m) || !accounts_given(m) || !serials_are_new(m)) return false;
   if (fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported &&
-      !ask_yes_no(say::question, "Transaction has been exported - change anyway"))
+      !ask_yes_no(message::caution, "Transaction has been exported - change anyway"))
     return refuse_filing(nullptr);
   calculate_totals(m);
   if (!ck_required()) return true;
@@ -80,7 +80,7 @@ bool check_invoice(document_block& b) {
 
 bool may_undo_invoice(document_block& b) {
   return !(fixed_int(b.working_record, vb::fixed::flags) & vb::flags::paid_up) ||
-         ask_yes_no(say::question, "Document is paid. You should un-pay it first. Continue");
+         ask_yes_no(message::caution, "Document is paid. You should un-pay it first. Continue");
 }
 
 std::vector<mlDMA> linked_documents(const document_block& b) {

@@ -147,13 +147,13 @@ int flag_field() {
   const std::uint32_t memo = flags::debit_memo | flags::credit_memo;
   std::uint32_t shown = typed & ~memo;
   if (typed & ~before & flags::voided) {
-    show_alert(say::warning, "You must use F8 to void a document");
+    show_alert(alert::plain, "You must use F8 to void a document");
     shown &= ~flags::voided;
   }
-  if (typed & memo) show_alert(say::warning, "Enter a credit as an invoice with a quantity below 0");
+  if (typed & memo) show_alert(alert::plain, "Enter a credit as an invoice with a quantity below 0");
   const bool changes = (typed ^ before) & authorised;
   if (changes && !may_authorise(m)) {
-    show_alert(say::warning, "You don't have authority to change this flag");
+    show_alert(alert::plain, "You don't have authority to change this flag");
     shown = (shown & ~authorised) | (before & authorised);
   }
   show_flags(m, shown);
@@ -167,7 +167,7 @@ int authorisation_field() {
   const bool was = flags_on(m) & authorised, ticked = !m.own.authorised.empty();
   if (ticked == was) return 0;
   const bool has_invoice = m.at.vendor.link(), allowed = has_invoice && may_authorise(m);
-  if (has_invoice && !allowed) show_alert(say::refusal, "You don't have authority to authorize payments");
+  if (has_invoice && !allowed) show_alert(alert::refusal, "You don't have authority to authorize payments");
   if (allowed && may_change(m))
     show_authorised(m, ticked);
   else

@@ -94,7 +94,7 @@ bool is_from_vendor(vb_block& m, const record_buffer* order) {
   const mlDMA vendor = occ_value(order, bq::value::vendor, 1);
   if (!m.at.vendor.link()) return enter_vendor(m, vendor);
   if (m.at.vendor.link() == vendor) return true;
-  show_alert(say::warning, "Order does not belong to vendor");
+  show_alert(alert::plain, "Order does not belong to vendor");
   return false;
 }
 
@@ -123,7 +123,7 @@ int order_field() {
   if (order)
     take_order(m, order);
   else if (!typed.empty())
-    show_alert(say::warning, "Order not found");
+    show_alert(alert::plain, "Order not found");
   if (!m.own.order.link() && !typed.empty()) {
     m.own.order.put("");
     m.own.order.go();

@@ -34,7 +34,7 @@ amount paid_by_check(const vb_block& m, mlDMA address) {
     const std::string told = "Disbursement check #" + text_in(check.get(), cd::text::number) +
                              " which pays\nthis invoice is not an A/P check. Its amount\n"
                              "is not included in the Paid Amount.";
-    show_alert(say::remark, told.c_str());
+    show_alert(alert::plain, told.c_str());
   }
   return paid;
 }
@@ -65,8 +65,8 @@ void compare_with_payments(vb_block& m) {
   if (computed == m.own.paid.number()) return;
   if (m.own.paid.is_current() && m.own.paid.number()) {
     const std::string sum = get::trimmed(get::pictured("#,###,###,###^##", computed));
-    show_alert(say::remark, ("Computed Paid Amount is $" + sum + ".").c_str());
-  } else if (ask_yes_no2(0xC30,
+    show_alert(alert::plain, ("Computed Paid Amount is $" + sum + ".").c_str());
+  } else if (ask_yes_no2(message::error | message::caution | message::about_record,
                          "Computed {Paid Amount} is different than\xFE"
                          "amount displayed. Change it")) {
     put_paid(m, computed);
@@ -87,7 +87,7 @@ void settle_paid(vb_block& m) {
   const field paid = m.own.paid;
   if (is_paid_at_once(m)) {
     if (paid.is_current() && was_edited() && paid.number() != m.own.total.number())
-      show_alert(say::remark, "Can't change the paid amount on\ncash or credit card invoice.");
+      show_alert(alert::plain, "Can't change the paid amount on\ncash or credit card invoice.");
     put_paid(m, m.own.total.number());
     m.paid_settled = false;
   } else if (!m.paid_settled) {

@@ -43,7 +43,7 @@ bool each_number(const std::string& entry, const std::function<bool(const std::s
   text_copy_max(number, get::trimmed(entry.substr(0, at)).c_str(), sizeof number - 1);
   const std::string last = get::trimmed(entry.substr(at + sizeof to - 1));
   if (is_after(number, last)) {
-    show_alert(say::refusal, "Range error");
+    show_alert(alert::refusal, "Range error");
     return true;
   }
   do {
@@ -96,14 +96,14 @@ bool may_move(const mark_sheet& sheet, mlDMA item, const std::string& number) {
   const bool is_here = known && fixed_int(known.get(), inventoryaux::fixed::quantity) > 0;
   if (is_here == sheet.goes_back) return true;
   const char* why = is_here ? " already has a quantity" : " has no quantity";
-  show_alert(say::warning, ("Serial Number " + number + why).c_str());
+  show_alert(alert::plain, ("Serial Number " + number + why).c_str());
   return false;
 }
 
 void tell_missing(int placed) {
   const std::string told =
       "You entered only " + std::to_string(placed) + " Serial/Lot/Loc Number" + (placed == 1 ? "" : "s");
-  show_alert(say::refusal, told.c_str());
+  show_alert(alert::refusal, told.c_str());
 }
 
 bool may_enter_marks() {
@@ -196,7 +196,7 @@ int enter_marks(vb_block& m, int line) {
   for (const std::string& entry : sheet.typed)
     if (!each_number(entry, place)) break;
   if (sheet.kind == serial && placed < wanted) tell_missing(placed);
-  if (sheet.kind != serial) show_alert(0, "Carefully check invoice quantities before you continue.");
+  if (sheet.kind != serial) show_alert(alert::plain, "Carefully check invoice quantities before you continue.");
   return line;
 }
 
@@ -206,7 +206,7 @@ int vb_serial() {
   const std::uint16_t event = task->reqevent;
   const int line = is_in_lines(m) ? task->curline : 1;
   if (is_abandoned() || event == field_event::delete_line || !may_enter_marks()) return 0;
-  if (!m.at.item.link(line)) return show_alert(say::remark, "You must specify an item first");
+  if (!m.at.item.link(line)) return show_alert(alert::plain, "You must specify an item first");
   if (!document_edited(m)) return 0;
   const int last = enter_marks(m, line);
   task->reqevent = event;
@@ -243,7 +243,7 @@ int se_lt_lc() {
 
 int vb_serial_file() {
   mark_sheet* sheet = opening_sheet();
-  if (chosen_kind() < 0) return show_alert(say::refusal, "You must set Serial, Lot or Location.");
+  if (chosen_kind() < 0) return show_alert(alert::refusal, "You must set Serial, Lot or Location.");
   if (!sheet) return popscreen();
   sheet->kind = chosen_kind();
   sheet->price = labelled("UP").number();

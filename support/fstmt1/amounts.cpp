@@ -195,7 +195,10 @@ struct adder {
     int read_to = -1;
     for (const auto& [first, last] : days) {
       if (last <= read_to) continue;
-      const auto each = [this](const journal_entry& e) { return add(e), true; };
+      const auto each = [this](const journal_entry& e) {
+        add(e);
+        return true;
+      };
       if (!read_days(db, std::max(first, read_to + 1), last, progress, each)) return false;
       read_to = last;
     }

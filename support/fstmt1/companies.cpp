@@ -26,7 +26,10 @@ std::string path_of(const statement_company& c) {
                     : c.folder + (c.folder.find_last_of("\\/") == c.folder.size() - 1 ? "" : "/") + c.name;
 }
 
-bool refuse(const std::string& why) { return show_alert(0x2000000, with_backslashes(why).c_str()), false; }
+bool refuse(const std::string& why) {
+  show_alert(alert::plain, with_backslashes(why).c_str());
+  return false;
+}
 
 // A company that can't be opened leaves the former one as the current one, which would count twice.
 bool open_other(statement& s, const statement_company& wanted, open_company& to) {
@@ -114,7 +117,8 @@ void take_account(statement& s, const record_buffer* r, const std::string& key, 
 }
 
 void read_accounts(statement& s, bool with_progress) {
-  s.accounts.clear(), s.centres.clear();
+  s.accounts.clear();
+  s.centres.clear();
   for (int company = 1; company < std::ssize(s.companies); ++company) {
     const open_company& c = s.companies[company];
     if (c.skipped) continue;
@@ -135,7 +139,8 @@ void read_accounts(statement& s, bool with_progress) {
   }
   std::stable_sort(s.accounts.begin(), s.accounts.end(),
                    [](const account_entry& a, const account_entry& b) { return a.key < b.key; });
-  s.account_at.clear(), s.centre_at.clear();
+  s.account_at.clear();
+  s.centre_at.clear();
   for (std::size_t n = 0; n < s.accounts.size(); ++n)
     s.account_at[{s.accounts[n].company, s.accounts[n].address}] = n;
   for (std::size_t n = 0; n < s.centres.size(); ++n)

@@ -44,7 +44,10 @@ struct formula_reader {
     return static_cast<int>(n);
   }
   int row_number() {
-    if (at < text.size() && text[at] == '$') return ++at, here;
+    if (at < text.size() && text[at] == '$') {
+      ++at;
+      return here;
+    }
     const std::size_t from = at;
     const int row = whole_number("line", 32767);
     if (!row) fail("There is no line 0", from);

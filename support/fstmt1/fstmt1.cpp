@@ -61,7 +61,7 @@ std::uint32_t line_flag(const std::string& letters) { return flags_from_text(let
 
 static void tell(const char* why, int column) {
   constexpr int row = 16;
-  show_message(0x100c10, why, row, column, "", "");
+  show_message(message::error | message::about_record, why, row, column, "", "");
   unhelp();
 }
 
@@ -73,14 +73,23 @@ static bool build(statement& s) {
   s.form_lines =
       std::max({occ_count(s.form.get(), form_text::accounts), occ_count(s.form.get(), form_text::description),
                 occ_count(s.form.get(), form_text::account_flags)});
-  if (!s.form_lines) return tell("This form defines no G/L accounts.", 18), false;
+  if (!s.form_lines) {
+    tell("This form defines no G/L accounts.", 18);
+    return false;
+  }
   if (!open_companies(s)) return false;
   read_accounts(s);
-  if (!select_centres(s)) return tell("No Profit Centers Selected.", 21), false;
+  if (!select_centres(s)) {
+    tell("No Profit Centers Selected.", 21);
+    return false;
+  }
   build_lines(s);
-  if (!s.stand_in.empty()) show_alert(0x2000000, with_backslashes(s.stand_in).c_str());
+  if (!s.stand_in.empty()) show_alert(alert::plain, with_backslashes(s.stand_in).c_str());
   arrange_lines(s);
-  if (s.lines.empty()) return tell("No G/L Accounts Selected.", 22), false;
+  if (s.lines.empty()) {
+    tell("No G/L Accounts Selected.", 22);
+    return false;
+  }
   set_up_columns(s);
   if (!sum_postings(s)) return false;
   apply_formulas(s);

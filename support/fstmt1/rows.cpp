@@ -230,7 +230,10 @@ void begin_rows(statement& s) {
 
 bool get_famt(statement_row* row) {
   statement& s = this_statement();
-  if (s.lines.empty()) return forget_statement(), false;
+  if (s.lines.empty()) {
+    forget_statement();
+    return false;
+  }
   while (s.cursor + 1 < std::ssize(s.lines)) {
     const int n = ++s.cursor;
     line_entry e = s.lines[n];

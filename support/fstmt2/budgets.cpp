@@ -135,7 +135,7 @@ bool is_changed() {
 
 int refuse(const char* why, const char* label, int line = 1) {
   PWS* const task = current_pws();
-  show_alert(0x2000000, why);
+  show_alert(alert::plain, why);
   task->curprompt = static_cast<std::uint16_t>(pmtlbl(label));
   task->curline = static_cast<std::int16_t>(line);
   task->raise(flag::jump);
@@ -145,7 +145,10 @@ int refuse(const char* why, const char* label, int line = 1) {
 // The account's own lines: from when to when, for which centre, which schedule.
 void put_line(record_buffer* account, const budget& b, const std::vector<period>& all) {
   std::uint16_t from = all[0].from, to = all[0].to;
-  for (const period& p : all) from = std::min(from, p.from), to = std::max(to, p.to);
+  for (const period& p : all) {
+    from = std::min(from, p.from);
+    to = std::max(to, p.to);
+  }
   const int n = b.line ? b.line : occ_count_values(account, gl::value::schedule) + 1;
   put_day_in(account, gl::text::schedule_from, n, from);
   put_day_in(account, gl::text::schedule_to, n, to);
@@ -235,7 +238,10 @@ int find_budget() {
   return 0;
 }
 
-int add_up_budget() { return add_up(), 0; }
+int add_up_budget() {
+  add_up();
+  return 0;
+}
 
 int file_budget() {
   const budget b = on_screen();

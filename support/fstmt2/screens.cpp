@@ -32,7 +32,10 @@ mlDMA pick_form() {
 
 namespace {
 
-int begin_forms() { return add_standard_forms(0), 0; }
+int begin_forms() {
+  add_standard_forms(0);
+  return 0;
+}
 
 // A line that was inserted or deleted takes the numbers along. The list has a few lines more than there are
 // numbers: one that is full to its end takes no further line.
@@ -150,7 +153,10 @@ int choose_company() {
   return 0;
 }
 
-int done() { return statement_done(), 0; }
+int done() {
+  statement_done();
+  return 0;
+}
 
 constexpr module_export exports[] = {
     {1, "begin_forms", begin_forms},       {2, "number_lines", number_lines},

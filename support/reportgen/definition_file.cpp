@@ -248,7 +248,10 @@ struct reader {
   bool find(const std::string& tag) {
     const std::string column = tag_column(tag);
     for (std::size_t n = at; n < lines.size(); ++n)
-      if (lines[n].starts_with(column)) return at = n, true;
+      if (lines[n].starts_with(column)) {
+        at = n;
+        return true;
+      }
     return false;
   }
   std::string value(std::size_t from = value_at) const {
@@ -307,7 +310,10 @@ bool reader::is_sound(std::string* told) const {
            (line[tag_bytes] == '!' || line[tag_bytes] == ' ') && line.find('\0') == line.npos;
   };
   for (std::size_t n = 0; n < lines.size(); ++n) {
-    if (!has_tag(lines[n])) return *told = "line " + std::to_string(n + 1) + " is damaged", false;
+    if (!has_tag(lines[n])) {
+      *told = "line " + std::to_string(n + 1) + " is damaged";
+      return false;
+    }
     if (lines[n] == begins) return true;
   }
   *told = "it ends with line " + std::to_string(lines.size()) + ", before the report's program";

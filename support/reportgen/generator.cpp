@@ -284,7 +284,10 @@ void generator::read_selection() {
   const auto is_words = [](const std::string& name) {
     return std::all_of(name.begin(), name.end(), [](char c) { return is_word_char(c) || c == ' '; });
   };
-  if (!is_words(index) || !is_words(index_file)) index.clear(), index_file = file;
+  if (!is_words(index) || !is_words(index_file)) {
+    index.clear();
+    index_file = file;
+  }
   if (index_file != file) path = lookup.path_between(index_file, file);
   const std::string wanted = "INDEX " + (index.empty() ? "1" : index) + " OF " + index_file;
   const record_ptr opened(

@@ -26,7 +26,10 @@ std::string as_markup(std::string text) {
   bool closes = false;
   for (std::size_t at = 0; at + 1 < text.size(); ++at) {
     if (text.compare(at, 2, "<<") == 0) text.replace(at, 2, "{{");
-    if (text.compare(at, 2, ">>") == 0) text.replace(at, 2, "}}"), closes = true;
+    if (text.compare(at, 2, ">>") == 0) {
+      text.replace(at, 2, "}}");
+      closes = true;
+    }
   }
   return closes ? text + "{{f=,a=,s=,c=}}" : text;
 }
@@ -145,7 +148,8 @@ void add_item(masked_line& line, const masked_item& i) {
     }
     masked_line::value_place value{.item = i.item, .further = n > 0 || !i.has_value};
     if (f.wraps) value.width = fills_room ? i.room : plain[f.at] == '~' ? 0 : static_cast<int>(f.length);
-    value.at = line.text.size(), value.length = f.length;
+    value.at = line.text.size();
+    value.length = f.length;
     line.fields.push_back(value);
     line.text.append(plain, f.at, f.length);
     if (link) line.text += "}";

@@ -216,7 +216,8 @@ void generator::export_record() {
     if (quotes && !begun) emit("??str(chr(34));");
     if (begun && !behind_label && !fixed)
       emit(quotes ? "??str(chr(34))+" + field_mark + "+chr(34);" : "??" + field_mark + ";");
-    begun = true, behind_label = false;
+    begun = true;
+    behind_label = false;
 
     std::string value = multiple ? rewrite_multi_refs(told) : told;
     if (is_statement(value)) {

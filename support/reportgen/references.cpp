@@ -235,7 +235,10 @@ bool check_relation_path(data_words& words, const std::vector<step>& steps) {
       return tell(words, "Not a Relation; " + shown(steps[n]) + "."), false;
     const bool leads = std::any_of(relation->paths.begin(), relation->paths.end(),
                                    [&](const std::string& path) { return !path_to(path, next).empty(); });
-    if (!leads) return tell(words, shown(steps[n]) + " doesn't point to " + next + "."), false;
+    if (!leads) {
+      tell(words, shown(steps[n]) + " doesn't point to " + next + ".");
+      return false;
+    }
   }
   return true;
 }
@@ -258,8 +261,10 @@ void set_type(const data_entry& e, translated& out) {
     int type, size;
   } types[] = {{0, 0},  {2, 1}, {3, 2}, {5, 4}, {6, 8}, {7, 4}, {8, 8},
                {10, 0}, {9, 0}, {9, 0}, {4, 2}, {5, 4}, {4, 2}};
-  if (e.type > 0 && e.type < static_cast<int>(std::size(types)))
-    out.type = types[e.type].type, out.size = types[e.type].size;
+  if (e.type > 0 && e.type < static_cast<int>(std::size(types))) {
+    out.type = types[e.type].type;
+    out.size = types[e.type].size;
+  }
 }
 
 struct translation {
@@ -313,7 +318,10 @@ std::string translation::entry(const data_entry& e, step s, const std::string& p
     if (!std::count(words.declarations.begin(), words.declarations.end(), declaration))
       words.declarations.push_back(declaration);
   if (mode == translate_mode::plain && e.translation.empty()) set_type(e, out);
-  if (s.subscript == "(-1)") out.type = 9, out.size = 0;
+  if (s.subscript == "(-1)") {
+    out.type = 9;
+    out.size = 0;
+  }
   std::string replacement = mode == translate_mode::plain      ? e.translation
                             : mode == translate_mode::hot_spot ? e.hot_spot
                                                                : e.end_test;

@@ -83,7 +83,10 @@ std::string column_type(const translated& t, const std::string& text, int databa
   std::uint16_t type = 0, size = 0;
   script_compile(database, text.c_str(), 3);
   script_last_type(&type, &size);
-  if (t.type) type = static_cast<std::uint16_t>(t.type), size = static_cast<std::uint16_t>(t.size);
+  if (t.type) {
+    type = static_cast<std::uint16_t>(t.type);
+    size = static_cast<std::uint16_t>(t.size);
+  }
   return std::to_string(type) + (type == a_text ? std::to_string(size) : "");
 }
 

@@ -167,7 +167,8 @@ struct any_movement : stock_value {
   void set_up(unsigned seed) {
     dice.seed(seed);
     account = 0;
-    receipts.clear(), sales.clear();
+    receipts.clear();
+    sales.clear();
     const mlDMA plain = add_item("PLAIN"), marked = add_item("MARKED"), part = add_item("PART");
     items = {plain, marked, part};
     for (const mlDMA item : items) set(item, inventory::fixed::standard_cost, 1 + roll(20 * one));

@@ -20,7 +20,11 @@ global_record& station = *get_global_record();
 // What F5 does on the screen, in the task's own thread.
 std::function<void()> at_f5;
 std::atomic<bool> f5_done;
-int run_at_f5() { return at_f5(), f5_done = true, 0; }
+int run_at_f5() {
+  at_f5();
+  f5_done = true;
+  return 0;
+}
 
 // Of the current line alone, 13 is refused, and 99 brings a line along.
 int add_line() {
@@ -29,7 +33,10 @@ int add_line() {
     return std::atoll(occ_text(0, find_label(label), line));
   };
   const int line = task->curline;
-  if (number("QO", line) == 13) return task->raise(flag::jump), 0;
+  if (number("QO", line) == 13) {
+    task->raise(flag::jump);
+    return 0;
+  }
   if (number("QO", line) == 99) occ_put_text2(0, find_label("QO"), line + 1, "8");
   const long long amount = number("QO", line) * number("UP", line),
                   total = number("TO", 1) - number("AM", line) + amount;
@@ -78,7 +85,10 @@ struct keys : in_station {
   }
 
   void send(const char* key) { send_key(task->task_window, key); }
-  void type(const char* text) { send_text(task->task_window, text), front(); }
+  void type(const char* text) {
+    send_text(task->task_window, text);
+    front();
+  }
   void begin(const std::function<void()>& function) {
     at_f5 = function;
     f5_done = false;
@@ -92,7 +102,10 @@ struct keys : in_station {
   // As another task's function would.
   void drive(const std::function<void()>& steps) {
     std::atomic<bool> done{false};
-    std::thread driver([&] { steps(), done = true; });
+    std::thread driver([&] {
+      steps();
+      done = true;
+    });
     await([&] { return done.load(); });
     driver.join();
     front();
@@ -115,7 +128,9 @@ struct keys : in_station {
   void enter_lines() {
     go("QO");
     for (const char* figure : {"1", "10", "2", "20", "3", "30"}) enter(figure);
-    press("Up"), press("Up"), press("Up");
+    press("Up");
+    press("Up");
+    press("Up");
   }
 };
 
@@ -141,7 +156,10 @@ TEST_F(keys, the_answer_to_a_question_leaves_the_field_behind_it_alone) {
   drive([&] { put_auto_data(task, "Y"); });
   EXPECT_EQ(answer, 1);
   EXPECT_EQ(column("NA"), "Miller");
-  drive([&] { put_auto_data(task, ""), put_auto_spec_key(task, key::down); });
+  drive([&] {
+    put_auto_data(task, "");
+    put_auto_spec_key(task, key::down);
+  });
   EXPECT_EQ(column("NA"), "");
 }
 
@@ -165,7 +183,10 @@ TEST_F(keys, background_work_goes_step_by_step_while_the_users_keys_wait) {
     task->background_work = [] {
       PWS* const own = current_pws();
       if (++steps == 1) send_text(own->task_window, "!");
-      if (steps == 3) put_auto_spec_key(own, key::end), put_auto_spec_key(own, '3');
+      if (steps == 3) {
+        put_auto_spec_key(own, key::end);
+        put_auto_spec_key(own, '3');
+      }
       if (steps == 4) own->background_work = nullptr;
     };
     put_auto_data(task, "");
@@ -185,7 +206,8 @@ TEST_F(keys, Esc_ends_background_work_and_a_key_script_and_nothing_else) {
     begin(start);
     await([&] { return f5_done && task->has(flag::waiting_for_keys); });
     ASSERT_TRUE(task->script_mode);
-    send("y"), send("Esc");
+    send("y");
+    send("Esc");
     EXPECT_EQ(front(), task);
     EXPECT_FALSE(task->background_work || *task->edit_text);
   }
@@ -211,7 +233,9 @@ TEST_F(keys, long_work_looks_for_keys) {
     const auto send_now = [&](const char* key) { send(key); };
     reset_ctrlc();
     seen = {check_for_key(), F2F3F4()};
-    send_now("F3"), send_now("Shift+Tab"), send_now("q");
+    send_now("F3");
+    send_now("Shift+Tab");
+    send_now("q");
     for (const auto look :
          {F2F3F4, F2F3F4, check_for_key, is_spec_key, keyin_kbhit, keyin_kbhit, wait_for_key})
       seen.push_back(look());
@@ -302,12 +326,14 @@ TEST_F(keys, the_key_source_does_as_its_task_asks) {
     inp_vals none;
     task->deaf_while_pressed = task->buttondown = 1;
     task->mouse_mode = mouse_use::nothing;
-    put_key(task, {'a'}), put_key(task, {key::mouse_up});
+    put_key(task, {'a'});
+    put_key(task, {key::mouse_up});
     seen.push_back(getachar(&none));
     task->deaf_while_pressed = task->buttondown = 0;
 
     task->refresh_scheduled = true;
-    put_key(task, {'b'}), put_key(task, {'c'});
+    put_key(task, {'b'});
+    put_key(task, {'c'});
     for (int n = 0; n < 3; ++n) seen.push_back(getachar(&none));
 
     task->esc_delivers = true;
@@ -322,7 +348,8 @@ TEST_F(keys, screens_have_times_and_composed_accounts) {
   go("BE");
   type("9:30p");
   EXPECT_EQ(column("BE"), "P930");
-  type("+7"), press("Tab");
+  type("+7");
+  press("Tab");
   EXPECT_STREQ(front()->edit_text, "40+7    12");
 }
 
@@ -334,15 +361,20 @@ TEST_F(keys, a_calculation_belongs_to_its_field) {
   const prompt_descriptor& price = task->entry(prompt("UP"))->mask;
   for (const std::uint16_t code : {key::mouse_down, key::mouse_up})
     send_mouse(front()->task_window, code, price.x + 20, price.y + 8);
-  press("Ctrl+="), press("Ctrl+C"), press("Down");
+  press("Ctrl+=");
+  press("Ctrl+C");
+  press("Down");
   EXPECT_EQ(column("UP"), "1000;2000;3000");
 
   go("DT");
-  press("Home"), press("Ctrl+Y");
+  press("Home");
+  press("Ctrl+Y");
   type("123126");
-  press("Ctrl++"), type("32");
+  press("Ctrl++");
+  type("32");
   task->calculator_key = true;
-  type("="), press("Return");
+  type("=");
+  press("Return");
   EXPECT_EQ(column("DT"), "02012027");
 }
 
@@ -361,7 +393,9 @@ TEST_F(keys, a_column_is_pasted_and_cut_with_its_amounts) {
   EXPECT_EQ(clipboard_text(), "5\r\n6\r\n");
 
   put_clipboard("7\n13\n9");
-  press("Up"), press("Up"), press("Ctrl+V");
+  press("Up");
+  press("Up");
+  press("Ctrl+V");
   EXPECT_EQ(column("QO"), "7;13;;1000");
   EXPECT_EQ(task->curline, 2);  // where it is refused
 
@@ -374,7 +408,9 @@ TEST_F(keys, functions_paste_and_a_paste_is_put_off) {
   go("NA");
   type("12345");
   put_clipboard("ab");
-  press("Home"), press("Right"), press("Right");
+  press("Home");
+  press("Right");
+  press("Right");
   run([] { copy_from_clipboard(clipboard_mode::replace_rest); });
   EXPECT_EQ(column("NA"), "12ab");
 
@@ -408,7 +444,8 @@ TEST_F(keys, help_goes_with_Esc_or_with_the_cursor) {
   EXPECT_GT(front()->help_rect[2], of_one_word);  // each has its own text
   press("Esc");
   EXPECT_FALSE(front()->help_popup);
-  go("NU"), go("NA");
+  go("NU");
+  go("NA");
   press("F1");
   const prompt_descriptor& number = task->entry(prompt("NU"))->mask;
   for (const std::uint16_t code : {key::mouse_down, key::mouse_up})
@@ -424,7 +461,8 @@ TEST_F(keys, a_second_F1_and_an_Esc_that_is_passed_on_leave_the_field) {
   for (const char* second : {"F1", "Esc"}) {
     task->pass_esc = true;
     begin([&] { keyin(&in); });
-    press("F1"), press(second);
+    press("F1");
+    press(second);
     front();
     EXPECT_TRUE(f5_done);
     EXPECT_EQ(in.action_code, *second == 'F' ? field_event::double_click : field_event::esc);

@@ -62,8 +62,10 @@ struct markup : testing::Test {
     for (int y = 0; y < 60; y++) {
       for (int x = 0; x < 600; x++) {
         if (colour_at(dc, x, y) == white) continue;
-        left = std::min(left, x), right = std::max(right, x);
-        top = std::min(top, y), bottom = std::max(bottom, y);
+        left = std::min(left, x);
+        right = std::max(right, x);
+        top = std::min(top, y);
+        bottom = std::max(bottom, y);
       }
     }
     return {left, top, right - left + 1, bottom - top + 1};

@@ -29,8 +29,10 @@ static box painted(const device_context* dc) {
   for (int y = 0; y < size.depth; y++) {
     for (int x = 0; x < size.width; x++) {
       if (colour_at(dc, x, y) == white) continue;
-      left = std::min(left, x), right = std::max(right, x);
-      top = std::min(top, y), bottom = std::max(bottom, y);
+      left = std::min(left, x);
+      right = std::max(right, x);
+      top = std::min(top, y);
+      bottom = std::max(bottom, y);
     }
   }
   return {left, top, right - left + 1, bottom - top + 1};
@@ -248,7 +250,8 @@ static std::string bitmap(int bits) {
   };
   const std::uint32_t colours[] = {0xFF0000, 0x00FF00, 0x0000FF, 0xFFFFFF, 0x000000};
   for (std::uint32_t field : {40u, 3u, 2u}) number(field, 4);
-  number(1, 2), number(bits, 2);
+  number(1, 2);
+  number(bits, 2);
   for (std::uint32_t field : {0u, 0u, 0u, 0u, bits == 8 ? 5u : 0u, 0u}) number(field, 4);
   if (bits == 8)
     for (std::uint32_t c : colours) number(c, 4);
@@ -305,7 +308,10 @@ TEST(drawing, photographs_are_read) {
 
 TEST(drawing, damaged_pictures_give_none_or_some_but_no_harm) {
   std::uint32_t chance = 7;
-  const auto next = [&] { return chance = chance * 1664525 + 1013904223, chance >> 8; };
+  const auto next = [&] {
+    chance = chance * 1664525 + 1013904223;
+    return chance >> 8;
+  };
   for (const std::string& whole : {bitmap(8), with_header(bitmap(24), 40)}) {
     for (std::size_t length = 0; length < whole.size(); length++) {
       const std::string bytes = whole.substr(0, length);

@@ -84,14 +84,20 @@ TEST(threads, have_ended_only_when_their_own_objects_are_gone) {
   static event may_end{.manual = true};
   static std::atomic<int> gone{0};
   struct slow_to_go {
-    ~slow_to_go() { thread_sleep(50), ++gone; }
+    ~slow_to_go() {
+      thread_sleep(50);
+      ++gone;
+    }
   };
   const auto body = [](void*) {
     static thread_local slow_to_go own;
     static_cast<void>(&own);
     wait_event(may_end);
   };
-  const auto lasting = [](void*) { stay_to_the_end(), thread_sleep(UINT32_MAX); };
+  const auto lasting = [](void*) {
+    stay_to_the_end();
+    thread_sleep(UINT32_MAX);
+  };
   ASSERT_TRUE(start_thread("lasting", lasting, nullptr));
   for (int n = 0; n < 3; ++n) ASSERT_TRUE(start_thread("ending", body, nullptr));
   EXPECT_FALSE(threads_have_ended(0));

@@ -133,7 +133,9 @@ TEST_F(station, chooses_by_description_device_type_or_default) {
 
 TEST_F(station, gives_a_report_the_page_of_the_definition_and_prints_it) {
   printer_row row = defined("Wide", "FRONT", print_flag::landscape);
-  row.pitch = 12, row.lines_per_inch = 8, row.copies = 1;
+  row.pitch = 12;
+  row.lines_per_inch = 8;
+  row.copies = 1;
   apply_printer(row);
   start_report("Wide");
   EXPECT_TRUE(is_landscape() && is_laser());

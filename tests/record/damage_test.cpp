@@ -15,7 +15,10 @@
 #include "tests/fixtures/company.h"
 
 static std::vector<std::string> messages;
-int show_alert(std::uint32_t, const char* text) { return messages.push_back(text), 0; }
+int show_alert(std::uint32_t, const char* text) {
+  messages.push_back(text);
+  return 0;
+}
 
 namespace {
 const std::string sound = "/tmp/damage_test." + std::to_string(getpid()) + ".dat", path = sound + ".bad";

@@ -15,7 +15,10 @@
 
 // Messages are collected instead of shown.
 static std::vector<std::string> messages;
-int show_alert(std::uint32_t, const char* text) { return messages.push_back(text), 0; }
+int show_alert(std::uint32_t, const char* text) {
+  messages.push_back(text);
+  return 0;
+}
 void register_version(const char*, const char*) {}
 
 namespace {

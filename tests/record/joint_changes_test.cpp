@@ -25,12 +25,18 @@ int show_alert(std::uint32_t, const char* text) {
 // Reads of a half's number fail now and then; the write that ends a half fails once.
 static std::atomic<int> number_reads_to_fail, turns_to_fail;
 extern "C" ssize_t pread(int f, void* to, size_t bytes, off_t at) {
-  if (bytes == 8 && number_reads_to_fail > 0 && number_reads_to_fail-- % 5 < 2) return errno = EIO, -1;
+  if (bytes == 8 && number_reads_to_fail > 0 && number_reads_to_fail-- % 5 < 2) {
+    errno = EIO;
+    return -1;
+  }
   return syscall(SYS_pread64, f, to, bytes, at);
 }
 extern "C" ssize_t pwrite(int f, const void* from, size_t bytes, off_t at) {
   const bool ends_half = bytes == 32 && static_cast<const std::int32_t*>(from)[6] == -1;
-  if (ends_half && turns_to_fail.exchange(0)) return errno = EIO, -1;
+  if (ends_half && turns_to_fail.exchange(0)) {
+    errno = EIO;
+    return -1;
+  }
   return syscall(SYS_pwrite64, f, from, bytes, at);
 }
 
@@ -81,7 +87,8 @@ struct joint_changes : testing::Test {
     dup2(useless, own);
     EXPECT_EQ(text_of(far), "none");
     dup2(sound, own);
-    close(sound), close(useless);
+    close(sound);
+    close(useless);
   }
   void falter() {  // until the file is opened anew
     const int useless = open("/dev/null", O_WRONLY);
@@ -125,7 +132,10 @@ TEST_F(joint_changes, that_were_undone_spoil_no_record_behind_one_larger_than_th
   const auto add_many = [&] {
     for (int n = 0; n < 200; ++n) add("thing " + std::to_string(n) + std::string(100, ' ') + '.');
   };
-  EXPECT_FALSE(all_or_nothing(db, [&] { return add_many(), false; }));
+  EXPECT_FALSE(all_or_nothing(db, [&] {
+    add_many();
+    return false;
+  }));
   EXPECT_TRUE(all_or_nothing(db, [&] { return rewrite(big, std::string(large, 'b')); }));
   add_many();
 }
@@ -133,7 +143,8 @@ TEST_F(joint_changes, that_were_undone_spoil_no_record_behind_one_larger_than_th
 TEST_F(joint_changes, that_were_undone_leave_no_index_behind) {
   EXPECT_FALSE(all_or_nothing(db, [&] {
     make_table(db, others, "OTHERS", {"1:49160:20"});
-    return add("undone", others), false;
+    add("undone", others);
+    return false;
   }));
   add(std::string(9000, 'x'));
   ASSERT_TRUE(make_table(db, others, "OTHERS", {"1:49160:20"}));
@@ -142,7 +153,11 @@ TEST_F(joint_changes, that_were_undone_leave_no_index_behind) {
 
 TEST_F(joint_changes, fail_with_any_of_their_writes_and_with_a_crash) {
   const auto with = [&](auto step) {
-    return all_or_nothing(db, [&] { return rewrite(first, "changed"), step(), true; });
+    return all_or_nothing(db, [&] {
+      rewrite(first, "changed");
+      step();
+      return true;
+    });
   };
   const record_ptr never_written(rcalc(db, things)), index(ixopen(db, things, 1));
   const std::uint8_t no_such_key[most_key_bytes + 8] = {1};
@@ -157,14 +172,21 @@ TEST_F(joint_changes, fail_with_any_of_their_writes_and_with_a_crash) {
 
 TEST_F(joint_changes, take_a_record_that_cannot_be_read_for_a_fault_not_for_none) {
   const mlDMA far = add_far();
-  EXPECT_FALSE(all_or_nothing(db, [&] { return rewrite(first, "changed"), fail_to_read(far), true; }));
+  EXPECT_FALSE(all_or_nothing(db, [&] {
+    rewrite(first, "changed");
+    fail_to_read(far);
+    return true;
+  }));
   EXPECT_FALSE(std::exchange(messages, {}).empty());
   EXPECT_EQ(text_of(first), "first");
 }
 
 TEST_F(joint_changes, keep_the_others_out_after_the_file_was_opened_anew) {
   const mlDMA far = add_far();
-  all_or_nothing(db, [&] { return fail_to_read(far), true; });
+  all_or_nothing(db, [&] {
+    fail_to_read(far);
+    return true;
+  });
   messages.clear();
   const disk_file watcher = disk_open(path.c_str(), 0);
   EXPECT_TRUE(all_or_nothing(db, [&] {

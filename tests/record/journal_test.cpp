@@ -20,7 +20,10 @@
 #include "tests/fixtures/company.h"
 
 static std::vector<std::string> messages;
-int show_alert(std::uint32_t, const char* text) { return messages.push_back(text), 0; }
+int show_alert(std::uint32_t, const char* text) {
+  messages.push_back(text);
+  return 0;
+}
 
 // The device: what was written since it was last asked to keep it may be gone after a power cut.
 namespace {
@@ -48,7 +51,10 @@ extern "C" int fdatasync(int f) {
   const std::lock_guard hold(device.guard);
   if (!device.file || fstat(f, &is) || is.st_ino != device.file) return 0;
   ++device.flushes;
-  if (device.flushes_to_fail > 0 && device.flushes_to_fail--) return errno = EIO, -1;
+  if (device.flushes_to_fail > 0 && device.flushes_to_fail--) {
+    errno = EIO;
+    return -1;
+  }
   kept.resize(static_cast<std::size_t>(is.st_size));
   for (const write_to_file& w : device.unkept) kept.replace(w.at, w.bytes.size(), w.bytes);
   device.unkept.clear();

@@ -27,7 +27,8 @@ static int collect(const char* text) {
 }
 int show_alert(std::uint32_t, const char* text) { return collect(text); }
 int show_message(std::uint32_t, const char* text, int, int, const char*, const char*) {
-  return boxes = 1, collect(text);
+  boxes = 1;
+  return collect(text);
 }
 int unhelp() { return boxes = 0; }
 int ctrlc() { return esc; }
@@ -79,13 +80,16 @@ struct station {
     int to[2], from[2];
     if (pipe(to) || pipe(from)) std::abort();
     if (!(process = fork())) {
-      dup2(to[0], 0), dup2(from[1], 1);
+      dup2(to[0], 0);
+      dup2(from[1], 1);
       for (int n : {to[0], to[1], from[0], from[1]}) close(n);
       execl("/proc/self/exe", "station", path.c_str(), nullptr);
       _exit(1);
     }
-    close(to[0]), close(from[1]);
-    out = fdopen(to[1], "w"), in = fdopen(from[0], "r");
+    close(to[0]);
+    close(from[1]);
+    out = fdopen(to[1], "w");
+    in = fdopen(from[0], "r");
   }
   ~station() {
     std::fclose(out);
@@ -100,7 +104,10 @@ struct station {
     int answer = -1;
     return std::fscanf(in, "%d", &answer) == 1 ? answer : -1;
   }
-  int ask(const char* what, std::uint64_t key = 0) { return begin(what, key), finish(); }
+  int ask(const char* what, std::uint64_t key = 0) {
+    begin(what, key);
+    return finish();
+  }
   pid_t process;
   std::FILE *in, *out;
 };
@@ -168,7 +175,8 @@ TEST_F(locks, keep_the_tasks_of_a_station_apart_like_stations) {
     }
   };
   auto a = task(count_up), b = task(count_up);
-  a.wait(), b.wait();
+  a.wait();
+  b.wait();
   EXPECT_EQ(number(), 600u);
 }
 
@@ -450,7 +458,10 @@ TEST_F(locks, writes_that_meet_a_lock_let_others_go_on_and_begin_again) {
   auto counting = task([&] {
     return all_or_nothing(db, [&] {
       ++runs;
-      if (record_ptr r{rcredl(db, document)}) occ_put_value(r.get(), 1, 1, 5), rcwrtd(db, r);
+      if (record_ptr r{rcredl(db, document)}) {
+        occ_put_value(r.get(), 1, 1, 5);
+        rcwrtd(db, r);
+      }
       return true;
     });
   });
@@ -464,7 +475,10 @@ TEST_F(locks, writes_that_meet_a_lock_let_others_go_on_and_begin_again) {
 }
 
 int main(int count, char** words) {
-  if (!std::strcmp(words[0], "station")) return path = words[1], be_station();
+  if (!std::strcmp(words[0], "station")) {
+    path = words[1];
+    return be_station();
+  }
   path = "/tmp/locks_test." + std::to_string(getpid()) + ".dat";
   testing::InitGoogleTest(&count, words);
   return RUN_ALL_TESTS();

@@ -33,10 +33,12 @@ extern "C" int open(const char* path, int flags, ...) {
   return static_cast<int>(syscall(SYS_openat, AT_FDCWD, path, flags & ~O_DIRECT, mode));
 }
 extern "C" ssize_t pread(int f, void* to, size_t bytes, off_t at) {
-  return ++requests, syscall(SYS_pread64, f, to, bytes, at);
+  ++requests;
+  return syscall(SYS_pread64, f, to, bytes, at);
 }
 extern "C" ssize_t pwrite(int f, const void* from, size_t bytes, off_t at) {
-  return ++requests, syscall(SYS_pwrite64, f, from, bytes, at);
+  ++requests;
+  return syscall(SYS_pwrite64, f, from, bytes, at);
 }
 extern "C" int fcntl(int f, int what, ...) {
   va_list more;

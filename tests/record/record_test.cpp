@@ -15,9 +15,13 @@
 
 // Messages are collected instead of shown.
 static std::vector<std::string> messages;
-int show_alert(std::uint32_t, const char* text) { return messages.push_back(text), 0; }
+int show_alert(std::uint32_t, const char* text) {
+  messages.push_back(text);
+  return 0;
+}
 int show_message(std::uint32_t, const char*, int, int, const char*, const char*) {
-  return messages.push_back("a box"), 1;
+  messages.push_back("a box");
+  return 1;
 }
 int unhelp() { return 0; }
 
@@ -257,7 +261,10 @@ TEST_F(a_company, lends_its_directories_to_the_temporary_database) {
   file_header own, blank;
   kelin(db, 0, sizeof own, &own);
   ASSERT_TRUE(kelin(temporary_slot, 0, sizeof blank, &blank));
-  for (int n : {0, 1}) blank.dd[n] = own.dd[n], blank.dd[n].index.root = 0;
+  for (int n : {0, 1}) {
+    blank.dd[n] = own.dd[n];
+    blank.dd[n].index.root = 0;
+  }
   current_pws()->raise(flag::header_write);
   ASSERT_TRUE(kelout(temporary_slot, 0, sizeof blank, &blank));
   keldad(temporary_slot);
@@ -303,7 +310,8 @@ TEST_F(a_company, has_plain_files_beside_it) {
   EXPECT_EQ(lseek_file(twin, 0, 2), 7);
   EXPECT_TRUE(truncate_file(twin));
   EXPECT_EQ(lseek_file(f, 0, 2), 0);
-  close_handle(f), close_handle(twin);
+  close_handle(f);
+  close_handle(twin);
 
   disk_rename(name.c_str(), library.c_str());
   f = open_file(library.c_str(), 0);

@@ -46,7 +46,10 @@ void complain(const std::string& text) {
 }
 }
 
-int show_alert(std::uint32_t, const char* text) { return complain(std::string("message: ") + text), 0; }
+int show_alert(std::uint32_t, const char* text) {
+  complain(std::string("message: ") + text);
+  return 0;
+}
 
 namespace {
 mlDMA find(int db, mem_block* index, const std::string& name) {

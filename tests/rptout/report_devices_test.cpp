@@ -36,7 +36,10 @@ struct at_port : testing::Test, test_program {
     ASSERT_EQ(openpty(&ours, &theirs, name, nullptr, nullptr), 0);
     begin(*make_report_area(), std::string("F;") + name);
   }
-  void TearDown() override { close(ours), close(theirs); }
+  void TearDown() override {
+    close(ours);
+    close(theirs);
+  }
 };
 
 TEST_F(at_port, the_bytes_arrive_as_they_are) {
@@ -62,7 +65,8 @@ TEST_F(at_port, a_digit_names_a_port_of_the_machine) {
     for (const char* port : {"/dev/lp0", "/dev/lp1", "/dev/lp2", "/dev/ttyS0", "/dev/ttyS1"}) {
       std::filesystem::create_symlink("/proc/self/fd/" + std::to_string(device), port);
       begin(*make_report_area(), {digit++});
-      print(port), print("^^^^");
+      print(port);
+      print("^^^^");
       rm_rprint(print_kind::report_end);
       EXPECT_EQ(terminal.until("\n"), std::string(port) + "\r\n");
       std::filesystem::remove(port);

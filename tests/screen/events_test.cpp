@@ -29,7 +29,10 @@ int note() {
   if (!name.starts_with('_'))
     notes += (notes.empty() ? "" : " ") + there + (task->has(flag::changed) ? "*" : "");
   for (const std::string& key : {there, name})
-    if (const auto found = deeds.find(key); found != deeds.end()) return found->second(task), 0;
+    if (const auto found = deeds.find(key); found != deeds.end()) {
+      found->second(task);
+      return 0;
+    }
   return 0;
 }
 const module_export exports[] = {{1, "f", note}};
@@ -128,14 +131,18 @@ struct events : in_station {
   }
   void TearDown() override {
     close();
-    notes.clear(), deeds.clear();
+    notes.clear();
+    deeds.clear();
     EXPECT_EQ(shown_texts(), "");
   }
 
   static void launch(const char* name) {
     post_to_main([name] { call_export("screen", "launch", name); });
   }
-  void open(const char* name) { launch(name), task = front(name); }
+  void open(const char* name) {
+    launch(name);
+    task = front(name);
+  }
   static void close() {
     while (PWS* const open = front_task()) {
       const in_use kept(open);
@@ -153,7 +160,10 @@ struct events : in_station {
     front();
     return std::exchange(notes, "");
   }
-  void run(const std::function<void(PWS*)>& deed) { deeds["_f5"] = deed, keys("F5"); }
+  void run(const std::function<void(PWS*)>& deed) {
+    deeds["_f5"] = deed;
+    keys("F5");
+  }
   static void move(PWS* task, const char* label, int line = 1) {
     task->curprompt = static_cast<std::uint16_t>(find_label(label));
     task->curline = static_cast<std::int16_t>(line);

@@ -502,7 +502,8 @@ TEST_F(mouse, AListKeepsTheCursorInsideItsData) {
                {field_event::up, 1, 1, true},
                {field_event::up, 2, 2, false}};
   for (const auto& c : cases) {
-    task->reqevent = c.event, task->curline = c.line;
+    task->reqevent = c.event;
+    task->curline = c.line;
     stayfield();
     EXPECT_EQ(task->curline, c.then);
     EXPECT_EQ(task->take(flag::jump), c.stays) << c.event << " " << c.line;

@@ -94,7 +94,10 @@ struct openings : in_station {
     static std::atomic<bool> done;
     front();
     done = false;
-    deed = [what] { what(), done = true; };
+    deed = [what] {
+      what();
+      done = true;
+    };
     press("F5");
     return done;
   }
@@ -139,7 +142,10 @@ TEST_F(openings, that_fail_are_told_and_leave_nothing_behind) {
                {opened::by_number, 16007, "the module qxm_hooks isn't installed"},
                {opened::by_address, 0, "?Can't read screen None"}};
   for (const auto& c : cases) {
-    begin([=] { task->handover = 4711, screen(c.mode, 1, c.number, "None"); });
+    begin([=] {
+      task->handover = 4711;
+      screen(c.mode, 1, c.number, "None");
+    });
     EXPECT_NE(read_message().find(c.told), std::string::npos) << c.told;
     run([=] {
       const flag_scope quiet(task, flag::quiet_open);
@@ -217,7 +223,10 @@ TEST_F(openings, a_screen_takes_the_place_of_another) {
 }
 
 TEST_F(openings, a_hidden_screen_is_at_rest_when_its_driver_begins) {
-  at_start = [] { thread_sleep(50), occ_put_text(0, pmtlbl("CO"), 1, "12"); };
+  at_start = [] {
+    thread_sleep(50);
+    occ_put_text(0, pmtlbl("CO"), 1, "12");
+  };
   PWS* const task = open("ONE");
   const auto drive = [] {
     screen(opened::by_name | opened::functions_only, 1, 0, "TWO");
@@ -228,7 +237,10 @@ TEST_F(openings, a_hidden_screen_is_at_rest_when_its_driver_begins) {
     hidden->raise(flag::closed);
     EXPECT_TRUE(hidden->await(flag::ended, true, 10000));
   };
-  run([=] { task->raise(flag::driven), drive(); });
+  run([=] {
+    task->raise(flag::driven);
+    drive();
+  });
   EXPECT_FALSE(task->has(flag::driven));
   run(drive);
 
@@ -253,7 +265,10 @@ TEST_F(openings, a_caller_without_a_window_loads_one_screen_after_the_other) {
 }
 
 TEST_F(openings, what_a_program_types_waits_for_the_start) {
-  at_start = [] { thread_sleep(50), occ_put_text(0, pmtlbl("NA"), 1, "start"); };
+  at_start = [] {
+    thread_sleep(50);
+    occ_put_text(0, pmtlbl("NA"), 1, "start");
+  };
   open("ONE");
   run([] {
     screen(opened::by_name, 1, 0, "TWO");

@@ -34,9 +34,18 @@ static std::string two_columns(colour left, colour right) {
     std::memcpy(&bitmap[place], &value, bytes);
   };
   const auto turned = [](colour c) { return rgb(blue_of(c), green_of(c), red_of(c)); };
-  put(0, 0x4D42, 2), put(2, 70, 4), put(10, 54, 4), put(14, 40, 4), put(18, 2, 4), put(22, 2, 4),
-      put(26, 1, 2), put(28, 24, 2);
-  for (int row : {54, 62}) put(row, turned(left), 3), put(row + 3, turned(right), 3);
+  put(0, 0x4D42, 2);
+  put(2, 70, 4);
+  put(10, 54, 4);
+  put(14, 40, 4);
+  put(18, 2, 4);
+  put(22, 2, 4);
+  put(26, 1, 2);
+  put(28, 24, 2);
+  for (int row : {54, 62}) {
+    put(row, turned(left), 3);
+    put(row + 3, turned(right), 3);
+  }
   return bitmap;
 }
 
@@ -219,7 +228,8 @@ TEST_F(pictures, of_the_system_are_found_and_drawn) {
       if (c == white) continue;
       const bool in_dot = green_of(c) > blue_of(c) + 20;
       int* const sum = in_dot ? dot : circle;
-      sum[0] += x, sum[1] += y;
+      sum[0] += x;
+      sum[1] += y;
       ++(in_dot ? dot_pixels : circle_pixels);
     }
   ASSERT_TRUE(circle_pixels && dot_pixels);

@@ -45,7 +45,10 @@ int slide() {
   return 0;
 }
 
-int do_deed() { return deed(), 0; }
+int do_deed() {
+  deed();
+  return 0;
+}
 
 const module_export exports[] = {
     {1, "note", note}, {2, "grid", move_grid}, {3, "slide", slide}, {4, "deed", do_deed}};
@@ -89,7 +92,8 @@ struct pointing : in_station {
     in_station::SetUpTestSuite();
     ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
     register_module(94, &module);
-    put_lamp(1, rgb(90, 90, 90)), put_lamp(2, rgb(250, 200, 0));
+    put_lamp(1, rgb(90, 90, 90));
+    put_lamp(2, rgb(250, 200, 0));
     ASSERT_TRUE(store_screen(company_slot, "point.screen", screen_words));
   }
   void SetUp() override {
@@ -103,7 +107,11 @@ struct pointing : in_station {
     shown_texts();
   }
 
-  static void run(std::function<void()> what) { deed = std::move(what), press("F5"), front(); }
+  static void run(std::function<void()> what) {
+    deed = std::move(what);
+    press("F5");
+    front();
+  }
   static int number(const char* label) {
     const pws_scope as(front());
     return find_label(label);

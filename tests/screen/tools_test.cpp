@@ -134,9 +134,12 @@ TEST_F(tools, lines_cover_what_they_say) {
     int left = 100, top = 100, right = 0, bottom = 0;
     for (int y = 0; y < 100; ++y)
       for (int x = 0; x < 100; ++x)
-        if (colour_at(dc, x, y) != rgb(255, 255, 255))
-          left = std::min(left, x), top = std::min(top, y), right = std::max(right, x),
+        if (colour_at(dc, x, y) != rgb(255, 255, 255)) {
+          left = std::min(left, x);
+          top = std::min(top, y);
+          right = std::max(right, x);
           bottom = std::max(bottom, y);
+        }
     fill_box(dc, {0, 0, 100, 100}, find_brush(rgb(255, 255, 255)));
     return std::vector{left, top, right - left + 1, bottom - top + 1};
   };

@@ -50,7 +50,8 @@ void accept_or_wait() {
   button_request accept{.width = 80, .depth = 30, .value = 'A', .texts = {"[{A}]ccept"}};
   button_request wait{
       .width = 80, .depth = 30, .value = 'W', .style = button_style::takes_enter, .texts = {"[{W}]ait"}};
-  made[0] = button(&accept), made[1] = button(&wait);
+  made[0] = button(&accept);
+  made[1] = button(&wait);
 }
 
 TEST_F(boxes, a_question_shows_the_buttons_of_its_caller_once) {

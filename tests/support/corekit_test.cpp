@@ -5,7 +5,10 @@
 #include "textops/textops.h"
 
 static std::vector<std::string> messages;
-int show_alert(std::uint32_t, const char* text) { return messages.emplace_back(text), 0; }
+int show_alert(std::uint32_t, const char* text) {
+  messages.emplace_back(text);
+  return 0;
+}
 #include "global_record.h"
 #include "platform/drawing.h"
 #include "platform/threads.h"

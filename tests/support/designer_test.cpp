@@ -24,7 +24,8 @@ struct designer : books {
 
   void SetUp() override {
     books::SetUp();
-    anna = put_name(db, "ANNA", "Anna Ash"), bert = put_name(db, "BERT", "bert Birch");
+    anna = put_name(db, "ANNA", "Anna Ash");
+    bert = put_name(db, "BERT", "bert Birch");
     put_invoice(db, "1001", bert, date_text_to_day("01152026"), {10000, 2550});
     put_invoice(db, "1002", bert, date_text_to_day("02152026"), {123456});
     put_invoice(db, "1003", anna, date_text_to_day("03152026"), {-500});
@@ -306,7 +307,8 @@ TEST_F(designer, sorted_by_its_lines_a_record_counts_once) {
             "1004             0.01           7.01\n"
             "Line 3           0.01           7.01\n"
             "             1,362.07       1,362.07\n");
-  d.put(exports, 1, "Y"), d.put(export_type, 1, "C");
+  d.put(exports, 1, "Y");
+  d.put(export_type, 1, "C");
   EXPECT_TRUE(printed(d).ends_with("1001,25.50,125.50\n1004,0.00,7.01\n1004,0.01,7.01\n")) << printed(d);
 }
 
@@ -425,8 +427,9 @@ TEST_F(designer, pages_are_laid_out) {
   add_item(foot, 1, 1, "", "Continued");
   d.put(footer_line, 1, "12");
   d.put(select_file, 1, "NV");
-  d.put(filter_data, 1, "NAME OF NAME"), d.put(filter_operator, 1, "="),
-      d.put(filter_target, 1, "\"Anna Ash\"");
+  d.put(filter_data, 1, "NAME OF NAME");
+  d.put(filter_operator, 1, "=");
+  d.put(filter_target, 1, "\"Anna Ash\"");
   EXPECT_EQ(printed(d),
             "                                  -- Test --                            Page   1\n"
             "BLACK OR WHITE, 12\" pots\n"
@@ -441,11 +444,12 @@ TEST_F(designer, pages_are_laid_out) {
             "Continued\n"
             "                       All                    -4.00\n");
   d.put(detail, 1, "S");
-  EXPECT_TRUE(printed(d).ends_with("     via\n"
-                                   "For Anna Ash:\n"
-                                   "                       Anna Ash               -4.00\n"
-                                   "Continued\n"
-                                   "                       All                    -4.00\n"))
+  EXPECT_TRUE(
+      printed(d).ends_with("     via\n"
+                           "For Anna Ash:\n"
+                           "                       Anna Ash               -4.00\n"
+                           "Continued\n"
+                           "                       All                    -4.00\n"))
       << printed(d);
   d.put(detail, 1, "T");
   EXPECT_TRUE(
@@ -549,7 +553,10 @@ TEST_F(designer, reports_made_by_chance_add_up) {
     std::int64_t expected = 0;
     int passed = 0;
     for (const auto& [number, total] : invoices)
-      if (!filtered || total > least) expected += total, ++passed;
+      if (!filtered || total > least) {
+        expected += total;
+        ++passed;
+      }
     const std::string text = printed(d);
     const std::size_t sums = text.rfind("SUMS ");
     ASSERT_NE(sums, std::string::npos) << text << joined(d.items[data], '|') << joined(d.items[mask], '|');

@@ -237,7 +237,10 @@ int keep_books(unsigned seed, int rounds) {
       clerk c{seed * 2 + n};
       for (int round = 0; round != rounds; ++round) round % 8 ? c.work() : c.rename_account();
       for (const shown_text& shown : take_shown())
-        if (shown.text.find("please wait") == std::string::npos) std::puts(shown.text.c_str()), ++complaints;
+        if (shown.text.find("please wait") == std::string::npos) {
+          std::puts(shown.text.c_str());
+          ++complaints;
+        }
     });
   for (auto& t : tasks) t.join();
   return complaints;
@@ -255,8 +258,10 @@ int file_numbers(int rounds) {
   for (long offered_before = 0; rounds--;) {
     char number[100];
     get_module_setting(db, "jn", "no", 0, "", number);
-    if (std::atol(number) < std::exchange(offered_before, std::atol(number)))
-      return std::puts("it ran back"), 1;
+    if (std::atol(number) < std::exchange(offered_before, std::atol(number))) {
+      std::puts("it ran back");
+      return 1;
+    }
     rcdlok(db, chain_key(table));
     while (is_taken(number)) next_number_text(number);
     books::add(jn::table, {number});

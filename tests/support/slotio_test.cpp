@@ -4,7 +4,10 @@
 
 // The messages shown.
 static std::vector<std::string> messages;
-int show_alert(std::uint32_t, const char* text) { return messages.emplace_back(text), 0; }
+int show_alert(std::uint32_t, const char* text) {
+  messages.emplace_back(text);
+  return 0;
+}
 
 namespace {
 struct free_record {
@@ -160,15 +163,19 @@ TEST_F(slotio, agrees_with_a_plain_model) {
             c = {text};
           else if (!past_end)
             c[at] = text;
-          else if (!text.empty())
-            c.resize(at), c.push_back(text);
+          else if (!text.empty()) {
+            c.resize(at);
+            c.push_back(text);
+          }
           break;
         case 3:
           occ_insert(r.get(), f, n, text.c_str());
           if (!past_end)
             c.insert(c.begin() + at, text);
-          else if (!text.empty())
-            c.resize(at), c.push_back(text);
+          else if (!text.empty()) {
+            c.resize(at);
+            c.push_back(text);
+          }
           break;
         case 4:
           occ_delete(r.get(), f, n);
@@ -335,8 +342,10 @@ TEST_F(slotio, survives_any_image) {
   const record sample = new_record();
   for (int f = 1; f < 9; ++f) {
     put_fixed_int(sample.get(), -4 * f, 4, f);
-    for (int n = 1; n < f; ++n)
-      occ_put_text(sample.get(), f, n, "text"), occ_put_value(sample.get(), f, n, n);
+    for (int n = 1; n < f; ++n) {
+      occ_put_text(sample.get(), f, n, "text");
+      occ_put_value(sample.get(), f, n, n);
+    }
   }
   for (int run = 0; run < runs; ++run) {
     std::vector<std::uint8_t> input(2 + 32 * 8);

@@ -51,7 +51,8 @@ struct zex : books {
 
   void SetUp() override {
     books::SetUp();
-    anna = put_name(db, "ANNA", "Anna Ash"), bert = put_name(db, "BERT", "bert Birch");
+    anna = put_name(db, "ANNA", "Anna Ash");
+    bert = put_name(db, "BERT", "bert Birch");
     put_invoice(db, "1001", bert, date_text_to_day("01152026"), {10000, 2550});
     put_invoice(db, "1002", bert, date_text_to_day("02152026"), {123456});
     put_invoice(db, "1003", anna, date_text_to_day("03152026"), {-500});
@@ -374,7 +375,10 @@ TEST_F(zex, pay_and_other_companies_are_read_with_the_rights_of_the_user) {
 TEST_F(zex, every_loop_can_be_cancelled) {
   static std::atomic<bool> running;
   zex_bind(
-      "runs", +[] { running = true, wake(&running); });
+      "runs", +[] {
+        running = true;
+        wake(&running);
+      });
   std::string slow = "string s\nword i\ns = \"a\"\nfor i = 1 to 14: s = s + s: next\nwhile 1\n";
   for (int n = 0; n < 3000; ++n) slow += "i = instr(s, s[1;8000] + \"b\")\n";  // between two jumps
   slow += "endwhile";

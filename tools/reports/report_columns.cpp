@@ -62,7 +62,11 @@ std::string wrapped_title(const std::string& title, std::size_t width) {
   constexpr int most_lines = 3;
   for (std::string word; in >> word;) {
     const bool full = !line.empty() && line.size() + 1 + word.size() > width && lines < most_lines;
-    if (full) all += line + "\\", line.clear(), ++lines;
+    if (full) {
+      all += line + "\\";
+      line.clear();
+      ++lines;
+    }
     line += (line.empty() ? "" : " ") + word;
   }
   return all + line;
@@ -188,13 +192,29 @@ bool read_detail(const std::string& line, entry& e) {
                     rest = line.substr(line.find_first_not_of(' ', blank));
   if (word == "is") {
     e.paths.clear();  // of a relation that no record holds: what `leads` tells is the way
-    return e.translation = rest, true;
+    e.translation = rest;
+    return true;
   }
-  if (word == "ends") return e.end_test = rest, true;
-  if (word == "title") return e.title = rest, true;
-  if (word == "mask") return e.mask = rest, true;
-  if (word == "opens") return e.screen = rest, true;
-  if (word == "leads") return e.paths.push_back(rest), true;
+  if (word == "ends") {
+    e.end_test = rest;
+    return true;
+  }
+  if (word == "title") {
+    e.title = rest;
+    return true;
+  }
+  if (word == "mask") {
+    e.mask = rest;
+    return true;
+  }
+  if (word == "opens") {
+    e.screen = rest;
+    return true;
+  }
+  if (word == "leads") {
+    e.paths.push_back(rest);
+    return true;
+  }
   return false;
 }
 

@@ -134,10 +134,13 @@ struct day {
       case 4: by_cards += scan(n) - 700, in_drawer += 700, add("press F5\nenter 7.00\npress F7"); break;
       case 5: pay_cash(override_price(1200 + n)); break;
       case 6:
-        if (n % 20 == 6)
-          in_drawer += take_back(items[0]), add("press F10");
-        else
-          by_cards += take_back(items[1]), add("press Shift+F6");
+        if (n % 20 == 6) {
+          in_drawer += take_back(items[0]);
+          add("press F10");
+        } else {
+          by_cards += take_back(items[1]);
+          add("press Shift+F6");
+        }
         break;
       case 7: {  // the card is refused, or the terminal gives no answer, or dies
         const char* const answers[] = {"DECLINED", "TIMEOUT", "ERROR"};
