@@ -143,11 +143,11 @@ int formwright2_search(char letter) {
   working_dir();
   const int count = static_cast<int>(s.directory.size());
   int found = letter == 'G' ? choose_report(s) : letter == 'P' ? (here ? here : count + 1) - 1 : here + 1;
+  put_screen_text(mode, 1, mode_before);  // stays when the file can't be read
   if (found >= 1 && found <= count) {
     formwright2_display(s.listed_folder + "/" + s.directory[found - 1]);
     s.current_file = found;
   } else {
-    put_screen_text(mode, 1, mode_before);
     s.current_file = here;
     if (letter != 'G') {
       blank_report();

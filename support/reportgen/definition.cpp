@@ -68,7 +68,8 @@ static constexpr int packed[] = {
     page_shown,         controls,   break_data, break_translation, break_operator, target_data,
     target_translation, break_link, item_row,   item_column,       item_data,      item_translation,
     item_hot_data,      item_total, item_mask,  item_hot_spot,     item_justify};
-constexpr char between_fields = '\xFE', between_items = '\xFD';
+// No text holds these: '\xFE' and '\xFD' would be letters of names.
+constexpr char between_fields = '\x1E', between_items = '\x1F';
 
 std::string packed_page(const subtotal_page& page) {
   std::string all;

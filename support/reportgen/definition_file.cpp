@@ -314,7 +314,7 @@ bool reader::is_sound(std::string* told) const {
       *told = "line " + std::to_string(n + 1) + " is damaged";
       return false;
     }
-    if (lines[n] == begins) return true;
+    if (n >= lines_before_that && lines[n] == begins) return true;
   }
   *told = "it ends with line " + std::to_string(lines.size()) + ", before the report's program";
   return false;

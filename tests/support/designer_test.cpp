@@ -213,11 +213,16 @@ TEST_F(designer, a_file_keeps_the_definition) {
 
   EXPECT_FALSE(read_definition(whole.substr(0, 900), read, &told));
   EXPECT_FALSE(read_definition(text, read, &told));
+  EXPECT_FALSE(read_definition("{        }! *** Report code begins here. ***\r\n", read, &told));
   std::string damaged = whole;
   damaged.replace(damaged.find("{M2-1"), 5, "\r\nxyz");
   EXPECT_FALSE(read_definition(damaged, read, &told));
   EXPECT_TRUE(told.ends_with("is damaged")) << told;
   EXPECT_TRUE(read.text(title).empty());
+
+  subtotal_page page;  // as the screen keeps it: with every letter
+  page.put(item_data, 2, "\"V\xFDroba \xFE\xF3r\"");
+  EXPECT_EQ(unpacked_page(packed_page(page)).text(item_data, 2), page.text(item_data, 2));
 }
 
 // Programs -------------------------------------------------------------------------------------------------
