@@ -377,7 +377,11 @@ void generator::select_sorted() {
     emit_lines(*this, ended + " break");
     if (!each_line()) {
       bool inverse = false;
-      for (const std::string& sign : d.items[filter_operator]) inverse |= sign.find('#') != std::string::npos;
+      for (int n = 1; n <= d.lines(filter_operator); ++n) {
+        const bool of_lines =
+            holds_lines(d.text(filter_translation, n)) || holds_lines(d.text(filter_target_translation, n));
+        inverse |= of_lines && d.text(filter_operator, n).find('#') != std::string::npos;
+      }
       pass = inverse ? filter_pass::inverse : filter_pass::by_filters;
       emit("call test_filter");
       write_freeform_section(9);

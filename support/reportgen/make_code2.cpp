@@ -137,7 +137,7 @@ void generator::print_body(const masked_line& body, bool only_lines, int first_s
   for (std::size_t n = 0; n < breaks.size(); ++n)
     emit((n ? "lb_test = lb_test + " : "lb_test = ") + breaks[n]);
   emit("if lb_test = \"\" break");
-  if (!only_lines) write_freeform_section(first_section + 2);
+  write_freeform_section(first_section + 2);
   print_masked(*this, place, continuation_mask(body), rest);
   if (!only_lines) write_freeform_section(first_section + 3);
   emit("endwhile");
@@ -220,19 +220,17 @@ void generator::export_record() {
     behind_label = false;
 
     std::string value = multiple ? rewrite_multi_refs(told) : told;
-    if (is_statement(value)) {
-      emit("exp3_str = \"\"");
-      emit(with_data_as("exp3_str", value));
-      value = "exp3_str";
-    }
+    const std::string statement = is_statement(value) ? with_data_as("exp3_str", value) : "";
+    if (!statement.empty()) value = "exp3_str";
     const std::string shape = export_mask(d.text(mask, item), export_type);
     const std::string place = fixed ? "[" + number(items[n].column - 1) + "]" : "";
     const auto take = [&] {
+      if (!statement.empty()) emit({"exp3_str = \"\"", statement});  // for each line anew
       emit("using(sizeof(exp1_str)-1," + quoted(shape) + ",exp1_str,str(" + value + "),0L)");
       emit("exp1_str = ltrim(rtrim(exp1_str))");
     };
     const std::string kind = quotes ? "\"Q\"" : "\"\"";
-    if (!holds_lines(value) || each_line()) {
+    if (!holds_lines(told) || each_line()) {
       take();
       emit("??" + place + "export_text(exp1_str," + kind + ");");
       continue;

@@ -280,6 +280,13 @@ TEST_F(designer, records_are_selected_and_sorted) {
                 d.put(sort_data, 1, sorted), filter(d, 1, "DESCRIPTION OF NV", "$", "\"ine 2\"");
               }),
               "1001100.00|25.50|10047.00|0.00|0.01|");
+    // What isn't told of lines decides nothing about how many of them must fit.
+    EXPECT_EQ(numbers([&](auto& d) {
+                d.put(sort_data, 1, sorted);
+                filter(d, 1, "AMOUNT OF NV", "=", "1");
+                filter(d, 2, "NAME OF NAME", "#", "\"Anna Ash\"");
+              }),
+              "10047.00|0.00|0.01|");
   }
 }
 
@@ -382,6 +389,14 @@ TEST_F(designer, exports_keep_each_value) {
             "1002                        1,234.56        1,234.56       much\n"
             "1004                        7.00;0.00;0.01  7.01\n"
             "1005    12\" {truck}, red    1.00;2.00       3.00\n");
+  // What is decided of a line is decided for each.
+  report_definition d;
+  d.put(exports, 1, "Y"), d.put(export_type, 1, "C");
+  add_column(d, 1, "AMOUNT OF NV", "#,###,###^##");
+  add_column(d, 20, "IF AMOUNT OF NV > 5000 DATA = \"big\" ELSE DATA = \"small\"", "~");
+  EXPECT_EQ(printed(d),
+            "100.00;25.50,big;small\n1234.56,big\n-5.00,small\n7.00;0.00;0.01,small;small;small\n"
+            "1.00;2.00,small;small\n");
 }
 
 // A second company lies beside the own one, and is named like its file.
