@@ -49,7 +49,8 @@ void generator::declare() {
   if (!further.empty()) emit("void " + further.substr(0, further.size() - 1));
   emit({"word mod_ok(),priv_ok(),get_file_id(),srhs(),rpt_dest(),sel_handle,idx_handle,tmp_handle",
         "word reject_data,prompts_loaded,group_headings,data_selected,gb_row,device"});
-  if (multiple || several_companies) emit("word open_database(),dadfil(),selfile_id,db_id,MULTI,MULT1");
+  if (multiple || several_companies || index_file != file)
+    emit("word open_database(),dadfil(),selfile_id,db_id,MULTI,MULT1");
   constexpr int usual_values = 10;
   emit({"unsigned datefunc()", "lword selMMD,find_mmd()", "doubleint selDMA,find_gl(),find_inv(),find_name()",
         "doubleint find_ap(),find_ar(),find_emp(),find_dma()",

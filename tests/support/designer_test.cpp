@@ -287,7 +287,19 @@ TEST_F(designer, records_are_selected_and_sorted) {
                 filter(d, 2, "NAME OF NAME", "#", "\"Anna Ash\"");
               }),
               "10047.00|0.00|0.01|");
+    // A "#" that asks for nothing of the lines leaves it at one that fits.
+    EXPECT_EQ(numbers([&](auto& d) {
+                d.put(sort_data, 1, sorted), filter(d, 1, "AMOUNT OF NV", "=", "1", "AND");
+                filter(d, 2, "NUMBER OF NV", "#", "\"1002\"");
+              }),
+              "10047.00|0.00|0.01|");
   }
+  // The index may be another file's.
+  report_definition customers;
+  add_column(customers, 1, "NAME OF NAME", "'          '");
+  customers.put(heading, 1, ""), customers.put(select_file, 1, "NAME");
+  customers.put(select_index, 1, "NUMBER OF NV"), customers.put(from_data, 1, "\"1003\"");
+  EXPECT_EQ(printed(customers), "Anna Ash\nbert Birch\n");
 }
 
 // An invoice stands in several groups then: each counts its total once, and so does the whole report.
