@@ -289,7 +289,8 @@ TEST_F(designer, records_are_selected_and_sorted) {
               "10047.00|0.00|0.01|");
     // A "#" that asks for nothing of the lines leaves it at one that fits.
     EXPECT_EQ(numbers([&](auto& d) {
-                d.put(sort_data, 1, sorted), filter(d, 1, "AMOUNT OF NV", "=", "1", "AND");
+                d.put(sort_data, 1, sorted);
+                filter(d, 1, "AMOUNT OF NV", "=", "1", "AND");
                 filter(d, 2, "NUMBER OF NV", "#", "\"1002\"");
               }),
               "10047.00|0.00|0.01|");
