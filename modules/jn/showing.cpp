@@ -2,6 +2,7 @@
 #include "finder/finder.h"
 #include "jn.h"
 #include "modules/document/finding.h"
+#include "screen/screen.h"
 #include "tables/name.h"
 #include "tables/tj.h"
 
@@ -61,6 +62,7 @@ std::string show_entry(document_block& base) {
   }
   for (int line = occ_count_values(entry, jn::value::billing_invoice); line; --line)
     b.at.billed.put_link(occ_value(entry, jn::value::billing_invoice, line), line);
+  if (b.at.updates_cost) load_defaults(b.at.updates_cost);  // the record doesn't keep the answer
   calculate_totals(base);
   return "General Jrn (" + b.at.number.text() + ", " + short_date(b.at.date.day()) + ")";
 }

@@ -1,8 +1,11 @@
 // Journal entries, changes of stock and stock for jobs: what they do to accounts and items, and what they
 // refuse.
 #include "bookkit/bookkit.h"
+#include "record/directory.h"
+#include "tables/dd.h"
 #include "tables/jn.h"
 #include "tables/job.h"
+#include "tables/screen.h"
 #include "tables/tj.h"
 #include "tests/fixtures/invoices.h"
 
@@ -103,6 +106,21 @@ TEST_F(journal_entry, can_set_what_an_item_costs_and_what_a_job_is_charged) {
       "");
   EXPECT_EQ(fixed_int(read(T_ITEM, "RAKE").get(), inventory::fixed::standard_cost), 13'0000);
   EXPECT_EQ(accounts(), (figures{{"1230", 26'00}, {"5300", -26'00}}));
+}
+
+TEST_F(journal_entry, sets_costs_again_where_the_companys_screen_proposes_that) {
+  const record_ptr standard = find_in_directory(library_slot, "IC", dd::type::screen);
+  record_ptr own(rcalc(db, dd::table));
+  rccpy(standard.get(), own.get());
+  int answer = 1;
+  while (text_in(own.get(), screen::text::label, answer) != "UC") ASSERT_LT(++answer, 1000);
+  occ_put_text2(own.get(), screen::text::default_text, answer, "Y");
+  ASSERT_TRUE(rcwrtd(db, own));
+  ASSERT_EQ(company.play("open IC\npress Enter\nenter 2 | RAKE\ngo UP:1\nenter 13.00\ngo AC:2\nenter 5300\n" +
+                         filed + "open IC\n" + newest +
+                         "expect UC = Y\ngo UP:1\npress Delete x9\nenter 14.00\n" + filed),
+            "");
+  EXPECT_EQ(fixed_int(read(T_ITEM, "RAKE").get(), inventory::fixed::standard_cost), 14'0000);
 }
 
 TEST_F(journal_entry, of_balances_posts_what_the_accounts_lack) {
