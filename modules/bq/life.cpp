@@ -3,6 +3,7 @@
 #include "bq.h"
 #include "customhooks/customhooks.h"
 #include "exports.h"
+#include "modules/document/bound.h"
 #include "modules/document/labels.h"
 #include "pick_list.h"
 #include "rightskit/rightskit.h"
@@ -147,11 +148,7 @@ constexpr document purchase_order{
 
 // Exports ---------------------------------------------------------------------------------------------------
 
-template <auto function, auto... arguments>
-int on_block() {
-  if (bq_block& m = order(); m.screen) function(m, arguments...);
-  return 0;
-}
+using on_order = document_exports<order>;
 
 // One firm stores its orders itself.
 template <bool (*file)(document_block&)>
@@ -166,39 +163,31 @@ int file_order() {
 }
 
 int ini() { return open_document(order(), purchase_order); }
-int quit() {
-  close_document(&order());
-  return 0;
-}
-int view() {
-  keys_view(&order().seek);
-  return 0;
-}
 
 // clang-format off
 constexpr module_export exports[] = {
     {1,  "ini", ini},
-    {2,  "next", on_block<browse_documents, browse::next>},
-    {3,  "previous", on_block<browse_documents, browse::previous>},
-    {4,  "group", on_block<browse_documents, browse::list>},
-    {5,  "setkey", on_block<set_key>},
-    {6,  "clear", on_block<clear_document>},
-    {7,  "view", view},
-    {8,  "delet", on_block<void_or_delete>},
-    {9,  "quit", quit},
+    {2,  "next", on_order::call<browse_documents, browse::next>},
+    {3,  "previous", on_order::call<browse_documents, browse::previous>},
+    {4,  "group", on_order::call<browse_documents, browse::list>},
+    {5,  "setkey", on_order::call<set_key>},
+    {6,  "clear", on_order::call<clear_document>},
+    {7,  "view", on_order::view},
+    {8,  "delet", on_order::call<void_or_delete>},
+    {9,  "quit", on_order::quit},
     {10, "file", file_order<file_document>},
-    {11, "order", on_block<number_entered>},
-    {12, "date", on_block<date_entered>},
+    {11, "order", on_order::call<number_entered>},
+    {12, "date", on_order::call<date_entered>},
     {13, "name", [] { return vendor_field(order()); }},
     {14, "inventory", item_field},
     {15, "account", [] { return purchase_account_field(order()); }},
     {16, "terms", [] { return purchase_terms_field(order()); }},
     {17, "quantity", quantity_field},
     {18, "savefile", file_order<save_key>},
-    {19, "did_it_change", on_block<document_edited>},
-    {20, "bq_mmd", on_block<hand_over_next>},
-    {21, "update_bq_no", on_block<refresh_number>},
-    {22, "total", on_block<add_up>},
+    {19, "did_it_change", on_order::call<document_edited>},
+    {20, "bq_mmd", on_order::call<hand_over_next>},
+    {21, "update_bq_no", on_order::call<refresh_number>},
+    {22, "total", on_order::call<add_up>},
 };
 // clang-format on
 

@@ -2,6 +2,7 @@
 #include "bookkit/bookkit.h"
 #include "exports.h"
 #include "jn.h"
+#include "modules/document/bound.h"
 #include "modules/document/labels.h"
 #include "rightskit/rightskit.h"
 #include "tables/gl.h"
@@ -181,16 +182,12 @@ constexpr document entry_document{
 
 // Exports ---------------------------------------------------------------------------------------------------
 
-template <auto function, auto... arguments>
-int on_block() {
-  if (jn_block& b = entry(); b.screen) function(b, arguments...);
-  return 0;
-}
+using on_entry = document_exports<entry>;
 
 // An import goes on where a new entry begins.
 template <auto function>
 int then_import() {
-  on_block<function>();
+  on_entry::call<function>();
   if (jn_block& b = entry(); b.screen) go_on_importing(b);
   return 0;
 }
@@ -201,8 +198,6 @@ void clear(jn_block& b) {
 }
 
 int ini() { return open_document(entry(), entry_document); }
-int quit() { return close_document(&entry()), 0; }
-int view() { return keys_view(&entry().seek), 0; }
 
 // That of another kind of entry means nothing here, until this one is filed.
 void number_field(jn_block& b) {
@@ -217,16 +212,16 @@ void number_field(jn_block& b) {
 // clang-format off
 constexpr module_export exports[] = {
     {1,  "ini", ini},
-    {2,  "next", on_block<browse_documents, browse::next>},
-    {3,  "previous", on_block<browse_documents, browse::previous>},
-    {4,  "group", on_block<browse_documents, browse::list>},
-    {5,  "setkey", on_block<set_key>},
+    {2,  "next", on_entry::call<browse_documents, browse::next>},
+    {3,  "previous", on_entry::call<browse_documents, browse::previous>},
+    {4,  "group", on_entry::call<browse_documents, browse::list>},
+    {5,  "setkey", on_entry::call<set_key>},
     {6,  "clear", then_import<clear>},
-    {7,  "view", view},
+    {7,  "view", on_entry::view},
     {8,  "delet", then_import<void_or_delete>},
-    {9,  "quit", quit},
+    {9,  "quit", on_entry::quit},
     {10, "file", then_import<file_document>},
-    {11, "number", on_block<number_field>},
+    {11, "number", on_entry::call<number_field>},
     {12, "jn_name", name_field},
     {13, "account", account_field},
     {14, "amount", amount_field},
@@ -234,13 +229,13 @@ constexpr module_export exports[] = {
     {16, "date", date_field},
     {17, "savefile", then_import<save_key>},
     {18, "flag", flag_field},
-    {19, "did_it_change", on_block<document_edited>},
-    {20, "say_void", on_block<repaint_void_stamp>},
-    {21, "superedit_tj", on_block<show_journal>},
-    {22, "jn_mmd", on_block<hand_over_next>},
+    {19, "did_it_change", on_entry::call<document_edited>},
+    {20, "say_void", on_entry::call<repaint_void_stamp>},
+    {21, "superedit_tj", on_entry::call<show_journal>},
+    {22, "jn_mmd", on_entry::call<hand_over_next>},
     {23, "ImportFilename", import_filename},
-    {24, "update_no", on_block<refresh_number>},
-    {25, "total", on_block<calculate_totals>},
+    {24, "update_no", on_entry::call<refresh_number>},
+    {25, "total", on_entry::call<calculate_totals>},
 };
 // clang-format on
 

@@ -3,6 +3,7 @@
 
 #include "key_codes.h"
 #include "ko.h"
+#include "modules/document/bound.h"
 #include "modules/document/labels.h"
 #include "pick_list.h"
 #include "rightskit/rightskit.h"
@@ -217,73 +218,52 @@ ko_block& order_block() { return own_block<ko_block>(M_KO); }
 
 namespace {
 
-template <auto function, auto... arguments>
-int on_block() {
-  if (ko_block& m = order_block(); m.screen) function(m, arguments...);
-  return 0;
-}
+using on_order = document_exports<order_block>;
 
 int ini() { return open_document(order_block(), order_document); }
-int quit() {
-  close_document(&order_block());
-  return 0;
-}
-int view() {
-  keys_view(&order_block().seek);
-  return 0;
-}
 
 int customers_number() {
   customers_order_field(order_block(), orders_by_customers_number);
   return 0;
 }
 
-int follow_lines() {
-  ko_block& m = order_block();
-  const bool copied = m.copied_line;
-  if (!follow_line_command(m)) return 0;
-  add_up_order(m);
-  if (copied) redisplay();
-  return 0;
-}
-
 // clang-format off
 constexpr module_export exports[] = {
     {1, "ini", ini},
-    {2, "next", on_block<browse_documents, browse::next>},
-    {3, "previous", on_block<browse_documents, browse::previous>},
-    {4, "group", on_block<browse_documents, browse::list>},
-    {5, "setkey", on_block<set_key>},
-    {6, "clear", on_block<clear_document>},
-    {7, "view", view},
-    {8, "delet", on_block<void_or_delete>},
-    {9, "quit", quit},
-    {10, "file", on_block<file_document>},
-    {11, "order", on_block<number_entered>},
-    {12, "date", on_block<date_entered>},
+    {2, "next", on_order::call<browse_documents, browse::next>},
+    {3, "previous", on_order::call<browse_documents, browse::previous>},
+    {4, "group", on_order::call<browse_documents, browse::list>},
+    {5, "setkey", on_order::call<set_key>},
+    {6, "clear", on_order::call<clear_document>},
+    {7, "view", on_order::view},
+    {8, "delet", on_order::call<void_or_delete>},
+    {9, "quit", on_order::quit},
+    {10, "file", on_order::call<file_document>},
+    {11, "order", on_order::call<number_entered>},
+    {12, "date", on_order::call<date_entered>},
     {13, "name", name_field},
     {14, "inventory", inventory_field},
     {15, "account", account_field},
     {16, "terms", terms_field},
-    {17, "quantity", on_block<follow_column>},
+    {17, "quantity", on_order::call<follow_column>},
     {18, "interval", interval_field},
-    {19, "savefile", on_block<save_key>},
+    {19, "savefile", on_order::call<save_key>},
     {20, "purchase_invoice", customers_number},
-    {21, "did_it_change", on_block<document_edited>},
-    {22, "launch_ship", on_block<open_weight_screen, weighed::order>},
-    {23, "ko_mmd", on_block<hand_over_next>},
+    {21, "did_it_change", on_order::call<document_edited>},
+    {22, "launch_ship", on_order::call<open_weight_screen, weighed::order>},
+    {23, "ko_mmd", on_order::call<hand_over_next>},
     {24, "quote", quotation_field},
-    {25, "update_ko_no", on_block<refresh_number>},
+    {25, "update_ko_no", on_order::call<refresh_number>},
     {27, "PalletTag", pallet_tag},
     {28, "ko_total_price", order_price},
-    {29, "LineCode", on_block<line_code_field>},
+    {29, "LineCode", on_order::call<line_code_field>},
     {30, "ko_putup", price_to_screen},
     {31, "ko_getup", price_from_screen},
     {32, "get_ko_total", open_total},
 
-    {40, "follow_lines", follow_lines},
-    {41, "note_line_command", on_block<note_line_command>},
-    {42, "print", on_block<print_order>},
+    {40, "follow_lines", on_order::call<follow_lines>},
+    {41, "note_line_command", on_order::call<note_line_command>},
+    {42, "print", on_order::call<print_order>},
 };
 // clang-format on
 

@@ -207,7 +207,10 @@ int step(int direction) {
   const int db = current_database();
   mlDMA at = step_master(db, *m.kind, m.address, card_on(m, 0).key(), direction);
   while (at && !may_see(*m.kind, at)) at = step_master(db, *m.kind, at, "", direction);
-  if (!at) return tell(m, direction > 0 ? "No more" : "No earlier"), 0;
+  if (!at) {
+    tell(m, direction > 0 ? "No more" : "No earlier");
+    return 0;
+  }
   take_found(m, at);
   return 0;
 }

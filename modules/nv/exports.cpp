@@ -1,24 +1,11 @@
 // What screens and other modules call, by number and name.
 #include "life.h"
+#include "modules/document/bound.h"
 #include "till.h"
 
 namespace {
 
-// For what modules/document does. A screen that has refused to start has no document.
-template <auto function, auto... arguments>
-int on_block() {
-  if (nv_block& m = invoice_block(); m.screen) function(m, arguments...);
-  return 0;
-}
-
-int quit() {
-  close_document(&invoice_block());
-  return 0;
-}
-int view() {
-  keys_view(&invoice_block().seek);
-  return 0;
-}
+using on_invoice = document_exports<invoice_block>;
 
 void calculate_current_line(nv_block& m) { calculate_line(m, current_pws()->curline); }
 void calculate_totals_as_asked(nv_block& m) { calculate_totals(m, totals{current_pws()->call_argument}); }
@@ -27,24 +14,24 @@ void calculate_totals_as_asked(nv_block& m) { calculate_totals(m, totals{current
 constexpr module_export exports[] = {
     // The life cycle
     {1, "ini", ini},
-    {2, "quit", quit},
-    {3, "file", on_block<file_document>},
-    {4, "savefile", on_block<save_key>},
+    {2, "quit", on_invoice::quit},
+    {3, "file", on_invoice::call<file_document>},
+    {4, "savefile", on_invoice::call<save_key>},
     {5, "did_it_change", did_it_change_nv},
-    {6, "delet", on_block<void_or_delete>},
+    {6, "delet", on_invoice::call<void_or_delete>},
     {7, "credit_invoice", credit_invoice},
     {8, "flag", flag_field},
     {9, "invoice", invoice_field},
     {10, "date", date_field},
-    {11, "update_nv_no", on_block<refresh_number>},
-    {12, "say_void", on_block<repaint_void_stamp>},
-    {13, "next", on_block<browse_documents, browse::next>},
-    {14, "previous", on_block<browse_documents, browse::previous>},
-    {15, "group", on_block<browse_documents, browse::list>},
-    {16, "setkey", on_block<set_key>},
-    {17, "clear", on_block<clear_document>},
-    {18, "view", view},
-    {19, "nv_mmd", on_block<hand_over_next>},
+    {11, "update_nv_no", on_invoice::call<refresh_number>},
+    {12, "say_void", on_invoice::call<repaint_void_stamp>},
+    {13, "next", on_invoice::call<browse_documents, browse::next>},
+    {14, "previous", on_invoice::call<browse_documents, browse::previous>},
+    {15, "group", on_invoice::call<browse_documents, browse::list>},
+    {16, "setkey", on_invoice::call<set_key>},
+    {17, "clear", on_invoice::call<clear_document>},
+    {18, "view", on_invoice::view},
+    {19, "nv_mmd", on_invoice::call<hand_over_next>},
 
     // Head, lines and totals
     {30, "name", name_field},
@@ -63,14 +50,14 @@ constexpr module_export exports[] = {
     {43, "serial_bar_code", serial_bar_code},
     {44, "serial_quit", serial_quit},
     {45, "serial_file", serial_file},
-    {46, "calc_line_nv", on_block<calculate_current_line>},
-    {47, "calc_screen_nv", on_block<calculate_totals_as_asked>},
+    {46, "calc_line_nv", on_invoice::call<calculate_current_line>},
+    {47, "calc_screen_nv", on_invoice::call<calculate_totals_as_asked>},
     {48, "follow_lines", follow_lines},
-    {49, "superedit_tj", on_block<show_journal>},
+    {49, "superedit_tj", on_invoice::call<show_journal>},
     {50, "launch_ship", [] { return open_weight_screen(invoice_block(), weighed::invoice); }},
     {51, "weight_ini", weight_ini},
     {52, "weight_file", weight_file},
-    {53, "note_line_command", on_block<note_line_command>},
+    {53, "note_line_command", on_invoice::call<note_line_command>},
 
     // The till
     {60, "by", by_field},

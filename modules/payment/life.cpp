@@ -1,6 +1,7 @@
 // The two kinds of payments, and what screens and other modules call.
 #include "bookkit/bookkit.h"
 #include "exports.h"
+#include "modules/document/bound.h"
 #include "modules/document/labels.h"
 #include "payment.h"
 #include "rightskit/rightskit.h"
@@ -177,15 +178,9 @@ constexpr document receipt_document = described("CR", receipt_screens, T_CR, rec
 
 // Exports ---------------------------------------------------------------------------------------------------
 
-template <auto function, auto... arguments>
-int on_block() {
-  if (payment_block& b = payment(); b.screen) function(b, arguments...);
-  return 0;
-}
+using on_payment = document_exports<payment>;
 
 int ini() { return open_document(payment(), is_screen(0, "CD") ? check_document : receipt_document); }
-int quit() { return close_document(&payment()), 0; }
-int view() { return keys_view(&payment().seek), 0; }
 
 // Another screen that drives this one gets the payment's address, which stays on the screen.
 int file() {
@@ -199,28 +194,28 @@ int file() {
 // clang-format off
 constexpr module_export exports[] = {
     {1, "ini", ini},
-    {2, "quit", quit},
+    {2, "quit", on_payment::quit},
     {3, "file", file},
-    {4, "savefile", on_block<save_key>},
-    {5, "did_it_change", on_block<document_edited>},
-    {6, "delet", on_block<void_or_delete>},
-    {7, "number", on_block<number_entered>},
-    {8, "date", on_block<date_entered>},
-    {9, "update_no", on_block<refresh_number>},
-    {10, "say_void", on_block<repaint_void_stamp>},
-    {11, "next", on_block<browse_documents, browse::next>},
-    {12, "previous", on_block<browse_documents, browse::previous>},
-    {13, "group", on_block<browse_documents, browse::list>},
-    {14, "setkey", on_block<set_key>},
-    {15, "clear", on_block<clear_document>},
-    {16, "view", view},
+    {4, "savefile", on_payment::call<save_key>},
+    {5, "did_it_change", on_payment::call<document_edited>},
+    {6, "delet", on_payment::call<void_or_delete>},
+    {7, "number", on_payment::call<number_entered>},
+    {8, "date", on_payment::call<date_entered>},
+    {9, "update_no", on_payment::call<refresh_number>},
+    {10, "say_void", on_payment::call<repaint_void_stamp>},
+    {11, "next", on_payment::call<browse_documents, browse::next>},
+    {12, "previous", on_payment::call<browse_documents, browse::previous>},
+    {13, "group", on_payment::call<browse_documents, browse::list>},
+    {14, "setkey", on_payment::call<set_key>},
+    {15, "clear", on_payment::call<clear_document>},
+    {16, "view", on_payment::view},
 
     {20, "name", name_field},
     {21, "invoice", invoice_field},
     {22, "amount", amount_field},
     {23, "account", account_field},
-    {24, "total", on_block<calculate_total>},
-    {25, "journal", on_block<show_journal>},
+    {24, "total", on_payment::call<calculate_total>},
+    {25, "journal", on_payment::call<show_journal>},
 };
 // clang-format on
 

@@ -1,6 +1,7 @@
 // What kind of document a quotation is, and what screens and other modules call.
 #include "exports.h"
 
+#include "modules/document/bound.h"
 #include "modules/document/labels.h"
 #include "pick_list.h"
 #include "quote.h"
@@ -223,57 +224,35 @@ int ini() {
   return 0;
 }
 
-int quit() {
-  close_document(&quotation_block());
-  return 0;
-}
-int view() {
-  keys_view(&quotation_block().seek);
-  return 0;
-}
-
-template <auto function, auto... arguments>
-int on_block() {
-  if (quote_block& m = quotation_block(); m.screen) function(m, arguments...);
-  return 0;
-}
-
-int follow_lines() {
-  quote_block& m = quotation_block();
-  const bool copied = m.copied_line;
-  if (!follow_line_command(m)) return 0;
-  add_up_quotation(m);
-  if (copied) redisplay();
-  return 0;
-}
+using on_quotation = document_exports<quotation_block>;
 
 // clang-format off
 constexpr module_export exports[] = {
     {1, "ini", ini},
-    {2, "next", on_block<browse_documents, browse::next>},
-    {3, "previous", on_block<browse_documents, browse::previous>},
-    {4, "group", on_block<browse_documents, browse::list>},
-    {5, "setkey", on_block<set_key>},
-    {6, "clear", on_block<clear_document>},
-    {7, "view", view},
-    {8, "delet", on_block<void_or_delete>},
-    {9, "quit", quit},
-    {10, "file", on_block<file_document>},
-    {11, "order", on_block<number_entered>},
-    {12, "date", on_block<date_entered>},
+    {2, "next", on_quotation::call<browse_documents, browse::next>},
+    {3, "previous", on_quotation::call<browse_documents, browse::previous>},
+    {4, "group", on_quotation::call<browse_documents, browse::list>},
+    {5, "setkey", on_quotation::call<set_key>},
+    {6, "clear", on_quotation::call<clear_document>},
+    {7, "view", on_quotation::view},
+    {8, "delet", on_quotation::call<void_or_delete>},
+    {9, "quit", on_quotation::quit},
+    {10, "file", on_quotation::call<file_document>},
+    {11, "order", on_quotation::call<number_entered>},
+    {12, "date", on_quotation::call<date_entered>},
     {13, "name", name_field},
     {14, "inventory", inventory_field},
     {15, "quantity", quantity_field},
-    {16, "savefile", on_block<save_key>},
+    {16, "savefile", on_quotation::call<save_key>},
     {17, "purchase_invoice", customers_number},
-    {18, "did_it_change", on_block<document_edited>},
-    {19, "launch_ship", on_block<open_weight_screen, weighed::quotation>},
-    {20, "quote_mmd", on_block<hand_over_next>},
+    {18, "did_it_change", on_quotation::call<document_edited>},
+    {19, "launch_ship", on_quotation::call<open_weight_screen, weighed::quotation>},
+    {20, "quote_mmd", on_quotation::call<hand_over_next>},
 
-    {40, "follow_lines", follow_lines},
-    {41, "note_line_command", on_block<note_line_command>},
-    {42, "update_number", on_block<refresh_number>},
-    {43, "print", on_block<print_order>},
+    {40, "follow_lines", on_quotation::call<follow_lines>},
+    {41, "note_line_command", on_quotation::call<note_line_command>},
+    {42, "update_number", on_quotation::call<refresh_number>},
+    {43, "print", on_quotation::call<print_order>},
 };
 // clang-format on
 

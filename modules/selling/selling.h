@@ -151,6 +151,7 @@ int note_line_command(sale_block&);
 // Lines that are inserted, copied or pasted get there without any field's function. True: it has to be added
 // up again.
 bool follow_line_command(sale_block&);
+void follow_lines(sale_block&);  // the same, and the totals of the document's description
 
 // Prices (pricing.cpp) --------------------------------------------------------------------------------------
 

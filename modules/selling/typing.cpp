@@ -100,3 +100,10 @@ bool follow_line_command(sale_block& m) {
     sum += m.at.line_amount.number(line);
   return copied || sum != m.at.subtotal.number();
 }
+
+void follow_lines(sale_block& m) {
+  const bool copied = m.copied_line;
+  if (!follow_line_command(m)) return;
+  m.kind->totals(m);
+  if (copied) redisplay();
+}

@@ -1,5 +1,6 @@
 // What kind of document a purchase invoice is, how its screens start, and what they and other modules call.
 #include "exports.h"
+#include "modules/document/bound.h"
 #include "modules/document/labels.h"
 #include "pick_list.h"
 #include "rightskit/rightskit.h"
@@ -222,21 +223,9 @@ vb_block& bill() { return own_block<vb_block>(M_VB); }
 
 namespace {
 
-template <auto function, auto... arguments>
-int on_block() {
-  if (vb_block& m = bill(); m.screen) function(m, arguments...);
-  return 0;
-}
+using on_invoice = document_exports<bill>;
 
 int ini() { return open_document(bill(), purchase_invoice); }
-int quit() {
-  close_document(&bill());
-  return 0;
-}
-int view() {
-  keys_view(&bill().seek);
-  return 0;
-}
 
 // This is the standard build.
 int version_info() {
@@ -248,15 +237,15 @@ int version_info() {
 // clang-format off
 constexpr module_export exports[] = {
     {1,  "ini", ini},
-    {2,  "next", on_block<browse_documents, browse::next>},
-    {3,  "previous", on_block<browse_documents, browse::previous>},
-    {4,  "group", on_block<browse_documents, browse::list>},
-    {5,  "setkey", on_block<set_key>},
-    {6,  "clear", on_block<clear_document>},
-    {7,  "view", view},
-    {8,  "delet", on_block<void_or_delete>},
-    {9,  "quit", quit},
-    {10, "file", on_block<file_document>},
+    {2,  "next", on_invoice::call<browse_documents, browse::next>},
+    {3,  "previous", on_invoice::call<browse_documents, browse::previous>},
+    {4,  "group", on_invoice::call<browse_documents, browse::list>},
+    {5,  "setkey", on_invoice::call<set_key>},
+    {6,  "clear", on_invoice::call<clear_document>},
+    {7,  "view", on_invoice::view},
+    {8,  "delet", on_invoice::call<void_or_delete>},
+    {9,  "quit", on_invoice::quit},
+    {10, "file", on_invoice::call<file_document>},
     {11, "invoice", number_field},
     {12, "date", date_field},
     {13, "name", name_field},
@@ -265,25 +254,25 @@ constexpr module_export exports[] = {
     {16, "inventory", item_field},
     {17, "account", account_field},
     {18, "terms", terms_field},
-    {19, "savefile", on_block<save_key>},
+    {19, "savefile", on_invoice::call<save_key>},
     {20, "flag", flag_field},
     {21, "checksum", control_total_field},
     {22, "vendorinvoice", vendors_number_field},
-    {23, "vb_mmd", on_block<hand_over_next>},
-    {24, "did_it_change", on_block<document_edited>},
-    {25, "superedit_tj", on_block<show_journal>},
+    {23, "vb_mmd", on_invoice::call<hand_over_next>},
+    {24, "did_it_change", on_invoice::call<document_edited>},
+    {25, "superedit_tj", on_invoice::call<show_journal>},
     {26, "vb_serial", vb_serial},
-    {27, "say_void", on_block<repaint_void_stamp>},
+    {27, "say_void", on_invoice::call<repaint_void_stamp>},
     {28, "serial_bar_code", serial_bar_code},
     {29, "vb_serial_quit", vb_serial_quit},
     {30, "vb_serial_file", vb_serial_file},
     {31, "serial_ini", serial_ini},
-    {32, "update_vb_no", on_block<refresh_number>},
+    {32, "update_vb_no", on_invoice::call<refresh_number>},
     {33, "version_info", version_info},
     {34, "allocate_freight", spread_freight},
     {35, "se_lt_lc", se_lt_lc},
     {36, "ToggleCheckMark", authorisation_field},
-    {37, "total", on_block<add_up>},
+    {37, "total", on_invoice::call<add_up>},
 };
 // clang-format on
 

@@ -230,9 +230,10 @@ bool check_relation_path(data_words& words, const std::vector<step>& steps) {
   for (std::size_t n = 0; n + 1 < steps.size(); ++n) {
     const data_entry* relation = words.lookup.find(steps[n].file, steps[n].field);
     const std::string& next = steps[n + 1].file;
-    if (!relation) return tell(words, "Relation not found; " + shown(steps[n]) + "."), false;
-    if (relation->type != data_type::relation)
-      return tell(words, "Not a Relation; " + shown(steps[n]) + "."), false;
+    if (!relation || relation->type != data_type::relation) {
+      tell(words, (relation ? "Not a Relation; " : "Relation not found; ") + shown(steps[n]) + ".");
+      return false;
+    }
     const bool leads = std::any_of(relation->paths.begin(), relation->paths.end(),
                                    [&](const std::string& path) { return !path_to(path, next).empty(); });
     if (!leads) {

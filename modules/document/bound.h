@@ -1,0 +1,26 @@
+// The functions of modules/document as a module's exports, which take no arguments. `block` gives the calling
+// task's:
+//
+//   using on_order = document_exports<order_block>;
+//   {2, "next", on_order::call<browse_documents, browse::next>},
+//   {9, "quit", on_order::quit},
+#pragma once
+#include "document.h"
+
+template <auto block>
+struct document_exports {
+  // A screen that has refused to start has no document.
+  template <auto function, auto... arguments>
+  static int call() {
+    if (auto& b = block(); b.screen) function(b, arguments...);
+    return 0;
+  }
+  static int quit() {
+    close_document(&block());
+    return 0;
+  }
+  static int view() {
+    keys_view(&block().seek);
+    return 0;
+  }
+};
