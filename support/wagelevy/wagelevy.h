@@ -30,9 +30,11 @@ constexpr std::uint16_t local = 0x080;  // LI
 }
 
 struct tax_table;
+struct named_formulas;
 struct tax_tables {
-  std::shared_ptr<const tax_table> federal, state;
   std::string state_code;
+  std::shared_ptr<const tax_table> federal, state;
+  std::shared_ptr<const named_formulas> formulas;
 };
 
 // As the texts are now, also when another station has just changed them. The company's own come before those
@@ -94,7 +96,7 @@ struct deduction_result {
 // follows
 // "!" is the line's description and doesn't count. Cheap enough to be asked again for each line until a
 // check's net pay settles.
-deduction_result eval_deduction(int db, const record_buffer* employee, const deduction_terms&,
+deduction_result eval_deduction(const tax_tables&, const record_buffer* employee, const deduction_terms&,
                                 const char* formula);
 
 // The texts
