@@ -1,0 +1,212 @@
+// Payroll: one paycheck, from the employee's record to the books. The screen PY and the batch compute, store
+// and take back their checks here, so that an employee gets the same either way. Nothing here sees a screen.
+//
+//   const pay_rules rules = read_pay_rules(db, system_defaults);       settings, once for a screen
+//   const record_ptr employee = employee_for_check(db, address, check_day);
+//   paycheck check = {.employee = address, .check_day = check_day};
+//   begin_paycheck(check, rules, employee.get());                      his usual lines, and his time ticket
+//   check.wages[0].hours = 3800;                                       what the user changes
+//   const std::string why = compute_paycheck(check, rules, employee.get());
+//   if (!why.empty()) ...                                              it can't be paid: tell the user
+//
+//   all_or_nothing(db, [&] { ... return store_paycheck(db, check, rules, record, nullptr); });
+//
+// The pay of the lines and the ticket, less taxes and deductions, is the net pay. Formulas may ask for the
+// net pay, so taxes and deductions are reckoned again, up to 8 times, until it stays.
+//
+//   gross  =  wage lines without pre-paid ones  +  time ticket
+//   net    =  gross  +  EI  -  taxes  -  before-tax deductions  -  other deductions
+//
+// What a user types over a tax or deduction lasts until the next compute_paycheck; total_paycheck alone
+// brings the net pay in line with it. Filing takes the check as it is and computes nothing.
+//
+// A check's day decides its tax tables, the year that it counts in, and its month. An employee's record has
+// the totals of one year, the company's (payroll_year). A check of another year leaves them alone, and is
+// reckoned from that year's own checks: employee_for_check gives a copy of his record that says so.
+//
+// Each stored check keeps exactly what it has added to its employee. Taking back uses nothing else.
+//
+// Amounts are cents, hours hundredths, rates have 4 decimals whatever the company shows.
+#pragma once
+#include <array>
+
+#include "fixed_amount.h"
+#include "record/record.h"
+#include "taxes.h"
+
+// What a wage line pays, in letters on the screen (flags_to_text). A line with none of these is regular pay.
+// From 0x2000 on: free of a tax, payroll_tax_data::exempt << 12.
+namespace pay_kind {
+constexpr std::uint32_t salary = 0x1, overtime = 0xE, sick = 0x10, vacation = 0x20, holiday = 0x40;
+constexpr std::uint32_t bonus = 0x80, reimbursement = 0x100, other = 0x200, piecework = 0x400,
+                        prepaid = 0x800;
+constexpr std::uint32_t any = 0xFFF;
+constexpr std::uint32_t not_worked = sick | vacation | holiday | bonus | other;
+constexpr std::uint32_t once = 0xFF0;             // without hours such a line pays its rate once
+constexpr std::uint32_t untaxed = 0x1000;         // free of all taxes
+constexpr std::uint32_t of_deduction = 0x400000;  // stays with the deduction line that made it
+constexpr int exemptions = 12;                    // by so many bits they are higher than before-tax flags
+}
+// Of a before-tax deduction: what it is free of, or its plan, which implies that.
+namespace before_tax_flag {
+constexpr std::uint32_t untaxed = 0x1, retirement = 0x400, plans = 0x7C00;
+constexpr int plan_count = 5, first_plan = 10;  // bits 10 to 14: the letters A to E
+}
+
+struct wage_line {
+  amount hours = 0;
+  bool has_hours = false;  // none were given: a bonus pays its rate once, but with 0 hours nothing
+  amount rate = 0;
+  std::uint32_t kind = 0;  // pay_kind
+  std::string description, line_code, wage_code;
+  composite_account account;  // its own; none: that of the wages
+  int deduction = 0;          // the employee's deduction line whose formula makes it
+  bool taken_over = false;    // the user has changed that: no formula touches it any more
+
+  amount pay() const;
+};
+
+struct deduction_line {
+  amount value = 0;
+  int deduction = 0;        // the employee's deduction line; 0: typed by hand, and left alone
+  std::uint32_t flags = 0;  // before_tax_flag
+  std::string description, year_end_code;
+  composite_account owed, cost;  // credited; an employer's line debits its cost too
+};
+
+struct distribution_line {  // of the wages, without the time ticket's, which has accounts of its own
+  amount value = 0;
+  composite_account account;
+  bool by_hand = false;
+};
+
+struct paycheck_tax {
+  amount withheld = 0;  // EI: paid out
+  amount employer = 0;
+  composite_account account, owed, cost;
+};
+
+// What the lines add up to. Formulas and tax tables ask for it.
+struct pay_sums {
+  amount gross = 0;          // of the wage lines, without pre-paid ones
+  amount taxable_gross = 0;  // with the ticket, without reimbursements
+  amount regular = 0, overtime = 0, salary = 0, prepaid = 0, reimbursement = 0;
+  amount hours = 0, overtime_hours = 0, other_hours = 0;
+  amount regular_wages = 0, overtime_wages = 0, other_wages = 0;  // the same pay by how it was earned
+  amount vacation_hours = 0, sick_hours = 0;   // taken off his balances: accruals are below 0
+  amount untaxed = 0;                          // free of all taxes
+  std::array<amount, payroll_taxes> exempt{};  // free of one alone
+  amount before_tax = 0, after_tax = 0, health = 0;
+  std::array<amount, before_tax_flag::plan_count> plans{};
+};
+
+struct paycheck {
+  mlDMA employee = 0;
+  mlDMA name = 0;    // begin_paycheck finds it
+  mlDMA ticket = 0;  // the time ticket that it pays
+  std::uint16_t check_day = 0, period_end = 0;
+  std::string number, state, department, job, memo;
+  char period = 'W';  // how often he is paid: emp::text::pay_period
+  bool is_final = false;
+  bool counts_in_month = true;  // as one of the month's checks, which some deductions go by
+  int number_in_month = 1;
+
+  std::vector<wage_line> wages;
+  std::vector<wage_line> ticket_lines;  // as the ticket has them
+  std::vector<deduction_line> before_tax, after_tax, employer;
+  std::vector<distribution_line> distribution;
+  std::array<paycheck_tax, payroll_taxes> taxes;
+  composite_account cash;   // from which the net pay goes
+  composite_account usual;  // parts that the accounts of its lines lack
+
+  amount ticket_pay = 0;
+  amount net = 0;
+  pay_sums sums;
+};
+
+// What the company has set, and in what the screen PY and the batch differ.
+struct pay_rules {
+  bool batch = false;     // taxes may exceed the pay; both salary and hours are paid; no lines of 0
+  int rate_decimals = 2;  // 2 to 4: overtime rates are cut to them
+  char detail = 'N';      // of the distribution: N one line, S one for each kind, Y one for each wage line
+  bool only_tickets = false;               // whoever has a time ticket gets no usual hours beside it
+  const record_buffer* company = nullptr;  // the record `defaults`
+};
+pay_rules read_pay_rules(int db, const record_buffer* company, bool batch = false);
+
+// Accounts: the employee's own, else the company's; nothing where neither is set.
+composite_account payroll_account(const pay_rules&, const record_buffer* employee, account_places);
+composite_account wage_account(const pay_rules&, const record_buffer* employee);
+
+// Beginning -------------------------------------------------------------------------------------------------
+
+// A copy of his record with the totals of the day's year, as if `except`, a stored check, had never been
+// filed. It is to be read and computed from, never written. Null: there is no such employee.
+record_ptr employee_for_check(int db, mlDMA employee, std::uint16_t check_day,
+                              const record_buffer* except = nullptr);
+// For whoever makes several checks before filing any: the next one's limits count this one.
+void count_in(record_buffer* employee_copy, const paycheck&);
+
+// Usual lines, accounts, state and period, and his first open ticket unless `ticket` names one.
+void begin_paycheck(paycheck&, const pay_rules&, const record_buffer* employee);
+
+std::vector<wage_line> lines_of_ticket(int db, mlDMA ticket);
+mlDMA open_ticket(int db, mlDMA name, mlDMA behind = 0);  // his first, or the next one behind it; 0: none
+
+// A wage code of the employee, else of the company. False: there is none.
+struct wage_code {
+  std::string code, description, line_code;
+  bool has_rate = false;
+  amount rate = 0;
+  std::string letters;  // "": the line keeps its own
+  composite_account account;
+};
+bool find_wage_code(int db, const record_buffer* employee, const std::string& code, wage_code&);
+std::vector<wage_code> wage_codes(int db, const record_buffer* employee);  // to choose from
+
+// Computing -------------------------------------------------------------------------------------------------
+
+// Lines that stay as typed in this computation, since that is where the user is.
+enum class typed { nothing, before_tax, employer };
+
+// Gives "", or why the check can't be told: a tax table or formula is at fault. It must not be filed then.
+std::string compute_paycheck(paycheck&, const pay_rules&, const record_buffer* employee,
+                             typed = typed::nothing);
+void total_paycheck(paycheck&);  // the sums and the net pay alone
+
+// What the formulas of tax tables ask of the check that the calling thread is computing: both modules export
+// them under names of their own.
+int give_formula_values();
+int take_formula_result();
+
+// Filing ----------------------------------------------------------------------------------------------------
+
+// "", or why it can't be filed: a tax or a line without an account, an amount that is too large. `told`,
+// where given, gets what the user should know all the same: an employer's share that is left out.
+std::string why_not_filed(const paycheck&, std::string* told = nullptr);
+
+// Inside the change. `record` is the new version, with its lock and address, emptied but for what only its
+// screen knows; the caller writes it afterwards. `previous` is the journal record of the stored version,
+// whose addition to the employee was taken back: it is freed. False, after a message: nothing may be written.
+bool store_paycheck(int db, const paycheck&, const pay_rules&, record_buffer* record,
+                    record_buffer* previous);
+
+// Inside the change: the employee loses what this stored check had added. To void it, also call tj_void and
+// set py::flags::voided; to delete it, tj_delete. Its ticket stays paid until reopen_ticket.
+bool take_back_paycheck(int db, const record_buffer* stored);
+bool reopen_ticket(int db, const record_buffer* stored);  // only where this check has paid it
+
+// The stored one, as it was filed. Its sums are those of its lines.
+paycheck read_paycheck(int db, const record_buffer* stored, const record_buffer* journal);
+
+// Totals of the year ----------------------------------------------------------------------------------------
+
+int payroll_year(int db);  // whose totals the employees' records have; 0: no check was ever filed
+
+// Makes all employees' totals anew from the year's checks that stand; balances of leave stay. It is one
+// change.
+bool repost_payroll(int db, int year);
+
+// For `kelmar --check` and `--mend`.
+int check_payroll(int db, const std::function<void(const char* fault)>&);
+int mend_payroll(int db, const std::function<void(const char* fault)>&);
