@@ -1,9 +1,10 @@
 # How the parts of the suite are built. The source files are found, never listed.
 #
-#   suite_tables(FOLDER)                   constants from the texts that define tables: tables/nv.h
-#   suite_system_library(TABLES SCREENS PICTURES REPORTS)
-#                                          bin/QUORVALD.LIB with the definitions of tables and screens, and
-#                                          the system's pictures and print programs
+#   suite_tables(FOLDER [FAMILY...])       constants from the texts that define tables: tables/nv.h
+#   suite_system_library(FILE FOLDER [STANDARD])
+#                                          bin/FILE with the definitions of tables and screens, the pictures and
+#                                          the print programs of the folder; of another family of companies it
+#                                          has what differs from the standard's folder
 #   suite_library(NAME FOLDER [packages])  shared library of the folder's .cpp files; it links no other
 #                                          library of the suite, every program links them all
 #   suite_shared_by_modules(FOLDERS)       a static library for each: a plug-in takes of it what it calls, and
@@ -70,8 +71,12 @@ endfunction()
 
 # Every library may include the constants, so what makes them uses no library of the suite. Headers that stay
 # the same aren't written: only what includes a changed one is built again.
-function(suite_tables folder)
-  file(GLOB texts CONFIGURE_DEPENDS ${folder}/*.table)
+function(suite_tables)
+  set(folders ${ARGN})
+  list(TRANSFORM folders PREPEND ${CMAKE_SOURCE_DIR}/)
+  set(texts ${folders})
+  list(TRANSFORM texts APPEND /*.table)
+  file(GLOB texts CONFIGURE_DEPENDS ${texts})
   set(headers ${texts})
   list(TRANSFORM headers REPLACE "^.*/(.*)[.]table$" "${CMAKE_BINARY_DIR}/generated/tables/\\1.h")
   set(done ${CMAKE_BINARY_DIR}/generated/tables.done)
@@ -81,7 +86,7 @@ function(suite_tables folder)
   suite_compile(table_texts)
   suite_compile(table_constants)
   add_custom_command(OUTPUT ${done} BYPRODUCTS ${headers} DEPENDS table_constants ${texts}
-                     COMMAND table_constants ${CMAKE_SOURCE_DIR}/${folder} ${CMAKE_BINARY_DIR}/generated
+                     COMMAND table_constants ${CMAKE_BINARY_DIR}/generated ${folders}
                      COMMAND ${CMAKE_COMMAND} -E touch ${done})
   add_custom_target(tables DEPENDS ${done})
   target_link_libraries(suite INTERFACE table_texts)
@@ -89,21 +94,36 @@ endfunction()
 
 # The system library, beside the programs. Its definitions come from the same texts; those of screens name
 # functions of the modules.
-function(suite_system_library tables screens drawings reports)
-  file(GLOB texts CONFIGURE_DEPENDS ${tables}/*.table ${screens}/*.screen ${reports}/*.zex
-       ${reports}/*.sections ${reports}/*.txt)
-  file(GLOB sources CONFIGURE_DEPENDS ${drawings}/*.svg)
-  set(pictures ${CMAKE_BINARY_DIR}/generated/pictures)
-  add_custom_command(OUTPUT ${pictures}.done DEPENDS tools/pictures.sh ${sources}
-                     COMMAND ${CMAKE_SOURCE_DIR}/tools/pictures.sh ${CMAKE_SOURCE_DIR}/${drawings} ${pictures}
-                     COMMAND ${CMAKE_COMMAND} -E touch ${pictures}.done)
+function(suite_system_library name folder)
+  file(GLOB texts CONFIGURE_DEPENDS ${folder}/tables/*.table ${folder}/screens/*.screen ${folder}/reports/*.zex
+       ${folder}/reports/*.sections ${folder}/reports/*.txt)
+  file(GLOB drawings CONFIGURE_DEPENDS ${folder}/pictures/*.svg)
+  string(MAKE_C_IDENTIFIER ${name} target)
+  set(pictures ${CMAKE_BINARY_DIR}/generated/pictures_of_${target})
+  if(drawings)
+    add_custom_command(OUTPUT ${pictures}.done DEPENDS tools/pictures.sh ${drawings}
+                       COMMAND ${CMAKE_SOURCE_DIR}/tools/pictures.sh ${CMAKE_SOURCE_DIR}/${folder}/pictures ${pictures}
+                       COMMAND ${CMAKE_COMMAND} -E touch ${pictures}.done)
+    list(APPEND texts ${pictures}.done)
+  endif()
+  set(standard ${ARGN})
+  if(standard)
+    file(GLOB tables CONFIGURE_DEPENDS ${standard}/tables/*.table)
+    list(APPEND texts ${tables})
+    list(TRANSFORM standard PREPEND ${CMAKE_SOURCE_DIR}/)
+  endif()
   get_property(modules GLOBAL PROPERTY suite_modules)
-  set(file ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/QUORVALD.LIB)
-  target_link_libraries(tools_library PRIVATE screen_texts)
-  add_custom_command(OUTPUT ${file} DEPENDS tools_library ${texts} ${pictures}.done ${modules}
-                     COMMAND tools_library ${CMAKE_SOURCE_DIR}/${tables} ${CMAKE_SOURCE_DIR}/${screens}
-                             ${pictures} ${CMAKE_SOURCE_DIR}/${reports} ${CMAKE_BINARY_DIR}/modules ${file})
-  add_custom_target(system_library ALL DEPENDS ${file})
+  set(file ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/${name})
+  add_custom_command(OUTPUT ${file} DEPENDS tools_library ${texts} ${modules}
+                     COMMAND tools_library ${CMAKE_SOURCE_DIR}/${folder} ${pictures} ${CMAKE_BINARY_DIR}/modules
+                             ${file} ${standard}
+                     VERBATIM)
+  if(NOT TARGET system_library)
+    target_link_libraries(tools_library PRIVATE screen_texts)
+    add_custom_target(system_library ALL)
+  endif()
+  add_custom_target(library_${target} DEPENDS ${file})
+  add_dependencies(system_library library_${target})
 endfunction()
 
 function(suite_library name folder)

@@ -1,8 +1,10 @@
 // Writes the system library, from which companies take the definitions of their tables, and all screens and
 // print programs are opened.
 //
-//   library TABLES SCREENS PICTURES REPORTS MODULES FILE      folders of texts, and of the modules that the
-//   screens name
+//   library TEXTS PICTURES MODULES FILE [STANDARD]
+//
+// TEXTS is a folder with tables, screens and reports; MODULES holds the modules that the screens name. The
+// library of another family of companies has what differs from the STANDARD texts; it may lack any folder.
 //
 // The record manager itself writes the file, so it is always of the format that it reads.
 #include <filesystem>
@@ -138,37 +140,50 @@ bool put_program(int db, const std::filesystem::path& file) {
   return program && store_program(db, file.stem().c_str(), "", text);
 }
 
+using folder = std::filesystem::path;
+
+std::vector<folder> files_in(const folder& where, const char* extension = "") {
+  std::vector<folder> files;
+  std::error_code missing;
+  for (const auto& file : std::filesystem::directory_iterator(where, missing))
+    if (!*extension || file.path().extension() == extension) files.push_back(file.path());
+  return files;
+}
+
 bool write_library(const std::vector<table_text>& tables, const std::vector<screen_text>& screens,
-                   const char* pictures, const char* reports, const char* path,
+                   const folder& pictures, const folder& reports, const char* path,
                    std::vector<std::string>& errors) {
   return make_filled_database(path, [&](int db) {
     for (const table_text& table : tables)
       if (table.number > dd::table && !table.single && !put_table(db, table)) return false;
     for (const screen_text& screen : screens)
       if (!put_screen_definition(db, screen)) return false;
-    for (const auto& file : std::filesystem::directory_iterator(pictures))
-      if (!put_picture_file(db, file.path())) return false;
-    for (const auto& file : std::filesystem::directory_iterator(reports))
-      if (file.path().extension() == ".zex" && !put_program(db, file.path())) return false;
-    return put_report_columns(db, tables, text_in(std::filesystem::path(reports) / "columns.txt"), errors);
+    for (const folder& file : files_in(pictures))
+      if (!put_picture_file(db, file)) return false;
+    for (const folder& file : files_in(reports, ".zex"))
+      if (!put_program(db, file)) return false;
+    return put_report_columns(db, tables, text_in(reports / "columns.txt"), errors);
   });
 }
 }
 
 int main(int count, char** arguments) {
-  if (count != 7) {
-    std::fputs("library TABLES SCREENS PICTURES REPORTS MODULES FILE\n", stderr);
+  if (count != 5 && count != 6) {
+    std::fputs("library TEXTS PICTURES MODULES FILE [STANDARD]\n", stderr);
     return 2;
   }
+  const folder texts = arguments[1];
   put_log_into("/dev/null");
   std::vector<std::string> errors;
-  const std::vector<table_text> tables = read_table_texts(arguments[1], errors);
-  load_modules(arguments[5]);
-  std::vector<screen_text> screens = read_screen_texts(arguments[2], errors);
+  std::vector<table_text> standard;
+  if (count == 6) standard = read_table_texts((folder(arguments[5]) / "tables").c_str(), errors);
+  const std::vector<table_text> tables = read_table_texts((texts / "tables").c_str(), errors, standard);
+  load_modules(arguments[3]);
+  std::vector<screen_text> screens = read_screen_texts((texts / "screens").c_str(), errors);
   if (errors.empty())
     for (screen_text& screen : screens) lay_out(screen, errors);
-  const std::string library = std::filesystem::absolute(arguments[6]);
-  if (errors.empty() && !write_library(tables, screens, arguments[3], arguments[4], library.c_str(), errors))
+  const std::string library = std::filesystem::absolute(arguments[4]);
+  if (errors.empty() && !write_library(tables, screens, arguments[2], texts / "reports", library.c_str(), errors))
     errors.push_back(library + " can't be written");
   for (const shown_text& shown : take_shown()) errors.push_back(shown.text);
   for (const std::string& error : errors) std::fprintf(stderr, "%s\n", error.c_str());

@@ -1,7 +1,8 @@
 // Makes a header of constants from each table's text.
 //
-//   table_constants TEXTS OUT      writes OUT/tables/NAME.h for TEXTS/NAME.table
+//   table_constants OUT TEXTS [FAMILY...]      writes OUT/tables/NAME.h for TEXTS/NAME.table
 //
+// A FAMILY is the folder of a kind of companies that lays out some of the tables anew.
 // A header that stays the same isn't touched, so that only what uses a changed table is built again.
 #include <filesystem>
 #include <fstream>
@@ -93,16 +94,20 @@ bool write_if_changed(const std::filesystem::path& path, const std::string& text
 }
 
 int main(int count, char** arguments) {
-  if (count != 3) {
-    std::fputs("table_constants TEXTS OUT\n", stderr);
+  if (count < 3) {
+    std::fputs("table_constants OUT TEXTS [FAMILY...]\n", stderr);
     return 2;
   }
-  std::vector<std::string> errors;
-  const std::vector<table_text> tables = read_table_texts(arguments[1], errors);
-  for (const std::string& error : errors) std::fprintf(stderr, "%s/%s\n", arguments[1], error.c_str());
-  if (!errors.empty()) return 1;
+  std::vector<table_text> tables;
+  for (int n = 2; n < count; ++n) {
+    std::vector<std::string> errors;
+    const std::vector<table_text> more = read_table_texts(arguments[n], errors, tables);
+    for (const std::string& error : errors) std::fprintf(stderr, "%s/%s\n", arguments[n], error.c_str());
+    if (!errors.empty()) return 1;
+    tables.insert(tables.end(), more.begin(), more.end());
+  }
 
-  const std::filesystem::path folder = std::filesystem::path(arguments[2]) / "tables";
+  const std::filesystem::path folder = std::filesystem::path(arguments[1]) / "tables";
   std::error_code ignored;
   std::filesystem::create_directories(folder, ignored);
   std::set<std::string> made;

@@ -69,6 +69,8 @@ std::string quoted(const std::string& word) { return '"' + word + '"'; }
 struct text_reader {
   table_text table{};
   std::vector<std::string>& errors;
+  const std::vector<table_text>& standard;
+  const table_text* extended = nullptr;  // whose columns the table has too
   int line = 0;
   int section = -1;  // of the column sections; 3: indexes
   std::string description;
@@ -94,6 +96,19 @@ struct text_reader {
     return false;
   }
 
+  // nv, nv as seed_invoice, or ar plus seed_customer
+  void read_names(const std::vector<std::string>& words) {
+    const auto other = std::find_if(words.begin(), words.end(),
+                                    [](const std::string& word) { return word == "as" || word == "plus"; });
+    const bool renamed = !standard.empty() && other != words.end();
+    table.name = join({words.begin(), renamed ? other : words.end()}, 0, " ");
+    table.constants = join({renamed ? other + 1 : words.begin(), words.end()}, 0, "_");
+    if (!renamed || *other == "as") return;
+    for (const table_text& t : standard)
+      if (t.name == table.name) extended = &t;
+    if (!extended) fail("there is no standard table " + quoted(table.name));
+  }
+
   void read_header(const std::vector<std::string>& words, const std::string& note) {
     table.line = line;
     table.note = description.empty() ? note : description;
@@ -109,8 +124,7 @@ struct text_reader {
     if (numbered && (number < 1 || number > most)) fail("numbers go from 1 to " + std::to_string(most));
     table.number = static_cast<int>(number);
     table.single = single && numbered;
-    table.name = join(words, numbered ? 2 : 1, " ");
-    table.constants = join(words, numbered ? 2 : 1, "_");
+    read_names({words.begin() + (numbered ? 2 : 1), words.end()});
     if (!is_name(table.constants))
       fail(quoted(table.name) + " is no name for a table: small letters and blanks");
     if (table.file != table.constants + ".table")
@@ -328,6 +342,21 @@ struct text_reader {
     indexes.push_back({{static_cast<int>(number), line, words[1], note, {}}, join(words, 2, " ")});
   }
 
+  // What the text doesn't lay out anew.
+  void take_extended() {
+    if (!extended) return;
+    const std::vector<table_column> own = table.columns;
+    for (const table_column& column : extended->columns)
+      if (std::none_of(own.begin(), own.end(), [&](const table_column& o) {
+            return o.name == column.name || (o.where == column.where && o.field == column.field);
+          }))
+        table.columns.push_back(column);
+    for (const table_index& index : extended->indexes)
+      if (std::none_of(indexes.begin(), indexes.end(),
+                       [&](const waiting_index& w) { return w.index.number == index.number; }))
+        table.indexes.push_back(index);
+  }
+
   void finish_indexes() {
     for (auto& [index, text] : indexes) {
       line = index.line;
@@ -377,21 +406,27 @@ struct text_reader {
   }
 };
 
-void check_together(std::vector<table_text>& all, std::vector<std::string>& errors) {
+void check_together(std::vector<table_text>& all, const std::vector<table_text>& standard,
+                    std::vector<std::string>& errors) {
   const auto fail = [&](const table_text& in, int line, const std::string& cause) {
     errors.push_back(in.file + ":" + std::to_string(line) + ": " + cause);
   };
   std::set<std::string> names;
   std::map<int, const table_text*> tables, records;
+  for (const table_text& t : standard) names.insert(t.constants);
   for (const table_text& t : all) {
+    for (const table_text& s : standard)
+      if (t.number && !t.single && !s.single && (t.number == s.number) != (t.name == s.name))
+        fail(t, t.line, "the standard has table " + std::to_string(s.number) + " " + s.name);
     if (!names.insert(t.constants).second) fail(t, t.line, "another text defines " + quoted(t.name) + " too");
     if (!t.number) continue;
     const auto [other, is_new] = (t.single ? records : tables).emplace(t.number, &t);
     if (!is_new) fail(t, t.line, "number " + std::to_string(t.number) + " belongs to " + other->second->file);
   }
   const auto is_table = [&](const std::string& name) {
-    return std::any_of(all.begin(), all.end(),
-                       [&](const table_text& t) { return !t.single && t.number && t.name == name; });
+    const auto has_name = [&](const table_text& t) { return !t.single && t.number && t.name == name; };
+    return std::any_of(all.begin(), all.end(), has_name) ||
+           std::any_of(standard.begin(), standard.end(), has_name);
   };
   for (table_text& t : all)
     for (table_column& column : t.columns) {
@@ -402,7 +437,8 @@ void check_together(std::vector<table_text>& all, std::vector<std::string>& erro
 }
 }
 
-std::vector<table_text> read_table_texts(const char* folder, std::vector<std::string>& errors) {
+std::vector<table_text> read_table_texts(const char* folder, std::vector<std::string>& errors,
+                                         const std::vector<table_text>& standard) {
   std::set<std::string> files;
   if (DIR* listing = opendir(folder)) {
     while (const dirent* entry = readdir(listing)) {
@@ -414,14 +450,15 @@ std::vector<table_text> read_table_texts(const char* folder, std::vector<std::st
   if (files.empty()) errors.push_back(std::string(folder) + ": no tables here");
   std::vector<table_text> all;
   for (const std::string& file : files) {
-    text_reader reader{.errors = errors};
+    text_reader reader{.errors = errors, .standard = standard};
     reader.table.file = file;
     std::ifstream in(std::string(folder) + "/" + file);
     for (std::string text; std::getline(in, text);) reader.read_line(text);
     if (!reader.table.line) reader.fail(1, "the text is empty");
+    reader.take_extended();
     reader.finish_indexes();
     all.push_back(std::move(reader.table));
   }
-  check_together(all, errors);
+  check_together(all, standard, errors);
   return all;
 }

@@ -6,6 +6,10 @@
 // Errors name file, line and cause: "nv.table:12: field 5 has two texts, ordered and shipped". Texts with
 // errors are in the result as far as they could be read. Needs none of the suite's libraries, since these are
 // built with the constants that come from the texts.
+//
+// The folder of another family of companies may lay out standard tables anew, and refer to the others:
+//
+//   read_table_texts("library/seed/tables", errors, all);
 #pragma once
 #include "keytrees/keytrees.h"
 
@@ -66,4 +70,5 @@ struct table_text {
 };
 
 // Names as constants: small letters, "_" for blanks.
-std::vector<table_text> read_table_texts(const char* folder, std::vector<std::string>& errors);
+std::vector<table_text> read_table_texts(const char* folder, std::vector<std::string>& errors,
+                                         const std::vector<table_text>& standard = {});
