@@ -17,6 +17,7 @@
 #include "scriptcomp/scriptcomp.h"
 #include "slotio/slotio.h"
 #include "tables/dd.h"
+#include "tables/rep_vars.h"
 #include "tools/reports/report_columns.h"
 #include "tools/screens/screen_text.h"
 #include "tools/tables/table_text.h"
@@ -177,7 +178,9 @@ int main(int count, char** arguments) {
   std::vector<std::string> errors;
   std::vector<table_text> standard;
   if (count == 6) standard = read_table_texts((folder(arguments[5]) / "tables").c_str(), errors);
-  const std::vector<table_text> tables = read_table_texts((texts / "tables").c_str(), errors, standard);
+  std::vector<table_text> tables = read_table_texts((texts / "tables").c_str(), errors, standard);
+  for (const table_text& table : standard)  // holds the columns of the others
+    if (table.name == rep_vars::table) tables.push_back(table);
   load_modules(arguments[3]);
   std::vector<screen_text> screens = read_screen_texts((texts / "screens").c_str(), errors);
   if (errors.empty())
