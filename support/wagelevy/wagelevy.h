@@ -11,8 +11,7 @@
 #include "composite_account.h"
 #include "mem_block.h"
 
-// Taxes
-// ---------------------------------------------------------------------------------------------------------
+// Taxes ------------------------------------------------------------------------------------------------
 
 // The kinds, in the order in which a paycheck computes them.
 namespace tax_kind {
@@ -53,10 +52,9 @@ struct tax_request {
   // being computed, on the same thread. With `batch` those of "pybatch", else those of "py".
   bool batch = false;
 
-  std::int64_t amount = 0;    // answers: the employee's tax (of an employer-only kind, the employer's)
-  std::int64_t employer = 0;  // the employer's share
-  composite_account
-      accounts[3];  // of OT1 and OT2: withheld, the employer's credit and debit; 0: the defaults
+  std::int64_t amount = 0;        // answers: the employee's tax (of an employer-only kind, the employer's)
+  std::int64_t employer = 0;      // the employer's share
+  composite_account accounts[3];  // of OT1 and OT2: withheld, the employer's credit and debit; or 0
 };
 
 // Gives "", or why this tax can't be told: no table, no rates for the day, an unknown filing code, a line or
@@ -73,8 +71,7 @@ tax_rates rates_of(const tax_tables&, std::uint16_t kind, std::uint16_t check_da
 std::string filing_code_fault(const tax_tables&, std::uint16_t kind, std::uint16_t day,
                               const std::string& code);
 
-// Deduction lines
-// -----------------------------------------------------------------------------------------------
+// Deduction lines --------------------------------------------------------------------------------------
 
 // What formulas may name, of the check as far as it's computed.
 struct deduction_terms {
@@ -93,14 +90,12 @@ struct deduction_result {
   std::string why;              // not empty: the formula is in error, and the paycheck must not be filed
 };
 // `formula`: "5%", "HOURS/30", "MIN(GROSS*6%, 500)", or a name of formulas.txt such as "CA-SICK1". What
-// follows
-// "!" is the line's description and doesn't count. Cheap enough to be asked again for each line until a
-// check's net pay settles.
+// follows "!" is the line's description and doesn't count. Cheap enough to be asked again for each line until
+// a check's net pay settles.
 deduction_result eval_deduction(const tax_tables&, const record_buffer* employee, const deduction_terms&,
                                 const char* formula);
 
-// The texts
-// -----------------------------------------------------------------------------------------------------
+// The texts --------------------------------------------------------------------------------------------
 
 std::vector<std::string> tax_table_codes(int db);  // "FED", and the states that there is a text for
 std::string tax_table_text(int db, const std::string& code);
@@ -110,10 +105,12 @@ struct tax_text_fault {
   int line = 0;  // 0: there is none
   std::string why;
 };
-tax_text_fault tax_text_checked(const std::string& text);
+tax_text_fault tax_text_checked(const std::string& code, const std::string& text);
 
-// As the company's own, whole or not at all. Gives "" or why not. The next check of any station uses it.
-std::string put_tax_table(int db, const std::string& code, const std::string& text);
+// As the company's own, whole or not at all: "", or why not. `before` is the text that was read for editing,
+// so that nobody undoes what another station has filed meanwhile. The next check of any station uses it.
+std::string put_tax_table(int db, const std::string& code, const std::string& before,
+                          const std::string& text);
 
-// The text with its last set once more, for `year`, marked as unchecked.
-std::string with_next_year(const std::string& text, int year);
+// The text with its last set once more, for that year, marked as unchecked.
+std::string with_next_year(const std::string& code, const std::string& text, int year);

@@ -1,0 +1,179 @@
+// Where the texts lie. A company's own are in the folder "company.taxes" beside "company.dat", in which it
+// gets only what somebody has changed; those that come with the program are in "taxes" beside its folder.
+#include "platform/files.h"
+#include <map>
+#include "bookkit/company.h"
+#include "dataset/dataset.h"
+#include "global_record.h"
+#include "named_formulas.h"
+#include "platform/code_page.h"
+#include "platform/locks.h"
+#include "slotio/items.h"
+#include "station/start.h"
+#include "tables.h"
+
+namespace {
+
+constexpr const char *table_extension = ".tax", *formulas_file = "formulas.txt";
+
+std::string shipped_folder() { return from_utf8(program_folder()) + "../taxes/"; }
+
+std::string own_folder(int db) {
+  std::string path = text_in(get_global_record()->database_names, 1, db ? db : current_database());
+  path.resize(std::min(path.rfind('.'), path.size()));
+  return path + ".taxes/";
+}
+
+// It becomes part of a path.
+std::string safe_code(const std::string& code) {
+  std::string safe;
+  for (const char c : code) {
+    if (!std::isalnum(c) || c >= 0x80) return "";
+    safe += static_cast<char>(upper_case[c]);
+  }
+  return safe;
+}
+
+std::string read_text(const std::string& path) {
+  constexpr std::int64_t most = 4 << 20;
+  const disk_file file = disk_open(path.c_str(), file_mode::read_only);
+  if (file == no_file) return "";
+  std::string text(std::clamp<std::int64_t>(disk_size(file), 0, most), '\0');
+  text.resize(std::max<std::int64_t>(disk_read(file, 0, text.data(), text.size()), 0));
+  disk_close(file);
+  return from_utf8(text);
+}
+
+bool write_text(const std::string& path, const std::string& text) {
+  const std::string unfinished = path + ".new", bytes = to_utf8(text);
+  const disk_file file = disk_open(unfinished.c_str(), file_mode::create | file_mode::truncate);
+  if (file == no_file) return false;
+  const bool written =
+      disk_write(file, 0, bytes.data(), bytes.size()) == static_cast<std::int64_t>(bytes.size()) &&
+      disk_flush(file);
+  disk_close(file);
+  if (written && disk_rename(unfinished.c_str(), path.c_str())) return true;
+  disk_remove(unfinished.c_str());
+  return false;
+}
+
+// What has been read already, by its own and the shipped text: a paycheck compares them and takes it as it
+// is.
+template <class Read>
+struct kept {
+  std::string own, shipped;
+  std::shared_ptr<const Read> read;
+};
+
+template <class Read, class Make>
+std::shared_ptr<const Read> read_anew_when_changed(int db, const std::string& file, const Make& make) {
+  static owner_lock lock;
+  static std::map<std::string, kept<Read>> all;
+  const std::string folder = own_folder(db), own = read_text(folder + file);
+  const std::string shipped = read_text(shipped_folder() + file);
+  const lock_scope hold(lock);
+  kept<Read>& known = all[folder + file];
+  if (!known.read || own != known.own || shipped != known.shipped) known = {own, shipped, make(own, shipped)};
+  return known.read;
+}
+
+// Its own sets come first: where one holds the day, ours isn't asked.
+std::shared_ptr<const tax_table> load_table(int db, const std::string& code) {
+  if (code.empty()) return nullptr;
+  return read_anew_when_changed<tax_table>(db, code + table_extension, [&](auto& own, auto& shipped) {
+    if (own.empty() && shipped.empty()) return std::shared_ptr<tax_table>();
+    auto table = std::make_shared<tax_table>(read_tax_table(code, own));
+    const tax_table ours = read_tax_table(code, shipped);
+    table->sets.insert(table->sets.end(), ours.sets.begin(), ours.sets.end());
+    return table;
+  });
+}
+
+std::shared_ptr<const named_formulas> load_formulas(int db) {
+  return read_anew_when_changed<named_formulas>(db, formulas_file, [](auto& own, auto& shipped) {
+    return std::make_shared<named_formulas>(read_named_formulas(own + "\n" + shipped));
+  });
+}
+
+}
+
+const std::string* named_formulas::find(const std::string& name) const {
+  for (const auto& [known, formula] : all)
+    if (!text_compare_nocase(known.c_str(), name.c_str())) return &formula;
+  return nullptr;
+}
+
+named_formulas read_named_formulas(const std::string& text) {
+  named_formulas formulas;
+  for (std::string line : lines_in(text)) {
+    line = line.substr(0, line.find(';'));
+    const std::size_t sign = line.find('=');
+    if (sign != line.npos)
+      formulas.all.emplace_back(trimmed(line.substr(0, sign)), trimmed(line.substr(sign + 1)));
+  }
+  return formulas;
+}
+
+tax_tables load_tax_tables(int db, const char* state) {
+  const std::string code = safe_code(std::string(state, text_length(state)));
+  return {code, load_table(db, federal_code), load_table(db, code), load_formulas(db)};
+}
+
+std::vector<std::string> tax_table_codes(int db) {
+  std::vector<std::string> codes = {federal_code};
+  for (const std::string& folder : {own_folder(db), shipped_folder()})
+    for (const std::string& file : disk_list((folder + "*" + table_extension).c_str()))
+      codes.push_back(safe_code(file.substr(0, file.rfind('.'))));
+  std::sort(codes.begin() + 1, codes.end());
+  codes.erase(std::unique(codes.begin() + 1, codes.end()), codes.end());
+  std::erase_if(codes,
+                [&](const std::string& code) { return &code != codes.data() && code == federal_code; });
+  return codes;
+}
+
+bool has_own_tax_table(int db, const std::string& code) {
+  return disk_exists((own_folder(db) + safe_code(code) + table_extension).c_str());
+}
+
+std::string tax_table_text(int db, const std::string& code) {
+  const std::string file = safe_code(code) + table_extension;
+  return read_text((has_own_tax_table(db, code) ? own_folder(db) : shipped_folder()) + file);
+}
+
+std::string put_tax_table(int db, const std::string& code, const std::string& before,
+                          const std::string& text) {
+  const std::string folder = own_folder(db), path = folder + safe_code(code) + table_extension;
+  if (safe_code(code).empty()) return "\"" + code + "\" is no state.";
+  if (const tax_text_fault fault = tax_text_checked(safe_code(code), text); fault.line)
+    return "Line " + std::to_string(fault.line) + ": " + fault.why + ".";
+  const std::string failed = "The table can't be written: " + path;
+  if (!disk_make_folder(folder.c_str())) return failed;
+
+  // Two stations that file the same table take turns, and the second one is told.
+  constexpr int longest_wait = 5000;
+  const disk_file turn = disk_open((folder + "lock").c_str(), file_mode::create);
+  if (turn == no_file) return failed;
+  std::string why;
+  if (!lock_range(turn, 0, 1, longest_wait) || tax_table_text(db, code) != before) {
+    why = "Somebody else has changed this table meanwhile. Open it again.";
+  } else if (!write_text(path, text)) {
+    why = failed;
+  }
+  disk_close(turn);
+  return why;
+}
+
+// The set that reaches furthest, once more for a later year.
+std::string with_next_year(const std::string& code, const std::string& text, int year) {
+  const std::vector<tax_set> sets = read_tax_table(code, text).sets;
+  const auto last = std::max_element(sets.begin(), sets.end(), [](auto& a, auto& b) { return a.to < b.to; });
+  if (last == sets.end()) return text;
+  const std::vector<std::string> lines = lines_in(text);
+  const std::size_t next = last + 1 == sets.end() ? lines.size() + 1 : (last + 1)->line;
+  const std::string a_year = std::to_string(year);
+  std::string longer = text + (text.ends_with('\n') ? "\n" : "\n\n");
+  longer += "; " + a_year + ": UNCHECKED, the figures of the set before. Correct them before you pay.\n";
+  longer += "valid " + a_year + "-01-01 " + a_year + "-12-31\n";
+  for (std::size_t n = last->line; n + 1 < next; ++n) longer += lines[n] + "\n";
+  return longer;
+}

@@ -1,0 +1,279 @@
+#include <cmath>
+#include "corekit/corekit.h"
+#include "get/get.h"
+#include "global_record.h"
+#include "slotio/items.h"
+#include "tables.h"
+#include "tables/emp.h"
+
+namespace {
+
+// Amounts on the way: millionths of a cent, so that percentages with four decimals stay whole. They are
+// rounded once, when the tax is handed over.
+using fine = __int128;
+constexpr fine one_cent = 1'000'000;
+
+struct filing_code {
+  std::string letters;
+  std::int64_t allowances = 0;
+};
+
+// What an employee has stated for the taxes of one authority.
+struct statement {
+  filing_code filing;
+  std::int64_t credits = 0, other_income = 0, deductions = 0;  // a year
+};
+
+bool is_federal(std::uint16_t kind) {
+  constexpr std::uint16_t federal =
+      tax_kind::federal | tax_kind::credit | tax_kind::fc | tax_kind::me | tax_kind::fc3;
+  return kind & federal;
+}
+
+const tax_table* table_for(const tax_tables& tables, std::uint16_t kind) {
+  return is_federal(kind) ? tables.federal.get() : tables.state.get();
+}
+
+const tax_set* set_for(const tax_table& table, std::uint16_t day) {
+  for (const tax_set& set : table.sets)
+    if (set.from <= day && day <= set.to) return &set;
+  return nullptr;
+}
+
+const tax_rule* rule_for(const tax_set& set, std::uint16_t kind) {
+  for (const tax_rule& rule : set.rules)
+    if (rule.kind == kind) return &rule;
+  return nullptr;
+}
+
+// The rule of a kind on that day. None and no `why`: the tax isn't levied.
+const tax_rule* find_rule(const tax_tables& tables, std::uint16_t kind, std::uint16_t day, std::string& why) {
+  const tax_table* table = table_for(tables, kind);
+  const std::string code = is_federal(kind) ? federal_code : tables.state_code;
+  if (!table) {
+    why = code.empty() ? "The employee and the company have no state for payroll taxes"
+                       : "No payroll tax table for " + code;
+    return nullptr;
+  }
+  if (table->fault.line) {
+    why = "Error in payroll tax table " + code + ", line " + std::to_string(table->fault.line);
+    return nullptr;
+  }
+  const tax_set* set = set_for(*table, day);
+  if (!set) why = "Payroll tax table " + code + " has no rates for the check date";
+  return set ? rule_for(*set, kind) : nullptr;
+}
+
+// Filing codes --------------------------------------------------------------------------------------------
+
+// "OM2": the letters OM and 2 allowances. Nothing at all is S without any.
+bool read_filing_code(const std::string& text, filing_code& code) {
+  const std::size_t letters = std::min(text.find_first_of("0123456789"), text.size());
+  const std::string number = text.substr(letters);
+  code.letters = text.empty() ? "S" : text.substr(0, letters);
+  code.allowances = number.empty() ? 0 : std::stoi(number.substr(0, 3));
+  return !code.letters.empty() && number.size() <= 2 && number.find_first_not_of("0123456789") == number.npos;
+}
+
+// A code that the tables don't know would go untaxed, or be taxed like somebody else.
+bool knows_code(const tax_rule& rule, const std::string& letters) {
+  if (!rule.brackets.empty()) return entry_for(rule.brackets, letters);
+  const bool any = !rule.reductions.empty() || !rule.allowances.empty() || !rule.credits.empty();
+  return !any || entry_for(rule.reductions, letters) || entry_for(rule.allowances, letters) ||
+         entry_for(rule.credits, letters);
+}
+
+std::string unknown_code(const std::string& code, const std::string& table) {
+  return "Payroll tax table " + table + " has no filing code \"" + code + "\"";
+}
+
+// Federal, state and local stand one below the other in the employee's fields.
+int authority(std::uint16_t kind) { return is_federal(kind) ? 1 : kind == tax_kind::local ? 3 : 2; }
+
+statement stated_by(const record_buffer* employee, std::uint16_t kind) {
+  statement stated{{"S"}};
+  const bool counts = employee && (kind == tax_kind::federal || kind == tax_kind::state);
+  if (!counts) return stated;
+  const int line = authority(kind);
+  stated.credits = number_in(employee, emp::text::tax_credits, line);
+  stated.other_income = number_in(employee, emp::text::other_income, line);
+  stated.deductions = number_in(employee, emp::text::tax_deductions, line);
+  return stated;
+}
+
+// Formulas ------------------------------------------------------------------------------------------------
+
+// SLOT(n) is what the paycheck hands out when it's asked: dollars, by the number of the slot.
+struct paycheck_slots {
+  bool batch;
+  bool filled = false;
+  float slots[128] = {};
+
+  double operator()(int n) {
+    if (!filled) {
+      global_record& global = *get_global_record();
+      global.ttf_slot() = reinterpret_cast<std::uint64_t>(slots);
+      call_export(batch ? "pybatch" : "py", batch ? "get_ttf_values_hs" : "get_ttf_values", "");
+      global.ttf_slot() = 0;
+      filled = true;
+    }
+    return n >= 0 && n < static_cast<int>(std::size(slots)) ? slots[n] : 0;
+  }
+};
+
+// The paycheck's codes for single amounts. Those of FC and ME would set both, and aren't used.
+constexpr struct {
+  std::uint16_t kind;
+  std::uint8_t employee, employer;
+} result_codes[] = {
+    {tax_kind::credit, 3, 0}, {tax_kind::federal, 8, 0}, {tax_kind::fc3, 9, 0},
+    {tax_kind::local, 13, 0}, {tax_kind::sd, 32, 33},    {tax_kind::state, 38, 0},
+    {tax_kind::su, 41, 42},   {tax_kind::ot1, 92, 93},   {tax_kind::ot2, 98, 99},
+};
+
+void hand_over(const tax_request& request, bool employers) {
+  const std::int64_t cents = employers ? request.employer : request.amount;
+  for (const auto& code : result_codes) {
+    const int number = employers ? code.employer : code.employee;
+    if (code.kind != request.kind || !number || cents < 0 || cents > UINT32_MAX) continue;
+    global_record& global = *get_global_record();
+    global.ttf_slot() = number;
+    global.ttf_result() = static_cast<std::uint32_t>(cents);
+    call_export(request.batch ? "pybatch" : "py", request.batch ? "put_ttf_result_hs" : "put_ttf_result", "");
+    global.ttf_slot() = 0;
+  }
+}
+
+// Reckoning -----------------------------------------------------------------------------------------------
+
+constexpr struct {
+  char letter;
+  int a_year;
+} periods[] = {{'A', 1}, {'Q', 4}, {'M', 12}, {'S', 24}, {'B', 26}, {'D', 260}};
+constexpr int weeks = 52;
+
+int periods_a_year(char letter) {
+  for (const auto& period : periods)
+    if (period.letter == letter) return period.a_year;
+  return weeks;
+}
+
+std::int64_t rounded(fine value, fine unit) {  // halves go away from zero
+  const fine half = value < 0 ? -unit / 2 : unit / 2;
+  return static_cast<std::int64_t>((value + half) / unit);
+}
+
+fine tax_by_bracket(const tax_rule& rule, const std::string& letters, std::int64_t wages) {
+  const tax_bracket* own = entry_for(rule.brackets, letters);
+  const tax_bracket* reached = nullptr;
+  for (const tax_bracket& b : rule.brackets)
+    if (b.codes == own->codes && b.over < wages && (!reached || b.over >= reached->over)) reached = &b;
+  if (!reached) return 0;
+  return reached->tax_so_far * one_cent + static_cast<fine>(wages - reached->over) * reached->percent;
+}
+
+template <class Entry>
+std::int64_t amount_for(const std::vector<Entry>& entries, const std::string& letters) {
+  const Entry* entry = entry_for(entries, letters);
+  return entry ? entry->amount : 0;
+}
+
+struct both {
+  fine employee = 0, employer = 0;
+};
+
+// In the order in which the lines of a kind are explained.
+both reckon(const tax_rule& rule, const tax_request& request, const statement& stated) {
+  const std::string& letters = stated.filing.letters;
+  const std::int64_t before = std::max<std::int64_t>(request.ytd_wages, 0);
+  std::int64_t wages = request.taxable;
+  if (rule.limit) wages = std::min(wages, std::max<std::int64_t>(*rule.limit - before, 0));
+
+  // What somebody states for a year counts whole where the tax is reckoned by the year, else by his periods.
+  const int in_year = periods_a_year(request.period), times = rule.yearly ? in_year : 1;
+  const int parts = rule.yearly ? 1 : in_year;
+  const std::int64_t all_wages = wages * times;
+  std::int64_t taxed = all_wages + (stated.other_income - stated.deductions) / parts;
+  taxed -= amount_for(rule.reductions, letters);
+  taxed -= amount_for(rule.allowances, letters) * stated.filing.allowances;
+  taxed = std::max<std::int64_t>(taxed, 0);
+
+  both tax;
+  if (!rule.brackets.empty()) tax.employee = tax_by_bracket(rule, letters, taxed);
+  tax.employee += static_cast<fine>(taxed) * rule.rates.employee;
+  tax.employer = static_cast<fine>(all_wages) * rule.rates.employer;
+  for (const tax_above& extra : rule.above) {
+    const std::int64_t above = before + request.taxable - std::max(extra.wages, before);
+    if (above > 0) tax.employee += static_cast<fine>(above) * times * extra.percent;
+  }
+  const std::int64_t credits = amount_for(rule.credits, letters) * stated.filing.allowances;
+  tax.employee -= (credits + stated.credits / parts) * one_cent;
+  tax.employee = std::max<fine>(tax.employee, 0);
+  return {tax.employee / times, tax.employer / times};
+}
+
+bool apply_formula(const std::string& formula, const tax_request& request, const statement& stated,
+                   paycheck_slots& slots, fine& result) {
+  if (formula.empty()) return true;
+  tax_formula_names names;
+  const double values[] = {request.taxable / 100., request.ytd_wages / 100.,
+                           static_cast<double>(periods_a_year(request.period)),
+                           static_cast<double>(stated.filing.allowances)};
+  for (std::size_t n = 0; n < std::size(values); ++n) names.names[n].value = values[n];
+  const formula_answer answer = evaluate(formula, {names.all(), values[0], std::ref(slots)});
+  constexpr double most = 1e10;  // dollars; their fine amount still fits 64 bits
+  if (!answer.why.empty() || std::abs(answer.value) > most) return false;
+  result = std::llround(answer.value * 100 * static_cast<double>(one_cent));
+  return true;
+}
+
+}
+
+std::string compute_tax(const tax_tables& tables, tax_request& request) {
+  request.amount = request.employer = 0;
+  std::fill(std::begin(request.accounts), std::end(request.accounts), composite_account());
+  std::string why;
+  const tax_rule* rule = find_rule(tables, request.kind, request.check_day, why);
+  if (!rule) return why;
+  const std::string table = table_for(tables, request.kind)->code;
+
+  statement stated = stated_by(request.employee, request.kind);
+  const std::string code =
+      request.employee ? text_in(request.employee, emp::text::allowances, authority(request.kind)) : "";
+  if (!read_filing_code(code, stated.filing) || !knows_code(*rule, stated.filing.letters))
+    return unknown_code(code, table);
+
+  both tax = reckon(*rule, request, stated);
+  paycheck_slots slots{request.batch};
+  if (!apply_formula(rule->formula, request, stated, slots, tax.employee) ||
+      !apply_formula(rule->employer_formula, request, stated, slots, tax.employer))
+    return "Error in a formula of payroll tax table " + table;
+  constexpr std::uint16_t shared =
+      tax_kind::fc | tax_kind::me | tax_kind::sd | tax_kind::su | tax_kind::ot1 | tax_kind::ot2;
+  if (!(request.kind & shared)) tax = {tax.employee + tax.employer};
+  const fine unit = one_cent * rule->multiple;
+  request.amount = rounded(tax.employee, unit) * rule->multiple;
+  request.employer = rounded(tax.employer, unit) * rule->multiple;
+
+  for (int n = 0; n < 3; ++n)
+    if (!rule->accounts[n].empty() && !defaccount(rule->accounts[n].c_str(), &request.accounts[n]))
+      return "Payroll tax table " + table + " names the account " + rule->accounts[n] + ", which isn't there";
+  if (!rule->formula.empty()) hand_over(request, false);
+  if (!rule->employer_formula.empty()) hand_over(request, true);
+  return "";
+}
+
+tax_rates rates_of(const tax_tables& tables, std::uint16_t kind, std::uint16_t check_day) {
+  std::string why;
+  const tax_rule* rule = find_rule(tables, kind, check_day, why);
+  return rule ? rule->rates : tax_rates{};
+}
+
+std::string filing_code_fault(const tax_tables& tables, std::uint16_t kind, std::uint16_t day,
+                              const std::string& code) {
+  std::string why;
+  const tax_rule* rule = find_rule(tables, kind, day, why);
+  filing_code filing;
+  if (read_filing_code(code, filing) && (!rule || knows_code(*rule, filing.letters))) return "";
+  return unknown_code(code, is_federal(kind) ? federal_code : tables.state_code);
+}
