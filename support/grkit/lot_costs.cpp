@@ -1,0 +1,215 @@
+#include "lot_costs.h"
+
+#include <cmath>
+#include <numeric>
+#include <sstream>
+#include "slotio/items.h"
+#include "tables/lot.h"
+#include "tables/variety.h"
+
+namespace {
+constexpr double one = quantity_one;
+
+// Where a lot keeps the cost of each category.
+constexpr int cost_fields[cost_category::count] = {
+    lot::text::other_cost, lot::text::cost_m,         lot::text::cost_n,         lot::text::cost_o,
+    lot::text::cost_p,     lot::text::cost_q,         lot::text::cost_treatment, lot::text::cost_royalty,
+    lot::text::cost_tests, lot::text::cost_packaging, lot::text::cost_handling,  lot::text::cost_market};
+
+// The classes of items and lines that bring a cost of one kind.
+constexpr std::pair<const char*, int> classes_of[] = {{"L", cost_category::seed},
+                                                      {"M", cost_category::m},
+                                                      {"N", cost_category::n},
+                                                      {"O", cost_category::o},
+                                                      {"P", cost_category::p},
+                                                      {"Q", cost_category::q},
+                                                      {"CHM,TRT,J", cost_category::treatment},
+                                                      {"ROY", cost_category::royalty},
+                                                      {"TST", cost_category::tests},
+                                                      {"PKG,PAK", cost_category::packaging},
+                                                      {"HND", cost_category::handling},
+                                                      {"MCA", cost_category::market}};
+
+void put_price(record_buffer* r, int field, double price) {
+  const amount fixed = std::llround(price * one);
+  occ_put_text2(r, field, 1, fixed ? std::to_string(fixed).c_str() : "");
+}
+
+// Seed itself has what the other categories leave of the whole cost: a lot entered by hand names nothing
+// else.
+std::array<double, cost_category::count> stored_costs(const record_buffer* lot) {
+  std::array<double, cost_category::count> costs;
+  double rest = number_in(lot, lot::text::unit_cost) / one;
+  for (int c = cost_category::m; c < cost_category::count; ++c) {
+    costs[c] = number_in(lot, cost_fields[c]) / one;
+    rest -= costs[c];
+  }
+  costs[cost_category::seed] = rest;
+  return costs;
+}
+}
+
+lot_costs::lot_costs(const seed_goods& of) {
+  if (of.is_lot())
+    read_lot(of);
+  else if (of)
+    read_loose(of.variety());
+}
+
+void lot_costs::read_lot(const seed_goods& of) {
+  const record_buffer* lot = of.record();
+  stock = fixed_int(lot, lot::fixed::stock);
+  double cost = 1;
+  known = FromLotCostf(&cost, {of.unit(), own_package(of)}, of);
+  if (!known) return;
+  cost_units = cost;
+  per_unit = stored_costs(lot);
+  for (double& c : per_unit) c *= cost_units;
+  const bool is_told = occ_count(lot, lot::text::worth) > 0;
+  for (int c = 0; c < cost_category::count; ++c)
+    worth[c] = is_told ? number_in(lot, lot::text::worth, c + 1)
+                       : std::llround(per_unit[c] * static_cast<double>(stock) / one * money_one);
+}
+
+void lot_costs::read_loose(const record_buffer* variety) {
+  stock = number_in(variety, variety::text::loose_stock);
+  per_unit[0] = number_in(variety, variety::text::unit_cost) / one;
+  worth[0] = text_in(variety, variety::text::loose_worth).empty()
+                 ? std::llround(per_unit[0] * static_cast<double>(stock) / one * money_one)
+                 : number_in(variety, variety::text::loose_worth);
+}
+
+cost_split lot_costs::worth_of_part(amount quantity) const {
+  cost_split part;
+  for (int c = 0; c < cost_category::count; ++c)
+    part[c] = stock > 0 ? rounded_product(worth[c], quantity, stock)
+                        : std::llround(per_unit[c] * static_cast<double>(quantity) / one * money_one);
+  return part;
+}
+
+void lot_costs::move(amount quantity, const cost_split& cents, amount at_own_cost) {
+  const cost_split own = worth_of_part(at_own_cost);
+  for (int c = 0; c < cost_category::count; ++c) worth[c] += cents[c] + own[c];
+  stock += quantity;
+  if (stock <= 0 || total(worth) < 0) return;
+  for (int c = 0; c < cost_category::count; ++c)
+    per_unit[c] = static_cast<double>(worth[c]) / money_one / (static_cast<double>(stock) / one);
+}
+
+void lot_costs::put_into(record_buffer* r) const {
+  if (!seed_goods(r).is_lot()) {
+    put_price(r, variety::text::unit_cost, per_unit[0]);
+    put_number_in(r, variety::text::loose_worth, 1, total(worth));
+    return;
+  }
+  double whole = 0;
+  for (int c = 0; c < cost_category::count; ++c) {
+    put_price(r, cost_fields[c], per_unit[c] / cost_units);
+    whole += per_unit[c] / cost_units;
+    put_number_in(r, lot::text::worth, c + 1, worth[c]);
+  }
+  put_price(r, lot::text::unit_cost, whole);
+}
+
+amount total(const cost_split& cents) { return std::accumulate(cents.begin(), cents.end(), amount{}); }
+
+std::string lot_move::as_text() const {
+  if (!variety && !lot) return "";
+  std::string text = std::to_string(quantity) + (at_own_cost ? "*" : "");
+  for (int c = 0; c < cost_category::count; ++c)
+    if (cents[c]) text += " " + std::to_string(c) + ":" + std::to_string(cents[c]);
+  if (!lot) text += " V:" + std::to_string(variety);
+  return place.empty() ? text : text + " @" + place;
+}
+
+lot_move stored_move(mlDMA variety, mlDMA lot, const std::string& text) {
+  lot_move m{lot || !text.empty() ? variety : 0, text.empty() ? 0 : lot};
+  const std::size_t at = text.find(" @");
+  if (at != text.npos) m.place = text.substr(at + 2);
+  std::istringstream words(text.substr(0, at));
+  std::string word;
+  words >> word;
+  m.at_own_cost = word.ends_with('*');
+  m.quantity = text_to_int64(word.c_str());
+  while (words >> word) {
+    const std::size_t colon = word.find(':');
+    const char* const behind = word.c_str() + colon + 1;
+    if (word[0] == 'V')
+      m.variety = std::strtoull(behind, nullptr, 10);
+    else if (const int c = std::atoi(word.c_str()); c >= 0 && c < cost_category::count)
+      m.cents[c] = text_to_int64(behind);
+  }
+  return m;
+}
+
+cost_split worth_of(const seed_goods& goods, amount quantity, const lot_move* stored) {
+  const lot_costs costs(goods);
+  if (!stored || !stored->quantity || (stored->quantity < 0) != (quantity < 0))
+    return costs.worth_of_part(quantity);
+  const bool is_less = std::abs(quantity) < std::abs(stored->quantity);
+  const amount kept = is_less ? quantity : stored->quantity;
+  cost_split cents = costs.worth_of_part(quantity - kept);
+  for (int c = 0; c < cost_category::count; ++c)
+    cents[c] += rounded_product(stored->cents[c], kept, stored->quantity);
+  return cents;
+}
+
+std::optional<int> category_of(const char* classes) {
+  for (const auto& [codes, category] : classes_of)
+    if (list_shares_item(classes, codes)) return category;
+  return std::nullopt;
+}
+
+// Each category in proportion, and what rounding leaves goes to the largest of them.
+cost_split split_like(amount cents, const cost_split& pattern) {
+  cost_split split = {};
+  const amount whole = total(pattern);
+  if (!whole) {
+    split[cost_category::seed] = cents;
+    return split;
+  }
+  int largest = 0;
+  for (int c = 0; c < cost_category::count; ++c) {
+    split[c] = rounded_product(cents, pattern[c], whole);
+    if (std::abs(pattern[c]) > std::abs(pattern[largest])) largest = c;
+  }
+  split[largest] += cents - total(split);
+  return split;
+}
+
+cost_split split_cents(amount cents, const seed_goods& goods, const char* classes) {
+  cost_split split = {};
+  const std::optional<int> of_line = category_of(classes);
+  const std::optional<int> only =
+      of_line ? of_line : category_of(goods.variety_text(variety::text::classes).c_str());
+  if (only) {
+    split[*only] = cents;
+    return split;
+  }
+  const lot_costs costs(goods);
+  return split_like(cents, costs.worth_of_part(quantity_one * 1000000));
+}
+
+amount stock_of(const seed_goods& goods) {
+  return goods.is_lot() ? fixed_int(goods.record(), lot::fixed::stock)
+                        : number_in(goods.variety(), variety::text::loose_stock);
+}
+
+cost_split worth_of_stock(const seed_goods& goods) { return lot_costs(goods).worth; }
+
+double unit_cost_of(const seed_goods& goods) {
+  const lot_costs costs(goods);
+  const double last = std::accumulate(costs.per_unit.begin(), costs.per_unit.end(), 0.0);
+  if (costs.stock <= 0 || total(costs.worth) < 0) return last;
+  return static_cast<double>(total(costs.worth)) / money_one / (static_cast<double>(costs.stock) / one);
+}
+
+void put_lot_cost(record_buffer* lot, amount unit_cost) {
+  const amount before = number_in(lot, lot::text::unit_cost);
+  for (const int field : cost_fields) {
+    const amount part = rounded_product(number_in(lot, field), unit_cost, before);
+    occ_put_text2(lot, field, 1, part ? std::to_string(part).c_str() : "");
+  }
+  put_number_in(lot, lot::text::unit_cost, 1, unit_cost);
+  occ_put_text(lot, lot::text::worth, 0, "");
+}

@@ -1,0 +1,245 @@
+#include "lot_moves.h"
+
+#include <cmath>
+#include <map>
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "dataset/dataset.h"
+#include "global_record.h"
+#include "lot_costs.h"
+#include "packages.h"
+#include "slotio/items.h"
+#include "tables/lot.h"
+#include "tables/variety.h"
+
+namespace {
+constexpr int days_with_cost = 29;  // as long as a document changes what a lot costs
+
+void add(cost_split& to, const cost_split& cents, int sign = 1) {
+  for (int c = 0; c < cost_category::count; ++c) to[c] += sign * cents[c];
+}
+
+record_ptr locked(int db, mlDMA address, table_slot table) {
+  return record_ptr(
+      rcredlf(db, address, get_global_record()->tables[table][db ? db : current_database()].number));
+}
+
+// What happens to one lot, or to the loose stock of one variety, all lines together.
+struct net_move {
+  amount quantity = 0, at_own_cost = 0;  // of the quantity, what brings no cents of its own
+  cost_split cents = {};
+  std::map<std::string, amount> places;
+  bool in_history = false;  // a line of the document as it is now
+
+  bool is_nothing() const {
+    const auto moves = [](const auto& place) { return place.second != 0; };
+    return !quantity && !at_own_cost && cents == cost_split{} && std::ranges::none_of(places, moves);
+  }
+};
+
+struct target {
+  mlDMA lot, variety;
+  auto operator<=>(const target&) const = default;
+};
+
+target target_of(const lot_move& m) { return {m.lot, m.lot ? 0 : m.variety}; }
+
+struct posting {
+  int db;
+  const moving_document& document;
+  bool is_old = document.day && today() - document.day > days_with_cost;
+  std::map<target, net_move> net;
+
+  void take(const lot_move&, int sign);
+  bool post(const target&, const net_move&) const;
+  bool post_to_lot(mlDMA, const net_move&) const;
+  bool post_loose(mlDMA variety, const net_move&) const;
+  void keep_history(record_buffer* lot, bool is_listed) const;
+};
+
+void posting::take(const lot_move& m, int sign) {
+  net_move& n = net[target_of(m)];
+  n.quantity += sign * m.quantity;
+  if (is_old)
+    n.at_own_cost += sign * m.quantity;
+  else
+    add(n.cents, m.cents, sign);
+  const std::string place = norm_package(m.place);
+  if (place.find(':') != std::string::npos) n.places[place] += sign * m.quantity;
+  n.in_history |= sign > 0;
+}
+
+bool refuse(const seed_goods& what) {
+  show_alert(alert::warning, ("Inventory could not be posted for item " + what.number()).c_str());
+  return false;
+}
+
+int line_of_place(const record_buffer* lot, const std::string& place) {
+  const int lines = occ_count(lot, lot::text::place);
+  int line = 1;
+  while (line <= lines && !same_package(text_in(lot, lot::text::place, line), place)) ++line;
+  return line;
+}
+
+// Package and location n, with what lies there. One that is empty goes; a shortage stays.
+void move_places(record_buffer* lot, const std::map<std::string, amount>& places) {
+  for (const auto& [place, quantity] : places) {
+    if (!quantity) continue;
+    const int line = line_of_place(lot, place);
+    const amount now = number_in(lot, lot::text::place_stock, line) + quantity;
+    if (now) {
+      if (line > occ_count(lot, lot::text::place)) occ_put_text2(lot, lot::text::place, line, place.c_str());
+      put_number_in(lot, lot::text::place_stock, line, now);
+    } else {
+      occ_delete(lot, lot::text::place, line);
+      occ_delete(lot, lot::text::place_stock, line);
+    }
+  }
+}
+
+void posting::keep_history(record_buffer* lot, bool is_listed) const {
+  if (!document.in_history) return;
+  const int line = occ_locate_value(lot, lot::value::history_document, document.address);
+  if (line && !is_listed) {
+    occ_delete_value(lot, lot::value::history_document, line);
+    occ_delete(lot, lot::text::history, line);
+    occ_delete(lot, lot::text::history_date, line);
+  } else if (is_listed) {
+    const int at = line ? line : occ_count_values(lot, lot::value::history_document) + 1;
+    occ_put_value(lot, lot::value::history_document, at, document.address);
+    occ_put_text2(lot, lot::text::history, at, document.number.c_str());
+    put_day_in(lot, lot::text::history_date, at, document.day);
+  }
+}
+
+// The lot's part of the variety's stock, and its place in the variety's list.
+bool settle_with_variety(int db, record_buffer* lot) {
+  const seed_goods goods(lot);
+  const record_buffer* named = goods.variety();
+  if (!named) return refuse(goods);
+  const record_ptr variety = locked(db, head_of(named)->address, T_ITEM);
+  if (!variety) return refuse(goods);
+
+  amount stock = fixed_int(lot, lot::fixed::stock);
+  const seed_goods counts_in(variety.get());
+  if (!to_uom(&stock, {goods.unit(), own_package(goods)}, {counts_in.unit(), own_package(counts_in)}, goods))
+    return false;
+  const amount counted = fixed_int(lot, lot::fixed::variety_stock);
+  put_fixed_int(lot, lot::fixed::variety_stock, stock);
+
+  const mlDMA address = head_of(lot)->address;
+  const bool is_dormant = goods.has_status("DRM");
+  const int listed = occ_locate_value(variety.get(), variety::value::lots, address);
+  if (stock == counted && (listed != 0) == !is_dormant) return true;
+  put_fixed_int(variety.get(), variety::fixed::stock,
+                fixed_int(variety.get(), variety::fixed::stock) + stock - counted);
+  if (is_dormant && listed) occ_delete_value(variety.get(), variety::value::lots, listed);
+  if (!is_dormant && !listed)
+    occ_put_value(variety.get(), variety::value::lots,
+                  occ_count_values(variety.get(), variety::value::lots) + 1, address);
+  return rcwrt(db, variety.get());
+}
+
+// The variety to which the lot belonged before.
+bool leave_variety(int db, record_buffer* lot, mlDMA former) {
+  const seed_goods goods(former, db);
+  const record_ptr variety = goods ? locked(db, head_of(goods.variety())->address, T_ITEM) : nullptr;
+  if (!variety) return refuse(goods);
+  const int listed = occ_locate_value(variety.get(), variety::value::lots, head_of(lot)->address);
+  if (listed) occ_delete_value(variety.get(), variety::value::lots, listed);
+  put_fixed_int(variety.get(), variety::fixed::stock,
+                fixed_int(variety.get(), variety::fixed::stock) - fixed_int(lot, lot::fixed::variety_stock));
+  put_fixed_int(lot, lot::fixed::variety_stock, 0);
+  return rcwrt(db, variety.get());
+}
+
+bool posting::post_to_lot(mlDMA address, const net_move& n) const {
+  const record_ptr lot = locked(db, address, T_LOT);
+  if (!lot) return refuse(address);
+  if (!n.is_nothing()) {
+    lot_costs costs(lot.get());
+    if (!costs.known) return false;
+    costs.move(n.quantity, n.cents, n.at_own_cost);
+    costs.put_into(lot.get());
+    put_fixed_int(lot.get(), lot::fixed::stock, fixed_int(lot.get(), lot::fixed::stock) + n.quantity);
+    move_places(lot.get(), n.places);
+    // Stock that comes back into a dormant lot would be seen nowhere.
+    std::string status = text_in(lot.get(), lot::text::status);
+    if (fixed_int(lot.get(), lot::fixed::stock) && list_remove_items(status.data(), "DRM"))
+      occ_put_text2(lot.get(), lot::text::status, 1, status.c_str());
+    if (!settle_with_variety(db, lot.get())) return false;
+  }
+  keep_history(lot.get(), n.in_history);
+  return rcwrt(db, lot.get());
+}
+
+bool posting::post_loose(mlDMA address, const net_move& n) const {
+  if (n.is_nothing()) return true;
+  const record_ptr variety = locked(db, address, T_ITEM);
+  if (!variety) return refuse(address);
+  lot_costs costs(variety.get());
+  costs.move(n.quantity, n.cents, n.at_own_cost);
+  costs.put_into(variety.get());
+  put_number_in(variety.get(), variety::text::loose_stock, 1,
+                number_in(variety.get(), variety::text::loose_stock) + n.quantity);
+  put_fixed_int(variety.get(), variety::fixed::stock,
+                fixed_int(variety.get(), variety::fixed::stock) + n.quantity);
+  return rcwrt(db, variety.get());
+}
+
+bool posting::post(const target& at, const net_move& n) const {
+  return at.lot ? post_to_lot(at.lot, n) : post_loose(at.variety, n);
+}
+
+// Its lot's variety, and the master of a substitute. False: it moves nothing.
+bool find_stock(int db, lot_move& m) {
+  if (!m.lot && !m.variety) return false;
+  const seed_goods goods(m.lot ? m.lot : m.variety, db);
+  if (const record_buffer* variety = goods.variety()) m.variety = head_of(variety)->address;
+  return !goods.has_class("NDP,OSM");
+}
+
+// A line that moves at the lot's own cost takes what it took before, as long as it is the same.
+void fill_own_cost(int db, lot_move& m, std::vector<lot_move>& stored_ones) {
+  const auto same = std::ranges::find_if(stored_ones, [&](const lot_move& s) {
+    return s.at_own_cost && s.quantity == m.quantity && target_of(s) == target_of(m);
+  });
+  if (same == stored_ones.end()) {
+    m.cents = worth_of(seed_goods(m.lot ? m.lot : m.variety, db), m.quantity);
+    return;
+  }
+  m.cents = same->cents;
+  stored_ones.erase(same);
+}
+}
+
+bool post_lot_move(int db, const moving_document& document, const std::vector<lot_move>& stored,
+                   std::vector<lot_move>& now) {
+  return all_or_nothing(db, [&] {
+    posting all{db, document};
+    for (const lot_move& m : stored)
+      if (m.lot || m.variety) all.take(m, -1);
+    std::vector<lot_move> at_own_cost = stored;
+    for (lot_move& m : now) {
+      if (!find_stock(db, m)) continue;
+      if (m.at_own_cost) fill_own_cost(db, m, at_own_cost);
+      all.take(m, 1);
+    }
+    return std::ranges::all_of(all.net, [&](const auto& one) { return all.post(one.first, one.second); });
+  });
+}
+
+amount stock_at(const record_buffer* lot, const std::string& place) {
+  return number_in(lot, lot::text::place_stock, line_of_place(lot, place));
+}
+
+bool settle_lot(int db, mlDMA address, mlDMA former_variety) {
+  return all_or_nothing(db, [&] {
+    const record_ptr lot = locked(db, address, T_LOT);
+    if (!lot) return false;
+    if (former_variety && former_variety != occ_value(lot.get(), lot::value::variety, 1) &&
+        !leave_variety(db, lot.get(), former_variety))
+      return false;
+    return settle_with_variety(db, lot.get()) && rcwrt(db, lot.get());
+  });
+}

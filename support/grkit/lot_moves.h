@@ -1,0 +1,77 @@
+// Seed that comes into a lot, or leaves it. All documents move it here.
+//
+// The rule that keeps the books right: a lot's value changes by exactly the cents that the line posts to its
+// inventory account. So a lot knows what its stock is worth, in cents and by category, and its cost per unit
+// is that, divided by the stock. A lot that is empty or oversold keeps its last cost.
+//
+// A document does this while it is filed, for all of its lines together:
+//
+//   std::vector<lot_move> stored = ..., now = ...;         its lines as they were, and as they are: either
+//   may
+//                                                          be empty, for a new document and for a deleted one
+//   lot_move m{variety, lot};
+//   m.quantity = -12500;                                   in the lot's unit (to_lot_uom); below 0 it leaves
+//   m.place = "50LB BAG:WH2";
+//   m.cents = worth_of(lot, m.quantity, line_as_stored);   what the line posts, shared out to the categories
+//   now.push_back(m);
+//
+//   if (!post_lot_move(db, {invoice, "4711", day}, stored, now)) return false;
+//   occ_put_text2(record, seed_invoice::text::moved, line, now[0].as_text().c_str());
+//
+// What has been moved is stored with the line, and taken back from there: whatever its package, its seed
+// count and its cost say by then. Only the difference between the two lists is posted. So a document that is
+// filed again unchanged changes nothing, even when the lot has been sold meanwhile.
+#pragma once
+#include <array>
+#include "units.h"
+
+// What a lot's cost is made of. Items bring theirs by their class or by that of the line.
+namespace cost_category {
+enum : int { seed, m, n, o, p, q, treatment, royalty, tests, packaging, handling, market, count };
+}
+using cost_split = std::array<amount, cost_category::count>;  // cents
+amount total(const cost_split&);
+
+struct lot_move {
+  mlDMA variety = 0, lot = 0;  // without a lot it is loose stock of the variety
+  amount quantity = 0;
+  cost_split cents = {};
+  std::string place = "";    // package:location
+  bool at_own_cost = false;  // for the lines that post nothing: the lot's cost per unit stays. Fills `cents`
+
+  std::string as_text() const;
+};
+lot_move stored_move(mlDMA variety, mlDMA lot, const std::string& text);
+
+struct moving_document {
+  mlDMA address = 0;
+  std::string number;  // in the lot's history
+  std::uint16_t day = 0;
+  bool in_history = false;  // purchases and sheets are, sales aren't
+};
+// False, after a message: a lot or variety couldn't be had. Nothing has been moved then, and the whole filing
+// must fail. Varieties that keep no stock, and mixes, are passed over. After 29 days a document no longer
+// changes what a lot costs: what it moves then, or takes back, goes at the lot's own cost.
+bool post_lot_move(int db, const moving_document&, const std::vector<lot_move>& stored,
+                   std::vector<lot_move>& now);
+
+// What a line posts -----------------------------------------------------------------------------------------
+
+// Goods at the lot's cost, signed like the quantity. Those that the line has taken before keep the cost that
+// they had. The last of a lot takes all that it is worth.
+cost_split worth_of(const seed_goods&, amount quantity, const lot_move* stored = nullptr);
+// A sum of the line's own: by its classes ("PKG"), else like the lot's cost.
+cost_split split_cents(amount cents, const seed_goods&, const char* classes = "");
+cost_split split_like(amount cents, const cost_split& pattern);  // nothing in it: all is seed
+std::optional<int> category_of(const char* classes);             // the first that there is
+
+// Of a lot or variety --------------------------------------------------------------------------------------
+
+amount stock_of(const seed_goods&);  // of a variety: that lies in no lot
+amount stock_at(const record_buffer* lot, const std::string& place);
+cost_split worth_of_stock(const seed_goods&);
+double unit_cost_of(const seed_goods&);  // money per unit of its stock: 2.5
+// The lot costs so much per cost unit from now on, its categories in proportion. Nothing is posted.
+void put_lot_cost(record_buffer* lot, amount unit_cost);
+// After a change of its unit, seed count, status or variety: the variety's stock and its list of lots follow.
+bool settle_lot(int db, mlDMA lot, mlDMA former_variety = 0);

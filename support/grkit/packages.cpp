@@ -1,0 +1,278 @@
+#include "packages.h"
+
+#include <cmath>
+#include "slotio/items.h"
+#include "tables/lot.h"
+#include "tables/variety.h"
+
+namespace {
+std::string upper(std::string text) {
+  text_upper(text.data());
+  return text;
+}
+
+bool is_digit(char c) { return c >= '0' && c <= '9'; }
+bool is_letter(char c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || c == '#'; }
+bool begins_number(char c) { return is_digit(c) || c == '.'; }
+
+std::string part(const std::string& text, char separator, int n) {
+  std::size_t from = 0;
+  while (--n && from != std::string::npos) {
+    from = text.find(separator, from);
+    if (from != std::string::npos) ++from;
+  }
+  if (from == std::string::npos) return "";
+  return trimmed(text.substr(from, text.find(separator, from) - from));
+}
+
+std::string take_while(std::string& text, const char* characters) {
+  const std::size_t end = std::min(text.find_first_not_of(characters), text.size());
+  std::string taken = text.substr(0, end);
+  text.erase(0, end);
+  return taken;
+}
+
+void skip_blanks(std::string& text) { take_while(text, " "); }
+
+double number_of(std::string text) {
+  std::erase(text, ',');
+  return num_text_to_double(text.c_str());
+}
+
+// Words for what seed is packed in. Without a unit before it, the lot's own is meant.
+bool names_container(const std::string& text) {
+  for (const char* word : {"BAG", "BOX", "CAN", "SACK", "CARTON", "PAIL", "BUCKET", "BULK", "TOTE", "BIN",
+                           "FOIL", "POUCH", "PKT"})
+    if (text.starts_with(word)) return true;
+  return false;
+}
+
+bool is_unit_word(std::string word) {
+  std::erase(word, '.');
+  word = upper(word);
+  for (const char* unit :
+       {"L", "LB", "LBS", "#", "O",  "OZ", "OZS", "K",   "KG", "KGS", "G", "GM", "GR", "S", "SD", "M",
+        "X", "C",  "Z",   "U", "UN", "E",  "EA",  "EAS", "B",  "BU",  "A", "AC", "H",  "T", "MT"})
+    if (word == unit) return true;
+  return false;
+}
+
+// "4/25LB", "4X25LB": takes the "4/" off. 0: it holds single ones.
+double take_count(std::string& text) {
+  std::size_t at = text.find('/');
+  if (at == std::string::npos) at = text.find('X');
+  if (at == std::string::npos || at == 0 || at + 1 >= text.size() || !begins_number(text[at + 1])) return 0;
+  const std::string before = trimmed(text.substr(0, at));
+  if (before.find_first_not_of("0123456789.,") != std::string::npos) return 0;
+  text.erase(0, at + 1);
+  return number_of(before);
+}
+
+// The 8 ounces of "LB8OZ". Other units there say something else.
+void take_second_amount(package_size& p) {
+  std::string rest = p.unit.substr(1);
+  if (!rest.empty() && is_letter(rest[0])) rest.erase(0, 1);
+  skip_blanks(rest);
+  const double more = number_of(take_while(rest, "0123456789."));
+  skip_blanks(rest);
+  if (more == 0 || rest.empty() || (rest[0] != 'O' && rest[0] != 'G')) return;
+  p.more = more;
+  p.more_unit = rest[0];
+  p.quantity += more * units_in({std::string(1, rest[0])}, {p.unit}).value_or(0);
+}
+
+// The standard word of a unit that stands right behind a number.
+std::string unit_in_short(const std::string& word) {
+  constexpr std::pair<const char*, const char*> words[] = {
+      {"L", "LB"}, {"LBS", "LB"}, {"#", "LB"}, {"O", "OZ"},  {"OZS", "OZ"},
+      {"K", "KG"}, {"KGS", "KG"}, {"G", "GM"}, {"GR", "GM"}, {"GMS", "GM"}};
+  for (const auto& [typed, kept] : words)
+    if (word == typed) return kept;
+  return word;
+}
+
+// Blanks and commas that say nothing, and one spelling for each unit.
+std::string in_short(const std::string& text) {
+  std::string out;
+  for (std::size_t at = 0; at < text.size(); ++at) {
+    const char c = text[at], before = out.empty() ? '\0' : out.back(),
+               next = at + 1 < text.size() ? text[at + 1] : '\0';
+    if (c == ' ' && (!before || before == ' ' || before == '/' || is_digit(before) || next == '/')) continue;
+    if (c == ',' && is_digit(before) && is_digit(next)) continue;
+    if (!is_letter(c) || !is_digit(before)) {
+      out += c;
+      continue;
+    }
+    std::size_t end = at;
+    while (end < text.size() && is_letter(text[end])) ++end;
+    const bool whole = end == text.size() || !is_digit(text[end]);
+    const std::string word = text.substr(at, end - at);
+    out += whole ? unit_in_short(word) : word;
+    at = end - 1;
+  }
+  return trimmed(out);
+}
+
+// The number behind a code: EC4 is 4.
+double code_value(const std::string& codes, const char* code, double if_missing) {
+  std::size_t at = codes.find(code);
+  if (at == std::string::npos) return if_missing;
+  at = codes.find_first_of("0123456789.", at);
+  return at == std::string::npos
+             ? if_missing
+             : number_of(codes.substr(at, codes.find_first_not_of("0123456789.", at) - at));
+}
+
+std::string without_zeros(double number) {
+  char text[60];
+  return num_text_trim_zeros(num_double_to_text(number, text, sizeof text - 1));
+}
+
+// Up to 4 decimals count: a rounding error isn't another package.
+double rounded_up(double number) { return std::ceil(std::round(number * quantity_one) / quantity_one); }
+
+std::string described(const package_size& p, const std::string& unit, bool implied_one, const char* blank) {
+  const double first =
+      p.quantity - (p.more_unit ? p.more * units_in({std::string(1, p.more_unit)}, {p.unit}).value_or(0) : 0);
+  std::string text = implied_one ? "" : without_zeros(first) + blank;
+  text += unit;
+  if (p.more_unit) text += blank + without_zeros(p.more) + blank + uomtoa(std::string(1, p.more_unit));
+  return text;
+}
+
+struct counted {
+  package_count count;
+  double exact = 0;  // packages, before they are made whole
+};
+
+counted count_packages(double quantity, const seed_unit& unit, const seed_goods& of,
+                       const std::string& second, double pls, const char* blank) {
+  std::string text = !unit.package.empty() ? unit.package : !second.empty() ? second : own_package(of);
+  package_count c;
+  if (quantity == 0) return {c};
+  if (text.empty())
+    return {{.packages = quantity, .per_case = 1, .cases = 1, .package_quantity = quantity}, quantity};
+  text = upper(text);
+  const std::string codes = part(text, ';', 2);
+  text = part(part(text, ':', 1), ';', 1);
+  if (text.find_first_not_of("0123456789./") == std::string::npos) text += of.unit();
+
+  const package_size p = read_package(text);
+  const std::string package_unit = p.unit.empty() ? of.unit() : p.unit;
+  const double exact = quantity * units_in({unit.unit, text}, {"E", text}, of, {.pls = pls}).value_or(0);
+  c.per_case = code_value(codes, "EC", p.count);
+  c.per_pallet = code_value(codes, "EP", 0);
+  c.extra = code_value(codes, "EV", 0);
+  c.unit = p.unit.empty() ? "" : uomtoa(p.unit);
+  c.description = described(p, c.unit, !begins_number(text[0]), blank);
+  c.package_quantity = p.quantity;
+  const quiet_units quiet;
+  if (c.unit != "Lb" && c.unit != "Kg" && c.unit != "Gm" && c.unit != "Oz")
+    c.package_quantity *= units_in({package_unit}, {"L"}, of).value_or(0);
+  c.weight = code_value(codes, "EW", c.package_quantity);
+  return {c, exact};
+}
+
+void for_all(package_count& c, double packages) {
+  c.packages = packages;
+  c.weight *= packages;
+  c.extra *= packages;
+  c.cases = packages / (c.per_case != 0 ? c.per_case : 1);
+  c.pallets = c.per_pallet != 0 ? packages / c.per_pallet : 0;
+}
+}
+
+packing SeparateHowpak(const std::string& stored) {
+  packing p{part(stored, ':', 1), part(stored, ':', 2)};
+  const std::string codes = part(p.location, ';', 2);
+  if (!codes.empty() && part(p.package, ';', 2).empty()) p.package = part(p.package, ';', 1) + ";" + codes;
+  p.location = part(p.location, ';', 1);
+  return p;
+}
+
+std::string CombineHowpak(const std::string& package, const std::string& location) {
+  std::string codes = part(package, ';', 2), text = part(package, ';', 1);
+  if (codes.empty()) codes = part(location, ';', 2);
+  if (const std::string place = part(location, ';', 1); !place.empty()) text += ":" + place;
+  return codes.empty() ? text : text + ";" + codes;
+}
+
+std::string norm_package(const std::string& typed) {
+  const packing p = SeparateHowpak(typed);
+  const std::string codes = upper(part(p.package, ';', 2));
+  return CombineHowpak(in_short(upper(part(p.package, ';', 1))) + (codes.empty() ? "" : ";" + codes),
+                       p.location);
+}
+
+bool same_package(const std::string& a, const std::string& b) {
+  return !text_compare_nocase(norm_package(a).c_str(), norm_package(b).c_str());
+}
+
+package_words ParseHowpak(const std::string& typed) {
+  package_words w;
+  w.location = upper(part(typed, ':', 2));
+  std::string text = part(typed, ':', 1);
+  w.codes = part(text, ';', 2);
+  text = part(text, ';', 1);
+  w.quantity = take_while(text, "0123456789.-/");
+  if (w.quantity.ends_with('-')) w.quantity.pop_back();
+  w.quantity.erase(0, std::min(w.quantity.find_first_not_of('0'), w.quantity.size()));
+  skip_blanks(text);
+  const std::string word = text.starts_with('#') ? "#" : text.substr(0, text.find(' '));
+  if (is_unit_word(word)) {
+    w.unit = word;
+    text.erase(0, word.size());
+  }
+  w.package = trimmed(text);
+  return w;
+}
+
+package_size read_package(const std::string& typed) {
+  package_size p;
+  std::string text = upper(part(part(typed, ':', 1), ';', 1));
+  text = trimmed(text_replace_char(text.data(), '-', ' '));
+  if (const std::size_t at = text.find("PLS"); at != std::string::npos) {
+    p.is_pls = true;
+    text.erase(at, 3);
+    text = trimmed(text);
+  }
+  if (text.empty()) return p;
+  if (const double count = take_count(text); count != 0) p.count = count;
+  skip_blanks(text);
+  p.quantity = begins_number(text[0]) ? number_of(take_while(text, "0123456789.,")) : 1;
+  skip_blanks(text);
+  if (names_container(text)) return p;
+  p.unit = text.substr(0, 9);
+  if (p.unit.starts_with('P') || p.unit.starts_with('#')) p.unit[0] = 'L';
+  if (!p.unit.empty() && !p.unit.starts_with('E') && !p.unit.starts_with('U')) take_second_amount(p);
+  return p;
+}
+
+package_count to_packages(double quantity, const seed_unit& unit, const seed_goods& of,
+                          const std::string& second, double pls) {
+  auto [c, exact] = count_packages(quantity, unit, of, second, pls, " ");
+  for_all(c, rounded_up(exact));
+  c.cases = std::floor(c.cases);
+  c.pallets = std::ceil(c.pallets);
+  return c;
+}
+
+package_count to_packagesf(double quantity, const seed_unit& unit, const seed_goods& of,
+                           const std::string& second, double pls) {
+  auto [c, exact] = count_packages(quantity, unit, of, second, pls, "");
+  for_all(c, std::trunc(exact + 0.999999));
+  c.pallets = std::trunc(c.pallets + 0.5);
+  return c;
+}
+
+std::string seedcount_store(const std::string& typed) {
+  std::string text = typed;
+  std::erase_if(text, [](char c) { return c == ' ' || c == ','; });
+  return seedcount_show(text);
+}
+
+std::string seedcount_show(const std::string& stored) {
+  std::string text = trimmed(stored);
+  if (text.empty() || text[0] & 0x80) return text;
+  return num_text_trim_zeros(text.data());
+}

@@ -1,0 +1,273 @@
+#include "prices.h"
+
+#include <cmath>
+#include <sstream>
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "bookkit/company.h"
+#include "linefiles/linefiles.h"
+#include "packages.h"
+#include "pure_seed.h"
+#include "slotio/items.h"
+#include "tables/lot.h"
+#include "tables/seed_customer.h"
+#include "tables/seed_order.h"
+#include "tables/variety.h"
+
+namespace {
+constexpr double one = quantity_one;
+
+// A line of a price list.
+struct list_price {
+  double price = 0, minimum = 0;
+  std::string price_class, per;
+  bool is_pls = false;
+};
+using price_list = std::vector<list_price>;
+
+// What a lot's line lacks is taken from that line of its parent.
+price_list lot_prices(const seed_goods& lot) {
+  price_list list;
+  const int lines =
+      std::max(occ_count(lot.record(), lot::text::price), occ_count(lot.parent(), lot::text::price));
+  for (int n = 1; n <= lines; ++n)
+    list.push_back({static_cast<double>(text_to_int64(lot.text(lot::text::price, n).c_str())) / one,
+                    num_text_to_double(lot.text(lot::text::price_minimum, n).c_str()),
+                    lot.text(lot::text::price_class, n), lot.text(lot::text::price_package, n),
+                    !lot.text(lot::text::price_is_pls, n).empty()});
+  return list;
+}
+
+price_list variety_prices(const seed_goods& of) {
+  const record_buffer* const r = of.variety();
+  price_list list;
+  const int lines = occ_count(r, variety::text::price);
+  for (int n = 1; n <= lines; ++n)
+    list.push_back({static_cast<double>(number_in(r, variety::text::price, n)) / one,
+                    num_text_to_double(occ_text(r, variety::text::price_minimum, n)),
+                    text_in(r, variety::text::price_class, n), text_in(r, variety::text::price_package, n),
+                    !text_in(r, variety::text::price_is_pls, n).empty()});
+  return list;
+}
+
+struct pricing {
+  const seed_goods& of;
+  const price_request& wanted;
+
+  bool by_area() const { return wanted.unit.unit == "A" || wanted.unit.unit == "H"; }
+
+  double in_line_unit(double price, const seed_unit& per) const {
+    return to_uomf(nullptr, per, wanted.unit, of, &price) ? price : 0;
+  }
+  bool is_enough(const list_price& p, const seed_unit& per) const {
+    double minimum = p.minimum;
+    return minimum == 0 || (to_uomf(&minimum, per, wanted.unit, of) && minimum <= wanted.quantity);
+  }
+  double bulk(const list_price& p) const {
+    double price = p.price;
+    if (p.is_pls && !by_area()) pls_to_bulk_f(of, nullptr, &price);
+    return price;
+  }
+
+  template <class Candidate>
+  const list_price* lowest(const price_list& list, bool only_class, Candidate value_of) const {
+    const list_price* best = nullptr;
+    double lowest_value = 0;
+    for (const list_price& p : list) {
+      if (p.price_class != wanted.price_class && (only_class || !p.price_class.empty())) continue;
+      const double value = value_of(p);
+      if (value == 0 || (best && value >= lowest_value)) continue;
+      best = &p;
+      lowest_value = value;
+    }
+    return best;
+  }
+  bool has_own_class(const price_list& list) const {
+    const auto is_own = [&](const list_price& p) { return p.price_class == wanted.price_class; };
+    return !wanted.price_class.empty() && std::ranges::any_of(list, is_own);
+  }
+
+  // Prices of a lot are compared as they stand, whatever they are for. Those for all count where none of the
+  // line's class fits.
+  double of_lot() const {
+    if (!of.is_lot()) return 0;
+    const price_list list = lot_prices(of);
+    const auto per = [&](const list_price& p) {
+      return p.per.empty() ? seed_unit{of.unit(), own_package(of)} : seed_unit{"U", p.per};
+    };
+    const auto value = [&](const list_price& p) { return is_enough(p, per(p)) ? p.price : 0; };
+    const list_price* best = has_own_class(list) ? lowest(list, true, value) : nullptr;
+    if (!best) best = lowest(list, false, value);
+    return best ? in_line_unit(bulk(*best), per(*best)) : 0;
+  }
+
+  // Where a variety has prices of the line's class, those for all don't count, even when too little is
+  // bought.
+  double of_variety() const {
+    const price_list list = variety_prices(of);
+    const auto price = [&](const list_price& p) { return in_line_unit(p.price, {"U", p.per}); };
+    const list_price* best = lowest(list, has_own_class(list), [&](const list_price& p) {
+      return is_enough(p, {"U", p.per}) ? price(p) : 0;
+    });
+    return best ? in_line_unit(bulk(*best), {"U", best->per}) : 0;
+  }
+
+  double of_firms_file() const;
+};
+
+std::vector<std::string> cells_of(const std::string& line) {
+  std::istringstream in(line);
+  std::vector<std::string> cells;
+  for (std::string cell; std::getline(in, cell, ',');) cells.push_back(trimmed(cell));
+  return cells;
+}
+
+std::string upper(std::string text) {
+  text_upper(text.data());
+  return text;
+}
+
+// A price file of the company, line by line. Its name comes from a customer, so it is a plain one.
+struct price_file {
+  explicit price_file(const std::string& name) {
+    const global_record& global = *get_global_record();
+    const bool is_plain = !name.empty() && name[0] != '.' && name.find_first_of("/\\:") == std::string::npos;
+    if (is_plain) handle = seq_open((std::string(global.base_folder) + global.base_subfolder + name).c_str());
+  }
+  ~price_file() {
+    if (handle >= 0) seq_close(handle);
+  }
+  price_file(const price_file&) = delete;
+
+  bool next(std::vector<std::string>& cells) {
+    char line[2001];
+    if (handle < 0 || seq_read(handle, line, sizeof line - 1) < 0) return false;
+    cells = cells_of(upper(trimmed(line)));
+    cells.resize(std::max<std::size_t>(cells.size(), 1));
+    return true;
+  }
+
+  int handle = -1;
+};
+
+double cell_number(const std::vector<std::string>& cells, std::size_t n) {
+  return n < cells.size() ? num_text_to_double(cells[n].c_str()) : 0;
+}
+
+// One firm's list by package: the price falls as the line's quantity grows.
+double pricing::of_firms_file() const {
+  constexpr double tiers[] = {100, 500, 1000, 2500};
+  constexpr std::size_t code_length = 8;
+  if (!is_firm("QIV") || of.has_class("NSD,NDP")) return 0;
+  const std::string package = upper(wanted.unit.package);
+  const std::string code = package.size() > 2 ? package.substr(2) : "";
+  price_file file("prices-qiv.csv");
+  for (std::vector<std::string> cells; file.next(cells);) {
+    if (cells[0].starts_with("CONT") || (!code.empty() && cells[0].substr(0, code_length) != code)) continue;
+    std::size_t tier = 1;
+    for (const double below : tiers) tier += std::fabs(wanted.quantity) >= below;
+    return cell_number(cells, tier);
+  }
+  return 0;
+}
+
+// The head of a mix has the price of its components, which are the lines of seed right behind it.
+amount open_value_of(const record_buffer* order) {
+  using text = seed_order::text;
+  amount sum = 0;
+  bool in_mix = false;
+  const int lines = std::max(occ_count(order, text::unit_price), occ_count(order, text::open));
+  for (int n = 1; n <= lines; ++n) {
+    const seed_goods goods(occ_value(order, seed_order::value::variety, n), order->database);
+    const bool is_head = goods.has_class("OSM");
+    in_mix = is_head || (in_mix && goods && !goods.has_class("NSD,NDP"));
+    if ((in_mix && !is_head) || list_shares_item(occ_text(order, text::line_codes, n), "C")) continue;
+    const std::string open = text_in(order, text::open, n);
+    const double quantity = open.empty() ? 1 : num_text_to_double(open.c_str());
+    sum +=
+        std::llround(static_cast<double>(number_in(order, text::unit_price, n)) / one * quantity * money_one);
+  }
+  return sum;
+}
+
+table_price refused(const std::string& what) {
+  show_alert(alert::in_passing, (what + " not found in price table").c_str());
+  return {};
+}
+}
+
+double calc_price_line(const seed_goods& of, const price_request& wanted) {
+  const pricing p{of, wanted};
+  if (wanted.agreed != 0 && wanted.agreed != -1)
+    return p.in_line_unit(wanted.agreed, {wanted.agreed_per, wanted.unit.package});
+  if (const double price = p.of_lot(); price != 0) return price;
+  if (const double price = p.of_variety(); price != 0) return price;
+  return p.of_firms_file();
+}
+
+customers_price agreed_price(const record_buffer* customer, const seed_goods& of) {
+  const record_buffer* const variety = of.variety();
+  const int line =
+      variety ? occ_locate_value(customer, seed_customer::value::rule_item, head_of(variety)->address) : 0;
+  if (!line) return {text_in(customer, seed_customer::text::price_code), "", 0};
+  customers_price agreed{
+      text_in(customer, seed_customer::text::rule_price_code, line),
+      text_in(customer, seed_customer::text::rule_unit, line),
+      static_cast<double>(number_in(customer, seed_customer::text::rule_price, line)) / one};
+  if (agreed.price_class.empty()) agreed.price_class = text_in(customer, seed_customer::text::price_code);
+  if (text_in(customer, seed_customer::text::price_is_pls, line).starts_with('Y'))
+    pls_to_bulk_f(of, nullptr, &agreed.price);
+  return agreed;
+}
+
+double GetSeedPrice(const seed_goods& of, const record_buffer* customer, double quantity,
+                    const seed_unit& unit) {
+  if (!of) return 0;
+  const customers_price agreed = agreed_price(customer, of);
+  return calc_price_line(of, {unit, quantity, agreed.price_class, agreed.price, agreed.per});
+}
+
+table_price GetPriceFromTable(const std::string& table, const seed_goods& of) {
+  price_file file(table + ".CSV");
+  std::vector<std::string> cells;
+  if (!of.variety() || !file.next(cells)) return {};
+  table_price found;
+  if (const std::size_t at = cells[0].find("UM="); at != std::string::npos)
+    found.unit = cells[0].substr(at + 3);
+  const std::string number = of.variety_text(variety::text::number);
+  const std::size_t column =
+      static_cast<std::size_t>(std::find(cells.begin() + 1, cells.end(), number) - cells.begin());
+  if (column == cells.size()) return refused("Variety " + number);
+
+  const auto price_in = [&] {
+    const double own = cell_number(cells, column);
+    return own != 0 ? own : cell_number(cells, 1);
+  };
+  std::string coating = upper(of.is_lot() ? text_in(of.record(), lot::text::coating) : "");
+  if (coating.empty()) coating = "NONE";
+  bool in_treatments = false;
+  while (!in_treatments && file.next(cells) && cells[0] != coating) in_treatments = cells[0] == "TREATMENTS:";
+  if (in_treatments || cells[0] != coating) return refused("Coating type " + coating);
+  found.price = price_in();
+
+  const std::string treatment = upper(of.is_lot() ? text_in(of.record(), lot::text::treatment) : "");
+  while (!treatment.empty() && file.next(cells)) {
+    if (in_treatments && cells[0] == treatment) found.price += price_in();
+    in_treatments |= cells[0] == "TREATMENTS:";
+  }
+  return found;
+}
+
+amount GetOpenSalesOrderBalance(mlDMA customer, mlDMA without_order) {
+  company_index by_customer(0, T_SEED_ORDER, seed_order::table, seed_order::index::customer);
+  if (!customer || !by_customer.handle) return 0;
+  amount sum = 0;
+  index_cursor orders(0, by_customer.handle);
+  // The two flags of the key: neither voided nor closed.
+  for (mlDMA at = orders.is(customer).is(0).is(0).first(); at; at = orders.next()) {
+    const record_ptr order(at == without_order ? nullptr : rcred(0, at));
+    if (order && !list_shares_item(occ_text(order.get(), seed_order::text::status, 1), "0,5,A"))
+      sum += open_value_of(order.get());
+  }
+  return sum;
+}

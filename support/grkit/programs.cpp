@@ -1,0 +1,86 @@
+// What print and report programs call of this library: functions of plain numbers and texts, without
+// messages. `of` is the address of a lot or variety.
+#include <utility>
+#include "packages.h"
+#include "prices.h"
+#include "pure_seed.h"
+#include "scriptcomp/bindings.h"
+#include "seasons.h"
+
+namespace {
+thread_local bool failed = false;
+
+// 0: the seed count lacks, see GetConvertError.
+double noted(bool converted, const double* quantity) {
+  failed = !converted;
+  return converted ? *quantity : 0;
+}
+
+double to_uom_zex(double* quantity, const std::string& from, const std::string& to, double* price,
+                  std::uint64_t of, const std::string& from_package, const std::string& to_package) {
+  const quiet_units quiet;
+  return noted(to_uomf(quantity, {from, from_package}, {to, to_package}, of, price), quantity);
+}
+
+double to_lot(double quantity, const std::string& unit, const std::string& package, std::uint64_t of) {
+  const quiet_units quiet;
+  return noted(ToLotUOMf(&quantity, {unit, package}, of), &quantity);
+}
+double from_lot(double quantity, const std::string& unit, const std::string& package, std::uint64_t of) {
+  const quiet_units quiet;
+  return noted(FromLotUOMf(&quantity, {unit, package}, of), &quantity);
+}
+double cost_from_lot(double cost, const std::string& unit, const std::string& package, std::uint64_t of) {
+  const quiet_units quiet;
+  return noted(FromLotCostf(&cost, {unit, package}, of), &cost);
+}
+double to_pounds(double quantity, const std::string& unit, std::uint64_t of) {
+  const quiet_units quiet;
+  return noted(to_uomf(&quantity, {unit}, {"L"}, of), &quantity);
+}
+double from_pounds(double quantity, const std::string& unit, std::uint64_t of) {
+  const quiet_units quiet;
+  return noted(to_uomf(&quantity, {"L"}, {unit}, of), &quantity);
+}
+// Between packages: 10 of "4/25LB" are 20 of "50LB".
+double conv_uom(double quantity, const std::string& from, const std::string& to, std::uint64_t of) {
+  const quiet_units quiet;
+  return noted(to_uomf(&quantity, {"U", from}, {"U", to}, of), &quantity);
+}
+int GetConvertError() { return std::exchange(failed, false); }
+
+double packages_in(double quantity, const std::string& unit, const std::string& package, std::uint64_t of) {
+  const quiet_units quiet;
+  return to_packagesf(quantity, {unit, package}, of).packages;
+}
+double pls_of(std::uint64_t lot) { return lot_pls_pct(lot); }
+
+// `customer` is his record of the table ar, 0: nobody's prices.
+double seed_price(std::uint64_t of, std::uint64_t customer, double quantity, const std::string& unit,
+                  const std::string& package) {
+  const quiet_units quiet;
+  const record_ptr terms(customer ? rcred(0, customer) : nullptr);
+  return GetSeedPrice(of, terms.get(), quantity, {unit, package});
+}
+std::int64_t open_orders(std::uint64_t customer) { return GetOpenSalesOrderBalance(customer); }
+std::uint16_t crop_year_of(std::uint16_t day) { return date_crop_year(day); }
+
+[[maybe_unused]] const bool bound[] = {
+    zex_bind("to_uom_zex", to_uom_zex),
+    zex_bind("ToLotUOMf", to_lot),
+    zex_bind("FromLotUOMf", from_lot),
+    zex_bind("FromLotCostf", cost_from_lot),
+    zex_bind("to_pounds", to_pounds),
+    zex_bind("from_pounds", from_pounds),
+    zex_bind("conv_uom", conv_uom),
+    zex_bind("GetConvertError", GetConvertError),
+    zex_bind("uomtoa", uomtoa),
+    zex_bind("uom_name", uom_name),
+    zex_bind("to_packagesf", packages_in),
+    zex_bind("lot_pls_pct", pls_of),
+    zex_bind("GetSeedPrice", seed_price),
+    zex_bind("GetOpenSalesOrderBalance", open_orders),
+    zex_bind("date_crop_year", crop_year_of),
+};
+
+}

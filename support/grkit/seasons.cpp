@@ -1,0 +1,112 @@
+#include "seasons.h"
+
+#include <cctype>
+#include <sstream>
+#include "bookkit/bookkit.h"
+#include "tables/defaults.h"
+#include "textops/textops.h"
+
+namespace {
+struct calendar_day {
+  int month, day, year;
+};
+
+std::uint16_t day_of(calendar_day d) {
+  char text[40];
+  std::snprintf(text, sizeof text, "%02d%02d%04d", d.month, d.day, d.year);
+  return date_text_to_day(text);
+}
+
+calendar_day calendar(std::uint16_t day) {
+  char text[12];
+  const std::string date = date_day_to_mmddyyyy(day, text);
+  return {std::atoi(date.substr(0, 2).c_str()), std::atoi(date.substr(2, 2).c_str()),
+          std::atoi(date.substr(4).c_str())};
+}
+
+std::uint16_t last_day_of(int month, int year) {
+  return static_cast<std::uint16_t>(month == 12 ? day_of({1, 1, year + 1}) - 1
+                                                : day_of({month + 1, 1, year}) - 1);
+}
+
+// The last day of the crop year that ends in `year`.
+std::uint16_t season_end(int year) {
+  const std::string set = default_text(0, defaults::settings::year_end);
+  const std::uint16_t day = date_text_to_day(set.c_str());
+  const calendar_day end = day ? calendar(day) : calendar_day{12, 31, 0};
+  if (const std::uint16_t there = day_of({end.month, end.day, year})) return there;
+  return last_day_of(end.month, year);  // February 29
+}
+
+int month_named(const std::string& word) {
+  constexpr const char* months[] = {"JANUARY", "FEBRUARY", "MARCH",     "APRIL",   "MAY",      "JUNE",
+                                    "JULY",    "AUGUST",   "SEPTEMBER", "OCTOBER", "NOVEMBER", "DECEMBER"};
+  if (word.size() < 3) return 0;
+  for (int n = 0; n < 12; ++n)
+    if (std::string_view(months[n]).starts_with(word)) return n + 1;
+  return 0;
+}
+
+int full_year(int year) { return year < 100 ? year + 2000 : year; }
+
+// The first year in which `last` isn't before the document.
+template <class Days>
+ship_days first_after(std::uint16_t document_day, Days in_year) {
+  const int year = calendar(document_day ? document_day : today()).year;
+  const ship_days days = in_year(year);
+  return document_day && days.last < document_day ? in_year(year + 1) : days;
+}
+
+ship_days month_days(int month, int year) { return {day_of({month, 1, year}), last_day_of(month, year)}; }
+
+// One date or month; first 0: it is neither.
+ship_days read_date(const std::string& text, std::uint16_t document_day) {
+  if (const std::uint16_t day = date_text_to_day(text.c_str())) return {day, day};
+  int a = 0, b = 0, end = 0;
+  if (std::sscanf(text.c_str(), "%2d/%4d%n", &a, &b, &end) == 2 && !text[end] && a >= 1 && a <= 12) {
+    const int leap_year = 2024;
+    if (b > 31 || !day_of({a, b, leap_year})) return month_days(a, full_year(b));
+    return first_after(document_day, [&](int year) {
+      const std::uint16_t day = day_of({a, b, year});
+      return ship_days{day, day};
+    });
+  }
+  std::istringstream words(text);
+  std::string word;
+  int year = 0, month = 0;
+  while (words >> word) {
+    if (word == "EARLY" || word == "MID" || word == "LATE") continue;
+    if (!month && (month = month_named(word))) continue;
+    if (month && !year && std::isdigit(static_cast<unsigned char>(word[0])) &&
+        (year = std::atoi(word.c_str())))
+      continue;
+    return {0, 0};
+  }
+  if (!month) return {0, 0};
+  if (year) return month_days(month, full_year(year));
+  return first_after(document_day, [&](int in) { return month_days(month, in); });
+}
+}
+
+std::uint16_t crop_year(std::uint16_t day, std::uint16_t* first_day) {
+  if (!day) day = today();
+  int year = calendar(day).year;
+  if (day > season_end(year)) ++year;
+  if (first_day) *first_day = static_cast<std::uint16_t>(season_end(year - 1) + 1);
+  return static_cast<std::uint16_t>(year);
+}
+
+std::uint16_t date_crop_year(std::uint16_t day) { return day ? crop_year(day) : 0; }
+
+ship_days ship_date_day(const std::string& typed, std::uint16_t document_day) {
+  std::string text = trimmed(typed);
+  text_upper(text.data());
+  ship_days days = read_date(text, document_day);
+  const std::size_t dash = text.find('-');
+  if (!days.first && dash != std::string::npos) {
+    days = read_date(trimmed(text.substr(0, dash)), document_day);
+    const ship_days to = read_date(trimmed(text.substr(dash + 1)), days.first);
+    if (days.first && to.last) days.last = to.last;
+  }
+  return days.first ? days : ship_days{document_day, document_day};
+}
