@@ -53,6 +53,8 @@ constexpr std::uint32_t untaxed = 0x1, retirement = 0x400, plans = 0x7C00;
 constexpr int plan_count = 5, first_plan = 10;  // bits 10 to 14: the letters A to E
 }
 
+std::uint32_t exemptions_of(std::uint32_t before_tax_flags);  // with those that its plan implies
+
 struct wage_line {
   amount hours = 0;
   bool has_hours = false;  // none were given: a bonus pays its rate once, but with 0 hours nothing
@@ -72,7 +74,9 @@ struct deduction_line {
   std::uint32_t flags = 0;  // before_tax_flag
   std::string description, year_end_code;
   composite_account owed, cost;  // credited; an employer's line debits its cost too
+  bool is_health = false;        // the employer's part of a health insurance
 };
+bool is_health_line(const deduction_line&);  // by its code or name
 
 struct distribution_line {  // of the wages, without the time ticket's, which has accounts of its own
   amount value = 0;
@@ -106,7 +110,8 @@ struct paycheck {
   mlDMA ticket = 0;  // the time ticket that it pays
   std::uint16_t check_day = 0, period_end = 0;
   std::string number, state, department, job, memo;
-  char period = 'W';  // how often he is paid: emp::text::pay_period
+  char period = 'W';        // how often he is paid: emp::text::pay_period
+  std::uint32_t flags = 0;  // py::flags as typed; those of rates and of a final check follow by themselves
   bool is_final = false;
   bool counts_in_month = true;  // as one of the month's checks, which some deductions go by
   int number_in_month = 1;
@@ -116,9 +121,9 @@ struct paycheck {
   std::vector<deduction_line> before_tax, after_tax, employer;
   std::vector<distribution_line> distribution;
   std::array<paycheck_tax, payroll_taxes> taxes;
-  composite_account cash;   // from which the net pay goes
-  composite_account usual;  // parts that the accounts of its lines lack
+  composite_account cash;  // from which the net pay goes
 
+  amount wages_paid = 0;  // by the distribution; only a corrected check can differ from sums.gross
   amount ticket_pay = 0;
   amount net = 0;
   pay_sums sums;
@@ -133,6 +138,8 @@ struct pay_rules {
   const record_buffer* company = nullptr;  // the record `defaults`
 };
 pay_rules read_pay_rules(int db, const record_buffer* company, bool batch = false);
+amount shown_rate(const pay_rules&, amount rate);      // with the decimals of the company's screens
+amount rate_as_shown(const pay_rules&, amount shown);  // and back
 
 // Accounts: the employee's own, else the company's; nothing where neither is set.
 composite_account payroll_account(const pay_rules&, const record_buffer* employee, account_places);
@@ -150,7 +157,8 @@ void count_in(record_buffer* employee_copy, const paycheck&);
 // Usual lines, accounts, state and period, and his first open ticket unless `ticket` names one.
 void begin_paycheck(paycheck&, const pay_rules&, const record_buffer* employee);
 
-std::vector<wage_line> lines_of_ticket(int db, mlDMA ticket);
+// `usual` is the account of lines that name none.
+std::vector<wage_line> lines_of_ticket(int db, mlDMA ticket, const composite_account& usual = {});
 mlDMA open_ticket(int db, mlDMA name, mlDMA behind = 0);  // his first, or the next one behind it; 0: none
 
 // A wage code of the employee, else of the company. False: there is none.

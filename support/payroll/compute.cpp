@@ -1,0 +1,244 @@
+// The calculation: formulas make lines, lines make taxes and the net pay, and formulas may ask for that.
+#include "bookkit/bookkit.h"
+#include "inside.h"
+
+namespace {
+
+// A deduction line of the employee, as far as it holds for this check.
+struct pay_formula {
+  int number;
+  char type;  // B before tax, A after, W P wages, S V accrued leave, E H by the
+              // employer
+  std::string formula, description, year_end_code;
+  std::uint32_t flags;
+  amount most;  // what its limit leaves
+};
+
+bool is_one_of(char c, const char* types) { return text_find_char(types, c); }
+
+bool holds_for(const std::string& payrolls, int number_in_month) {
+  if (payrolls.empty()) return true;
+  char item[20];
+  for (int n = 1;; ++n) {
+    const std::int64_t number =
+        num_text_to_long(text_trim(text_get_token(payrolls.c_str(), ',', n, item, 19)));
+    if (!number || number == number_in_month) return number;
+  }
+}
+
+// Accrued leave is bounded by its balance.
+amount reached(const record_buffer* employee, const std::string& type, int line) {
+  using text = emp::text;
+  if (type == "V") return number_in(employee, text::vacation_balance);
+  return number_in(employee, type == "S" ? text::sick_balance : text::deduction_taken,
+                   type == "S" ? 1 : line);
+}
+
+std::vector<pay_formula> formulas_for(const paycheck& check, const record_buffer* employee) {
+  constexpr amount no_limit = 999999999;
+  using text = emp::text;
+  std::vector<pay_formula> all;
+  for (int n = 1; n <= occ_count(employee, text::deduction_formula); ++n) {
+    const std::string formula = text_in(employee, text::deduction_formula, n);
+    const std::string type = text_in(employee, text::deduction_type, n);
+    const std::string limit = text_in(employee, text::deduction_limit, n);
+    const amount left = limit.empty() ? no_limit : text_to_int64(limit.c_str()) - reached(employee, type, n);
+    if (formula.empty() || left <= 0 ||
+        !holds_for(text_in(employee, text::deduction_payrolls, n), check.number_in_month))
+      continue;
+    const std::size_t mark = formula.find('!');
+    std::string description = mark == std::string::npos ? "" : formula.substr(mark + 1, 39);
+    if (description.empty()) description = text_in(employee, text::deduction_name, n);
+    all.push_back({n, type.empty() ? 'A' : type[0], formula, description,
+                   text_in(employee, text::deduction_code, n),
+                   flags_from_text(text_in(employee, text::deduction_flags, n).c_str()), left});
+  }
+  return all;
+}
+
+struct computation {
+  paycheck& check;
+  const pay_rules& rules;
+  const record_buffer* employee;
+  const tax_tables tables = tables_for(check, rules, employee->database);
+  std::vector<pay_formula> formulas = formulas_for(check, employee);
+  std::string fault = {};  // the first one
+
+  // A formula never sees the line that it makes: callers put that in when they have its amount.
+  deduction_result reckon(const pay_formula& of, amount net) {
+    const pay_sums& s = check.sums;
+    deduction_terms terms{.regular = s.regular, .overtime = s.overtime, .salary = s.salary};
+    terms.gross = s.gross + check.ticket_pay;
+    terms.before_tax = s.before_tax;
+    terms.hours = s.hours;
+    terms.ytd = gross_of_year(employee) + terms.gross;
+    terms.net = net;
+    terms.regular_hours = s.hours - s.overtime_hours;
+    terms.overtime_hours = s.overtime_hours;
+    terms.other_hours = s.other_hours;
+    deduction_result result = eval_deduction(tables, employee, terms, of.formula.c_str());
+    if (fault.empty()) fault = result.why;
+    result.millionths = std::min(result.millionths, of.most * 1000000);
+    return result;
+  }
+
+  bool wage_lines(amount net);
+  bool before_tax_lines();
+  void after_tax_lines(amount& net);
+  void employer_lines(amount net);
+  deduction_line deduction(const pay_formula&, amount value) const;
+};
+
+std::string usual_name(char type, bool batch) {
+  switch (type) {
+    case 'P': return "Pre-paid Wages";
+    case 'S': return batch ? "Sick Accrued Hours" : "Sick Accrual Hours";
+    case 'V': return batch ? "Vacn Accrued Hours" : "Vacn Accrual Hours";
+    default: return "Other";
+  }
+}
+
+std::uint32_t kind_of(const pay_formula& of, bool vacation, const record_buffer* employee) {
+  const std::uint32_t exempt = (of.flags | usual_exemptions(employee)) << pay_kind::exemptions;
+  switch (of.type) {
+    case 'P': return exempt | pay_kind::prepaid;
+    case 'S': return exempt | pay_kind::sick;
+    case 'V': return exempt | pay_kind::vacation;
+    default: return exempt | (vacation ? pay_kind::vacation : pay_kind::other);
+  }
+}
+
+// Gives whether any of them has changed. A line without an amount stays where the user expects it.
+bool computation::wage_lines(amount net) {
+  bool changed = false;
+  for (const pay_formula& of : formulas) {
+    if (!is_one_of(of.type, "WPSV")) continue;
+    auto line = std::ranges::find(check.wages, of.number, &wage_line::deduction);
+    if (line != check.wages.end() && line->taken_over) continue;
+    const wage_line before = line == check.wages.end() ? wage_line{} : *line;
+    if (line != check.wages.end()) {
+      line->hours = line->rate = 0;
+      net -= before.pay();
+    }
+    add_up(check);
+    const deduction_result result = reckon(of, net);
+    const bool leave = is_one_of(of.type, "SV");
+    const amount hours = leave ? -(result.millionths / 1000000) : result.vacation ? 100 : 0;
+    const amount rate = leave ? 0 : cut_rate(rules, result.millionths / 10000);
+    const bool shown = hours || rate || (!leave && !rules.batch);
+    if (!shown) {
+      if (line != check.wages.end()) check.wages.erase(line);
+    } else {
+      if (line == check.wages.end()) line = check.wages.insert(line, wage_line{});
+      *line = {hours,
+               hours != 0,
+               rate,
+               kind_of(of, result.vacation, employee),
+               of.description.empty() ? usual_name(of.type, rules.batch) : of.description,
+               text_in(employee, emp::text::default_line_code)};
+      line->account = account_of_line(employee, expense_accounts, of.number);
+      line->deduction = of.number;
+      net += line->pay();
+    }
+    changed |= hours != before.hours || rate != before.rate;
+  }
+  add_up(check);
+  return changed;
+}
+
+deduction_line computation::deduction(const pay_formula& of, amount value) const {
+  return {value,
+          of.number,
+          0,
+          of.description,
+          of.year_end_code.substr(0, 3),
+          account_of_line(employee, deduction_accounts, of.number)};
+}
+
+// Lines that the employee's record makes come first, those that were typed stay behind them.
+void put_lines(std::vector<deduction_line>& lines, std::vector<deduction_line> made) {
+  for (deduction_line& line : lines)
+    if (!line.deduction) made.push_back(std::move(line));
+  lines = std::move(made);
+}
+
+bool computation::before_tax_lines() {
+  const amount before = check.sums.before_tax;
+  const std::uint32_t usual = usual_exemptions(employee);
+  amount net = check.sums.gross + check.ticket_pay;
+  std::vector<deduction_line> made;
+  check.sums.before_tax = 0;
+  for (const pay_formula& of : formulas) {
+    if (of.type != 'B') continue;
+    const amount value = reckon(of, net).millionths / 1000000;
+    if (!value && rules.batch) continue;
+    deduction_line line = deduction(of, value);
+    line.flags = of.flags | usual ? of.flags | usual : before_tax_flag::untaxed;
+    made.push_back(std::move(line));
+    net -= value;
+    check.sums.before_tax += value;
+  }
+  put_lines(check.before_tax, std::move(made));
+  add_up(check);
+  return check.sums.before_tax != before;
+}
+
+void computation::after_tax_lines(amount& net) {
+  std::vector<deduction_line> made;
+  for (const pay_formula& of : formulas) {
+    if (is_one_of(of.type, "BWPSVEH")) continue;
+    const amount value = reckon(of, net).millionths / 1000000;
+    if (!value && rules.batch) continue;
+    made.push_back(deduction(of, value));
+    net -= value;
+  }
+  put_lines(check.after_tax, std::move(made));
+}
+
+void computation::employer_lines(amount net) {
+  std::vector<deduction_line> made;
+  for (const pay_formula& of : formulas) {
+    if (!is_one_of(of.type, "EH")) continue;
+    const amount value = reckon(of, net).millionths / 1000000;
+    if (!value && rules.batch) continue;
+    deduction_line line = deduction(of, value);
+    line.cost = account_of_line(employee, expense_accounts, of.number);
+    line.is_health = of.type == 'H' || !text_compare_nocase(of.year_end_code.c_str(), "DD");
+    if (line.is_health) line.description = "Health Ins";
+    made.push_back(std::move(line));
+  }
+  put_lines(check.employer, std::move(made));
+}
+
+// Which of the month's checks it is. The employee's totals are those before this check.
+int number_in_month(std::uint16_t day, const record_buffer* employee) {
+  char last[12] = "", now[12] = "";
+  date_day_to_mmddyyyy(static_cast<std::uint16_t>(fixed_int(employee, emp::fixed::last_check)), last);
+  date_day_to_mmddyyyy(day, now);
+  const bool same_month = !text_compare_n(last, now, 2) && !text_compare(last + 4, now + 4);
+  return same_month ? static_cast<int>(fixed_int(employee, emp::fixed::checks_this_month)) + 1 : 1;
+}
+
+}
+
+std::string compute_paycheck(paycheck& check, const pay_rules& rules, const record_buffer* employee,
+                             typed stays) {
+  constexpr int most_rounds = 8;
+  check.number_in_month = number_in_month(check.check_day, employee);
+  computation run{check, rules, employee};
+  add_up(check);
+  amount net = check.sums.gross + check.ticket_pay;
+  for (int round = 1; round <= most_rounds; ++round) {
+    bool changed = run.wage_lines(net);
+    if (stays != typed::before_tax) changed |= run.before_tax_lines();
+    if (round > 1 && !changed) break;
+    if (const std::string why = compute_taxes(check, rules, employee, run.tables); !why.empty()) return why;
+    net = pay_after_taxes(check, check.sums.gross);
+    run.after_tax_lines(net);
+    if (stays != typed::employer) run.employer_lines(net);
+    check.net = net - check.sums.before_tax;
+  }
+  distribute(check, rules, employee);
+  total_paycheck(check);
+  return run.fault;
+}

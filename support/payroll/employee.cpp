@@ -1,0 +1,260 @@
+// What an employee brings into his paycheck: accounts, usual lines, wage codes and time tickets.
+#include "bookkit/bookkit.h"
+#include "bookkit/company.h"
+#include "inside.h"
+#include "rightskit/rightskit.h"
+#include "tables/timeticket.h"
+#include "tables/wage.h"
+
+pay_rules read_pay_rules(int, const record_buffer* company, bool batch) {
+  pay_rules rules{.batch = batch, .detail = batch ? 'S' : 'N', .company = company};
+  char answer[100];
+  if (get_setting(company, -1, "PAY_RATE_DECIMAL", answer) && (*answer == '3' || *answer == '4'))
+    rules.rate_decimals = *answer - '0';
+  if (get_setting(company, -1, "PYBATCH ONLY TIMETICKETS", answer))
+    rules.only_tickets = *text_upper(answer) == 'Y';
+  if (get_setting(nullptr, 0, "PY DISB DETAIL", answer) && *answer) rules.detail = *text_upper(answer);
+  return rules;
+}
+
+amount cut_rate(const pay_rules& rules, amount rate) {
+  const amount step = rules.rate_decimals == 4 ? 1 : rules.rate_decimals == 3 ? 10 : 100;
+  return rate / step * step;
+}
+amount shown_rate(const pay_rules& rules, amount rate) {
+  return rate / (rules.rate_decimals == 4 ? 1 : rules.rate_decimals == 3 ? 10 : 100);
+}
+amount rate_with(int decimals, amount shown) {
+  return shown * (decimals == 4 ? 1 : decimals == 3 ? 10 : 100);
+}
+
+amount rate_as_shown(const pay_rules& rules, amount shown) { return rate_with(rules.rate_decimals, shown); }
+
+// Accounts --------------------------------------------------------------------------------------------------
+
+// No part stands behind an empty one.
+static composite_account chained(composite_account a) {
+  for (int n = 1; n < 4; ++n)
+    if (!a.centres[n - 1]) a.centres[n] = 0;
+  return a;
+}
+
+composite_account account_of_line(const record_buffer* employee, const account_fields& of, int line) {
+  const auto value = [&](int field, int n) { return field ? occ_value(employee, field, n) : 0; };
+  composite_account a{value(of.pairs, 2 * line - 1), {value(of.pairs, 2 * line)}, value(of.job, line)};
+  for (int n = 1; n < 4; ++n) a.centres[n] = value(of.centres[n - 1], line);
+  return a.account ? chained(a) : composite_account{};
+}
+
+static composite_account company_account(const pay_rules& rules, int place) {
+  const auto value = [&](int n) { return occ_value(rules.company, defaults::value::accounts, n); };
+  if (!place || !value(place)) return {};
+  return {value(place), {value(place + 1)}};
+}
+
+composite_account payroll_account(const pay_rules& rules, const record_buffer* employee,
+                                  account_places places) {
+  const composite_account own =
+      places.employee ? account_of_line(employee, tax_accounts, places.employee) : composite_account{};
+  return own.account ? own : company_account(rules, places.company);
+}
+
+composite_account wage_account(const pay_rules& rules, const record_buffer* employee) {
+  composite_account own;
+  for (int n = 0; n < own.parts; ++n) own[n] = occ_value(employee, emp::value::wage_account, n + 1);
+  return own.account ? chained(own) : company_account(rules, defaults::accounts::wages);
+}
+
+// Time tickets ----------------------------------------------------------------------------------------------
+
+mlDMA open_ticket(int db, mlDMA name, mlDMA behind) {
+  if (!name) return 0;
+  index_cursor tickets(db, timeticket::table, timeticket::index::employee);
+  mlDMA at = tickets.is(name).is(0).first();
+  if (!behind) return at;
+  while (at && at != behind) at = tickets.next();
+  return at ? tickets.next() : 0;
+}
+
+static int ticket_decimals(std::int64_t flags) {
+  if (flags & timeticket::flags::rates_have_3_decimals) return 3;
+  return flags & timeticket::flags::rates_have_4_decimals ? 4 : 2;
+}
+
+std::vector<wage_line> lines_of_ticket(int db, mlDMA address, const composite_account& usual) {
+  using text = timeticket::text;
+  using value = timeticket::value;
+  constexpr account_fields accounts{
+      value::account, {value::centre_2, value::centre_3, value::centre_4}, value::job};
+  const record_ptr ticket(rcred(db, address));
+  if (!ticket) return {};
+  const record_buffer* r = ticket.get();
+  const int decimals = ticket_decimals(fixed_int(r, timeticket::fixed::flags));
+  std::vector<wage_line> lines;
+  for (int n = 1; n <= std::max(occ_count(r, text::hours), occ_count(r, text::rate)); ++n) {
+    wage_line line{.hours = number_in(r, text::hours, n),
+                   .rate = rate_with(decimals, number_in(r, text::rate, n))};
+    line.has_hours = !text_in(r, text::hours, n).empty();
+    line.kind = flags_from_text(text_in(r, text::pay_code, n).c_str());
+    line.description = text_in(r, text::description, n);
+    line.wage_code = text_in(r, text::wage_code, n);
+    line.account = account_of_line(r, accounts, n);
+    if (!line.account.account) line.account = usual;
+    lines.push_back(std::move(line));
+  }
+  return lines;
+}
+
+bool ticket_is_final(int db, mlDMA address) {
+  const record_ptr ticket(rcred(db, address));
+  return ticket && fixed_int(ticket.get(), timeticket::fixed::flags) & timeticket::flags::final_paycheck;
+}
+
+// Wage codes ------------------------------------------------------------------------------------------------
+
+namespace {
+
+wage_code own_code(const record_buffer* employee, int n) {
+  using text = emp::text;
+  const std::string rate = text_in(employee, text::wage_rate, n);
+  constexpr account_fields route{emp::value::route_account};
+  wage_code code{text_in(employee, text::wage_code, n), text_in(employee, text::wage_name, n),
+                 text_in(employee, text::wage_line_code, n)};
+  code.has_rate = !rate.empty();
+  code.rate = text_to_int64(rate.c_str());
+  code.letters = text_in(employee, text::wage_letters, n);
+  code.account = {occ_value(employee, route.pairs, n), {occ_value(employee, emp::value::route_centre, n)}};
+  return code;
+}
+
+record_ptr company_codes(int db) {
+  return record_ptr(rcred(db, index_cursor(db, wage::table, wage::index::name).is("WAGETABLE").first()));
+}
+
+wage_code company_code(const record_buffer* table, int n) {
+  using text = wage::text;
+  const std::string rate = text_in(table, text::rate, n);
+  return {text_in(table, text::code, n),
+          text_in(table, text::description, n),
+          text_in(table, text::line_code, n),
+          !rate.empty(),
+          rate_with(2, text_to_int64(rate.c_str())),
+          "",
+          {}};
+}
+
+}
+
+std::vector<wage_code> wage_codes(int db, const record_buffer* employee) {
+  std::vector<wage_code> codes;
+  const int own =
+      std::max(occ_count(employee, emp::text::wage_code), occ_count(employee, emp::text::wage_name));
+  for (int n = 1; n <= own; ++n) codes.push_back(own_code(employee, n));
+  if (own) return codes;
+  const record_ptr table = company_codes(db);
+  for (int n = 1; n <= occ_count(table.get(), wage::text::code); ++n)
+    codes.push_back(company_code(table.get(), n));
+  return codes;
+}
+
+// The employee's own code counts before the company's, and has the company's rate where it tells none.
+bool find_wage_code(int db, const record_buffer* employee, const std::string& wanted, wage_code& found) {
+  if (wanted.empty()) return false;
+  const record_ptr table = company_codes(db);
+  bool by_company = false;
+  for (int n = 1; !by_company && n <= occ_count(table.get(), wage::text::code); ++n)
+    if (text_in(table.get(), wage::text::code, n) == wanted) {
+      found = company_code(table.get(), n);
+      by_company = true;
+    }
+  const int own =
+      std::max(occ_count(employee, emp::text::wage_code), occ_count(employee, emp::text::wage_name));
+  int match = 0;
+  for (int n = 1; !match && n <= own; ++n)
+    if (text_in(employee, emp::text::wage_code, n) == wanted) match = n;
+  for (int n = 1; !match && n <= own; ++n)
+    if (!text_compare_nocase(text_in(employee, emp::text::wage_name, n).c_str(), wanted.c_str())) match = n;
+  if (!match) return by_company;
+  const amount usual_rate = by_company ? found.rate : 0;
+  const bool has_usual_rate = by_company && found.has_rate;
+  found = own_code(employee, match);
+  if (!found.has_rate) {
+    found.has_rate = has_usual_rate;
+    found.rate = usual_rate;
+  }
+  return true;
+}
+
+// The beginning of a check ----------------------------------------------------------------------------------
+
+std::uint32_t tax_status(const record_buffer* employee) {
+  return static_cast<std::uint32_t>(fixed_int(employee, emp::fixed::tax_status) |
+                                    fixed_int(employee, emp::fixed::more_tax_status) << 16);
+}
+
+std::uint32_t usual_exemptions(const record_buffer* employee) {
+  std::uint32_t exempt = 0;
+  for (const payroll_tax_data& tax : payroll_tax_table)
+    if (tax_status(employee) & tax.spares) exempt |= tax.exempt;
+  return exempt;
+}
+
+static amount hours_of_period(char period) {
+  switch (period) {
+    case 'A': return 208000;
+    case 'B': return 8000;
+    case 'D': return 800;
+    case 'M': return 17300;
+    case 'Q': return 52000;
+    case 'S': return 8700;
+    default: return 4000;
+  }
+}
+
+static std::vector<wage_line> usual_lines(const paycheck& check, const pay_rules& rules,
+                                          const record_buffer* employee) {
+  const amount salary = fixed_int(employee, emp::fixed::salary);
+  const amount hourly = rate_with(rules.rate_decimals, fixed_int(employee, emp::fixed::hourly_rate));
+  const amount hours = fixed_int(employee, emp::fixed::standard_hours);
+  const std::uint32_t exempt = usual_exemptions(employee) << pay_kind::exemptions;
+  const std::string code = text_in(employee, emp::text::default_line_code);
+  const auto line = [&](const char* name, amount of_hours, amount rate, std::uint32_t kind) {
+    return wage_line{of_hours, true, rate, exempt | kind, name, code};
+  };
+  const amount worked = rules.only_tickets ? 0 : hours;  // beside a ticket they would be paid twice
+  std::vector<wage_line> lines;
+  const auto add_salary = [&] {
+    const amount usual = hours || !rules.batch ? hours : hours_of_period(check.period);
+    const bool told_already = rules.batch && (rules.only_tickets || (hourly && hours));
+    if (salary)
+      lines.push_back(line("Salary", told_already ? 0 : usual, rate_with(2, salary), pay_kind::salary));
+  };
+  if (!rules.batch) add_salary();
+  if (hourly) {
+    lines.push_back(line("Regular", salary && !rules.batch ? 0 : worked, hourly, 0));
+    lines.push_back(line("Overtime", 0, cut_rate(rules, hourly * 15 / 10), 0x2));
+  }
+  if (rules.batch) add_salary();
+  return lines;
+}
+
+void begin_paycheck(paycheck& check, const pay_rules& rules, const record_buffer* employee) {
+  const int db = employee->database;
+  check.name = occ_value(employee, emp::value::name, 1);
+  check.state = text_in(employee, emp::text::state);
+  check.department = text_in(employee, emp::text::department);
+  check.job = text_in(employee, emp::text::default_job);
+  const std::string period = text_in(employee, emp::text::pay_period);
+  check.period = period.empty() ? 'W' : period[0];
+  if (!check.ticket) check.ticket = open_ticket(db, check.name);
+  check.ticket_lines = lines_of_ticket(db, check.ticket, wage_account(rules, employee));
+  if (check.ticket) check.is_final = ticket_is_final(db, check.ticket);
+  check.wages = usual_lines(check, rules, employee);
+  for (int n = 0; n < payroll_taxes; ++n) {
+    const payroll_tax_data& tax = payroll_tax_table[n];
+    check.taxes[n] = {0, 0, payroll_account(rules, employee, tax.withheld),
+                      payroll_account(rules, employee, tax.owed), payroll_account(rules, employee, tax.cost)};
+  }
+  if (!check.cash.account)
+    check.cash = payroll_account(rules, employee, {0, defaults::accounts::payroll_cash});
+}

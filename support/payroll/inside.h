@@ -1,0 +1,66 @@
+// For the files of this library.
+#pragma once
+#include "paycheck.h"
+#include "pws.h"
+#include "slotio/items.h"
+
+// Rates: 4 decimals here, 2 to 4 on screens and in records.
+amount cut_rate(const pay_rules&, amount rate);  // to what the company shows
+amount rate_with(int decimals, amount shown);
+
+// Fields of a record that together are the accounts of its lines: pairs of account and centre, then the rest.
+struct account_fields {
+  int pairs, centres[3] = {}, job = 0;
+};
+composite_account account_of_line(const record_buffer*, const account_fields&, int line);
+constexpr account_fields tax_accounts{
+    emp::value::tax_account,
+    {emp::value::tax_centre_2, emp::value::tax_centre_3, emp::value::tax_centre_4},
+    emp::value::tax_job};
+constexpr account_fields deduction_accounts{
+    emp::value::deduction_account,
+    {emp::value::deduction_centre_2, emp::value::deduction_centre_3, emp::value::deduction_centre_4}};
+constexpr account_fields expense_accounts{
+    emp::value::expense_account,
+    {emp::value::expense_centre_2, emp::value::expense_centre_3, emp::value::expense_centre_4}};
+
+std::uint32_t tax_status(const record_buffer* employee);
+std::uint32_t usual_exemptions(const record_buffer* employee);  // as flags of before-tax lines
+bool ticket_is_final(int db, mlDMA);
+
+void add_up(paycheck&);
+amount pay_after_taxes(const paycheck&, amount wages);
+void distribute(paycheck&, const pay_rules&, const record_buffer* employee);
+
+// taxes.cpp: gives "" or why they can't be told.
+std::string compute_taxes(paycheck&, const pay_rules&, const record_buffer* employee, const tax_tables&);
+tax_tables tables_for(const paycheck&, const pay_rules&, int db);
+amount gross_of_year(const record_buffer* employee);  // that taxes go by, of the earlier checks
+
+// totals.cpp: what a check adds to its employee. One line a text of py::text::added:
+//
+//   "T-24 130000"   the total of the year at the fixed place -24
+//   "D3 5000"       the employee's deduction line 3, this year
+//   "CD 5000"       the year-end code D
+//   "A2 5000"       other deductions by account, the second of py::value::added_account
+//   "V 800" "S 800" hours of leave that it has used; accrued ones are below 0
+//   "M 1"           it is one of the month's checks
+struct added_line {
+  char to;
+  std::string key;
+  amount value;
+};
+struct added_amounts {
+  std::vector<added_line> lines;
+  std::vector<mlDMA> accounts;
+
+  void add(char to, const std::string& key, amount value);
+  void add_total(fixed_place place, amount value) { add('T', std::to_string(place.field), value); }
+};
+added_amounts added_by(const paycheck&);
+added_amounts read_added(const record_buffer* stored);
+void put_added(record_buffer* stored, const added_amounts&);
+
+// Inside the change: the employee gets it. `day` and `itself` are those of the check.
+bool add_to_employee(int db, mlDMA employee, const added_amounts&, std::uint16_t day, mlDMA itself);
+std::uint16_t year_of(std::uint16_t day);

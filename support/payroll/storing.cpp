@@ -1,0 +1,354 @@
+// A paycheck in the books: its record, its journal record, and back again.
+//
+// The rule: every line that the employee sees moves his net pay, and the last one credits the cash account
+// with just that. What the employer adds is posted as pairs of the same debit and credit.
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "global_record.h"
+#include "inside.h"
+#include "postings/postings.h"
+#include "tables/timeticket.h"
+#include "tables/tj.h"
+
+namespace {
+
+struct posted {
+  record_buffer* record;
+  std::vector<posting_line> lines = {};
+  amount net = 0;
+
+  int add(const composite_account& a, amount debit) {
+    lines.push_back({debit, a.account, {a.centres[0], a.centres[1], a.centres[2], a.centres[3]}, a.job});
+    return static_cast<int>(lines.size());
+  }
+  // The paycheck knows its lines by their numbers.
+  void add(const composite_account& a, amount debit, int field, int item) {
+    if (debit) put_number_in(record, field, item, add(a, debit));
+  }
+  void add_paid(const composite_account& a, amount debit, int field, int item = 1) {
+    add(a, debit, field, item);
+    net += debit;
+  }
+};
+
+void post_tax(posted& to, const paycheck& check, int n) {
+  const payroll_tax_data& kind = payroll_tax_table[n];
+  const paycheck_tax& tax = check.taxes[n];
+  if (kind.withheld_posting)
+    to.add_paid(tax.account, n == EI ? tax.withheld : -tax.withheld, kind.withheld_posting);
+  if (!kind.owed_posting || !tax.owed.account) return;
+  to.add(tax.owed, -tax.employer, kind.owed_posting, 1);
+  to.add(tax.cost, tax.employer, py::text::employer_posting, kind.cost_posting);
+}
+
+void post_employer_lines(posted& to, const paycheck& check) {
+  int n = 0;
+  for (const deduction_line& line : check.employer) {
+    ++n;
+    to.add(line.cost, line.value, py::text::contribution_posting, 2 * n - 1);
+    to.add(line.owed, -line.value, py::text::contribution_posting, 2 * n);
+  }
+}
+
+// Only EI and the net pay stand elsewhere in a batch's journal records.
+posted posting_of(const paycheck& check, const pay_rules& rules, record_buffer* record) {
+  constexpr payroll_tax of_screen[] = {FI, EI, FC, ME, FC3, NV, SD, SU, OT1, OT2, LI};
+  constexpr payroll_tax of_batch[] = {FI, FC, ME, EI, FC3, NV, SD, SU, OT1, OT2, LI};
+  posted to{record};
+  for (const wage_line& line : check.ticket_lines)
+    if (const amount pay = line.pay(); pay && !(line.kind & pay_kind::prepaid)) {
+      to.add(line.account, pay);
+      to.net += pay;
+    }
+  int n = 0;
+  for (const distribution_line& line : check.distribution)
+    to.add_paid(line.account, line.value, py::text::gross_posting, ++n);
+  for (const payroll_tax tax : rules.batch ? of_batch : of_screen) post_tax(to, check, tax);
+  n = 0;
+  for (const deduction_line& line : check.before_tax)
+    to.add_paid(line.owed, -line.value, py::text::before_tax_posting, ++n);
+  n = 0;
+  for (const deduction_line& line : check.after_tax)
+    to.add_paid(line.owed, -line.value, py::text::deduction_posting, ++n);
+  if (rules.batch) post_employer_lines(to, check);
+  put_number_in(record, py::text::net_posting, 1, to.add(check.cash, -to.net));
+  if (!rules.batch) post_employer_lines(to, check);
+  return to;
+}
+
+std::string letters(std::uint32_t flags) {
+  char text[64];
+  return flags ? flags_to_text(flags, text) : "";
+}
+std::string number_or_none(amount n) { return n ? std::to_string(n) : ""; }
+
+void put_wages(record_buffer* r, const std::vector<wage_line>& lines, const pay_rules& rules) {
+  using text = py::text;
+  int n = 0;
+  for (const wage_line& line : lines) {
+    ++n;
+    const auto put = [&](int field, const std::string& s) { occ_put_text2(r, field, n, s.c_str()); };
+    put(text::units, line.has_hours ? std::to_string(line.hours) : "");
+    put(text::rate, number_or_none(shown_rate(rules, line.rate)));
+    put(text::description, line.description);
+    put(text::line_code, letters(line.kind));
+    put(text::cm, line.line_code);
+    put(text::wage_code, line.wage_code);
+    put(text::wage_line, number_or_none(line.deduction));
+    put(text::wage_taken_over, line.taken_over ? "X" : "");
+    for (int part = 0; line.account.account && part < line.account.parts; ++part)
+      if (line.account[part])
+        occ_put_value(r, py::value::wage_account, (n - 1) * line.account.parts + part + 1,
+                      line.account[part]);
+  }
+}
+
+struct deduction_fields {
+  int posting, line, year_end;  // py::text
+};
+constexpr deduction_fields before_tax_fields{py::text::before_tax_posting, py::text::before_tax_line,
+                                             py::text::before_tax_year_end},
+    after_tax_fields{py::text::deduction_posting, py::text::deduction_line, py::text::deduction_year_end},
+    employer_fields{py::text::contribution_posting, py::text::contribution_line,
+                    py::text::contribution_year_end};
+
+void put_deductions(record_buffer* r, const std::vector<deduction_line>& lines, const deduction_fields& to) {
+  for (std::size_t n = 0; n < lines.size(); ++n) {
+    const int item = static_cast<int>(n) + 1;
+    occ_put_text2(r, to.line, item, number_or_none(lines[n].deduction).c_str());
+    occ_put_text2(r, to.year_end, item, lines[n].year_end_code.c_str());
+    if (to.line == before_tax_fields.line)
+      occ_put_text2(r, py::text::before_tax_flags, item, letters(lines[n].flags).c_str());
+    if (to.line == employer_fields.line) occ_put_text2(r, py::text::es, item, lines[n].description.c_str());
+  }
+}
+
+void put_head(record_buffer* r, const paycheck& check, const pay_rules& rules) {
+  using text = py::text;
+  using flags = py::flags;
+  const std::pair<int, const std::string&> texts[] = {{text::number, check.number},
+                                                      {text::department, check.department},
+                                                      {text::job, check.job},
+                                                      {text::state, check.state},
+                                                      {text::memo, check.memo}};
+  for (const auto& [field, value] : texts) occ_put_text2(r, field, 1, value.c_str());
+  occ_put_text2(r, text::pay_period, 1, std::string(1, check.period).c_str());
+  put_fixed_int(r, py::fixed::date, check.period_end);
+  put_fixed_int(r, py::fixed::check_date, check.check_day);
+  occ_put_value(r, py::value::employee, 1, check.employee);
+  if (check.ticket) occ_put_value(r, py::value::time_ticket, 1, check.ticket);
+  const std::uint32_t decimals = rules.rate_decimals == 3   ? flags::rates_have_3_decimals
+                                 : rules.rate_decimals == 4 ? flags::rates_have_4_decimals
+                                                            : 0;
+  constexpr std::uint32_t own =
+      flags::voided | flags::rates_have_3_decimals | flags::rates_have_4_decimals | flags::final;
+  const std::uint32_t others = check.flags & ~own;  // bits that only the letters on its screen set
+  put_fixed_int(r, py::fixed::flags, others | decimals | (check.is_final ? flags::final : 0));
+}
+
+// Two stations may have the same ticket on their screens, or somebody has corrected it since.
+bool pay_ticket(int db, const paycheck& check, mlDMA itself) {
+  if (!check.ticket) return true;
+  record_ptr ticket(rcredl(db, check.ticket));
+  const auto flags = fixed_int(ticket.get(), timeticket::fixed::flags);
+  const bool paid_by_other =
+      flags & timeticket::flags::paid && occ_value(ticket.get(), timeticket::value::paycheck, 1) != itself;
+  if (!ticket || paid_by_other) {
+    show_alert(alert::plain, "The time ticket has been paid by another paycheck.");
+    return false;
+  }
+  amount pay = 0, known = 0;
+  for (const wage_line& line : lines_of_ticket(db, check.ticket)) pay += line.pay();
+  for (const wage_line& line : check.ticket_lines) known += line.pay();
+  if (pay != known) {
+    show_alert(alert::plain, "The time ticket has been changed. Pick the employee again.");
+    return false;
+  }
+  put_fixed_int(ticket.get(), timeticket::fixed::flags, flags | timeticket::flags::paid);
+  occ_put_value(ticket.get(), timeticket::value::paycheck, 1, itself);
+  return rcwrtd(db, ticket);
+}
+
+}
+
+std::string why_not_filed(const paycheck& check, std::string* told) {
+  const auto without = [](const composite_account& a, amount value) { return value && !a.account; };
+  const auto needs = [](const std::string& what) { return "No account is set for " + what + "."; };
+  for (int n = 0; n < payroll_taxes; ++n) {
+    const paycheck_tax& tax = check.taxes[n];
+    const std::string name = payroll_tax_table[n].name;
+    if (without(tax.account, tax.withheld)) return needs(name);
+    if (tax.employer && tax.owed.account && !tax.cost.account) return needs("the employer's " + name);
+    if (told && without(tax.owed, tax.employer)) *told += (told->empty() ? "" : ", ") + name;
+  }
+  for (const wage_line& line : check.ticket_lines)
+    if (without(line.account, line.pay())) return needs("a line of the time ticket");
+  for (const distribution_line& line : check.distribution)
+    if (without(line.account, line.value)) return needs("the wages");
+  for (const auto* lines : {&check.before_tax, &check.after_tax, &check.employer})
+    for (const deduction_line& line : *lines)
+      if (without(line.owed, line.value)) return needs("the deduction " + line.description);
+  for (const deduction_line& line : check.employer)
+    if (without(line.cost, line.value)) return needs("the cost of " + line.description);
+  if (!check.cash.account) return needs("the net pay");
+  return "";
+}
+
+bool store_paycheck(int db, const paycheck& check, const pay_rules& rules, record_buffer* record,
+                    record_buffer* previous) {
+  record_ptr old_journal(previous);
+  const mlDMA itself = head_of(record)->address;
+  if (const std::string why = why_not_filed(check); !why.empty()) {
+    show_alert(alert::plain, why.c_str());
+    return false;
+  }
+  put_head(record, check, rules);
+  put_wages(record, check.wages, rules);
+  put_deductions(record, check.before_tax, before_tax_fields);
+  put_deductions(record, check.after_tax, after_tax_fields);
+  put_deductions(record, check.employer, employer_fields);
+  posted to = posting_of(check, rules, record);
+  if (to.net != check.net) {
+    show_alert(alert::plain, "The net pay isn't what its lines come to.");
+    return false;
+  }
+  to.lines.push_back({0, end_of_postings});
+  const posting_block block{.account = check.name,
+                            .document = itself,
+                            .kind = tj::flags::normal,
+                            .day = check.check_day,
+                            .source = tj::kind::paycheck,
+                            .lines = to.lines.data(),
+                            .previous = old_journal.release()};
+  const mlDMA journal = tj_create(db, get_global_record()->tables[T_TJ][db].number, &block);
+  if (!journal) return false;
+  occ_put_value(record, py::value::journal, 1, journal);
+  const added_amounts added = added_by(check);
+  put_added(record, added);
+  return pay_ticket(db, check, itself) && add_to_employee(db, check.employee, added, check.check_day, itself);
+}
+
+bool reopen_ticket(int db, const record_buffer* stored) {
+  const mlDMA address = occ_value(stored, py::value::time_ticket, 1);
+  record_ptr ticket(address ? rcredl(db, address) : nullptr);
+  if (!ticket || occ_value(ticket.get(), timeticket::value::paycheck, 1) != head_of(stored)->address)
+    return true;
+  const auto flags = fixed_int(ticket.get(), timeticket::fixed::flags);
+  put_fixed_int(ticket.get(), timeticket::fixed::flags, flags & ~std::int64_t{timeticket::flags::paid});
+  occ_put_value(ticket.get(), timeticket::value::paycheck, 1, 0);
+  return rcwrtd(db, ticket);
+}
+
+// Back again ------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct journal_lines {
+  const record_buffer* journal;
+
+  amount value(int line) const { return line ? number_in(journal, tj::text::amount, line) : 0; }
+  composite_account account(int line) const {
+    using from = tj::value;
+    const auto part = [&](int field) { return line ? occ_value(journal, field, line) : 0; };
+    return {part(from::account),
+            {part(from::centre_1), part(from::centre_2), part(from::centre_3), part(from::centre_4)},
+            part(from::job)};
+  }
+};
+
+int line_named(const record_buffer* stored, int field, int item = 1) {
+  return static_cast<int>(number_in(stored, field, item));
+}
+
+std::vector<wage_line> stored_wages(const record_buffer* r, int decimals) {
+  using text = py::text;
+  std::vector<wage_line> lines;
+  for (int n = 1; n <= std::max({occ_count(r, text::units), occ_count(r, text::rate),
+                                 occ_count(r, text::line_code), occ_count(r, text::description)});
+       ++n) {
+    const auto of = [&](int field) { return text_in(r, field, n); };
+    wage_line line{number_in(r, text::units, n),
+                   !of(text::units).empty(),
+                   rate_with(decimals, number_in(r, text::rate, n)),
+                   flags_from_text(of(text::line_code).c_str()),
+                   of(text::description),
+                   of(text::cm),
+                   of(text::wage_code)};
+    for (int part = 0; part < line.account.parts; ++part)
+      line.account[part] = occ_value(r, py::value::wage_account, (n - 1) * line.account.parts + part + 1);
+    line.deduction = static_cast<int>(number_in(r, text::wage_line, n));
+    line.taken_over = !of(text::wage_taken_over).empty();
+    lines.push_back(std::move(line));
+  }
+  return lines;
+}
+
+std::vector<deduction_line> stored_deductions(const record_buffer* r, const journal_lines& journal,
+                                              const deduction_fields& from) {
+  std::vector<deduction_line> lines;
+  const bool employer = from.line == employer_fields.line;
+  const int count = employer ? (occ_count(r, from.posting) + 1) / 2 : occ_count(r, from.posting);
+  for (int n = 1; n <= std::max(count, occ_count(r, from.line)); ++n) {
+    const int posting = line_named(r, from.posting, employer ? 2 * n : n);
+    deduction_line line{.value = -journal.value(posting), .deduction = line_named(r, from.line, n)};
+    line.year_end_code = text_in(r, from.year_end, n);
+    line.owed = journal.account(posting);
+    if (from.line == before_tax_fields.line)
+      line.flags = flags_from_text(text_in(r, py::text::before_tax_flags, n).c_str());
+    if (employer) {
+      line.cost = journal.account(line_named(r, from.posting, 2 * n - 1));
+      line.description = text_in(r, py::text::es, n);
+      line.is_health = is_health_line(line);
+    }
+    lines.push_back(std::move(line));
+  }
+  return lines;
+}
+
+}
+
+paycheck read_paycheck(int db, const record_buffer* r, const record_buffer* journal) {
+  using text = py::text;
+  const journal_lines lines{journal};
+  const auto flags = static_cast<std::uint32_t>(fixed_int(r, py::fixed::flags));
+  paycheck check;
+  check.employee = occ_value(r, py::value::employee, 1);
+  check.name = occ_value(journal, tj::value::name, 1);
+  check.ticket = occ_value(r, py::value::time_ticket, 1);
+  check.check_day = static_cast<std::uint16_t>(fixed_int(r, py::fixed::check_date));
+  check.period_end = static_cast<std::uint16_t>(fixed_int(r, py::fixed::date));
+  check.number = text_in(r, text::number);
+  check.state = text_in(r, text::state);
+  check.department = text_in(r, text::department);
+  check.job = text_in(r, text::job);
+  check.memo = text_in(r, text::memo);
+  const std::string period = text_in(r, text::pay_period);
+  if (!period.empty()) check.period = period[0];
+  check.flags = flags;
+  check.is_final = flags & py::flags::final;
+  const added_amounts added = read_added(r);
+  check.counts_in_month = std::ranges::find(added.lines, 'M', &added_line::to) != added.lines.end();
+
+  const int decimals = flags & py::flags::rates_have_3_decimals   ? 3
+                       : flags & py::flags::rates_have_4_decimals ? 4
+                                                                  : 2;
+  check.wages = stored_wages(r, decimals);
+  check.ticket_lines = lines_of_ticket(db, check.ticket);
+  for (int n = 1; n <= occ_count(r, text::gross_posting); ++n) {
+    const int line = line_named(r, text::gross_posting, n);
+    check.distribution.push_back({lines.value(line), lines.account(line)});
+  }
+  for (int n = 0; n < payroll_taxes; ++n) {
+    const payroll_tax_data& kind = payroll_tax_table[n];
+    const int withheld = line_named(r, kind.withheld_posting), owed = line_named(r, kind.owed_posting);
+    const int cost = kind.cost_posting ? line_named(r, text::employer_posting, kind.cost_posting) : 0;
+    check.taxes[n] = {n == EI ? lines.value(withheld) : -lines.value(withheld), -lines.value(owed),
+                      lines.account(withheld), lines.account(owed), lines.account(cost)};
+  }
+  check.before_tax = stored_deductions(r, lines, before_tax_fields);
+  check.after_tax = stored_deductions(r, lines, after_tax_fields);
+  check.employer = stored_deductions(r, lines, employer_fields);
+  check.cash = lines.account(line_named(r, text::net_posting));
+  total_paycheck(check);
+  return check;
+}

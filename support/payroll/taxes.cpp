@@ -1,0 +1,192 @@
+// The taxes of a paycheck, one kind after the other, and what the formulas of their tables ask of it.
+#include "bookkit/bookkit.h"
+#include "global_record.h"
+#include "inside.h"
+
+namespace {
+
+// What the calling thread is computing.
+thread_local paycheck* computed = nullptr;
+thread_local const record_buffer* paid_employee = nullptr;
+
+struct computing {
+  computing(paycheck& check, const record_buffer* employee) {
+    computed = &check;
+    paid_employee = employee;
+  }
+  ~computing() {
+    computed = nullptr;
+    paid_employee = nullptr;
+  }
+  computing(const computing&) = delete;
+};
+
+amount total_of(const record_buffer* employee, fixed_place place) {
+  return place.width ? fixed_int(employee, place) : 0;
+}
+
+// In what the screen and the batch differ: EI, OT1 and OT2.
+amount taxable(const paycheck& check, const pay_rules& rules, int n) {
+  const pay_sums& sums = check.sums;
+  if (n == EI) return sums.taxable_gross - sums.untaxed - (rules.batch ? sums.exempt[FI] : 0);
+  if (rules.batch && (n == OT1 || n == OT2)) return sums.taxable_gross;
+  return sums.taxable_gross - sums.untaxed - sums.exempt[n];
+}
+
+bool is_due(int n, std::uint32_t status) {
+  constexpr std::uint32_t gets_ei = emp::tax_status::gets_ei | emp::tax_status::gets_ei_too;
+  return n == EI ? status & gets_ei : !(status & payroll_tax_table[n].spares);
+}
+
+// "+500" and "-500" add cents, "*110" and "/110" take a percentage, "900" stands in its place.
+amount adjusted(amount tax, const std::string& by) {
+  if (by.empty()) return tax;
+  const auto percent = [&] {
+    char text[40];
+    text_copy_max(text, by.c_str() + 1, sizeof text - 1);
+    return text_to_int64(num_text_scale_up(text, 4, sizeof text - 1));
+  };
+  switch (by[0]) {
+    case '+': return std::max<amount>(tax + text_to_int64(by.c_str() + 1), 0);
+    case '-': return std::max<amount>(tax - text_to_int64(by.c_str() + 1), 0);
+    case '*': return std::max<amount>(scaled_product(tax, percent(), 1000000), 0);
+    case '/': return percent() ? std::max<amount>(scaled_product(tax, 1000000, percent()), 0) : tax;
+    default: return text_to_int64(by.c_str());
+  }
+}
+
+// What is left of the pay bounds a tax that is taken from it; then none of those behind it is due.
+bool takes_the_rest(paycheck_tax& tax, int n, amount& left) {
+  if (n == FC3 || n == OT1) return false;
+  left += n == EI ? tax.withheld : -tax.withheld;
+  if (left > 0) return false;
+  tax.withheld += left;
+  if (n == FC || n == ME) tax.employer = std::max<amount>(tax.employer + left, 0);
+  return true;
+}
+
+}
+
+amount gross_of_year(const record_buffer* employee) {
+  using total = emp::fixed;
+  return fixed_int(employee, total::gross) + fixed_int(employee, total::prepaid) -
+         fixed_int(employee, total::reimbursements);
+}
+
+tax_tables tables_for(const paycheck& check, const pay_rules& rules, int db) {
+  const std::string company_state =
+      text_in(rules.company, defaults::text::settings, defaults::settings::state);
+  return load_tax_tables(db, (check.state.empty() ? company_state : check.state).c_str());
+}
+
+std::string compute_taxes(paycheck& check, const pay_rules& rules, const record_buffer* employee,
+                          const tax_tables& tables) {
+  const computing now(check, employee);
+  const std::uint32_t status = tax_status(employee);
+  for (paycheck_tax& tax : check.taxes) tax.withheld = tax.employer = 0;
+
+  const auto adjust = [&](payroll_tax n, int by) {
+    check.taxes[n].withheld = adjusted(check.taxes[n].withheld, text_in(employee, by));
+  };
+  amount left = check.sums.taxable_gross;
+  for (int n = 0; n < payroll_taxes; ++n) {
+    paycheck_tax& tax = check.taxes[n];
+    const payroll_tax_data& kind = payroll_tax_table[n];
+    tax_request request{.kind = kind.kind, .taxable = taxable(check, rules, n), .period = check.period};
+    const bool by_own_wages = n == FC || n == ME || n == FC3 || n == SD || n == SU;
+    request.ytd_wages = gross_of_year(employee) - (by_own_wages ? total_of(employee, kind.exempt_total) : 0);
+    request.check_day = check.check_day;
+    request.employee = employee;
+    request.batch = rules.batch;
+    if (is_due(n, status) && request.taxable > 0) {
+      if (const std::string why = compute_tax(tables, request); !why.empty()) return why;
+      (n == FC3 ? tax.employer : tax.withheld) = request.amount;
+      if (n != FC3) tax.employer = request.employer;
+      if (request.accounts[0].account) tax.account = request.accounts[0];
+      if (request.accounts[1].account) tax.owed = request.accounts[1];
+      if (request.accounts[2].account) tax.cost = request.accounts[2];
+    }
+    if (n == LI) adjust(LI, emp::text::local_adjustment);
+    if (!rules.batch && takes_the_rest(tax, n, left)) break;
+    if (n == FC3) adjust(FI, emp::text::federal_adjustment);
+    if (n == OT2) adjust(NV, emp::text::state_adjustment);
+  }
+  return "";
+}
+
+// What formulas ask for: SLOT(n), in dollars and hours ------------------------------------------------------
+
+int give_formula_values() {
+  auto* slots = reinterpret_cast<float*>(get_global_record()->ttf_slot());
+  if (!slots || !computed) return 0;
+  const pay_sums& s = computed->sums;
+  const auto total = [](fixed_place place) { return fixed_int(paid_employee, place); };
+  using of_year = emp::fixed;
+  const struct {
+    int slot;
+    amount value;
+  } values[] = {
+      {0, s.plans[0]},
+      {1, s.after_tax},
+      {18, computed->net},
+      {19, s.untaxed},
+      {20, s.exempt[FC]},
+      {21, s.exempt[FI]},
+      {22, s.exempt[FC3]},
+      {23, s.exempt[LI]},
+      {24, s.exempt[ME]},
+      {25, s.exempt[NV]},
+      {26, s.exempt[SD]},
+      {27, s.overtime_hours},
+      {28, s.other_hours},
+      {29, total(of_year::hourly_rate)},
+      {30, s.hours - s.overtime_hours},
+      {31, s.salary},
+      {47, s.prepaid},
+      {48, total(of_year::before_tax_1)},
+      {49, total(of_year::other_deductions)},
+      {52, total(of_year::federal_tax)},
+      {53, gross_of_year(paid_employee)},
+      {54, total(of_year::local_tax)},
+      {55, total(of_year::net)},
+      {56, total(of_year::exempt_fc)},
+      {57, total(of_year::exempt_federal)},
+      {58, total(of_year::exempt_fc3)},
+      {59, total(of_year::exempt_local)},
+      {60, total(of_year::exempt_me)},
+      {61, total(of_year::exempt_sd)},
+      {62, total(of_year::exempt_state)},
+      {63, total(of_year::exempt_su)},
+      {64, total(of_year::state_tax)},
+      {66, s.before_tax},
+      {68, total(of_year::su_tax)},
+      {69, total(of_year::prepaid)},
+      {89, s.regular_wages},
+      {90, s.overtime_wages},
+      {91, s.other_wages},
+  };
+  for (const auto& each : values)
+    slots[each.slot] = static_cast<float>(static_cast<double>(each.value) / 100);
+  return 0;
+}
+
+int take_formula_result() {
+  struct result_code {
+    int code;
+    payroll_tax tax;
+    bool withheld, employer;
+  };
+  constexpr result_code codes[] = {{3, EI, true, false},   {5, FC, true, true},    {8, FI, true, false},
+                                   {9, FC3, false, true},  {13, LI, true, false},  {15, ME, true, true},
+                                   {32, SD, true, false},  {33, SD, false, true},  {38, NV, true, false},
+                                   {41, SU, true, false},  {42, SU, false, true},  {92, OT1, true, false},
+                                   {93, OT1, false, true}, {98, OT2, true, false}, {99, OT2, false, true}};
+  global_record& global = *get_global_record();
+  const auto* code =
+      std::ranges::find(codes, static_cast<int>(global.ttf_slot() & 0xFFFF), &result_code::code);
+  if (!computed || code == std::end(codes)) return 0;
+  paycheck_tax& tax = computed->taxes[code->tax];
+  if (code->withheld) tax.withheld = global.ttf_result();
+  if (code->employer) tax.employer = global.ttf_result();
+  return 0;
+}

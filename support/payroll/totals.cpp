@@ -1,0 +1,436 @@
+// The employee's totals of the year. The rule: they are the sum of what the year's standing checks say that
+// they have added, no more and no less. Balances of leave go on over the years, and each check that stands
+// has had its part in them.
+#include <map>
+
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "bookkit/company.h"
+#include "inside.h"
+
+void added_amounts::add(char to, const std::string& key, amount value) {
+  if (!value) return;
+  for (added_line& line : lines)
+    if (line.to == to && line.key == key) {
+      line.value += value;
+      return;
+    }
+  lines.push_back({to, key, value});
+}
+
+namespace {
+
+constexpr fixed_place year_totals[] = {emp::fixed::gross,
+                                       emp::fixed::federal_tax,
+                                       emp::fixed::state_tax,
+                                       emp::fixed::local_tax,
+                                       emp::fixed::fc_tax,
+                                       emp::fixed::sd_tax,
+                                       emp::fixed::other_deductions,
+                                       emp::fixed::net,
+                                       emp::fixed::exempt_federal,
+                                       emp::fixed::prepaid,
+                                       emp::fixed::me_tax,
+                                       emp::fixed::before_tax,
+                                       emp::fixed::exempt_fc,
+                                       emp::fixed::exempt_me,
+                                       emp::fixed::exempt_fc3,
+                                       emp::fixed::exempt_state,
+                                       emp::fixed::exempt_sd,
+                                       emp::fixed::exempt_su,
+                                       emp::fixed::exempt_local,
+                                       emp::fixed::su_tax,
+                                       emp::fixed::ei_tax,
+                                       emp::fixed::reimbursements,
+                                       emp::fixed::before_tax_1,
+                                       emp::fixed::fc3,
+                                       emp::fixed::su_employer,
+                                       emp::fixed::before_tax_2,
+                                       emp::fixed::before_tax_3,
+                                       emp::fixed::before_tax_4,
+                                       emp::fixed::before_tax_5,
+                                       emp::fixed::ot1_tax,
+                                       emp::fixed::ot1_employer,
+                                       emp::fixed::ot2_tax,
+                                       emp::fixed::ot2_employer,
+                                       emp::fixed::health};
+constexpr fixed_place plan_totals[before_tax_flag::plan_count] = {
+    emp::fixed::before_tax_1, emp::fixed::before_tax_2, emp::fixed::before_tax_3, emp::fixed::before_tax_4,
+    emp::fixed::before_tax_5};
+
+// The plan's own code, where the line names none.
+std::string year_end_code(const deduction_line& line) {
+  constexpr const char* of_plan[before_tax_flag::plan_count] = {"D", "W", "", "C", "T"};
+  if (!line.year_end_code.empty()) return line.year_end_code;
+  for (int n = 0; n < before_tax_flag::plan_count; ++n)
+    if (line.flags & 1u << (before_tax_flag::first_plan + n)) return of_plan[n];
+  return "";
+}
+
+void add_deduction(added_amounts& added, const deduction_line& line, const std::string& code) {
+  if (line.deduction) added.add('D', std::to_string(line.deduction), line.value);
+  if (!code.empty()) added.add('C', code, line.value);
+}
+
+void add_by_account(added_amounts& added, mlDMA account, amount value) {
+  auto known = std::ranges::find(added.accounts, account);
+  if (known == added.accounts.end()) known = added.accounts.insert(known, account);
+  added.add('A', std::to_string(known - added.accounts.begin() + 1), value);
+}
+
+void add_taxes(added_amounts& added, const paycheck& check) {
+  for (int n = 0; n < payroll_taxes; ++n) {
+    const payroll_tax_data& kind = payroll_tax_table[n];
+    const paycheck_tax& tax = check.taxes[n];
+    if (kind.withheld_total.width) added.add_total(kind.withheld_total, tax.withheld);
+    if (kind.employer_total.width && tax.owed.account) added.add_total(kind.employer_total, tax.employer);
+    if (kind.exempt_total.width)
+      added.add_total(kind.exempt_total, check.sums.untaxed + check.sums.exempt[n]);
+  }
+}
+
+}
+
+added_amounts added_by(const paycheck& check) {
+  using total = emp::fixed;
+  const pay_sums& sums = check.sums;
+  added_amounts added;
+  added.add_total(total::gross, check.wages_paid + check.ticket_pay);
+  added.add_total(total::net, check.net);
+  added.add_total(total::prepaid, sums.prepaid);
+  added.add_total(total::reimbursements, sums.reimbursement);
+  added.add_total(total::before_tax, sums.before_tax);
+  added.add_total(total::other_deductions, sums.after_tax);
+  added.add_total(total::health, sums.health);
+  add_taxes(added, check);
+  for (int n = 0; n < before_tax_flag::plan_count; ++n) added.add_total(plan_totals[n], sums.plans[n]);
+
+  for (const deduction_line& line : check.before_tax) add_deduction(added, line, year_end_code(line));
+  for (const deduction_line& line : check.after_tax) {
+    add_deduction(added, line, line.year_end_code);
+    if (line.value) add_by_account(added, line.owed.account, line.value);
+  }
+  for (const deduction_line& line : check.employer) add_deduction(added, line, line.year_end_code);
+  for (const wage_line& line : check.wages)
+    if (line.deduction && !(line.kind & (pay_kind::sick | pay_kind::vacation)))
+      added.add('D', std::to_string(line.deduction), line.pay());
+
+  added.add('V', "", sums.vacation_hours);
+  added.add('S', "", sums.sick_hours);
+  added.add('M', "", check.counts_in_month);
+  return added;
+}
+
+added_amounts read_added(const record_buffer* stored) {
+  added_amounts added;
+  for (int n = 1; n <= occ_count(stored, py::text::added); ++n) {
+    const std::string line = text_in(stored, py::text::added, n);
+    const std::size_t blank = line.rfind(' ');
+    if (blank == std::string::npos || !blank) continue;
+    added.lines.push_back({line[0], line.substr(1, blank - 1), text_to_int64(line.c_str() + blank + 1)});
+  }
+  for (int n = 1; n <= occ_count_values(stored, py::value::added_account); ++n)
+    added.accounts.push_back(occ_value(stored, py::value::added_account, n));
+  return added;
+}
+
+void put_added(record_buffer* stored, const added_amounts& added) {
+  std::string all;
+  for (const added_line& line : added.lines)
+    all += (all.empty() ? "" : "\xFF") + (line.to + line.key) + ' ' + std::to_string(line.value);
+  occ_put_text(stored, py::text::added, 0, all.c_str());
+  for (std::size_t n = added.accounts.size(); n; --n)
+    occ_put_value(stored, py::value::added_account, static_cast<int>(n), added.accounts[n - 1]);
+}
+
+// Into and out of an employee's record ----------------------------------------------------------------------
+
+namespace {
+
+bool fits_total(amount value) { return value <= INT32_MAX && value >= INT32_MIN; }
+
+// An entry of 0 goes, as if it had never been there.
+void put_or_clear(record_buffer* employee, int field, int n, amount value) {
+  occ_put_text2(employee, field, n, value ? std::to_string(value).c_str() : "");
+}
+
+void add_to_code(record_buffer* employee, const std::string& code, amount value) {
+  using text = emp::text;
+  int n = 1;
+  while (n <= occ_count(employee, text::year_end_code) && text_in(employee, text::year_end_code, n) != code)
+    ++n;
+  const amount sum = number_in(employee, text::year_end_amount, n) + value;
+  if (!sum) {
+    occ_delete(employee, text::year_end_code, n);
+    occ_delete(employee, text::year_end_amount, n);
+    return;
+  }
+  occ_put_text2(employee, text::year_end_code, n, code.c_str());
+  put_number_in(employee, text::year_end_amount, n, sum);
+}
+
+void add_to_account(record_buffer* employee, mlDMA account, amount value) {
+  int n = occ_locate_value(employee, emp::value::other_account, account);
+  if (!n) n = occ_count_values(employee, emp::value::other_account) + 1;
+  const amount sum = number_in(employee, emp::text::other_taken, n) + value;
+  if (!sum) {
+    occ_delete_value(employee, emp::value::other_account, n);
+    occ_delete(employee, emp::text::other_taken, n);
+    return;
+  }
+  occ_put_value(employee, emp::value::other_account, n, account);
+  put_number_in(employee, emp::text::other_taken, n, sum);
+}
+
+bool add_of_year(record_buffer* employee, const added_amounts& added, int sign) {
+  for (const added_line& line : added.lines) {
+    const amount value = sign * line.value;
+    const int key = static_cast<int>(text_to_int64(line.key.c_str()));
+    if (line.to == 'T') {
+      const fixed_place place{key, 4, true};
+      const amount sum = fixed_int(employee, place) + value;
+      if (!fits_total(sum)) return false;
+      put_fixed_int(employee, place, sum);
+    } else if (line.to == 'D') {
+      put_or_clear(employee, emp::text::deduction_taken, key,
+                   number_in(employee, emp::text::deduction_taken, key) + value);
+    } else if (line.to == 'C') {
+      add_to_code(employee, line.key, value);
+    } else if (line.to == 'A') {
+      add_to_account(employee, added.accounts[static_cast<std::size_t>(key) - 1], value);
+    }
+  }
+  return true;
+}
+
+bool is_leave(const std::string& type) { return type == "V" || type == "S"; }
+
+// A line that accrues leave has the balance for what was reached, so that its limit bounds that.
+void add_leave(record_buffer* employee, const added_amounts& added, int sign) {
+  using text = emp::text;
+  constexpr struct {
+    char to;
+    int balance;
+  } kinds[] = {{'V', text::vacation_balance}, {'S', text::sick_balance}};
+  for (const auto& kind : kinds) {
+    for (const added_line& line : added.lines)
+      if (line.to == kind.to)
+        put_or_clear(employee, kind.balance, 1, number_in(employee, kind.balance) - sign * line.value);
+    for (int n = 1; n <= occ_count(employee, text::deduction_type); ++n)
+      if (text_in(employee, text::deduction_type, n) == std::string(1, kind.to))
+        put_or_clear(employee, text::deduction_taken, n, number_in(employee, kind.balance));
+  }
+}
+
+void clear_year(record_buffer* employee) {
+  using text = emp::text;
+  for (const fixed_place place : year_totals) put_fixed_int(employee, place, 0);
+  for (int n = 1; n <= occ_count(employee, text::deduction_taken); ++n)
+    if (!is_leave(text_in(employee, text::deduction_type, n)))
+      occ_put_text2(employee, text::deduction_taken, n, "");
+  for (const int list : {text::year_end_code, text::year_end_amount, text::other_taken})
+    occ_put_text(employee, list, 0, "");
+  occ_put_value(employee, emp::value::other_account, 0, 0);
+}
+
+std::uint16_t first_day(int year) { return date_text_to_day(("0101" + std::to_string(year)).c_str()); }
+
+void for_each_check(int db, mlDMA employee, std::uint16_t from, std::uint16_t to,
+                    const std::function<void(const record_buffer*)>& each) {
+  index_cursor checks(db, py::table, py::index::employee);
+  for (mlDMA at = checks.is(employee).is(0).from(from).first(); at; at = checks.next()) {
+    const record_ptr check(rcred(db, at));
+    if (!check || fixed_int(check.get(), py::fixed::check_date) > to) break;
+    each(check.get());
+  }
+}
+
+void add_year(int db, record_buffer* employee, mlDMA address, int year, mlDMA except) {
+  clear_year(employee);
+  for_each_check(db, address, first_day(year), static_cast<std::uint16_t>(first_day(year + 1) - 1),
+                 [&](const record_buffer* check) {
+                   if (head_of(check)->address != except) add_of_year(employee, read_added(check), 1);
+                 });
+}
+
+// The latest standing check up to a day, and how many of its month there are.
+void put_last_check(int db, record_buffer* employee, mlDMA address, std::uint16_t up_to, mlDMA except,
+                    std::uint16_t also_day = 0, bool also_counts = false) {
+  index_cursor checks(db, py::table, py::index::employee);
+  std::uint16_t last = also_day;
+  char month[12] = "", other[12] = "";
+  int count = also_counts;
+  date_day_to_mmddyyyy(last, month);
+  for (mlDMA at = checks.is(address).is(0).last(); at; at = checks.previous()) {
+    const record_ptr check(rcred(db, at));
+    const auto day = static_cast<std::uint16_t>(fixed_int(check.get(), py::fixed::check_date));
+    if (at == except || day > up_to) continue;
+    date_day_to_mmddyyyy(day, other);
+    const bool same_month = last && !text_compare_n(month, other, 2) && !text_compare(month + 4, other + 4);
+    if (last && !same_month && day < last) break;
+    if (!same_month) count = 0;
+    last = std::max(last, day);
+    date_day_to_mmddyyyy(last, month);
+    for (const added_line& line : read_added(check.get()).lines) count += line.to == 'M';
+  }
+  put_fixed_int(employee, emp::fixed::last_check, last);
+  put_fixed_int(employee, emp::fixed::checks_this_month, count);
+}
+
+constexpr std::uint16_t any_day = 0xFFFF;
+
+}
+
+std::uint16_t year_of(std::uint16_t day) {
+  char date[12] = "";
+  date_day_to_mmddyyyy(day, date);
+  return day ? static_cast<std::uint16_t>(num_text_to_long(date + 4)) : 0;
+}
+
+int payroll_year(int db) {
+  const std::string day = default_text(db, defaults::settings::totals_reposted);
+  return day.size() == 8 ? static_cast<int>(num_text_to_long(day.c_str() + 4)) : 0;
+}
+
+bool add_to_employee(int db, mlDMA address, const added_amounts& added, std::uint16_t day, mlDMA itself) {
+  if (!payroll_year(db)) {
+    char now[12] = "";
+    if (!put_default_text(db, defaults::settings::totals_reposted, date_day_to_mmddyyyy(today(), now)))
+      return false;
+  }
+  record_ptr employee(rcredl(db, address));
+  if (!employee) {
+    show_alert(alert::plain, "Can't adjust YTD totals");
+    return false;
+  }
+  if (year_of(day) == payroll_year(db) && !add_of_year(employee.get(), added, 1)) {
+    show_alert(alert::plain, "The employee's totals of the year have no room for this amount.");
+    return false;
+  }
+  add_leave(employee.get(), added, 1);
+  const bool counts = std::ranges::find(added.lines, 'M', &added_line::to) != added.lines.end();
+  put_last_check(db, employee.get(), address, any_day, itself, day, counts);
+  return rcwrtd(db, employee);
+}
+
+bool take_back_paycheck(int db, const record_buffer* stored) {
+  if (fixed_int(stored, py::fixed::flags) & py::flags::voided) return true;
+  const mlDMA address = occ_value(stored, py::value::employee, 1);
+  record_ptr employee(rcredl(db, address));
+  if (!employee) {
+    show_alert(alert::plain, "Can't adjust YTD totals");
+    return false;
+  }
+  const added_amounts added = read_added(stored);
+  const auto day = static_cast<std::uint16_t>(fixed_int(stored, py::fixed::check_date));
+  if (year_of(day) == payroll_year(db)) add_of_year(employee.get(), added, -1);
+  add_leave(employee.get(), added, -1);
+  put_last_check(db, employee.get(), address, any_day, head_of(stored)->address);
+  return rcwrtd(db, employee);
+}
+
+// For a check that is being computed ------------------------------------------------------------------------
+
+record_ptr employee_for_check(int db, mlDMA address, std::uint16_t day, const record_buffer* except) {
+  record_ptr employee(rcred(db, address));
+  if (!employee) return nullptr;
+  record_ptr copy(rctmp());
+  rccpy(employee.get(), copy.get());
+  copy->database = employee->database;
+  const mlDMA itself = except ? head_of(except)->address : 0;
+  const bool stands = except && occ_value(except, py::value::employee, 1) == address &&
+                      !(fixed_int(except, py::fixed::flags) & py::flags::voided);
+  const int year = payroll_year(db);
+  const bool is_own =
+      stands && year_of(static_cast<std::uint16_t>(fixed_int(except, py::fixed::check_date))) == year;
+  if (stands) add_leave(copy.get(), read_added(except), -1);
+  if (year && year_of(day) != year)
+    add_year(db, copy.get(), address, year_of(day), itself);
+  else if (is_own)
+    add_of_year(copy.get(), read_added(except), -1);
+  if (except || fixed_int(copy.get(), emp::fixed::last_check) > day)
+    put_last_check(db, copy.get(), address, day, itself);
+  return copy;
+}
+
+void count_in(record_buffer* employee, const paycheck& check) {
+  const added_amounts added = added_by(check);
+  add_of_year(employee, added, 1);
+  add_leave(employee, added, 1);
+  const bool same_month = check.number_in_month > 1;
+  const auto counted = same_month ? fixed_int(employee, emp::fixed::checks_this_month) : 0;
+  put_fixed_int(employee, emp::fixed::checks_this_month, counted + check.counts_in_month);
+  put_fixed_int(employee, emp::fixed::last_check, check.check_day);
+}
+
+// All employees ---------------------------------------------------------------------------------------------
+
+static std::vector<mlDMA> all_employees(int db) {
+  std::vector<mlDMA> all;
+  for_each_record(db, emp::table, [&](const record_buffer* r) { all.push_back(head_of(r)->address); });
+  return all;
+}
+
+bool repost_payroll(int db, int year) {
+  return all_or_nothing(db, [&] {
+    for (const mlDMA address : all_employees(db)) {
+      record_ptr employee(rcredl(db, address));
+      if (!employee) return false;
+      add_year(db, employee.get(), address, year, 0);
+      put_last_check(db, employee.get(), address, any_day, 0);
+      if (!rcwrtd(db, employee)) return false;
+    }
+    char now[12] = "";
+    const std::uint16_t day = year == year_of(today()) ? today() : first_day(year);
+    return put_default_text(db, defaults::settings::totals_reposted, date_day_to_mmddyyyy(day, now));
+  });
+}
+
+// All that the year's checks make of a record, by name.
+static std::map<std::string, amount> summed_up(const record_buffer* employee) {
+  using text = emp::text;
+  std::map<std::string, amount> sums;
+  for (const fixed_place place : year_totals)
+    sums["T" + std::to_string(place.field)] = fixed_int(employee, place);
+  for (int n = 1; n <= occ_count(employee, text::deduction_taken); ++n)
+    sums["D" + std::to_string(n)] = number_in(employee, text::deduction_taken, n);
+  for (int n = 1; n <= occ_count(employee, text::year_end_code); ++n)
+    sums["C" + text_in(employee, text::year_end_code, n)] = number_in(employee, text::year_end_amount, n);
+  for (int n = 1; n <= occ_count_values(employee, emp::value::other_account); ++n)
+    sums["A" + std::to_string(occ_value(employee, emp::value::other_account, n))] =
+        number_in(employee, text::other_taken, n);
+  sums["last"] = fixed_int(employee, emp::fixed::last_check);
+  sums["month"] = fixed_int(employee, emp::fixed::checks_this_month);
+  std::erase_if(sums, [](const auto& sum) { return !sum.second; });
+  return sums;
+}
+
+static std::string fault_of(int db, mlDMA address) {
+  const record_ptr employee(rcred(db, address));
+  record_ptr anew(rctmp());
+  rccpy(employee.get(), anew.get());
+  add_year(db, anew.get(), address, payroll_year(db), 0);
+  put_last_check(db, anew.get(), address, any_day, 0);
+  if (summed_up(employee.get()) == summed_up(anew.get())) return "";
+  return "The totals of employee " + text_in(employee.get(), emp::text::code) +
+         " aren't those of the year's paychecks.";
+}
+
+int check_payroll(int db, const std::function<void(const char* fault)>& tell) {
+  if (!has_table(db, py::table) || !has_table(db, emp::table) || !payroll_year(db)) return 0;
+  int faults = 0;
+  for (const mlDMA address : all_employees(db)) {
+    const std::string fault = fault_of(db, address);
+    if (fault.empty()) continue;
+    tell(fault.c_str());
+    ++faults;
+  }
+  return faults;
+}
+
+int mend_payroll(int db, const std::function<void(const char* fault)>& tell) {
+  if (!check_payroll(db, tell)) return 0;
+  const int year = payroll_year(db);
+  if (!repost_payroll(db, year)) tell("Employees' totals couldn't be made anew.");
+  return check_payroll(db, tell);
+}

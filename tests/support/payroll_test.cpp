@@ -1,0 +1,345 @@
+// Paychecks worked out by hand from the rates of 2026, and what they leave with the employee.
+#include "bookkit/bookkit.h"
+#include "payroll/paycheck.h"
+#include "postings/postings.h"
+#include "station/tables.h"
+#include "tables/timeticket.h"
+#include "tables/tj.h"
+#include "tests/fixtures/books.h"
+
+namespace {
+
+struct payroll : books {
+  mlDMA wages, bank, taxes, plans, expenses, ann, anns_name;
+  record_ptr company;
+
+  void SetUp() override {
+    books::SetUp();
+    keep_tables();
+    wages = add_account("6010");
+    bank = add_account("1030", gl::flags::cash);
+    taxes = add_account("2310");
+    plans = add_account("2320");
+    expenses = add_account("6020");
+    for (int place = defaults::accounts::wages; place < defaults::accounts::su_expense + 2; place += 2)
+      put_default_account(db, place, taxes);
+    put_default_account(db, defaults::accounts::wages, wages);
+    put_default_account(db, defaults::accounts::payroll_cash, bank);
+    put_default_text(db, defaults::settings::state, "IA");
+    put_default_text(db, defaults::settings::totals_reposted, "01022026");
+    company.reset(rcone(db, defaults::record));
+    anns_name = add(name::table, {"ANN", "Ann Baker"});
+    ann = add(emp::table, {"ANN"});
+    edit(anns_name, [&](record_buffer* r) { occ_put_value(r, name::value::employee, 1, ann); });
+    edit(ann, [&](record_buffer* r) { occ_put_value(r, emp::value::name, 1, anns_name); });
+  }
+
+  struct formula {
+    const char *type, *text, *flags = "", *limit = "", *taken = "", *payrolls = "";
+  };
+  void pays_for(const std::vector<formula>& lines) {
+    edit(ann, [&](record_buffer* r) {
+      int n = 0;
+      for (const formula& line : lines) {
+        ++n;
+        occ_put_text2(r, emp::text::deduction_type, n, line.type);
+        occ_put_text2(r, emp::text::deduction_formula, n, line.text);
+        occ_put_text2(r, emp::text::deduction_flags, n, line.flags);
+        occ_put_text2(r, emp::text::deduction_limit, n, line.limit);
+        occ_put_text2(r, emp::text::deduction_payrolls, n, line.payrolls);
+        occ_put_text2(r, emp::text::deduction_taken, n, line.taken);
+        occ_put_value(r, emp::value::deduction_account, 2 * n - 1, plans);
+        occ_put_value(r, emp::value::expense_account, 2 * n - 1, expenses);
+      }
+    });
+  }
+
+  paycheck computed(const char* day, bool batch = false, const std::function<void(paycheck&)>& change = {}) {
+    const pay_rules rules = read_pay_rules(db, company.get(), batch);
+    const record_ptr employee = employee_for_check(db, ann, date_text_to_day(day));
+    paycheck check{.employee = ann, .check_day = date_text_to_day(day), .period_end = date_text_to_day(day)};
+    begin_paycheck(check, rules, employee.get());
+    if (change) change(check);
+    EXPECT_EQ(compute_paycheck(check, rules, employee.get()), "");
+    return check;
+  }
+
+  mlDMA file_check(const paycheck& check) {
+    const pay_rules rules = read_pay_rules(db, company.get());
+    mlDMA at = 0;
+    EXPECT_TRUE(all_or_nothing(db, [&] {
+      record_ptr first(rcalc(db, dadfil(db, py::table)));
+      at = rcwrtd(db, first);
+      const record_ptr r(rcredl(db, at));
+      return store_paycheck(db, check, rules, r.get(), nullptr) && rcwrt(db, r.get());
+    }));
+    return at;
+  }
+
+  std::string faults() {
+    std::string all;
+    check_payroll(db, [&](const char* fault) { all += fault; });
+    return all;
+  }
+};
+
+using amounts = std::vector<amount>;
+
+TEST_F(payroll, paychecks_come_out_as_worked_out_by_hand) {
+  const struct {
+    const char* what;
+    const char *filing, *state_filing, *period;
+    amount salary, hourly, hours;  // cents, hundredths
+    amount gross_before;           // of the year
+    std::vector<formula> lines;
+    amounts withheld;  // FI, FC, ME, NV
+    amounts employer;  // FC, ME, FC3, SU
+    amount net;
+  } checks[] = {
+      // 63,700 a year, less 8,600: 1,240 + 12 % of 35,200 = 5,464 / 26. Iowa: 3.8 % of 50,700 / 26.
+      {"a salary every two weeks",
+       "S",
+       "S",
+       "B",
+       245000,
+       0,
+       8000,
+       0,
+       {},
+       {21015, 15190, 3553, 7410},
+       {15190, 3553, 1470, 2450},
+       197832},
+      // 80 hours at 17.75. 36,920 a year, less 12,900: 10 % of 4,720 / 26. Iowa: 3.8 % of 10,920 / 26.
+      {"by the hour, married",
+       "M",
+       "M",
+       "B",
+       0,
+       1775,
+       8000,
+       0,
+       {},
+       {1815, 8804, 2059, 1596},
+       {8804, 2059, 852, 1420},
+       127726},
+      // 63,700 less two allowances of 4,300: 2,480 + 12 % of 11,000 = 3,800 / 26.
+      {"a W-4 of before 2020",
+       "OM2",
+       "M",
+       "B",
+       245000,
+       0,
+       8000,
+       0,
+       {},
+       {14615, 15190, 3553, 5510},
+       {15190, 3553, 1470, 2450},
+       206132},
+      // 1,500 are left up to 184,500, and nothing of the two bases for unemployment.
+      {"Social Security up to its wage base",
+       "S",
+       "S",
+       "W",
+       500000,
+       0,
+       4000,
+       18300000,
+       {},
+       {104815, 9300, 7250, 18050},
+       {9300, 7250, 0, 0},
+       360585},
+      // 2,000 lie above 200,000: 0.9 % more, from the employee alone.
+      {"Medicare above 200,000, second job ticked",
+       "HX",
+       "H",
+       "M",
+       300000,
+       0,
+       0,
+       19900000,
+       {},
+       {22450, 0, 6150, 5225},
+       {0, 4350, 0, 0},
+       266175},
+      {"unemployment up to 7,000",
+       "S",
+       "S",
+       "W",
+       100000,
+       0,
+       4000,
+       680000,
+       {},
+       {7808, 6200, 1450, 2850},
+       {6200, 1450, 120, 1000},
+       81692},
+      // Both income taxes count 1,900, all else 2,000.
+      {"a 401(k) of 5 %",
+       "S",
+       "S",
+       "S",
+       200000,
+       0,
+       0,
+       0,
+       {{"B", "5%", "A"}},
+       {13717, 12400, 2900, 5162},
+       {12400, 2900, 1200, 2000},
+       155821},
+      // All but the state's unemployment count 950.
+      {"a cafeteria plan",
+       "S",
+       "S",
+       "M",
+       100000,
+       0,
+       0,
+       0,
+       {{"B", "50", "B"}},
+       {0, 5890, 1378, 0},
+       {5890, 1378, 570, 1000},
+       87732},
+      // 120 of 150 are paid back already; the employer's part costs the employee nothing.
+      {"a loan up to its limit, and a health line",
+       "S",
+       "S",
+       "M",
+       100000,
+       0,
+       0,
+       0,
+       {{"A", "50", "", "15000", "12000"}, {"H", "200"}},
+       {0, 6200, 1450, 0},
+       {6200, 1450, 600, 1000},
+       89350},
+  };
+  for (const auto& c : checks) {
+    edit(ann, [&](record_buffer* r) {
+      occ_put_text2(r, emp::text::allowances, 1, c.filing);
+      occ_put_text2(r, emp::text::allowances, 2, c.state_filing);
+      occ_put_text2(r, emp::text::pay_period, 1, c.period);
+      put_fixed_int(r, emp::fixed::salary, c.salary);
+      put_fixed_int(r, emp::fixed::hourly_rate, c.hourly);
+      put_fixed_int(r, emp::fixed::standard_hours, c.hours);
+      put_fixed_int(r, emp::fixed::gross, c.gross_before);
+    });
+    pays_for(c.lines);
+    for (const bool batch : {false, true}) {
+      const paycheck check = computed("06152026", batch);
+      const auto& tax = check.taxes;
+      EXPECT_EQ((amounts{tax[FI].withheld, tax[FC].withheld, tax[ME].withheld, tax[NV].withheld}), c.withheld)
+          << c.what;
+      EXPECT_EQ((amounts{tax[FC].employer, tax[ME].employer, tax[FC3].employer, tax[SU].employer}),
+                c.employer)
+          << c.what;
+      EXPECT_EQ(check.net, c.net) << c.what;
+    }
+  }
+}
+
+TEST_F(payroll, what_a_check_adds_is_taken_back_to_the_cent) {
+  edit(ann, [&](record_buffer* r) {
+    put_fixed_int(r, emp::fixed::hourly_rate, 2000);
+    put_fixed_int(r, emp::fixed::standard_hours, 8000);
+    put_number_in(r, emp::text::vacation_balance, 1, 4000);
+  });
+  pays_for({{"B", "5%", "A"},
+            {"A", "100", "", "15000"},
+            {"V", "HOURS/20", "", "", "4000"},
+            {"E", "30"},
+            {"W", "25"}});
+  const auto state = [&] {
+    using text = emp::text;
+    const record_ptr r(rcred(db, ann));
+    std::string all;
+    for (const int field : {text::vacation_balance, text::deduction_taken, text::year_end_code,
+                            text::year_end_amount, text::other_taken})
+      all += std::string(occ_text(r.get(), field, 0)) + "|";
+    for (const fixed_place place :
+         {emp::fixed::gross, emp::fixed::net, emp::fixed::last_check, emp::fixed::checks_this_month})
+      all += std::to_string(fixed_int(r.get(), place)) + "|";
+    return all;
+  };
+  const std::string blank = state();
+  const paycheck first = computed("06052026");
+  EXPECT_EQ(first.sums.gross, 162500) << "80 hours at 20.00 and 25.00 by a formula";
+  const mlDMA at = file_check(first);
+  const std::string after_first = state();
+  EXPECT_EQ(figure(ann, emp::fixed::gross), 162500);
+  EXPECT_EQ(figure(ann, emp::fixed::checks_this_month), 1);
+  EXPECT_EQ(text_in(record_ptr(rcred(db, ann)).get(), emp::text::vacation_balance), "4400");
+
+  const paycheck second = computed("06192026");
+  EXPECT_EQ(second.number_in_month, 2);
+  EXPECT_EQ(second.after_tax[0].value, 5000) << "of a loan of 150.00, 100.00 are paid back";
+  const mlDMA later = file_check(second);
+  EXPECT_EQ(figure(ann, emp::fixed::checks_this_month), 2);
+  EXPECT_EQ(computed("07032026").after_tax.size(), 0u);
+  EXPECT_EQ(faults(), "");
+
+  // It is read as it was filed.
+  const record_ptr stored(rcred(db, later)),
+      journal(rcred(db, occ_value(stored.get(), py::value::journal, 1)));
+  const paycheck read = read_paycheck(db, stored.get(), journal.get());
+  EXPECT_EQ(read.net, second.net);
+  EXPECT_EQ(read.wages.size(), second.wages.size());
+  amount sum = 0;
+  for (int n = 1; n <= occ_count(journal.get(), tj::text::amount); ++n)
+    sum += number_in(journal.get(), tj::text::amount, n);
+  EXPECT_EQ(sum, 0);
+
+  const auto take_back = [&](mlDMA check) {
+    record_ptr r(rcredl(db, check));
+    EXPECT_TRUE(take_back_paycheck(db, r.get()));
+    put_fixed_int(r.get(), py::fixed::flags, py::flags::voided);
+    rcwrtd(db, r);
+  };
+  take_back(later);
+  EXPECT_EQ(state(), after_first);
+  EXPECT_TRUE(repost_payroll(db, 2026));
+  EXPECT_EQ(state(), after_first) << "reposting changes nothing";
+  take_back(at);
+  EXPECT_EQ(state(), blank);
+}
+
+TEST_F(payroll, another_years_check_leaves_the_totals_alone_and_goes_by_its_own_year) {
+  edit(ann, [&](record_buffer* r) { put_fixed_int(r, emp::fixed::salary, 1000000); });
+  pays_for({{"A", "100", "", "15000"}});
+  file_check(computed("03022026"));
+  put_default_text(db, defaults::settings::totals_reposted, "01022027");
+  EXPECT_TRUE(repost_payroll(db, 2027));
+  EXPECT_EQ(figure(ann, emp::fixed::gross), 0);
+  const paycheck late = computed("12312026");
+  EXPECT_EQ(late.after_tax[0].value, 5000);
+  EXPECT_EQ(late.taxes[FC3].employer, 0) << "the 7,000 of 2026 are used up";
+  file_check(late);
+  EXPECT_EQ(figure(ann, emp::fixed::gross), 0);
+  EXPECT_TRUE(repost_payroll(db, 2026));
+  EXPECT_EQ(figure(ann, emp::fixed::gross), 2000000);
+  EXPECT_EQ(faults(), "");
+}
+
+TEST_F(payroll, a_time_ticket_is_paid_once) {
+  edit(ann, [&](record_buffer* r) { put_fixed_int(r, emp::fixed::hourly_rate, 2000); });
+  record_ptr ticket(rcalc(db, dadfil(db, timeticket::table)));
+  occ_put_value(ticket.get(), timeticket::value::employee, 1, anns_name);
+  occ_put_text(ticket.get(), timeticket::text::hours, 1, "1000");
+  occ_put_text(ticket.get(), timeticket::text::rate, 1, "2000");
+  const mlDMA at = rcwrtd(db, ticket);
+  const paycheck one = computed("06052026"), other = computed("06052026");
+  EXPECT_EQ(one.ticket, at);
+  EXPECT_EQ(one.ticket_pay, 20000);
+  const mlDMA check = file_check(one);
+  EXPECT_EQ(open_ticket(db, anns_name), 0u);
+  const pay_rules rules = read_pay_rules(db, company.get());
+  EXPECT_FALSE(all_or_nothing(db, [&] {
+    record_ptr first(rcalc(db, dadfil(db, py::table)));
+    const record_ptr r(rcredl(db, rcwrtd(db, first)));
+    return store_paycheck(db, other, rules, r.get(), nullptr);
+  }));
+  EXPECT_EQ(shown_texts(), "The time ticket has been paid by another paycheck.");
+  EXPECT_TRUE(reopen_ticket(db, record_ptr(rcred(db, check)).get()));
+  EXPECT_EQ(open_ticket(db, anns_name), at);
+}
+
+}
