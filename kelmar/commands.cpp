@@ -11,6 +11,7 @@
 #include "job_stock_check.h"
 #include "order_check.h"
 #include "payment_check.h"
+#include "payroll/paycheck.h"
 #include "platform/code_page.h"
 #include "postings/postings.h"
 #include "record/check.h"
@@ -46,7 +47,7 @@ static constexpr struct {
 } book_checks[] = {
     {check_ledger, mend_ledger}, {check_stock, nullptr},         {check_invoices, nullptr},
     {check_payments, nullptr},   {check_card_payments, nullptr}, {check_job_stock, nullptr},
-    {check_orders, nullptr},
+    {check_orders, nullptr},     {check_payroll, mend_payroll},
 };
 
 // The books are read only when the file is sound.

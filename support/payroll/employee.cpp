@@ -30,6 +30,13 @@ amount rate_with(int decimals, amount shown) {
 
 amount rate_as_shown(const pay_rules& rules, amount shown) { return rate_with(rules.rate_decimals, shown); }
 
+int way_of_payment(const record_buffer* employee) {
+  const auto has = [&](int field) { return !text_in(employee, field).empty(); };
+  const bool deposited = text_in(employee, emp::text::direct_deposit) == "Y";
+  if (deposited && has(emp::text::bank) && has(emp::text::bank_account)) return paid_by::direct_deposit;
+  return text_in(employee, emp::text::paid_in_cash) == "Y" ? paid_by::cash : paid_by::check;
+}
+
 // Accounts --------------------------------------------------------------------------------------------------
 
 // No part stands behind an empty one.

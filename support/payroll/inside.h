@@ -64,3 +64,5 @@ void put_added(record_buffer* stored, const added_amounts&);
 // Inside the change: the employee gets it. `day` and `itself` are those of the check.
 bool add_to_employee(int db, mlDMA employee, const added_amounts&, std::uint16_t day, mlDMA itself);
 std::uint16_t year_of(std::uint16_t day);
+record_ptr employee_up_to(int db, mlDMA employee,
+                          std::uint16_t day);  // with the totals of its year until then

@@ -141,6 +141,12 @@ pay_rules read_pay_rules(int db, const record_buffer* company, bool batch = fals
 amount shown_rate(const pay_rules&, amount rate);      // with the decimals of the company's screens
 amount rate_as_shown(const pay_rules&, amount shown);  // and back
 
+// How he gets his money. Each has its series of numbers, of this kind in seriesdefs.h.
+namespace paid_by {
+constexpr int check = 1, direct_deposit = 2, cash = 3;
+}
+int way_of_payment(const record_buffer* employee);
+
 // Accounts: the employee's own, else the company's; nothing where neither is set.
 composite_account payroll_account(const pay_rules&, const record_buffer* employee, account_places);
 composite_account wage_account(const pay_rules&, const record_buffer* employee);

@@ -245,12 +245,13 @@ void for_each_check(int db, mlDMA employee, std::uint16_t from, std::uint16_t to
   }
 }
 
-void add_year(int db, record_buffer* employee, mlDMA address, int year, mlDMA except) {
+void add_year(int db, record_buffer* employee, mlDMA address, int year, mlDMA except,
+              std::uint16_t up_to = 0) {
   clear_year(employee);
-  for_each_check(db, address, first_day(year), static_cast<std::uint16_t>(first_day(year + 1) - 1),
-                 [&](const record_buffer* check) {
-                   if (head_of(check)->address != except) add_of_year(employee, read_added(check), 1);
-                 });
+  const auto last = static_cast<std::uint16_t>(first_day(year + 1) - 1);
+  for_each_check(db, address, first_day(year), up_to ? up_to : last, [&](const record_buffer* check) {
+    if (head_of(check)->address != except) add_of_year(employee, read_added(check), 1);
+  });
 }
 
 // The latest standing check up to a day, and how many of its month there are.
@@ -350,6 +351,16 @@ record_ptr employee_for_check(int db, mlDMA address, std::uint16_t day, const re
     add_of_year(copy.get(), read_added(except), -1);
   if (except || fixed_int(copy.get(), emp::fixed::last_check) > day)
     put_last_check(db, copy.get(), address, day, itself);
+  return copy;
+}
+
+record_ptr employee_up_to(int db, mlDMA address, std::uint16_t day) {
+  const record_ptr employee(rcred(db, address));
+  if (!employee) return nullptr;
+  record_ptr copy(rctmp());
+  rccpy(employee.get(), copy.get());
+  copy->database = employee->database;
+  add_year(db, copy.get(), address, year_of(day), 0, day);
   return copy;
 }
 

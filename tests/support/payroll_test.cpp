@@ -85,6 +85,11 @@ struct payroll : books {
 
 using amounts = std::vector<amount>;
 
+std::string trimmed_list(std::string column) {  // empty lines at its end are none
+  column.erase(column.find_last_not_of('\xFF') + 1);
+  return column;
+}
+
 TEST_F(payroll, paychecks_come_out_as_worked_out_by_hand) {
   const struct {
     const char* what;
@@ -254,7 +259,7 @@ TEST_F(payroll, what_a_check_adds_is_taken_back_to_the_cent) {
     std::string all;
     for (const int field : {text::vacation_balance, text::deduction_taken, text::year_end_code,
                             text::year_end_amount, text::other_taken})
-      all += std::string(occ_text(r.get(), field, 0)) + "|";
+      all += trimmed_list(occ_text(r.get(), field, 0)) + "|";
     for (const fixed_place place :
          {emp::fixed::gross, emp::fixed::net, emp::fixed::last_check, emp::fixed::checks_this_month})
       all += std::to_string(fixed_int(r.get(), place)) + "|";

@@ -1,0 +1,147 @@
+// What the check form prints of a paycheck: the rows of its stub, for print programs.
+//
+//   if paystub(check) = 0 ...                                      not for this user, or no such check
+//   while paystub_row(n, group, text, hours, rate, amount, year)   group 1 wages, 2 taxes, 3 deductions,
+//     ...                                                          4 paid by the firm, 5 leave that is left
+//   endwhile
+#include "bookkit/bookkit.h"
+#include "global_record.h"
+#include "inside.h"
+#include "report_area.h"
+#include "rightskit/rightskit.h"
+#include "scriptcomp/bindings.h"
+#include "tables/gl.h"
+#include "tables/name.h"
+
+namespace {
+
+enum stub_group { wages = 1, taxes, deductions, by_employer, leave };
+struct stub_row {
+  stub_group group;
+  std::string text;
+  amount hours = 0, rate = 0, value = 0, year = 0;
+};
+
+thread_local std::vector<stub_row> rows;
+thread_local paycheck printed;
+thread_local amount gross_of_the_year, net_of_the_year;
+
+bool may_see(mlDMA employee) {
+  const flag_scope quiet(current_pws(), flag::quiet);
+  const bool own_only = get_global_record()->option_flags & option_bit::own_employees_only;
+  return user_has_right(area::payroll, right_to::paychecks, may::open) &&
+         (!own_only || user_may_access(employee));
+}
+
+// A line that was typed by hand is called like the account that it goes to.
+std::string name_of(const deduction_line& line, const record_buffer* employee) {
+  if (!line.description.empty()) return line.description;
+  const std::string own =
+      line.deduction ? text_in(employee, emp::text::deduction_name, line.deduction) : std::string();
+  if (!own.empty()) return own;
+  const record_ptr account(rcred(employee->database, line.owed.account));
+  return text_in(account.get(), gl::text::name);
+}
+
+void add_deductions(const std::vector<deduction_line>& lines, stub_group group,
+                    const record_buffer* employee) {
+  for (const deduction_line& line : lines) {
+    const amount year = line.deduction ? number_in(employee, emp::text::deduction_taken, line.deduction) : 0;
+    if (line.value) rows.push_back({group, name_of(line, employee), 0, 0, line.value, year});
+  }
+}
+
+void add_taxes(const record_buffer* employee) {
+  for (int n = 0; n < payroll_taxes; ++n) {
+    const payroll_tax_data& tax = payroll_tax_table[n];
+    const amount year = tax.withheld_total.width ? fixed_int(employee, tax.withheld_total) : 0;
+    const amount withheld = printed.taxes[n].withheld;
+    if (withheld || year) rows.push_back({taxes, tax.name, 0, 0, n == EI ? -withheld : withheld, year});
+  }
+}
+
+// Gives the net pay's place among the stub's sums, or 0.
+int begin_stub(std::uint64_t address) {
+  rows.clear();
+  const int db = current_pws()->task_database;
+  const record_ptr stored(rcred(db, address));
+  if (!stored || !may_see(occ_value(stored.get(), py::value::employee, 1))) return 0;
+  const record_ptr journal(rcred(db, occ_value(stored.get(), py::value::journal, 1)));
+  printed = read_paycheck(db, stored.get(), journal.get());
+  const record_ptr employee = employee_up_to(db, printed.employee, printed.check_day);
+  if (!employee) return 0;
+  for (const auto* lines : {&printed.wages, &printed.ticket_lines})
+    for (const wage_line& line : *lines)
+      if (line.pay() || line.hours)
+        rows.push_back({wages, line.description.empty() ? "Wages" : line.description, line.hours, line.rate,
+                        line.pay()});
+  add_taxes(employee.get());
+  add_deductions(printed.before_tax, deductions, employee.get());
+  add_deductions(printed.after_tax, deductions, employee.get());
+  add_deductions(printed.employer, by_employer, employee.get());
+  for (const auto& [text, balance] : {std::pair{"Vacation hours", emp::text::vacation_balance},
+                                      std::pair{"Sick hours", emp::text::sick_balance}})
+    if (const amount left = number_in(employee.get(), balance)) rows.push_back({leave, text, left});
+  gross_of_the_year = fixed_int(employee.get(), emp::fixed::gross);
+  net_of_the_year = fixed_int(employee.get(), emp::fixed::net);
+  return 1;
+}
+
+int next_row(int n, int* group, std::string& text, std::int64_t* hours, std::int64_t* rate,
+             std::int64_t* value, std::int64_t* year) {
+  if (n < 1 || n > static_cast<int>(rows.size())) return 0;
+  const stub_row& row = rows[static_cast<std::size_t>(n) - 1];
+  *group = row.group;
+  text = row.text;
+  *hours = row.hours;
+  *rate = row.rate;
+  *value = row.value;
+  *year = row.year;
+  return 1;
+}
+
+std::int64_t gross_pay() { return printed.wages_paid + printed.ticket_pay; }
+std::int64_t net_pay() { return printed.net; }
+std::int64_t gross_year() { return gross_of_the_year; }
+std::int64_t net_year() { return net_of_the_year; }
+
+std::string in_words(std::int64_t cents) {
+  char words[200];
+  return num_amount_to_check_text(cents, words, sizeof words - 1);
+}
+
+// Money that isn't paid by this paper: a voided check, or one that the bank has paid already.
+int is_negotiable(std::uint64_t address) {
+  const int db = current_pws()->task_database;
+  const record_ptr stored(rcred(db, address));
+  const record_ptr employee(rcred(db, occ_value(stored.get(), py::value::employee, 1)));
+  const bool is_void = fixed_int(stored.get(), py::fixed::flags) & py::flags::voided;
+  return stored && !is_void && way_of_payment(employee.get()) != paid_by::direct_deposit;
+}
+
+// A preview or a file is no check.
+int mark_printed(std::uint64_t address) {
+  const report_area* report = current_pws()->report_area;
+  if (!report || report->to_screen || report->to_file || report->to_email) return 0;
+  const int db = current_pws()->task_database;
+  record_ptr stored(rcredl(db, address));
+  if (!stored || !may_see(occ_value(stored.get(), py::value::employee, 1))) return 0;
+  const auto flags = fixed_int(stored.get(), py::fixed::flags);
+  if (flags & py::flags::printed) return 1;
+  put_fixed_int(stored.get(), py::fixed::flags, flags | py::flags::printed);
+  return rcwrtd(db, stored) != 0;
+}
+
+[[maybe_unused]] const bool bound[] = {
+    zex_bind("paystub", begin_stub),
+    zex_bind("paystub_row", next_row),
+    zex_bind("paystub_gross", gross_pay),
+    zex_bind("paystub_net", net_pay),
+    zex_bind("paystub_gross_year", gross_year),
+    zex_bind("paystub_net_year", net_year),
+    zex_bind("check_words", in_words),
+    zex_bind("check_is_negotiable", is_negotiable),
+    zex_bind("check_was_printed", mark_printed),
+};
+
+}
