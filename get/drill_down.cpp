@@ -6,6 +6,7 @@
 #include "tables/inventoryaux.h"
 #include "tables/jn.h"
 #include "tables/ko.h"
+#include "tables/lot.h"
 #include "tables/nv.h"
 #include "tables/tj.h"
 #include "tables/vb.h"
@@ -62,7 +63,17 @@ mlDMA find_mark(const std::string& number, mlDMA item) {
   return own ? own : find_exact(T_AUX, by_number, number);
 }
 
+// VARIETY.LOT
+target variety_target(const std::string& text, mlDMA known) {
+  const mlDMA variety = find_exact(T_ITEM, by_number, before(text, '.'));
+  const std::string number = behind(text, '.');
+  index_cursor lots(current_database(), get::index_in(T_LOT, lot::index::number_variety));
+  const mlDMA lot = variety && !number.empty() ? lots.is(number.c_str()).is(variety).first() : 0;
+  return lot ? target{"LOT", lot} : target{"Inventory", variety ? variety : known};
+}
+
 target item_target(const std::string& text, mlDMA known) {
+  if (seed_mode()) return variety_target(text, known);
   const mlDMA item = find_exact(T_ITEM, by_number, before(text, '.'));
   const std::string number = before(behind(text, '.'), '.');
   const mlDMA mark = !number.empty() && (item || text[0] == '.') ? find_mark(number, item) : 0;
@@ -117,6 +128,7 @@ target document_target(int kind, mlDMA value) {
     case drill::purchase: return {is_in(r, T_INVOICE) ? "NV" : "VB", value};
     case drill::purchase_order: return {"BQ", value};
     case drill::order:
+      if (seed_mode()) return {"KO", value};
       return {fixed_int(r.get(), ko::fixed::flags) & ko::flags::quoted ? "Quote" : "KO", value};
     case drill::time_ticket: return {value ? "TimeTicket" : "", value};
     case drill::invoice:
@@ -199,6 +211,8 @@ const char* screen_of(const record_ptr& r, const std::string& asked) {
                {T_PY, "PY"},
                {T_ORDER, "KO"},
                {T_TICKET, "Timeticket"},
+               {T_LOT, "LOT"},
+               {T_SALES_CONTRACT, "Sales contract"},
                {T_CONTRACT, "APMultiContract"},
                {T_JOB, "JOB"}};
   const auto has_code = [&](int field, const char* codes) {

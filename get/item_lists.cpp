@@ -288,6 +288,7 @@ void item_list::add_reply(const std::string& text) {
 }
 
 mlDMA item_pick_list(const item_request& asked, const std::string& text, mlDMA* mark) {
+  if (seed_mode()) return 0;
   PWS* task = current_pws();
   const bool outside = task->has(flag::directory_mode);
   if (!outside) task->raise(flag::picked);

@@ -307,7 +307,7 @@ void show_box(const PWS* task, std::uint32_t flags, mlDMA item, const marks& of)
 mlDMA getinv(std::uint32_t flags, mlDMA* item, mlDMA* serial, mlDMA* lot, mlDMA* location, amount* quantity) {
   PWS* task = current_pws();
   global.lookup_status() = 0;
-  if (leaves_item_field(task)) return 0;
+  if (seed_mode() || leaves_item_field(task)) return 0;  // varieties and their lots have a look-up of their own
   const bool with_dormant = star_typed(task, flags) && take_star_options(task, flags);
   const flag_scope dormant(task, flag::dormant_ok, with_dormant || task->has(flag::dormant_ok));
   item_search s{task, flags};

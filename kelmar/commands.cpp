@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
 #include "cardpay/open_payments.h"
 #include "dataset/dataset.h"
 #include "get/get.h"
@@ -42,12 +43,15 @@ static int open_named(const char* file) {
 // What a company can be wrong in, each with what names its faults and what mends them. Both give the number
 // of faults that remain.
 using examination = int (*)(int db, const tell_fault&);
+enum class of_family { any, standard };
 static constexpr struct {
   examination check, mend;  // the second is null where only a person can mend
+  of_family family;
 } book_checks[] = {
-    {check_ledger, mend_ledger}, {check_stock, nullptr},         {check_invoices, nullptr},
-    {check_payments, nullptr},   {check_card_payments, nullptr}, {check_job_stock, nullptr},
-    {check_orders, nullptr},     {check_payroll, mend_payroll},
+    {check_ledger, mend_ledger, of_family::any},    {check_stock, nullptr, of_family::standard},
+    {check_invoices, nullptr, of_family::any},      {check_payments, nullptr, of_family::any},
+    {check_card_payments, nullptr, of_family::any}, {check_job_stock, nullptr, of_family::standard},
+    {check_orders, nullptr, of_family::standard},   {check_payroll, mend_payroll, of_family::any},
 };
 
 // The books are read only when the file is sound.
@@ -55,7 +59,9 @@ static int examine(int db, bool mending) {
   int faults = (mending ? mend_database : check_database)(db, say);
   if (faults) return faults;
   select_database(db);
-  for (const auto& c : book_checks) faults += (mending && c.mend ? c.mend : c.check)(db, say);
+  take_family(db, "");
+  for (const auto& c : book_checks)
+    if (c.family == of_family::any || !seed_mode()) faults += (mending && c.mend ? c.mend : c.check)(db, say);
   return faults;
 }
 
@@ -105,20 +111,21 @@ static bool add_reports(const std::filesystem::path& from, const std::filesystem
 
 static std::string fill_with_sample(const std::string& path) {
   const std::string programs = program_folder();
-  if (!kelopen(from_utf8(programs + "QUORVALD.LIB").c_str()) || kelopen(path.c_str()) != company_slot)
+  if (!kelopen(from_utf8(programs + "QUORVALD.LIB").c_str()) || kelopen(path.c_str()) != company_slot ||
+      !take_family(company_slot, from_utf8(programs)))
     return "It can't be opened.";
   get_global_record()->main_database = get_global_record()->default_database = company_slot;
   keep_tables();
-  std::string fault = fill_company(programs + "../company");
-  if (fault.empty() &&
-      !add_reports(programs + "../company/reports", std::filesystem::path(to_utf8(path)).parent_path()))
+  const std::string texts = programs + (seed_mode() ? "../seed_company" : "../company");
+  std::string fault = fill_company(texts);
+  if (fault.empty() && !add_reports(texts + "/reports", std::filesystem::path(to_utf8(path)).parent_path()))
     fault = "Its reports can't be copied.";
   const bool kept = kelclose(company_slot);
   return kept || !fault.empty() ? fault : "The drive has failed.";
 }
 
 // It gets its name when it is whole.
-static int make_company(const char* folder, bool sample) {
+static int make_company(const char* folder, const char* family, bool sample) {
   std::filesystem::path place = std::filesystem::absolute(folder).lexically_normal();
   if (!place.has_filename()) place = place.parent_path();
   const std::string file = place / "company.dat", draft = place / "company.new", name = place.filename();
@@ -133,7 +140,7 @@ static int make_company(const char* folder, bool sample) {
     return 1;
   }
   const std::string path = from_utf8(draft.c_str());
-  bool made = new_company(path.c_str(), from_utf8(name.c_str()).c_str());
+  bool made = new_company(path.c_str(), from_utf8(name.c_str()).c_str(), family);
   if (const int db = made ? kelopen(path.c_str()) : 0) {
     made = store_color_schemes(db);
     made = kelclose(db) && made;
@@ -147,16 +154,23 @@ static int make_company(const char* folder, bool sample) {
   std::printf(made ? "%s is ready.\n" : "%s can't be made.\n", file.c_str());
   return !made;
 }
-static int make_empty_company(const char* folder) { return make_company(folder, false); }
-static int make_sample_company(const char* folder) { return make_company(folder, true); }
+static int make_empty_company(const char* folder) { return make_company(folder, "", false); }
+static int make_sample_company(const char* folder) { return make_company(folder, "", true); }
+static int make_empty_seed_company(const char* folder) { return make_company(folder, "seed", false); }
+static int make_sample_seed_company(const char* folder) { return make_company(folder, "seed", true); }
 
 static constexpr struct {
   const char *word, *argument, *what;
   int (*run)(const char* argument);
+  const char* family = "";  // the word behind the argument
 } commands[] = {
     {"--new-company", "FOLDER", "makes an empty company there: company.dat", make_empty_company},
     {"--sample-company", "FOLDER", "the same with accounts, names and items to try things on",
      make_sample_company},
+    {"--new-company", "FOLDER", "an empty company of a seed firm: varieties, lots, growers",
+     make_empty_seed_company, "seed"},
+    {"--sample-company", "FOLDER", "the same with varieties and lots to try things on",
+     make_sample_seed_company, "seed"},
     {"--check", "FILE", "reads a whole database and names what is wrong with it or its books", check},
     {"--mend", "FILE",
      "builds damaged indexes, chains, free space and balances anew; records are never dropped", mend},
@@ -170,10 +184,13 @@ static void say_at_once(const char* text) {
 int run_command(int count, char** words) {
   if (count < 2 || words[1][0] != '-') return -1;
   tell_waiting = say_at_once;
+  const char* family = count == 4 ? words[3] : "";
   for (auto& c : commands)
-    if (count == 3 && !std::strcmp(words[1], c.word)) return c.run(words[2]);
+    if ((count == 3 || *family) && !std::strcmp(words[1], c.word) && !std::strcmp(family, c.family))
+      return c.run(words[2]);
   std::printf("kelmar [COMPANY]  opens the main window\n");
   std::printf("kelmar --script FILE [COMPANY]  plays a session and checks it\n");
-  for (auto& c : commands) std::printf("kelmar %s %s  %s\n", c.word, c.argument, c.what);
+  for (auto& c : commands)
+    std::printf("kelmar %s %s%s%s  %s\n", c.word, c.argument, *c.family ? " " : "", c.family, c.what);
   return 2;
 }

@@ -3,6 +3,7 @@
 #include <sstream>
 #include <utility>
 #include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
 #include "captions/captions.h"
 #include "corekit/corekit.h"
 #include "dataset/dataset.h"
@@ -108,6 +109,14 @@ bool lacks_module(const PWS* task, const record_buffer* definition) {
         return true;
       }
   return false;
+}
+
+// It would take their records for something else.
+bool is_of_other_family(const PWS* task, const record_buffer* definition) {
+  if (!seed_mode() || !(fixed_int(definition, ::screen::fixed::header) & ::screen::header::standard))
+    return false;
+  refuse(task, "The screen " + text_in(definition, columns::name) + " isn't made for the company of a seed firm.");
+  return true;
 }
 
 // Some companies have modules of their own. The screen opens all the same.
@@ -309,7 +318,8 @@ bool open_one(PWS* task, request r) {
   if (driven) r.mode |= opened::functions_only;
   opening o{.parent = task, .handover = task->handover.exchange(0), .purpose = global.global_handover};
   record_ptr definition = find_screen(task, r);
-  if (!definition || lacks_module(task, definition.get())) return false;
+  if (!definition || is_of_other_family(task, definition.get()) || lacks_module(task, definition.get()))
+    return false;
   char name[60];
   o.name = text_trim(text_copy_max(name, occ_text(definition.get(), columns::name, 1), sizeof name - 1));
   o.mode = r.mode | kind_of(definition.get(), o.name, r.mode);

@@ -69,7 +69,6 @@ void fill_global_record() {
   global.os_version[1] = 1;
   global.main_database = global.default_database = global.first_lookup_database = company_slot;
   global.client_number = static_cast<std::uint32_t>(getpid());
-  if (setting("SEED", "").starts_with('Y')) global.seed_mode |= 0x80;
   get_station_setting("STATION ID", global.station_code, sizeof global.station_code);
   if (!*global.station_code) gethostname(global.station_code, sizeof global.station_code - 1);
   global.default_printer_id = static_cast<std::uint32_t>(std::atoi(setting("DEFAULT PRINTER", "0").c_str()));
@@ -88,9 +87,9 @@ bool open_databases(std::string company) {
   if (company.empty()) company = setting("DATABASE", usual_company());
   const std::string library = setting("SYSTEM LIBRARY", from_utf8(program_folder()) + "QUORVALD.LIB");
   if (!kelopen(library.c_str())) return false;
-  const std::string old_library = library.substr(0, library.rfind('/') + 1) + "PRAXTON.LIB";
+  const std::string libraries = library.substr(0, library.rfind('/') + 1), old_library = libraries + "PRAXTON.LIB";
   if (disk_exists(old_library.c_str())) kelopen(old_library.c_str());
-  if (kelopen(company.c_str()) != company_slot) return false;
+  if (kelopen(company.c_str()) != company_slot || !take_family(company_slot, libraries)) return false;
   make_tmpidx_lib();
   keep_tables();
   read_company_settings();

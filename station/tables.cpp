@@ -1,5 +1,6 @@
 #include "tables.h"
 #include "bookkit/bookkit.h"
+#include "bookkit/company.h"
 #include "corekit/corekit.h"
 #include "global_record.h"
 #include "keytrees/keytrees.h"
@@ -7,6 +8,7 @@
 #include "record/record.h"
 #include "rightskit/rightskit.h"
 #include "tables/defaults.h"
+#include "task_blocks.h"
 #include "task_flags.h"
 #include "textops/textops.h"
 
@@ -68,6 +70,16 @@ static void open_tables(int db) {
 // The record manager tells of each one; programs that only work with a file need none of this.
 void database_opened(int db) {
   if (keeps_tables && db < temporary_slot) open_tables(db);
+}
+
+bool take_family(int db, const std::string& libraries) {
+  constexpr std::uint8_t seed_family = 0x80;
+  const bool seed = is_seed_company(db);
+  global.seed_mode = seed ? global.seed_mode | seed_family : global.seed_mode & ~seed_family;
+  if (!seed) return true;
+  const task_block& seed_support = task_blocks[static_cast<int>(task_block_order::grkit)];
+  if (seed_support.start) seed_support.start();  // this task is older than the company
+  return libraries.empty() || kelopen((libraries + "$seed$.lib").c_str());
 }
 
 void keep_tables() {

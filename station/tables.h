@@ -1,5 +1,10 @@
 // What is kept of each open database: the numbers and indexes of its tables.
 #pragma once
+#include <string>
+
+// Before keep_tables: a seed company has tables and screens of its own. They lie in "$seed$.lib" in the folder
+// `libraries`; "" when only the file is looked at. False, after a message: that can't be opened.
+bool take_family(int db, const std::string& libraries);
 
 void keep_tables();             // of the company, and from now on of each database that is opened
 int missing_functions(int db);  // those that its screens are bound to and no module has; the log names them

@@ -82,6 +82,8 @@ std::string default_text(int database, int place) {
   return text_in(record_ptr(rcone(database, defaults::record)).get(), defaults::text::settings, place);
 }
 
+bool is_seed_company(int database) { return default_text(database, defaults::settings::family) == "seed"; }
+
 bool put_default_text(int database, int place, const char* text) {
   return place > 0 && place != defaults::settings::supervisor_password &&
          change_defaults(database,

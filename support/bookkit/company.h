@@ -21,6 +21,10 @@ record_ptr lock_company_record(int database, int n);
 
 bool lists_user(int database, mlDMA name);  // whoever is signed on stands among its search names
 
+// Companies of seed firms have tables of the same names as others, laid out differently. What a company is,
+// it is for good: both kinds are never open in one station.
+bool is_seed_company(int database);
+
 // For checks of a whole company. A table that it hasn't used yet stays away.
 bool has_table(int db, const char* table);
 void for_each_record(int db, const char* table, const std::function<void(const record_buffer*)>& each);

@@ -1,5 +1,8 @@
 // Which database a task works on, and which ones are open for its sake.
 #include <utility>
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "bookkit/company.h"
 #include "dataset.h"
 #include "global_record.h"
 #include "record/record.h"
@@ -129,6 +132,13 @@ int switch_company(const char* name, const char* folder) {
   }
   const int slot = use_database(path.c_str(), &dataset_block::switched_to);
   if (!slot) return before;
+  if (is_seed_company(slot) != (seed_mode() != 0)) {
+    show_alert(alert::plain, is_seed_company(slot) ? "That is the company of a seed firm. This one isn't."
+                                                   : "This is the company of a seed firm. That one isn't.");
+    end_use(block().switched_to, 1u << slot);
+    select_database(before);
+    return before;
+  }
   if (!block().own_database) block().own_database = static_cast<std::uint16_t>(before);
   return slot;
 }

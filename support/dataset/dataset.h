@@ -21,7 +21,8 @@ int switch_company(const char* name, const char* folder);  // the number of the 
 void restore_company();                                    // back to the one from before the first switch
 void end_task_databases();                                 // before and after each screen
 
-bool new_company(const char* path, const char* name);  // its database, with System Defaults
+// Its database, with System Defaults. `family`: "seed", or "" for a standard company (library/seed/README.md).
+bool new_company(const char* path, const char* name, const char* family = "");
 int import_table_definition(int database, const char* table, const char* library);
 void ini_G_dataset();
 

@@ -1,9 +1,11 @@
 // An invoice leaves its date, its customer and its amounts to the journal record that it was posted with.
 // Programs ask for them as columns of the invoice all the same.
+#include "bookkit/bookkit.h"
 #include "fixed_amount.h"
 #include "program.h"
 #include "slotio/items.h"
 #include "tables/nv.h"
+#include "tables/seed_invoice.h"
 #include "tables/tj.h"
 #include "textops/textops.h"
 
@@ -41,15 +43,24 @@ static zex_value total(zex_program& p, const record_buffer* r, int) {
 
 // On the face of it: in the currency that it was made in, with the same signs -------------------------------
 
-static bool is_foreign(const record_buffer* r) { return text_length(occ_text(r, nv::text::currency, 1)); }
+// Seed invoices have other columns where these are.
+static int here(int field) {
+  constexpr int moved = seed_invoice::text::currency - nv::text::currency;
+  static_assert(seed_invoice::text::foreign_cash - nv::text::foreign_cash == moved);
+  return seed_mode() ? field + moved : field;
+}
+
+static bool is_foreign(const record_buffer* r) {
+  return text_length(occ_text(r, here(nv::text::currency), 1));
+}
 
 static std::int64_t foreign(const record_buffer* r, int field, int line = 1) {
-  const std::int64_t as_shown = number_in(r, field, line);
+  const std::int64_t as_shown = number_in(r, here(field), line);
   return fixed_int(r, nv::fixed::flags) & nv::flags::credit_memo ? -as_shown : as_shown;
 }
 
 static zex_value face_price(zex_program&, const record_buffer* r, int line) {
-  return number_in(r, is_foreign(r) ? nv::text::foreign_price : nv::text::unit_price, line);
+  return number_in(r, is_foreign(r) ? here(nv::text::foreign_price) : nv::text::unit_price, line);
 }
 static zex_value face_amount(zex_program& p, const record_buffer* r, int line) {
   return is_foreign(r) ? foreign(r, nv::text::foreign_amount, line) : line_amount(p, r, line);
@@ -63,14 +74,14 @@ static zex_value face_cash(zex_program& p, const record_buffer* r, int) {
 static zex_value face_total(zex_program& p, const record_buffer* r, int) {
   if (!is_foreign(r)) return total(p, r, 1);
   zex_value all = face_tax(p, r, 1);
-  for (int line = occ_count(r, nv::text::foreign_amount); line; --line)
+  for (int line = occ_count(r, here(nv::text::foreign_amount)); line; --line)
     all = sum(all, face_amount(p, r, line));
   return all;
 }
 
 // Later payments are booked in the home currency, and count at the invoice's rate.
 static zex_value face_paid(zex_program& p, const record_buffer* r, int) {
-  const std::int64_t paid = fixed_int(r, nv::fixed::paid), rate = number_in(r, nv::text::exchange_rate);
+  const std::int64_t paid = fixed_int(r, nv::fixed::paid), rate = number_in(r, here(nv::text::exchange_rate));
   if (!is_foreign(r) || !paid || rate <= 0) return paid;
   if (paid == total(p, r, 1).whole) return face_total(p, r, 1);
   return sum(face_cash(p, r, 1), rounded_product(paid - cash(p, r, 1).whole, rate_one, rate));

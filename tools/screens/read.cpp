@@ -529,6 +529,8 @@ void reader::take_statement(const text_line& l) {
     take_block(l);
   } else if (first.is("module") && has_name) {
     screen.modules.push_back({l.words[1].text, line});
+  } else if (first.is("standard") && l.words.size() == 1) {
+    screen.standard = true;
   } else if (first.is("customized") && has_name) {
     screen.customized += (screen.customized.empty() ? "" : ",") + l.words[1].text;
   } else if (first.is("begin") && has_name) {

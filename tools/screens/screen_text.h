@@ -82,6 +82,7 @@ struct screen_text {
   std::string file, name;
   int number = 0, line = 0;
   bool popup = false, menu = false;
+  bool standard = false;  // works on tables that seed companies lay out otherwise
   std::string start;  // label of the first prompt
   int start_line = 0;
   struct module_line {

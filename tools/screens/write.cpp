@@ -114,7 +114,8 @@ void put_screen(record_buffer* r, const screen_text& screen) {
   put_fixed_int(r, ::screen::fixed::header,
                 (screen.popup ? ::screen::header::popup : 0) |
                     (screen.functions_leave ? ::screen::header::stays_on_leave : 0) |
-                    (screen.menu ? ::screen::header::menu : 0));
+                    (screen.menu ? ::screen::header::menu : 0) |
+                    (screen.standard ? ::screen::header::standard : 0));
   put_fixed_int(r, ::screen::fixed::first_prompt, screen.first_prompt);
   const event_texts own = texts_of(screen.functions, '\xFF');
   occ_put_text(r, columns::modules, 0, own.modules.c_str());
