@@ -96,6 +96,7 @@ static int mend(const char* file) {
 // The reports stand in its menu, and their files beside it, where the designer finds them.
 static bool add_reports(const std::filesystem::path& from, const std::filesystem::path& to) {
   std::error_code failed;
+  if (!std::filesystem::exists(from)) return true;
   for (const auto& entry : std::filesystem::directory_iterator(from, failed)) {
     const std::filesystem::path copy = to / entry.path().filename();
     std::filesystem::copy_file(entry.path(), copy, std::filesystem::copy_options::skip_existing, failed);
