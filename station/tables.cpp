@@ -69,7 +69,8 @@ static void open_tables(int db) {
 
 // The record manager tells of each one; programs that only work with a file need none of this.
 void database_opened(int db) {
-  if (keeps_tables && db < temporary_slot) open_tables(db);
+  // A company of the other family would take over tables that aren't its own.
+  if (keeps_tables && db < temporary_slot && !is_of_other_family(db)) open_tables(db);
 }
 
 bool take_family(int db, const std::string& libraries) {

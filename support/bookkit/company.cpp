@@ -84,6 +84,12 @@ std::string default_text(int database, int place) {
 
 bool is_seed_company(int database) { return default_text(database, defaults::settings::family) == "seed"; }
 
+bool is_of_other_family(int database) {
+  const flag_scope quiet(current_pws(), flag::quiet);
+  const bool is_company = record_ptr(rcone(database, defaults::record)) != nullptr;
+  return is_company && is_seed_company(database) != (seed_mode() != 0);
+}
+
 bool put_default_text(int database, int place, const char* text) {
   return place > 0 && place != defaults::settings::supervisor_password &&
          change_defaults(database,

@@ -24,6 +24,7 @@ bool lists_user(int database, mlDMA name);  // whoever is signed on stands among
 // Companies of seed firms have tables of the same names as others, laid out differently. What a company is,
 // it is for good: both kinds are never open in one station.
 bool is_seed_company(int database);
+bool is_of_other_family(int database);  // than the company of this station
 
 // For checks of a whole company. A table that it hasn't used yet stays away.
 bool has_table(int db, const char* table);

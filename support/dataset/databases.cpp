@@ -132,7 +132,7 @@ int switch_company(const char* name, const char* folder) {
   }
   const int slot = use_database(path.c_str(), &dataset_block::switched_to);
   if (!slot) return before;
-  if (is_seed_company(slot) != (seed_mode() != 0)) {
+  if (is_of_other_family(slot)) {
     show_alert(alert::plain, is_seed_company(slot) ? "That is the company of a seed firm. This one isn't."
                                                    : "This is the company of a seed firm. That one isn't.");
     end_use(block().switched_to, 1u << slot);
