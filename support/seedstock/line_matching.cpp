@@ -1,0 +1,156 @@
+#include "line_matching.h"
+
+#include <cmath>
+#include <sstream>
+#include <utility>
+#include "grkit/packages.h"
+#include "slotio/items.h"
+#include "tables/lot.h"
+#include "tables/variety.h"
+
+namespace {
+// What kept a line from serving, and may be passed over next.
+enum class hurdle : std::uint8_t { none, lot, location, package, ship_date };
+
+struct matching {
+  int db;
+  std::vector<matched_line>& lines;
+  matched_line wanted;
+  const match_rules& rules;
+  bool any_lot = false, any_location = false, any_package = false, any_ship_date = false, by_specie = false,
+       below_zero = false;
+  hurdle met = hurdle::none;
+  std::vector<serving> found = {};
+
+  double rounded(double q) const { return std::round(q * quantity_one) / quantity_one; }
+  bool meets(hurdle h) {
+    if (met == hurdle::none) met = h;
+    return false;
+  }
+  bool fits_variety(const matched_line& l) const;
+  bool fits_lot(const matched_line& l);
+  bool fits_place(const matched_line& l);
+  bool fits(const matched_line& l) {
+    if (l.closed || !fits_variety(l) || !fits_lot(l)) return false;
+    if (!wanted.variety && !wanted.lot && l.description != wanted.description) return false;
+    if (!fits_place(l)) return false;
+    return any_ship_date || l.ship_date == wanted.ship_date || meets(hurdle::ship_date);
+  }
+  void take(matched_line&);
+  void pass(int from);
+  bool relax();
+};
+
+bool matching::fits_variety(const matched_line& l) const {
+  if (l.variety == wanted.variety) return true;
+  if (!by_specie || !wanted.variety || !l.variety || l.quantity <= 0 || !rules.accepts) return false;
+  const seed_goods ours(wanted.variety, db), theirs(l.variety, db);
+  std::string specie = ours.variety_text(variety::text::specie),
+              offered = theirs.variety_text(variety::text::specie);
+  return !text_compare_nocase(text_trim(specie.data()), text_trim(offered.data())) &&
+         rules.accepts(seed_goods(wanted.variety, db).record(), seed_goods(l.variety, db).record());
+}
+
+// A lot that was made from the other one will do as well.
+bool matching::fits_lot(const matched_line& l) {
+  if (any_lot || l.lot == wanted.lot) return true;
+  if (l.lot && wanted.lot) {
+    const auto parent = [&](mlDMA lot) {
+      return occ_value(seed_goods(lot, db).record(), lot::value::parent, 1);
+    };
+    if (parent(wanted.lot) == l.lot || parent(l.lot) == wanted.lot) return true;
+  }
+  return meets(hurdle::lot);
+}
+
+bool matching::fits_place(const matched_line& l) {
+  if (any_package && any_location) return true;
+  const packing ours = SeparateHowpak(wanted.place), theirs = SeparateHowpak(l.place);
+  if (!any_package && !same_package(ours.package, theirs.package)) return meets(hurdle::package);
+  if (!any_location && text_compare_nocase(ours.location.c_str(), theirs.location.c_str()))
+    return meets(hurdle::location);
+  return true;
+}
+
+void matching::take(matched_line& l) {
+  const seed_goods goods(wanted.lot ? wanted.lot : wanted.variety, db);
+  const seed_unit theirs{l.unit.unit.empty() ? "L" : l.unit.unit, SeparateHowpak(l.place).package},
+      ours{wanted.unit.unit.empty() ? "L" : wanted.unit.unit, SeparateHowpak(wanted.place).package};
+  const std::optional<double> factor = units_in(ours, theirs, goods);
+  const double needed = rounded(wanted.quantity * factor.value_or(1));
+  const double served = below_zero ? needed : std::min(needed, l.quantity);
+  l.quantity = rounded(l.quantity - served);
+  wanted.quantity = served == needed ? 0 : (needed - served) / factor.value_or(1);
+  found.push_back({l.number, served});
+}
+
+void matching::pass(int from) {
+  for (std::size_t n = 0; n < lines.size() && wanted.quantity != 0; ++n) {
+    matched_line& l = lines[n];
+    if (from && l.number != from) continue;
+    if ((below_zero || l.quantity > 0) && fits(l)) take(l);
+  }
+}
+
+// False: nothing is left to be passed over.
+bool matching::relax() {
+  const hurdle passed = std::exchange(met, hurdle::none);
+  if (passed == hurdle::lot)
+    any_lot = true;
+  else if (passed == hurdle::package)
+    any_package = true;
+  else if (passed == hurdle::location)
+    any_location = true;
+  else if (passed == hurdle::ship_date)
+    any_ship_date = true;
+  else if (by_specie || !rules.accepts)
+    return false;
+  else
+    by_specie = any_lot = any_package = any_location = any_ship_date = true;
+  return true;
+}
+}
+
+std::vector<serving> match_line(int db, std::vector<matched_line>& lines, const matched_line& wanted,
+                                const match_rules& rules, bool* is_short) {
+  *is_short = false;
+  std::vector<serving> all;
+  matched_line rest = wanted;
+  for (const bool below_zero : {false, true}) {
+    matching m{db, lines, rest, rules};
+    m.below_zero = below_zero;
+    if (wanted.number) m.pass(wanted.number);
+    m.met = hurdle::none;
+    do m.pass(0);
+    while (m.wanted.quantity != 0 && m.relax());
+    all.insert(all.end(), m.found.begin(), m.found.end());
+    rest.quantity = m.wanted.quantity;
+    if (rest.quantity == 0) break;
+    *is_short = true;
+  }
+  return all;
+}
+
+std::string quantity_text(double quantity) {
+  char text[60];
+  std::snprintf(text, sizeof text, "%.4f", quantity);
+  return num_text_trim_zeros(text);
+}
+
+std::string text_of(const std::vector<serving>& all) {
+  std::string text;
+  for (const serving& t : all)
+    text += (text.empty() ? "" : " ") + std::to_string(t.number) + ":" + quantity_text(t.quantity);
+  return text;
+}
+
+std::vector<serving> taken_in(const std::string& text) {
+  std::vector<serving> all;
+  std::istringstream words(text);
+  for (std::string word; words >> word;) {
+    const std::size_t colon = word.find(':');
+    if (colon != word.npos)
+      all.push_back({std::atoi(word.c_str()), num_text_to_double(word.c_str() + colon + 1)});
+  }
+  return all;
+}

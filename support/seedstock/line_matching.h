@@ -1,0 +1,37 @@
+// Finds the lines of an order or contract that serve a line of another document: an order that draws from a
+// contract, an invoice or receipt against an order. Works on plain lines and writes nothing.
+//
+// The line that is named comes first, then all from the top. What is wanted is served by lines of the same
+// variety, lot, package, location and ship date; where that isn't enough, these no longer have to agree, in
+// the order in which they stood in the way. Last come other varieties of the same specie, if somebody agrees.
+#pragma once
+#include "open_lines.h"
+
+struct matched_line {
+  mlDMA variety = 0, lot = 0;
+  double quantity = 0;  // wanted; of the other document: open
+  seed_unit unit;
+  std::string place;        // package:location
+  std::string description;  // counts where there is no variety
+  std::string ship_date;
+  int number = 0;  // its number; of the wanted line: the one that it names, 0 none
+  bool closed = false;
+};
+
+struct serving {
+  int number = 0;       // of the line that serves
+  double quantity = 0;  // in its unit
+};
+
+struct match_rules {
+  // Whether a line of that variety will do for this one. Null: never.
+  std::function<bool(const record_buffer* wanted, const record_buffer* offered)> accepts = nullptr;
+};
+// Takes it off the lines. What none has left goes below 0 on the first that fits, and `is_short` is set.
+std::vector<serving> match_line(int db, std::vector<matched_line>& lines, const matched_line& wanted,
+                                const match_rules&, bool* is_short);
+
+// As documents keep it with their line: "3:25.5 4:10".
+std::string text_of(const std::vector<serving>&);
+std::vector<serving> taken_in(const std::string& text);
+std::string quantity_text(double);  // 4 decimals at most, without zeros at the end

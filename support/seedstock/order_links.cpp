@@ -1,0 +1,303 @@
+#include "order_links.h"
+
+#include <map>
+#include "alerts/alerts.h"
+#include "dataset/dataset.h"
+#include "grkit/packages.h"
+#include "rightskit/rightskit.h"
+#include "slotio/items.h"
+#include "tables/lot.h"
+#include "tables/sales_contract.h"
+#include "tables/seed_order.h"
+#include "tables/variety.h"
+
+namespace {
+using text = seed_order::text;
+using value = seed_order::value;
+
+int table_of(int db, table_slot table) {
+  return get_global_record()->tables[table][db ? db : current_database()].number;
+}
+
+// A list of documents, with the record that it lies in.
+struct listing {
+  mlDMA record;
+  table_slot table;
+  int field;
+  auto operator<=>(const listing&) const = default;
+};
+
+// Whatever the document names, or only its open lines.
+std::set<listing> listings_of(int db, const record_buffer* document, bool closed_too) {
+  std::set<listing> all;
+  if (!document) return all;
+  for (const stock_role role : {stock_role::commits, stock_role::expected})
+    for (const open_line& l : closed_too ? all_lines_of(document, role) : lines_of(document, role)) {
+      const seed_goods goods(l.variety, db);
+      if (!goods || goods.has_class("NDP,OSM")) continue;
+      const bool commits = role == stock_role::commits;
+      all.insert({head_of(goods.variety())->address, T_ITEM,
+                  commits ? variety::value::orders : variety::value::purchase_orders});
+      if (l.lot && commits) all.insert({l.lot, T_LOT, lot::value::orders});
+    }
+  return all;
+}
+
+// The newest comes first. Where nothing changes the record isn't even locked: somebody may be editing it.
+bool put_listed(int db, const listing& where, mlDMA document, bool is_listed) {
+  const record_ptr seen(rcred(db, where.record));
+  if (!seen || (occ_locate_value(seen.get(), where.field, document) != 0) == is_listed) return true;
+  const record_ptr r(rcredlf(db, where.record, table_of(db, where.table)));
+  if (!r) return false;
+  if (is_listed) {
+    occ_insert_value(r.get(), where.field, 1, document);
+  } else {
+    while (const int at = occ_locate_value(r.get(), where.field, document))
+      occ_delete_value(r.get(), where.field, at);
+  }
+  return rcwrt(db, r.get());
+}
+
+bool relist(int db, mlDMA document, const std::set<listing>& before, const std::set<listing>& after) {
+  for (const listing& where : before)
+    if (!after.contains(where) && !put_listed(db, where, document, false)) return false;
+  return std::ranges::all_of(after,
+                             [&](const listing& where) { return put_listed(db, where, document, true); });
+}
+
+// Sources
+// -----------------------------------------------------------------------------------------------------
+
+bool is_quotation(const record_buffer* order) {
+  return list_shares_item(occ_text(order, text::status, 1), "5,A");
+}
+bool draws(const record_buffer* order) {
+  return order && !is_quotation(order) && !list_shares_item(occ_text(order, text::status, 1), "0");
+}
+
+matched_line line_in(const record_buffer* order, int n) {
+  const std::string open = text_in(order, text::open, n);
+  return {occ_value(order, value::variety, n),
+          occ_value(order, value::lot, n),
+          open.empty() ? 1 : num_text_to_double(open.c_str()),
+          {text_in(order, text::unit, n)},
+          text_in(order, text::package, n),
+          text_in(order, text::description, n),
+          text_in(order, text::ship_date, n),
+          std::atoi(occ_text(order, text::line_number, n)),
+          list_shares_item(occ_text(order, text::line_codes, n), "C") != 0};
+}
+
+int lines_in(const record_buffer* order) {
+  return std::max(occ_count_values(order, value::variety), occ_count(order, text::description));
+}
+
+// Line n as far as it matters for what it draws.
+std::string drawing_of(const record_buffer* order, int n) {
+  std::string all = std::to_string(occ_value(order, value::source, n)) + "|" +
+                    std::to_string(occ_value(order, value::variety, n)) + "|" +
+                    std::to_string(occ_value(order, value::lot, n));
+  for (const int field : {text::open, text::unit, text::package, text::source_line, text::line_codes})
+    all += "|" + text_in(order, field, n);
+  return all;
+}
+
+struct drawing {
+  int db;
+  mlDMA order;
+  match_rules rules;
+  bool is_trial;
+  std::map<mlDMA, record_ptr> sources = {};  // with their locks
+  std::map<mlDMA, std::set<listing>> listed = {};
+
+  record_buffer* source(mlDMA);
+  void give_back(mlDMA source, const std::string& drawn);
+  bool draw(record_buffer* now, int n);
+  bool finish(const std::set<mlDMA>& still_drawn_from);
+};
+
+record_buffer* drawing::source(mlDMA address) {
+  auto& r = sources[address];
+  if (!r) {
+    r.reset(is_trial ? rcredf(db, address, table_of(db, T_SEED_ORDER))
+                     : rcredlf(db, address, table_of(db, T_SEED_ORDER)));
+    if (!is_trial) listed[address] = listings_of(db, r.get(), true);
+  }
+  return r.get();
+}
+
+int line_numbered(const record_buffer* order, int number) {
+  const int lines = occ_count(order, text::line_number);
+  for (int n = 1; n <= lines; ++n)
+    if (std::atoi(occ_text(order, text::line_number, n)) == number) return n;
+  return 0;
+}
+
+void drawing::give_back(mlDMA from, const std::string& drawn) {
+  record_buffer* const r = source(from);
+  if (!r) return;
+  for (const serving& part : taken_in(drawn)) {
+    const int n = line_numbered(r, part.number);
+    if (!n) continue;
+    const double open = num_text_to_double(occ_text(r, text::open, n));
+    occ_put_text2(r, text::open, n, quantity_text(open + part.quantity).c_str());
+  }
+}
+
+bool drawing::draw(record_buffer* now, int n) {
+  record_buffer* const r = source(occ_value(now, value::source, n));
+  matched_line wanted = line_in(now, n);
+  if (!r || wanted.closed || (!wanted.variety && wanted.description.empty())) return true;
+  wanted.number = std::atoi(occ_text(now, text::source_line, n));
+  std::vector<matched_line> lines;
+  for (int at = 1; at <= lines_in(r); ++at) lines.push_back(line_in(r, at));
+  bool is_short = false;
+  const std::vector<serving> parts = match_line(db, lines, wanted, rules, &is_short);
+  for (std::size_t at = 0; at < lines.size(); ++at)
+    if (std::ranges::any_of(parts, [&](const serving& p) { return p.number == lines[at].number; }))
+      occ_put_text2(r, text::open, static_cast<int>(at) + 1, quantity_text(lines[at].quantity).c_str());
+  if (is_trial) return true;
+  occ_put_text2(now, text::drawn, n, text_of(parts).c_str());
+  if (is_short) {
+    const seed_goods goods(wanted.lot ? wanted.lot : wanted.variety, db);
+    show_alert(alert::in_passing,
+               ("Quantity of " + goods.number() + " on order greater than contract").c_str());
+  }
+  return true;
+}
+
+// A contract (code 3) stays open while it has a quantity left; an order from which another one was made
+// doesn't, unless code 7 says so.
+void settle_status(record_buffer* source, bool is_drawn_from) {
+  std::string status = text_in(source, text::status);
+  bool has_rest = false;
+  for (int n = 1; n <= lines_in(source); ++n) {
+    const std::string open = text_in(source, text::open, n);
+    has_rest |=
+        occ_value(source, value::variety, n) && (open.empty() || num_text_to_double(open.c_str()) > 0);
+  }
+  const bool stays_open = list_shares_item(status.c_str(), "7") ||
+                          (has_rest && (list_shares_item(status.c_str(), "3") || !is_drawn_from));
+  status.resize(status.size() + 3);
+  if (stays_open) {
+    list_remove_items(status.data(), "1");
+  } else if (list_add_item(status.data(), static_cast<int>(status.size()) - 1, "1")) {
+    if (has_rest) show_alert(alert::in_passing, "This order is closed, but still has quantities");
+  }
+  occ_put_text2(source, text::status, 1, status.c_str());
+}
+
+bool drawing::finish(const std::set<mlDMA>& still_drawn_from) {
+  for (auto& [address, r] : sources) {
+    if (!r) continue;
+    const bool is_drawn_from = still_drawn_from.contains(address);
+    const int follows = occ_locate_value(r.get(), value::followers, order);
+    if (is_drawn_from && !follows)
+      occ_put_value(r.get(), value::followers, occ_count_values(r.get(), value::followers) + 1, order);
+    if (!is_drawn_from && follows) occ_delete_value(r.get(), value::followers, follows);
+    settle_status(r.get(), is_drawn_from);
+    if (!relist(db, address, listed[address], listings_of(db, r.get(), false)) || !rcwrt(db, r.get()))
+      return false;
+  }
+  return true;
+}
+
+std::string drawn_by(const record_buffer* stored, int n) {
+  return stored ? text_in(stored, text::drawn, n) : "";
+}
+
+// The stored line that the new one continues: by its line number.
+int former_line(const record_buffer* stored, const record_buffer* now, int n) {
+  const int number = std::atoi(occ_text(now, text::line_number, n));
+  return stored && number ? line_numbered(stored, number) : 0;
+}
+
+bool redraw(drawing& d, const record_buffer* stored, record_buffer* now) {
+  std::set<int> kept;  // stored lines that go on as they were
+  std::vector<int> drawing_anew;
+  std::set<mlDMA> still_drawn_from;
+  for (int n = 1; draws(now) && n <= occ_count_values(now, value::source); ++n) {
+    const mlDMA from = occ_value(now, value::source, n);
+    if (!from) continue;
+    still_drawn_from.insert(from);
+    const int former = draws(stored) ? former_line(stored, now, n) : 0;
+    if (former && drawing_of(stored, former) == drawing_of(now, n)) {
+      kept.insert(former);
+      if (!d.is_trial) occ_put_text2(now, text::drawn, n, drawn_by(stored, former).c_str());
+    } else {
+      drawing_anew.push_back(n);
+    }
+  }
+  for (int n = 1; draws(stored) && n <= occ_count_values(stored, value::source); ++n)
+    if (const mlDMA from = occ_value(stored, value::source, n); from && !kept.contains(n))
+      d.give_back(from, drawn_by(stored, n));
+  for (const int n : drawing_anew)
+    if (!d.draw(now, n)) return false;
+  return d.is_trial || d.finish(still_drawn_from);
+}
+
+std::string question_about(const record_buffer* wanted, const record_buffer* offered) {
+  const auto name = [](const record_buffer* r) { return text_in(r, variety::text::variety_name); };
+  return "Attempting to match sales order lines with sales contract.\xFEInsufficient {{c=blue}}" +
+         name(wanted) + "{{c=}} found on order, but\xFESpecie {{c=blue}}" +
+         text_in(offered, variety::text::specie) + " (" + name(offered) + "){{c=}} matches. Adjust it";
+}
+}
+
+bool relist_document(int db, mlDMA address, const record_buffer* stored, const record_buffer* now) {
+  return relist(db, address, listings_of(db, stored, true), listings_of(db, now, false));
+}
+
+void ask_about_sources(int db, const record_buffer* stored, const record_buffer* now,
+                       source_answers& answers) {
+  if (setting_is_on("NOSPECIEMATCH") || !now) return;
+  const record_ptr trial(rctmp());
+  rccpy(now, trial.get());
+  drawing d{db, 0, {}, true};
+  d.rules.accepts = [&](const record_buffer* wanted, const record_buffer* offered) {
+    const std::pair pair{head_of(wanted)->address, head_of(offered)->address};
+    if (answers.accepted.contains(pair) || answers.refused.contains(pair))
+      return answers.accepted.contains(pair);
+    const bool yes = ask_yes_no(message::caution, question_about(wanted, offered).c_str()) == 1;
+    (yes ? answers.accepted : answers.refused).insert(pair);
+    return yes;
+  };
+  redraw(d, stored, trial.get());
+}
+
+bool draw_from_sources(int db, mlDMA address, const record_buffer* stored, record_buffer* now,
+                       const source_answers& answers) {
+  drawing d{db, address, {}, false};
+  d.rules.accepts = [&](const record_buffer* wanted, const record_buffer* offered) {
+    return answers.accepted.contains({head_of(wanted)->address, head_of(offered)->address});
+  };
+  return redraw(d, stored, now);
+}
+
+bool relist_in_sales_contracts(int db, mlDMA address, const record_buffer* stored, const record_buffer* now) {
+  const auto contracts = [](const record_buffer* order) {
+    std::set<listing> all;
+    for (int n = 1; order && n <= occ_count_values(order, value::sales_contracts); ++n)
+      if (const mlDMA contract = occ_value(order, value::sales_contracts, n))
+        all.insert({contract, T_SALES_CONTRACT, sales_contract::value::orders});
+    return all;
+  };
+  return relist(db, address, contracts(stored), contracts(now));
+}
+
+bool refresh_contract(int db, mlDMA contract) {
+  if (!contract) return true;
+  const record_ptr r(rcredlf(db, contract, table_of(db, T_SALES_CONTRACT)));
+  if (!r) return false;
+  bool changed = false;
+  for (int n = occ_count_values(r.get(), sales_contract::value::orders); n > 0; --n) {
+    const mlDMA address = occ_value(r.get(), sales_contract::value::orders, n);
+    const record_ptr order(address ? rcredf(db, address, table_of(db, T_SEED_ORDER)) : nullptr);
+    if (order && !list_shares_item(occ_text(order.get(), text::status, 1), "0") &&
+        occ_locate_value(order.get(), value::sales_contracts, contract))
+      continue;
+    occ_delete_value(r.get(), sales_contract::value::orders, n);
+    changed = true;
+  }
+  return !changed || rcwrt(db, r.get());
+}

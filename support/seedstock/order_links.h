@@ -1,0 +1,35 @@
+// What a filed order changes in other records: the lists of open documents on lots and varieties, and the
+// open quantities of the contracts and orders that its lines draw from.
+//
+//   source_answers answers;                                          kept by the screen
+//   ask_about_sources(db, stored, order, answers);                    before the change: the questions
+//   ...
+//   if (!relist_document(db, address, stored, order)) return false;   inside it
+//   if (!draw_from_sources(db, address, stored, order, answers)) return false;
+//
+// `stored` is the version on file, null for a new document; `now` the one to be, null when it is voided or
+// deleted. A line that stayed as it was keeps what it took; whatever else a stored line took goes back where
+// it came from.
+#pragma once
+#include <set>
+#include "line_matching.h"
+
+// Each lot and master variety of its open lines lists the document once, and nobody else does. For orders,
+// purchase orders and sheets; false: a record is locked or can't be written, and the filing must fail.
+bool relist_document(int db, mlDMA address, const record_buffer* stored, const record_buffer* now);
+
+// Pairs of varieties, the order's and the contract's, for which the user has said Yes.
+struct source_answers {
+  std::set<std::pair<mlDMA, mlDMA>> accepted, refused;
+};
+// Tries what draw_from_sources will do, and asks where only another variety of the specie is left. Not when
+// the setting NOSPECIEMATCH is on.
+void ask_about_sources(int db, const record_buffer* stored, const record_buffer* now, source_answers&);
+// Writes into `now` what each line took. Sources are closed when nothing is left, and re-opened.
+bool draw_from_sources(int db, mlDMA address, const record_buffer* stored, record_buffer* now,
+                       const source_answers&);
+
+// The sales contracts of the order (values `sales_contracts`) list it.
+bool relist_in_sales_contracts(int db, mlDMA address, const record_buffer* stored, const record_buffer* now);
+// Drops orders from a sales contract's list that are gone, voided or name it no longer.
+bool refresh_contract(int db, mlDMA contract);

@@ -1,0 +1,235 @@
+// Open documents of a seed company: what they commit, and what they draw from each other.
+#include "bookkit/bookkit.h"
+#include "grkit/seasons.h"
+#include "seedstock/figures.h"
+#include "seedstock/moved_after.h"
+#include "seedstock/order_links.h"
+#include "seedstock/varieties.h"
+#include "tables/defaults.h"
+#include "tables/seed_customer.h"
+#include "tables/seed_invoice.h"
+#include "tables/seed_order.h"
+#include "tables/seed_purchase_order.h"
+#include "tables/tj.h"
+#include "tests/fixtures/seed_books.h"
+
+namespace {
+
+struct order_line {
+  mlDMA variety = 0, lot = 0;
+  std::string open, unit = "L", package = "", ship_date = "";
+  mlDMA source = 0;
+  int source_line = 0;
+};
+
+struct seed_documents : seed_books {
+  using text = seed_order::text;
+  using value = seed_order::value;
+  mlDMA soy = 0, corn = 0, a = 0, b = 0;
+
+  void SetUp() override {
+    seed_books::SetUp();
+    soy = add_variety("SOY", {{variety::text::specie, "SOYBEAN"},
+                              {variety::text::variety_name, "GOLD"},
+                              {variety::text::package, "50LB BAG"}});
+    corn = add_variety("CORN");
+    a = add_lot("A", soy);
+    b = add_lot("B", soy);
+  }
+
+  static void write(record_buffer* r, const std::string& status, const std::vector<order_line>& lines) {
+    occ_put_text(r, text::status, 0, status.c_str());
+    put_fixed_int(r, seed_order::fixed::date, today());
+    for (int n = 0; const order_line& l : lines) {
+      ++n;
+      occ_put_value(r, value::variety, n, l.variety);
+      occ_put_value(r, value::lot, n, l.lot);
+      occ_put_value(r, value::source, n, l.source);
+      occ_put_text2(r, text::open, n, l.open.c_str());
+      occ_put_text2(r, text::unit, n, l.unit.c_str());
+      occ_put_text2(r, text::package, n, l.package.c_str());
+      occ_put_text2(r, text::ship_date, n, l.ship_date.c_str());
+      put_number_in(r, text::line_number, n, n);
+      if (l.source_line) put_number_in(r, text::source_line, n, l.source_line);
+    }
+  }
+  // As a module files it: lines none, it is voided.
+  static mlDMA file(mlDMA order, const std::string& status, const std::vector<order_line>& lines,
+                    const source_answers& answers = {}) {
+    EXPECT_TRUE(all_or_nothing(db, [&] {
+      const record_ptr stored(order ? rcred(db, order) : nullptr);
+      record_ptr now(order ? rcredl(db, order) : rcalc(db, dadfil(db, seed_order::table)));
+      if (order) rcclr(now.get());
+      write(now.get(), lines.empty() ? "0" : status, lines);
+      const mlDMA at = rcwrt(db, now.get());
+      if (!relist_document(db, at, stored.get(), now.get()) ||
+          !draw_from_sources(db, at, stored.get(), now.get(), answers) || !rcwrt(db, now.get()))
+        return false;
+      order = at;
+      return true;
+    }));
+    return order;
+  }
+  static std::string open_of(mlDMA order) {
+    std::string all;
+    for (int n = 1; n <= 3; ++n) all += text_of(order, text::open, n) + " ";
+    return all + text_of(order, text::status);
+  }
+};
+
+TEST_F(seed_documents, commit_what_their_open_lines_say) {
+  const std::string next_year = "0415" + std::to_string(crop_year(0) + 2);
+  file(0, "", {{soy, a, "100"}, {soy, 0, "3", "U"}, {corn, 0, "7"}, {soy, a, "900", "L", "", next_year}});
+  file(0, "3", {{soy, b, "2", "U", "60LB BAG:WH2"}});
+  for (const char* status : {"0", "1", "5", "A"}) file(0, status, {{soy, a, "1000"}});
+  EXPECT_EQ(get_lot_committedf(a).committed, 100);
+  EXPECT_EQ(get_lot_committedf(b).committed, 120);
+  EXPECT_EQ(get_lot_committedf(b, "", "60lb bag:wh2").committed, 120);
+  EXPECT_EQ(get_lot_committedf(b, "", "*:WH2").committed, 120);
+  EXPECT_EQ(get_lot_committedf(b, "", "60LB BAG:WH1").committed, 0);
+  EXPECT_EQ(get_lot_committedf(b).committed_in[0].place, "60LB BAG:WH2");
+  const variety_figures f = get_inv_consignedf(soy);
+  EXPECT_EQ(f.committed, 370);
+  EXPECT_EQ(f.committed_loose, 150);
+  EXPECT_EQ(GetVarietyAvailable("soy"), -370);
+  EXPECT_EQ(GetVarietyAvailable("RYE"), no_such_variety);
+}
+
+TEST_F(seed_documents, stand_once_in_the_lists_of_what_they_commit) {
+  const mlDMA cheap = add_variety("CHEAP");
+  edit(cheap, [&](record_buffer* r) { occ_put_value(r, variety::value::master, 1, soy); });
+  const auto listed = [&](mlDMA record, int field) {
+    return occ_count_values(record_ptr(rcred(db, record)).get(), field);
+  };
+  const mlDMA order = file(0, "", {{soy, a, "5"}, {soy, a, "6"}, {cheap, 0, "7"}});
+  EXPECT_EQ(listed(soy, variety::value::orders), 1);
+  EXPECT_EQ(get_inv_consignedf(soy).committed, 18) << "a substitute's lines are its master's";
+  file(order, "", {{soy, b, "5"}});
+  EXPECT_EQ(listed(a, lot::value::orders), 0);
+  EXPECT_EQ(listed(b, lot::value::orders), 1);
+  file(order, "", {});
+  EXPECT_EQ(listed(soy, variety::value::orders) + listed(b, lot::value::orders), 0);
+}
+
+TEST_F(seed_documents, draw_from_contracts_and_give_back_what_they_took) {
+  const mlDMA contract = file(0, "3", {{soy, 0, "6"}, {corn, 0, "9"}, {soy, 0, "50"}});
+  const mlDMA order = file(0, "", {{soy, a, "10", "L", "", "", contract, 1}});
+  EXPECT_EQ(open_of(contract), "0 9 46 3") << "the named line first, then the next that fits";
+  EXPECT_EQ(text_of(order, text::drawn), "1:6 3:4");
+  const mlDMA second = file(0, "", {{soy, 0, "1", "U", "", "", contract}});
+  EXPECT_EQ(open_of(contract), "-4 9 0 3");
+  EXPECT_EQ(shown_texts(), "Quantity of SOY on order greater than contract");
+  file(order, "", {{soy, a, "10", "L", "", "", contract, 1}});
+  EXPECT_EQ(open_of(contract), "-4 9 0 3") << "filed again unchanged";
+  file(second, "", {});
+  file(order, "", {{soy, a, "8", "L", "", "", contract, 1}});
+  EXPECT_EQ(open_of(contract), "0 9 48 3");
+  file(order, "", {});
+  EXPECT_EQ(open_of(contract), "6 9 50 3");
+  EXPECT_EQ(link(contract, value::followers), 0u);
+  file(order, "", {{soy, 0, "56", "L", "", "", contract}, {corn, 0, "9", "L", "", "", contract}});
+  EXPECT_EQ(open_of(contract), "0 0 0 3,1") << "used up: closed";
+  EXPECT_EQ(get_inv_consignedf(soy).committed, 56);
+}
+
+TEST_F(seed_documents, take_another_variety_of_the_specie_only_when_told) {
+  const mlDMA other = add_variety(
+                  "SOY2", {{variety::text::specie, "soybean"}, {variety::text::variety_name, "SILVER"}}),
+              contract = file(0, "3", {{other, 0, "50"}});
+  const std::vector<order_line> lines{{soy, 0, "10", "L", "", "", contract}};
+  const record_ptr draft(rctmp());
+  write(draft.get(), "", lines);
+  source_answers answers;
+  answer_next("Y");
+  ask_about_sources(db, nullptr, draft.get(), answers);
+  EXPECT_NE(shown_texts().find("Specie soybean (SILVER) matches"), std::string::npos);
+  EXPECT_EQ(open_of(contract), "50   3");
+  file(0, "", lines, answers);
+  EXPECT_EQ(open_of(contract), "40   3");
+}
+
+TEST_F(seed_documents, are_held_against_a_customers_allocation) {
+  const mlDMA baker = add_partner("BAKER"), other = add_partner("OTHER");
+  edit(link(baker, name::value::customer), [&](record_buffer* r) {
+    occ_put_value(r, seed_customer::value::rule_item, 1, soy);
+    occ_put_text2(r, seed_customer::text::allocated, 1, "5000000");
+  });
+  for (const mlDMA customer : {baker, other}) {
+    const mlDMA order = file(0, "", {{soy, a, "100"}, {corn, 0, "30"}, {soy, 0, "2", "U"}});
+    edit(order, [&](record_buffer* r) { occ_put_value(r, value::customer, 1, customer); });
+  }
+  const mlDMA journal = add(tj::table, texts{}), invoice = add(seed_invoice::table, texts{});
+  edit(journal, [&](record_buffer* r) {
+    put_fixed_int(r, tj::fixed::date, today());
+    put_fixed_int(r, tj::fixed::kind, tj::kind::sales_invoice);
+    occ_put_value(r, tj::value::document, 1, invoice);
+    occ_put_value(r, tj::value::name, 1, baker);
+  });
+  edit(invoice, [&](record_buffer* r) {
+    occ_put_value(r, seed_invoice::value::journal, 1, journal);
+    occ_put_value(r, seed_invoice::value::variety, 2, soy);
+    occ_put_value(r, seed_invoice::value::lot, 2, a);
+    occ_put_text2(r, seed_invoice::text::shipped, 2, "1");
+    occ_put_text2(r, seed_invoice::text::unit, 2, "U");
+    occ_put_text2(r, seed_invoice::text::moved, 2,
+                  lot_move{soy, a, -50 * one, {}, "50LB BAG:WH1"}.as_text().c_str());
+  });
+  const allocation is = GetAllocation(soy, baker);
+  EXPECT_EQ(is.allocated, 500);
+  EXPECT_EQ(is.ordered, 200);
+  EXPECT_EQ(is.invoiced, 50);
+  EXPECT_EQ(GetAllocation(soy, other).allocated, -1);
+
+  const auto yesterday = static_cast<std::uint16_t>(today() - 1);
+  EXPECT_EQ(quantity_moved_after(yesterday, a), -50);
+  EXPECT_EQ(quantity_moved_after(yesterday, soy, ":WH1", "U"), -1);
+  EXPECT_EQ(quantity_moved_after(yesterday, soy, ":WH2"), 0);
+  EXPECT_EQ(quantity_moved_after(today(), a), 0);
+}
+
+TEST_F(seed_documents, name_varieties_as_the_company_wants) {
+  const record_ptr r(rctmp());
+  occ_put_text(r.get(), variety::text::specie, 1, "SPECIE");
+  occ_put_text(r.get(), variety::text::variety_name, 1, "VARIETY");
+  occ_put_text(r.get(), variety::text::category, 1, "CATEGORY");
+  ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
+  const struct {
+    std::vector<std::pair<const char*, const char*>> settings;
+    const char* name;
+  } cases[] = {{{}, "CATEGORY SPECIE, VARIETY"},
+               {{{"VARIETYFIRST", "Y"}, {"CATEGORYLAST", "Y"}}, "VARIETY SPECIE CATEGORY"},
+               {{{"VARIETYFIRST", "Y"}}, "VARIETY CATEGORY SPECIE"},
+               {{{"CATEGORYLAST", "Y"}}, "SPECIE, CATEGORY, VARIETY"},
+               {{{"SHOWCATEGORY", "N"}}, "SPECIE, VARIETY"}};
+  for (const auto& c : cases) {
+    for (const auto& [keyword, v] : c.settings) put_setting(db, keyword, v);
+    EXPECT_EQ(SeedBuildDescription(r.get()), c.name);
+    for (const auto& [keyword, v] : c.settings) put_setting(db, keyword, "");
+  }
+}
+
+TEST_F(seed_documents, offer_treatments_and_warn_of_weeds) {
+  const std::string list =
+      "SOYBEAN|||||A,B\xFE;note\xFESOYBEAN||SOY|||-B\xFE;end\xFE"
+      "A|Captan, red\xFE"
+      "B|Thiram\xFE"
+      "D|None";
+  const auto offered = [&](mlDMA variety) {
+    return BuildTreatmentDropBox(record_ptr(rcred(db, variety)).get(), list);
+  };
+  EXPECT_EQ(offered(soy), std::vector<std::string>{"Captan, red"});
+  EXPECT_TRUE(offered(corn).empty());
+
+  edit(a, [](record_buffer* r) {
+    occ_put_text(r, lot::text::weed, 0, "Dock\xFFThistle");
+    occ_put_text(r, lot::text::weed_state, 0, "IA\xFFIL");
+    occ_put_text(r, lot::text::weed_limit, 0, "PROHIBITED\xFFRESTRICTED");
+  });
+  const mlDMA baker = add_partner("BAKER");
+  EXPECT_TRUE(CheckProhibited(a, baker));
+  EXPECT_EQ(shown_texts(), "Lot contains the following weed(s), prohibited in...\nDock,IA");
+  edit(baker, [](record_buffer* r) { occ_put_text(r, name::text::state, 1, "IL"); });
+  EXPECT_FALSE(CheckProhibited(a, baker));
+}
+
+}
