@@ -12,7 +12,7 @@ void ordered_typed(const bq_block& m, int line) {
   if (refuses_line(m, line)) return;
   const amount before = quantity_of(current_pws()->before_text), now = m.at.ordered.quantity(line);
   tidy_quantity(m.at.ordered, line);
-  m.own.still_open.put_quantity(m.own.still_open.quantity(line) + now - before, line);
+  order_more(m.own.still_open, now - before, line);
   extend_line(m, line);
 }
 

@@ -68,6 +68,9 @@ constexpr document_field fields[] = {
     {"#4",  text::column_4},  {"#5", text::column_5},  {"#6", text::column_6},  {"#7", text::column_7},
     {"#8",  text::column_8},  {"#9", text::column_9},
     {.label = "NC", .text = text::receipts_left, .not_copied = true},
+    {.label = "LN", .text = text::line_id,       .not_copied = true},
+    {.label = "XS", .text = text::excess,        .not_copied = true},
+    {.text = text::last_line_id},
 
     {.label = "NM", .search = by::name, .links = value::vendor},
     {.label = "ST", .search = by::name, .links = value::ship_to},

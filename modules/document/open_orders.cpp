@@ -27,6 +27,11 @@ const order_kind sales_orders{
     .backordered = ko::flags::backordered,
     .items_list = inventory::value::orders,
     .marks_list = inventoryaux::value::orders,
+    .line_id = ko::text::line_id,
+    .last_line_id = ko::text::last_line_id,
+    .excess = ko::text::excess,
+    .served_line = nv::text::order_line,
+    .served_quantity = nv::text::order_quantity,
     .contains_backorders = "Sales Order contains backordered items",
 };
 
@@ -50,6 +55,11 @@ const order_kind purchase_orders{
     .never_completed = bq::flags::never_closed,
     .items_list = inventory::value::purchase_orders,
     .marks_list = inventoryaux::value::purchase_orders,
+    .line_id = bq::text::line_id,
+    .last_line_id = bq::text::last_line_id,
+    .excess = bq::text::excess,
+    .served_line = vb::text::order_line,
+    .served_quantity = vb::text::order_quantity,
     .contains_backorders = "Purchase Order contains backordered items",
 };
 
@@ -72,15 +82,40 @@ std::vector<goods> goods_of(const record_buffer* r, const goods_fields& at, int 
   return all;
 }
 
+// What an order waits for, by line from 1.
+struct open_lines {
+  open_lines(const order_kind& kind, const record_buffer* order)
+      : ordered(order, kind.order.ordered), open(order, kind.order.delivered), excess(order, kind.excess) {}
+
+  int lines() const { return open.lines(); }
+  amount rest(int line) const { return open.quantity(line) - excess.quantity(line); }
+  void put_rest(int line, amount rest) {
+    const bool goes_back = ordered.quantity(line) < 0;
+    const amount waits = goes_back ? std::min<amount>(rest, 0) : std::max<amount>(rest, 0);
+    if (waits != open.quantity(line)) open.put(line, quantity_text(waits));
+    if (waits - rest != excess.quantity(line))
+      excess.put(line, waits == rest ? "" : quantity_text(waits - rest));
+  }
+  void take(int line, amount quantity) {
+    if (quantity) put_rest(line, rest(line) - quantity);
+  }
+  void put_into(const order_kind& kind, record_buffer* order) const {
+    open.put_into(order, kind.order.delivered);
+    excess.put_into(order, kind.excess);
+  }
+
+  column ordered, open, excess;
+};
+
 // The lines of an invoice beside those of its order, both from 1.
 struct delivery {
   delivery(const order_kind& kind, const record_buffer* invoice, const record_buffer* order)
       : ordered(invoice, kind.invoice.ordered),
         delivered(invoice, kind.invoice.delivered),
-        open(order, kind.order.delivered),
+        order(kind, order),
         last(std::max(delivered.lines(), occ_count_values(invoice, kind.invoice.goods[0]))),
         sent(goods_of(invoice, kind.invoice, last)),
-        wanted(goods_of(order, kind.order, open.lines())) {}
+        wanted(goods_of(order, kind.order, this->order.lines())) {}
 
   // An item without any quantity is one piece, as it is for the stock.
   amount quantity(int line) const {
@@ -94,7 +129,7 @@ struct delivery {
       return w.item == g.item && w.marks[0] == g.marks[0];
     });
     std::vector<int> lines;
-    for (int n = 1; n <= open.lines(); ++n) {
+    for (int n = 1; n <= order.lines(); ++n) {
       const goods& w = wanted[n];
       const bool fits = !g.item ? w.description == g.description
                                 : w.item == g.item && (!w.marks[0] || w.marks[0] == g.marks[0]) &&
@@ -119,28 +154,75 @@ struct delivery {
     return lines;
   }
 
-  column ordered, delivered, open;
+  column ordered, delivered;
+  open_lines order;
   int last;  // line of the invoice
   std::vector<goods> sent, wanted;
 };
 
-// True: the invoice itself says that more is to come.
-bool lower_open_quantities(delivery& d) {
-  const column open_before = d.open;
-  bool backordered = false;
+// Gives what each line of the order has got. What none of them waits for is the first one's excess.
+std::vector<amount> lower_open_quantities(delivery& d, bool& backordered) {
+  const column open_before = d.order.open;
+  std::vector<amount> got(d.order.lines() + 1);
+  const auto give = [&](int n, amount quantity) {
+    d.order.take(n, quantity);
+    got[n] += quantity;
+  };
   for (int line = 1; line <= d.last; ++line) {
     amount left = d.quantity(line);
-    for (const int n : d.open_lines_for(line, open_before)) {
-      const amount open = d.open.quantity(n);
-      const bool is_return = left < 0 && open < 0;
-      if (!left || (open <= 0 && !is_return)) continue;
-      const amount taken = is_return ? std::max(left, open) : std::min(left, open);
+    const std::vector<int> lines = d.open_lines_for(line, open_before);
+    for (const int n : lines) {
+      const amount rest = d.order.rest(n);
+      const amount taken = left > 0 ? std::clamp<amount>(rest, 0, left) : std::clamp<amount>(rest, left, 0);
       left -= taken;
-      d.open.put(n, quantity_text(open - taken));
-      backordered |= open > taken && d.ordered.quantity(line) > d.quantity(line);
+      give(n, taken);
+      backordered |= taken && rest > taken && d.ordered.quantity(line) > d.quantity(line);
     }
+    if (!lines.empty()) give(lines.front(), left);
   }
-  return backordered;
+  return got;
+}
+
+// A line has its number from its first delivery on. One that the clerk has copied gets its own.
+column numbered_lines(const order_kind& kind, record_buffer* order) {
+  column ids(order, kind.line_id), excess(order, kind.excess);
+  amount last = number_in(order, kind.last_line_id);
+  std::vector<bool> known(last + 1);
+  for (int line = 1, lines = column(order, kind.order.delivered).lines(); line <= lines; ++line) {
+    const amount id = ids.number(line);
+    if (id > 0 && id < std::ssize(known) && !known[id]) {
+      known[id] = true;
+      continue;
+    }
+    ids.put_number(line, ++last);
+    if (id) excess.put(line, "");
+  }
+  ids.put_into(order, kind.line_id);
+  excess.put_into(order, kind.excess);
+  put_number_in(order, kind.last_line_id, 1, last);
+  return ids;
+}
+
+void note_served_lines(const order_kind& kind, record_buffer* invoice, const column& ids,
+                       const std::vector<amount>& got) {
+  column lines, quantities;
+  for (int n = 1; n < std::ssize(got); ++n)
+    if (got[n]) {
+      lines.put(lines.lines() + 1, ids[n]);
+      quantities.put(quantities.lines() + 1, quantity_text(got[n]));
+    }
+  if (lines.texts.empty()) lines.put(1, "0");  // it has served none
+  lines.put_into(invoice, kind.served_line);
+  quantities.put_into(invoice, kind.served_quantity);
+}
+
+void take_back_from_served_lines(const order_kind& kind, const record_buffer* invoice,
+                                 const record_buffer* order, open_lines& of_order) {
+  const column served(invoice, kind.served_line), quantities(invoice, kind.served_quantity),
+      ids(order, kind.line_id);
+  for (int n = 1; n <= served.lines(); ++n)
+    if (const auto own = std::ranges::find(ids.texts, served[n]); own != ids.texts.end())
+      of_order.take(static_cast<int>(own - ids.texts.begin()) + 1, -quantities.quantity(n));
 }
 
 // What a line gets back of `left`: no more than was ordered. `left` is below 0 for a credit memo, and for
@@ -150,19 +232,36 @@ amount given_back(amount left, amount open, amount ordered) {
   return std::max(std::min(left, std::max<amount>(ordered - open, 0)), std::min<amount>(-open, 0));
 }
 
-// To the lines from which it was taken, that of the same number first.
-void raise_open_quantities(delivery& d, const column& on_order) {
+// An older invoice doesn't say which lines it has served. That of the same number gets it first.
+void take_back_from_likely_lines(delivery& d) {
   for (int line = 1; line <= d.last; ++line) {
     std::vector<int> lines = d.order_lines_for(line);
     std::stable_partition(lines.begin(), lines.end(), [&](int n) { return n == line; });
     amount left = d.quantity(line);
     for (const int n : lines) {
-      const amount open = d.open.quantity(n);
-      const amount back = given_back(left, open, on_order.quantity(n, std::max<amount>(open + left, 0)));
+      const amount open = d.order.open.quantity(n);
+      const amount ordered = d.order.ordered.quantity(n, std::max<amount>(open + left, 0));
+      const amount back = given_back(left, open, ordered);
       left -= back;
-      if (back) d.open.put(n, quantity_text(open + back));
+      d.order.take(n, -back);
     }
   }
+}
+
+// What has come too many on one line serves another that waits for the same goods.
+void share_excess(delivery& d) {
+  const auto same = [&](int a, int b) {
+    const goods &one = d.wanted[a], &other = d.wanted[b];
+    return one.item == other.item && one.marks[0] == other.marks[0] &&
+           (one.item || one.description == other.description);
+  };
+  for (int from = 1; from <= d.order.lines(); ++from)
+    for (int to = 1; to <= d.order.lines() && d.order.excess.quantity(from) > 0; ++to)
+      if (d.order.open.quantity(to) > 0 && same(from, to)) {
+        const amount moved = std::min(d.order.excess.quantity(from), d.order.open.quantity(to));
+        d.order.take(from, -moved);
+        d.order.take(to, moved);
+      }
 }
 
 // The order -------------------------------------------------------------------------------------------------
@@ -172,23 +271,49 @@ void complete(const order_kind& kind, record_buffer* order) {
     put_flags(order, kind.flags, kind.completed, true);
 }
 
-bool has_open_quantities(const order_kind& kind, const record_buffer* order) {
-  return std::ranges::any_of(column(order, kind.order.delivered).texts,
+bool has_quantities(const record_buffer* order, int field) {
+  return std::ranges::any_of(column(order, field).texts,
                              [](const std::string& text) { return quantity_of(text.c_str()); });
 }
+bool has_open_quantities(const order_kind& kind, const record_buffer* order) {
+  return has_quantities(order, kind.order.delivered);
+}
 
-void deliver_lines(const order_kind& kind, record_buffer* order, const record_buffer* invoice, bool tells) {
+bool is_completed(const order_kind& kind, const record_buffer* order) {
+  return fixed_int(order, kind.flags) & kind.completed;
+}
+
+bool has_had_its_last(const order_kind& kind, const record_buffer* order) {
+  return is_completed(kind, order) && text_in(order, kind.left) == "0";
+}
+
+// By hand. An order that has had its last delivery may have a rest too.
+bool is_closed_with_rest(const order_kind& kind, const record_buffer* order) {
+  return is_completed(kind, order) && !has_had_its_last(kind, order) && has_open_quantities(kind, order);
+}
+
+void open_again(const order_kind& kind, record_buffer* order) {
+  put_flags(order, kind.flags, kind.completed, false);
+  list_as_open(kind, order, true);
+}
+
+void deliver_lines(const order_kind& kind, record_buffer* order, record_buffer* invoice, bool tells) {
+  const bool stays_closed = is_closed_with_rest(kind, order);
+  const column ids = numbered_lines(kind, order);
   delivery d(kind, invoice, order);
-  const bool backordered = lower_open_quantities(d);
-  d.open.put_into(order, kind.order.delivered);
-  if (backordered) put_flags(order, kind.flags, kind.backordered, true);
-  if (backordered || has_open_quantities(kind, order)) {
+  bool backordered = false;
+  note_served_lines(kind, invoice, ids, lower_open_quantities(d, backordered));
+  d.order.put_into(kind, order);
+  if (!has_open_quantities(kind, order)) {
+    put_flags(order, kind.flags, kind.backordered, false);
+    complete(kind, order);
+    list_as_open(kind, order, false);
+  } else if (!stays_closed) {
+    if (backordered) put_flags(order, kind.flags, kind.backordered, true);
+    if (is_completed(kind, order) && !has_had_its_last(kind, order))
+      open_again(kind, order);  // goods go back
     if (tells) show_alert(alert::plain, kind.contains_backorders);
-    return;
   }
-  put_flags(order, kind.flags, kind.backordered, false);
-  complete(kind, order);
-  list_as_open(kind, order, false);
 }
 
 // Of an order for so many deliveries; 0: it has had its last. -1: it is for any number.
@@ -225,41 +350,50 @@ void list_as_open(const order_kind& kind, const record_buffer* order, bool open)
 }
 
 // An untracked order gets nothing back from an invoice, so it counts each only once.
-void deliver_order(const order_kind& kind, record_buffer* order, const record_buffer* invoice, bool counted,
+void deliver_order(const order_kind& kind, record_buffer* order, record_buffer* invoice, bool counted,
                    bool tells) {
   const bool tracked = is_tracked(kind, order);
   if (const amount left = deliveries_left(kind, order); left > 0 && (tracked || !counted)) {
     put_deliveries_left(kind, order, left - 1);
     if (left == 1) {
       complete(kind, order);
-      if (fixed_int(order, kind.flags) & kind.completed) list_as_open(kind, order, false);
+      if (is_completed(kind, order)) list_as_open(kind, order, false);
     }
   }
   if (tracked) deliver_lines(kind, order, invoice, tells);
 }
 
-void take_back_delivery(const order_kind& kind, record_buffer* order, const record_buffer* invoice,
-                        bool refiled) {
+void take_back_delivery(const order_kind& kind, record_buffer* order, const record_buffer* invoice) {
   if (!is_tracked(kind, order)) return;
-  const amount left = deliveries_left(kind, order);
-  const bool completed = fixed_int(order, kind.flags) & kind.completed;
-  const bool had_its_last = completed && text_in(order, kind.left) == "0";
-  const bool closed_by_hand = completed && !had_its_last && has_open_quantities(kind, order);
-  if (left > 0 || had_its_last) put_deliveries_left(kind, order, left + 1);
+  const bool stays_closed = is_closed_with_rest(kind, order);
+  if (const amount left = deliveries_left(kind, order); left > 0 || has_had_its_last(kind, order))
+    put_deliveries_left(kind, order, left + 1);
   delivery d(kind, invoice, order);
-  raise_open_quantities(d, column(order, kind.order.ordered));
-  d.open.put_into(order, kind.order.delivered);
-  if (refiled && closed_by_hand) return;  // nobody wants the rest
-  put_flags(order, kind.flags, kind.completed, false);
-  list_as_open(kind, order, true);
+  if (text_length(occ_text(invoice, kind.served_line, 1)))
+    take_back_from_served_lines(kind, invoice, order, d.order);
+  else
+    take_back_from_likely_lines(d);
+  share_excess(d);
+  d.order.put_into(kind, order);
+  const bool has_all = has_quantities(order, kind.order.ordered) && !has_open_quantities(kind, order);
+  if (!stays_closed && !has_all) open_again(kind, order);
 }
 
+void order_more(field open, amount more, int line) {
+  const field excess = labelled("XS");
+  open.put_quantity(open.quantity(line) - excess.quantity(line) + more, line);
+  excess.put("", line);
+}
+
+// A quantity that the clerk has typed holds, whatever has come too many before.
 void cap_open_quantities(const order_kind& kind, record_buffer* order) {
-  const column ordered(order, kind.order.ordered);
-  column open(order, kind.order.delivered);
-  for (int line = 1; line <= open.lines(); ++line)
-    if (open.quantity(line) < 0 && ordered.quantity(line) >= 0) open.put(line, "0");
-  open.put_into(order, kind.order.delivered);
+  open_lines lines(kind, order);
+  for (int line = 1; line <= lines.lines(); ++line)
+    if (const amount typed = lines.open.quantity(line)) {
+      lines.excess.put(line, "");
+      lines.put_rest(line, typed);
+    }
+  lines.put_into(kind, order);
 }
 
 std::uint32_t completed_or_reopened(const order_kind& kind, const record_buffer* order,

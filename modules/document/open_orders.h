@@ -1,8 +1,12 @@
 // Orders and the invoices that deliver them: sales orders, and purchase orders in the same way. A line of an
 // order knows what is still open of it, and the goods list the open orders that name them.
 //
-//   deliver_order(sales_orders, order, invoice, false);         an invoice is stored, the order is locked
-//   take_back_delivery(sales_orders, order, invoice, false);    that version is undone
+//   deliver_order(sales_orders, order, invoice, false);   an invoice is stored, the order is locked
+//   take_back_delivery(sales_orders, order, invoice);     that version is undone
+//
+// The rule: what a line waits for is what was ordered less what the invoices that stand have brought. Each
+// invoice keeps which lines it has served, so that just these get it back. Where more has come than was
+// ordered, the line is open for nothing, and its excess counts first when something is taken back or ordered.
 //
 // Called inside a filing's change. The caller writes the order.
 #pragma once
@@ -26,21 +30,24 @@ struct order_kind {
   fixed_place flags;
   int completed, backordered, never_completed;  // bits of the flags
   int items_list, marks_list;                   // in which the goods name it
+  int line_id, last_line_id, excess;            // texts
+  int served_line, served_quantity;             // of an invoice: texts
   const char* contains_backorders;              // tells the user
 };
 extern const order_kind sales_orders, purchase_orders;
 
 // Lowers what is open, and completes the order when nothing is. `counted`: it has had this invoice already.
-void deliver_order(const order_kind&, record_buffer* order, const record_buffer* invoice, bool counted,
+// An order that was closed with a rest stays closed: nobody wants it.
+void deliver_order(const order_kind&, record_buffer* order, record_buffer* invoice, bool counted,
                    bool tells = true);
-// `refiled`: the invoice comes again at once, so an order that was closed with a rest stays closed.
-void take_back_delivery(const order_kind&, record_buffer* order, const record_buffer* invoice, bool refiled);
+void take_back_delivery(const order_kind&, record_buffer* order, const record_buffer* invoice);
 
 bool is_tracked(const order_kind&, const record_buffer* order);
 void list_as_open(const order_kind&, const record_buffer* order, bool open);  // in the records of its goods
 
-// For an order that was edited. Of what was over-delivered nothing comes back.
-void cap_open_quantities(const order_kind&, record_buffer* order);
+// On the order's screen, when more or less is ordered: below 0 is what has come too many until it is filed.
+void order_more(field open, amount more, int line);
+void cap_open_quantities(const order_kind&, record_buffer* order);  // for an order that was edited
 // One that gets more to deliver is open again, and one that has lost the rest is complete. Gives its flags.
 std::uint32_t completed_or_reopened(const order_kind&, const record_buffer* order,
                                     const record_buffer* before, std::uint32_t flags);

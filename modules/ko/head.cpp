@@ -107,6 +107,7 @@ void take_quotation(ko_block& m, mlDMA address) {
   const std::string ship_date = m.own.ship_date.text();
   if (!begin_from(m, address)) return;
   m.own.ship_date.put(ship_date);
+  labelled("CD").put("");  // until when the offer stood says nothing about when the customer cancels
   for (int line = last_line(m); line; --line) keep_untaxed(m, line);
   add_up_order(m);
   m.own.quotation.put_linked(text_in(quotation.get(), ko::text::number), address);

@@ -37,7 +37,7 @@ static std::uint32_t flags_of(const filing& f, const ko_block& m) {
 static void accept_quotation(const filing& f, mlDMA address) {
   record_ptr quotation = lock_of(f.notes.database, T_ORDER, address);
   if (!quotation) return;
-  add_link(quotation.get(), ko::value::quotation, f.address);
+  if (!add_link(quotation.get(), ko::value::quotation, f.address)) return;  // reopened since, it stays open
   if (!(fixed_int(quotation.get(), ko::fixed::flags) & ko::flags::stays_open))
     put_flags(quotation.get(), ko::fixed::flags, ko::flags::completed, true);
   rcwrtd(f.notes.database, quotation);
@@ -68,9 +68,11 @@ bool store_sales_order(filing& f) {
   return true;
 }
 
-bool unpost_order(filing& f, undo) {
+bool unpost_order(filing& f, undo why) {
   list_as_open(sales_orders, f.old_record.get(), false);
-  if (const mlDMA quotation = occ_value(f.old_record.get(), ko::value::quotation, 1))
-    leave_quotation(f, quotation);
+  const mlDMA quotation = occ_value(f.old_record.get(), ko::value::quotation, 1);
+  const bool stays =
+      why == undo::refile && order_of(f.notes).own.quotation.in(f.screen.get()).link() == quotation;
+  if (!stays) leave_quotation(f, quotation);
   return true;
 }

@@ -213,6 +213,8 @@ constexpr document purchase_invoice{
     .copied = copied,
     .may_undo = may_undo_invoice,
     .linked = linked_documents,
+    .prepare = [](document_block& b,
+                  deed what) { return what != deed::unvoid || serials_may_return(bill_of(b)); },
     .unpost = unpost_invoice,
     .store = store_invoice,
 };

@@ -145,6 +145,11 @@ static mlDMA serial_on(const vb_block& m, int line) {
              : 0;
 }
 
+static bool refuse_serial(const vb_block& m, const record_buffer* serial, int line) {
+  const std::string number = text_in(serial, inventoryaux::text::number);
+  return refuse_filing(("Serial Number " + number + " already has a quantity").c_str(), m.at.item, line);
+}
+
 bool serials_are_new(const vb_block& m) {
   std::vector<mlDMA> seen;
   for (int line = last_line(m); line > 0; --line) {
@@ -153,11 +158,20 @@ bool serials_are_new(const vb_block& m) {
     const record_ptr known = get::read(T_AUX, serial);
     const bool is_here = fixed_int(known.get(), inventoryaux::fixed::quantity) > 0 &&
                          !(m.doc_address && occ_locate_value(m.working_record, vb::value::serial, serial));
-    if (is_here || std::ranges::find(seen, serial) != seen.end()) {
-      const std::string number = text_in(known.get(), inventoryaux::text::number);
-      return refuse_filing(("Serial Number " + number + " already has a quantity").c_str(), m.at.item, line);
-    }
+    if (is_here || std::ranges::find(seen, serial) != seen.end()) return refuse_serial(m, known.get(), line);
     seen.push_back(serial);
+  }
+  return true;
+}
+
+// A voided invoice doesn't bring back what has come with another one meanwhile.
+bool serials_may_return(const vb_block& m) {
+  const record_buffer* invoice = m.working_record;
+  const column received(invoice, vb::text::received), ordered(invoice, vb::text::ordered);
+  for (int line = 1; line <= occ_count_values(invoice, vb::value::serial); ++line) {
+    const record_ptr known = get::read(T_AUX, occ_value(invoice, vb::value::serial, line));
+    if (fixed_int(known.get(), inventoryaux::fixed::quantity) <= 0) continue;
+    if (received_quantity(received, ordered, line) > 0) return refuse_serial(m, known.get(), line);
   }
   return true;
 }
@@ -196,7 +210,8 @@ int enter_marks(vb_block& m, int line) {
   for (const std::string& entry : sheet.typed)
     if (!each_number(entry, place)) break;
   if (sheet.kind == serial && placed < wanted) tell_missing(placed);
-  if (sheet.kind != serial) show_alert(alert::plain, "Carefully check invoice quantities before you continue.");
+  if (sheet.kind != serial)
+    show_alert(alert::plain, "Carefully check invoice quantities before you continue.");
   return line;
 }
 

@@ -2,8 +2,6 @@
 //
 // The rule: each line debits its account with its amount; the header account is credited with their sum and
 // the freight that wasn't spread.
-#include <map>
-
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "modules/document/finding.h"
@@ -170,47 +168,11 @@ void receive_order(const filing& f) {
   rcwrtd(db, order);
 }
 
-// By item. The order's other invoices that stand.
-std::map<mlDMA, amount> brought_by_others(const filing& f, mlDMA order) {
-  std::map<mlDMA, amount> brought;
-  for (key_run run(T_VB, vb::index::order, order); const mlDMA at = run.next();) {
-    const record_ptr other = at == f.address ? nullptr : read_of(f.notes.database, T_VB, at);
-    if (!other || fixed_int(other.get(), vb::fixed::flags) & flags::voided) continue;
-    const column received(other.get(), vb::text::received), ordered(other.get(), vb::text::ordered);
-    for (int line = occ_count_values(other.get(), vb::value::item); line > 0; --line)
-      brought[occ_value(other.get(), vb::value::item, line)] += received_quantity(received, ordered, line);
-  }
-  return brought;
-}
-
-// Where another invoice has brought more than was open, less comes back than this one had taken.
-void count_over_deliveries(const filing& f, record_buffer* order, const column& open_before) {
-  std::map<mlDMA, amount> excess = brought_by_others(f, head_of(order)->address);
-  const column ordered(order, bq::text::ordered);
-  column open(order, bq::text::open);
-  const auto item = [&](int line) { return occ_value(order, bq::value::item, line); };
-  for (int line = 1; line <= open.lines(); ++line)
-    if (const auto of = excess.find(item(line)); of != excess.end())
-      of->second += open.quantity(line) - ordered.quantity(line);
-  for (int line = open.lines(); line > 0; --line) {
-    const auto of = excess.find(item(line));
-    const amount back = open.quantity(line) - open_before.quantity(line);
-    if (!item(line) || of == excess.end() || of->second <= 0 || back <= 0) continue;
-    const amount kept = std::min(of->second, back);
-    of->second -= kept;
-    open.put(line, quantity_text(open.quantity(line) - kept));
-  }
-  open.put_into(order, bq::text::open);
-}
-
-void reopen_order(const filing& f, bool refiled) {
-  const int db = f.notes.database;
-  record_ptr order = lock_of(db, T_BQ, occ_value(f.old_record.get(), vb::value::order, 1));
-  if (!order || !is_tracked(purchase_orders, order.get())) return;
-  const column open_before(order.get(), bq::text::open);
-  take_back_delivery(purchase_orders, order.get(), f.old_record.get(), refiled);
-  count_over_deliveries(f, order.get(), open_before);
-  rcwrtd(db, order);
+void reopen_order(const filing& f) {
+  record_ptr order = lock_of(f.notes.database, T_BQ, occ_value(f.old_record.get(), vb::value::order, 1));
+  if (!order) return;
+  take_back_delivery(purchase_orders, order.get(), f.old_record.get());
+  rcwrtd(f.notes.database, order);
 }
 
 }
@@ -248,7 +210,7 @@ bool store_invoice(filing& f) {
 
 // The goods of one that is filed again are seen to with the new version, which may have the same.
 bool unpost_invoice(filing& f, undo why) {
-  if (stored_version_stands(f)) reopen_order(f, why == undo::refile);
+  if (stored_version_stands(f)) reopen_order(f);
   if (why != undo::refile) take_goods_back(f);
   if (why == undo::remove) release_payments(f);
   if (why != undo::void_it)

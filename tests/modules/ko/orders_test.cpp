@@ -60,12 +60,45 @@ TEST_F(orders, closed_by_hand_stay_closed_when_an_invoice_is_mended) {
                          "open KO\ngo KO\nenter 2001\nclick Details\ngo FL\nenter 1\n" + filed),
             "");
   ASSERT_TRUE(flags_of("2001") & ko::flags::completed);
-  ASSERT_EQ(company.play("open NV\ngo NV\nenter 1001\ngo QS:1\nenter 5\npress F10\n" +
-                         told("contains backordered")),
+  const auto expect_closed_with = [&](const char* rest) {
+    EXPECT_TRUE(flags_of("2001") & ko::flags::completed);
+    EXPECT_EQ(open_orders_of("HOSE"), std::vector<std::string>{});
+    EXPECT_EQ(text_in(read(T_ORDER, "2001").get(), ko::text::open), rest);
+  };
+  const std::string invoice = "open NV\ngo NV\nenter 1001\n";
+  ASSERT_EQ(company.play(invoice + "go QS:1\nenter 5\n" + filed), "");
+  expect_closed_with("5");
+  ASSERT_EQ(company.play(invoice + undone("V") + "expect @ = Add:"), "");
+  expect_closed_with("10");
+  ASSERT_EQ(company.play(invoice + undone("U") + "expect @ = Add:"), "");
+  expect_closed_with("5");
+}
+
+TEST_F(orders, leave_a_quotation_open_that_was_reopened_and_tell_it_when_they_are_made_from_another) {
+  const auto quoted = [](const char* item) {
+    return "open QUOTE\nenter BAKER | 1 | "s + item + "\ngo EX\nenter 12312030\n" + filed;
+  };
+  const auto reopened = [](const char* quotation) {
+    return "open QUOTE\ngo QN\nenter "s + quotation +
+           "\nexpect FL = 1,5\nclick Details\ngo FL\npress Backspace x3 Enter\nexpect FL empty\n" + filed;
+  };
+  const auto made_from = [&](const char* quotation) {
+    const record_ptr r = read(T_ORDER, quotation);
+    return occ_count_values(r.get(), ko::value::quotation);
+  };
+  ASSERT_EQ(company.play(quoted("HOSE") + quoted("RAKE") + quoted("SHOVEL") +
+                         "open KO\ngo QT\nenter Q301\nexpect CD empty\n" + filed +
+                         "open NV\ngo KO\nenter Q302\n" + filed + reopened("Q301") + reopened("Q302") +
+                         "open KO\ngo KO\nenter 2001\ngo BQ\nenter PO-1\n" + filed +
+                         "open NV\ngo NV\nenter 1001\ngo BQ\nenter PO-2\n" + filed),
             "");
-  EXPECT_TRUE(flags_of("2001") & ko::flags::completed);
-  EXPECT_EQ(open_orders_of("HOSE"), std::vector<std::string>{});
-  EXPECT_EQ(text_in(read(T_ORDER, "2001").get(), ko::text::open), "5");
+  for (const char* quotation : {"Q301", "Q302"}) {
+    EXPECT_FALSE(flags_of(quotation) & ko::flags::completed) << quotation;
+    EXPECT_EQ(made_from(quotation), 1);
+  }
+  ASSERT_EQ(company.play("open NV\ngo NV\nenter 1001\ngo KO\nenter Q303\n" + filed), "");
+  EXPECT_EQ(made_from("Q302"), 0);
+  EXPECT_EQ(made_from("Q303"), 1);
 }
 
 // The salesman's part of a working day. Its figures were worked out by hand from library/company.

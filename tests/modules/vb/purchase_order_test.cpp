@@ -18,6 +18,13 @@ struct purchase_order : invoice {
       "go DS:3\nenter Setup | 30.00\nexpect GT = 1150.00\nexpect BQ = 3001\n" +
       filed;
 
+  static std::string received(const char* order, const char* invoice, const char* quantity) {
+    return "open VB\nenter IRONWOOD | "s + invoice + "\ngo BQ\nenter " + order + "\ngo QR:1\nenter " +
+           quantity + "\n" + filed;
+  }
+  static std::string gone(const char* invoice) {
+    return "open VB\ngo VI\nenter "s + invoice + "\nexpect @ = Select:\n" + undone("V") + "expect @ = Add:\n";
+  }
   numbers listed_by(const char* item) const {
     const record_ptr r = read(T_ITEM, item);
     numbers found;
@@ -59,7 +66,7 @@ TEST_F(purchase_order, is_open_until_its_goods_have_come) {
           "expect AD:1 = 24.82\nexpect AD:4 = 24.82\nexpect AD:5 = 0.72\nexpect WG = 1150.00\npress F10\n" +
           told("contains backordered") + "expect @ = Add:"),
       "");
-  EXPECT_EQ(accounts(), (figures{{"1230", 205'54}, {"1240", 944'46}, {"2010", -1150'00}}));
+  EXPECT_EQ(accounts(), (figures{{"1230", 174'82}, {"1240", 944'46}, {"2010", -1150'00}, {"5040", 30'72}}));
   EXPECT_EQ(stock(), (figures{{"HOSE", 6'0000}, {"MOWER", 3'0000}}));
   EXPECT_EQ(open_lines("3001"), (numbers{"4", "0", "0"}));
   EXPECT_EQ(flags_of("3001"), bq::flags::backordered | bq::flags::refiled);
@@ -116,6 +123,69 @@ TEST_F(purchase_order, isnt_open_for_what_another_invoice_has_brought_too_many) 
                          filed),
             "");
   EXPECT_EQ(open_lines("3001"), numbers{"1"});
+}
+
+// Ten came twice. Of 8 and 8, the first goes back.
+TEST_F(purchase_order, is_open_again_only_for_what_no_other_invoice_has_brought) {
+  const std::string order = "open BQ\nenter IRONWOOD | 10 | HOSE\ngo UC:1\nenter 25.00\n" + filed;
+  ASSERT_EQ(company.play("pass contains backordered\n" + order + order + received("3001", "A-1", "10") +
+                         received("3001", "A-2", "10") + gone("A-1") + received("3002", "B-1", "8") +
+                         received("3002", "B-2", "8") + gone("B-1")),
+            "");
+  EXPECT_EQ(open_lines("3001"), numbers{"0"});
+  EXPECT_TRUE(flags_of("3001") & bq::flags::closed);
+  EXPECT_EQ(open_lines("3002"), numbers{"2"});
+  EXPECT_EQ(listed_by("HOSE"), numbers{"3002"});
+
+  // What came too many counts when more is ordered.
+  ASSERT_EQ(company.play(received("3001", "A-3", "3") +
+                         "open BQ\ngo BQ\nenter 3001\ngo QO:1\nenter 15\nexpect ND:1 = 2\n" + filed),
+            "");
+  EXPECT_EQ(open_lines("3001"), numbers{"2"});
+}
+
+TEST_F(purchase_order, waits_again_for_what_goes_back) {
+  ASSERT_EQ(
+      company.play("pass contains backordered\nopen BQ\nenter IRONWOOD | 10 | HOSE\ngo UC:1\nenter 25.00\n" +
+                   filed + received("3001", "A-1", "3") + received("3001", "A-2", "-5")),
+      "");
+  EXPECT_EQ(open_lines("3001"), numbers{"12"});
+  ASSERT_EQ(company.play(gone("A-1")), "");
+  EXPECT_EQ(open_lines("3001"), numbers{"15"});
+  ASSERT_EQ(company.play(gone("A-2")), "");
+  EXPECT_EQ(open_lines("3001"), numbers{"10"});
+}
+
+// The second invoice brings only the second line, as its first. Then a line is inserted above both.
+TEST_F(purchase_order, with_an_item_twice_gets_each_line_back) {
+  ASSERT_EQ(
+      company.play(
+          "pass contains backordered\nopen BQ\nenter IRONWOOD | 10 | HOSE\ngo UC:1\nenter 25.00\n"
+          "go QO:2\nenter 5 | HOSE\ngo UC:2\nenter 22.00\n" +
+          filed + "open VB\nenter IRONWOOD | IW-1\ngo BQ\nenter 3001\ngo QR:2\nenter 0\n" + filed +
+          "open VB\nenter IRONWOOD | IW-2\ngo BQ\nenter 3001\ngo QO:1\npress Ctrl+Delete\nexpect QR:1 = 5\n" +
+          filed),
+      "");
+  ASSERT_EQ(open_lines("3001"), (numbers{"0", "0"}));
+  ASSERT_EQ(
+      company.play("open BQ\npress F2\ngo QO:1\npress Ctrl+B\ngo QO:1\nenter 1 | RAKE\n" + filed +
+                   "open VB\ngo VI\nenter IW-2\nexpect @ = Select:\n" + undone("V") + "expect @ = Add:"),
+      "");
+  EXPECT_EQ(open_lines("3001"), (numbers{"1", "0", "5"}));
+}
+
+TEST_F(purchase_order, doesnt_bring_a_serial_number_back_that_has_come_again) {
+  const auto received = [](const char* number) {
+    return "open VB\nenter IRONWOOD | "s + number +
+           "\nenter 1 | MOWER\nexpect screen VB SERIAL\nenter M2001\npress F10\ngo UP:1\nenter 290.00\n" +
+           filed;
+  };
+  const std::string first = "open VB\ngo VI\nenter IW-1\nexpect @ = Select:\n";
+  ASSERT_EQ(
+      company.play(received("IW-1") + first + undone("V") + "expect @ = Add:\n" + received("IW-2") + first +
+                   "press F8\n" + told("or delete", "U") + told("M2001 already has a quantity")),
+      "");
+  EXPECT_EQ(fixed_int(read(T_AUX, "M2001").get(), inventoryaux::fixed::quantity), 1'0000);
 }
 
 // One piece comes into the stock then.
