@@ -22,6 +22,7 @@
 #include "tables/inventoryaux.h"
 #include "tables/tj.h"
 #include "textops/textops.h"
+#include "wagelevy/wagelevy.h"
 
 namespace {
 
@@ -128,7 +129,20 @@ void take_default_account(const row& r) {
                                   {"cost variance", use::cost_variance},
                                   {"balance offset", use::balance_offset},
                                   {"payroll cash", use::payroll_cash},
-                                  {"wages", use::wages}};
+                                  {"wages", use::wages},
+                                  {"federal tax", use::federal_tax},
+                                  {"state tax", use::state_tax},
+                                  {"local tax", use::local_tax},
+                                  {"social security", use::fc_tax},
+                                  {"social security owed", use::fc_tax_2},
+                                  {"social security cost", use::fc_tax_3},
+                                  {"medicare", use::me_tax},
+                                  {"medicare owed", use::me_tax_2},
+                                  {"medicare cost", use::me_tax_3},
+                                  {"federal unemployment owed", use::fc3_liability},
+                                  {"federal unemployment cost", use::fc3_expense},
+                                  {"state unemployment owed", use::su_liability},
+                                  {"state unemployment cost", use::su_expense}};
   must(put_default_account(db, meaning(uses, r["USE"]), master("GL", r["ACCOUNT"])));
 }
 
@@ -144,7 +158,8 @@ void take_default(const row& r) {
                                       {"price code", is::price_code},
                                       {"ship via", is::ship_via},
                                       {"tax rate", is::tax_rate},
-                                      {"costing", is::costing}};
+                                      {"costing", is::costing},
+                                      {"pay frequency", is::pay_frequency}};
   const int place = meaning(settings, r["SETTING"]);
   const std::string value =
       place == is::tax_rate ? std::to_string(amount_of(r["VALUE"], percent_decimals)) : r["VALUE"];
@@ -153,7 +168,10 @@ void take_default(const row& r) {
 
 void take_option(const row& r) { must(put_setting(db, r["KEYWORD"].c_str(), r["VALUE"].c_str())); }
 
-void take_series(const row& r) { must(put_module_entry(db, {r["MODULE"], r["KEY"], 1, "", r["NEXT"]})); }
+void take_series(const row& r) {
+  const int kind = r["KIND"].empty() ? 1 : static_cast<int>(amount_of(r["KIND"], 0));
+  must(put_module_entry(db, {r["MODULE"], r["KEY"], kind, "", r["NEXT"]}));
+}
 
 void take_tax_place(const row& r) {
   std::vector<tax_place> all = tax_places(db);
@@ -284,7 +302,7 @@ constexpr struct section {
 } sections[] = {{"default accounts", "USE|ACCOUNT", take_default_account},
                 {"defaults", "SETTING|VALUE", take_default},
                 {"options", "KEYWORD|VALUE", take_option},
-                {"series", "MODULE|KEY|NEXT", take_series},
+                {"series", "MODULE|KEY|NEXT|KIND", take_series},
                 {"tax places", "NAME|STATE|CITY|RATE|ACCOUNT", take_tax_place},
                 {"exchange rates", "CURRENCY|RATE", take_exchange_rate},
                 {"users", "NAME|FULL NAME|WORK|SALESMAN", take_user},
@@ -342,5 +360,5 @@ std::string fill_company(const std::string& folder) {
       return file.filename().string() + ":" + std::to_string(number) + ": " + to_utf8(bad.cause);
     }
   }
-  return "";
+  return fill_tax_years(db, today()) ? "" : "The payroll tax tables can't be written.";
 }

@@ -22,7 +22,7 @@ static global_record& global = *get_global_record();
 
 namespace {
 
-constexpr std::size_t most_fields = 80;
+constexpr std::size_t most_fields = 160;
 constexpr const char* ticked = "X";  // what a check box holds
 
 struct master_block {
@@ -298,6 +298,20 @@ int drill_down() {
                                                           : drill::name);
 }
 
+// For lists whose lines have their places. Stored paychecks know an employee's deductions by theirs.
+int keep_lines() {
+  const master_block& m = block();
+  PWS* task = current_pws();
+  const master_field* f = current_field(m);
+  const bool of_deductions = f && f->list;
+  if (of_deductions && card_on(m, m.shown)["LASTPAID"].empty()) return 0;
+  if (of_deductions)
+    show_alert(alert::plain, "His paychecks know this line by its place. Enter 0 as its formula to stop it.");
+  task->reqevent = field_event::none;
+  task->raise(flag::jump);
+  return 0;
+}
+
 // Beginning and end -----------------------------------------------------------------------------------------
 
 // The screen below, when one of its fields waits for a record.
@@ -383,9 +397,19 @@ int delet() {
 }
 
 constexpr module_export exports[] = {
-    {1, "ini", ini},          {2, "number", number}, {3, "look_up", look_up_link}, {4, "list", list},
-    {5, "drill", drill_down}, {6, "next", next},     {7, "previous", previous},    {8, "clear", clear},
-    {9, "file", file},        {10, "delet", delet},  {11, "quit", quit},           {12, "copy", copy},
+    {1, "ini", ini},
+    {2, "number", number},
+    {3, "look_up", look_up_link},
+    {4, "list", list},
+    {5, "drill", drill_down},
+    {6, "next", next},
+    {7, "previous", previous},
+    {8, "clear", clear},
+    {9, "file", file},
+    {10, "delet", delet},
+    {11, "quit", quit},
+    {12, "copy", copy},
+    {13, "keep_lines", keep_lines},
 };
 constexpr module_label labels[] = {{"CODE"}, {"NAME"}, {"@"}};
 constexpr module_table table{"master", exports, std::size(exports), labels, std::size(labels)};

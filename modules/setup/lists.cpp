@@ -100,22 +100,6 @@ bool is_blank(std::initializer_list<const char*> labels, int line) {
                      [&](const char* label) { return trimmed_text(at(label), line).empty(); });
 }
 
-// Only when the list on file is still the one that was shown: else somebody's work would be lost.
-bool file_whole(std::initializer_list<const char*> labels, void (*show_into)(record_buffer*),
-                const std::function<bool()>& write) {
-  return all_or_nothing(0, [&] {
-    const record_ptr stored(rctmp());
-    show_into(stored.get());
-    for (const char* label : labels)
-      if (std::strcmp(occ_text(stored.get(), at(label), 0),
-                      occ_text(as_shown(at(label)).copy, at(label), 0))) {
-        show_alert(alert::plain, "Somebody else has changed this list meanwhile. Please open it again.");
-        return false;
-      }
-    return write();
-  });
-}
-
 // Exchange rates
 
 const auto rate_columns = {"CODE", "FROM", "RATE"};
@@ -201,6 +185,21 @@ bool file_taxes() {
   return file_whole(tax_columns, show_taxes_in, [&] { return put_tax_places(0, places); });
 }
 
+}
+
+bool file_whole(std::initializer_list<const char*> labels, void (*show_into)(record_buffer*),
+                const std::function<bool()>& write) {
+  return all_or_nothing(0, [&] {
+    const record_ptr stored(rctmp());
+    show_into(stored.get());
+    for (const char* label : labels)
+      if (std::strcmp(occ_text(stored.get(), at(label), 0),
+                      occ_text(as_shown(at(label)).copy, at(label), 0))) {
+        show_alert(alert::plain, "Somebody else has changed this list meanwhile. Please open it again.");
+        return false;
+      }
+    return write();
+  });
 }
 
 const form series_form{"SERIES", is_administrator, show_series, file_series};

@@ -1,5 +1,8 @@
 // The screens SETTINGS and PREFERENCES, and the list of named options that the first shares with USERS.
 #include <string.h>
+#include "alerts/alerts.h"
+#include "dataset/dataset.h"
+#include "masters/masters.h"
 #include "record/record.h"
 #include "rightskit/rightskit.h"
 #include "setup.h"
@@ -22,12 +25,14 @@ constexpr struct {
     {"CATEGORY PRICING", "Y: items are priced through their category"},
     {"REPORT PREPAY", "Y: tell when a customer has prepayments"},
     {"LSV", "Y: users limited to a salesman open only his documents"},
-    {"PIM", "Prints: 3 PO, 4 purchase, 5-7 order, 8-A invoice"},
+    {"PIM", "Prints: 2 paycheck, 3 PO, 4 purchase, 5-7 order, 8-A invoice"},
     {"AUTHORIZEPAYMENT", "Users who release invoices on hold: JUNE,ANNA"},
     {"VB ZERO LINES", "N: a receipt leaves out order lines that have come already"},
     {"USEWIP", "N: purchases for a job stay out of work in progress"},
     {"TYPE JOURNAL NUMBERS", "Y: numbers of journal entries are typed by hand"},
     {"WIP G/L", "Account of work in progress, where a job has none"},
+    {"WIP LABOR G/L", "Account of labor in progress; else WIP G/L"},
+    {"OVERHEAD G/L", "Account that the burden of labor is credited to"},
     {"ALLOW ORDER SUMMARY", "Y: lines may be folded into a summary"},
     {"ASSEMBLY USE DESCRIPTION", "Y: a summary names items by description"},
     {"PRINT KIT LINES", "Code that marks the lines of a kit's components"},
@@ -52,6 +57,18 @@ constexpr struct {
     {"NAMEBOX_WAIT", "Y: notes about other names must be confirmed"},
     {"OWN EMPLOYEES ONLY", "Y: users see only employees who name them"},
     {"SHARED CHECK NUMBERS", "Y: paychecks and other checks share their numbers"},
+    {"SAM", "Y: paychecks go on with the numbers of other checks"},
+    {pay_rate_option, "3 or 4 decimals of hourly rates; else they have 2"},
+    {"PY DISB DETAIL", "Wages in the books: N in one line, S by kind, Y each"},
+    {"PYBATCH ONLY TIMETICKETS", "Y: who hands in time tickets gets no usual hours"},
+    {"PYBATCH_INCLUDE_ZERO_GROSS", "Y: a batch has employees without pay, too"},
+    {"PYBATCH BY DEPARTMENT", "Y: a batch goes by department"},
+    {"ALL SICK HOURS ACCUMULATE", "Y: sick lines always show the whole balance"},
+    {"ALL VACATION HOURS ACCUMULATE", "Y: vacation lines always show the whole balance"},
+    {"OVE", "Overtime a day, double time, a week: 800/1200/4000"},
+    {"TIMETICKET DECIMAL TIME", "Y: times of day are typed as decimal hours"},
+    {"BURDEN", "Burden of labor: +amount, *factor or a rate"},
+    {"LABORCHARGE", "What an hour is charged, where the employee says nothing"},
     {"PDF FOLDER", "Where PDF files go; else to the documents folder"},
     {"PDF READER", "The program that shows PDF files; else the desktop's"},
     {"PHOTO FOLDER", "Where pictures are looked for"},
@@ -102,6 +119,12 @@ bool file_card_password() {
   return written;
 }
 
+bool rates_follow(const std::string& before, const std::string& now) {
+  const std::string why = convert_hourly_rates(current_database(), before, now);
+  if (!why.empty()) show_alert(alert::plain, why.c_str());
+  return why.empty();
+}
+
 bool file_settings() {
   if (!options_are_sound()) return false;
   const std::vector<std::string> before = options_on(as_shown(at("VALUE")).copy), now = options_on(nullptr);
@@ -110,10 +133,10 @@ bool file_settings() {
         for (const auto* options : {&before, &now})
           for (const std::string& option : *options) {
             const std::string keyword = keyword_of(option), value = value_in(now, keyword);
-            if (value != value_in(before, keyword) && !put_setting(0, keyword.c_str(), value.c_str()))
-              return false;
+            if (value == value_in(before, keyword)) continue;
+            if (!put_setting(0, keyword.c_str(), value.c_str())) return false;
           }
-        return true;
+        return rates_follow(value_in(before, pay_rate_option), value_in(now, pay_rate_option));
       });
   read_company_settings();
   return written;

@@ -20,8 +20,9 @@ setup_block& block() { return *static_cast<setup_block*>(current_pws()->module_b
 
 int ini() {
   PWS* const task = current_pws();
-  for (const form* f : {&users_form, &password_form, &defaults_form, &settings_form, &period_form,
-                        &series_form, &rates_form, &taxes_form, &station_form, &preferences_form}) {
+  for (const form* f :
+       {&users_form, &password_form, &defaults_form, &settings_form, &period_form, &series_form, &rates_form,
+        &taxes_form, &station_form, &preferences_form, &pay_taxes_form, &wage_codes_form}) {
     if (text_compare_nocase(f->screen, task->screen_name) || !f->allowed()) continue;
     task->module_blocks[M_SETUP] = heap_alloc(task->private_heap, sizeof(setup_block));
     block() = {f, rctmp()};
@@ -106,6 +107,8 @@ constexpr module_export exports[] = {
     {13, "next_month", next_month},
     {14, "try_scale", try_scale},
     {15, "keep_lines", keep_lines},
+    {16, "tax_table", take_tax_table},
+    {17, "next_tax_year", next_tax_year},
 };
 constexpr module_table table{"setup", exports, std::size(exports)};
 
@@ -135,9 +138,9 @@ field as_shown(field f) { return f.in(block().shown); }
 bool is_changed(field f, int line) { return f.text(line) != as_shown(f).text(line); }
 
 bool may_abandon() {
-  const field key{static_cast<std::uint16_t>(find_label("USER"))};  // a name alone is nothing to lose
+  const int user = find_label("USER"), table = find_label("TABLE");  // a name alone is nothing to lose
   for (field f{1}; f <= current_pws()->maxprompt; ++f.prompt)
-    for (int line = std::max(f.lines(), as_shown(f).lines()); line > 0 && f != key; --line)
+    for (int line = std::max(f.lines(), as_shown(f).lines()); line > 0 && f != user && f != table; --line)
       if (is_changed(f, line)) return ask_yes_no(message::caution, "Abandon your changes") == 1;
   return true;
 }

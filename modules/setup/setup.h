@@ -11,7 +11,7 @@ struct form {
   bool (*file)();     // true: written, and the screen ends
 };
 extern const form users_form, password_form, defaults_form, settings_form, period_form, series_form,
-    rates_form, taxes_form, station_form, preferences_form;
+    rates_form, taxes_form, station_form, preferences_form, pay_taxes_form, wage_codes_form;
 
 bool is_administrator();
 
@@ -20,6 +20,11 @@ inline bool is_ticked(field box, int line = 1) { return !box.empty(line); }
 inline void tick(field box, bool on, int line = 1) { box.put(on ? "X" : "", line); }
 std::string trimmed_text(field, int line = 1);
 int lines_of(std::initializer_list<const char*> labels);  // of the longest column
+
+// Writes a list only when the one on file is still the one that was shown: else somebody's work would be
+// lost.
+bool file_whole(std::initializer_list<const char*> labels, void (*show_into)(record_buffer*),
+                const std::function<bool()>& write);
 
 // What the user has changed since the form was shown. Only that is written, where a form has many things: the
 // rest may have moved on meanwhile.
@@ -53,3 +58,5 @@ int whole_line();
 int explain_option();
 int next_month();
 int try_scale();
+int take_tax_table();
+int next_tax_year();

@@ -71,20 +71,13 @@ constexpr work works[] = {
 constexpr struct {
   const char* label;
   std::uint32_t area;
-} area_boxes[] = {{"ADMIN", area::administrator},
-                  {"SYSOP", area::station_setup},
-                  {"BALANCES", area::balances},
-                  {"REPORTS", area::reports},
-                  {"SALES", area::sales},
-                  {"ORDERS", area::orders},
-                  {"STOCK", area::inventory},
-                  {"SERIALS", area::serials},
-                  {"BUYING", area::purchases},
-                  {"BUYORDERS", area::purchase_orders},
-                  {"LEDGER", area::ledger},
-                  {"PAYROLL", area::payroll},
-                  {"TICKETS", area::time_tickets},
-                  {"JOBS", area::jobs}};
+} area_boxes[] = {{"ADMIN", area::administrator},  {"SYSOP", area::station_setup},
+                  {"BALANCES", area::balances},    {"REPORTS", area::reports},
+                  {"SALES", area::sales},          {"ORDERS", area::orders},
+                  {"STOCK", area::inventory},      {"SERIALS", area::serials},
+                  {"BUYING", area::purchases},     {"BUYORDERS", area::purchase_orders},
+                  {"LEDGER", area::ledger},        {"PAYROLL", area::payroll},
+                  {"TICKETS", area::time_tickets}, {"JOBS", area::jobs}};
 
 const work* work_in(int line) {
   const std::string title = at("WORK").text(line);

@@ -37,11 +37,40 @@ namespace {
 
 // Reading ---------------------------------------------------------------------------------------------------
 
-std::string account_text(const record_buffer* r, const master_field& f) {
+struct value_place {
+  int field = 0, item = 0;  // field 0: none
+};
+
+value_place place_of_part(const master_field& f, int part, int line) {
+  if (!f.columns) return part < f.parts ? value_place{f.field, f.item + part} : value_place{};
+  const account_columns& c = *f.columns;
+  const bool pairs = !c.first_centre;
+  if (pairs && part < 2) return {c.account, 2 * line - 1 + part};
+  const int fields[composite_account::parts] = {c.account,    c.first_centre, c.centres[0],
+                                                c.centres[1], c.centres[2],   c.job};
+  return {fields[part], line};
+}
+
+std::string account_text(const record_buffer* r, const master_field& f, int line) {
   composite_account account;
-  for (int n = 0; n < f.parts; ++n) account[n] = occ_value(r, f.field, f.item + n);
+  for (int part = 0; part < account.parts; ++part)
+    if (const value_place at = place_of_part(f, part, line); at.field)
+      account[part] = occ_value(r, at.field, at.item);
   char text[130];
   return dspaccount(&account, text, sizeof text);
+}
+
+int count_accounts(const record_buffer* r, const master_field& f) {
+  if (!f.columns) return 1;
+  const int values = occ_count_values(r, f.columns->account);
+  return f.columns->first_centre ? values : (values + 1) / 2;
+}
+
+card_lines account_texts(const record_buffer* r, const master_field& f) {
+  card_lines texts;
+  for (int line = 1, count = count_accounts(r, f); line <= count; ++line)
+    texts.push_back(account_text(r, f, line));
+  return texts;
 }
 
 card_lines linked_numbers(int db, const record_buffer* r, const master_field& f) {
@@ -68,7 +97,7 @@ card_lines read_field(int db, const record_buffer* r, const master_field& f) {
       return {};
     case master_field::code: return {list_shares_item(occ_text(r, f.field, 1), f.letters) ? "Y" : ""};
     case master_field::link: return linked_numbers(db, r, f);
-    case master_field::account: return {account_text(r, f)};
+    case master_field::account: return account_texts(r, f);
     case master_field::derived: return f.read(db, r);
   }
   return {};
@@ -81,18 +110,30 @@ void put_value(record_buffer* r, int field, int item, mlDMA value) {
   if (occ_value(r, field, item) != value) occ_put_value(r, field, item, value);
 }
 
-card_result put_account(record_buffer* r, const master_field& f, const std::string& text) {
+card_result put_account(record_buffer* r, const master_field& f, int line, const std::string& text) {
   composite_account account{};
   defaccount(text.c_str(), &account);
   char found[130];
   dspaccount(&account, found, sizeof found);
-  if (text_compare_nocase(found, text.c_str())) return refusal("There is no account " + text + ".", f.label);
+  if (text_compare_nocase(found, text.c_str()))
+    return refusal("There is no account " + text + ".", f.label, line);
   if (fixed_int(record_ptr(rcred(0, account.account)).get(), gl::fixed::flags) & gl::flags::not_postable)
-    return refusal("This account is non-postable", f.label);
-  for (int n = f.parts; n < composite_account::parts; ++n)
-    if (account[n]) return refusal("This account can have one profit center, and no job.", f.label);
-  for (int n = 0; n < f.parts; ++n) put_value(r, f.field, f.item + n, account[n]);
+    return refusal("This account is non-postable", f.label, line);
+  for (int part = 0; part < account.parts; ++part)
+    if (account[part] && !place_of_part(f, part, line).field)
+      return refusal("This account can have one profit center, and no job.", f.label, line);
+  for (int part = 0; part < account.parts; ++part)
+    if (const value_place at = place_of_part(f, part, line); at.field)
+      put_value(r, at.field, at.item, account[part]);
   return {};
+}
+
+card_result put_accounts(record_buffer* r, const master_field& f, const card_lines& texts) {
+  const int count = std::max<int>(count_accounts(r, f), texts.size());
+  card_result put;
+  for (int line = 1; line <= count && put.why.empty(); ++line)
+    put = put_account(r, f, line, line <= std::ssize(texts) ? texts[line - 1] : "");
+  return put;
 }
 
 // A line of a list keeps its place when it's empty; of links that stand alone none is left behind a gap.
@@ -157,7 +198,7 @@ card_result write_field(int db, record_buffer* r, const master_field& f, const c
     case master_field::letter: return put_letter(r, f, first);
     case master_field::code: put_code(r, f, first == "Y"); break;
     case master_field::link: return put_links(db, r, f, lines);
-    case master_field::account: return put_account(r, f, first);
+    case master_field::account: return put_accounts(r, f, lines);
     case master_field::derived: f.write(r, lines); break;
   }
   return {};

@@ -1,4 +1,5 @@
 // The kinds of master records: which field of which table stands behind each label of their screens.
+#include "field_words.h"
 #include "get/get.h"
 #include "links.h"
 #include "rightskit/rightskit.h"
@@ -6,7 +7,6 @@
 #include "rules.h"
 #include "tables/ap.h"
 #include "tables/ar.h"
-#include "tables/emp.h"
 #include "tables/gl.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
@@ -15,61 +15,13 @@
 #include "tables/statement_form.h"
 #include "textops/textops.h"
 
+using namespace master_words;
+
 namespace {
 
-using field = master_field;
-using fields = std::vector<field>;
 constexpr int percent_of_rate = rate_decimals - 2, percent_of_price = quantity_decimals - 2;
 
-// Words for the tables below --------------------------------------------------------------------------------
-
-field text(const char* label, int number, int decimals = 0) {
-  return {.label = label, .form = field::text, .field = number, .decimals = decimals};
 }
-field item(const char* label, int number, int n) {
-  return {.label = label, .form = field::text, .field = number, .item = n};
-}
-field number(const char* label, fixed_place place, int decimals) {
-  return {.label = label, .form = field::number, .place = place, .decimals = decimals};
-}
-field day(const char* label, fixed_place place) {
-  return {.label = label, .form = field::day, .place = place};
-}
-field mark(const char* label, fixed_place place, std::uint32_t bits) {
-  return {.label = label, .form = field::mark, .place = place, .bits = bits};
-}
-field letter(const char* label, fixed_place place, std::uint32_t first_bit, const char* letters) {
-  return {.label = label, .form = field::letter, .place = place, .bits = first_bit, .letters = letters};
-}
-field code(const char* label, int number, const char* letters) {
-  return {.label = label, .form = field::code, .field = number, .letters = letters};
-}
-field link(const char* label, int number, table_slot target) {
-  return {.label = label, .form = field::link, .field = number, .target = target};
-}
-field account(const char* label, int number, int first = 1, int parts = composite_account::parts) {
-  return {.label = label, .form = field::account, .field = number, .item = first, .parts = parts};
-}
-field derived(const char* label, int decimals, decltype(field::read) read,
-              decltype(field::write) write = nullptr) {
-  return {.label = label,
-          .form = field::derived,
-          .read = read,
-          .write = write,
-          .decimals = decimals,
-          .shown = !write};
-}
-field lines(field f, int list = 0) {
-  f.lines = true;
-  f.list = list;
-  return f;
-}
-field shown(field f) {
-  f.shown = true;
-  return f;
-}
-
-card_lines amount_text(amount value) { return {value ? std::to_string(value) : ""}; }
 
 // Names -----------------------------------------------------------------------------------------------------
 
@@ -95,6 +47,8 @@ fields name_with(std::uint32_t dormant, fields part) {
   all.insert(all.end(), part.begin(), part.end());
   return all;
 }
+
+namespace {
 
 fields customer_fields() {
   constexpr int rules = 2;
@@ -149,57 +103,6 @@ fields vendor_fields() {
                                                     code("INACTIVE", ap::text::options, "0"),
                                                     lines(link("REMITTO", ap::value::remit_to, T_NAME)),
                                                 });
-}
-
-// Only its last four digits are ever shown; a text that still has the stars is no new number.
-card_lines masked_security_number(int, const record_buffer* r) {
-  const std::string digits = text_in(r, emp::text::security_number);
-  return {digits.empty() ? "" : "***-**-" + (digits.size() > 4 ? digits.substr(digits.size() - 4) : "****")};
-}
-void put_security_number(record_buffer* r, const card_lines& typed) {
-  std::string digits = typed.empty() ? "" : typed[0];
-  std::erase(digits, '-');
-  if (digits.find('*') == digits.npos) occ_put_text2(r, emp::text::security_number, 1, digits.c_str());
-}
-
-// Cards have four decimals, records as many as the company pays with.
-amount rate_factor() {
-  char decimals[100];
-  get_setting(nullptr, -1, "PAY_RATE_DECIMAL", decimals);
-  return *decimals == '4' ? 1 : *decimals == '3' ? 10 : 100;
-}
-card_lines hourly_rate(int, const record_buffer* r) {
-  return amount_text(fixed_int(r, emp::fixed::hourly_rate) * rate_factor());
-}
-void put_hourly_rate(record_buffer* r, const card_lines& typed) {
-  const amount rate = typed.empty() ? 0 : num_text_to_long(typed[0].c_str()), factor = rate_factor();
-  put_fixed_int(r, emp::fixed::hourly_rate, (rate + factor / 2) / factor);
-}
-
-fields employee_fields() {
-  return name_with(name::flags::employee_dormant,
-                   {
-                       derived("SSN", 0, masked_security_number, put_security_number),
-                       text("DEPT", emp::text::department),
-                       text("JOB", emp::text::default_job),
-                       day("LEFT", emp::fixed::terminated),
-                       text("PERIOD", emp::text::pay_period),
-                       derived("RATE", quantity_decimals, hourly_rate, put_hourly_rate),
-                       number("SALARY", emp::fixed::salary, money_decimals),
-                       number("HOURS", emp::fixed::standard_hours, 2),
-                       account("WAGES", emp::value::wage_account),
-                       text("TAXSTATE", emp::text::state),
-                       item("FEDERAL", emp::text::allowances, 1),
-                       item("STATEALW", emp::text::allowances, 2),
-                       item("LOCALALW", emp::text::allowances, 3),
-                       text("CHARGE", emp::text::labour_charge, money_decimals),
-                       text("BURDEN", emp::text::burden),
-                       shown(day("LASTPAID", emp::fixed::last_check)),
-                       shown(number("GROSS", emp::fixed::gross, money_decimals)),
-                       shown(number("NET", emp::fixed::net, money_decimals)),
-                       shown(text("VACATION", emp::text::vacation_balance, 2)),
-                       shown(text("SICK", emp::text::sick_balance, 2)),
-                   });
 }
 
 // Items -----------------------------------------------------------------------------------------------------

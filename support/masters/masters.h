@@ -20,6 +20,14 @@
 // The table of statement forms, which stations don't keep at hand (global_record.h).
 constexpr table_slot T_STATEMENT_FORM = TABLE_COUNT;
 
+// Where the accounts of a list have their parts: on line n the account and its first centre are a field's
+// values 2n - 1 and 2n, or each the n-th of its own field. 0: there is no such part.
+struct account_columns {
+  int account, first_centre = 0;  // 0: in pairs
+  int centres[3] = {};
+  int job = 0;
+};
+
 struct master_field {
   enum form_kind : std::uint8_t {
     text,     // one item, or all `lines`
@@ -40,6 +48,7 @@ struct master_field {
   const char* letters = "";
   table_slot target = T_NAME;
   int parts = 0;
+  const account_columns* columns = nullptr;  // of accounts in a list
   std::vector<std::string> (*read)(int db, const record_buffer*) = nullptr;
   void (*write)(record_buffer*, const std::vector<std::string>&) = nullptr;
 
@@ -105,3 +114,8 @@ card_result file_card(int db, const card& before, const card& now);
 
 // Only what nothing refers to. A name stays as long as it is something else too.
 card_result delete_master(int db, const master_kind&, mlDMA);
+
+// Employees' hourly rates have as many decimals as the company pays with, 2 to 4 by this option. Inside the
+// change that sets it anew, all rates follow. Gives "", or whose rate would lose a decimal.
+constexpr const char* pay_rate_option = "PAY_RATE_DECIMAL";
+std::string convert_hourly_rates(int db, const std::string& option_before, const std::string& option_now);

@@ -7,7 +7,6 @@
 #include "rightskit/rightskit.h"
 #include "tables/ap.h"
 #include "tables/ar.h"
-#include "tables/emp.h"
 #include "tables/gl.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
@@ -137,11 +136,6 @@ card_result settle_vendor(int db, const record_buffer* stored, record_buffer* na
   return balance.why.empty() ? settle_name(db, stored, name, r) : balance;
 }
 
-card_result settle_employee(int db, const record_buffer* stored, record_buffer* name, record_buffer* r) {
-  occ_put_text2(r, emp::text::code, 1, text_in(name, name::text::code).c_str());
-  return settle_name(db, stored, name, r);
-}
-
 const char* name_in_use(const record_buffer* r, const record_buffer*) {
   return occ_value(r, name::value::customer, 1)   ? "it is a customer"
          : occ_value(r, name::value::vendor, 1)   ? "it is a vendor"
@@ -153,11 +147,6 @@ const char* customer_in_use(const record_buffer*, const record_buffer* r) {
 }
 const char* vendor_in_use(const record_buffer*, const record_buffer* r) {
   return fixed_int(r, ap::fixed::balance) ? "the vendor has a balance" : nullptr;
-}
-const char* employee_in_use(const record_buffer*, const record_buffer* r) {
-  return fixed_int(r, emp::fixed::gross) || fixed_int(r, emp::fixed::last_check)
-             ? "the employee has been paid"
-             : nullptr;
 }
 
 // Items -----------------------------------------------------------------------------------------------------

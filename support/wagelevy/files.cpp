@@ -1,6 +1,7 @@
 // Where the texts lie. A company's own are in the folder "company.taxes" beside "company.dat", in which it
 // gets only what somebody has changed; those that come with the program are in "taxes" beside its folder.
 #include "platform/files.h"
+#include <climits>
 #include <map>
 #include "bookkit/company.h"
 #include "dataset/dataset.h"
@@ -19,7 +20,8 @@ constexpr const char *table_extension = ".tax", *formulas_file = "formulas.txt";
 std::string shipped_folder() { return from_utf8(program_folder()) + "../taxes/"; }
 
 std::string own_folder(int db) {
-  std::string path = text_in(get_global_record()->database_names, 1, db ? db : current_database());
+  const std::string database = text_in(get_global_record()->database_names, 1, db ? db : current_database());
+  std::string path = from_utf8(host_path(database.c_str()));  // written as it is on the disk
   path.resize(std::min(path.rfind('.'), path.size()));
   return path + ".taxes/";
 }
@@ -135,9 +137,19 @@ bool has_own_tax_table(int db, const std::string& code) {
   return disk_exists((own_folder(db) + safe_code(code) + table_extension).c_str());
 }
 
+// Without blanks at the ends of lines, and empty lines at the end: as a screen gives it back.
+static std::string tidy(const std::string& text) {
+  std::string all;
+  for (std::string line : lines_in(text)) {
+    std::replace(line.begin(), line.end(), '\t', ' ');
+    all += line.substr(0, line.find_last_not_of(' ') + 1) + "\n";
+  }
+  return all.substr(0, all.find_last_not_of('\n') + 1);
+}
+
 std::string tax_table_text(int db, const std::string& code) {
   const std::string file = safe_code(code) + table_extension;
-  return read_text((has_own_tax_table(db, code) ? own_folder(db) : shipped_folder()) + file);
+  return tidy(read_text((has_own_tax_table(db, code) ? own_folder(db) : shipped_folder()) + file)) + "\n";
 }
 
 std::string put_tax_table(int db, const std::string& code, const std::string& before,
@@ -154,13 +166,18 @@ std::string put_tax_table(int db, const std::string& code, const std::string& be
   const disk_file turn = disk_open((folder + "lock").c_str(), file_mode::create);
   if (turn == no_file) return failed;
   std::string why;
-  if (!lock_range(turn, 0, 1, longest_wait) || tax_table_text(db, code) != before) {
+  if (!lock_range(turn, 0, 1, longest_wait) || tidy(tax_table_text(db, code)) != tidy(before)) {
     why = "Somebody else has changed this table meanwhile. Open it again.";
   } else if (!write_text(path, text)) {
     why = failed;
   }
   disk_close(turn);
   return why;
+}
+
+static int year_of(std::uint16_t day) {
+  char date[12];
+  return std::atoi(date_day_to_mmddyyyy(day, date) + 4);
 }
 
 // The set that reaches furthest, once more for a later year.
@@ -170,10 +187,26 @@ std::string with_next_year(const std::string& code, const std::string& text, int
   if (last == sets.end()) return text;
   const std::vector<std::string> lines = lines_in(text);
   const std::size_t next = last + 1 == sets.end() ? lines.size() + 1 : (last + 1)->line;
+  if (!year) year = year_of(last->to) + 1;
   const std::string a_year = std::to_string(year);
   std::string longer = text + (text.ends_with('\n') ? "\n" : "\n\n");
   longer += "; " + a_year + ": UNCHECKED, the figures of the set before. Correct them before you pay.\n";
   longer += "valid " + a_year + "-01-01 " + a_year + "-12-31\n";
   for (std::size_t n = last->line; n + 1 < next; ++n) longer += lines[n] + "\n";
   return longer;
+}
+
+bool fill_tax_years(int db, std::uint16_t day) {
+  for (const std::string& code : tax_table_codes(db)) {
+    const std::string before = tax_table_text(db, code);
+    int first = INT_MAX, last = 0;
+    for (const tax_set& set : read_tax_table(code, before).sets) {
+      first = std::min(first, year_of(set.from));
+      last = std::max(last, year_of(set.to));
+    }
+    std::string text = year_of(day) < first ? with_next_year(code, before, year_of(day)) : before;
+    for (; last < year_of(day); ++last) text = with_next_year(code, text);
+    if (text != before && !put_tax_table(db, code, before, text).empty()) return false;
+  }
+  return true;
 }

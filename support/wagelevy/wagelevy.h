@@ -112,5 +112,9 @@ tax_text_fault tax_text_checked(const std::string& code, const std::string& text
 std::string put_tax_table(int db, const std::string& code, const std::string& before,
                           const std::string& text);
 
-// The text with its last set once more, for that year, marked as unchecked.
-std::string with_next_year(const std::string& code, const std::string& text, int year);
+// The text with its last set once more, for that year or the next one, marked as unchecked.
+std::string with_next_year(const std::string& code, const std::string& text, int year = 0);
+
+// For a company to try things on, which has to pay on any day: the years up to this day that no table knows
+// get the last figures once more, as its own and marked as unchecked.
+bool fill_tax_years(int db, std::uint16_t day);

@@ -1,0 +1,111 @@
+// Payroll tax tables and wage codes, as a clerk keeps them, with his mistakes.
+#include <gtest/gtest.h>
+#include "slotio/items.h"
+#include "tables/wage.h"
+#include "tests/fixtures/session.h"
+#include "wagelevy/wagelevy.h"
+
+namespace {
+
+struct payroll_setup : testing::Test {
+  sample_company company;
+};
+
+std::string unemployment_tax(int db, const char* state, const char* date) {
+  tax_request wages{.kind = tax_kind::su, .taxable = 100000, .check_day = date_text_to_day(date)};
+  const std::string why = compute_tax(load_tax_tables(db, state), wages);
+  return why.empty() ? std::to_string(wages.employer) : why;
+}
+
+TEST_F(payroll_setup, a_clerk_corrects_a_rate_begins_a_state_and_the_next_year) {
+  const int db = company.open();
+  ASSERT_EQ(unemployment_tax(db, "IA", "06152026"), "1000");
+  ASSERT_EQ(company.play(R"(
+    open PAYTAXES
+    go TABLE
+    enter IA
+    expect TEXT:22 = rate 0 1.0   ; yours
+    go TEXT:22
+    press Home Shift+End
+    type rate 0 2,5
+    press F10
+    message Line 22: "2,5" is no percentage.
+    answer
+    expect at TEXT:22
+    press F9
+    message Abandon your changes
+    answer N
+    press Home Shift+End
+    type rate 0 2.5
+    press F10
+    expect @ = IA is filed. The next paycheck uses it.
+    go TABLE
+    enter ZZZ
+    message A state has two letters, such as IA.
+    answer
+    enter TX
+    message There is no table for TX. Begin one
+    answer N
+    expect TABLE = IA
+    enter TX
+    message There is no table for TX. Begin one
+    answer Y
+    press F10
+    expect @ = TX is filed. The next paycheck uses it.
+    enter IA
+    expect TABLE = IA
+    press F5 F10
+    expect @ = IA is filed. The next paycheck uses it.
+    press F9
+    expect menu)"),
+            "");
+  const std::string text = tax_table_text(db, "IA");
+  EXPECT_EQ(unemployment_tax(db, "IA", "06152026"), "2500");
+  EXPECT_EQ(unemployment_tax(db, "TX", "06152026"), "0");
+  EXPECT_NE(text.find("UNCHECKED"), text.npos);
+}
+
+TEST_F(payroll_setup, a_table_that_somebody_else_has_filed_meanwhile_isnt_overwritten) {
+  const int db = company.open();
+  ASSERT_EQ(company.play(R"(
+    open PAYTAXES
+    go TEXT:1
+    press Home
+    type ; Mine.
+    open PAYTAXES
+    go TEXT:1
+    press Home
+    type ; Yours.
+    press F10
+    expect @ = FED is filed. The next paycheck uses it.
+    press F9
+    press F10
+    message Somebody else has changed this table meanwhile. Open it again.
+    answer)"),
+            "");
+  EXPECT_TRUE(tax_table_text(db, "FED").starts_with("; Yours."));
+}
+
+TEST_F(payroll_setup, wage_codes_are_one_list_for_all) {
+  ASSERT_EQ(company.play(R"(
+    open WAGECODES
+    enter NIGHT | Night shift | 24.50
+    go CODE:2
+    enter NIGHT
+    press F10
+    message NIGHT is there twice.
+    answer
+    press Home Shift+End
+    enter DAY | Day shift
+    press F10
+    expect menu
+    open WAGECODES
+    expect RATE:1 = 24.50
+    expect CODE:2 = DAY)"),
+            "");
+  const int db = company.open();
+  const record_ptr codes(rcred(db, index_cursor(db, wage::table, wage::index::name).is("WAGETABLE").first()));
+  EXPECT_EQ(text_in(codes.get(), wage::text::description, 2), "Day shift");
+}
+
+}
