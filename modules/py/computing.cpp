@@ -1,0 +1,31 @@
+// When the check on the screen is computed, and what is asked before.
+#include "alerts/alerts.h"
+#include "py.h"
+
+static bool amounts_follow(py_block& b) {
+  if (!b.doc_address) return true;
+  if (!b.was_asked)
+    b.follows = ask_yes_no(message::about_record | message::caution, "Recompute paycheck dollar amounts");
+  b.was_asked = true;
+  return b.follows;
+}
+
+void compute_check(py_block& b, typed stays) {
+  if (!b.employee || !amounts_follow(b)) return;
+  paycheck check = check_on_screen(b);
+  const record_ptr employee = employee_for_check(b.database, b.employee, check.check_day, b.working_record);
+  if (!employee) return;
+  const std::string fault = compute_paycheck(check, b.rules, employee.get(), stays);
+  const bool is_new = fault != b.fault;
+  text_copy_max(b.fault, fault.c_str(), sizeof b.fault - 1);
+  put_check(b, check);
+  if (is_new && !fault.empty()) show_alert(alert::refusal, fault.c_str());
+}
+
+void total_check(py_block& b) { put_totals(b, check_on_screen(b)); }
+
+// Direct deposits and cash have numbers and accounts of their own.
+int pay_series(const document_block& base) {
+  const py_block& b = py_of(base);
+  return way_of_payment(b.employee ? read_of(b.database, T_EMPLOYEE, b.employee).get() : nullptr);
+}

@@ -1,0 +1,325 @@
+// The document "paycheck", its labels, and what screens and other modules call.
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "exports.h"
+#include "modules/document/bound.h"
+#include "modules/document/labels.h"
+#include "prompt_entry.h"
+#include "py.h"
+#include "rightskit/rightskit.h"
+#include "screen/screen.h"
+#include "tables/gl.h"
+#include "tables/screen.h"
+
+namespace {
+
+using at = pay_fields;
+// clang-format off
+constexpr known_label<at> labels[] = {
+    {"NO",  &at::number},
+    {"DT",  &at::check_date},
+    {"ED",  &at::period_end},
+    {"NM",  &at::name},
+    {"#",   &at::address,         optional},
+    {"FL",  &at::flags},
+    {"ST",  &at::state},
+    {"PE",  &at::period},
+    {"DP",  &at::department,      optional},
+    {"JB",  &at::job,             optional},
+    {"MO",  &at::memo,            optional},
+    {"WG",  &at::ticket},
+    {"TE",  &at::is_final},
+    {"GB",  &at::centre,          optional, account_values},
+
+    {"UN",  &at::hours,           !optional, account_values},
+    {"UD",  &at::description},
+    {"RT",  &at::rate},
+    {"CD",  &at::kind},
+    {"CM",  &at::line_code},
+    {"WC",  &at::wage_code},
+    {"MW",  &at::made_by},
+    {"T1",  &at::taken_over},
+
+    {"GP",  &at::share},
+    {"GA",  &at::account,         !optional, account_values},
+    {"LL",  &at::by_hand},
+
+    {"TL",  &at::tax_lines},
+
+    {"BT",  &at::before_tax},
+    {"BA",  &at::before_account,  !optional, account_values},
+    {"BL",  &at::before_line},
+    {"PC",  &at::before_flags},
+    {"W21", &at::before_code},
+
+    {"OD",  &at::after_tax},
+    {"OA",  &at::after_account,   !optional, account_values},
+    {"OL",  &at::after_line},
+    {"W23", &at::after_code},
+
+    {"EA",  &at::employer},
+    {"EG",  &at::employer_cost,   !optional, account_values},
+    {"EC",  &at::employer_owed,   !optional, account_values},
+    {"ES",  &at::employer_name},
+    {"EO",  &at::employer_line},
+    {"W22", &at::employer_code},
+
+    {"GW",  &at::gross},
+    {"NP",  &at::net},
+    {"CT",  &at::in_words,        optional},
+    {"NA",  &at::cash,            !optional, account_values},
+};
+
+struct tax_fields { field fi, ei, fc, me, nv, sd, su, ot1, ot2, li; };
+constexpr known_label<tax_fields> tax_labels[] = {
+    {"FI",  &tax_fields::fi},  {"EI",  &tax_fields::ei},  {"FC",  &tax_fields::fc}, {"ME", &tax_fields::me},
+    {"NV",  &tax_fields::nv},  {"SD",  &tax_fields::sd},  {"SU",  &tax_fields::su},
+    {"OT1", &tax_fields::ot1}, {"OT2", &tax_fields::ot2}, {"LI",  &tax_fields::li},
+};
+constexpr auto all_labels = labels_of(labels, tax_labels);
+
+constexpr document_screen screens[] = {
+    {"PY", 0, area::payroll, area::payroll, right_to::paychecks, right_to::paychecks, "Payroll Check",
+     {{"py", "no", 2}, {"py", "no", 3}, {"py"}, {"cd"}}},
+};
+
+using text = py::text;
+using value = py::value;
+using by = found_by;
+constexpr int parts = composite_account::parts - 1;
+
+// What has no text of its own is kept by support/payroll; a search finds it there.
+constexpr document_field fields[] = {
+    {"NO",  text::number,       by::text},
+    {"#0",  text::column_0,     by::text},  {"#1", text::column_1, by::text},  {"#2", text::column_2, by::text},
+    {"#3",  text::column_3,     by::text},  {"#4", text::column_4, by::text},  {"#5", text::column_5, by::text},
+    {"#6",  text::column_6,     by::text},  {"#7", text::column_7, by::text},
+    {"MM",  text::mm,           by::text},
+
+    {"UN",  0, by::each_text,   text::units},
+    {"UD",  0, by::each_text,   text::description},
+    {"RT",  0, by::each_text,   text::rate},
+    {"WC",  0, by::each_text,   text::wage_code},
+    {"CM",  0, by::each_text,   text::cm},
+    {"ES",  0, by::each_text,   text::es},
+    {"DP",  0, by::text,        text::department},
+    {"JB",  0, by::text,        text::job},
+    {"ST",  0, by::text,        text::state},
+    {"PE",  0, by::text,        text::pay_period},
+    {"MO",  0, by::text,        text::memo},
+    {"W21", 0, by::each_text,   text::before_tax_year_end},
+    {"W22", 0, by::each_text,   text::contribution_year_end},
+    {"W23", 0, by::each_text,   text::deduction_year_end},
+
+    {"DT",  0, by::journal_date},
+    {"NM",  0, by::journal_name},
+    {"ED",  0, by::date,            py::fixed::date.field},
+    {"GP",  0, by::posted_amount,   text::gross_posting},
+    {"GA",  0, by::posted_account,  text::gross_posting, 0, parts},
+    {"FI",  0, by::posted_credit,   text::federal_posting},
+    {"EI",  0, by::posted_amount,   text::ei_posting},
+    {"FC",  0, by::posted_credit,   text::fc_posting},
+    {"ME",  0, by::posted_credit,   text::me_posting},
+    {"NV",  0, by::posted_credit,   text::state_posting},
+    {"SD",  0, by::posted_credit,   text::sd_posting},
+    {"SU",  0, by::posted_credit,   text::su_posting},
+    {"OT1", 0, by::posted_credit,   text::ot1_posting},
+    {"OT2", 0, by::posted_credit,   text::ot2_posting},
+    {"LI",  0, by::posted_credit,   text::local_posting},
+    {"BT",  0, by::posted_credit,   text::before_tax_posting},
+    {"BA",  0, by::posted_account,  text::before_tax_posting, 0, parts},
+    {"OD",  0, by::posted_credit,   text::deduction_posting},
+    {"OA",  0, by::posted_account,  text::deduction_posting, 0, parts},
+    {"NP",  0, by::posted_credit,   text::net_posting},
+    {"NA",  0, by::posted_account,  text::net_posting, 0, parts},
+    {.label = "WG", .search = by::function, .not_copied = true},
+    {.label = "FL", .search = by::flags,    .not_copied = true},
+};
+
+constexpr document_print prints[] = {{'2', "prt106", "NO"}};
+
+using namespace pick_format;
+constexpr document_column columns[] = {
+    {"Date",  70,  visible | centred | date},
+    {"Check", 90,  visible | left},
+    {"Name",  180, visible | left},
+    {"Net",   90,  visible | on_point | number | money},
+};
+// clang-format on
+
+// The rate column follows the setting.
+void set_rate_decimals(const py_block& b) {
+  constexpr std::uint64_t two = field_flag::two_decimals, three = field_flag::three_decimals,
+                          four = field_flag::four_decimals;
+  if (b.rules.rate_decimals == 2) return;
+  const bool has_three = b.rules.rate_decimals == 3;
+  redefine(b.at.rate, screen::text::picture, has_three ? ">#####.###" : ">####.####");
+  const std::uint64_t flags = action(b.at.rate) & ~two;
+  redefine(b.at.rate, screen::text::flags, std::to_string(flags | (has_three ? three : four)));
+}
+
+void started(document_block& base) {
+  py_block& b = py_of(base);
+  find_fields(b.at, labels);
+  tax_fields found;
+  find_fields(found, tax_labels);
+  const field in_order[payroll_taxes] = {found.fi, found.ei, found.fc,  found.me,  {},      found.nv,
+                                         found.sd, found.su, found.ot1, found.ot2, found.li};
+  std::ranges::copy(in_order, b.at.taxes);
+  b.rules = read_pay_rules(b.database, b.system_defaults);
+  set_rate_decimals(b);
+}
+
+void blanked(document_block& base) {
+  py_block& b = py_of(base);
+  b.refused = {};
+  b.name_refused = b.was_asked = b.follows = b.terminates = b.reopens_ticket = false;
+  b.counts_in_month = true;
+  b.is_stale = 0;
+  b.employee = 0;
+  *b.fault = 0;
+  b.at.period_end.put(b.today_text);
+  b.at.is_final.put("N");
+  b.at.cash.put_account(company_account(b, defaults::accounts::payroll_cash));
+  const record_ptr centre = read_of(b.database, T_GL, get::global.default_centre);
+  if (centre) b.at.centre.put_linked(text_in(centre.get(), gl::text::number), get::global.default_centre);
+}
+
+// The copy pays the same lines once more, by what the year has come to since.
+void copied(document_block& base) {
+  py_block& b = py_of(base);
+  b.was_asked = false;
+  b.counts_in_month = true;
+  compute_check(b);
+}
+
+// Checks to vendors may be drawn on the same forms.
+const char* number_taken(const document_block&, const char* number) {
+  const bool shared = get::global.company_flags & company_bit::shared_check_numbers;
+  return shared && get::find_exact(T_CD, 1, number) ? "Disbursement" : nullptr;
+}
+
+const char* refuses(const document_block& b, const record_buffer* check, bool) {
+  const bool own_only = get::global.option_flags & option_bit::own_employees_only;
+  const mlDMA employee = occ_value(check, value::employee, 1);
+  static_cast<void>(b);
+  return own_only && employee && !user_may_access(employee) ? "You may not see this employee." : nullptr;
+}
+
+constexpr document paycheck_document{
+    .code = "PY",
+    .version = "14.2(C)",
+    .screens = screens,
+    .table = T_PY,
+    .series_key = "no",
+    .number = "NO",
+    .date = "DT",
+    .flag_letters = "FL",
+    .fields = fields,
+    .first_own_column = text::column_0,
+    .flags = py::fixed::flags,
+    .memorized = 0,
+    .journal = true,
+    .refile_right = may::refile,
+    .delete_right = may::remove_document,
+    .prints = prints,
+    .columns = columns,
+    .lines = {.whose = "Paycheck", .item = nullptr, .columns = {"UN", "UD", "RT", "CD"}},
+    .started = started,
+    .blanked = blanked,
+    .show = show_check,
+    .check = check_paycheck,
+    .row = check_row,
+    .refuses = refuses,
+    .compare = compare_check,
+    .totals = nullptr,
+    .copied = copied,
+    .may_undo = nullptr,
+    .closing = nullptr,
+    .shown = nullptr,
+    .linked = linked_records,
+    .called = "Paycheck",
+    .series_kind = pay_series,
+    .number_taken = number_taken,
+    .prepare = prepare_paycheck,
+    .unpost = unpost_check,
+    .store = store_check,
+};
+
+// Exports ---------------------------------------------------------------------------------------------------
+
+using on_check = document_exports<py_screen>;
+
+// Limits of the year before would spare, or charge, everybody who has reached them.
+bool totals_are_of(int year) {
+  const int reposted = payroll_year(py_screen().database);
+  if (!reposted || reposted == year) return true;
+  const std::string now = std::to_string(year);
+  show_alert(alert::refusal,
+             ("Employee YTD totals have not been reposted for " + now +
+              ". Use\rPayroll Maintenance, Repost Employee YTD Totals to post\rthe year " + now +
+              " now. Otherwise, withholdings based on\rcutoffs reached last year may be incorrect.")
+                 .c_str());
+  return false;
+}
+
+int ini() {
+  py_block& b = py_screen();
+  payroll_start();
+  if (!open_document(b, paycheck_document)) return 0;
+  char date[12] = "";
+  if (totals_are_of(static_cast<int>(num_text_to_long(date_day_to_mmddyyyy(today(), date) + 4)))) return 0;
+  close_document(&b);
+  current_pws()->raise(flag::refused);
+  return 0;
+}
+
+// clang-format off
+constexpr module_export exports[] = {
+    {1,  "ini_G_py", ini},
+    {2,  "next", on_check::call<browse_documents, browse::next>},
+    {3,  "previous", on_check::call<browse_documents, browse::previous>},
+    {4,  "group", on_check::call<browse_documents, browse::list>},
+    {5,  "setkey", on_check::call<set_key>},
+    {6,  "clear", on_check::call<clear_document>},
+    {7,  "view", on_check::view},
+    {8,  "savefile", on_check::call<save_key>},
+    {9,  "quit", on_check::quit},
+    {10, "file", on_check::call<file_document>},
+    {11, "delet", on_check::call<void_or_delete>},
+    {12, "name", name_field},
+    {13, "pick_wage_code", wage_code_field},
+    {14, "wages", wages_field},
+    {15, "deductions", tax_field},
+    {16, "match_fica", match_fica},
+    {17, "pretax_ded_flag", plan_field},
+    {18, "get_ttf_values", give_formula_values},
+    {19, "put_ttf_result", take_formula_result},
+    {20, "py_mmd", on_check::call<hand_over_next>},
+    {21, "did_it_change", on_check::call<document_edited>},
+    {22, "set_checkno", series_number},
+    {23, "number", on_check::call<number_entered>},
+    {24, "account", account_field},
+    {25, "date", date_field},
+    {26, "flag", flag_field},
+    {27, "disbursements", share_field},
+    {28, "superedit_tj", on_check::call<show_journal>},
+    {29, "say_void", on_check::call<repaint_void_stamp>},
+    {30, "update_no", on_check::call<refresh_number>},
+    {31, "delete_line", line_deleted},
+    {32, "follow_lines", follow_lines},
+
+    {40, "start_maintenance", start_maintenance},
+    {41, "repost_totals", repost_totals},
+};
+// clang-format on
+
+}
+
+py_block& py_screen() { return own_block<py_block>(M_PY); }
+
+extern "C" [[gnu::visibility("default")]] const module_table* module_exports() {
+  static const module_table table{"py", exports, std::size(exports), all_labels.data(),
+                                  std::size(all_labels)};
+  return &table;
+}

@@ -1,0 +1,83 @@
+// A stored check on the screen and in lists.
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "modules/document/finding.h"
+#include "picformat/picformat.h"
+#include "py.h"
+#include "tables/name.h"
+#include "tables/tj.h"
+#include "task_flags.h"
+
+namespace {
+
+// What its lines come to has changed since it was printed: a time ticket, or the decimals of rates.
+void tell_changed_gross(const py_block& b, const paycheck& check) {
+  const bool is_void = fixed_int(b.working_record, py::fixed::flags) & py::flags::voided;
+  const amount then = [&] {
+    for (int n = 1; n <= occ_count(b.working_record, py::text::added); ++n) {
+      const std::string line = text_in(b.working_record, py::text::added, n);
+      const std::string gross = "T" + std::to_string(emp::fixed::gross.field) + " ";
+      if (line.starts_with(gross)) return text_to_int64(line.c_str() + gross.size());
+    }
+    return amount{0};
+  }();
+  if (is_void || then == check.sums.gross + check.ticket_pay) return;
+  show_alert(alert::refusal,
+             "This check's gross pay has changed and will no longer match the printed check. "
+             "You must edit and re-file this check.");
+}
+
+}
+
+std::string show_check(document_block& base) {
+  py_block& b = py_of(base);
+  const pay_fields& at = b.at;
+  const paycheck check = read_paycheck(b.database, b.working_record, b.stored_tj);
+  const record_ptr name = read_of(b.database, T_NAME, check.name);
+  const record_ptr employee = read_of(b.database, T_EMPLOYEE, check.employee);
+  b.refused = {};
+  b.name_refused = b.was_asked = b.follows = false;
+  b.is_stale = 0;
+  *b.fault = 0;
+  b.employee = check.employee;
+  b.counts_in_month = check.counts_in_month;
+  put_name(at.name, check.name);
+  at.address.put(address_line(name.get()));
+  at.period_end.put_day(check.period_end);
+  at.state.put(check.state);
+  at.period.put(std::string(1, check.period));
+  at.department.put(check.department);
+  at.job.put(check.job);
+  at.memo.put(check.memo);
+  at.is_final.put(check.is_final ? "Y" : "N");
+  at.ticket.put_linked(check.ticket ? std::to_string(check.ticket_pay) : "", check.ticket);
+  at.cash.put_account(check.cash);
+  put_check(b, check);
+  // An account that nothing was posted to is that of today.
+  for (int n = 0; n < payroll_taxes; ++n) {
+    const payroll_tax_data& tax = payroll_tax_table[n];
+    tax_account_set& own = b.accounts[n];
+    if (!own.withheld.account) own.withheld = payroll_account(b.rules, employee.get(), tax.withheld);
+    if (!own.owed.account) own.owed = payroll_account(b.rules, employee.get(), tax.owed);
+    if (!own.cost.account) own.cost = payroll_account(b.rules, employee.get(), tax.cost);
+  }
+  if (!b.stored_loaded) tell_changed_gross(b, check);
+  return "Paycheck (" + check.number + ", " + text_in(name.get(), name::text::name) + ")";
+}
+
+std::vector<std::string> check_row(const document_block& b, record_buffer* check) {
+  const record_ptr journal = read_of(b.database, T_TJ, occ_value(check, py::value::journal, 1));
+  const record_ptr name = read_of(b.database, T_NAME, occ_value(journal.get(), tj::value::name, 1));
+  const int net_line = static_cast<int>(number_in(check, py::text::net_posting));
+  const amount net = -number_in(journal.get(), tj::text::amount, net_line);
+  const bool is_void = fixed_int(check, py::fixed::flags) & py::flags::voided;
+  std::string paid = is_void ? "**VOID**" : get::trimmed(get::pictured("#,###,###^##", net));
+  if (current_pws()->has(flag::hide_amounts)) paid = "";
+  return {short_date(fixed_int(check, py::fixed::check_date)), text_in(check, py::text::number),
+          text_in(name.get(), name::text::name), paid};
+}
+
+int compare_check(document_block& b, int, record_buffer* check) {
+  const record_ptr journal = read_of(b.database, T_TJ, occ_value(check, py::value::journal, 1));
+  return compare_amounts(b.seek, {read_paycheck(b.database, check, journal.get()).ticket_pay});
+}

@@ -1,0 +1,163 @@
+// What must hold before a check is filed or undone, the last questions, and the change itself.
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "py.h"
+#include "screen/screen.h"
+#include "tables/emp.h"
+#include "tables/name.h"
+#include "tables/timeticket.h"
+#include "tables/tj.h"
+
+namespace {
+
+constexpr std::uint32_t voided = py::flags::voided;
+
+std::uint32_t flags_of(const record_buffer* check) {
+  return static_cast<std::uint32_t>(fixed_int(check, py::fixed::flags));
+}
+
+// The stay key lifts a void: the check is filed once more as it stands.
+bool void_allows(const py_block& b) {
+  const bool stored_void = flags_of(b.working_record) & voided;
+  if (stored_void) return refuse_filing("Can't alter voided document");
+  const bool typed_void = flags_from_text(b.at.flags.text().c_str()) & voided;
+  return !typed_void || refuse_filing("You must use F8 to void a document", b.at.flags);
+}
+
+bool change_confirmed(const py_block& b) {
+  if (!b.stored_loaded) return true;
+  constexpr std::uint32_t out_of_hand = py::flags::printed | py::flags::reconciled;
+  if (flags_of(b.working_record) & out_of_hand &&
+      !ask_yes_no(message::caution, "Check has been printed or reconciled - proceed with change"))
+    return false;
+  const bool exported = fixed_int(b.stored_tj, tj::fixed::flags) & tj::flags::exported;
+  return !exported || ask_yes_no(message::caution, "Transaction has been exported - change anyway");
+}
+
+bool head_is_complete(const py_block& b) {
+  const pay_fields& at = b.at;
+  if (ck_required()) {
+    current_pws()->curline = 1;
+    return refuse_filing(nullptr);
+  }
+  if (b.name_refused || !at.name.link() || !b.employee) return refuse_filing("Name error", at.name);
+  if (b.refused.where) return refuse_filing("Account error", b.refused.where, b.refused.line);
+  if (!at.check_date.day()) return refuse_filing("Date error", at.check_date);
+  return !at.number.empty() || refuse_filing("Blank check number is not allowed", at.number);
+}
+
+}
+
+bool check_paycheck(document_block& base) {
+  const py_block& b = py_of(base);
+  if (!head_is_complete(b) || !void_allows(b) || !change_confirmed(b)) return false;
+  if (*b.fault) return refuse_filing(b.fault);
+  const paycheck check = check_on_screen(b);
+  if (check.net != b.at.net.number()) return refuse_filing("The net pay isn't what its lines come to.");
+  if (const std::string why = why_not_filed(check); !why.empty()) return refuse_filing(why.c_str());
+  return check.net > 0 ||
+         ask_yes_no(message::caution, "Check amount is less than or equal to zero - file anyway");
+}
+
+// The last questions ----------------------------------------------------------------------------------------
+
+namespace {
+
+bool pays_wages(const paycheck& check) {
+  constexpr std::uint32_t wages =
+      pay_kind::salary | pay_kind::overtime | pay_kind::other | pay_kind::piecework;
+  return check.ticket || std::ranges::any_of(check.wages, [](const wage_line& line) {
+           const bool regular = !(line.kind & pay_kind::any) && line.has_hours && line.rate;
+           return regular || line.kind & wages;
+         });
+}
+
+std::string printed_name(const py_block& b) {
+  const record_ptr name = read_of(b.database, T_NAME, b.at.name.link());
+  return text_in(name.get(), name::text::name);
+}
+
+void ask_about_new_check(py_block& b, const paycheck& check) {
+  b.counts_in_month =
+      pays_wages(check) || ask_yes_no(0x100000,
+                                      "This check has no wages or salary. Should this employee's\n"
+                                      "\"Checks this month\" counter be incremented");
+  b.terminates =
+      check.is_final &&
+      ask_yes_no(0x100400, ("!!! Final paycheck for " + printed_name(b) + " !!! Terminate now").c_str());
+}
+
+void tell_left_out(py_block& b, const paycheck& check) {
+  std::string left_out;
+  why_not_filed(check, &left_out);
+  if (left_out.empty() || b.told_left_out) return;
+  b.told_left_out = true;
+  show_alert(alert::plain,
+             ("The employer's share isn't posted, since no account is set for " + left_out).c_str());
+}
+
+mlDMA payer_of(const py_block& b, const record_buffer* ticket) {
+  const bool paid = fixed_int(ticket, timeticket::fixed::flags) & timeticket::flags::paid;
+  return ticket && paid && b.working_record ? occ_value(ticket, timeticket::value::paycheck, 1) : 0;
+}
+
+}
+
+bool prepare_paycheck(document_block& base, deed what) {
+  py_block& b = py_of(base);
+  b.terminates = b.reopens_ticket = false;
+  if (what == deed::file) {
+    const paycheck check = check_on_screen(b);
+    if (!b.doc_address) ask_about_new_check(b, check);
+    tell_left_out(b, check);
+    return true;
+  }
+  const mlDMA address = occ_value(b.working_record, py::value::time_ticket, 1);
+  const record_ptr ticket = address ? read_of(b.database, T_TICKET, address) : nullptr;
+  const mlDMA by = payer_of(b, ticket.get());
+  if (what == deed::unvoid && by && by != b.doc_address) {
+    show_alert(alert::plain, "Its time ticket has been paid by another paycheck since.");
+    return false;
+  }
+  if (what != deed::unvoid && by == b.doc_address && ticket)
+    b.reopens_ticket = ask_yes_no(message::caution, "Reopen the timeticket for this paycheck");
+  return true;
+}
+
+std::vector<mlDMA> linked_records(const document_block& base) {
+  const py_block& b = py_of(base);
+  std::vector<mlDMA> all;
+  for (const mlDMA each :
+       {b.employee, b.at.ticket.link(), occ_value(b.working_record, py::value::employee, 1),
+        occ_value(b.working_record, py::value::time_ticket, 1)})
+    if (each) all.push_back(each);
+  return all;
+}
+
+// The change ------------------------------------------------------------------------------------------------
+
+static bool terminate(const py_block& b, std::uint16_t day) {
+  record_ptr employee = lock_of(b.database, T_EMPLOYEE, b.employee);
+  if (!employee) return false;
+  put_fixed_int(employee.get(), emp::fixed::terminated, day);
+  put_fixed_int(employee.get(), emp::fixed::rehired, 0);
+  return rcwrtd(b.database, employee);
+}
+
+bool store_check(filing& f) {
+  const py_block& b = py_of(f.notes);
+  paycheck check = check_on_screen(b, f.screen.get());
+  check.number = f.number;
+  if (f.refiling() && !f.unvoiding) check.flags |= py::flags::refiled;
+  const mlDMA old_ticket = occ_value(f.old_record.get(), py::value::time_ticket, 1);
+  if (old_ticket && old_ticket != check.ticket && !reopen_ticket(b.database, f.old_record.get()))
+    return false;
+  return store_paycheck(b.database, check, b.rules, f.record.get(), f.journal.release()) &&
+         (!b.terminates || terminate(b, check.check_day));
+}
+
+bool unpost_check(filing& f, undo what) {
+  const py_block& b = py_of(f.notes);
+  if (!take_back_paycheck(b.database, f.old_record.get())) return false;
+  return what == undo::refile || !b.reopens_ticket || reopen_ticket(b.database, f.old_record.get());
+}
