@@ -14,11 +14,6 @@ constexpr int look_every_ms = 100;
 
 // Searching -------------------------------------------------------------------------------------------------
 
-static std::string in_capitals(std::string text) {
-  for (char& c : text) c = static_cast<char>(upper_case[c]);
-  return text;
-}
-
 // A quick look, which passes over nearly all lines without reading their commands. `letters` has no blanks.
 static bool may_hold(const std::string& line, std::string_view letters, std::string& scratch) {
   scratch.clear();

@@ -12,6 +12,7 @@
 #include "screen/screen.h"
 #include "scriptcomp/scriptcomp.h"
 #include "slotio/items.h"
+#include "textops/textops.h"
 
 using namespace report_field;
 
@@ -124,7 +125,7 @@ struct data_prompt {
 static std::string proposed_mask(const translated& t, const std::string& text) {
   if (!t.mask.empty()) return t.mask;
   if (text.starts_with('"')) return "~";
-  const bool is_date = in_upper_case(text).find("DATE") != std::string::npos;
+  const bool is_date = in_capitals(text).find("DATE") != std::string::npos;
   return is_date ? "' /  /   '" : "#,###,###.##";
 }
 
@@ -132,7 +133,7 @@ static std::string proposed_mask(const translated& t, const std::string& text) {
 static void propose_looks(int prompt, int line, const translated& t, const std::string& text) {
   constexpr data_prompt prompts[] = {
       {head_data, head_mask, 0, 0}, {data, mask, heading, justify}, {item_data, item_mask, 0, item_justify}};
-  const std::string text_before = trimmed_text(current_pws()->before_text);
+  const std::string text_before = trimmed(current_pws()->before_text);
   data_words words = words_here(state());
   const translated before = text_before.empty() ? translated() : translate(words, text_before);
   for (const data_prompt& p : prompts) {
@@ -171,11 +172,9 @@ static void propose_column(int line) {
 // The body's column whose total, or whose data, a subtotal prints; 0: none.
 static int column_of_item(const std::string& words) {
   for (int n = 1; n <= std::max(occ_count(0, total), occ_count(0, data)); ++n) {
-    const std::string name = trimmed_text(screen_text(total, n)),
-                      of_column = trimmed_text(screen_text(data, n));
+    const std::string name = trimmed(screen_text(total, n)), of_column = trimmed(screen_text(data, n));
     if (!name.empty() && names_variable(words, name)) return n;
-    if (!of_column.empty() && in_upper_case(words).find(in_upper_case(of_column)) != std::string::npos)
-      return n;
+    if (!of_column.empty() && in_capitals(words).find(in_capitals(of_column)) != std::string::npos) return n;
   }
   return 0;
 }
@@ -185,7 +184,7 @@ static void propose_item(int line) {
   const PWS* const task = current_pws();
   const int of = column_of_item(screen_text(item_data, line));
   const int above = std::max(line - 1, 1);
-  const std::string before = task->curprompt == item_data ? trimmed_text(task->before_text) : "";
+  const std::string before = task->curprompt == item_data ? trimmed(task->before_text) : "";
   const int of_before = before.empty() ? 0 : column_of_item(before);
   const auto follow = [&](int field, int of_column) {
     const std::string shown = screen_text(field, line);
@@ -262,16 +261,18 @@ static std::string as_value(const designer_state& s, int prompt, const std::stri
   return text;
 }
 
-// Amounts count in cents, and are typed with their point: "500" becomes "500.00".
+// The data that a value is compared with, and the value; 0: it is neither.
+static int compared_data(int prompt) {
+  return prompt == filter_target ? filter_data : prompt == target_data ? break_data : 0;
+}
+static int compared_value(int prompt) {
+  return prompt == filter_data ? filter_target : prompt == break_data ? target_data : 0;
+}
+
 static std::string with_decimals(int prompt, int line, const std::string& text) {
-  const int other = prompt == filter_target ? filter_data : prompt == target_data ? break_data : 0;
-  if (!other || text.empty() || text.find_first_not_of("-0123456789") != std::string::npos) return text;
-  const designer_state& s = state();
-  data_words words = words_here(s);
-  const std::string shape = translate(words, screen_text(other, line)).mask;
-  const std::size_t point = shape.find('^');
-  if (point == std::string::npos) return text;
-  return text + "." + std::string(shape.size() - point - 1, '0');
+  if (!compared_data(prompt) || text.find_first_of("0123456789") == std::string::npos) return text;
+  const std::string compared = screen_text(compared_data(prompt), line);
+  return amount_as_typed(text, shape_of_data(words_here(state()), definition_on_screen(), compared));
 }
 
 // Sums shall be those of the books. Whoever wants to see voided documents takes the line out again.
@@ -289,7 +290,7 @@ static void propose_filter(const std::vector<std::string>& files) {
 // What nobody knows has no looks: they would stay when it's mended.
 static void check_data(int prompt, int line) {
   designer_state& s = state();
-  std::string text = trimmed_text(screen_text(prompt, line));
+  std::string text = trimmed(screen_text(prompt, line));
   if (prompt == head_data && is_title_bar(text)) {
     put_screen_text(head_data, line, title_bar);
     put_screen_text(head_mask, line, title_bar);
@@ -323,6 +324,8 @@ static void check_data(int prompt, int line) {
     propose_place(prompt, line);
     propose_looks(prompt, line, t, text);
     if (prompt == data) propose_filter(words.files);
+    if (const int value = compared_value(prompt))
+      put_screen_text(value, line, with_decimals(value, line, screen_text(value, line)));
   }
   if (!words.messages.empty()) tell(with_backslashes(words.messages.front()), 16, 20);
 }
@@ -382,7 +385,7 @@ int resolve_index() {
 int test_compil() {
   const PWS* const task = current_pws();
   const int prompt = task->curprompt, line = std::max<int>(task->curline, 1);
-  const std::string text = trimmed_text(screen_text(prompt, line));
+  const std::string text = trimmed(screen_text(prompt, line));
   if (text.empty()) return 0;
   const bool is_total = prompt == total || prompt == item_total;
   if (is_total && !is_program_name(text))

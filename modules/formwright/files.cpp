@@ -1,5 +1,6 @@
 // Reports are files: the folder's list, loading, filing and deleting them.
 #include "platform/files.h"
+#include <cstring>
 #include <utility>
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
@@ -21,6 +22,7 @@
 #include "slotio/items.h"
 #include "stepper/stepper.h"
 #include "tables/dd.h"
+#include "textops/textops.h"
 
 using namespace report_field;
 
@@ -31,10 +33,10 @@ static std::string without_slash(std::string folder) {
   return folder;
 }
 
-std::string folder_on_screen() { return without_slash(trimmed_text(screen_text(folder))); }
+std::string folder_on_screen() { return without_slash(trimmed(screen_text(folder))); }
 
 static std::string report_name() {
-  const std::string name = trimmed_text(screen_text(report_field::file));
+  const std::string name = trimmed(screen_text(report_field::file));
   return name.substr(0, name.find('.'));
 }
 
@@ -42,7 +44,10 @@ std::string report_path(const char* extension) {
   return folder_on_screen() + "/" + report_name() + extension;
 }
 
-static bool in_menu_room(const std::string& path) { return path.size() < sizeof PWS::request_text - 1; }
+// Whoever steps through the report has "/D" behind its path.
+static bool in_menu_room(const std::string& path) {
+  return path.size() + std::strlen("/D") < sizeof PWS::request_text;
+}
 
 // The folder -----------------------------------------------------------------------------------------------
 
@@ -61,7 +66,7 @@ int working_dir() {
   s.listed_folder = in;
   s.current_file = 0;
   s.directory = disk_list((in + "/*" + report_extension).c_str());
-  std::ranges::sort(s.directory, {}, in_upper_case);
+  std::ranges::sort(s.directory, {}, in_capitals);
   return 0;
 }
 
@@ -98,6 +103,7 @@ void formwright2_display(const std::string& path) {
     d.put(company, 1, database_name(s.database));
     d.put(dot, 1, "{{b=dot_green,h1,v1,w=.115}}");
   }
+  show_amounts_with_point(d, s.lookup, s.database);
   rcclr(0);
   show_definition(d);
   declare_names(d, s.database);
@@ -250,10 +256,9 @@ static void tell_fault(const char* error, const std::string& text) {
   const std::vector<std::string> lines = parted(text, '\n');
   const char* blank = std::strchr(error, ' ');
   const std::size_t line = blank ? std::max(std::atoi(blank), 1) : 1;
-  std::string shown =
-      line <= lines.size()
-          ? trimmed_text(lines[line - 1].substr(std::min<std::size_t>(lines[line - 1].size(), 10)))
-          : "";
+  std::string shown = line <= lines.size()
+                          ? trimmed(lines[line - 1].substr(std::min<std::size_t>(lines[line - 1].size(), 10)))
+                          : "";
   std::erase(shown, '\r');
   tell("The report is saved, but it can't run yet:\xFE" + with_backslashes(error) + "\xFE" +
        with_backslashes(shown.substr(0, 100)));

@@ -8,6 +8,7 @@
 #include "reportgen/definition_file.h"
 #include "screen/screen.h"
 #include "slotio/items.h"
+#include "textops/textops.h"
 
 using namespace report_field;
 
@@ -16,7 +17,7 @@ constexpr const char *green = "{{b=dot_green,h1,v1,w=.115}}", *gray = "{{b=dot_g
 // A name that there is already brings its report.
 int filename() {
   designer_state& s = state();
-  std::string name = trimmed_text(screen_text(report_field::file));
+  std::string name = trimmed(screen_text(report_field::file));
   name.resize(std::min(name.find('.'), name.size()));
   if (name.empty()) return 0;
   put_screen_text(report_field::file, 1, name);
@@ -47,7 +48,7 @@ int green_dot() {
     put_screen_text(dot, line, screen_text(company, line).empty() ? "" : green);
     return 0;
   }
-  const bool was_green = in_upper_case(screen_text(dot, line)).find("GREEN") != std::string::npos;
+  const bool was_green = in_capitals(screen_text(dot, line)).find("GREEN") != std::string::npos;
   put_screen_text(dot, line, was_green ? gray : green);
   note_change();
   go_to(company, line);

@@ -228,7 +228,8 @@ int paint_help() {
   designer_state& s = state();
   if (s.painted_help == task->edit_text) return 0;
   s.painted_help = task->edit_text;
-  if (!s.painted_help.empty()) show_message(message::about_record, s.painted_help.c_str(), 2, 2, nullptr, nullptr);
+  if (!s.painted_help.empty())
+    show_message(message::about_record, s.painted_help.c_str(), 2, 2, nullptr, nullptr);
   note_change();
   return 0;
 }

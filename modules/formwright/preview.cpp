@@ -22,7 +22,7 @@ constexpr int cell_width = 8, cell_depth = 14, numbers_width = 19;  // pixels at
 constexpr int last_column = 4920;
 constexpr colour paper = rgb(252, 253, 254), row_line = rgb(232, 236, 241), strong_line = rgb(205, 212, 221),
                  ruler_ground = rgb(240, 244, 248), faint_ink = rgb(110, 122, 138), ink = rgb(28, 38, 50),
-                 subtotal_ink = rgb(36, 99, 176), corner = rgb(204, 212, 222);
+                 subtotal_ink = rgb(36, 99, 176), corner = rgb(204, 212, 222), room = rgb(224, 234, 246);
 
 struct view {
   device_context* dc;
@@ -105,6 +105,11 @@ void paint_item(const view& v, const masked_item& i, int row) {
   const marked_look look{.percent = v.across, .emphasis = ink, .link = subtotal_ink, .strong = true};
   const int width = draw_marked(v.dc, text.c_str(), {}, look).width;
   const double length = as_markup(i.mask) == "~" ? std::max(i.room, 1) : printed_length(as_markup(i.mask));
+  if (i.has_value) {  // letters are narrower than cells: the room itself tells where the next column may
+                      // begin
+    const int left = v.x_of(i.column - 1);
+    fill_box(v.dc, {left, y + 1, v.x_of(i.column - 1 + length) - left, depth - 1}, find_brush(room));
+  }
   const int x = i.justify == 'R'   ? v.x_of(i.column - 1 + length) - width
                 : i.justify == 'C' ? v.x_of(i.column - 1 + length / 2) - width / 2
                                    : v.x_of(i.column - 1);
@@ -119,6 +124,7 @@ void paint_header(const view& v, const report_definition& d, const page_layout& 
     item.rule = rule_in(item.mask);
     if (!item.rule.length) item.rule = rule_in(d.text(head_data, i.line));
     const int length = item.rule.length ? item.rule.length : printed_length(as_markup(item.mask));
+    if (i.alignment != 'A') item.justify = i.alignment;
     if (i.alignment == 'R') item.column = page.width - length + 1;
     if (i.alignment == 'C') item.column = (page.width - length) / 2 + 1;
     paint_item(v, item, i.row - 1);

@@ -56,7 +56,10 @@ void rg_load_subtot(int n) {
 static void go_to_page(int n) {
   if (n <= 0) return;
   put_screen_text(page_count, 1, std::to_string(std::max(stored_count(), n)));
-  n > stored_count() ? put_page({}) : rg_load_subtot(n);
+  if (n > stored_count())
+    put_page({});
+  else
+    rg_load_subtot(n);
   show_number(n);
   state().painted.clear();
 }

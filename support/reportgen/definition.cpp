@@ -27,7 +27,7 @@ bool report_fields::is_empty(int field) const {
 
 bool report_fields::begins(int field, char letter, int line) const {
   const std::string& item = text(field, line);
-  return !item.empty() && in_upper_case(item.substr(0, 1))[0] == letter;
+  return !item.empty() && in_capitals(item.substr(0, 1))[0] == letter;
 }
 
 void report_fields::put(int field, int line, const std::string& item) {
@@ -54,13 +54,6 @@ std::vector<std::string> parted(std::string_view text, char separator) {
   }
   return items;
 }
-
-std::string in_upper_case(std::string text) {
-  text_upper(text.data());
-  return text;
-}
-
-std::string trimmed_text(std::string text) { return text_trim(text.data()); }
 
 // Subtotal pages -------------------------------------------------------------------------------------------
 

@@ -86,6 +86,3 @@ std::uint32_t controls_of(const subtotal_page&);
 // The attribute codes of launch prompts: "DTE, REQ" are the bits 192. A code counts wherever it stands.
 std::uint32_t prompt_bits(const std::string& codes);
 std::string prompt_codes(std::uint32_t bits);
-
-std::string in_upper_case(std::string);
-std::string trimmed_text(std::string);

@@ -279,7 +279,7 @@ struct reader {
 
 std::string date_read(std::string shown) {
   std::erase(shown, '/');
-  return trimmed_text(shown);
+  return trimmed(shown);
 }
 
 void reader::read_head(report_definition& d) {
@@ -356,6 +356,6 @@ report_heading heading_of(std::string_view beginning) {
   reader r(beginning);
   report_heading found;
   if (r.find("B2")) found.title = r.value();
-  if (r.find("B6")) found.revised = trimmed_text(r.value(21));
+  if (r.find("B6")) found.revised = trimmed(r.value(21));
   return found;
 }

@@ -5,6 +5,7 @@
 #include "record/record.h"
 #include "references.h"
 #include "scriptcomp/scriptcomp.h"
+#include "textops/textops.h"
 
 using namespace report_field;
 constexpr auto npos = std::string::npos;
@@ -22,7 +23,7 @@ std::string quoted(const std::string& text) {
 }
 
 bool holds_lines(const std::string& translation) {
-  const std::string upper = in_upper_case(translation);
+  const std::string upper = in_capitals(translation);
   return upper.find("(MULTI") != npos || upper.find("(MULT1") != npos;
 }
 
@@ -40,7 +41,7 @@ std::string rewrite_multi_refs(const std::string& translation) {
     else if (c == '$')
       references.push_back(0);
     if (references.empty()) continue;
-    if (in_upper_case(text.substr(at, 6)) == "(MULTI") text[at + 5] = '1';
+    if (in_capitals(text.substr(at, 6)) == "(MULTI") text[at + 5] = '1';
     references.back() += (c == '(') - (c == ')');
   }
   return text;
@@ -67,7 +68,7 @@ static std::size_t find_assigned_data(const std::string& text, std::size_t from)
 }
 
 bool is_statement(const std::string& translation) {
-  return in_upper_case(translation).starts_with("IF ") || find_outside(translation, " IF ") != npos ||
+  return in_capitals(translation).starts_with("IF ") || find_outside(translation, " IF ") != npos ||
          find_outside(translation, ":IF ") != npos || find_assigned_data(translation, 0) != npos;
 }
 
@@ -120,7 +121,7 @@ static std::vector<joint> joints_of(const std::string& line, int deepest) {
       continue;
     }
     open += (line[at] == '(') - (line[at] == ')');
-    const std::string ahead = in_upper_case(line.substr(at, 5));
+    const std::string ahead = in_capitals(line.substr(at, 5));
     if (open <= deepest && ahead == " AND ") found.push_back({at, at + 4, false});
     if (open <= deepest && ahead.starts_with(" OR ")) found.push_back({at, at + 3, true});
   }
@@ -165,7 +166,7 @@ void generator::write_freeform_section(int section) {
        number);
   bool named = false;
   for (int n = 1; n <= d.lines_between(code_section, code); ++n) {
-    const std::string cell = trimmed_text(d.text(code_section, n));
+    const std::string cell = trimmed(d.text(code_section, n));
     if (!cell.empty()) named = cell == number;
     if (!named) continue;
     std::string line = d.text(code, n);
@@ -194,10 +195,10 @@ void generator::read_definition() {
   for (const char type : {'C', 'Q'})
     if (d.begins(report_field::export_type, type)) export_type = type;
   detail =
-      d.text(report_field::detail).empty() ? "D" : in_upper_case(d.text(report_field::detail).substr(0, 1));
+      d.text(report_field::detail).empty() ? "D" : in_capitals(d.text(report_field::detail).substr(0, 1));
   const std::string own = database_name(database);
   several_companies = d.lines(company) > 1 || (d.lines(company) == 1 && !d.text(company).empty() &&
-                                               in_upper_case(d.text(company)) != in_upper_case(own));
+                                               in_capitals(d.text(company)) != in_capitals(own));
   multiple = names_lines(d, {head_translation, translation, sort_translation, filter_translation,
                              filter_target_translation, from_translation, to_translation});
   for (int p = 1; p <= pages(); ++p) {
@@ -209,7 +210,7 @@ void generator::read_definition() {
     multiple |= names_lines(page, {break_translation, target_translation, item_translation});
     for (const int field : {break_translation, target_translation})
       for (const std::string& text : page.items[field])
-        changes_asked |= find_outside(in_upper_case(text), "CHANGED(") != npos;
+        changes_asked |= find_outside(in_capitals(text), "CHANGED(") != npos;
     int hot = 0;
     for (const int n : order_subtotal_items(page)) hot += subtotal_item(d, page, n).hot;
     hot_count = std::max(hot_count, hot);
@@ -233,13 +234,13 @@ void generator::read_grand_totals() {
     bool asks = false;
     for (const std::string& text : page.items[break_translation]) {
       if (text.empty()) continue;
-      if (find_outside(in_upper_case(text), "CHANGED(") == npos) return false;
+      if (find_outside(in_capitals(text), "CHANGED(") == npos) return false;
       asks = true;
     }
     return asks;
   };
   for (const std::string& told : d.items[total]) {
-    const std::string name = trimmed_text(told);
+    const std::string name = trimmed(told);
     if (!is_program_name(name) || std::ranges::count(grand_totals, name)) continue;
     const auto prints = [&](const subtotal_page& page) {
       return std::ranges::any_of(page.items[item_translation],

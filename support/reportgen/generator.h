@@ -60,12 +60,14 @@ struct generator {
   std::string lines_ended;  // where a sorted record comes once for each of its lines: the test for their end
   bool lines_by_range = false;  // and only with those that are within the range
   bool each_line() const { return !lines_ended.empty(); }
+  std::vector<int> unlike_filters;     // those that no line of a record may fail
+  std::string filtered_lines_ended;    // the test for the end of the lines of which one must pass the others
   std::vector<std::string> variables;  // of each body column
   std::vector<std::string> grand_totals;
   int hot_count = 0, head_values = 0, old_links = 0;
 
   // What the main loop has decided
-  enum class filter_pass { none, lines, by_filters, by_segments, inverse } pass = filter_pass::none;
+  enum class filter_pass { none, lines, by_filters, by_segments } pass = filter_pass::none;
   bool prints_lines = false;  // print_multi_data is called
 
   void emit(const std::string& statement) { lines.push_back(statement); }
@@ -82,6 +84,10 @@ struct generator {
   void read_selection();
   void read_old_values();
   void plan_lines();
+  void plan_filters();
+  std::vector<std::pair<std::string, std::string>> data_of_filter(int n) const;
+  std::string opposite_test(int filter) const;
+  void test_unlike_lines();
 
   void make_code1();
   void declare();
@@ -111,6 +117,7 @@ struct generator {
   void write_filters();
   void write_page_tests(bool headings);
   void write_page(int p);
+  std::string with_grand_totals(std::string text) const;
   void write_header();
   void write_launch_screen();
 };

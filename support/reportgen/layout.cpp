@@ -55,7 +55,7 @@ int printed_length(const std::string& mask) {
 
 // Only a whole word is one: DEADLINE(5) isn't.
 ruled_line rule_in(const std::string& text) {
-  const std::string upper = in_upper_case(text);
+  const std::string upper = in_capitals(text);
   const std::size_t at = find_outside(upper, "LINE(");
   if (at == npos) return {};
   std::size_t start = at;
@@ -76,7 +76,7 @@ std::string hundredths_text(int hundredths) {
 }
 
 char justification(const std::string& told) {
-  const char letter = told.empty() ? 'L' : in_upper_case(told.substr(0, 1))[0];
+  const char letter = told.empty() ? 'L' : in_capitals(told.substr(0, 1))[0];
   return letter == 'C' || letter == 'R' ? letter : 'L';
 }
 
@@ -165,7 +165,7 @@ bool masked_line::wraps() const {
 // The page -------------------------------------------------------------------------------------------------
 
 bool is_title_bar(const std::string& data) {
-  std::string text = in_upper_case(data);
+  std::string text = in_capitals(data);
   std::erase(text, ' ');
   return text == "TITLEBAR";
 }
@@ -184,7 +184,7 @@ static void lay_out_header(const report_definition& d, page_layout& page) {
       page.left_margin = std::max(d.number(head_column, n), 1);
       continue;
     }
-    const char letter = told.empty() ? 'A' : in_upper_case(told.substr(0, 1))[0];
+    const char letter = told.empty() ? 'A' : in_capitals(told.substr(0, 1))[0];
     const bool of_page = letter == 'L' || letter == 'C' || letter == 'R';
     page.header.push_back(
         {row, of_page ? 1 : std::max(d.number(head_column, n), 1), of_page ? letter : 'A', n});

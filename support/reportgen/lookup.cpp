@@ -6,6 +6,7 @@
 #include "record/record.h"
 #include "slotio/items.h"
 #include "tables/rep_vars.h"
+#include "textops/textops.h"
 
 const char* data_type_name(int type) {
   constexpr const char* names[] = {"",       "BYTE",   "WORD", "LWORD", "DOUBLEINT", "FLOAT", "DOUBLE",
@@ -14,7 +15,7 @@ const char* data_type_name(int type) {
 }
 
 std::string data_lookup::plain(std::string name) {
-  name = trimmed_text(in_upper_case(std::move(name)));
+  name = trimmed(in_capitals(std::move(name)));
   std::replace(name.begin(), name.end(), '_', ' ');
   return name;
 }

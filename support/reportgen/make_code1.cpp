@@ -21,7 +21,7 @@ void generator::read_old_values() {
     for (const int field : {break_translation, target_translation, item_translation})
       for (int n = 1; n <= page.lines(field); ++n) {
         const std::string& text = page.text(field, n);
-        const std::string upper = in_upper_case(text);
+        const std::string upper = in_capitals(text);
         for (std::size_t at = 0; (at = find_outside(upper, "OLD(", at)) != std::string::npos; ++at) {
           const bool alone =
               !at || !(std::isalnum(static_cast<unsigned char>(upper[at - 1])) || upper[at - 1] == '_');
@@ -105,7 +105,7 @@ void generator::declare_columns() {
 static std::string declared_names(const std::string& list) {
   std::string all;
   for (const std::string& told : parted(list, ',')) {
-    const std::string name = trimmed_text(told);
+    const std::string name = trimmed(told);
     const std::size_t end = std::min(name.find_first_of("(["), name.size());
     const bool sizes_only = name.find_first_not_of("()[]0123456789", end) == std::string::npos;
     if (is_program_name(name.substr(0, end)) && sizes_only) all += (all.empty() ? "" : ",") + name;
@@ -114,10 +114,10 @@ static std::string declared_names(const std::string& list) {
 }
 
 static std::string known_type(const std::string& told) {
-  const std::string wanted = in_upper_case(trimmed_text(told));
+  const std::string wanted = in_capitals(trimmed(told));
   for (const char* type :
        {"byte", "word", "unsigned", "lword", "doubleint", "float", "double", "string", "buffer"})
-    if (in_upper_case(type) == wanted) return type;
+    if (in_capitals(type) == wanted) return type;
   return "";
 }
 
@@ -135,7 +135,7 @@ std::vector<std::pair<std::string, std::string>> generator::own_variables() cons
 
 // Who may open the module may run the report. Its number counts the areas of rights from 1.
 void generator::test_rights() {
-  const std::string told = trimmed_text(d.text(report_field::module));
+  const std::string told = trimmed(d.text(report_field::module));
   if (told.empty() || told[0] < '1' || told[0] > '9') return;
   std::string bit = told == "6" ? "28" : told;
   if (told != "6") --bit[0];
@@ -164,7 +164,7 @@ std::vector<std::string> generator::total_names() const {
   std::vector<std::string> names;
   const auto add = [&](const report_fields& in, int field) {
     for (const std::string& told : in.items[field])
-      if (const std::string name = trimmed_text(told); is_program_name(name)) names.push_back(name);
+      if (const std::string name = trimmed(told); is_program_name(name)) names.push_back(name);
   };
   add(d, total);
   for (const subtotal_page& page : d.pages) add(page, item_total);
@@ -180,7 +180,7 @@ bool generator::counts_once(int column) const {
 void generator::reset_total(const std::string& name) {
   emit(name + " = 0");
   for (int n = 1; n <= d.lines(total); ++n) {
-    const std::string adds_to = trimmed_text(d.text(total, n));
+    const std::string adds_to = trimmed(d.text(total, n));
     if ((adds_to == name || grand_total(adds_to) == name) && counts_once(n))
       emit("first_time(" + quoted(name + "." + number(n)) + ")");
   }
@@ -259,7 +259,7 @@ void generator::open_companies(const std::string& restart) {
   emit(restart.empty() ? "for db_id = 1 to 1000" : "for db_id = 1 to 1001");
   int selected = 0;
   for (int n = 1; n <= d.lines(company) && !d.text(company, n).empty() && n <= 1000; ++n)
-    if (in_upper_case(d.text(dot, n)).find("GREEN") != std::string::npos)
+    if (in_capitals(d.text(dot, n)).find("GREEN") != std::string::npos)
       emit("if db_id == " + number(++selected) + " scr = " + quoted(d.text(company, n)) + " else &");
   emit({"  break", "close_select(sel_handle)"});
   if (index_file != file) emit("close_select(idx_handle)");
@@ -271,6 +271,11 @@ void generator::open_companies(const std::string& restart) {
 
 // By the index GL OF TJ.
 bool generator::goes_by_account() const { return index_file == "TJ" && index == "GL"; }
+
+// A record without lines is taken as one whose only line is empty, here and wherever lines are tested.
+static std::string from_second_line(const std::string& ended) {
+  return ended.empty() ? "" : "if MULT1 > 1 and &\n" + ended.substr(3);
+}
 
 // Sorted by data of its lines, a record comes once for each: for the same ones as unsorted. By an index with
 // an entry for each line, a range takes the lines within it.
@@ -285,9 +290,46 @@ void generator::plan_lines() {
   const bool has_range = !d.text(from_data).empty() || !d.text(to_data).empty();
   const bool can_range = has_subfield && has_range && index_file == file;
   if (!by_lines && !can_range) return;
-  lines_ended = end_of_lines(all);
-  if (!lines_ended.empty()) lines_ended.replace(0, 3, "if MULT1 > 1 and &\n");
+  lines_ended = from_second_line(end_of_lines(all));
   lines_by_range = can_range && each_line();
+}
+
+static bool is_told_of_lines(const report_definition& d, int filter) {
+  return holds_lines(d.text(filter_translation, filter)) ||
+         holds_lines(d.text(filter_target_translation, filter));
+}
+
+std::vector<std::pair<std::string, std::string>> generator::data_of_filter(int n) const {
+  return {{d.text(filter_data, n), d.text(filter_translation, n)},
+          {d.text(filter_target, n), d.text(filter_target_translation, n)}};
+}
+
+// "Item not = HOSE" asks for records of which no line has a hose, while all that asks for something needs one
+// line only. What the lines don't have is therefore found out first, and then holds for the record. Where
+// each line stands for itself, it's tested like all others.
+void generator::test_unlike_lines() {
+  if (unlike_filters.empty()) return;
+  emit("word no_line(" + number(unlike_filters.size()) + ")");
+  for (std::size_t n = 0; n < unlike_filters.size(); ++n) {
+    const std::string none = "no_line(" + number(n + 1) + ")";
+    emit({none + " = 1", "for MULT1 = 1 to 32000"});
+    emit_lines(*this, from_second_line(end_of_lines(data_of_filter(unlike_filters[n]))) + " break");
+    emit({"if " + opposite_test(unlike_filters[n]) + " " + none + " = 0: break", "next"});
+  }
+  emit("MULT1 = 1");
+}
+
+void generator::plan_filters() {
+  std::vector<std::pair<std::string, std::string>> asked;
+  for (int n = 1; n <= d.lines_between(filter_data, filter_link); ++n) {
+    const bool unlike = !each_line() && is_told_of_lines(d, n) && !opposite_test(n).empty() &&
+                        !end_of_lines(data_of_filter(n)).empty();
+    if (unlike)
+      unlike_filters.push_back(n);
+    else
+      for (const auto& data_and_translation : data_of_filter(n)) asked.push_back(data_and_translation);
+  }
+  filtered_lines_ended = from_second_line(end_of_lines(asked));
 }
 
 // Collects the records in a temporary index, and goes through that.
@@ -352,43 +394,31 @@ void generator::select_sorted() {
     write_freeform_section(9);
     emit("if reject_data == 1 continue");
   };
-  std::string ended = lines_ended;
+  const std::string ended = each_line() ? lines_ended : filtered_lines_ended;
   prints_lines = multiple && !each_line();
-  std::vector<std::pair<std::string, std::string>> filters;
-  for (int n = 1; n <= d.lines_between(filter_data, filter_link); ++n) {
-    filters.emplace_back(d.text(filter_data, n), d.text(filter_translation, n));
-    filters.emplace_back(d.text(filter_target, n), d.text(filter_target_translation, n));
-  }
-  const bool filter_has_lines =
-      std::any_of(filters.begin(), filters.end(), [](const auto& f) { return holds_lines(f.second); });
-  if (!each_line() && has_filters) ended = end_of_lines(filters);
+  test_unlike_lines();
   if (ended.empty()) {
     test_record();
   } else {
     write_freeform_section(6);
-    const bool tested = each_line() && has_filters && !filter_has_lines;
+    bool asks_of_lines = false;
+    for (int n = 1; n <= d.lines(filter_data); ++n) asks_of_lines |= is_told_of_lines(d, n);
+    const bool tested = each_line() && has_filters && !asks_of_lines;
     if (tested) {
       emit("call test_filter");
       write_freeform_section(7);
       emit("if reject_data == 1 continue");
     }
-    if (!each_line()) emit("reject_data = 2");  // a record without lines has none that fits
     emit(lines_by_range ? "for MULT1 = first_line to last_line" : "for MULT1 = 1 to 32000");
     write_freeform_section(8);
     emit_lines(*this, ended + " break");
     if (!each_line()) {
-      bool inverse = false;
-      for (int n = 1; n <= d.lines(filter_operator); ++n) {
-        const bool of_lines =
-            holds_lines(d.text(filter_translation, n)) || holds_lines(d.text(filter_target_translation, n));
-        inverse |= of_lines && d.text(filter_operator, n).find('#') != std::string::npos;
-      }
-      pass = inverse ? filter_pass::inverse : filter_pass::by_filters;
+      pass = filter_pass::by_filters;
       emit("call test_filter");
       write_freeform_section(9);
       emit("if reject_data <= 1 break");
       emit("next");
-      emit(inverse ? "if reject_data == 1 continue" : "if reject_data >= 1 continue");
+      emit("if reject_data >= 1 continue");
     } else if (has_filters && !tested) {
       pass = filter_pass::by_segments;
       emit("call test_filter");
@@ -449,16 +479,11 @@ void generator::select_directly() {
   if (multiple && goes_by_account()) emit("_SUBFIELD = (_SUBFIELD + 1) / 2");
   if (multiple && !exports) emit("MULT1 = 1");
 
-  std::vector<std::pair<std::string, std::string>> filters;
-  for (int n = 1; n <= d.lines_between(filter_data, filter_link); ++n) {
-    filters.emplace_back(d.text(filter_data, n), d.text(filter_translation, n));
-    filters.emplace_back(d.text(filter_target, n), d.text(filter_target_translation, n));
-  }
-  const std::string ended = has_filters ? end_of_lines(filters) : "";
-  if (!ended.empty()) {
+  test_unlike_lines();
+  if (!filtered_lines_ended.empty()) {
     pass = filter_pass::lines;
     emit({"reject_data = -1", "for MULT1 = 1 to 32100"});
-    emit_lines(*this, ended + " break");
+    emit_lines(*this, filtered_lines_ended + " break");
     emit("call test_filter");
     write_freeform_section(9);
     emit({"if reject_data = 1 goto rr10", "if reject_data = 0 break", "next"});
@@ -529,6 +554,7 @@ void generator::make_code1() {
   sorts = !d.is_empty(sort_translation) || !d.text(from_data).empty() || !d.text(to_data).empty();
   sorts &= !file.empty();
   plan_lines();
+  plan_filters();
   if (exports) {
     emit({"pagelength(66)", "bodylength(66)", export_type == 'F' ? "pagewidth(1000)" : "pagewidth(4000)"});
   } else {
@@ -558,6 +584,9 @@ void generator::make_code1() {
   if (sorts) emit("tmpidx(0L,0L)");
   if (several_companies) emit("close_all_databases()");
   begin_run();
-  sorts ? select_sorted() : select_directly();
+  if (sorts)
+    select_sorted();
+  else
+    select_directly();
   end_loop();
 }

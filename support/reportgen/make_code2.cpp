@@ -17,9 +17,8 @@ struct hot_link {
 // "$NUMBER OF NV$,NV": a click on the value opens the record on that screen.
 static hot_link link_of(const std::string& hot_data) {
   const std::size_t comma = hot_data.rfind(',');
-  if (comma != std::string::npos)
-    return {hot_data.substr(0, comma), trimmed_text(hot_data.substr(comma + 1))};
-  std::string screen = hot_data.substr(std::min(in_upper_case(hot_data).rfind(" OF ") + 4, hot_data.size()));
+  if (comma != std::string::npos) return {hot_data.substr(0, comma), trimmed(hot_data.substr(comma + 1))};
+  std::string screen = hot_data.substr(std::min(in_capitals(hot_data).rfind(" OF ") + 4, hot_data.size()));
   std::erase(screen, '$');
   return {hot_data, screen};
 }
@@ -64,7 +63,7 @@ void generator::write_values(bool only_lines) {
                                           : "get_hotspot(" + begins + ")");
   }
   for (int n = 1; n <= d.lines(total); ++n) {
-    const std::string name = trimmed_text(d.text(total, n));
+    const std::string name = trimmed(d.text(total, n));
     const bool counts = n <= static_cast<int>(variables.size()) && !variables[n - 1].empty() &&
                         (!only_lines || holds_lines(d.text(translation, n)));
     if (!counts || !is_program_name(name)) continue;
@@ -148,7 +147,7 @@ void generator::print_body(const masked_line& body, bool only_lines, int first_s
 // One character, or the number of one.
 static std::string delimiter_text(const std::string& told, const char* usual) {
   if (told.empty()) return quoted(usual);
-  const bool is_code = told.size() > 1 && told.find_first_not_of("0123456789") == std::string::npos;
+  const bool is_code = told.find_first_not_of("0123456789") == std::string::npos;
   const int code = is_code ? std::atoi(told.c_str()) & 0xFF : static_cast<unsigned char>(told[0]);
   if (code == '"' || code < ' ' || code == '{' || code == '}') return "chr(" + number(code) + ")";
   return quoted(std::string(1, static_cast<char>(code)));

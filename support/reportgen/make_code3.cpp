@@ -1,4 +1,5 @@
 // The filters, the subtotals and what they print, the heading of a page, and the launch screen.
+#include <cstring>
 #include "generator.h"
 #include "references.h"
 #include "scriptcomp/scriptcomp.h"
@@ -26,7 +27,7 @@ static std::string known_sign(std::string told) {
 }
 
 static std::string known_link(const std::string& told) {
-  const std::string link = trimmed_text(in_upper_case(told));
+  const std::string link = trimmed(in_capitals(told));
   return link == "AND" || link == "OR" ? link : "";
 }
 
@@ -47,13 +48,20 @@ static std::string page_test(const std::string& a, const std::string& sign, cons
   return sign.empty() || b.empty() ? a + " # 0" : a + " " + sign + " " + b;
 }
 
+// Of "a # b" and of "a lacks b"; empty for all others.
+std::string generator::opposite_test(int n) const {
+  const std::string sign = known_sign(d.text(filter_operator, n));
+  if (!is_negated(sign) || d.text(filter_target_translation, n).empty()) return "";
+  return filter_test(rewrite_multi_refs(d.text(filter_translation, n)), asks_for_part(sign) ? "$" : "==",
+                     rewrite_multi_refs(d.text(filter_target_translation, n)));
+}
+
 // Each group of tests decides alone: a record must pass all of them.
 void generator::write_filters() {
   if (!has_filters) return;
   emit({"", "test_filter:"});
   write_freeform_section(33);
   std::vector<condition_line> group;
-  bool by_line = false;
   int last = d.lines_between(filter_data, filter_link);
   while (last && d.text(filter_translation, last).empty()) --last;
   for (int n = 1; n <= last; ++n) {
@@ -63,19 +71,19 @@ void generator::write_filters() {
     };
     const std::string a = read(filter_translation), b = read(filter_target_translation),
                       sign = known_sign(d.text(filter_operator, n));
-    const bool of_lines = a.find("MULT1") != npos || b.find("MULT1") != npos;
-    by_line |= sign.starts_with('#') && of_lines;
-    by_line |= asks_for_part(sign) && is_negated(sign) && (of_lines || pass == filter_pass::none);
     std::string link = known_link(d.text(filter_link, n));
     const bool by_lines = pass == filter_pass::lines || pass == filter_pass::by_filters;
     if (n == last && by_lines) link.clear();
-    group.push_back({filter_test(a, sign, b), link});
+    const auto unlike = std::ranges::find(unlike_filters, n);
+    group.push_back({unlike == unlike_filters.end()
+                         ? filter_test(a, sign, b)
+                         : "no_line(" + number(unlike - unlike_filters.begin() + 1) + ") = 1",
+                     link});
     if (!link.empty() && n < last) continue;
     write_condition(group);
     if (!link.empty()) {
-      emit(std::string("  reject_data = ") + (by_line ? "-1" : "0") + ": return");
-      emit("reject_data = 1");
-    } else if (by_line || pass == filter_pass::none) {
+      emit({"  reject_data = 0: return", "reject_data = 1"});
+    } else if (pass == filter_pass::none) {
       emit("  reject_data = 2 else reject_data = 1: return");
     } else if (pass == filter_pass::by_filters) {
       emit("  reject_data = 0 else reject_data = 2: return");
@@ -97,7 +105,7 @@ static std::string unasked_changes(const subtotal_page& page, bool multiple) {
   for (int n = 1; n <= page.lines_between(break_data, break_link); ++n) {
     for (const int field : {break_translation, target_translation}) {
       const std::string text = multiple ? rewrite_multi_refs(page.text(field, n)) : page.text(field, n);
-      if (behind_or && find_outside(in_upper_case(text), "CHANGED(") != npos) line += "  " + text + ":";
+      if (behind_or && find_outside(in_capitals(text), "CHANGED(") != npos) line += "  " + text + ":";
     }
     behind_or |= known_link(page.text(break_link, n)) == "OR";
   }
@@ -133,13 +141,18 @@ void generator::write_page_tests(bool headings) {
 
 // Subtotals ------------------------------------------------------------------------------------------------
 
-static std::string page_head(const generator& g, int p, int* section) {
-  constexpr int heading_sections = 100, subtotal_sections = 200;
-  if (p == g.footer_page) return *section = 39, "footer:";
-  if (p == g.finish_page) return *section = 40, "finish:";
+// The program's section, and that of the freeform code in it.
+static std::pair<std::string, int> head_of_page(const generator& g, int p) {
+  if (p == g.footer_page) return {"footer:", 39};
+  if (p == g.finish_page) return {"finish:", 40};
   const bool heading = std::ranges::count(g.heading_pages, p) != 0;
-  *section = (heading ? heading_sections : subtotal_sections) + p;
-  return (heading ? "print_ghead" : "print_subtot") + number(p) + ":";
+  return {(heading ? "print_ghead" : "print_subtot") + number(p) + ":", (heading ? 100 : 200) + p};
+}
+
+// On the report's last page a total's name means all of it.
+std::string generator::with_grand_totals(std::string text) const {
+  for (const std::string& name : grand_totals) text = with_variable(text, name, grand_total(name));
+  return text;
 }
 
 // What a page prints: the values of its items, as program text.
@@ -158,18 +171,21 @@ static std::vector<std::string> item_values(const generator& g, const subtotal_p
   return values;
 }
 
+static void add_to_total(generator& g, const subtotal_page& page, int item) {
+  const std::string name = trimmed(page.text(item_total, item));
+  if (is_program_name(name) && !page.text(item_translation, item).empty())
+    g.emit(name + " = " + name + " + " + page.text(item_translation, item));
+}
+
 void generator::write_page(int p) {
-  const subtotal_page& page = page_of(p);
+  subtotal_page page = page_of(p);
   const std::uint32_t controls = controls_of(page);
   const bool prints = detail != "T" || p == finish_page;
-  int section;
-  emit({"", page_head(*this, p, &section)});
+  const auto [head, section] = head_of_page(*this, p);
+  emit({"", head});
   write_freeform_section(section);
-  for (int n = 1; n <= page.lines(item_total); ++n) {
-    const std::string name = trimmed_text(page.text(item_total, n));
-    if (is_program_name(name) && !page.text(item_translation, n).empty())
-      emit(name + " = " + name + " + " + page.text(item_translation, n));
-  }
+  for (int n = 1; n <= page.lines(item_total); ++n)
+    if (!is_statement(page.text(item_translation, n))) add_to_total(*this, page, n);
   if (prints && controls & page_control::line_before)
     emit("linefeed(1)");
   else if (prints && controls & page_control::page_before)
@@ -182,15 +198,24 @@ void generator::write_page(int p) {
   for (int before = 1; before < p; ++before)
     for (int n = 1; n <= page_of(before).lines(item_data); ++n)
       old_link += subtotal_item(d, page_of(before), n).hot &&
-                  find_outside(in_upper_case(page_of(before).text(item_translation, n)), "OLD(") != npos;
+                  find_outside(in_capitals(page_of(before).text(item_translation, n)), "OLD(") != npos;
   for (int n = 1; n <= page.lines(item_data); ++n) {
     const std::string text =
         multiple ? rewrite_multi_refs(page.text(item_translation, n)) : page.text(item_translation, n);
-    if (page.text(item_row, n).empty() && is_statement(text)) emit(text);
+    if (is_statement(text) && page.text(item_row, n).empty()) {
+      emit(text);
+    } else if (is_statement(text)) {  // what it decides on is printed in its place
+      const std::string decided = "page" + number(p) + "_str" + number(n);
+      emit({"string " + decided + "[256]", decided + " = \"\""});
+      emit(with_data_as(decided, p == finish_page ? with_grand_totals(text) : text));
+      printed += text + " ";
+      page.put(item_translation, n, decided);
+      add_to_total(*this, page, n);
+    }
     if (!subtotal_item(d, page, n).hot) continue;
     const std::string& hot = page.text(item_hot_data, n);
     const std::size_t comma = hot.rfind(',');
-    const bool old = find_outside(in_upper_case(text), "OLD(") != npos;
+    const bool old = find_outside(in_capitals(text), "OLD(") != npos;
     links.push_back(n);
     const std::string address =
         old ? "doubleint(old(ofd_str(" + number(++old_link) + "))"
@@ -209,8 +234,7 @@ void generator::write_page(int p) {
     std::vector<std::string> values = item_values(*this, page, line, links);
     for (std::string& value : values) {
       printed += value + " ";
-      for (const std::string& name : grand_totals)
-        if (p == finish_page) value = with_variable(value, name, grand_total(name));
+      if (p == finish_page) value = with_grand_totals(value);
     }
     if (!prints || line.text.empty()) continue;
     if (row > next_row) emit("linefeed(" + number(row - next_row) + ")");
@@ -241,9 +265,9 @@ static std::vector<std::string> header_values(generator& g, int line, const mask
     int open = 0;
     std::string part;
     const auto take = [&] {
-      if (trimmed_text(part).empty()) return;
+      if (trimmed(part).empty()) return;
       const std::string variable = "hd_str(" + number(++*k) + ")";
-      g.emit(variable + " = " + trimmed_text(part));
+      g.emit(variable + " = " + trimmed(part));
       given.push_back(variable);
       part.clear();
     };
@@ -261,6 +285,28 @@ static std::vector<std::string> header_values(generator& g, int line, const mask
   }
   given.resize(shown.fields.size(), "\"\"");
   return given;
+}
+
+// A line drawn by "hl80" or "vl5" alone is as thick as those that the designer draws.
+static std::string with_thickness(const std::string& mask) {
+  std::string text;
+  bool in_markup = false;
+  for (std::size_t at = 0; at < mask.size(); ++at) {
+    text += mask[at];
+    if (mask.compare(at, 2, "{{") == 0) in_markup = true;
+    if (mask.compare(at, 2, "}}") == 0) in_markup = false;
+    const bool begins = in_markup && at && std::strchr("{,", mask[at - 1]);
+    const bool across = mask.compare(at, 2, "hl") == 0, down = mask.compare(at, 2, "vl") == 0;
+    if (!begins || (!across && !down)) continue;
+    const std::size_t end = std::min(mask.find_first_not_of("0123456789.", at + 2), mask.size());
+    if (end == at + 2) continue;
+    text += mask.substr(at + 1, end - at - 1);
+    const bool has_thickness =
+        end + 1 < mask.size() && mask[end] == ',' && std::strchr("0123456789.", mask[end + 1]);
+    if (!has_thickness) text += across ? ",.05" : ",.1";
+    at = end - 1;
+  }
+  return text;
 }
 
 static masked_line header_mask(const report_definition& d, int line) {
@@ -301,7 +347,7 @@ void generator::write_header() {
         rule = found;
       } else {
         const masked_line shown = header_mask(d, line);
-        masks += (masks.empty() ? "" : " ") + shown.text;
+        masks += (masks.empty() ? "" : " ") + with_thickness(shown.text);
         for (const std::string& value : header_values(*this, line, shown, &k)) values.push_back(value);
       }
       ++n;

@@ -92,7 +92,7 @@ std::size_t start_of_name(const std::string& text, std::size_t at) {
 // A stretch without quotes and references.
 std::string mark_stretch(std::string text) {
   std::size_t end = text.size();
-  for (std::size_t of; end && (of = in_upper_case(text.substr(0, end)).rfind(" OF ")) != npos;) {
+  for (std::size_t of; end && (of = in_capitals(text.substr(0, end)).rfind(" OF ")) != npos;) {
     const std::size_t behind = end_of_file_name(text, of + 4), start = start_of_name(text, of);
     if (start < of && behind > of + 4) {
       text.insert(behind, "$");
@@ -137,7 +137,7 @@ std::size_t arrow_in(const std::string& text, std::size_t from) {
 }
 
 bool read_step(std::string text, step& s) {
-  text = trimmed_text(text);
+  text = trimmed(text);
   int open = 0;
   std::size_t of = npos;
   for (std::size_t at = text.size(); at-- > 0 && of == npos;) {
@@ -146,7 +146,7 @@ bool read_step(std::string text, step& s) {
   }
   if (of == npos) return false;
   s.file = data_lookup::plain(text.substr(of + 4));
-  std::string name = trimmed_text(text.substr(0, of));
+  std::string name = trimmed(text.substr(0, of));
   if (name.ends_with(')')) {
     const std::size_t opening = opening_before(name, name.size() - 1);
     s.subscript = name.substr(opening);
@@ -220,8 +220,7 @@ bool is_for_compiler(const std::string& reference) {
 std::string done(const std::string& reference) { return final_mark + reference + final_mark; }
 
 void replace_all(std::string& text, const std::string& what, const std::string& with) {
-  for (std::size_t at = 0; (at = in_upper_case(text).find(in_upper_case(what), at)) != npos;
-       at += with.size())
+  for (std::size_t at = 0; (at = in_capitals(text).find(in_capitals(what), at)) != npos; at += with.size())
     text.replace(at, what.size(), with);
 }
 
@@ -333,7 +332,7 @@ std::string translation::entry(const data_entry& e, step s, const std::string& p
   replace_all(replacement, "$FIELD$", own);
   replace_all(replacement, "($SUBFIELD$)", subscript);
   replace_all(replacement, "(multi)", subscript);
-  const std::size_t of = in_upper_case(replacement).rfind(" OF ");
+  const std::size_t of = in_capitals(replacement).rfind(" OF ");
   if (replacement == before && !s.subscript.empty() && of != npos && replacement.find(s.subscript) == npos)
     replacement.insert(of, s.subscript);
   const data_entry* const outer = std::exchange(within, &e);
@@ -347,8 +346,8 @@ std::string translation::entry(const data_entry& e, step s, const std::string& p
 }
 
 std::string mark_references(const data_words& words, const std::string& text) {
-  if (in_upper_case(text).find(" OF ") != npos) return marked_parts(text);
-  const std::string name = trimmed_text(text);
+  if (in_capitals(text).find(" OF ") != npos) return marked_parts(text);
+  const std::string name = trimmed(text);
   if (!words.select_file.empty() && words.lookup.find(words.select_file, name))
     return "$" + name + " of " + words.select_file + "$";
   return text;
@@ -359,7 +358,7 @@ translated translate_references(data_words& words, const std::string& text, tran
   std::string all = t.text(text, "");
   std::replace(all.begin(), all.end(), final_mark, '$');
   t.out.text = all;
-  const std::string bare = trimmed_text(text);
+  const std::string bare = trimmed(text);
   const bool single = t.references == 1 && bare.starts_with('$') && behind_reference(bare, 0) == bare.size();
   if (!single) t.out.type = t.out.size = 0;
   return t.out;
@@ -374,9 +373,9 @@ static std::string path_from_selection(const data_words& words, const std::strin
   for (const data_entry* relation : words.lookup.relations_of(words.select_file))
     for (const std::string& path : relation->paths) {
       const std::string found = path_to(path, file);
-      const bool optional = trimmed_text(path).starts_with('|');
+      const bool optional = trimmed(path).starts_with('|');
       if (!found.empty() &&
-          (!optional || (words.select_file_given && in_upper_case(whole_text).find(found) != npos)))
+          (!optional || (words.select_file_given && in_capitals(whole_text).find(found) != npos)))
         return found;
     }
   return {};
@@ -387,7 +386,7 @@ static void put_line_subscripts(data_words& words, std::vector<step>& steps) {
   for (step& s : steps) {
     const data_entry* e = words.lookup.find(s.file, s.field);
     if (!s.subscript.empty()) {
-      words.multiple |= in_upper_case(s.subscript).find("MULTI") != npos;
+      words.multiple |= in_capitals(s.subscript).find("MULTI") != npos;
       return;
     }
     if (!e || !e->multiple) continue;
@@ -418,7 +417,7 @@ std::string route_references(data_words& words, const std::string& text) {
 }
 
 translated translate(data_words& words, const std::string& text, translate_mode mode) {
-  std::string marked = trimmed_text(text);
+  std::string marked = trimmed(text);
   while (marked.ends_with(',') || marked.ends_with(';')) marked.pop_back();
   marked = mark_references(words, marked);
   if (mode != translate_mode::plain) {  // these are asked of the first field that is named

@@ -50,6 +50,14 @@ std::string get_eof_test(const data_words&, const std::string& text);
 // the user has named none. Gives what is wrong; what can't be reached has an empty translation then.
 std::vector<std::string> resolve_definition(report_definition&, const data_lookup&, int database);
 
+// Amounts that data is compared with. The shape, "#,###^##", is that of the data, and of a total's column.
+std::string shape_of_data(const data_words&, const report_definition&, const std::string& text);
+std::string amount_as_typed(const std::string& text, const std::string& shape);  // "1,000" becomes "1000.00"
+std::string amount_for_program(const std::string& text, const std::string& shape);  // and that 100000
+
+// A file may hold "100000", as a program has it. On the screen that would read as another amount.
+void show_amounts_with_point(report_definition&, const data_lookup&, int database);
+
 // Makes the report's own variables and totals known to the compiler, and forgets those of the one before.
 void declare_names(const report_definition&, int database);
 

@@ -42,22 +42,10 @@ void pass::translate_field(report_fields& in, int from, int to, translate_mode m
   for (int n = 1; n <= in.lines(from); ++n) in.put(to, n, translation_of(in.text(from, n), mode));
 }
 
-// Amounts are whole numbers for a program, and typed with their point: 50.00 is 5000 beside an invoice's
-// total.
-static std::string scaled_number(const std::string& text, const std::string& shape) {
-  const std::size_t decimals_at = shape.find('^');
-  const bool is_decimal = text.find('.') != std::string::npos && text_is_number(text.c_str());
-  if (decimals_at == std::string::npos || !is_decimal) return text;
-  char scaled[40];
-  text_copy_max(scaled, text.c_str(), 30);
-  return num_text_scale_up(scaled, static_cast<int>(shape.size() - decimals_at - 1), sizeof scaled - 1);
-}
-
 void pass::translate_targets(report_fields& in, int data_field, int target_field) {
   for (int n = 1; n <= in.lines(target_field); ++n) {
-    translated of;
-    translation_of(in.text(data_field, n), translate_mode::plain, &of);
-    in.put(target_field + 1, n, scaled_number(in.text(target_field + 1, n), of.mask));
+    const std::string shape = shape_of_data(words, d, in.text(data_field, n));
+    in.put(target_field + 1, n, amount_for_program(in.text(target_field + 1, n), shape));
   }
 }
 
@@ -70,7 +58,7 @@ void pass::translate_page(subtotal_page& page) {
 }
 
 bool holds_statement(const std::string& text) {
-  const std::string upper = in_upper_case(text);
+  const std::string upper = in_capitals(text);
   return upper.starts_with("IF ") || find_outside(upper, " IF ") != std::string::npos ||
          find_outside(upper, ":IF ") != std::string::npos;
 }
@@ -114,8 +102,8 @@ void pass::translate_all() {
 
 // A name as it is declared: without an array's size or a text's.
 std::string bare_name(const std::string& declared) {
-  const std::string name = trimmed_text(declared);
-  return in_upper_case(name.substr(0, name.find_first_of("([ ")));
+  const std::string name = trimmed(declared);
+  return in_capitals(name.substr(0, name.find_first_of("([ ")));
 }
 
 void add_names(std::vector<std::string>& names, const std::string& list) {
@@ -134,7 +122,7 @@ std::string drop_declared_names(const std::string& declaration, const report_def
   for (const std::string& name : parted(declaration.substr(blank + 1), ',')) {
     if (name.empty() || std::count(known.begin(), known.end(), bare_name(name))) continue;
     known.push_back(bare_name(name));
-    left += (left.empty() ? "" : ",") + trimmed_text(name);
+    left += (left.empty() ? "" : ",") + trimmed(name);
   }
   return left.empty() ? "" : declaration.substr(0, blank + 1) + left;
 }
@@ -143,7 +131,7 @@ std::string total_names(const report_definition& d) {
   std::string names;
   const auto add = [&](const report_fields& in, int field) {
     for (const std::string& name : in.items[field])
-      if (!trimmed_text(name).empty()) names += (names.empty() ? "" : ",") + trimmed_text(name);
+      if (!trimmed(name).empty()) names += (names.empty() ? "" : ",") + trimmed(name);
   };
   add(d, total);
   for (const subtotal_page& page : d.pages) add(page, item_total);
@@ -205,7 +193,10 @@ std::vector<std::string> resolve_definition(report_definition& d, const data_loo
     report_definition trial = d;
     pass p{trial, {lookup, database, file, !given.empty()}, ""};
     p.translate_all();
-    if (p.words.unresolved < fewest) best = file, fewest = p.words.unresolved;
+    if (p.words.unresolved < fewest) {
+      best = file;
+      fewest = p.words.unresolved;
+    }
     if (!fewest) break;
   }
 
@@ -239,7 +230,7 @@ bool reads_file(const std::vector<std::string>& program, const std::string& file
   for (const std::string& statement : program) {
     std::string text;
     bool quoted = false;
-    for (const char c : in_upper_case(statement)) {
+    for (const char c : in_capitals(statement)) {
       quoted ^= c == '"';
       if (!quoted) text += c == '_' ? ' ' : c;
     }
@@ -257,16 +248,16 @@ bool reads_file(const std::vector<std::string>& program, const std::string& file
 // The select index -----------------------------------------------------------------------------------------
 
 named_index index_of_text(const std::string& text) {
-  const std::string told = trimmed_text(text);
+  const std::string told = trimmed(text);
   if (const std::size_t comma = told.find(','); comma != std::string::npos)
     return {data_lookup::plain(told.substr(0, comma)), data_lookup::plain(told.substr(comma + 1))};
-  if (const std::size_t of = in_upper_case(told).rfind(" OF "); of != std::string::npos)
+  if (const std::size_t of = in_capitals(told).rfind(" OF "); of != std::string::npos)
     return {data_lookup::plain(told.substr(of + 4)), data_lookup::plain(told.substr(0, of))};
   return {"", data_lookup::plain(told)};
 }
 
 std::string index_fault(const report_definition& d, const data_lookup& lookup, int database) {
-  const std::string told = trimmed_text(d.text(select_index));
+  const std::string told = trimmed(d.text(select_index));
   if (told.empty()) return "";
   const std::string selected =
       data_lookup::plain(d.text(select_file).empty() ? d.text(auto_select) : d.text(select_file));

@@ -18,11 +18,6 @@
 
 static global_record& global = *get_global_record();
 
-static std::string capitals(std::string text) {
-  text_upper(text.data());
-  return text;
-}
-
 // Finding --------------------------------------------------------------------------------------------------
 
 namespace {
@@ -38,19 +33,19 @@ built_in_programs& built_in() {  // others register while they are being loaded
 
 void runner_register(const char* name, program_entry entry, program_section section) {
   const lock_scope hold(built_in().lock);
-  built_in().by_name[capitals(name)] = {entry, section};
+  built_in().by_name[in_capitals(name)] = {entry, section};
 }
 
 static bool find_built_in(running_program& p) {
   const lock_scope hold(built_in().lock);
-  const auto found = built_in().by_name.find(capitals(p.name));
+  const auto found = built_in().by_name.find(in_capitals(p.name));
   if (found == built_in().by_name.end()) return false;
   std::tie(p.entry, p.section) = found->second;
   return true;
 }
 
 static bool find_text(const std::string& name, std::string* text) {
-  const bool has_extension = capitals(name).ends_with(".R$G");
+  const bool has_extension = in_capitals(name).ends_with(".R$G");
   const std::string file = has_extension ? name : name + ".R$G";
   if (name.find_first_of("\\/") != std::string::npos) return read_program_file(file.c_str(), text);
   const int own = current_database();
@@ -75,7 +70,7 @@ program_ptr find_program(const std::string& name, bool* faulty) {
   p->name = name;
   *faulty = false;
   if (find_built_in(*p)) {
-    if (has_screen(name)) p->screen = capitals(name);
+    if (has_screen(name)) p->screen = in_capitals(name);
     return p;
   }
   std::string text;
@@ -87,7 +82,7 @@ program_ptr find_program(const std::string& name, bool* faulty) {
     show_alert(alert::warning, ("Program " + name + ", " + error).c_str());
     return nullptr;
   }
-  p->screen = capitals(zex_screen_name(p->compiled.get()));
+  p->screen = in_capitals(zex_screen_name(p->compiled.get()));
   return p;
 }
 
@@ -113,7 +108,7 @@ program_ptr take_offered_program() {
   const PWS* task = current_pws();
   const lock_scope hold(offers_lock);
   for (offer& o : offers)
-    if (o.by == task->parent_pws && o.program && o.program->screen == capitals(task->screen_name)) {
+    if (o.by == task->parent_pws && o.program && o.program->screen == in_capitals(task->screen_name)) {
       wake(&o);
       return std::move(o.program);
     }
@@ -152,9 +147,9 @@ int start_program() {
   char name[sizeof task->request_text];
   text_copy_list(name, task->request_text, sizeof name - 1);
   text_replace_char(name, '\xFF', '/');  // as screens hand it over
-  const std::string options = capitals(name + std::strcspn(name, "\xFE"));
+  const std::string options = in_capitals(name + std::strcspn(name, "\xFE"));
   name[std::strcspn(name, "\xFE")] = 0;
-  const bool debug = capitals(text_trim(name)).ends_with("/D");
+  const bool debug = in_capitals(text_trim(name)).ends_with("/D");
   if (debug) name[std::strlen(name) - 2] = 0;
 
   bool faulty;

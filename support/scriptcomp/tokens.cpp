@@ -4,11 +4,6 @@
 #include "scriptcomp.h"
 #include "textops/textops.h"
 
-std::string in_capitals(std::string text) {
-  text_upper(text.data());
-  return text;
-}
-
 std::vector<std::string> lines_of(std::string_view text) {
   constexpr std::size_t tag_width = 10;
   std::vector<std::string> lines;

@@ -21,4 +21,3 @@ struct token {
 std::vector<token> read_tokens(std::string_view text);
 
 std::vector<std::string> lines_of(std::string_view text);  // without their tag columns
-std::string in_capitals(std::string text);

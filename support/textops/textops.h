@@ -35,7 +35,8 @@ char* text_fit(const char* text, int width, char* out, int max);  // cut or padd
 char* text_trim(char* text);
 char* text_trim_left(char* text);
 char* text_trim_right(char* text);
-std::string trimmed(std::string text);  // text_trim for a text that is to stay
+std::string trimmed(std::string text);  // text_trim and text_upper for a text that is to stay
+std::string in_capitals(std::string text);
 
 // Comparing. `n`: only so many characters; they agree when the key begins with what was typed.
 int text_compare(const char* a, const char* b);

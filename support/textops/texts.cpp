@@ -119,6 +119,11 @@ char* text_trim_left(char* text) {
 char* text_trim(char* text) { return text_trim_left(text_trim_right(text)); }
 std::string trimmed(std::string text) { return text_trim(text.data()); }
 
+std::string in_capitals(std::string text) {
+  text_upper(text.data());
+  return text;
+}
+
 // Searching
 
 int text_find_last_char(const char* text, char c) { return static_cast<int>(item_of(text).rfind(c) + 1); }

@@ -192,11 +192,13 @@ TEST_F(designer, the_file_to_go_through_is_found) {
 
 TEST_F(designer, a_file_keeps_the_definition) {
   report_definition d = sales_by_customer();
-  d.put(author, 1, "Anna"), d.put(author, 2, "Bert");
+  d.put(author, 1, "Anna");
+  d.put(author, 2, "Bert");
   d.put(comments, 2, "12\" pots {OR} '");
   d.put(written, 1, "02032026");
   d.put(mask, 7, "far down");
-  d.put(code, 1, "x = 1"), d.put(code, 3, "y = 2");
+  d.put(code, 1, "x = 1");
+  d.put(code, 3, "y = 2");
   d.put(code_bits, 1, "192");
   d.put(break_data, 1, std::string(70000, 'x'));
   const std::string text = definition_text(d), whole = text + program_text({"end"});
@@ -232,7 +234,8 @@ TEST_F(designer, records_are_selected_and_sorted) {
     report_definition d;
     add_column(d, 1, "NUMBER OF NV", "'    '");
     add_column(d, 10, "AMOUNT OF NV", "######^##");
-    d.put(heading, 1, ""), d.put(heading, 2, "");
+    d.put(heading, 1, "");
+    d.put(heading, 2, "");
     change(d);
     std::string text = printed(d);
     std::replace(text.begin(), text.end(), '\n', '|');
@@ -241,43 +244,56 @@ TEST_F(designer, records_are_selected_and_sorted) {
   };
   const auto filter = [](report_definition& d, int n, const char* words, const char* sign, const char* target,
                          const char* link = "") {
-    d.put(filter_data, n, words), d.put(filter_operator, n, sign), d.put(filter_target, n, target);
+    d.put(filter_data, n, words);
+    d.put(filter_operator, n, sign);
+    d.put(filter_target, n, target);
     d.put(filter_link, n, link);
   };
   EXPECT_EQ(numbers([](auto&) {}), "1001100.00|25.50|10021234.56|1003-5.00|10047.00|0.00|0.01|");
   EXPECT_EQ(numbers([](auto& d) { d.put(sort_order, 1, "Descending"); }),
             "10047.00|0.00|0.01|1003-5.00|10021234.56|1001100.00|25.50|");
-  EXPECT_EQ(numbers([](auto& d) { d.put(from_data, 1, "\"1002\""), d.put(to_data, 1, "\"1003\""); }),
+  EXPECT_EQ(numbers([](auto& d) {
+              d.put(from_data, 1, "\"1002\"");
+              d.put(to_data, 1, "\"1003\"");
+            }),
             "10021234.56|1003-5.00|");
   EXPECT_EQ(numbers([](auto& d) { d.put(sort_data, 1, "AMOUNT OF NV"); }),
             "1003-5.00|10040.00|10040.01|10047.00|100125.50|1001100.00|10021234.56|");
   EXPECT_EQ(numbers([](auto& d) {
-              d.put(sort_data, 1, "NAME OF NAME"), d.put(sort_data, 2, "DATE OF NV"),
-                  d.put(sort_order, 1, "D");
+              d.put(sort_data, 1, "NAME OF NAME");
+              d.put(sort_data, 2, "DATE OF NV");
+              d.put(sort_order, 1, "D");
             }),
             "10047.00|0.00|0.01|10021234.56|1001100.00|25.50|1003-5.00|");
   EXPECT_EQ(numbers([&](auto& d) { filter(d, 1, "TOTAL OF NV", ">", "125.50"); }), "10021234.56|");
   // Two groups: a record must pass both. A text within texts joins nothing.
   EXPECT_EQ(numbers([&](auto& d) {
-              filter(d, 1, "NUMBER OF NV", "=", "\"1002\"", "OR"),
-                  filter(d, 2, "NUMBER OF NV", "=", "\"1004\"");
+              filter(d, 1, "NUMBER OF NV", "=", "\"1002\"", "OR");
+              filter(d, 2, "NUMBER OF NV", "=", "\"1004\"");
               filter(d, 3, "NAME OF NAME", "#", "\"BLACK OR WHITE AND ALL\"");
             }),
             "10021234.56|10047.00|0.00|0.01|");
   EXPECT_EQ(numbers([&](auto& d) {
-              filter(d, 1, "NUMBER OF NV", "=", "\"1001\"", "AND"),
-                  filter(d, 2, "TOTAL OF NV", "<", "0", "OR");
+              filter(d, 1, "NUMBER OF NV", "=", "\"1001\"", "AND");
+              filter(d, 2, "TOTAL OF NV", "<", "0", "OR");
               filter(d, 3, "DATE OF NV", ">", "\"04/01/2026\"", "OR");
             }),
             "10047.00|0.00|0.01|");
   // One of its lines must fit, or none may.
   for (const char* sorted : {"", "NUMBER OF NV"}) {
-    EXPECT_EQ(numbers([&](auto& d) { d.put(sort_data, 1, sorted), filter(d, 1, "AMOUNT OF NV", "=", "1"); }),
+    EXPECT_EQ(numbers([&](auto& d) {
+                d.put(sort_data, 1, sorted);
+                filter(d, 1, "AMOUNT OF NV", "=", "1");
+              }),
               "10047.00|0.00|0.01|");
-    EXPECT_EQ(numbers([&](auto& d) { d.put(sort_data, 1, sorted), filter(d, 1, "AMOUNT OF NV", "#", "1"); }),
+    EXPECT_EQ(numbers([&](auto& d) {
+                d.put(sort_data, 1, sorted);
+                filter(d, 1, "AMOUNT OF NV", "#", "1");
+              }),
               "1001100.00|25.50|10021234.56|1003-5.00|");
     EXPECT_EQ(numbers([&](auto& d) {
-                d.put(sort_data, 1, sorted), filter(d, 1, "DESCRIPTION OF NV", "$", "\"ine 2\"");
+                d.put(sort_data, 1, sorted);
+                filter(d, 1, "DESCRIPTION OF NV", "$", "\"ine 2\"");
               }),
               "1001100.00|25.50|10047.00|0.00|0.01|");
     // What isn't told of lines decides nothing about how many of them must fit.
@@ -295,12 +311,49 @@ TEST_F(designer, records_are_selected_and_sorted) {
               }),
               "10047.00|0.00|0.01|");
   }
+  // "=" is asked of one line, "#" of all: an invoice without lines has none that's excluded.
+  put_invoice(db, "1005", anna, date_text_to_day("05152026"), {});
+  for (const char* sorted : {"", "NUMBER OF NV"}) {
+    EXPECT_EQ(numbers([&](auto& d) {
+                d.put(sort_data, 1, sorted);
+                filter(d, 1, "AMOUNT OF NV", "#", "1");
+              }),
+              "1001100.00|25.50|10021234.56|1003-5.00|10050.00|");
+    for (const char* link : {"", "AND"})
+      EXPECT_EQ(numbers([&](auto& d) {
+                  d.put(sort_data, 1, sorted);
+                  filter(d, 1, "AMOUNT OF NV", "<", "30.00", link);
+                  filter(d, 2, "DESCRIPTION OF NV", "#", "\"Line 3\"");
+                }),
+                "1001100.00|25.50|1003-5.00|10050.00|");
+  }
   // The index may be another file's.
   report_definition customers;
   add_column(customers, 1, "NAME OF NAME", "'          '");
-  customers.put(heading, 1, ""), customers.put(select_file, 1, "NAME");
-  customers.put(select_index, 1, "NUMBER OF NV"), customers.put(from_data, 1, "\"1003\"");
+  customers.put(heading, 1, "");
+  customers.put(select_file, 1, "NAME");
+  customers.put(select_index, 1, "NUMBER OF NV");
+  customers.put(from_data, 1, "\"1003\"");
   EXPECT_EQ(printed(customers), "Anna Ash\nbert Birch\n");
+}
+
+// 1000 is a thousand, however it's typed, and whether data or its total is compared with it. Files that have
+// it as programs do are shown with its point.
+TEST_F(designer, amounts_mean_what_is_typed) {
+  report_definition d = sales_by_customer();
+  d.put(filter_data, 1, "TOTAL OF NV");
+  d.put(filter_target, 1, "100000");
+  d.put(filter_data, 2, "NUMBER OF NV");
+  d.put(filter_target, 2, "1000");
+  d.pages[0].put(break_data, 2, "TOT");
+  d.pages[0].put(target_data, 2, "-5");
+  show_amounts_with_point(d, lookup, db);
+  EXPECT_EQ(d.text(filter_target, 1), "1000.00");
+  EXPECT_EQ(d.text(filter_target, 2), "1000");
+  EXPECT_EQ(d.pages[0].text(target_data, 2), "-0.05");
+  const std::string shape = shape_of_data({lookup, db, "NV"}, d, "TOT");
+  for (const char* typed : {"1000", "1,000", "1000.00", "1,000.0"})
+    EXPECT_EQ(amount_for_program(amount_as_typed(typed, shape), shape), "100000") << typed;
 }
 
 // An invoice stands in several groups then: each counts its total once, and so does the whole report.
@@ -357,9 +410,12 @@ TEST_F(designer, an_index_of_lines_gives_each_record_once) {
     report_definition d;
     add_column(d, 1, "NUMBER OF KO", "' '");
     if (descriptions) add_column(d, 3, "DESCRIPTION OF KO", "'  '");
-    d.put(heading, 1, ""), d.put(heading, 2, "");
+    d.put(heading, 1, "");
+    d.put(heading, 2, "");
     d.put(select_index, 1, "ITEM OF KO");
-    d.put(from_data, 1, from), d.put(to_data, 1, to), d.put(sort_data, 1, sorted);
+    d.put(from_data, 1, from);
+    d.put(to_data, 1, to);
+    d.put(sort_data, 1, sorted);
     std::string text = printed(d);
     std::replace(text.begin(), text.end(), '\n', '|');
     return text;
@@ -379,14 +435,16 @@ TEST_F(designer, exports_keep_each_value) {
   rcwrtd(db, r);
   const auto exported = [&](const char* type) {
     report_definition d;
-    d.put(exports, 1, "Y"), d.put(export_type, 1, type);
+    d.put(exports, 1, "Y");
+    d.put(export_type, 1, type);
     add_column(d, 1, "NUMBER OF NV", "'      '");
     add_column(d, 9, "SHIP VIA OF NV", *type == 'F' ? "~" : "/--/");
     add_column(d, 29, "AMOUNT OF NV", "#,###,###^##");
     add_column(d, 45, "TOTAL OF NV", "#,###,###^##");
     add_column(d, 60, "IF TOTAL OF NV > 5000 DATA = \"much\"", "~");
-    d.put(filter_data, 1, "NUMBER OF NV"), d.put(filter_operator, 1, "#"),
-        d.put(filter_target, 1, "\"1003\"");
+    d.put(filter_data, 1, "NUMBER OF NV");
+    d.put(filter_operator, 1, "#");
+    d.put(filter_target, 1, "\"1003\"");
     return printed(d);
   };
   EXPECT_EQ(exported("C"),
@@ -402,14 +460,16 @@ TEST_F(designer, exports_keep_each_value) {
             "1002                        1,234.56        1,234.56       much\n"
             "1004                        7.00;0.00;0.01  7.01\n"
             "1005    12\" {truck}, red    1.00;2.00       3.00\n");
-  // What is decided of a line is decided for each.
+  // What is decided of a line is decided for each. A delimiter may be told by its code.
   report_definition d;
-  d.put(exports, 1, "Y"), d.put(export_type, 1, "C");
+  d.put(delimiter, 1, "9");
+  d.put(exports, 1, "Y");
+  d.put(export_type, 1, "C");
   add_column(d, 1, "AMOUNT OF NV", "#,###,###^##");
   add_column(d, 20, "IF AMOUNT OF NV > 5000 DATA = \"big\" ELSE DATA = \"small\"", "~");
   EXPECT_EQ(printed(d),
-            "100.00;25.50,big;small\n1234.56,big\n-5.00,small\n7.00;0.00;0.01,small;small;small\n"
-            "1.00;2.00,small;small\n");
+            "100.00;25.50\tbig;small\n1234.56\tbig\n-5.00\tsmall\n7.00;0.00;0.01\tsmall;small;small\n"
+            "1.00;2.00\tsmall;small\n");
 }
 
 // A second company lies beside the own one, and is named like its file.
@@ -424,7 +484,9 @@ TEST_F(designer, a_report_goes_through_several_companies) {
     d.put(company, 1, database_name(db));
     d.put(company, 2, "other" + std::to_string(getpid()));
     d.put(company, 3, "nobody");
-    d.put(dot, 1, "{{b=dot_green}}"), d.put(dot, 2, "{{b=dot_green}}"), d.put(dot, 3, "{{b=dot_gray}}");
+    d.put(dot, 1, "{{b=dot_green}}");
+    d.put(dot, 2, "{{b=dot_green}}");
+    d.put(dot, 3, "{{b=dot_gray}}");
     subtotal_page& of_all = d.pages.emplace_back();
     of_all.put(controls, 1, "2");
     add_item(of_all, 1, 1, "TOT", "All #,###,###^##");
@@ -442,8 +504,10 @@ TEST_F(designer, pages_are_laid_out) {
   occ_put_text2(r, nv::text::ship_via, 1, "Over the hills and far away");
   rcwrtd(db, r);
   const auto head = [&](int n, const char* row, const char* at, const char* words, const char* shape) {
-    d.put(head_row, n, row), d.put(head_column, n, at), d.put(head_data, n, words),
-        d.put(head_mask, n, shape);
+    d.put(head_row, n, row);
+    d.put(head_column, n, at);
+    d.put(head_data, n, words);
+    d.put(head_mask, n, shape);
   };
   head(1, "1", "C", "COMPANY OF SYSTEM", "-- ~ --");
   head(2, "1", "R", "PAGE OF SYSTEM", "Page ###");
@@ -458,6 +522,7 @@ TEST_F(designer, pages_are_laid_out) {
   subtotal_page& foot = d.pages.emplace_back();
   foot.put(controls, 1, "1");
   add_item(foot, 1, 1, "", "Continued");
+  add_item(d.pages[1], 2, 24, "IF TOT < 0 DATA = \"owed to us\" ELSE DATA = \"sold\"", "We are ~");
   d.put(footer_line, 1, "12");
   d.put(select_file, 1, "NV");
   d.put(filter_data, 1, "NAME OF NAME");
@@ -475,19 +540,24 @@ TEST_F(designer, pages_are_laid_out) {
             "                                                     far away\n"
             "                       Anna Ash               -4.00\n"
             "Continued\n"
-            "                       All                    -4.00\n");
+            "                       All                    -4.00\n"
+            "                       We are owed to us\n");
   d.put(detail, 1, "S");
   EXPECT_TRUE(
       printed(d).ends_with("     via\n"
                            "For Anna Ash:\n"
                            "                       Anna Ash               -4.00\n"
                            "Continued\n"
-                           "                       All                    -4.00\n"))
+                           "                       All                    -4.00\n"
+                           "                       We are owed to us\n"))
       << printed(d);
   d.put(detail, 1, "T");
   EXPECT_TRUE(
       printed(d).ends_with("Ship\n                                                     via\n"
-                           "                       All                    -4.00\n"));
+                           "                       All                    -4.00\n"
+                           "                       We are owed to us\n"));
+  head(5, "5", "1", "", "<<hl80>><<vl2,.3>>");
+  EXPECT_NE(program_of(d).find("{{hl80,.05}}{{vl2,.3}}"), std::string::npos);
 }
 
 // What stands in a text is never carried out: not behind a quote, and not where a name or a number is meant.
