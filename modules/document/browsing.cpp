@@ -297,7 +297,7 @@ void resolve_key(document_block& b, table_slot table) {
   *b.seek.current_width = 0;
   if (!index || !names_a_record(b.seek)) return;
   std::uint8_t key[most_key_bytes + 8] = {};
-  put_key_text(reinterpret_cast<char*>(key), index, 1, b.seek.current_text);
+  put_key_text(key, index, 1, b.seek.current_text);
   *b.seek.current_value = ixbest(b.database, index, key);
   *b.seek.current_width = sizeof(mlDMA);
 }

@@ -47,7 +47,7 @@ static mlDMA find_number(const document_block& b, const char* number) {
   const index_handle index = table_of(b).index[number_index];
   std::uint8_t wanted[most_key_bytes + 8] = {}, key[sizeof wanted];
   if (!index) return 0;
-  put_key_text(reinterpret_cast<char*>(wanted), index, 1, number);
+  put_key_text(wanted, index, 1, number);
   std::memcpy(key, wanted, sizeof key);
   const mlDMA found = ixbest(b.database, index, key);
   return std::memcmp(wanted, key, key_bytes(index_of(index).segments[0])) ? 0 : found;
@@ -92,7 +92,7 @@ static bool has_kept_number(const document_block& b, const std::string& typed) {
 // What kind of document has the number already; null: none.
 static const char* owner_of_number(const document_block& b, index_handle index, const char* number) {
   std::uint8_t wanted[most_key_bytes + 8] = {}, key[sizeof wanted];
-  put_key_text(reinterpret_cast<char*>(wanted), index, 1, number);
+  put_key_text(wanted, index, 1, number);
   std::memcpy(key, wanted, sizeof key);
   const mlDMA found = ixbest(b.database, index, key);
   if (found && found != b.doc_address && !std::memcmp(key, wanted, key_bytes(index_of(index).segments[0])))

@@ -97,8 +97,7 @@ bool credited_is_his(const nv_block& m) {
 mlDMA invoice_numbered(const nv_block& m, const char* typed) {
   const index_handle index = get_global_record()->tables[T_INVOICE][m.database].index[nv::index::number];
   std::uint8_t key[most_key_bytes + 8] = {};
-  return index && put_key_text(reinterpret_cast<char*>(key), index, 1, typed) ? ixexac(m.database, index, key)
-                                                                              : 0;
+  return index && put_key_text(key, index, 1, typed) ? ixexac(m.database, index, key) : 0;
 }
 
 void make_credit_memo(nv_block& m) {
