@@ -249,7 +249,7 @@ struct global_record {
 
   // Printers
   record_buffer* printer_table;
-  std::uint16_t current_printer, printer_count;
+  std::uint16_t current_printer;
   std::uint32_t default_printer_id;
   bool printers_sorted;
   std::atomic<std::uint16_t> printer_table_ready, printer_rebuild_request;

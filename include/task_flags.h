@@ -167,7 +167,6 @@ constexpr task_flag copy_unlocked{&PWS::write_flags, 0x2};  // once: rccpy leave
 constexpr task_flag library_write{&PWS::paint_flags, 0x10};  // once: a system library may be written
 constexpr task_flag library_write_on{&PWS::event_flags, 0x1000000};  // the same until it is lowered
 constexpr task_flag header_write{&PWS::state_flags, 0x100};  // once: a database's header may be written
-constexpr task_flag database_lock{&PWS::look_flags, 0x2};  // the task holds its database's lock
 constexpr task_flag lock_test_only{&PWS::look_flags, 0x8000000};  // rcdlok and locking reads don't wait
 constexpr task_flag lock_test_failed{&PWS::look_flags, 0x10000000};  // the last of them found the lock held
 // locking a document that another screen of the station is editing leaves that screen its lock
@@ -177,7 +176,6 @@ constexpr task_flag same_record_ok{&PWS::font_shape_flags, 0x800};
 
 // the user holds may::special for the screen's function; raised by `ini`, not inherited
 constexpr task_flag special_right{&PWS::look_flags, 0x4};
-constexpr task_flag new_document{&PWS::misc_flags, 0x2000};  // raised by whatever begins a new document
 // the document on the screen is in a foreign currency
 constexpr task_flag foreign_currency{&PWS::event_flags, 0x400000};
 // a module's question is open: a resize leaves its box standing
@@ -211,17 +209,13 @@ constexpr task_flag page_keys{&PWS::task_flags, 0x400000};  // page-key mode
 constexpr task_flag task_prompt{&PWS::screen_flags, 0x12010};  // the "Task:" prompt is being typed
 constexpr task_flag fields_emptied{&PWS::screen_flags, 0x80};  // set with the repaint marks
 constexpr task_flag refresh_pass{&PWS::screen_flags, 0x800};  // entries of key 375 run
-constexpr task_flag disk_low_shown{&PWS::screen_flags, 0x4000};  // the out-of-room message was shown
 constexpr task_flag no_restart{&PWS::screen_flags, 0x10000000};
 // a lock-wait message or the mouse's help box is on the screen
 constexpr task_flag box_up{&PWS::screen_flags, 0x20000000};
 
-constexpr task_flag clip_popup{&PWS::paint_flags, 0x40};
 constexpr task_flag mouse_paint{&PWS::paint_flags, 0x180};
 constexpr task_flag plain_boxes{&PWS::paint_flags, 0x200};  // no frames around current boxes
 constexpr task_flag lines_only{&PWS::paint_flags, 0x400};
-constexpr task_flag hold_painting{&PWS::paint_flags, 0x800};
-constexpr task_flag restarting{&PWS::paint_flags, 0x8000};  // with closed: restart from the "Task:" prompt
 constexpr task_flag window_made{&PWS::paint_flags, 0x40000, awaited};  // set by the main program
 constexpr task_flag no_outline{&PWS::paint_flags, 0x100000};
 constexpr task_flag no_hot_frames{&PWS::paint_flags, 0x200000};
@@ -232,10 +226,7 @@ constexpr task_flag link_hover{&PWS::paint_flags, 0x2000000};
 // the prompt table must be rebuilt before the next paint
 constexpr task_flag prompts_stale{&PWS::paint_flags, 0x8000000};
 constexpr task_flag refresh_event{&PWS::paint_flags, 0x20000000};  // once: the next event is 39
-constexpr task_flag resized{&PWS::paint_flags, 0x80000000};
 
-constexpr task_flag group_pass{&PWS::paint_flags2, 0x1};
-constexpr task_flag drag_paint{&PWS::paint_flags2, 0x4};
 constexpr task_flag keep_prompts{&PWS::paint_flags2, 0x8};  // release_prompt_tools leaves the prompt table
 constexpr task_flag reload_faces{&PWS::paint_flags2, 0x100};
 // a cancel button stands beside the list or report
@@ -251,19 +242,14 @@ constexpr task_flag keep_edit{&PWS::paint_flags2, 0x8000000};
 constexpr task_flag reload_edit{&PWS::paint_flags2, 0x10000000};
 constexpr task_flag report_rendering{&PWS::paint_flags2, 0x20000000};  // report output is drawing
 
-constexpr task_flag clip_help{&PWS::look_flags, 0x1};
-constexpr task_flag special_right_kept{&PWS::look_flags, 0x8};
 constexpr task_flag background_look{&PWS::look_flags, 0x10};
 constexpr task_flag veneer_look{&PWS::look_flags, 0x20};
 constexpr task_flag lit_bitmap{&PWS::look_flags, 0x40};
-constexpr task_flag no_click_select{&PWS::look_flags, 0x80};
 constexpr task_flag page_layout{&PWS::look_flags, 0x100};
 constexpr task_flag printer_metrics{&PWS::look_flags, 0x200};
 constexpr task_flag report_units{&PWS::look_flags, 0x8000};  // positions in inches or millimetres
 constexpr task_flag hot_look{&PWS::look_flags, 0x20000};
-constexpr task_flag mouse_help{&PWS::look_flags, 0x80000};
 constexpr task_flag device_pixels{&PWS::look_flags, 0x200000};  // picture sizes are device pixels
-constexpr task_flag second_pass_wanted{&PWS::look_flags, 0x800000};  // the page must be drawn twice
 constexpr task_flag second_pass{&PWS::look_flags, 0x1000000};  // it is being drawn again
 
 constexpr task_flag naming_table{&PWS::misc_flags, 0x2};  // a table's name is being looked up
@@ -276,31 +262,24 @@ constexpr task_flag no_mouse_help{&PWS::misc_flags, 0x20000};  // help-off flag
 constexpr task_flag idle_on_first{&PWS::misc_flags, 0x100000};
 constexpr task_flag no_select_paint{&PWS::misc_flags, 0x200000};
 constexpr task_flag close_box_on_move{&PWS::misc_flags, 0x800000};
-constexpr task_flag scroll_pending{&PWS::misc_flags, 0x2000000};
 constexpr task_flag fixed_pitch_all{&PWS::misc_flags, 0x10000000};
 
 constexpr task_flag keep_y{&PWS::event_flags, 0x40};
 constexpr task_flag centre_pictures{&PWS::event_flags, 0x80000};
 constexpr task_flag full_size{&PWS::event_flags, 0x200000};
 constexpr task_flag hot_text_found{&PWS::event_flags, 0x2000000};  // hot_text_flag
-constexpr task_flag refresh_hot{&PWS::event_flags, 0x10000000};
 constexpr task_flag entry_mode{&PWS::event_flags, 0x8000000};
-constexpr task_flag keep_hold{&PWS::event_flags, 0x20000000};
 constexpr task_flag patch_look{&PWS::event_flags, 0x40000000};
 constexpr task_flag scripted_jump{&PWS::event_flags, 0x80000000};  // a scripted key named the place
 
 constexpr task_flag painting{&PWS::bar_flags, 0x2};
 constexpr task_flag in_paint_loop{&PWS::bar_flags, 0x100};
 constexpr task_flag one_prompt{&PWS::bar_flags, 0x4};  // get_keyin runs
-constexpr task_flag drawing_bar{&PWS::bar_flags, 0x8};
-constexpr task_flag right_click{&PWS::bar_flags, 0x10};  // 503 request
-constexpr task_flag tip_up{&PWS::bar_flags, 0x20};
 constexpr task_flag discard_page{&PWS::bar_flags, 0x10000};
 constexpr task_flag reuse_buffer{&PWS::bar_flags, 0x80000};  // once: the next read reuses the kept buffer
 constexpr task_flag background_first{&PWS::bar_flags, 0x400000};
 constexpr task_flag parent_scale{&PWS::bar_flags, 0x2000000};
 
-constexpr task_flag opened_popup{&PWS::repaint_flags, 0x8};
 constexpr task_flag keep_thumb{&PWS::repaint_flags, 0x100};  // once for set_thumb_position
 constexpr task_flag no_bar_data{&PWS::repaint_flags, 0x200};
 constexpr task_flag resizing{&PWS::repaint_flags, 0x400};
@@ -308,42 +287,30 @@ constexpr task_flag resizing{&PWS::repaint_flags, 0x400};
 constexpr task_flag menu_or_start{&PWS::repaint_flags, 0x1000};
 constexpr task_flag no_link_repaint{&PWS::repaint_flags, 0x10000};
 constexpr task_flag move_525{&PWS::repaint_flags, 0x4000000};
-constexpr task_flag popup_unmirrored{&PWS::repaint_flags, 0x80000000};
 
-constexpr task_flag key_403_seen{&PWS::state_flags, 0x2};
 constexpr task_flag key_403_pass{&PWS::state_flags, 0x4};
 constexpr task_flag measure_direct{&PWS::state_flags, 0x8};
 constexpr task_flag group_repaint{&PWS::state_flags, 0x10};
-constexpr task_flag in_group_pass{&PWS::state_flags, 0x40000};
 constexpr task_flag column_move{&PWS::state_flags, 0x20};
 constexpr task_flag enlarging{&PWS::state_flags, 0x400};
-constexpr task_flag shrinking{&PWS::state_flags, 0x200000};
 constexpr task_flag own_cursor_2{&PWS::state_flags, 0x1000};  // as own_cursor
-constexpr task_flag remake_pictures{&PWS::state_flags, 0x8000};
 constexpr task_flag keep_place{&PWS::state_flags, 0x10000};
 constexpr task_flag painted_once{&PWS::state_flags, 0x20000};
 constexpr task_flag off_screen{&PWS::state_flags, 0x180000};  // painting into the back buffer only
 constexpr task_flag no_repaint_rect{&PWS::state_flags, 0x400000};
 constexpr task_flag bar_unstored{&PWS::state_flags, 0x800000};
-constexpr task_flag repaint_wanted{&PWS::state_flags, 0x8000000};
 constexpr task_flag defaults_wanted{&PWS::state_flags, 0x10000000};
 constexpr task_flag report_sizes{&PWS::state_flags, 0x40000000};  // mask-suppression flag
 constexpr task_flag painting_stopped{&PWS::state_flags, 0x80000000};
 
 constexpr task_flag directory_reply{&PWS::font_shape_flags, 0x10};
-constexpr task_flag both_buffers{&PWS::font_shape_flags, 0x40};
-constexpr task_flag new_prompt{&PWS::font_shape_flags, 0x80};
-constexpr task_flag in_bands{&PWS::font_shape_flags, 0x2000};  // a void banner is shown in bands
-constexpr task_flag frames_drawn{&PWS::font_shape_flags, 0x4000};
 constexpr task_flag being_destroyed{&PWS::font_shape_flags, 0x100000};
 constexpr task_flag own_font_shape{&PWS::font_shape_flags, 0x1800000};  // natural proportions
-constexpr task_flag scheme_paint{&PWS::font_shape_flags, 0x2000000};
 constexpr task_flag natural_width{&PWS::font_shape_flags, 0x4000000};
 constexpr task_flag quarter_height{&PWS::font_shape_flags, 0x8000000};
 
 constexpr task_flag back_from_child{&PWS::open_flags, 0x20000};
 
-constexpr task_flag waits_to_draw{&PWS::write_flags, 0x8};
 constexpr task_flag vanish_patch{&PWS::write_flags, 0x40};
 constexpr task_flag vanish_mask{&PWS::write_flags, 0x80};
 

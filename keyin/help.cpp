@@ -28,7 +28,6 @@ int unhelp() {
   if (task->help_pinned || message_is_unread(task)) return 0;
   if (task->help_popup) {
     close_message(task);
-    task->lower(flag::clip_help);
     if (task->take(flag::hot_text_found)) *task->hot_text = 0;
   }
   task->help_closing = task->help_shown = false;

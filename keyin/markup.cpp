@@ -212,7 +212,6 @@ static void underneath(line_state& l, wishes& w, item_list& items, const char* v
     w.over = true;
     return;
   }
-  if (!l.look) l.task->raise(flag::second_pass_wanted);
   draw(l, w, items, value);
 }
 

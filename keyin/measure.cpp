@@ -119,7 +119,6 @@ int measure_text(int mode, const char* text, const char* face, int font, int siz
 int measure_text_xyz(int mode, const char* text, const prompt_descriptor* place) {
   trace_scope trace(416);
   PWS* task = current_pws();
-  flag_scope waits(task, flag::waits_to_draw);
   lock_scope hold(task->dc_lock);
   return measure(task, mode, text, *place, false);
 }
@@ -127,7 +126,6 @@ int measure_text_xyz(int mode, const char* text, const prompt_descriptor* place)
 int print_text_xyz(const char* text, colour ink, colour paper, const prompt_descriptor* place) {
   trace_scope trace(417);
   PWS* task = current_pws();
-  flag_scope waits(task, flag::waits_to_draw);
   lock_scope hold(task->dc_lock);
   if (!task->output_dc) return 0;
   kept_letters keep(task->output_dc);

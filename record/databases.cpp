@@ -444,7 +444,6 @@ std::uint64_t kelexpand(int slot, std::uint64_t allocated, std::uint64_t needed)
          "possible, press [Enter]. Consider replacing the\ndrive with a larger one soon.",
          out_of_room_text);
   if (running_change) running_change->out_of_room = true;
-  current_pws()->raise(flag::disk_low_shown);
   out_of_room = true;
   return 0;
 }

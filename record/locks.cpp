@@ -441,7 +441,6 @@ int lock_database(int db, const char* why) {
   trace_scope trace(457);
   db = database_number(db);
   if (!is_granted(rcdlok(db, whole_database))) return 1;
-  current_pws()->raise(flag::database_lock);
   name_holder(db, global.user_name, why);
   return 0;
 }
@@ -450,7 +449,6 @@ void unlock_database(int db) {
   trace_scope trace(458);
   db = database_number(db);
   name_holder(db, "", "");
-  current_pws()->lower(flag::database_lock);
   rcdunlok(db, whole_database);
 }
 

@@ -106,7 +106,6 @@ void shrink_big_prompt() {
   if (!number || task->has(flag::enlarging) || !task->output_dc) return;
   const lock_scope hold(task->dc_lock);
   if (task->curprompt != number && task->help_popup) unhelp();
-  const flag_scope busy(task, flag::shrinking);
   const box covered = number <= task->maxprompt ? around(*task->entry(number)) : box{};
   forget_big_prompt(task);
   task->same_group = 0;

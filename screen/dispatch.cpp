@@ -85,7 +85,6 @@ static bool triggered(PWS* task, std::uint32_t mask) {
   const bool changed = task->has(flag::changed), filled = *task->edit_text;
   if (mask & (changed ? when_changed : when_unchanged) || mask & (filled ? when_filled : when_empty))
     return true;
-  if (has_key(mask, event_key::marked)) task->raise(flag::key_403_seen);
   return (has_key(mask, event_key::back_from_child) && task->has(flag::refresh_pass)) ||
          (has_key(mask, event_key::marked) && task->has(flag::key_403_pass));
 }

@@ -424,7 +424,7 @@ void follow_list_button(const PWS* task) {
 void show_choice_help(PWS* task) {
   if (task->has(flag::no_mouse_help) || !task->take(flag::hot_text_found)) return;
   *task->hot_text = 0;
-  const flag_scope pointed(task, flag::mouse_help), box(task, flag::box_up);
+  const flag_scope box(task, flag::box_up);
   help();
 }
 

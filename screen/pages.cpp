@@ -184,7 +184,6 @@ void swap_page_3(int page) {
   task->page_byte = static_cast<std::uint8_t>(page);
   scr_disply(paint::label | paint::data);
   choose_place(task, page);
-  task->lower(flag::hold_painting);
 }
 
 // Tips -----------------------------------------------------------------------------------------------------
@@ -193,7 +192,6 @@ void swap_page_3(int page) {
 static void show_bar_at(PWS* task, int n, int line) {
   const std::uint16_t current = std::exchange(task->curprompt, static_cast<std::uint16_t>(n));
   const std::int16_t current_line = std::exchange(task->curline, static_cast<std::int16_t>(line));
-  const flag_scope drawing(task, flag::drawing_bar);
   hi_lo_bar(0, 0x1A00);
   hi_lo_bar(1, 0x1A00);
   task->curprompt = current;
@@ -238,7 +236,6 @@ static void show_tip(PWS* task, int n, int line, const std::string& tip) {
   const prompt_entry& p = *task->entry(n);
   line_box at;
   get_display_xywd(0, 0, p.mask.width ? &p.mask : &p.patch, p.lines_shown, line - get_topline(n) + 1, &at);
-  const flag_scope up(task, flag::tip_up);
   if (!show_notice(tip.c_str(), std::max(at.y + at.depth + 2, least_pixels), at.x, 0)) return;
   const std::uint8_t mode = std::exchange(task->mouse_mode, 1);
   int key;
@@ -255,7 +252,6 @@ static void show_tip(PWS* task, int n, int line, const std::string& tip) {
 void tooltip() {
   trace_scope trace(372);
   PWS* const task = current_pws();
-  task->lower(flag::right_click);
   const int n = task->rclickhot, line = task->rclickline;
   if (!text_compare(task->screen_name, "DIRECTORY")) show_record_tip(task);
   const int field = field_of_tips(n);

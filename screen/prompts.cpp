@@ -437,10 +437,7 @@ int display_prompt(int mode) {
   }
 
   const bool enters = mode & paint::enter, editable = enters && task->take(flag::on_list_line);
-  if (enters) {
-    task->lower(flag::hold_painting);
-    if (!task->curline) task->curline = 1;
-  }
+  if (enters && !task->curline) task->curline = 1;
   if (mode & paint::hide) {
     hide(task, *p);
     return 1;

@@ -134,7 +134,7 @@ void repaint_screen() {
   task->scheme_busy = 1;
   set_system_colors("", 0);
   task->scheme_busy = 0;
-  const flag_scope colours_only(task, flag::scheme_paint), with_cursor(task, flag::keep_place);
+  const flag_scope with_cursor(task, flag::keep_place);
   scrndspl(paint::label | paint::data);
 }
 

@@ -104,7 +104,6 @@ int scr_disply(int mode) {
   if (task->has(flag::in_paint_loop)) return task->maxprompt;
 
   font_adjust();
-  task->lower(flag::repaint_wanted);
   task->lower(flag::no_arrows);
   if (!task->has(flag::painted_once)) {
     task->bar_state = task->bar_prompt = task->shown_group = task->lit_column = 0;
@@ -113,7 +112,6 @@ int scr_disply(int mode) {
   if (task->big_prompt) drop_big_prompt(task);
   if (!task->dragging && !task->has(flag::group_repaint)) task->buttondown = 0;
   paint_prompts(task, mode, asked_area(task), task->has(flag::keep_place));
-  if (!task->has(flag::keep_hold)) task->lower(flag::hold_painting);
   task->raise(flag::painted_once);
   task->raise(flag::screen_shown);
   task->paint_done = 1;

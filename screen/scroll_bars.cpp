@@ -204,7 +204,6 @@ void do_scrollbar(int n, int action) {
     task->scroll_stop = goes_on;
   }
   tell_task(task, *bar);
-  task->raise(flag::scroll_pending);
   task->scroll_bar = static_cast<std::uint16_t>(n);
 }
 

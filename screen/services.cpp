@@ -94,10 +94,7 @@ static void paint_prompt(PWS* task, std::uint32_t operation, int prompt) {
     display_prompt(mode);
     if (operation & with_group) hi_lo_bar(1, 0);
   }
-  if (operation & without_bar) {
-    const flag_scope drawing(task, flag::drawing_bar);
-    hi_lo_bar(0, 0);
-  }
+  if (operation & without_bar) hi_lo_bar(0, 0);
 }
 
 // Changing a prompt ----------------------------------------------------------------------------------------
@@ -249,15 +246,9 @@ void lolite(int prompt, int line) { paint_line(current_line | paint::lit, prompt
 
 void blankscreen() { current_pws()->blank_next = true; }
 
-void stop_painting() {
-  current_pws()->raise(flag::hold_painting);
-  current_pws()->raise(flag::painting_stopped);
-}
+void stop_painting() { current_pws()->raise(flag::painting_stopped); }
 
-void start_painting() {
-  current_pws()->lower(flag::hold_painting);
-  current_pws()->lower(flag::painting_stopped);
-}
+void start_painting() { current_pws()->lower(flag::painting_stopped); }
 
 void paint_invalid() {}  // a window always has its whole picture
 

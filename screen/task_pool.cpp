@@ -53,7 +53,6 @@ void take_settings(PWS* task, const opening& o) {
   if (o.mode & opened::functions_only) task->raise(flag::driven);
   if (parent->has(flag::share_background)) task->background_work = parent->background_work.load();
   if (parent->has(flag::hide_amounts)) task->raise(flag::hide_amounts);
-  if (parent->has(flag::special_right)) task->raise(flag::special_right_kept);
   std::memcpy(task->filed_number, parent->filed_number, sizeof task->filed_number);  // what a form prints
   task->release_parent_wait = parent->waiting_for_child.load();
   std::copy_n(parent->handover_args, std::size(task->handover_args), task->handover_args);

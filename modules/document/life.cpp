@@ -80,7 +80,6 @@ void blank_document(document_block& b) {
 
   task->lower(flag::changed);
   task->lower(flag::no_stock_choice);
-  task->raise(flag::new_document);
   to_first_field();
   show_mode(b, "Add:");
   set_caption(b.screen->caption);
@@ -101,7 +100,6 @@ void make_new_of_it(document_block& b) {
   prompt_field(b.common.date).put_day(today());
   show_void_stamp(b, false);
   if (b.kind->copied) b.kind->copied(b);
-  current_pws()->raise(flag::new_document);
   to_first_field();
   show_mode(b, "Add:");
   set_caption(b.screen->caption);
