@@ -88,14 +88,22 @@ static double timed(const std::function<void()>& deed) {
 
 // On the invoice screen, from the key to the rows that it asks for. `letter` begins the records' numbers.
 static void measure_list(large_company& clerk, const std::string& rows, const char* field, char letter) {
-  const auto open = [&] { field ? clerk.type("*") : clerk.press("Shift+F3"); };
+  const auto open = [&] {
+    if (field)
+      clerk.type("*");
+    else
+      clerk.press("Shift+F3");
+  };
   const auto close = [&] {
     do clerk.press("Esc");
     while (clerk.task->has(flag::question_waits));
   };
   const auto each = [&](const char* what, const std::function<void(int)>& before,
                         const std::function<void(int)>& deed) {
-    measure((rows + ": " + what).c_str(), 20, [&](int n) { return before(n), timed([&] { deed(n); }); });
+    measure((rows + ": " + what).c_str(), 20, [&](int n) {
+      before(n);
+      return timed([&] { deed(n); });
+    });
   };
   const auto press = [&](const char* key) { return [&clerk, key](int) { clerk.press(key); }; };
   if (field) clerk.go(field);

@@ -203,7 +203,7 @@ double measure(bool own, char what, int station, double start) {
   const double from = now();
   double time;
   while ((time = now() - from) < seconds)
-    for (int n = 0; n < 20; ++n) call() ? ++done : ++failed;
+    for (int n = 0; n < 20; ++n) ++(call() ? done : failed);
   if (failed > done / 1000 + 1) std::fprintf(stderr, "%u of %u calls failed\n", failed, done + failed);
   return done / time;
 }

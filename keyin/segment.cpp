@@ -17,7 +17,8 @@ static constexpr copy_of_text flat_raised[] = {{0, -1, 35}, {-1, -1, 35}, {-1, 0
 static constexpr copy_of_text flat_sunken[] = {{1, 0, 35}, {1, 1, 35}, {0, 1, 35}};
 
 static colour ground_at(const line_state& l, int x, int y) {
-  x = x < 0 ? 10 : x, y = y < 0 ? 10 : y;
+  if (x < 0) x = 10;
+  if (y < 0) y = 10;
   const box clip = clip_bounds(l.dc);
   const auto look = [&](int at) {
     return colour_at(l.dc, std::clamp(at, clip.x, std::max(clip.x + clip.width - 1, clip.x)),

@@ -36,7 +36,11 @@ bool write_value(const char* path, const char* key, const char* value, bool secr
       fresh.begin(), fresh.end(), [](char c) { return c == '\n' || c == '\r'; }, ' ');
 
   const int lock = open((file + ".lock").c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0600);
-  if (lock < 0 || flock(lock, LOCK_EX)) return lock >= 0 && close(lock), false;
+  if (lock < 0) return false;
+  if (flock(lock, LOCK_EX)) {
+    close(lock);
+    return false;
+  }
   std::string all;
   for (const std::string& line : lines_of(file))
     if (!has_key(line, wanted)) all += line + '\n';

@@ -47,7 +47,10 @@ destination read_destination(std::string text) {
     const std::string part(without_outer_blanks(std::string_view(text).substr(at + 1)));
     const std::size_t comma = part.find(',');
     const bool more = comma != std::string::npos && goes_on(std::string_view(part).substr(comma + 1));
-    (for_printer ? d.printer : d.file) = more && !for_printer ? part.substr(0, comma) : part;
+    if (for_printer)
+      d.printer = part;
+    else
+      d.file = more ? part.substr(0, comma) : part;
     text.replace(before.size(), std::string::npos,
                  more ? without_outer_blanks(std::string_view(part).substr(comma + 1)) : "");
   }

@@ -131,8 +131,11 @@ void tender_typed(nv_block& m, int row) {
   const sale_fields& at = m.at;
   if (at.total.number() < 0) turn_into_refund(m.own, at.total.number(), row);
   if (!m.own.tendered.number(row)) remove_tender_row(m.own, row--);
-  for (int n = tender_rows(m.own); n > settled_rows(m.own); --n)  // rows that the cursor has skipped
-    if (m.own.tendered.empty(n)) remove_tender_row(m.own, n), row -= n <= row;
+  for (int n = tender_rows(m.own); n > settled_rows(m.own); --n) {  // rows that the cursor has skipped
+    if (!m.own.tendered.empty(n)) continue;
+    remove_tender_row(m.own, n);
+    if (n <= row) --row;
+  }
   if (row && m.own.paid_by.empty(row)) m.own.paid_by.put(pay_type::cash, row);
   const amount total = at.total.number();
   take_off_rows(m.own, tendered(m.own) - total, row);

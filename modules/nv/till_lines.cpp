@@ -38,7 +38,10 @@ void amount_from_percent(const nv_block& m, int line) {
 }
 
 void amount_from_price(const nv_block& m, int line) {
-  m.own.line_percent.number(line) ? amount_from_percent(m, line) : amount_from_discount(m, line);
+  if (m.own.line_percent.number(line))
+    amount_from_percent(m, line);
+  else
+    amount_from_discount(m, line);
 }
 
 // Less than the line's worth is a discount; anything else is another price.

@@ -351,7 +351,10 @@ static void add_up_centres(statement& s) {
       if (!e.centre || e.centre == all_centres || !(e.type & line_letter::only_sum)) continue;
       if (!s.has_letter(line, 'W')) continue;
       amount& total = totals[{e.company, e.centre}];
-      e.account ? void(total += std::exchange(sums[n], 0)) : void(sums[n] = total);
+      if (e.account)
+        total += std::exchange(sums[n], 0);
+      else
+        sums[n] = total;
     }
   }
 }

@@ -78,7 +78,10 @@ void add_other_tables() {
 
 struct long_lists : testing::Test {
   static inline std::unique_ptr<large_company> clerk;
-  static void SetUpTestSuite() { clerk = std::make_unique<large_company>(), add_other_tables(); }
+  static void SetUpTestSuite() {
+    clerk = std::make_unique<large_company>();
+    add_other_tables();
+  }
   static void TearDownTestSuite() { clerk.reset(); }
 
   // Without a field: the invoices.
@@ -158,7 +161,11 @@ TEST_F(long_lists, so_do_accounts_jobs_serial_numbers_orders_and_unpaid_invoices
       {"BAKER", "BQ", "", "End", "M109999"},
   };
   for (const auto& c : cases) {
-    if (*c.customer) clerk->go("NM"), clerk->type(c.customer), clerk->press("Return");
+    if (*c.customer) {
+      clerk->go("NM");
+      clerk->type(c.customer);
+      clerk->press("Return");
+    }
     EXPECT_EQ(picked(c.field, c.steps, c.text), c.picked) << c.field << ' ' << c.steps;
   }
   records_read = 0;

@@ -110,12 +110,14 @@ TEST_F(lookups, a_bound_look_up_keeps_no_record_behind_another_text) {
   register_module(4, get_exports());
   const mlDMA baker = add_name("BAKER", "Ruth Baker", name_kind::customer);
   const auto browse = [&] {
-    task->reqevent = field_event::special_key, task->last_key = key::f2;
+    task->reqevent = field_event::special_key;
+    task->last_key = key::f2;
     find_export("get", "getnam")->function();
     return occ_value(0, 1, 1);
   };
   occ_put_value(0, 1, 1, baker);
-  type("BAKER"), task->lower(flag::changed);
+  type("BAKER");
+  task->lower(flag::changed);
   EXPECT_EQ(browse(), baker);
   type("MILLER");
   EXPECT_EQ(browse(), 0u);
@@ -158,7 +160,8 @@ TEST_F(lookups, names_are_found_widened_listed_or_refused) {
   EXPECT_EQ(getnam(look_up::empty_ok, customer), 0u);
   EXPECT_EQ(std::pair(field(), global.lookup_status()), std::pair(std::string(), 0ul));
   type("xyzzy");
-  task->reqevent = field_event::special_key, task->last_key = key::f9;
+  task->reqevent = field_event::special_key;
+  task->last_key = key::f9;
   getnam(0, any);
   EXPECT_EQ(told(), "");
 }
@@ -588,12 +591,14 @@ TEST_F(lookups, drill_down_chooses_the_screen_by_the_record) {
   constexpr int any = 0;  // shelp_any
   const auto flagged = [](const char* table, fixed_place place, int bits) {
     const mlDMA at = add(table, {"7"});
-    return set(at, place, bits), at;
+    set(at, place, bits);
+    return at;
   };
   const auto bill_of = [](mlDMA vendor) {
     const mlDMA bill = add(vb::table, {"A-1"}), journal = add(tj::table, {});
     set_links(journal, tj::value::name, {vendor});
-    return set_links(bill, vb::value::journal, {journal}), bill;
+    set_links(bill, vb::value::journal, {journal});
+    return bill;
   };
   const mlDMA mill = add_name("MILL", "Mill", name_kind::vendor), receipt = add(cr::table, {"R1"}),
               paycheck = add("py", {"500"}), barn = add(job::table, {"J1"}), cash = add_account("1000"),

@@ -177,7 +177,8 @@ TEST_F(markup, a_face_that_a_text_names_never_becomes_the_usual_one) {
 }
 
 TEST_F(markup, widened_letters_grow_in_height_when_asked) {
-  task->zoom_pct = task->height_pct = 100, task->width_pct = 200;
+  task->zoom_pct = task->height_pct = 100;
+  task->width_pct = 200;
   task->calibrate_aspect = true;
   measure("{{s20}}H");
   EXPECT_NEAR(field.text_height, 40, 3);
@@ -344,7 +345,8 @@ TEST_F(markup, pictures_stand_between_the_letters) {
   EXPECT_TRUE(painted().y == 10 && painted().depth == 40);
 
   // A window that is wider than deep: the picture keeps its shape, in the middle of its room and of the line.
-  task->scale_x = 200, task->scale_y = 150;
+  task->scale_x = 200;
+  task->scale_y = 150;
   EXPECT_EQ(draw(("{{b=" + path + ",wp16}}").c_str()), 32);
   const box b = painted();
   EXPECT_TRUE(b.x == 15 && b.width == 24 && b.y == 14 && b.depth == 12);
@@ -376,7 +378,8 @@ TEST_F(markup, marks_say_where_characters_stand) {
 
 TEST_F(markup, the_choice_under_the_mouse_is_told) {
   const char* text = "{{hot}}{HHH;dd=inventory,12}{{x100}}";
-  task->mousex = 20, task->mousey = 20;
+  task->mousex = 20;
+  task->mousey = 20;
   draw(text);
   EXPECT_TRUE(shows(rgb(255, 0, 0)));
   EXPECT_TRUE(task->has(flag::hot_text_found));

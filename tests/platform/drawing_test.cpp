@@ -246,7 +246,10 @@ TEST(drawing, copies_stretch_blend_and_leave_out) {
 static std::string bitmap(int bits) {
   std::string bytes;
   const auto number = [&](std::uint32_t value, int size) {
-    while (size--) bytes += static_cast<char>(value), value >>= 8;
+    while (size--) {
+      bytes += static_cast<char>(value);
+      value >>= 8;
+    }
   };
   const std::uint32_t colours[] = {0xFF0000, 0x00FF00, 0x0000FF, 0xFFFFFF, 0x000000};
   for (std::uint32_t field : {40u, 3u, 2u}) number(field, 4);

@@ -342,7 +342,10 @@ TEST_F(files, stations_that_come_go_and_die_never_share_a_range) {
   int numbers[stations], next = 0;
   auto end = [&](int place, bool killed) {
     if (!processes[place]) return;
-    if (killed) state->doomed[numbers[place]] = true, kill(processes[place], SIGKILL);
+    if (killed) {
+      state->doomed[numbers[place]] = true;
+      kill(processes[place], SIGKILL);
+    }
     waitpid(processes[place], nullptr, 0);
     processes[place] = 0;
   };

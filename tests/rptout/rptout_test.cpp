@@ -46,7 +46,9 @@ struct reports : books, test_program {
 
 TEST_F(reports, sections_run_around_each_page_and_no_total_falls_off_the_last) {
   const std::string text = text_of([](report_area& area) {
-    area.state.heading_section = heading, area.state.footer_section = footer, area.state.final_section = last;
+    area.state.heading_section = heading;
+    area.state.footer_section = footer;
+    area.state.final_section = last;
     for (const char* line : {"one", "two"}) print(line);
     rm_rprint({.text = "three", .place = print_place::column, .column = 7});
   });
@@ -106,8 +108,10 @@ TEST_F(reports, records_of_fixed_length_keep_their_blanks) {
 }
 
 TEST_F(reports, a_line_that_is_too_long_is_told_once) {
-  const std::string text =
-      text_of([](report_area&) { print(std::string(90, 'x')), print(std::string(90, 'y')); });
+  const std::string text = text_of([](report_area&) {
+    print(std::string(90, 'x'));
+    print(std::string(90, 'y'));
+  });
   EXPECT_EQ(squeezed(text), std::string(80, 'x') + "|" + std::string(80, 'y') + "|");
   EXPECT_EQ(shown_texts(), "Report line too long for page buffer!");
 }
@@ -265,11 +269,18 @@ struct on_desktop : reports {
 
   void SetUp() override {
     reports::SetUp();
-    run([](report_area& area) { begin(area, "A"), print("The window system is up from here on"); });
-    setenv("PATH", programs.path.c_str(), 1), setenv("DISPLAY", ":nobody", 1), unsetenv("QT_QPA_PLATFORM");
+    run([](report_area& area) {
+      begin(area, "A");
+      print("The window system is up from here on");
+    });
+    setenv("PATH", programs.path.c_str(), 1);
+    setenv("DISPLAY", ":nobody", 1);
+    unsetenv("QT_QPA_PLATFORM");
   }
   void TearDown() override {
-    setenv("PATH", path.c_str(), 1), unsetenv("DISPLAY"), setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    setenv("PATH", path.c_str(), 1);
+    unsetenv("DISPLAY");
+    setenv("QT_QPA_PLATFORM", "offscreen", 1);
     reports::TearDown();
   }
   void install(const char* name, int status = 0) {

@@ -227,7 +227,8 @@ TEST_F(events, functions_of_entering_and_leaving_steer_the_cursor) {
   };
   for (const auto& c : cases) {
     deeds = {{c.when, c.deed}};
-    open("ORDER"), keys("");
+    open("ORDER");
+    keys("");
     EXPECT_EQ(keys("Return"), c.noted);
     EXPECT_EQ(at(), c.place) << c.noted;
     close();
@@ -236,7 +237,8 @@ TEST_F(events, functions_of_entering_and_leaving_steer_the_cursor) {
 
 TEST_F(events, a_stop_in_one_event_does_not_reach_the_next) {
   deeds["_entry"] = deeds["_key"] = [](PWS*) { stop_funcs(); };
-  open("ORDER"), keys("");
+  open("ORDER");
+  keys("");
   for (const std::uint16_t code : {+'x', +key::enter}) put_key(task, {code});
   EXPECT_EQ(keys(""), "own:A1* screen:A1* out:A1* in:B1");
 }
@@ -248,17 +250,21 @@ TEST_F(events, an_idle_function_may_end_the_screen) {
 }
 
 TEST_F(events, the_mouse_is_heard_by_the_field_that_it_is_on) {
-  open("ORDER"), keys("x");
+  open("ORDER");
+  keys("x");
   EXPECT_EQ(click("B"), "own:A1* out:A1* in:B1 click:B1 up:B1");
   EXPECT_EQ(click("B"), "click:B1 up:B1");
   EXPECT_EQ(mouse("C", {key::mouse_move, key::mouse_move}), "over:C1");
   EXPECT_EQ(click("A"), "out:B1 in:A1");
 
   deeds["own"] = [](PWS* t) { move(t, "B"); };
-  keys("y"), click("C");
+  keys("y");
+  click("C");
   EXPECT_EQ(at(), "C1") << "a click holds against a move";
   deeds["own"] = [](PWS* t) { t->raise(flag::jump); };
-  click("A"), keys("z"), click("C");
+  click("A");
+  keys("z");
+  click("C");
   EXPECT_EQ(at(), "A1") << "not against a refusal";
 }
 
@@ -281,13 +287,15 @@ TEST_F(events, what_was_typed_is_dealt_with_once_whatever_follows) {
   };
   deeds["now"] = deeds["right"] = deeds["wheel"] = [](PWS* t) { move(t, "B"); };
   for (const auto& way : ways) {
-    open("WAYS"), keys("Return x");
+    open("WAYS");
+    keys("Return x");
     std::string noted = way();
     noted += keys("Return");
     EXPECT_NE(noted.find("own:A1*"), std::string::npos) << &way - ways << noted;
     EXPECT_EQ(noted.find("own"), noted.rfind("own")) << &way - ways << noted;
     EXPECT_EQ(text("A"), "x") << &way - ways;
-    close(), take_shown();
+    close();
+    take_shown();
   }
 }
 
@@ -311,7 +319,8 @@ TEST_F(events, no_key_or_click_leads_past_a_refusal) {
        "own:A1* own:A1*"},
   };
   for (const auto& c : cases) {
-    open("WAYS"), keys("Return x");
+    open("WAYS");
+    keys("Return x");
     EXPECT_EQ(c.way(), c.noted) << &c - cases;
     EXPECT_EQ(at() + text("A"), "A1x") << &c - cases;
     close();
@@ -331,25 +340,36 @@ TEST_F(events, a_text_still_counts_as_changed_when_the_user_doesn_t_quit_after_a
 
 TEST_F(events, a_button_works_though_the_field_s_function_moves_the_cursor) {
   deeds["own"] = [](PWS* t) { move(t, "X"); };
-  open("WAYS"), keys("Return x");
+  open("WAYS");
+  keys("Return x");
   EXPECT_EQ(click("GO"), "own:A1* go:X1");
   EXPECT_EQ(at() + text("A") + text("X"), "X1x");
-  click("A"), keys("y");
+  click("A");
+  keys("y");
   EXPECT_EQ(mouse("L", {key::mouse_down, key::mouse_up}, 1, -8), "own:A1* list:L1");
-  close(), open("WAYS");
-  deeds["own"] = [](PWS* t) { move(t, "X"), stop_funcs(); };
+  close();
+  open("WAYS");
+  deeds["own"] = [](PWS* t) {
+    move(t, "X");
+    stop_funcs();
+  };
   keys("Return x");
   EXPECT_EQ(click("GO"), "own:A1*") << "as with its key";
 }
 
 TEST_F(events, a_date_is_whole_before_functions_of_the_mouse_run) {
-  open("WAYS"), click("D"), keys("0102");
-  mouse("R", {key::mouse_right}), keys("Return");
+  open("WAYS");
+  click("D");
+  keys("0102");
+  mouse("R", {key::mouse_right});
+  keys("Return");
   EXPECT_EQ(text("D").size(), 8u);
 }
 
 TEST_F(events, typing_goes_on_when_a_screen_opened_from_here_has_closed) {
-  open("WAYS"), click("J"), keys("x");
+  open("WAYS");
+  click("J");
+  keys("x");
   task->raise(flag::back_from_child);
   put_key(task, {key::refresh});
   EXPECT_EQ(keys("Return"), "own:J1*");
@@ -365,7 +385,8 @@ TEST_F(events, a_field_that_is_emptied_by_its_line_counts_as_changed) {
 TEST_F(events, a_list_opens_each_time_that_its_field_is_entered) {
   open("ORDER");
   for (int twice = 0; twice < 2; ++twice) {
-    click("U"), keys("Return");
+    click("U");
+    keys("Return");
     EXPECT_TRUE(task->lbx_open) << twice;
     keys("Esc");
   }
@@ -377,14 +398,19 @@ TEST_F(events, the_supervisor_is_asked_once_for_a_change) {
   deeds["_f5"] = [](PWS*) { change_supervisor_password(); };
   keys("F5 boss Return boss Return");
   ASSERT_TRUE(supervisor_password_set(company_slot));
-  click("S"), take_shown();
+  click("S");
+  take_shown();
   EXPECT_EQ(keys("x Return boss Return"), "own:S1* screen:S1*");
   EXPECT_EQ(at(), "U1");
   EXPECT_EQ(keys("y Up Esc"), "") << "also for a field without functions";
   EXPECT_EQ(text("S") + "," + text("U"), "x,");
   EXPECT_EQ(take_shown().size(), 2u);
 
-  close(), open("WAYS"), click("S"), keys("x"), click("GO");
+  close();
+  open("WAYS");
+  click("S");
+  keys("x");
+  click("GO");
   EXPECT_EQ(keys("boss Return"), "go:S1") << "for a button too";
   EXPECT_EQ(take_shown().size(), 1u);
 }
@@ -501,7 +527,8 @@ TEST_F(events, a_designer_s_screen_takes_a_click_for_Enter) {
 TEST_F(events, a_field_is_large_while_it_must_be_or_a_module_wants_it) {
   open("MOVES");
   const int usual = entry("G").mask.width;
-  click("G"), keys("i");
+  click("G");
+  keys("i");
   EXPECT_EQ(entry("G").mask.width, usual);
   keys("wwwwwwwwww");
   EXPECT_GT(entry("G").mask.width, usual);
@@ -515,7 +542,8 @@ TEST_F(events, a_field_is_large_while_it_must_be_or_a_module_wants_it) {
 // The "Task:" prompt ---------------------------------------------------------------------------------------
 
 TEST_F(events, a_program_types_a_name_at_the_task_prompt) {
-  open("ORDER"), keys("half");
+  open("ORDER");
+  keys("half");
   std::thread driver([this] {
     put_auto_spec_key(task, key::shift_f1);
     task->await(flag::task_prompt_waits);

@@ -27,13 +27,30 @@ global_record& global = *get_global_record();
 // F5 does what a test wants; ends and F7 are counted.
 std::function<void()> deed, at_start;
 std::atomic<int> ends, everywhere, idle_passes;
+int act() {
+  std::function(deed)();
+  return 0;
+}
+int begin() {
+  if (at_start) at_start();
+  return 0;
+}
+int version_info() {
+  global.version_bits = 3;
+  return 0;
+}
+template <std::atomic<int>* counter>
+int counted() {
+  ++*counter;
+  return 0;
+}
 constexpr module_export exports[] = {
-    {1, "act", [] { return std::function(deed)(), 0; }},
-    {2, "begin", [] { return at_start ? at_start() : void(), 0; }},
-    {3, "ended", [] { return ++ends, 0; }},
-    {4, "everywhere", [] { return ++everywhere, 0; }},
-    {5, "version_info", [] { return global.version_bits = 3, 0; }},
-    {6, "watch", [] { return ++idle_passes, 0; }},
+    {1, "act", act},
+    {2, "begin", begin},
+    {3, "ended", counted<&ends>},
+    {4, "everywhere", counted<&everywhere>},
+    {5, "version_info", version_info},
+    {6, "watch", counted<&idle_passes>},
 };
 constexpr module_table module{"trial", exports, std::size(exports)};
 

@@ -238,7 +238,8 @@ TEST_F(pointing, the_screen_hears_of_clicks_on_its_ground) {
 TEST_F(pointing, what_is_deleted_from_a_reports_line_is_gone) {
   click(cell("RP"));
   const auto empty = pixels(entry("RP").mask);
-  press("x"), press("Backspace");
+  press("x");
+  press("Backspace");
   EXPECT_TRUE(pixels(entry("RP").mask) == empty);
 }
 
@@ -253,7 +254,10 @@ TEST_F(pointing, a_picture_lights_under_the_mouse) {
 
 TEST_F(pointing, a_tip_takes_the_key_that_closes_it_but_not_the_end_of_the_screen) {
   fill_list(4);
-  run([] { put_tip(find_label("TE"), 2, "Second"), put_tip(find_label("TE"), 3, "Third"); });
+  run([] {
+    put_tip(find_label("TE"), 2, "Second");
+    put_tip(find_label("TE"), 3, "Third");
+  });
   mouse({key::mouse_right}, cell("TE", 2));
   EXPECT_EQ(shown_texts(), "Second");
   press("Down");
@@ -286,12 +290,16 @@ TEST_F(pointing, buttons_of_functions_type_their_keys_and_follow_the_window) {
                        .style = button_style::disabled,
                        .texts = {"Wait"},
                        .hot_key = 'a'};
-    button(&key), button(&menu), button(&off);
+    button(&key);
+    button(&menu);
+    button(&off);
     queue_key('Q');
   });
   resize_window(task->task_window, 1280, 875);
   await([&] { return task->fitted_zoom == 125; });
-  click({800, 40}), click({800, 95}), click({900, 280});
+  click({800, 40});
+  click({800, 95});
+  click({900, 280});
   EXPECT_EQ(heard, "f1");
   mouse({key::mouse_move}, {900, 100});
   await([&] { return shown_at({885, 100}) == (task->colours[task_look::current_line].fill & 0xFFFFFF); });

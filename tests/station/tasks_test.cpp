@@ -51,7 +51,8 @@ int refuse() {
 int offer() {
   droplist_add(drop_list::first_title, "Colour - Name");
   droplist_add(drop_list::further, "RD; - {Red}");
-  return droplist_add(drop_list::further, "GN[[7]]; - {Green}"), 0;
+  droplist_add(drop_list::further, "GN[[7]]; - {Green}");
+  return 0;
 }
 int note() {
   const PWS* task = current_pws();
@@ -67,14 +68,17 @@ int pick(bool endless, bool marks) {
   list.flags = pick_flag::filling;
   list.options[1] = marks ? pick_flag::rows_may_be_marked : 0;
   list.column_count = 2;
-  list.titles[0] = "Name", list.titles[1] = "Number";
-  list.widths[0] = 160, list.widths[1] = 80;
+  list.titles[0] = "Name";
+  list.titles[1] = "Number";
+  list.widths[0] = 160;
+  list.widths[1] = 80;
   list.formats[0] = pick_format::visible | pick_format::left;
   list.formats[1] = pick_format::visible | pick_format::right | pick_format::number;
   constexpr const char* names[] = {"Pear", "Apple", "{Plum}"};
   for (int n = 0; (endless || n < 3) && !(list.state & pick_state::stopped); ++n) {
     const std::string number = std::to_string(n + 1);
-    list.texts[0] = n < 3 ? names[n] : "More", list.texts[1] = number.c_str();
+    list.texts[0] = n < 3 ? names[n] : "More";
+    list.texts[1] = number.c_str();
     list.row_value = n + 1;
     if (picklist_has(&list, n + 1)) return 0;
     picklist_show(&list);
@@ -124,8 +128,15 @@ int hang() {
   return 0;
 }
 int keep_work() { return ask_yes_no(message::plain, "Abandon your changes") ? popscreen() : 0; }
-int hide_fields() { return hide_prompt(find_label("HI")), hide_prompt(find_label("H2")), 0; }
-int show_field() { return show_prompt(find_label("H2")), 0; }
+int hide_fields() {
+  hide_prompt(find_label("HI"));
+  hide_prompt(find_label("H2"));
+  return 0;
+}
+int show_field() {
+  show_prompt(find_label("H2"));
+  return 0;
+}
 int clear() {
   PWS* task = current_pws();
   rcclr(0);
@@ -133,7 +144,10 @@ int clear() {
   task->raise(flag::jump);
   return 0;
 }
-int drill() { return follow_link("lists,4711,0,7,9,March, April"), 0; }
+int drill() {
+  follow_link("lists,4711,0,7,9,March, April");
+  return 0;
+}
 const module_export exports[] = {{15, "pick_of_many", pick_of_many},
                                  {16, "drill", drill},
                                  {11, "keep_work", keep_work},

@@ -153,10 +153,18 @@ TEST(trace, no_thread_stays_bound_to_a_forgotten_task) {
 namespace {
 std::string argument_seen;
 const module_export exports[] = {
-    {7, "file", [] { return argument_seen = current_pws()->request_text, 5; }},
+    {7, "file",
+     [] {
+       argument_seen = current_pws()->request_text;
+       return 5;
+     }},
     {3, "Clear", [] { return 3; }},
     {1, "crash", []() -> int { throw 1; }},
-    {2, "next_page", [] { return text_copy_max(current_pws()->request_text, "left", 99), 0; }},
+    {2, "next_page",
+     [] {
+       text_copy_max(current_pws()->request_text, "left", 99);
+       return 0;
+     }},
 };
 const module_table modules[] = {{"NV", exports, 4}, {"KO.DLL", exports, 1}};
 }

@@ -490,7 +490,10 @@ void layout::place_block(screen_block& block) {
     for (screen_prompt& p : block.prompts) {
       const bool takes_input = p.kind == prompt_kind::field || p.kind == prompt_kind::check_box;
       if (block.page && p.page.empty()) p.page = pages_of(block);
-      takes_input ? add(p) : add_fixture(p);
+      if (takes_input)
+        add(p);
+      else
+        add_fixture(p);
     }
 
   if (last.right() > size.width - margin)

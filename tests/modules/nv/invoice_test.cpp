@@ -91,7 +91,8 @@ TEST_F(invoice, of_older_days_shows_its_packed_terms_and_asks_when_it_was_export
   occ_put_text(r.get(), nv::text::terms, 0, "");
   put_fixed_int(r.get(), nv::fixed::terms_number, 'C' | 'A' << 8 | 'S' << 16 | 'H' << 24);
   put_flags(journal.get(), tj::fixed::flags, tj::flags::exported, true);
-  rcwrtd(db, r), rcwrtd(db, journal);
+  rcwrtd(db, r);
+  rcwrtd(db, journal);
   EXPECT_EQ(company.play("open NV\npress F2\nexpect TR = CASH\ngo QO:1\nenter 3\npress F10\n" +
                          told("has been exported", "N") + "expect @ = Change:\npress F10\n" +
                          told("has been exported", "Y") + "expect NM empty"),

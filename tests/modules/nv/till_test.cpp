@@ -128,10 +128,20 @@ struct day {
 
   void sale(int n) {
     switch (n % 10) {
-      case 1: in_drawer += scan(n), add("press F6\nexpect BY:1 = 1\npress F10"); break;
+      case 1:
+        in_drawer += scan(n);
+        add("press F6\nexpect BY:1 = 1\npress F10");
+        break;
       case 2:
-      case 3: by_cards += scan(n), add("press F7"); break;
-      case 4: by_cards += scan(n) - 700, in_drawer += 700, add("press F5\nenter 7.00\npress F7"); break;
+      case 3:
+        by_cards += scan(n);
+        add("press F7");
+        break;
+      case 4:
+        by_cards += scan(n) - 700;
+        in_drawer += 700;
+        add("press F5\nenter 7.00\npress F7");
+        break;
       case 5: pay_cash(override_price(1200 + n)); break;
       case 6:
         if (n % 20 == 6) {
