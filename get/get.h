@@ -102,9 +102,12 @@ constexpr std::uint32_t books_follow = 0x10000;
 // just that. For receipts, also free ones, and for whatever is taken back.
 constexpr std::uint32_t posted_value = 0x20000;
 }
+// `taken`: from which stock entries a removal took. Its document keeps that text with the line and hands it in
+// again: when the goods are taken back, they return to just those entries; when the line is filed anew, it
+// takes from them first. Empty: not known.
 mlDMA invmod(std::uint32_t flags, mlDMA* item, mlDMA* serial, mlDMA* lot, mlDMA* location, amount* quantity,
              amount* counter1, amount* counter2, amount* unit_cost, amount* added_cost, amount* price,
-             mlDMA document);
+             mlDMA document, std::string* taken = nullptr);
 amount unit_cost_of(amount cents, amount quantity);  // the least one that gives the same cents again
 amount on_hand(const record_buffer* item);           // the total of its stock entries
 amount stock_value(const record_buffer* item);       // in cents, as the books have it

@@ -14,19 +14,22 @@ void warn_of_cost(const std::string& item_number) {
   show_alert(alert::in_log | alert::warning, ("?Item " + item_number + " has a negative cost").c_str());
 }
 
+}
+
+// Kits ------------------------------------------------------------------------------------------------------
+
 // What is posted for a kit has whole cents: the rest stays with a component.
-void leave_with(int db, mlDMA component, value rest) {
+void movement::leave_with(mlDMA component, value rest) const {
   if (!rest) return;
   record_ptr r(rcredlf(db, component, global.tables[T_ITEM][db].number));
   if (!r) return;
   const amount before = number_in(r.get(), inventory::text::stock_left_over);
   put_number_in(r.get(), inventory::text::stock_left_over, 1, before + static_cast<amount>(rest));
   rcwrtd(db, r);
+  if (!taken) return;
+  const auto goods = std::ranges::find(taken->now, component, &taken_goods::item);
+  if (goods != taken->now.end()) goods->cents -= static_cast<amount>(rest / cent);
 }
-
-}
-
-// Kits ------------------------------------------------------------------------------------------------------
 
 // What is taken back with a kit returns to its components as they have last cost. What can't be divided into
 // cents goes to one that is held in stock.
@@ -65,7 +68,8 @@ value movement::post_component(int n, mlDMA component, std::optional<value> shar
                 .quantity = scaled_product(each, quantity, quantity_one),
                 .of = of,
                 .posted = share,
-                .within = &chain};
+                .within = &chain,
+                .taken = taken};
   if (!part.quantity) return 0;
   part.cost = part.entries.empty() || !part.entries[0].cost ? part.standard_cost() : part.entries[0].cost;
   value moved = share.value_or(0);
@@ -101,7 +105,7 @@ std::optional<value> movement::post_components(int only) {
   }
   if (quantity) cost = unit_cost_of(static_cast<amount>(moved / cent), quantity);
   put_standard_cost(cost);
-  if (own && !inquiry && shares.empty()) leave_with(db, own, booked(quantity, cost) - moved);
+  if (own && !inquiry && shares.empty()) leave_with(own, booked(quantity, cost) - moved);
   return moved;
 }
 
@@ -161,6 +165,27 @@ bool books_follow(const movement& m) {
                     : !(m.rules & stock_rule::average_cost);
 }
 
+// A kit's are those of its components.
+void take_in_again(movement& m, const removal& all) {
+  amount cents = 0;
+  for (const taken_goods& goods : all) {
+    cents += goods.cents;
+    if (goods.item == head_of(m.item)->address) {
+      m.take_in_again(goods);
+      continue;
+    }
+    record_ptr r(rcredlf(m.db, goods.item, global.tables[T_ITEM][m.db].number));
+    if (!r) continue;
+    movement component{.db = m.db,
+                       .item = r.get(),
+                       .rules = static_cast<std::uint32_t>(fixed_int(r.get(), inventory::fixed::flags))};
+    component.take_in_again(goods);
+    component.store();
+    rcwrtd(m.db, r);
+  }
+  m.cost = unit_cost_of(cents, m.quantity);
+}
+
 // `ratio`: stock units in one of the caller's, 0 none. A purchase that is taken back goes as it has come,
 // with its freight.
 void move(movement& m, amount ratio, amount* added_cost, const amount* price) {
@@ -171,6 +196,7 @@ void move(movement& m, amount ratio, amount* added_cost, const amount* price) {
   const bool by_amount = fixed_int(m.item, inventory::fixed::kind) & inventory::kind::moved_by_amount;
   const bool adds = (m.quantity > 0) != by_amount;
   if (by_amount) m.quantity = as_money(m.quantity, price);
+  if (adds && m.taken && !m.taken->before.empty()) return take_in_again(m, m.taken->before);
   if (adds) return m.add(added_cost ? *added_cost : 0);
   const amount start = m.cost;
   if (added_cost) m.cost += *added_cost;
@@ -185,7 +211,7 @@ void move(movement& m, amount ratio, amount* added_cost, const amount* price) {
 
 mlDMA invmod(std::uint32_t flags, mlDMA* item, mlDMA* serial, mlDMA* lot, mlDMA* location, amount* quantity,
              amount* counter1, amount* counter2, amount* unit_cost, amount* added_cost, amount* price,
-             mlDMA document) {
+             mlDMA document, std::string* taken) {
   if (seed_mode()) {
     show_alert(alert::error,
                "Attempt to adjust a seed variety record with invmod(). Please report this to Quorvald "
@@ -205,6 +231,11 @@ mlDMA invmod(std::uint32_t flags, mlDMA* item, mlDMA* serial, mlDMA* lot, mlDMA*
 
   const amount moved = quantity ? *quantity : 0, callers_cost = unit_cost ? *unit_cost : 0;
   movement m{db, r.get(), flags, moved, callers_cost, {*serial, *lot, *location}, document};
+  removal_record of_line;
+  if (taken) {
+    of_line.before = removal_in(*taken);
+    m.taken = &of_line;
+  }
   if (flags & stock_rule::posted_value && added_cost &&
       !(fixed_int(r.get(), inventory::fixed::kind) & inventory::kind::moved_by_amount))
     m.posted = *added_cost * cent;
@@ -215,6 +246,7 @@ mlDMA invmod(std::uint32_t flags, mlDMA* item, mlDMA* serial, mlDMA* lot, mlDMA*
   if (task->has(flag::keep_caller_cost) && callers_cost > 0)
     m.kept_cost = ratio ? scaled_product(callers_cost, quantity_one, ratio) : callers_cost;
   if (moved) move(m, ratio, added_cost, price);
+  if (taken) *taken = text_of(of_line.now);
   const bool cost_stays = task->has(flag::keep_caller_cost) && callers_cost && !books_follow(m);
   if (unit_cost) *unit_cost = cost_stays ? callers_cost : m.cost;
   const std::string number = moved < 0 && m.cost < 0 ? text_in(r, inventory::text::number) : "";

@@ -22,6 +22,7 @@ struct stock_entry {
   amount cost = 0, quantity = 0;
   marks of;
   mlDMA document = 0;  // that brought it
+  amount number = 0;   // counts up from entry to entry; 0: it has none yet
 };
 using stock = std::vector<stock_entry>;
 

@@ -13,6 +13,18 @@ amount unit_cost_of(amount cents, amount quantity) {
 
 namespace get {
 
+// Those of companies from before entries had numbers get theirs now.
+stock movement::numbered_entries() {
+  stock all = stock_of(item);
+  for (stock_entry& e : all)
+    if (!e.number) e.number = ++last_number;
+  return all;
+}
+
+void movement::add_entry(amount unit_cost, amount count, const marks& place) {
+  entries.push_back({unit_cost, count, place, document, ++last_number});
+}
+
 value movement::worth() const {
   value sum = left_over;
   for (const stock_entry& e : entries) sum += value{e.cost} * e.quantity;
@@ -82,7 +94,28 @@ void movement::put_back() {
         e.quantity += quantity;
         return;
       }
-  entries.push_back({cost, quantity, place, document});
+  add_entry(cost, quantity, place);
+}
+
+// Into the very entries that they came from, and the stock is worth what it was. An entry that was used up,
+// or costs something else by now, stands in its old place again. An average takes in whatever comes.
+void movement::take_in_again(const taken_goods& goods) {
+  const value before = worth();
+  const bool averages = rules & stock_rule::average_cost;
+  for (const stock_entry& part : goods.parts) {
+    const auto behind = std::ranges::upper_bound(entries, part.number, {}, &stock_entry::number);
+    const auto own = std::find_if(entries.begin(), behind, [&](const stock_entry& e) {
+      return e.number == part.number && e.of == part.of &&
+             (e.cost == part.cost || (averages && e.quantity > 0));
+    });
+    if (own == behind)
+      entries.insert(behind, part);
+    else
+      own->quantity += part.quantity;
+  }
+  std::erase_if(entries, [](auto& e) { return !e.quantity; });
+  agree_with_books(before + goods.cents * cent);
+  if (averages) average();
 }
 
 void movement::add(amount added_cost) {
@@ -102,7 +135,7 @@ void movement::add(amount added_cost) {
   if (posted)
     put_back();
   else
-    entries.push_back({cost, quantity, by_their_kinds(of), document});
+    add_entry(cost, quantity, by_their_kinds(of));
   if (rules & stock_rule::average_cost) average();
   agree_with_books(before + posted.value_or(booked(quantity, cost)));
   follow_cost_with_prices();
@@ -110,16 +143,38 @@ void movement::add(amount added_cost) {
 
 // Removals --------------------------------------------------------------------------------------------------
 
+void movement::take_from(stock_entry& e, amount most, amount told_cost, taking& t) {
+  const amount moved = std::max({t.remaining, -e.quantity, -most});
+  e.quantity += moved;
+  t.remaining -= moved;
+  t.told += value{moved} * told_cost;
+  t.moved += value{moved} * e.cost;
+  t.parts.push_back({e.cost, -moved, e.of, e.document, e.number});
+}
+
+amount movement::told_cost_of(const stock_entry& e) {
+  if (!cost_is_given) cost = at_standard_cost() ? standard_cost() : e.cost;
+  return cost;
+}
+
+// What the stored version of the line had is what the new one gets first.
+void movement::take_again(taking& t) {
+  if (!taken) return;
+  for (const taken_goods& goods : taken->before) {
+    if (goods.item != head_of(item)->address) continue;
+    for (const stock_entry& part : goods.parts)
+      for (stock_entry& e : entries)
+        if (t.remaining && e.number == part.number && e.of == part.of && e.quantity > 0)
+          take_from(e, part.quantity, told_cost_of(e), t);
+  }
+}
+
 // The newest first: what has just come in is what is taken back.
 void movement::take_at_cost(taking& t, amount wanted) {
   for (const mlDMA from : {document, mlDMA{0}})
     for (auto e = entries.rbegin(); e != entries.rend() && t.remaining < 0; ++e) {
       if (e->cost != wanted || e->of != of || e->quantity <= 0 || (from && e->document != from)) continue;
-      const amount moved = std::max(t.remaining, -e->quantity);
-      e->quantity += moved;
-      t.remaining -= moved;
-      t.told += value{moved} * wanted;
-      t.moved += value{moved} * wanted;
+      take_from(*e, e->quantity, wanted, t);
     }
 }
 
@@ -129,12 +184,7 @@ void movement::take(taking& t, const marks& from) {
   for (std::size_t n = 0; n < count && t.remaining; ++n) {
     stock_entry& e = entries[rules & stock_rule::newest_first ? count - 1 - n : n];
     if (e.of != from || (document && e.document != document) || e.quantity <= 0) continue;
-    const amount moved = std::max(t.remaining, -e.quantity);
-    if (!cost_is_given) cost = at_standard_cost() ? standard_cost() : e.cost;
-    e.quantity += moved;
-    t.remaining -= moved;
-    t.told += value{moved} * cost;
-    t.moved += value{moved} * e.cost;
+    take_from(e, e.quantity, told_cost_of(e), t);
   }
 }
 
@@ -145,17 +195,26 @@ void movement::take_wherever_it_lies(taking& t) {
   if (of.lot) take(t, {of.serial, 0, 0});
 }
 
-void movement::add_shortage(amount missing) {
+void movement::add_shortage(taking& t) {
+  const amount missing = t.remaining;
   const auto like = std::ranges::find_if(entries, [&](const stock_entry& e) {
     return e.quantity < 0 && e.of == of && e.document == document && (e.cost == cost || !document);
   });
   if (like == entries.end()) {
-    entries.push_back({cost, missing, of, document});
+    add_entry(cost, missing, of);
+    t.parts.push_back({cost, -missing, of, document, last_number});
     return;
   }
+  t.parts.push_back({cost, -missing, of, document, like->number});
   const value all = value{like->cost} * like->quantity + value{cost} * missing;
   like->quantity += missing;
-  like->cost = static_cast<amount>(all / like->quantity);
+  if (like->quantity) like->cost = static_cast<amount>(all / like->quantity);
+}
+
+void movement::lose(value before, value lost, const taking& t) {
+  agree_with_books(before + lost);
+  if (taken && !inquiry && quantity < 0)
+    taken->now.push_back({head_of(item)->address, static_cast<amount>(-lost / cent), t.parts});
 }
 
 // What is taken back goes at its own cost. What is no longer there at that cost is short at it, so that the
@@ -168,7 +227,7 @@ value movement::take_back() {
   const value before = worth();
   taking t{quantity};
   take_at_cost(t, cost);
-  if (t.remaining) add_shortage(t.remaining);
+  if (t.remaining) add_shortage(t);
   if (rules & stock_rule::average_cost) {
     net_shortages();
     average();
@@ -176,7 +235,7 @@ value movement::take_back() {
     std::erase_if(entries, [](auto& e) { return !e.quantity; });
   }
   const value lost = posted.value_or(booked(quantity, cost));
-  agree_with_books(before + lost);
+  lose(before, lost, t);
   return lost;
 }
 
@@ -185,6 +244,7 @@ value movement::sell() {
   const value before = worth();
   if (rules & stock_rule::average_cost) average();
   taking t{quantity};
+  take_again(t);
   if (kept_cost) take_at_cost(t, kept_cost);
   take_wherever_it_lies(t);
   const bool empties_an_entry = std::ranges::any_of(entries, [](auto& e) { return !e.quantity; });
@@ -193,7 +253,7 @@ value movement::sell() {
     t.told = t.moved = with_left_over;
   if (t.remaining) {
     if (!cost) cost = standard_cost();
-    add_shortage(t.remaining);
+    add_shortage(t);
     t.told += value{t.remaining} * cost;
     t.moved += value{t.remaining} * cost;
   }
@@ -202,7 +262,7 @@ value movement::sell() {
   net_shortages();
   const bool by_entries = within || differs_by_intent();
   const value lost = by_entries ? whole_cents(t.moved) : booked(quantity, cost);
-  agree_with_books(before + lost);
+  lose(before, lost, t);
   return at_standard_cost() || cost_is_given ? t.told : lost;
 }
 
@@ -296,6 +356,8 @@ void movement::store() const {
   put_stock(item, entries);
   if (left_over != number_in(item, inventory::text::stock_left_over))
     put_number_in(item, inventory::text::stock_left_over, 1, static_cast<amount>(left_over));
+  if (last_number != number_in(item, inventory::text::stock_numbers))
+    put_number_in(item, inventory::text::stock_numbers, 1, last_number);
 }
 
 }

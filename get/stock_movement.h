@@ -16,8 +16,8 @@
 #include <optional>
 
 #include "common.h"
-#include "stock_entries.h"
 #include "tables/inventory.h"
+#include "taken_goods.h"
 
 namespace get {
 
@@ -36,6 +36,12 @@ struct kit_chain {
   bool holds(mlDMA item) const { return kit == item || (outer && outer->holds(item)); }
 };
 
+// What a document's line took from the stock, also of a kit's components.
+struct removal_record {
+  removal before;  // in the stored version
+  removal now;
+};
+
 // One movement of one item, whose record is read and written by the caller.
 struct movement {
   int db;
@@ -49,8 +55,10 @@ struct movement {
   amount kept_cost = 0;         // what the caller books, whatever this movement finds
   std::optional<value> posted;  // by which the books change; signed as the quantity
   const kit_chain* within = nullptr;
+  removal_record* taken = nullptr;
   bool inquiry = current_pws()->has(flag::cost_inquiry);
-  stock entries = stock_of(item);
+  amount last_number = number_in(item, inventory::text::stock_numbers);
+  stock entries = numbered_entries();
   value left_over = number_in(item, inventory::text::stock_left_over);
   bool averaged = false;  // the entries cost their average now
 
@@ -59,6 +67,7 @@ struct movement {
   bool is_kit() const { return rules & stock_rule::kit; }
 
   void add(amount added_cost);
+  void take_in_again(const taken_goods&);
   value remove();                                      // gives the value that has moved
   std::optional<value> post_components(int only = 0);  // gives their value; none: there are none
   void compact();
@@ -68,8 +77,11 @@ struct movement {
   struct taking {
     amount remaining;
     value told = 0, moved = 0;  // by the cost that is told, and by that of the entries
+    stock parts = {};
   };
 
+  stock numbered_entries();
+  void add_entry(amount unit_cost, amount count, const marks& place);
   value worth() const;
   void agree_with_books(value agreed) { left_over += agreed - worth(); }
   void average();
@@ -78,15 +90,20 @@ struct movement {
   bool goes_at_own_cost() const;
   void put_back();
   void follow_cost_with_prices() const;
+  void take_from(stock_entry&, amount most, amount told_cost, taking&);
+  amount told_cost_of(const stock_entry&);
+  void take_again(taking&);
   void take_at_cost(taking&, amount wanted);
   void take(taking&, const marks& from);
   void take_wherever_it_lies(taking&);
-  void add_shortage(amount missing);
+  void add_shortage(taking&);  // of what remains
+  void lose(value before, value lost, const taking&);
   value take_back();
   value sell();
   void add_markup();
   void net_shortages();
   std::vector<value> shares_of_components() const;
+  void leave_with(mlDMA component, value rest) const;
   value post_component(int n, mlDMA component, std::optional<value> share, mlDMA* stocked) const;
 };
 

@@ -69,7 +69,7 @@ void value_goods(const jn_block& b, int line) {
   if (!quantity_of(b.at, line))
     (is_for_jobs(b) ? b.at.quantity_out : b.at.quantity_in).put_quantity(quantity_one, line);
   const amount quantity = quantity_of(b.at, line);
-  put_debit(b, value_of_stock(b, b.at.item.link(line), marks_of(b, line), quantity), line);
+  put_debit(b, value_of_stock(b, b.at.item.link(line), marks_of(b, line), quantity, line), line);
   put_unit_price(b, line);
   if (!is_for_jobs(b)) return;
   const amount taken = std::abs(quantity);

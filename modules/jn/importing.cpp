@@ -6,8 +6,9 @@
 //
 // The second is one entry, which has each account once. Amounts below 0 are credits.
 //
-// The import only fills the screen. What can't be right is told with its line in the file, and its account
-// isn't taken: so the entry can't be filed until somebody has put that right.
+// An empty line ends the file. The import only fills the screen. What can't be right is told with its line in
+// the file, and its account isn't taken: so the entry can't be filed until somebody has put that right.
+#include <cstring>
 #include <functional>
 #include <optional>
 
@@ -38,12 +39,25 @@ struct file_line {
 
 // The file --------------------------------------------------------------------------------------------------
 
+bool is_blank(const char* line) { return !line[std::strspn(line, " \t")]; }
+
+// False: the file has ended. An empty line in its midst leaves the line behind it in `next`, and that one's
+// number in `left_out`.
 bool read_next(import_file& from) {
   const int length = seq_read(from.handle, from.next, longest_line);
   ++from.line;
-  if (length > 0) return true;
+  if (length > 0 && !is_blank(from.next)) return true;
+  from.left_out = 0;
+  for (int line = from.line + 1; !from.left_out && seq_read(from.handle, from.next, longest_line) >= 0;
+       ++line)
+    if (!is_blank(from.next)) from.left_out = line;
   stop_import(from);
   return false;
+}
+
+std::string why_it_ended(const import_file& from) {
+  return "Line " + std::to_string(from.line) + " is empty and ends the import: line " +
+         std::to_string(from.left_out) + " and what follows wasn't read";
 }
 
 std::string found_file(std::string name) {
@@ -62,7 +76,9 @@ bool begin_import(import_file& from, const std::string& name) {
   const int handle = seq_open(path.c_str());
   if (handle < 0) return false;
   from = {.running = true, .handle = handle, .line = 0};
-  return read_next(from);
+  if (read_next(from)) return true;
+  show_alert(alert::plain, from.left_out ? why_it_ended(from).c_str() : "The import file is empty");
+  return false;
 }
 
 // An entry --------------------------------------------------------------------------------------------------
@@ -117,6 +133,12 @@ struct imported_entry {
     if (!id.empty() && !found) fault("Name ID #" + id + " not found");
     put_name(b.at.name, found);
     b.at.address.put(address_line(get::read(T_NAME, found).get()));
+  }
+
+  // What follows may belong to it too.
+  void ended_early(bool is_whole) {
+    faults.push_back(why_it_ended(from));
+    if (!is_whole && !lines.empty()) lines.back().account = {};
   }
 
   void put_on_screen();
@@ -184,6 +206,7 @@ void read_entry_of_name(imported_entry& i) {
     i.lines.push_back({debit && dated ? found : composite_account{}, account.empty() ? "?" : account,
                        line.column(5), debit.value_or(0)});
   } while (read_next(i.from));
+  if (i.from.left_out) i.ended_early(!get::same_text(file_line(i.from).column(1, 19), name));
 }
 
 // By account ------------------------------------------------------------------------------------------------
@@ -215,6 +238,7 @@ void read_whole_file(imported_entry& i) {
     add_to_account(i, {debit && dated ? found : composite_account{}, account.empty() ? "?" : account,
                        line.column(10), debit.value_or(0)});
   } while (read_next(i.from));
+  if (i.from.left_out) i.ended_early(false);
 }
 
 void import_entry(jn_block& b) {
@@ -223,9 +247,10 @@ void import_entry(jn_block& b) {
     read_entry_of_name(i);
   else
     read_whole_file(i);
-  if (i.lines.empty()) return;
-  i.put_on_screen();
-  redisplay();
+  if (!i.lines.empty()) {
+    i.put_on_screen();
+    redisplay();
+  }
   i.tell_faults();
 }
 

@@ -30,6 +30,7 @@ constexpr int general = 0, stock_change = 1, for_jobs = 2;
 struct import_file {
   bool running;
   int handle, line;  // the number of the one in `next`, which isn't on the screen yet
+  int left_out;      // the first one that an empty line keeps out; 0: none
   char next[5000];
 };
 
@@ -55,8 +56,8 @@ inline amount quantity_of(const entry_fields& at, int line) {  // below 0: it go
 
 // Stock (stock.cpp) -----------------------------------------------------------------------------------------
 
-amount value_of_stock(const document_block&, mlDMA item, const marks&,
-                      amount quantity);  // cents, signed alike
+amount value_of_stock(const document_block&, mlDMA item, const marks&, amount quantity,
+                      int line);  // cents, signed alike
 bool move_stock(const filing&, const column& postings, const std::vector<posting_line>&);
 void take_stock_back(const filing&);
 void forget_jobs(const filing&);

@@ -10,21 +10,24 @@
 namespace {
 
 struct stock_line {
+  stock_line(mlDMA chosen, const marks& with) : item(chosen), of(with) {}
   stock_line(const record_buffer* entry, int line)
       : item(occ_value(entry, jn::value::item, line)),
         of{occ_value(entry, jn::value::serial, line), occ_value(entry, jn::value::lot, line),
-           occ_value(entry, jn::value::location, line)} {}
+           occ_value(entry, jn::value::location, line)},
+        taken(text_in(entry, jn::text::taken, line)) {}
   mlDMA item;
   marks of;
+  std::string taken;  // from which stock entries
 };
 
 // `posted`: the cents by which the stock's value changes; null: what the stock itself says. Gives the unit
 // cost; below 0: the item is gone.
-amount move(const document_block& b, stock_line l, amount quantity, amount* posted) {
+amount move(const document_block& b, stock_line& l, amount quantity, amount* posted) {
   amount unit_cost = 0;
   const std::uint32_t rule = costing_rule(b) | (posted ? stock_rule::posted_value : 0);
   const mlDMA moved = invmod(rule, &l.item, &l.of.serial, &l.of.lot, &l.of.location, &quantity, nullptr,
-                             nullptr, &unit_cost, posted, nullptr, 0);
+                             nullptr, &unit_cost, posted, nullptr, 0, &l.taken);
   return moved || current_pws()->has(flag::cost_inquiry) ? unit_cost : -1;
 }
 
@@ -36,14 +39,52 @@ void put_standard_cost(const document_block& b, mlDMA address, amount unit_cost)
   rcwrtd(b.database, item);
 }
 
+// What goods that a line moves are worth: cents, signed as the quantity.
+amount value_of(const document_block& b, stock_line l, amount quantity) {
+  const flag_scope only_asked(current_pws(), flag::cost_inquiry);
+  return scaled_product(quantity, move(b, l, quantity, nullptr), per_cent);
 }
 
-amount value_of_stock(const document_block& b, mlDMA item, const marks& of, amount quantity) {
-  const flag_scope only_asked(current_pws(), flag::cost_inquiry);
-  stock_line l(nullptr, 1);
-  l.item = item;
-  l.of = of;
-  return scaled_product(quantity, move(b, l, quantity, nullptr), per_cent);
+// A line that is filed again gets first what its stored version took out of the stock.
+void prefer_stored(stock_line& l, amount quantity, const record_buffer* stored, int line) {
+  if (!stored || quantity > 0 || number_in(stored, jn::text::quantity, line) > 0) return;
+  const stock_line before(stored, line);
+  if (before.item == l.item) l.taken = before.taken;
+}
+
+void take_back(const document_block& b, const record_buffer* entry, const record_buffer* journal) {
+  const column quantities(entry, jn::text::quantity), postings(entry, jn::text::line_posting),
+      amounts(journal, tj::text::amount);
+  for (int line = 1; line <= quantities.lines(); ++line) {
+    stock_line l(entry, line);
+    amount posted = -amounts.number(static_cast<int>(postings.number(line)));
+    if (const amount quantity = quantities.number(line); quantity && l.item) move(b, l, -quantity, &posted);
+  }
+}
+
+// The item is in a stored entry that counts, so its stock isn't yet what a change of it will find.
+bool has_moved(const document_block& b, mlDMA item) {
+  if (!b.stored_tj || fixed_int(b.working_record, jn::fixed::flags) & jn::flags::voided) return false;
+  for (int line = occ_count_values(b.working_record, jn::value::item); line; --line)
+    if (occ_value(b.working_record, jn::value::item, line) == item) return true;
+  return false;
+}
+
+}
+
+// Of a stored entry: as if its goods had been taken back. That is tried, and undone; nobody is waited for.
+amount value_of_stock(const document_block& b, mlDMA item, const marks& of, amount quantity, int line) {
+  stock_line l(item, of);
+  amount value = value_of(b, l, quantity);
+  if (!has_moved(b, item)) return value;
+  prefer_stored(l, quantity, b.working_record, line);
+  const flag_scope no_wait(current_pws(), flag::lock_test_only);
+  all_or_nothing(b.database, [&] {
+    take_back(b, b.working_record, b.stored_tj);
+    value = value_of(b, l, quantity);
+    return false;
+  });
+  return value;
 }
 
 // Goods that go out at what the stock says come from its oldest entries, or whichever the company uses first.
@@ -52,35 +93,29 @@ bool move_stock(const filing& f, const column& postings, const std::vector<posti
   const jn_block& b = entry_of(f.notes);
   const record_buffer* entry = f.record.get();
   const column quantities(entry, jn::text::quantity);
+  column taken;
   const bool sets_cost = b.at.updates_cost.in(f.screen.get()).text().starts_with('Y');
   for (int line = 1; line <= quantities.lines(); ++line) {
     const amount quantity = quantities.number(line);
-    const stock_line l(entry, line);
+    stock_line l(entry, line);
     if (!quantity || !l.item) continue;
+    prefer_stored(l, quantity, f.old_record.get(), line);
     const auto posting = static_cast<std::size_t>(postings.number(line));
     amount posted = posting ? lines[posting - 1].amount : 0;
-    const bool as_stock_says = quantity < 0 && value_of_stock(b, l.item, l.of, quantity) == posted;
+    const bool as_stock_says = quantity < 0 && value_of(b, l, quantity) == posted;
     if (move(b, l, quantity, as_stock_says ? nullptr : &posted) < 0) {
       const std::string why = "The item of line " + std::to_string(line) + " is no longer on file.";
       show_alert(alert::plain, why.c_str());
       return false;
     }
     if (sets_cost && quantity > 0) put_standard_cost(b, l.item, unit_cost_of(posted, quantity));
+    taken.put(line, l.taken);
   }
+  taken.put_into(f.record.get(), jn::text::taken);
   return true;
 }
 
-void take_stock_back(const filing& f) {
-  const record_buffer* entry = f.old_record.get();
-  const column quantities(entry, jn::text::quantity), postings(entry, jn::text::line_posting),
-      amounts(f.journal.get(), tj::text::amount);
-  for (int line = 1; line <= quantities.lines(); ++line) {
-    const stock_line l(entry, line);
-    amount posted = -amounts.number(static_cast<int>(postings.number(line)));
-    if (const amount quantity = quantities.number(line); quantity && l.item)
-      move(f.notes, l, -quantity, &posted);
-  }
-}
+void take_stock_back(const filing& f) { take_back(f.notes, f.old_record.get(), f.journal.get()); }
 
 void forget_jobs(const filing& f) {
   std::set<mlDMA> jobs;

@@ -4,6 +4,7 @@
 // and cash takes whatever is left, so that the entry balances. Each cost is debited and credited alike, and
 // is what leaves the stock, unless it was typed. Goods that an invoice has had before keep their cost.
 #include <map>
+#include <optional>
 
 #include "alerts/alerts.h"
 #include "life.h"
@@ -44,15 +45,16 @@ struct stock_lines {
   }
 
   // Gives the unit cost of what has moved. `posted`: the cents of stock_rule::posted_value.
-  amount move(std::uint32_t rule, int line, movement by, amount unit_cost, amount* posted = nullptr) const {
+  amount move(std::uint32_t rule, int line, movement by, amount unit_cost, std::string& taken,
+              amount* posted = nullptr) const {
     mlDMA item = occ_value(invoice, nv::value::item, line);
     if (!item || (!by.taken && !by.ordered)) return unit_cost;
     mlDMA serial = occ_value(invoice, nv::value::serial, line),
           lot = occ_value(invoice, nv::value::lot, line),
           location = occ_value(invoice, nv::value::location, line);
     amount added = -by.taken, price = prices.number(line);
-    invmod(rule, &item, &serial, &lot, &location, &added, nullptr, &by.ordered, &unit_cost, posted, &price,
-           0);
+    invmod(rule, &item, &serial, &lot, &location, &added, nullptr, &by.ordered, &unit_cost, posted, &price, 0,
+           &taken);
     return unit_cost;
   }
 
@@ -76,6 +78,14 @@ std::vector<bool> staying_lines(const filing& f, const stock_lines& now, const c
                     same(nv::value::serial) && same(nv::value::lot) && same(nv::value::location);
   }
   return staying;
+}
+
+// From which stock entries the stored version of a line took its goods: the new one gets those first.
+std::string taken_before(const stock_lines& stored, const stock_lines& now, amount quantity, int line) {
+  const bool same_item =
+      occ_value(stored.invoice, nv::value::item, line) == occ_value(now.invoice, nv::value::item, line);
+  const bool same_way = (stored.of(line).taken > 0) == (quantity > 0);
+  return same_item && same_way ? text_in(stored.invoice, nv::text::taken, line) : "";
 }
 
 // Another station may have deleted one while the invoice stood on the screen.
@@ -157,6 +167,9 @@ amount add_lines(entry& e, const column& amounts) {
   const nv_block& m = e.m;
   const stock_lines stock(e.f.record.get());
   const column costs(e.f.screen.get(), m.at.cost), kits(e.f.record.get(), nv::text::kit_code);
+  column taken;
+  std::optional<stock_lines> stored;
+  if (e.f.old_record) stored.emplace(e.f.old_record.get());
   const int last =
       std::max({amounts.lines(), costs.lines(), occ_count_values(stock.invoice, nv::value::item)});
   const std::vector<bool> staying = staying_lines(e.f, stock, costs, last);
@@ -173,10 +186,14 @@ amount add_lines(entry& e, const column& amounts) {
     const std::uint32_t rule = m.posting_mode | (typed_cost ? 0 : stock_rule::books_follow);
     movement moved = stock.of(line);
     if (has_memo_terms(m) && stock.shipped[line].empty()) moved.taken = -moved.taken;
-    const amount unit_cost = stock.move(rule, line, staying[line] ? movement{} : moved, costs.number(line));
+    std::string from = stored ? taken_before(*stored, stock, moved.taken, line) : "";
+    const amount unit_cost =
+        stock.move(rule, line, staying[line] ? movement{} : moved, costs.number(line), from);
+    taken.put(line, from);
     // The cost of a kit whose components are listed is on their lines.
     if (!(letters & is_opened_kit) || costs.number(line)) add_cost(e, line, moved.taken, unit_cost);
   }
+  taken.put_into(e.f.record.get(), nv::text::taken);
   return sum;
 }
 
@@ -302,10 +319,11 @@ void give_stock_back(const filing& f, const std::vector<bool>& staying) {
     if (line < std::ssize(staying) && staying[line]) continue;
     const movement moved = stock.of(line), back{-moved.taken, -moved.ordered};
     const auto cost_line = static_cast<int>(cost_lines.number(line));
+    std::string taken = text_in(stock.invoice, nv::text::taken, line);
     amount cost = posted.number(cost_line);
     if (cost_line && !(flags_from_text(kits[line].c_str()) & keeps_its_cost))
-      stock.move(rule | stock_rule::posted_value, line, back, 0, &cost);
+      stock.move(rule | stock_rule::posted_value, line, back, 0, taken, &cost);
     else
-      stock.move(rule, line, back, 0);
+      stock.move(rule, line, back, 0, taken);
   }
 }

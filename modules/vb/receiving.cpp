@@ -26,7 +26,8 @@ struct receipt {
   }
   int lines() const { return occ_count_values(invoice, vb::value::item); }
 
-  void move(const vb_block& m, int line, int direction, amount price, amount cents, mlDMA document) const {
+  void move(const vb_block& m, int line, int direction, amount price, amount cents, mlDMA document,
+            std::string& taken) const {
     mlDMA item = occ_value(invoice, vb::value::item, line),
           serial = occ_value(invoice, vb::value::serial, line),
           lot = occ_value(invoice, vb::value::lot, line),
@@ -35,7 +36,7 @@ struct receipt {
            posted = direction * cents;
     if (!item || (!added && !short_of)) return;
     invmod(costing_rule(m) | stock_rule::purchase | stock_rule::posted_value, &item, &serial, &lot, &location,
-           &added, &short_of, nullptr, &price, &posted, nullptr, document);
+           &added, &short_of, nullptr, &price, &posted, nullptr, document, &taken);
   }
 
   const record_buffer* invoice;
@@ -143,9 +144,14 @@ void receive_goods(const filing& f, const column& amounts) {
   const receipt now(f.record.get());
   const std::vector<bool> staying = staying_lines(f, now, amounts);
   take_goods_back(f, staying);
-  for (int line = 1; line < std::ssize(staying); ++line)
+  column taken;
+  for (int line = 1; line < std::ssize(staying); ++line) {
+    std::string from = staying[line] ? text_in(f.old_record.get(), vb::text::taken, line) : "";
     if (!staying[line])
-      now.move(m, line, 1, f.unvoiding ? 0 : now.prices.number(line), amounts.number(line), f.address);
+      now.move(m, line, 1, f.unvoiding ? 0 : now.prices.number(line), amounts.number(line), f.address, from);
+    taken.put(line, from);
+  }
+  taken.put_into(f.record.get(), vb::text::taken);
 }
 
 void take_goods_back(const filing& f, const std::vector<bool>& staying) {
@@ -153,7 +159,9 @@ void take_goods_back(const filing& f, const std::vector<bool>& staying) {
   const vb_block& m = bill_of(f.notes);
   const receipt before(f.old_record.get());
   const column cents = posted_cents(f);
-  for (int line = 1; line <= before.lines(); ++line)
-    if (line >= std::ssize(staying) || !staying[line])
-      before.move(m, line, -1, 0, cents.number(line), f.address);
+  for (int line = 1; line <= before.lines(); ++line) {
+    if (line < std::ssize(staying) && staying[line]) continue;
+    std::string taken = text_in(f.old_record.get(), vb::text::taken, line);
+    before.move(m, line, -1, 0, cents.number(line), f.address, taken);
+  }
 }

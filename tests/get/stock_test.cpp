@@ -12,15 +12,6 @@ using namespace stock_rule;
 using stock = stocked_books;
 using mark = inventoryaux::flags;
 
-// "2@3 -1@0": quantity and cost of each entry.
-std::string held(mlDMA item) {
-  std::ostringstream text;
-  for (const get::stock_entry& e : entries_of(item))
-    text << (text.tellp() ? " " : "") << static_cast<double>(e.quantity) / one << '@'
-         << static_cast<double>(e.cost) / one;
-  return text.str();
-}
-
 std::string image_of(mlDMA address) {
   const record_ptr r(rcred(0, address));
   return {reinterpret_cast<char*>(r->record), static_cast<std::size_t>(head_of(r.get())->length)};

@@ -13,7 +13,8 @@ struct line {
   mlDMA item;
   get::marks of;
   amount quantity, cents;
-  mlDMA document = 0;  // of a receipt
+  mlDMA document = 0;      // of a receipt
+  std::string taken = {};  // of a sale: from which stock entries
 };
 
 // Moves stock as documents do, and posts what they post.
@@ -22,11 +23,11 @@ struct stock_value : stocked_books {
   amount account = 0;  // inventory, in cents
   std::vector<mlDMA> items;
 
-  amount move(std::uint32_t rule, const line& l, amount quantity, amount unit_cost, amount* cents) {
+  amount move(std::uint32_t rule, line& l, amount quantity, amount unit_cost, amount* cents) {
     mlDMA item = l.item;
     get::marks of = l.of;
     invmod(rule, &item, &of.serial, &of.lot, &of.location, &quantity, nullptr, nullptr, &unit_cost, cents,
-           nullptr, l.document);
+           nullptr, l.document, &l.taken);
     return unit_cost;
   }
 
@@ -42,7 +43,7 @@ struct stock_value : stocked_books {
     account -= l.cents;
     return l;
   }
-  void take_back_receipt(const line& l) {
+  void take_back_receipt(line l) {
     amount cents = -l.cents;
     move(costing | purchase | posted_value, l, -l.quantity, 0, &cents);
     account -= l.cents;
@@ -100,6 +101,37 @@ TEST_F(stock_value, is_what_the_books_have_after_overselling_refiling_and_voidin
   }
 }
 
+TEST_F(stock_value, returns_to_the_entries_that_it_came_from) {
+  const mlDMA hose = item_at_10(), reel = add_item("REEL"),
+              set = add_kit("SET", {hose, reel},
+                            "40000\xFF"
+                            "10000");
+  items = {hose, reel};
+  receive({hose, {}, 10 * one, 220'00});
+  receive({hose, {}, 40 * one, 960'00});
+  receive({reel, {}, 5 * one, 50'00});
+  const line first = sell({hose, {}, 10 * one}), kits = sell({set, {}, 3 * one}),
+             last = sell({hose, {}, 35 * one});
+  EXPECT_EQ(held(hose), "-7@24");
+  take_back_sale(first);
+  EXPECT_EQ(held(hose), "10@22 -7@24");
+  take_back_sale(last);
+  EXPECT_EQ(held(hose), "10@22 28@24");
+  take_back_sale(kits);
+  EXPECT_EQ(held(hose) + " " + held(reel), "10@22 40@24 5@10");
+  EXPECT_EQ(worth(), account);
+
+  line mixed = sell({hose, {}, 12 * one});
+  receive({hose, {}, one, 30'00});
+  take_back_sale(mixed);
+  costing = newest_first;
+  mixed.quantity = 7 * one;
+  mixed = sell(mixed, unit_cost_of(mixed.cents, 12 * one));
+  EXPECT_EQ(mixed.cents, 154'00) << "filed again, it keeps what it had";
+  EXPECT_EQ(held(hose), "3@22 40@24 1@30");
+  costing = oldest_first;
+}
+
 TEST_F(stock_value, of_free_goods_is_0_until_they_are_sold_and_when_they_come_back) {
   const mlDMA item = item_at_10();
   receive({item, {}, 10 * one, 0});
@@ -133,6 +165,10 @@ TEST_F(stock_value, returns_to_a_kits_components_as_it_has_left_them) {
   EXPECT_EQ(worth(), account);
   take_back_sale(sold);
   EXPECT_EQ(worth(), 170'00);
+  sell({cart, {}, 30 * one});
+  sell({cart, {}, -20 * one});  // just the 60 bolts that are short
+  EXPECT_EQ(held(bolt), "");
+  EXPECT_EQ(worth(), account);
 }
 
 TEST_F(stock_value, is_restored_when_a_sale_at_another_cost_is_voided) {
@@ -219,6 +255,7 @@ struct any_movement : stock_value {
       case 5: {
         if (sales.empty()) return "nothing";
         line l = taken_from(sales);
+        if (!roll(3)) l.taken.clear();  // as before documents kept it
         take_back_sale(l);
         if (roll(2)) return "voided sale";
         const amount cost = unit_cost_of(l.cents, l.quantity);

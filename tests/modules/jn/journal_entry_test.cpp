@@ -94,6 +94,20 @@ TEST_F(journal_entry, moves_stock_that_is_worth_what_it_posts) {
   EXPECT_EQ(accounts(), figures{});
 }
 
+// Of 12 hoses 10 have cost 22.00 each.
+TEST_F(journal_entry, costs_for_fewer_goods_what_those_have_cost_that_it_keeps) {
+  const amount first = worth("HOSE");
+  ASSERT_EQ(
+      company.play("open IC\nenter 12 | HOSE\nenter | | 5300\n" + filed + newest +
+                   "go QO:1\npress Delete x9\nenter 7\nexpect CR:1 = 154.00\nexpect DR:2 = 154.00\n" + filed),
+      "");
+  EXPECT_EQ(worth("HOSE"), first - 154'00);
+  EXPECT_EQ(accounts(), (figures{{"1230", -154'00}, {"5300", 154'00}}));
+  ASSERT_EQ(company.play("open IC\n" + newest + undone("V") +
+                         "expect @ = Add:\nenter 1 | HOSE\nexpect CR:1 = 22.00"),
+            "");
+}
+
 TEST_F(journal_entry, can_set_what_an_item_costs_and_what_a_job_is_charged) {
   ASSERT_EQ(
       company.play(
@@ -195,6 +209,8 @@ TEST_F(journal_entry, is_imported_from_a_file) {
       {"\t031526\t6100\t1.00\n\t131526\t1020\t-1.00\n", "Line 2: 131526 is no date"},
       {"\t031526\t6100.99\t1.00\n\t031526\t1020\t-1.00\n", "Line 1: G/L 6100.99 was not found"},
       {"\t031526\t6100\t1.00\n\t031526\t1020\t-1.01\n", "begins in line 1 is out of balance by 0.01-"},
+      {"A\t031526\t6100\t1.00\nA\t031526\t1020\t-1.00\n\t\t\n\nA\t031526\t6100\t5.00\n",
+       "Line 3 is empty and ends the import: line 5"},
   };
   count_from_now();
   for (const auto& [lines, why] : faults) {

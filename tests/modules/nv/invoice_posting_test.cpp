@@ -159,6 +159,12 @@ TEST_F(invoice, books_what_further_goods_cost_when_it_is_changed_or_unvoided) {
   EXPECT_EQ(accounts()["1230"], -(10 * 22'00 + 50 * 24'00)) << "all there were, and ten that are short";
 }
 
+// The goods that it keeps are the ten, not the two that have cost 24.00.
+TEST_F(invoice, for_fewer_goods_costs_what_those_have_cost_that_it_keeps) {
+  ASSERT_EQ(company.play("open NV\nenter BAKER | | 12 | HOSE\npress F11\ngo QO:1\nenter 7\n" + filed), "");
+  EXPECT_EQ(accounts()["1230"], -7 * 22'00);
+}
+
 TEST_F(invoice, ships_later_what_was_on_backorder_or_laid_away_with_all_its_accounts) {
   record_ptr rake = lock_of(db, T_ITEM, address_of(T_ITEM, "RAKE"));
   for (const int own : {inventory::accounts::cost, inventory::accounts::inventory})
@@ -271,11 +277,12 @@ TEST_F(invoice, stays_foreign_when_it_is_filed_again_as_the_books_have_it) {
 
 TEST_F(invoice, stays_foreign_when_its_figures_are_changed_at_the_till) {
   const std::string recall = "go NV\nenter 1001\nexpect NM = MAPLE\n";
-  EXPECT_EQ(company.play("open NV\ngo FX\nenter CAD\ngo NM\nenter MAPLE | | 3 | CLOVER | 1 | RAKE\n" + filed +
-                         "open POS\n" + recall +
-                         "go QS:2\nenter 2\npass refile anyway | Y\npress F10\nexpect NM empty\nopen NV\n" +
-                         recall + "expect FX = CAD\nexpect AM:1 = 12.39\nexpect AM:2 = 46.67\nexpect GT = 59.06"),
-            "");
+  EXPECT_EQ(
+      company.play("open NV\ngo FX\nenter CAD\ngo NM\nenter MAPLE | | 3 | CLOVER | 1 | RAKE\n" + filed +
+                   "open POS\n" + recall +
+                   "go QS:2\nenter 2\npass refile anyway | Y\npress F10\nexpect NM empty\nopen NV\n" +
+                   recall + "expect FX = CAD\nexpect AM:1 = 12.39\nexpect AM:2 = 46.67\nexpect GT = 59.06"),
+      "");
 }
 
 TEST_F(invoice, keeps_its_cents_when_it_is_filed_again_in_another_currency) {

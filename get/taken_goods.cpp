@@ -1,0 +1,34 @@
+#include "taken_goods.h"
+
+#include <sstream>
+
+namespace get {
+
+std::string text_of(const removal& all) {
+  std::ostringstream text;
+  for (const taken_goods& goods : all) {
+    text << (text.tellp() ? " " : "") << goods.item << ' ' << goods.cents << ' ' << goods.parts.size();
+    for (const stock_entry& e : goods.parts)
+      text << ' ' << e.number << ' ' << e.quantity << ' ' << e.cost << ' ' << e.of.serial << ' ' << e.of.lot
+           << ' ' << e.of.location << ' ' << e.document;
+  }
+  return text.str();
+}
+
+// A text that breaks off holds nothing: better the usual way than half of the goods.
+removal removal_in(const std::string& text) {
+  std::istringstream in(text);
+  removal all;
+  taken_goods goods{};
+  for (std::size_t count; in >> goods.item >> goods.cents >> count; all.push_back(goods)) {
+    goods.parts.clear();
+    stock_entry e;
+    while (count-- &&
+           in >> e.number >> e.quantity >> e.cost >> e.of.serial >> e.of.lot >> e.of.location >> e.document)
+      goods.parts.push_back(e);
+    if (!in) return {};
+  }
+  return all;
+}
+
+}

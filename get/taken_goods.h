@@ -1,0 +1,20 @@
+// From which stock entries a removal took, as the document that has made it keeps it with its line: only so
+// can goods that are taken back return to where they were.
+#pragma once
+#include <string>
+
+#include "stock_entries.h"
+
+namespace get {
+
+struct taken_goods {
+  mlDMA item;    // of a kit, one of its components
+  amount cents;  // that its stock has lost
+  stock parts;   // of each entry, the quantity that went
+};
+using removal = std::vector<taken_goods>;
+
+std::string text_of(const removal&);  // whole numbers with blanks between them
+removal removal_in(const std::string&);
+
+}
