@@ -1,6 +1,6 @@
 // What the screen EMP keeps of an employee beside his name, and what it refuses.
-#include "field_words.h"
 #include "bookkit/bookkit.h"
+#include "field_words.h"
 #include "links.h"
 #include "rightskit/rightskit.h"
 #include "rules.h"
@@ -303,6 +303,7 @@ std::vector<master_field> employee_fields() {
           text("BURDEN", is::burden),
           text("VACATION", is::vacation_balance, 2),
           text("SICK", is::sick_balance, 2),
+          lines(text("PAYNOTES", is::notes)),
           shown(day("LASTPAID", emp::fixed::last_check)),
           shown(number("GROSS", emp::fixed::gross, money_decimals)),
           shown(number("NET", emp::fixed::net, money_decimals)),

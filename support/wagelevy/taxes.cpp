@@ -103,21 +103,26 @@ statement stated_by(const record_buffer* employee, std::uint16_t kind) {
 
 // Formulas ------------------------------------------------------------------------------------------------
 
-// SLOT(n) is what the paycheck hands out when it's asked: dollars, by the number of the slot.
+// Tables talk to the paycheck that is being computed through the exports of its module. False: there is none.
+bool ask_paycheck(bool batch, const char* of_screen, const char* of_batch, std::uint64_t slot) {
+  global_record& global = *get_global_record();
+  global.ttf_slot() = slot;
+  const bool answered = !call_export(batch ? "pybatch" : "py", batch ? of_batch : of_screen, "");
+  global.ttf_slot() = 0;
+  return answered;
+}
+
+// SLOT(n) is an amount that the paycheck hands out: dollars, by the number of the slot.
 struct paycheck_slots {
   bool batch;
-  bool filled = false;
+  bool asked = false, answered = true;
   float slots[128] = {};
 
   double operator()(int n) {
-    if (!filled) {
-      global_record& global = *get_global_record();
-      global.ttf_slot() = reinterpret_cast<std::uint64_t>(slots);
-      call_export(batch ? "pybatch" : "py", batch ? "get_ttf_values_hs" : "get_ttf_values", "");
-      global.ttf_slot() = 0;
-      filled = true;
-    }
-    return n >= 0 && n < static_cast<int>(std::size(slots)) ? slots[n] : 0;
+    const auto block = reinterpret_cast<std::uint64_t>(slots);
+    if (!asked) answered = ask_paycheck(batch, "get_ttf_values", "get_ttf_values_hs", block);
+    asked = true;
+    return n >= 0 && n < std::ssize(slots) ? std::round(slots[n] * 100.) / 100 : 0;  // a float isn't exact
   }
 };
 
@@ -136,11 +141,8 @@ void hand_over(const tax_request& request, bool employers) {
   for (const auto& code : result_codes) {
     const int number = employers ? code.employer : code.employee;
     if (code.kind != request.kind || !number || cents < 0 || cents > UINT32_MAX) continue;
-    global_record& global = *get_global_record();
-    global.ttf_slot() = number;
-    global.ttf_result() = static_cast<std::uint32_t>(cents);
-    call_export(request.batch ? "pybatch" : "py", request.batch ? "put_ttf_result_hs" : "put_ttf_result", "");
-    global.ttf_slot() = 0;
+    get_global_record()->ttf_result() = static_cast<std::uint32_t>(cents);
+    ask_paycheck(request.batch, "put_ttf_result", "put_ttf_result_hs", number);
   }
 }
 
@@ -222,7 +224,7 @@ bool apply_formula(const std::string& formula, const tax_request& request, const
   for (std::size_t n = 0; n < std::size(values); ++n) names.names[n].value = values[n];
   const formula_answer answer = evaluate(formula, {names.all(), values[0], std::ref(slots)});
   constexpr double most = 1e10;  // dollars; their fine amount still fits 64 bits
-  if (!answer.why.empty() || std::abs(answer.value) > most) return false;
+  if (!answer.why.empty() || !slots.answered || std::abs(answer.value) > most) return false;
   result = std::llround(answer.value * 100 * static_cast<double>(one_cent));
   return true;
 }

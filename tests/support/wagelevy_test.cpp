@@ -213,6 +213,12 @@ TEST_F(payroll_taxes, a_table_may_reckon_by_formulas_and_round) {
   EXPECT_EQ(tax("IA", {.kind = tax_kind::local, .taxable = 100000, .employee = who.get()}), "750");
 }
 
+TEST_F(payroll_taxes, a_formula_that_needs_a_paycheck_is_refused_without_one) {
+  ASSERT_EQ(own("IA", "valid 2026-01-01 2026-12-31\nkind SD\nformula SLOT(53)*1%\n"), "");
+  EXPECT_EQ(tax("IA", {.kind = tax_kind::sd, .taxable = 50000}),
+            "Error in a formula of payroll tax table IA");
+}
+
 TEST_F(payroll_taxes, deduction_lines_have_formulas) {
   const record_ptr who = employee("S");
   put_number_in(who.get(), emp::text::vacation_balance, 1, 4000);
