@@ -59,30 +59,43 @@ bool write_text(const std::string& path, const std::string& text) {
   return false;
 }
 
-// What has been read already, by its own and the shipped text: a paycheck compares them and takes it as it
-// is.
+// A company's own files, most often none: looked for once for each paycheck.
+struct own_files {
+  std::string folder;
+  std::vector<std::string> names = disk_list((folder + "*").c_str());
+
+  std::string text(const std::string& file) const {
+    return std::find(names.begin(), names.end(), file) == names.end() ? "" : read_text(folder + file);
+  }
+};
+
+// What the program brings along stays the same while it runs; an own text is compared with the one that was
+// read.
 template <class Read>
-struct kept {
+struct known_text {
   std::string own, shipped;
   std::shared_ptr<const Read> read;
 };
 
 template <class Read, class Make>
-std::shared_ptr<const Read> read_anew_when_changed(int db, const std::string& file, const Make& make) {
+std::shared_ptr<const Read> read_when_changed(const own_files& files, const std::string& file,
+                                              const Make& make) {
   static owner_lock lock;
-  static std::map<std::string, kept<Read>> all;
-  const std::string folder = own_folder(db), own = read_text(folder + file);
-  const std::string shipped = read_text(shipped_folder() + file);
+  static std::map<std::string, known_text<Read>> all;
+  const std::string own = files.text(file);
   const lock_scope hold(lock);
-  kept<Read>& known = all[folder + file];
-  if (!known.read || own != known.own || shipped != known.shipped) known = {own, shipped, make(own, shipped)};
+  const auto [at, is_new] = all.try_emplace(files.folder + file);
+  known_text<Read>& known = at->second;
+  if (is_new) known.shipped = read_text(shipped_folder() + file);
+  if (is_new || own != known.own) known.read = make(own, known.shipped);
+  known.own = own;
   return known.read;
 }
 
 // Its own sets come first: where one holds the day, ours isn't asked.
-std::shared_ptr<const tax_table> load_table(int db, const std::string& code) {
+std::shared_ptr<const tax_table> load_table(const own_files& files, const std::string& code) {
   if (code.empty()) return nullptr;
-  return read_anew_when_changed<tax_table>(db, code + table_extension, [&](auto& own, auto& shipped) {
+  return read_when_changed<tax_table>(files, code + table_extension, [&](auto& own, auto& shipped) {
     if (own.empty() && shipped.empty()) return std::shared_ptr<tax_table>();
     auto table = std::make_shared<tax_table>(read_tax_table(code, own));
     const tax_table ours = read_tax_table(code, shipped);
@@ -91,8 +104,8 @@ std::shared_ptr<const tax_table> load_table(int db, const std::string& code) {
   });
 }
 
-std::shared_ptr<const named_formulas> load_formulas(int db) {
-  return read_anew_when_changed<named_formulas>(db, formulas_file, [](auto& own, auto& shipped) {
+std::shared_ptr<const named_formulas> load_formulas(const own_files& files) {
+  return read_when_changed<named_formulas>(files, formulas_file, [](auto& own, auto& shipped) {
     return std::make_shared<named_formulas>(read_named_formulas(own + "\n" + shipped));
   });
 }
@@ -118,7 +131,8 @@ named_formulas read_named_formulas(const std::string& text) {
 
 tax_tables load_tax_tables(int db, const char* state) {
   const std::string code = safe_code(std::string(state, text_length(state)));
-  return {code, load_table(db, federal_code), load_table(db, code), load_formulas(db)};
+  const own_files files{own_folder(db)};
+  return {code, load_table(files, federal_code), load_table(files, code), load_formulas(files)};
 }
 
 std::vector<std::string> tax_table_codes(int db) {

@@ -168,6 +168,18 @@ TEST_F(payroll_taxes, the_last_set_begins_the_next_year) {
   EXPECT_NE(own("IA", with_next_year("IA", longer, 2027)), "") << "twice the same year";
 }
 
+TEST_F(payroll_taxes, a_company_to_try_things_on_can_pay_on_any_day) {
+  for (const char* date : {"06152026", "01022029", "12312024"}) {
+    const std::uint16_t day = date_text_to_day(date);
+    EXPECT_TRUE(fill_tax_years(db, day));
+    EXPECT_EQ(tax("IA", {.kind = tax_kind::su, .taxable = 100000, .check_day = day}), "0 1000") << date;
+    EXPECT_EQ(tax("IA", {.kind = tax_kind::fc3, .taxable = 100000, .check_day = day}), "600") << date;
+  }
+  const tax_request december{
+      .kind = tax_kind::su, .taxable = 100000, .check_day = date_text_to_day("12312028")};
+  EXPECT_EQ(tax("IA", december), "0 1000");
+}
+
 TEST_F(payroll_taxes, damaged_tables_are_told_with_their_line) {
   const std::string begun = "valid 2026-01-01 2026-12-31\nkind NV\n";
   const struct {
