@@ -23,7 +23,9 @@ thread_local std::vector<message> waiting;
 thread_local int databases_held = 0;
 
 void show_waiting() {
-  if (databases_held || waiting.empty()) return;
+  if (databases_held) return;
+  tell_dropped();
+  if (waiting.empty()) return;
   std::vector<message> now;
   now.swap(waiting);
   for (message& m : now) {
@@ -293,11 +295,13 @@ bool begin_change(int db, view& v) {
   const bool ready = read && still_locked && (!s->shared || s->journal || make_journal(*s)) &&
                      (!s->torn || cut_off_end(*s)) && (!s->unsettled || settle_journal(*s)) &&
                      (!s->unkept || write_again(*s));
-  if (!ready) {
+  const bool full = ready && s->shared && must_wait_for_other_half(*s);
+  if (!ready || full) {
     release_store(*s);
     if (s->shared) unlock_after_change(db);
     show_waiting();
-    return read && !still_locked && begin_change(db, v);
+    const bool try_again = full ? wait_for_settling(db) : read && !still_locked;
+    return try_again && begin_change(db, v);
   }
   s->changing = true;
   s->spoiled = false;

@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "corekit/corekit.h"
 #include "databases.h"
+#include "kept_files.h"
 #include "keyin/keyin.h"
 #include "slotio/slotio.h"
 #include "textops/textops.h"
@@ -16,7 +17,7 @@ static std::int64_t* position_of(disk_file f) {
 }
 
 disk_file open_file(const char* path, int mode) {
-  const bool library = text_find_nocase(path, ".LIB") != 0;
+  const bool library = text_find_nocase(path, ".LIB") != 0 || is_kept_file(path);
   unsigned how = 0;
   if (mode & open_mode::create && !library) how |= file_mode::create | file_mode::truncate;
   if (mode & open_mode::exclusive) how |= file_mode::exclusive;

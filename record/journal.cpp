@@ -308,6 +308,17 @@ struct half_of_journal {
     const settled_entries all{first, last};
     return disk_write(file, at + room_in_half(size), &all, sizeof all) == sizeof all;
   }
+  // For those who have to wait until it is done.
+  void note_settler() const {
+    char name[settler_bytes] = {};
+    std::snprintf(name, sizeof name, "%s", get_global_record()->user_name);
+    disk_write(file, at + room_in_half(size) + settler_at, name, sizeof name);
+  }
+  std::string settler() const {
+    char name[settler_bytes + 1] = {};
+    disk_read(file, at + room_in_half(size) + settler_at, name, settler_bytes);
+    return name;
+  }
 };
 half_of_journal half_of(const store& s, const generation& g) {
   return {s.file, g.at, s.half_size, g.first, g.last, g.used};
@@ -344,6 +355,7 @@ bool settle(store& s, const half_of_journal& half, const generation& g, int ms) 
   using enum half_of_journal::state;
   if (!half.first || half.look() == settled) return true;  // 0: it was, when the station joined
   if (!lock_range(half.file, lock_position + settling_key, 1, ms)) return false;
+  half.note_settler();
   const auto state = half.look();
   const bool whole = state != open || is_still_whole(s, half.at, half.first, half.used);
   const bool done = state == settled || (state == open && whole && flush(s, half.file) && write_pages(s, g) &&
@@ -353,9 +365,21 @@ bool settle(store& s, const half_of_journal& half, const generation& g, int ms) 
   return done;
 }
 
+// Another station is bringing the other half to its places.
+bool other_half_is_held(const store& s) {
+  return s.older->first && half_of(s, *s.older).look() != half_of_journal::state::settled &&
+         !wait_for_range(s.file, lock_position + settling_key, 1, 0);
+}
+
 // The journal goes on in its other half. That half first gets its empty entry: were it to keep an old one, a
 // power failure could bring that back.
 bool go_on_in_other_half(store& s) {
+  if (joint_change* joint = change_of(s.db); joint && other_half_is_held(s)) {
+    joint->failed = true;  // and tried again when the half is free: the others needn't wait for that
+    joint->busy = settling_key;
+    joint->busy_db = s.db;
+    return false;
+  }
   if (!settle_closed_half(s)) return false;
   const journal_entry first = empty_entry(s, s.next + 1);
   journal_entry e = empty_entry(s, s.next);
@@ -375,7 +399,8 @@ struct settling {
 };
 void settle_in_background(void* given) {
   std::unique_ptr<settling> job(static_cast<settling*>(given));
-  settle(job->s, job->half, *job->pages, 5000);  // a failure is found, and told, when the half is needed again
+  settle(job->s, job->half, *job->pages,
+         5000);  // a failure is found, and told, when the half is needed again
   job->pages = nullptr;
   store& s = job->s;
   --s.settlers;
@@ -396,14 +421,34 @@ void wait_for_settlers(store& s) {
   wait_until(&s.settlers, [&] { return s.settlers == 0; });
 }
 
+// Once behind the last entry and once where the next page begins: what damages the end of an entry mostly
+// reaches the bytes behind it as well.
 void tell_of_kept(store& s) {
   journal_entry next = empty_entry(s, s.next);
   next.place = kept_mark;
   next.check = check_of(next);
-  disk_write(s.file, half_at(s, s.half) + s.tail, &next, sizeof next);
+  std::uint8_t both[page_size + sizeof next] = {};
+  std::memcpy(both, &next, sizeof next);
+  std::uint32_t bytes = page_size - s.tail % page_size + sizeof next;
+  if (s.tail + bytes > room_in_half(s.half_size))
+    bytes = sizeof next;
+  else
+    std::memcpy(both + bytes - sizeof next, &next, sizeof next);
+  disk_write(s.file, half_at(s, s.half) + s.tail, both, bytes);
 }
 
 bool settle_closed_half(store& s) { return settle(s, half_of(s, *s.older), *s.older, 60'000); }
+
+bool must_wait_for_other_half(const store& s) {
+  return s.journal && s.tail > s.half_size / 64 * 63 && other_half_is_held(s);
+}
+
+std::string name_of_settler(int db) {
+  store* s = store_of(db);
+  if (!s) return "";
+  const lock_scope hold(s->lock);
+  return s->journal ? half_of(*s, *s->older).settler() : "";
+}
 
 bool close_half(store& s) {
   if (s.tail && !go_on_in_other_half(s)) return false;

@@ -1,6 +1,8 @@
 // How the journal lies in the file. For journal.cpp, which writes it and follows it, and journal_damage.cpp,
 // which makes the best of a damaged one. format.md tells the rest.
 #pragma once
+#include <map>
+
 #include "store.h"
 
 constexpr std::uint32_t journal_slot = 64;  // entries begin at multiples of it
@@ -47,12 +49,30 @@ inline std::uint32_t room_of(const journal_entry& e) {
   const std::uint32_t all = sizeof e + (e.place ? 0 : e.bytes);
   return (all + journal_slot - 1) / journal_slot * journal_slot;
 }
-// The end of a half holds the number of its first entry once all of it stands in its places.
+// The end of a half holds the numbers of its entries once all of it stands in its places, and behind them the
+// user of the station that brings it there.
 constexpr std::uint32_t room_in_half(std::uint32_t size) { return size - journal_slot; }
+
+// The records that changes had written, as far as their bytes can still be read.
+struct lost_record {
+  int table;
+  std::string text;  // its first one
+};
+struct records_of_changes {
+  DMA file_size;
+  std::function<void(std::uint32_t number, std::uint8_t* to)> read_page;
+  std::map<mlDMA, lost_record> found = {};
+  std::map<std::uint32_t, std::vector<std::uint8_t>> pages = {};  // with what was added
+
+  void add(const std::uint8_t* from, std::uint32_t bytes);  // the pieces of one
+  void find_in(const std::uint8_t* page, int first, int last);
+};
 
 struct settled_entries {
   std::uint64_t first, last;  // 0: not told
 };
+
+constexpr std::uint32_t settler_at = sizeof(settled_entries), settler_bytes = journal_slot - settler_at;
 
 // What tells where reading begins.
 struct journal_start {

@@ -56,6 +56,49 @@ bool journal_half::has_entry(std::uint32_t at, std::uint64_t n) const {
   return e.place || (holds(at + sizeof e, e.bytes) && sum_of(&bytes[at + sizeof e], e.bytes) == e.sum);
 }
 
+// What can still be read of a change
+// ---------------------------------------------------------------------------
+
+void records_of_changes::add(const std::uint8_t* from, std::uint32_t bytes) {
+  for (std::uint32_t done = 0; done + sizeof(journal_piece) <= bytes;) {
+    journal_piece piece;
+    std::memcpy(&piece, from + done, sizeof piece);
+    const int at = piece.at & ~7;
+    done += sizeof piece;
+    if (!piece.count || at + piece.count > page_size || done + piece.count > bytes ||
+        (DMA{piece.page} + 1) * page_size > file_size)
+      return;
+    std::vector<std::uint8_t>& page = pages[piece.page];
+    if (page.empty()) {
+      page.resize(page_size);
+      read_page(piece.page, page.data());
+    }
+    std::memcpy(&page[at], from + done, piece.count);
+    find_in(page.data(), at, at + piece.count);
+    done += padded(piece.count);
+  }
+}
+
+// Those that the bytes from `first` to `last` of a page belong to.
+void records_of_changes::find_in(const std::uint8_t* page, int first, int last) {
+  for (int at = 0; at < last && at + static_cast<int>(sizeof(record_head)) <= page_size; at += 2) {
+    record_head h;
+    std::memcpy(&h, page + at, sizeof h);
+    const bool is_record = h.length >= least_record && at + h.length > first && h.length <= most_record &&
+                           h.file && h.file <= most_tables && !h.unused && h.address >= first_position &&
+                           !(h.address & 1) && h.address < file_size && (!h.values || h.values == sizeof h) &&
+                           h.texts >= static_cast<int>(sizeof h) && h.texts < h.length;
+    if (!is_record) continue;
+    std::string text;
+    for (int c = at + h.texts; c < page_size && page[c] && page[c] != 0xFF && text.size() < 40; ++c)
+      text += static_cast<char>(page[c]);
+    found.try_emplace(h.address, h.file, text);
+  }
+}
+
+// Damage
+// -------------------------------------------------------------------------------------------------------
+
 static bool tell_damage(store& s) {
   if (!std::exchange(s.failed, true))
     report(alert::failure,
@@ -81,6 +124,58 @@ bool is_still_whole(store& s, DMA at, std::uint64_t first, std::uint32_t used) {
     from += done;
   }
   return true;
+}
+
+// What broke off can't be told for certain from damage that also took the signs that the device had it: so
+// the user hears what is dropped. Its tables have names only when the database has been opened.
+namespace {
+constinit owner_lock dropped_lock;
+std::map<mlDMA, lost_record> dropped;
+std::atomic<int> dropped_from{0};  // the database
+
+void note_dropped(store& s, const journal_half& half, bool whole, const std::vector<std::uint32_t>& later) {
+  records_of_changes records{static_cast<DMA>(disk_size(s.file)),
+                             [&](std::uint32_t number, std::uint8_t* to) {
+                               disk_read(s.file, DMA{number} * page_size, to, page_size);
+                               add_pieces(s, *s.older, number, to);
+                               add_pieces(s, *s.current, number, to);
+                             }};
+  bool any = false;
+  const auto add = [&](std::uint32_t at) {
+    const journal_entry e = half.head(at);
+    const std::uint32_t from = at + sizeof e;
+    if (e.is_empty() || e.bytes == go_to_other_half) return;
+    any = true;
+    if (!e.place && half.holds(from, 1))
+      records.add(&half.bytes[from], std::min<std::uint32_t>(e.bytes, half.bytes.size() - from));
+  };
+  if (!whole && half.head(s.tail).number == s.next) add(s.tail);
+  for (const std::uint32_t at : later) add(at);
+  if (!any) return;
+  const lock_scope hold(dropped_lock);
+  dropped = std::move(records.found);
+  dropped_from = s.db;
+}
+}
+
+void tell_dropped() {
+  constexpr int most_named = 20;
+  const int db = dropped_from;
+  if (!db || !get_global_record()->slots[db].dd_index[2] || current_pws()->has(flag::quiet)) return;
+  if (!dropped_from.exchange(0)) return;
+  std::map<mlDMA, lost_record> records;
+  {
+    const lock_scope hold(dropped_lock);
+    records.swap(dropped);
+  }
+  std::string names;
+  int named = 0;
+  for (const auto& [address, r] : records)
+    if (++named <= most_named) names += std::string("\r") + dadname(db, r.table, false) + " " + r.text;
+  report(alert::failure,
+         "The last change of database %s broke off while it was filed, and isn't there.\r"
+         "See whether what you entered last is complete.%s",
+         database_path(db), names.c_str());
 }
 
 bool cut_off_end(store& s) {
@@ -110,6 +205,7 @@ bool cut_off_end(store& s) {
   // Where only the empty entry behind it is damaged, the change itself is there.
   const journal_entry last = half.head(s.tail);
   const bool whole = !last.place && half.has_entry(s.tail, s.next);
+  note_dropped(s, half, whole, later);
   const DMA end = at + s.tail + (whole ? room_of(last) : 0);
   // From the end on, so that a death in between leaves the same case.
   const journal_entry nothing{}, next{.number = s.next + whole};

@@ -28,11 +28,7 @@ struct salvage {
   std::uint64_t kept = 0;                // up to this one the device had them all
   std::vector<std::uint64_t> corrected, lost;
   std::map<std::uint64_t, place> damaged;  // those of the lost ones that can be read in part
-  struct lost_record {
-    int table;
-    std::string text;  // its first one
-  };
-  std::map<mlDMA, lost_record> lost_records;
+  records_of_changes records;              // of these
 
   bool read() {
     const std::int64_t size = disk_size(file);
@@ -131,49 +127,16 @@ struct salvage {
     return true;
   }
 
-  // Records in a page that the bytes from `first` to `last` belong to.
-  void name_records(const std::uint8_t* page, int first, int last) {
-    for (int at = 0; at < last && at + static_cast<int>(sizeof(record_head)) <= page_size; at += 2) {
-      record_head h;
-      std::memcpy(&h, page + at, sizeof h);
-      const bool is_record = h.length >= least_record && at + h.length > first && h.length <= most_record &&
-                             h.file && h.file <= most_tables && !h.unused && h.address >= first_position &&
-                             !(h.address & 1) && h.address < header.high_water &&
-                             (!h.values || h.values == sizeof h) && h.texts >= static_cast<int>(sizeof h) &&
-                             h.texts < h.length;
-      if (!is_record) continue;
-      std::string text;
-      for (int c = at + h.texts; c < page_size && page[c] && page[c] != 0xFF && text.size() < 40; ++c)
-        text += static_cast<char>(page[c]);
-      lost_records.try_emplace(h.address, h.file, text);
-    }
-  }
-
   // After all others have reached the pages.
   void name_lost_records() {
-    const std::int64_t size = disk_size(file);
-    std::map<std::uint32_t, std::vector<std::uint8_t>> pages;
+    records.file_size = static_cast<DMA>(disk_size(file));
+    records.read_page = [&](std::uint32_t number, std::uint8_t* to) {
+      disk_read(file, DMA{number} * page_size, to, page_size);
+    };
     for (const auto& [n, p] : damaged) {
       const journal_entry e = half[p.half].head(p.at);
       if (e.place || !half[p.half].holds(p.at + sizeof e, e.bytes)) continue;
-      const std::uint8_t* from = &half[p.half].bytes[p.at + sizeof e];
-      for (std::uint32_t done = 0; done + sizeof(journal_piece) <= e.bytes;) {
-        journal_piece piece;
-        std::memcpy(&piece, from + done, sizeof piece);
-        const int at = piece.at & ~7;
-        done += sizeof piece;
-        if (!piece.count || at + piece.count > page_size || done + piece.count > e.bytes ||
-            (DMA{piece.page} + 1) * page_size > static_cast<DMA>(size))
-          break;
-        std::vector<std::uint8_t>& page = pages[piece.page];
-        if (page.empty()) {
-          page.resize(page_size);
-          disk_read(file, DMA{piece.page} * page_size, page.data(), page_size);
-        }
-        std::memcpy(&page[at], from + done, piece.count);
-        name_records(page.data(), at, at + piece.count);
-        done += padded(piece.count);
-      }
+      records.add(&half[p.half].bytes[p.at + sizeof e], e.bytes);
     }
   }
 
@@ -293,7 +256,7 @@ int mend_journal(const char* path, const tell_fault& tell) {
   found.name_lost_records();
   disk_close(found.file);
   const int db = kelopen(path);
-  for (const auto& [address, r] : found.lost_records)
+  for (const auto& [address, r] : found.records.found)
     if (db)
       tell((std::string("not saved, or only as it was before: ") + dadname(db, r.table, false) + " " + r.text)
                .c_str());

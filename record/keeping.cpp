@@ -18,7 +18,7 @@ thread_local std::uint64_t owed[database_slots];
 thread_local bool owes_any = false;
 thread_local int runs = 0;  // in_one_run
 
-constexpr std::uint32_t rest_ms = 1000;
+constexpr std::uint32_t rest_ms = 1000, short_rest_ms = 100;
 
 bool is_sound(const store& s) {
   return s.open && !s.failed && s.journal && s.next && !s.torn && !s.unsettled;
@@ -37,11 +37,16 @@ bool wait_for_device(store& s, disk_file file, std::uint64_t entry) {
   return s.kept >= entry;
 }
 
+bool has_filed_last(store& s) {
+  lock_scope hold(s.lock);
+  read_on_quietly(s);
+  return s.next == s.written + 1;
+}
+
 // A later entry tells that the device had the one before. Until there is one, its place does: else damage to
-// the last change would look like a write that broke off. Those who are filing now will tell by their own
-// entries; on a network drive it would take four requests more.
+// the last change would look like a write that broke off. While others file, whoever is the last tells.
 void tell_in_journal(store& s) {
-  if (running_change || is_far(s) || !try_lock_for_change(s.db, 0)) return;
+  if (running_change || !has_filed_last(s) || !try_lock_for_change(s.db, 0)) return;
   {
     lock_scope hold(s.lock);
     read_on_quietly(s);
@@ -61,9 +66,10 @@ bool keep(int db, std::uint64_t entry) {
     ++s->settlers;  // the file stays open
   }
   const bool kept = wait_for_device(*s, file, std::min<std::uint64_t>(entry, s->written));
+  s->run = 0;  // turns.cpp: others can go on during each of these waits
   --s->settlers;
   wake(&s->settlers);
-  if (kept) tell_in_journal(*s);
+  if (kept && !is_far(*s)) tell_in_journal(*s);  // four requests, which wait_for_rest makes there
   return kept;
 }
 
@@ -88,12 +94,18 @@ void wait_for_rest(void* given) {
   store& s = *static_cast<store*>(given);
   run_guarded([&] {
     const flag_scope quiet(current_pws(), flag::quiet);
-    for (std::uint32_t pause = rest_ms; !s.closing;) {
+    std::uint64_t told = 0;
+    for (std::uint32_t idle = 0; !s.closing;) {
+      const std::uint64_t last = s.written;
+      const bool tells = is_far(s) && told < last;
+      const std::uint32_t rest = tells ? short_rest_ms : rest_ms;
       wait_until(
-          &s.closing, [&] { return s.closing != 0; }, static_cast<int>(pause));
-      const std::uint32_t idle = clock_ms() - s.changed_at;
-      pause = idle < rest_ms ? rest_ms - idle : rest_ms;
-      if (!s.closing && idle >= rest_ms && end_half(s, 0)) return;
+          &s.closing, [&] { return s.closing != 0; }, static_cast<int>(idle < rest ? rest - idle : rest));
+      idle = clock_ms() - s.changed_at;
+      if (s.closing || idle < rest) continue;
+      if (!tells && end_half(s, 0)) return;
+      if (tells) tell_in_journal(s);
+      told = last;
     }
   });
   --s.resting;

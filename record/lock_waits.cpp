@@ -83,6 +83,12 @@ static std::string text_of(const lock_wait& wait) {
     return " \xFE " + colour + "You are attempting to lock the entire database,  \xFE " + colour +
            "but other users already have records locked.  \xFE " + stop;
   if (wait.key == change_key) return " \xFE " + colour + books_are_held + "  \xFE " + stop;
+  if (wait.key == settling_key) {
+    const std::string settler = name_of_settler(wait.db);
+    return " \xFE " + colour +
+           (settler.empty() ? books_are_held : "The station of " + settler + " is holding the books.") +
+           "  \xFE " + stop;
+  }
   return " \xFE  " + colour + "The record you need (" + std::to_string(wait.key) + ") is locked by " +
          lock_holder(wait.db, wait.key) + ", - please wait   \xFE " +
          (wait.can_stop ? stop : own_locks(colour));

@@ -545,6 +545,13 @@ void unlock_after_change(int db) {
   unlock_range(file_of(db), lock_position + change_key, 1);
 }
 
+bool wait_for_settling(int db) {
+  lock_wait wait(db, settling_key, true);
+  while (!wait_for_range(file_of(db), lock_position + settling_key, 1, wait.pause()))
+    if (!wait.go_on()) return false;
+  return true;
+}
+
 void forget_locks(int db) {
   lock_scope hold(locks.guard);
   for (int n = locks.used; n--;)

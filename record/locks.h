@@ -53,6 +53,9 @@ bool lock_for_change(int db);  // waits as long as it takes, with a message. Fal
 bool try_lock_for_change(int db, int ms);
 bool holds_lock_for_change(int db);  // false: it has gone with the handle on which it was taken
 void unlock_after_change(int db);
+// Before a change that finds no room in the journal. False: the user has given up.
+bool wait_for_settling(int db);
+std::string name_of_settler(int db);  // who is at it, "" when nobody knows
 
 // What a thread does to locks during all_or_nothing. It can't wait for one; and those that it gives back stay
 // taken until its writes have happened, or another station would read what is about to be replaced.

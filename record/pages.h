@@ -127,12 +127,15 @@ bool settle_journal(store&);  // at once: all pages to their places
 void start_settling(store&);  // by a thread of its own, after the change that has closed a half
 void wait_for_settlers(store&);
 void tell_of_kept(store&);  // within a change: the device has the entries up to store::kept
-bool close_half(store&);  // the next change begins the other one; all is then settled in the background
+bool close_half(store&);    // the next change begins the other one; all is then settled in the background
 bool settle_closed_half(store&);
+// Before a change that may need it: another station is bringing it to its places.
+bool must_wait_for_other_half(const store&);
 
 // Damage (journal_damage.cpp). The first is for a journal that isn't whole although nobody can be writing: it
 // ends there, or, after a message, false.
 bool cut_off_end(store&);
+void tell_dropped();  // which changes have ended so, once their names can be looked up
 bool is_still_whole(store&, DMA half, std::uint64_t first, std::uint32_t used);
 
 // The device (keeping.cpp)

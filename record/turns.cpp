@@ -4,6 +4,7 @@
 // again long before a waiting one has tried. So whoever waits holds a place in a queue, which is a byte range
 // too, and everybody lets those before him go first. The queue only decides the order, never who may write: a
 // station that ignores it, or stands still in it, costs time and nothing else.
+#include <thread>
 #include <utility>
 
 #include "locks.h"
@@ -60,6 +61,15 @@ void rest(store& s, std::uint64_t entry) {
   }
 }
 
+// A single change is over before this station could fall asleep and wake up.
+bool catch_end_of_change(store& s) {
+  for (int tries = 0; tries < 20; ++tries) {
+    std::this_thread::yield();
+    if (try_lock_for_change(s.db, 0)) return true;
+  }
+  return false;
+}
+
 bool wait_in_queue(store& s) {
   journal_state journal = look_at_journal(s, true);
   const place_in_queue place(journal.file, journal.entry);
@@ -90,9 +100,11 @@ bool take_turn(store& s) {
 
   const bool in_its_slice = in_a_run && now - s.turn_since < slice_ms;
   if ((in_its_slice || (far && !in_a_run)) && try_lock_for_change(s.db, 0)) return true;
-  if (!wait_for_range(journal.file, queue_position, queue_length, 0) || !try_lock_for_change(s.db, 0)) {
+  const bool nobody_waits = wait_for_range(journal.file, queue_position, queue_length, 0);
+  if (!nobody_waits || !try_lock_for_change(s.db, 0)) {
     if (in_a_run) rest(s, journal.entry);
-    if (!wait_in_queue(s)) return false;
+    const bool caught = nobody_waits && !in_a_run && !far && catch_end_of_change(s);
+    if (!caught && !wait_in_queue(s)) return false;
   }
   s.turn_since.store(clock_ms(), relaxed);
   return true;

@@ -24,6 +24,17 @@ int show_alert(std::uint32_t, const char* text) {
   messages.push_back(text);
   return 0;
 }
+// A user who gives up as soon as he is told why he waits
+static std::atomic<bool> esc{false};
+static std::string box;
+int show_message(std::uint32_t, const char* text, int, int, const char*, const char*) {
+  box = text;
+  esc = true;
+  return 0;
+}
+int unhelp() { return 0; }
+int ctrlc() { return esc; }
+void reset_ctrlc() { esc = false; }
 
 // The device: what was written since it was last asked to keep it may be gone after a power cut.
 namespace {
@@ -293,11 +304,26 @@ TEST_F(journal, damage_to_the_last_change_is_never_taken_for_its_end) {
     kelclose(again);
     disk_remove((copy + ".damaged").c_str());
   }
-  // Its length, and all behind it.
-  std::string bad = sound;
-  bad.replace(entries[entries.size() - 3] + offsetof(journal_entry, bytes), 4, 4, 0);
-  put_file(copy, bad);
-  EXPECT_EQ(kelopen(copy.c_str()), 0);
+  // The length of the one before, and the end of the last one with the page behind it.
+  std::string length = sound, end = sound;
+  length.replace(entries[entries.size() - 3] + offsetof(journal_entry, bytes), 4, 4, 0);
+  std::fill(end.begin() + static_cast<std::ptrdiff_t>(behind - 40),
+            end.begin() + static_cast<std::ptrdiff_t>((behind / page_size + 1) * page_size), 0);
+  for (const std::string& bad : {length, end}) {
+    put_file(copy, bad);
+    EXPECT_EQ(kelopen(copy.c_str()), 0);
+  }
+  // Nothing tells any more whether the device had it.
+  std::fill(end.begin() + static_cast<std::ptrdiff_t>(behind),
+            end.begin() + static_cast<std::ptrdiff_t>(h.journal + half), 0);
+  put_file(copy, end);
+  messages.clear();
+  const int again = kelopen(copy.c_str());
+  ASSERT_GT(again, 0);
+  EXPECT_EQ(missing(again, 3), 1);
+  ASSERT_EQ(messages.size(), 1u);
+  EXPECT_NE(messages[0].find("\rTHINGS " + name_of(2)), std::string::npos) << messages[0];
+  kelclose(again);
 }
 
 // Another station is stopped while it brings the journal to its places.
@@ -318,6 +344,21 @@ TEST_F(journal, station_that_stands_still_keeps_nobody_from_filing) {
   disk_close(frozen);
   kelclose(other);
   EXPECT_EQ(missing(db, 4), 0);
+}
+
+TEST_F(journal, whoever_finds_it_full_is_told_who_stands_still_over_it) {
+  std::strcpy(get_global_record()->user_name, "ALICE");
+  int filed = 0;
+  while (filed < 1500) ASSERT_TRUE(add(db, filed++));  // several rounds
+  const disk_file frozen = disk_open(path.c_str(), 0);
+  ASSERT_TRUE(lock_range(frozen, lock_position + settling_key, 1, 5000));
+  while (filed < 5000 && add(db, filed)) ++filed;
+  EXPECT_LT(filed, 5000);
+  EXPECT_NE(box.find("The station of ALICE is holding the books."), std::string::npos) << box;
+  EXPECT_EQ(messages.size(), 0u);
+  disk_close(frozen);
+  for (const int until = filed + 1000; filed < until; ++filed) ASSERT_TRUE(add(db, filed));
+  EXPECT_EQ(missing(db, filed), 0);
 }
 
 TEST_F(journal, damage_beside_a_station_at_work_never_reaches_the_places) {

@@ -314,10 +314,12 @@ TEST_F(a_company, has_plain_files_beside_it) {
   close_handle(twin);
 
   disk_rename(name.c_str(), library.c_str());
-  f = open_file(library.c_str(), 0);
-  EXPECT_NE(f, no_file);
-  EXPECT_EQ(write_file(f, "x", 1), 0);
-  close_handle(f);
+  for (const auto& [kept, mode] : {std::pair{library, 0}, std::pair{path, open_mode::create}}) {
+    f = open_file(kept.c_str(), mode);
+    EXPECT_NE(f, no_file);
+    EXPECT_EQ(write_file(f, "x", 1), 0);
+    close_handle(f);
+  }
   EXPECT_TRUE(find_file((path + ".*").c_str(), text));
   EXPECT_EQ("/tmp/" + std::string(text), library);
   EXPECT_FALSE(next_file(text) || *text);
