@@ -220,6 +220,8 @@ bool is_list_of_checks(const std::string& text) {
          !text.starts_with('0');
 }
 
+constexpr std::size_t longest_year_end_code = 3;
+
 card_result check_deduction(const tax_tables& tables, const record_buffer* r, int line) {
   const deduction d = deduction_on(r, line);
   if (d.type.empty()) return refusal("Is this taken before tax, after tax, or what else?", "DEDTYPE", line);
@@ -229,6 +231,10 @@ card_result check_deduction(const tax_tables& tables, const record_buffer* r, in
     return refusal(why + ".", "DEDFORM", line);
   if (!is_list_of_checks(d.checks))
     return refusal("The checks of the month are numbers such as 1,3.", "DEDCHECKS", line);
+  if (text_in(r, is::deduction_flags, line).find_first_not_of("012345678ABCDE, ") != std::string::npos)
+    return refusal("These letters have no meaning: press F1.", "DEDFLAGS", line);
+  if (text_in(r, is::deduction_code, line).size() > longest_year_end_code)
+    return refusal("A year-end code has three characters at most.", "DEDCODE", line);
   if (!d.has_owed && !d.is_one_of("WPSV")) return refusal("To which account is this owed?", "DEDOWED", line);
   if (!d.has_cost && d.is_one_of("EH")) return refusal("Which account bears this cost?", "DEDCOST", line);
   return {};

@@ -74,6 +74,8 @@ TEST_F(employees, what_no_paycheck_could_use_is_refused) {
       {{{"DEDFORM", {"5%"}}}, "DEDTYPE:1"},
       {{{"DEDTYPE", {"A"}}}, "DEDFORM:1"},
       {{{"DEDTYPE", {"V", "A"}}, {"DEDFORM", {"HOURS/26", "GROS*5%"}}}, "DEDFORM:2"},
+      {{{"DEDTYPE", {"W"}}, {"DEDFORM", {"5"}}, {"DEDFLAGS", {"FI"}}}, "DEDFLAGS:1"},
+      {{{"DEDTYPE", {"W"}}, {"DEDFORM", {"5"}}, {"DEDCODE", {"401K"}}}, "DEDCODE:1"},
       {{{"DEDTYPE", {"A"}}, {"DEDFORM", {"5"}}}, "DEDOWED:1"},
       {{{"DEDTYPE", {"E"}}, {"DEDFORM", {"5"}}, {"DEDOWED", {"2240"}}}, "DEDCOST:1"},
       {{{"DEDTYPE", {"W"}}, {"DEDFORM", {"5"}}, {"DEDCHECKS", {"first"}}}, "DEDCHECKS:1"},

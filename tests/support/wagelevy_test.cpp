@@ -157,6 +157,9 @@ TEST_F(payroll_taxes, a_company_has_tables_of_its_own) {
   // Another program has damaged the file.
   std::ofstream(folder / "company.taxes" / "TX.tax") << "valid 2026-01-01 2026-12-31\nkind SU\nrate 0 2,5\n";
   EXPECT_EQ(tax("TX", insured), "Error in payroll tax table TX, line 3");
+  std::ofstream(folder / "company.taxes" / "IA.tax") << "";
+  EXPECT_EQ(tax("IA", insured), "Error in payroll tax table IA, line 1")
+      << "not our rates instead of the firm's";
 }
 
 TEST_F(payroll_taxes, the_last_set_begins_the_next_year) {

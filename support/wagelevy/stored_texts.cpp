@@ -1,13 +1,14 @@
 // Where the texts lie. A company's own are in the folder "company.taxes" beside "company.dat", in which it
 // gets only what somebody has changed; those that come with the program are in "taxes" beside its folder.
-#include "platform/files.h"
 #include <climits>
 #include <map>
+#include <set>
 #include "bookkit/company.h"
 #include "dataset/dataset.h"
 #include "global_record.h"
 #include "named_formulas.h"
 #include "platform/code_page.h"
+#include "platform/files.h"
 #include "platform/locks.h"
 #include "slotio/items.h"
 #include "station/start.h"
@@ -64,8 +65,16 @@ struct own_files {
   std::string folder;
   std::vector<std::string> names = disk_list((folder + "*").c_str());
 
+  // One that is there but can't be read isn't the same as none, whose place our rates would take: it gets a
+  // text that is in error, and stops the paycheck.
   std::string text(const std::string& file) const {
-    return std::find(names.begin(), names.end(), file) == names.end() ? "" : read_text(folder + file);
+    constexpr const char* unreadable = "?";
+    const auto same = [&](const std::string& name) {
+      return !text_compare_nocase(name.c_str(), file.c_str());
+    };
+    if (std::none_of(names.begin(), names.end(), same)) return "";
+    const std::string text = read_text(folder + file);
+    return text.empty() ? unreadable : text;
   }
 };
 
@@ -136,14 +145,13 @@ tax_tables load_tax_tables(int db, const char* state) {
 }
 
 std::vector<std::string> tax_table_codes(int db) {
-  std::vector<std::string> codes = {federal_code};
+  std::set<std::string> states;
   for (const std::string& folder : {own_folder(db), shipped_folder()})
     for (const std::string& file : disk_list((folder + "*" + table_extension).c_str()))
-      codes.push_back(safe_code(file.substr(0, file.rfind('.'))));
-  std::sort(codes.begin() + 1, codes.end());
-  codes.erase(std::unique(codes.begin() + 1, codes.end()), codes.end());
-  std::erase_if(codes,
-                [&](const std::string& code) { return &code != codes.data() && code == federal_code; });
+      states.insert(safe_code(file.substr(0, file.rfind('.'))));
+  states.erase(federal_code);
+  std::vector<std::string> codes = {federal_code};
+  codes.insert(codes.end(), states.begin(), states.end());
   return codes;
 }
 
