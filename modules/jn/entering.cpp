@@ -160,10 +160,13 @@ bool take_figure(const jn_block& b, field typed, int line) {
   return true;
 }
 
-// Enter goes from an amount to the description, and from there to the next account.
-void go_on_behind_amount(const jn_block& b, field from, int line) {
+// Enter goes from an amount to the description, and from there to the next account. An amount below 0 stands
+// on the other side by now.
+void go_on_behind_amount(const jn_block& b, field from, int line, bool edited) {
   const entry_fields& at = b.at;
-  if (b.screen->mode != entry_kind::general || from.empty(line) || is_firm(types_values)) return;
+  const bool has_amount = edited && from != at.description && debit_of(at, line);
+  if (b.screen->mode != entry_kind::general || (from.empty(line) && !has_amount) || is_firm(types_values))
+    return;
   if (from == at.description || !at.description.empty(line))
     at.account.go(line + 1);
   else if (from == at.debit || from == at.credit)
@@ -221,7 +224,7 @@ int amount_field() {
   const bool edited = was_edited() && typed != b.at.description;
   if (edited && (refuses_line(b, line) || !take_figure(b, typed, line))) return 0;
   if (edited) calculate_totals(b);
-  if (moves_on()) go_on_behind_amount(b, typed, line);
+  if (moves_on()) go_on_behind_amount(b, typed, line, edited);
   return 0;
 }
 

@@ -102,6 +102,12 @@ bool move_stock(const filing& f, const column& postings, const std::vector<posti
     prefer_stored(l, quantity, f.old_record.get(), line);
     const auto posting = static_cast<std::size_t>(postings.number(line));
     amount posted = posting ? lines[posting - 1].amount : 0;
+    if (posted && (posted < 0) != (quantity < 0)) {
+      const std::string why =
+          "What comes in is a debit, what goes out a credit: see line " + std::to_string(line);
+      show_alert(alert::plain, why.c_str());
+      return false;
+    }
     const bool as_stock_says = quantity < 0 && value_of(b, l, quantity) == posted;
     if (move(b, l, quantity, as_stock_says ? nullptr : &posted) < 0) {
       const std::string why = "The item of line " + std::to_string(line) + " is no longer on file.";

@@ -25,6 +25,10 @@ int last_entry_line(const entry_fields& at, record_buffer* copy = nullptr) {
   return last;
 }
 
+bool is_of_balances(const jn_block& b, record_buffer* copy = nullptr) {
+  return b.at.balances.in(copy).text().starts_with('X');
+}
+
 // Checks ----------------------------------------------------------------------------------------------------
 
 bool line_accepted(const jn_block& b, int line) {
@@ -38,7 +42,7 @@ bool line_accepted(const jn_block& b, int line) {
     const bool names_nothing = line == 1 && !item;
     return refuse_filing(names_nothing ? "Account error" : "G/L account must be specified", at.account, line);
   }
-  if (item && debit && quantity && (debit < 0) != (quantity < 0))
+  if (item && debit && quantity && (debit < 0) != (quantity < 0) && !is_of_balances(b))
     return refuse_filing("What comes in is a debit, what goes out a credit", at.item, line);
   if (!is_for_jobs(b)) return true;
   const mlDMA job = at.account.behind(composite_account::parts - 1).link(line);
@@ -63,7 +67,7 @@ bool is_refused(const refusal& mark, const char* why) {
 // The journal record ----------------------------------------------------------------------------------------
 
 // Amounts that are balances post what each account lacks of its own; an account on several lines has it
-// once. What is then open goes to the account for balance offsets, on a line of its own.
+// once. What is then open goes to the account for balance offsets: to its line, or one of its own.
 struct balance_adjustment {
   const jn_block& b;
   std::uint16_t day;
@@ -82,19 +86,27 @@ void add_lines(const filing& f, journal_entry& e, column& postings) {
   const jn_block& b = entry_of(f.notes);
   record_buffer* screen = f.screen.get();
   const column debits(screen, b.at.debit), credits(screen, b.at.credit);
-  const bool adjusts = b.at.balances.in(screen).text().starts_with('X');
+  const bool adjusts = is_of_balances(b, screen);
   const int last = last_entry_line(b.at, screen);
+  const composite_account offset = company_account(b, defaults::accounts::balance_offset);
+  int takes_offset = 0;
   balance_adjustment adjustment{b, b.at.date.in(screen).day()};
   for (int line = 1; line <= last; ++line) {
     const composite_account account = b.at.account.in(screen).account(line);
     amount debit = debits.number(line) - credits.number(line);
-    if (adjusts && account.account) debit = adjustment.missing(account.account, debit);
+    const bool is_offset = adjusts && account.account && account.account == offset.account;
+    if (is_offset) takes_offset = line;
+    if (is_offset)
+      debit = 0;
+    else if (adjusts && account.account)
+      debit = adjustment.missing(account.account, debit);
     const bool free_goods = b.at.item.in(screen).link(line) && account.account;
     if (debit || free_goods || (adjusts && account.account)) postings.put_number(line, e.add(account, debit));
   }
-  if (adjustment.offset)
-    postings.put_number(last + 1,
-                        e.add(company_account(b, defaults::accounts::balance_offset), adjustment.offset));
+  if (takes_offset)
+    e.lines[postings.number(takes_offset) - 1].amount = adjustment.offset;
+  else if (adjustment.offset)
+    postings.put_number(last + 1, e.add(offset, adjustment.offset));
 }
 
 // What is taken for a job is credited to the stock, and becomes the job's work in progress.

@@ -3,6 +3,7 @@
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "serials.h"
+#include "tables/bq.h"
 #include "tables/job.h"
 #include "tables/tj.h"
 
@@ -19,6 +20,16 @@ bool fields_accepted(const vb_block& m) {
     return refuse_filing("Can't alter voided document");
   return !(flags_from_text(m.own.flags.text().c_str()) & vb::flags::voided) ||
          refuse_filing("You must use F8 to void a document", m.own.flags);
+}
+
+// The vendor may have been changed since his order was taken.
+bool order_is_his(const vb_block& m) {
+  const mlDMA vendor = m.at.vendor.link(), taken = m.own.order.link();
+  const record_ptr order = read_of(m.database, T_BQ, taken);
+  const bool as_stored =
+      vendor_of(m.working_record) == vendor && occ_value(m.working_record, vb::value::order, 1) == taken;
+  return !order || (m.doc_address && as_stored) || occ_value(order.get(), bq::value::vendor, 1) == vendor ||
+         refuse_filing("Order does not belong to vendor", m.own.order);
 }
 
 // No amount goes into the books without an account.
@@ -64,7 +75,7 @@ bool jobs_are_open(const vb_block& m) {
 
 bool check_invoice(document_block& b) {
   vb_block& m = bill_of(b);
-  if (!fields_accepted(m)) return false;
+  if (!fields_accepted(m) || !order_is_his(m)) return false;
   if (m.terms.flags & terms_flag::cash && m.changed &&
       !ask_yes_no(message::plain, "This is a CASH purchase invoice. File anyway"))
     return refuse_filing(nullptr);

@@ -3,11 +3,13 @@
 #include "bookkit/bookkit.h"
 #include "record/directory.h"
 #include "tables/dd.h"
+#include "tables/defaults.h"
 #include "tables/jn.h"
 #include "tables/job.h"
 #include "tables/screen.h"
 #include "tables/tj.h"
 #include "tests/fixtures/invoices.h"
+#include "tests/fixtures/reports.h"
 
 namespace {
 
@@ -15,8 +17,8 @@ using namespace std::string_literals;
 
 const std::string bill = "open JN\nenter 6100 | 82.15 | Electricity | 2010\npress Enter x2\n";
 const std::string two_entries =
-    "WATER\t03/15/26\t6100\t                40.10\tWater\nwater\t031526\t2010\t-40.10\tWater\n"
-    "KEYSTONE\t03162026\t6210.10\t-5\tRefund\nKEYSTONE\t03162026\t1020\t5.00\tRefund\n";
+    "WATER\t03/15/25\t6100\t                40.10\tWater\nwater\t031525\t2010\t-40.10\tWater\n"
+    "KEYSTONE\t03162025\t6210.10\t-5\tRefund\nKEYSTONE\t03162025\t1020\t5.00\tRefund\n";
 const std::string newest = "press F2\nexpect @ = Select:\n";
 
 struct journal_entry : invoice {
@@ -59,6 +61,14 @@ TEST_F(journal_entry, is_filed_changed_voided_and_taken_back_by_a_reversing_date
   ASSERT_EQ(company.play("open JN\n" + newest + undone("D") + "expect @ = Add:"), "");
   EXPECT_EQ(accounts(), figures{});
   EXPECT_EQ(journal_records(), before);
+}
+
+TEST_F(journal_entry, takes_an_amount_below_0_to_the_other_side) {
+  ASSERT_EQ(company.play("open JN\nenter 6100 | -25.00 | Paid back | 1020\nexpect CR:1 = 25.00\n"
+                         "expect DS:1 = Paid back\nexpect DR:2 = 25.00\n" +
+                         filed),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1020", 25'00}, {"6100", -25'00}}));
 }
 
 TEST_F(journal_entry, refuses_what_is_wrong) {
@@ -142,9 +152,10 @@ TEST_F(journal_entry, of_balances_posts_what_the_accounts_lack) {
   const std::string counted = "open JN\nenter 1010 | 387.50 | Counted\ngo BB\ngo AC:2\nenter 3020\ngo CR:2\n";
   ASSERT_EQ(company.play(counted + "expect CR:2 = 387.50\n" + filed), "");
   EXPECT_EQ(accounts(), (figures{{"1010", -12'50}, {"3020", 12'50}}));
-  ASSERT_EQ(company.play("open JN\n" + newest + "expect CR:1 = 12.50\nexpect AC:3 = 3020\ngo CM\nenter X\n" +
-                         filed),
-            "");
+  ASSERT_EQ(
+      company.play("open JN\n" + newest +
+                   "expect CR:1 = 12.50\nexpect DR:2 = 12.50\nexpect AC:3 empty\ngo CM\nenter X\n" + filed),
+      "");
   EXPECT_EQ(accounts(), (figures{{"1010", -12'50}, {"3020", 12'50}}));
 }
 
@@ -189,8 +200,8 @@ TEST_F(journal_entry, is_imported_from_a_file) {
   write("two.txt", two_entries);
   ASSERT_EQ(
       company.play(
-          "open JN\ngo IMP\nenter two.txt\nexpect NM = WATER\nexpect DT = 03152026\nexpect CR:2 = 40.10\n"
-          "press F10\nexpect NM = KEYSTONE\nexpect DT = 03162026\nexpect AC:1 = 6210.10\nexpect CR:1 = "
+          "open JN\ngo IMP\nenter two.txt\nexpect NM = WATER\nexpect DT = 03152025\nexpect CR:2 = 40.10\n"
+          "press F10\nexpect NM = KEYSTONE\nexpect DT = 03162025\nexpect AC:1 = 6210.10\nexpect CR:1 = "
           "5.00\n" +
           filed),
       "");
@@ -231,25 +242,58 @@ TEST_F(journal_entry, is_imported_from_a_file) {
   EXPECT_EQ(accounts(), (figures{{"6100", -2'50}, {"1020", 2'50}}));
 }
 
+// The script tells what is done; the figures were added up by hand from it.
 TEST_F(journal_entry, makes_a_bookkeepers_day) {
+  const std::filesystem::path printed = company.folder / "printed";
+  std::filesystem::create_directory(printed);
+  setenv("CUPS_SERVER", (company.folder / "nobody").c_str(), 1);
+  put_setting(db, "PDF FOLDER", printed.c_str());
   add_job("SHED");
   add_job("FENCE");
   put_setting(db, "FIRM CODE", "KESTOVARN");
   write("bank.txt", two_entries);
+  ASSERT_EQ(company.play("today 01022025\nopen JN\nenter 1010 | 400.00 | Float | 3020\n" + filed), "");
+  put_default_text(db, defaults::settings::company, "Marlow Branch");
+  std::filesystem::copy(company.file, company.folder / "branch.dat");
+  put_default_text(db, defaults::settings::company, "Cedar Hollow");
+  count_from_now();
+
   std::ifstream script(source_folder() / "tests/scripts/sample_company/bookkeepers_day.script");
   ASSERT_EQ(company.play({std::istreambuf_iterator(script), {}}), "");
   EXPECT_EQ(accounts(), (figures{{"1010", -12'50},
-                                 {"1020", 5'00},
+                                 {"1020", 5'00 - 25'00},
                                  {"1050", 20'00},
                                  {"1230", -179'00},
                                  {"1250", 90'00},
-                                 {"2010", -441'10},
+                                 {"2010", -441'10 - 35'00},
                                  {"3020", -7'50},
                                  {"5300", 89'00},
                                  {"6100", 441'10},
-                                 {"6210", -5'00}}));
+                                 {"6210", -5'00},
+                                 {"6310", 60'00}}));
   EXPECT_EQ(stock(),
             (figures{{"SHOVEL", -3'0000}, {"HOSE", -2'0000}, {"RAKE", -5'0000}, {"GLOVES", -10'0000}}));
+
+  std::string statements;
+  for (const std::string& name : files_in(printed)) statements += squeezed(text_of_pdf(printed / name));
+  const char* const told[] = {
+      "Account This month Year to date % of sales Planned Above plan",  // the one with the plan
+      "Total utilities -11.50 441.10 0.00 400.00 41.10",
+      "Store 0.00 -5.00",
+      "Total expenses 48.50 496.10",
+      "Net income -137.50 -585.10 0.00 -400.00 -185.10",
+      "Office supplies 25.00 25.00",  // what was paid
+      "Net income -102.50 -550.10",
+      "Cedar Hollow, Marlow Branch",  // both companies
+      "Cash in drawer 387.50",
+      "Total current assets, Cedar Hollow 298.50",
+      "Marlow Branch 400.00",
+      "Total assets 698.50",
+      "Liabilities 476.10",
+      "Earnings to date -585.10",
+      "Total liabilities and equity 698.50"};
+  for (std::size_t at = 0; const char* figure : told)
+    ASSERT_NE(at = statements.find(figure, at), statements.npos) << figure << "\n" << statements;
 }
 
 TEST_F(journal_entry, has_the_number_that_was_typed_where_the_company_wants_that) {

@@ -1,6 +1,7 @@
 // Receipts and checks: what they do to invoices, balances and accounts, and what they refuse.
 #include <future>
 #include <random>
+#include <set>
 
 #include "postings/postings.h"
 #include "tables/ap.h"
@@ -273,19 +274,35 @@ TEST_F(payment, stands_for_itself_when_its_invoice_is_deleted_or_becomes_another
             "");
 }
 
+// A bill of 53.50 like the invoice. Each station also pays for stamps, so that many numbers are given out.
 TEST_F(payment, by_several_stations_at_once_pays_an_invoice_only_once) {
+  add_bill("801", "IW-77", "IRONWOOD", 53'50);
+  put_setting(db, "SHARED CHECK NUMBERS", "Y");
+  count_from_now();
   const std::string steps =
       "pass is paid.\npass left to pay\npass has been used\npass Nothing was changed\npass has not been "
       "filed\n"
-      "pass has this record locked\npass Abandon | Y\nopen CR\n";
-  std::string deeds;
-  for (int n = 0; n < 6; ++n)
-    deeds += "enter BAKER | 1001\ngo AM:1\nenter 20.00\npress F10\nwait 50\npress F6\n";
+      "pass has this record locked\npass Abandon | Y\n";
+  std::string receipts = "open CR\n", checks = "open CD\n";
+  for (int n = 0; n < 6; ++n) {
+    receipts += "enter BAKER | 1001\ngo AM:1\nenter 20.00\npress F10\nwait 50\npress F6\n";
+    checks +=
+        "enter IRONWOOD | IW-77 | 20.00\npress F10\nwait 50\npress F6\n"
+        "enter IRONWOOD\ngo DS:1\nenter Stamps | 1.00\npress F10\nexpect NM empty\n";
+  }
   std::vector<std::future<std::string>> stations;
   for (int n = 0; n < 4; ++n)
-    stations.push_back(std::async(std::launch::async, [&] { return company.play(steps + deeds); }));
+    stations.push_back(
+        std::async(std::launch::async, [&] { return company.play(steps + receipts + checks); }));
   for (auto& station : stations) EXPECT_EQ(station.get(), "");
   EXPECT_EQ(invoice_figure("1001", nv::fixed::paid), 40'00);
-  EXPECT_EQ(accounts()["1100"], -40'00);
+  EXPECT_EQ(fixed_int(read(T_VB, "IW-77").get(), vb::fixed::paid), 40'00);
+  EXPECT_EQ(accounts(),
+            (figures{{"1010", 40'00}, {"1020", -64'00}, {"1100", -40'00}, {"2010", 40'00}, {"5040", 24'00}}));
   EXPECT_EQ(all(T_CR).size(), 2);
+  std::set<std::string> numbers;
+  for (const mlDMA check : all(T_CD))
+    numbers.insert(text_in(read_of(db, T_CD, check).get(), cd::text::number));
+  EXPECT_EQ(numbers.size(), 2 + 4 * 6);
+  EXPECT_EQ(all(T_CD).size(), numbers.size());
 }

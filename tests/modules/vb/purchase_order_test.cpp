@@ -202,18 +202,57 @@ TEST_F(purchase_order, is_delivered_by_a_line_without_quantities) {
 }
 
 // Added up by hand from the script's documents: 180.82 and 100.00 for 10 hoses, 3 mowers at 290.00 with 24.82
-// of freight each, the setup with 0.72, and pallets for 40.00.
+// of freight each, the setup with 0.72, and pallets for 40.00. Ironwood's 1256.00 are paid less 25.12. The
+// shovel has cost 15.00, and is sold for 22.00 and 1.32 of tax.
 TEST_F(purchase_order, of_a_buyers_day_ends_with_the_figures_worked_out_beforehand) {
   const amount hoses = worth("HOSE"), mowers = worth("MOWER");
+  put_setting(db, "REPORT PREPAY", "Y");
   std::ifstream in(source_folder() / "tests/scripts/sample_company/buyers_day.script");
   ASSERT_EQ(company.play(std::string(std::istreambuf_iterator(in), {})), "");
-  EXPECT_EQ(
-      accounts(),
-      (figures{{"1230", 280'82}, {"1240", 944'46}, {"2010", -1296'00}, {"5050", 30'72}, {"5100", 40'00}}));
-  EXPECT_EQ(stock(), (figures{{"HOSE", 10'0000}, {"MOWER", 3'0000}}));
+  EXPECT_EQ(accounts(), (figures{{"1010", 73'32},
+                                 {"1020", -1230'88},
+                                 {"1230", 280'82 - 15'00},
+                                 {"1240", 944'46},
+                                 {"2010", -40'00},
+                                 {"2100", -1'32},
+                                 {"2300", -50'00},
+                                 {"4040", -22'00},
+                                 {"5040", 15'00},
+                                 {"5050", 30'72},
+                                 {"5100", 40'00 - 25'12}}));
+  EXPECT_EQ(stock(), (figures{{"HOSE", 10'0000}, {"MOWER", 3'0000}, {"SHOVEL", -1'0000}}));
   EXPECT_EQ(std::pair(worth("HOSE") - hoses, worth("MOWER") - mowers),
             std::pair(amount{280'82}, amount{944'46}));
   EXPECT_EQ(open_lines("3001"), (numbers{"0", "0", "0"}));
   EXPECT_TRUE(flags_of("3001") & bq::flags::closed);
   EXPECT_EQ(listed_by("HOSE"), numbers{});
+}
+
+TEST_F(purchase_order, is_not_received_from_another_vendor) {
+  EXPECT_EQ(company.play("open BQ\nenter IRONWOOD | 10 | HOSE\n" + filed +
+                         "open VB\ngo BQ\nenter 3001\ngo NM\nenter BADGER\npress F10\n" +
+                         told("Order does not belong to vendor") + "go NM\nenter IRONWOOD\n" + filed),
+            "");
+}
+
+// The template of an order that has come is still to come each time, and that of its invoice receives no
+// order.
+TEST_F(purchase_order, is_memorized_as_it_was_placed) {
+  const std::string memorize = "press Ctrl+F10\nexpect screen MEMDOCSAVE\ntype ";
+  ASSERT_EQ(
+      company.play("open BQ\nenter IRONWOOD | 4 | HOSE\n" + memorize + "A\npress F10\nexpect screen BQ\n" +
+                   "open VB\nenter IRONWOOD | IW-1\ngo BQ\nenter 3001\n" + filed +
+                   "open MEMORIZED\npress F10\nexpect screen BQ\nexpect ND:1 = 4\n" + filed),
+      "");
+  EXPECT_EQ(open_lines("3001"), numbers{"0"});
+  EXPECT_EQ(open_lines("3002"), numbers{"4"});
+  ASSERT_EQ(
+      company.play(
+          "open VB\npress F2\n" + memorize +
+          "B\npress F10\nexpect screen VB\nopen MEMORIZED\npress Down F10\n"
+          "expect screen VB\nexpect NM = IRONWOOD\nexpect BQ empty\nexpect VI empty\nexpect QR:1 = 4\n" +
+          filed),
+      "");
+  EXPECT_EQ(stock(), (figures{{"HOSE", 8'0000}}));
+  EXPECT_EQ(open_lines("3002"), numbers{"4"});
 }
