@@ -21,6 +21,7 @@
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
 #include "tables/tj.h"
+#include "tables/wage.h"
 #include "textops/textops.h"
 #include "wagelevy/wagelevy.h"
 
@@ -142,7 +143,13 @@ void take_default_account(const row& r) {
                                   {"federal unemployment owed", use::fc3_liability},
                                   {"federal unemployment cost", use::fc3_expense},
                                   {"state unemployment owed", use::su_liability},
-                                  {"state unemployment cost", use::su_expense}};
+                                  {"state unemployment cost", use::su_expense},
+                                  {"state disability owed", use::sd_tax},
+                                  {"state disability cost", use::sd_tax_3},
+                                  {"other tax 1 owed", use::ot1_tax},
+                                  {"other tax 1 cost", use::ot1_tax_3},
+                                  {"other tax 2 owed", use::ot2_tax},
+                                  {"other tax 2 cost", use::ot2_tax_3}};
   must(put_default_account(db, meaning(uses, r["USE"]), master("GL", r["ACCOUNT"])));
 }
 
@@ -171,6 +178,19 @@ void take_option(const row& r) { must(put_setting(db, r["KEYWORD"].c_str(), r["V
 void take_series(const row& r) {
   const int kind = r["KIND"].empty() ? 1 : static_cast<int>(amount_of(r["KIND"], 0));
   must(put_module_entry(db, {r["MODULE"], r["KEY"], kind, "", r["NEXT"]}));
+}
+
+// Those that hold for all employees.
+void take_wage_code(const row& r) {
+  constexpr const char* all_employees = "WAGETABLE";
+  const mlDMA address = index_cursor(db, wage::table, wage::index::name).is(all_employees).first();
+  record_ptr codes(address ? rcredl(db, address) : rcalc(db, dadfil(db, wage::table)));
+  const int line = occ_count(codes.get(), wage::text::code) + 1;
+  occ_put_text2(codes.get(), wage::text::name, 1, all_employees);
+  occ_put_text2(codes.get(), wage::text::code, line, r["CODE"].c_str());
+  occ_put_text2(codes.get(), wage::text::description, line, r["NAME"].c_str());
+  put_number_in(codes.get(), wage::text::rate, line, amount_of(r["RATE"], quantity_decimals));
+  must(rcwrtd(db, codes));
 }
 
 void take_tax_place(const row& r) {
@@ -303,6 +323,7 @@ constexpr struct section {
                 {"defaults", "SETTING|VALUE", take_default},
                 {"options", "KEYWORD|VALUE", take_option},
                 {"series", "MODULE|KEY|NEXT|KIND", take_series},
+                {"wage codes", "CODE|NAME|RATE", take_wage_code},
                 {"tax places", "NAME|STATE|CITY|RATE|ACCOUNT", take_tax_place},
                 {"exchange rates", "CURRENCY|RATE", take_exchange_rate},
                 {"users", "NAME|FULL NAME|WORK|SALESMAN", take_user},

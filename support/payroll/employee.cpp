@@ -145,7 +145,7 @@ wage_code company_code(const record_buffer* table, int n) {
           text_in(table, text::description, n),
           text_in(table, text::line_code, n),
           !rate.empty(),
-          rate_with(2, text_to_int64(rate.c_str())),
+          text_to_int64(rate.c_str()),
           "",
           {}};
 }

@@ -28,8 +28,7 @@ global_record& global = *get_global_record();
 std::function<void()> deed, at_start;
 std::atomic<int> ends, everywhere, idle_passes;
 int act() {
-  const std::function<void()> now = deed;  // which may set the next one
-  now();
+  std::function(deed)();
   return 0;
 }
 int begin() {

@@ -89,8 +89,10 @@ TEST_F(payroll_setup, a_table_that_somebody_else_has_filed_meanwhile_isnt_overwr
 TEST_F(payroll_setup, wage_codes_are_one_list_for_all) {
   ASSERT_EQ(company.play(R"(
     open WAGECODES
-    enter NIGHT | Night shift | 24.50
-    go CODE:2
+    expect CODE:2 = SPRAY
+    go CODE:3
+    enter NIGHT | Night shift | 24.505
+    go CODE:4
     enter NIGHT
     press F10
     message NIGHT is there twice.
@@ -100,12 +102,13 @@ TEST_F(payroll_setup, wage_codes_are_one_list_for_all) {
     press F10
     expect menu
     open WAGECODES
-    expect RATE:1 = 24.50
-    expect CODE:2 = DAY)"),
+    expect RATE:3 = 24.5050
+    expect CODE:4 = DAY)"),
             "");
   const int db = company.open();
   const record_ptr codes(rcred(db, index_cursor(db, wage::table, wage::index::name).is("WAGETABLE").first()));
-  EXPECT_EQ(text_in(codes.get(), wage::text::description, 2), "Day shift");
+  EXPECT_EQ(text_in(codes.get(), wage::text::rate, 3), "245050");
+  EXPECT_EQ(text_in(codes.get(), wage::text::description, 4), "Day shift");
 }
 
 }
