@@ -21,6 +21,7 @@
 #include "reportgen/definition_file.h"
 #include "screen/screen.h"
 #include "scriptcomp/scriptcomp.h"
+#include "seed_check.h"
 #include "station/sample_company.h"
 #include "station/start.h"
 #include "station/tables.h"
@@ -43,7 +44,7 @@ static int open_named(const char* file) {
 // What a company can be wrong in, each with what names its faults and what mends them. Both give the number
 // of faults that remain.
 using examination = int (*)(int db, const tell_fault&);
-enum class of_family { any, standard };
+enum class of_family { any, standard, seed };
 static constexpr struct {
   examination check, mend;  // the second is null where only a person can mend
   of_family family;
@@ -52,6 +53,7 @@ static constexpr struct {
     {check_invoices, nullptr, of_family::any},      {check_payments, nullptr, of_family::any},
     {check_card_payments, nullptr, of_family::any}, {check_job_stock, nullptr, of_family::standard},
     {check_orders, nullptr, of_family::standard},   {check_payroll, mend_payroll, of_family::any},
+    {check_seed, nullptr, of_family::seed},
 };
 
 // The books are read only when the file is sound.
@@ -60,8 +62,10 @@ static int examine(int db, bool mending) {
   if (faults) return faults;
   select_database(db);
   take_family(db, "");
+  const of_family family = seed_mode() ? of_family::seed : of_family::standard;
   for (const auto& c : book_checks)
-    if (c.family == of_family::any || !seed_mode()) faults += (mending && c.mend ? c.mend : c.check)(db, say);
+    if (c.family == of_family::any || c.family == family)
+      faults += (mending && c.mend ? c.mend : c.check)(db, say);
   return faults;
 }
 

@@ -122,7 +122,8 @@ bool settle_with_variety(int db, record_buffer* lot) {
 
   amount stock = fixed_int(lot, lot::fixed::stock);
   const seed_goods counts_in(variety.get());
-  if (!to_uom(&stock, {goods.unit(), own_package(goods)}, {counts_in.unit(), own_package(counts_in)}, goods))
+  if (stock &&
+      !to_uom(&stock, {goods.unit(), own_package(goods)}, {counts_in.unit(), own_package(counts_in)}, goods))
     return false;
   const amount counted = fixed_int(lot, lot::fixed::variety_stock);
   put_fixed_int(lot, lot::fixed::variety_stock, stock);

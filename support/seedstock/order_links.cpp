@@ -19,32 +19,8 @@ int table_of(int db, table_slot table) {
   return get_global_record()->tables[table][db ? db : current_database()].number;
 }
 
-// A list of documents, with the record that it lies in.
-struct listing {
-  mlDMA record;
-  table_slot table;
-  int field;
-  auto operator<=>(const listing&) const = default;
-};
-
-// Whatever the document names, or only its open lines.
-std::set<listing> listings_of(int db, const record_buffer* document, bool closed_too) {
-  std::set<listing> all;
-  if (!document) return all;
-  for (const stock_role role : {stock_role::commits, stock_role::expected})
-    for (const open_line& l : closed_too ? all_lines_of(document, role) : lines_of(document, role)) {
-      const seed_goods goods(l.variety, db);
-      if (!goods || goods.has_class("NDP,OSM")) continue;
-      const bool commits = role == stock_role::commits;
-      all.insert({head_of(goods.variety())->address, T_ITEM,
-                  commits ? variety::value::orders : variety::value::purchase_orders});
-      if (l.lot && commits) all.insert({l.lot, T_LOT, lot::value::orders});
-    }
-  return all;
-}
-
 // The newest comes first. Where nothing changes the record isn't even locked: somebody may be editing it.
-bool put_listed(int db, const listing& where, mlDMA document, bool is_listed) {
+bool put_listed(int db, const document_list& where, mlDMA document, bool is_listed) {
   const record_ptr seen(rcred(db, where.record));
   if (!seen || (occ_locate_value(seen.get(), where.field, document) != 0) == is_listed) return true;
   const record_ptr r(rcredlf(db, where.record, table_of(db, where.table)));
@@ -58,11 +34,12 @@ bool put_listed(int db, const listing& where, mlDMA document, bool is_listed) {
   return rcwrt(db, r.get());
 }
 
-bool relist(int db, mlDMA document, const std::set<listing>& before, const std::set<listing>& after) {
-  for (const listing& where : before)
+bool relist(int db, mlDMA document, const std::set<document_list>& before,
+            const std::set<document_list>& after) {
+  for (const document_list& where : before)
     if (!after.contains(where) && !put_listed(db, where, document, false)) return false;
-  return std::ranges::all_of(after,
-                             [&](const listing& where) { return put_listed(db, where, document, true); });
+  return std::ranges::all_of(
+      after, [&](const document_list& where) { return put_listed(db, where, document, true); });
 }
 
 // Sources
@@ -108,7 +85,7 @@ struct drawing {
   match_rules rules;
   bool is_trial;
   std::map<mlDMA, record_ptr> sources = {};  // with their locks
-  std::map<mlDMA, std::set<listing>> listed = {};
+  std::map<mlDMA, std::set<document_list>> listed = {};
 
   record_buffer* source(mlDMA);
   void give_back(mlDMA source, const std::string& drawn);
@@ -121,7 +98,7 @@ record_buffer* drawing::source(mlDMA address) {
   if (!r) {
     r.reset(is_trial ? rcredf(db, address, table_of(db, T_SEED_ORDER))
                      : rcredlf(db, address, table_of(db, T_SEED_ORDER)));
-    if (!is_trial) listed[address] = listings_of(db, r.get(), true);
+    if (!is_trial) listed[address] = lists_of(db, r.get(), true);
   }
   return r.get();
 }
@@ -196,7 +173,7 @@ bool drawing::finish(const std::set<mlDMA>& still_drawn_from) {
       occ_put_value(r.get(), value::followers, occ_count_values(r.get(), value::followers) + 1, order);
     if (!is_drawn_from && follows) occ_delete_value(r.get(), value::followers, follows);
     settle_status(r.get(), is_drawn_from);
-    if (!relist(db, address, listed[address], listings_of(db, r.get(), false)) || !rcwrt(db, r.get()))
+    if (!relist(db, address, listed[address], lists_of(db, r.get(), false)) || !rcwrt(db, r.get()))
       return false;
   }
   return true;
@@ -244,8 +221,23 @@ std::string question_about(const record_buffer* wanted, const record_buffer* off
 }
 }
 
+std::set<document_list> lists_of(int db, const record_buffer* document, bool closed_too) {
+  std::set<document_list> all;
+  if (!document) return all;
+  for (const stock_role role : {stock_role::commits, stock_role::expected})
+    for (const open_line& l : closed_too ? all_lines_of(document, role) : lines_of(document, role)) {
+      const seed_goods goods(l.variety, db);
+      if (!goods || goods.has_class("NDP,OSM")) continue;
+      const bool commits = role == stock_role::commits;
+      all.insert({head_of(goods.variety())->address, T_ITEM,
+                  commits ? variety::value::orders : variety::value::purchase_orders});
+      if (l.lot && commits) all.insert({l.lot, T_LOT, lot::value::orders});
+    }
+  return all;
+}
+
 bool relist_document(int db, mlDMA address, const record_buffer* stored, const record_buffer* now) {
-  return relist(db, address, listings_of(db, stored, true), listings_of(db, now, false));
+  return relist(db, address, lists_of(db, stored, true), lists_of(db, now, false));
 }
 
 void ask_about_sources(int db, const record_buffer* stored, const record_buffer* now,
@@ -276,7 +268,7 @@ bool draw_from_sources(int db, mlDMA address, const record_buffer* stored, recor
 
 bool relist_in_sales_contracts(int db, mlDMA address, const record_buffer* stored, const record_buffer* now) {
   const auto contracts = [](const record_buffer* order) {
-    std::set<listing> all;
+    std::set<document_list> all;
     for (int n = 1; order && n <= occ_count_values(order, value::sales_contracts); ++n)
       if (const mlDMA contract = occ_value(order, value::sales_contracts, n))
         all.insert({contract, T_SALES_CONTRACT, sales_contract::value::orders});

@@ -18,6 +18,16 @@
 // purchase orders and sheets; false: a record is locked or can't be written, and the filing must fail.
 bool relist_document(int db, mlDMA address, const record_buffer* stored, const record_buffer* now);
 
+// A list of documents, with the record that it lies in.
+struct document_list {
+  mlDMA record;
+  table_slot table;
+  int field;
+  auto operator<=>(const document_list&) const = default;
+};
+// Those in which the document belongs; with closed_too all that it names.
+std::set<document_list> lists_of(int db, const record_buffer* document, bool closed_too = false);
+
 // Pairs of varieties, the order's and the contract's, for which the user has said Yes.
 struct source_answers {
   std::set<std::pair<mlDMA, mlDMA>> accepted, refused;

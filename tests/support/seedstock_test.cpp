@@ -6,6 +6,7 @@
 #include "seedstock/order_links.h"
 #include "seedstock/varieties.h"
 #include "tables/defaults.h"
+#include "tables/process.h"
 #include "tables/seed_customer.h"
 #include "tables/seed_invoice.h"
 #include "tables/seed_order.h"
@@ -54,8 +55,8 @@ struct seed_documents : seed_books {
     }
   }
   // As a module files it: lines none, it is voided.
-  static mlDMA file(mlDMA order, const std::string& status, const std::vector<order_line>& lines,
-                    const source_answers& answers = {}) {
+  static mlDMA file_order(mlDMA order, const std::string& status, const std::vector<order_line>& lines,
+                          const source_answers& answers = {}) {
     EXPECT_TRUE(all_or_nothing(db, [&] {
       const record_ptr stored(order ? rcred(db, order) : nullptr);
       record_ptr now(order ? rcredl(db, order) : rcalc(db, dadfil(db, seed_order::table)));
@@ -70,6 +71,11 @@ struct seed_documents : seed_books {
     }));
     return order;
   }
+  static mlDMA file_numbered(const char* number, const std::vector<order_line>& lines) {
+    const mlDMA order = file_order(0, "", lines);
+    edit(order, [&](record_buffer* r) { occ_put_text2(r, text::number, 1, number); });
+    return order;
+  }
   static std::string open_of(mlDMA order) {
     std::string all;
     for (int n = 1; n <= 3; ++n) all += text_of(order, text::open, n) + " ";
@@ -79,9 +85,10 @@ struct seed_documents : seed_books {
 
 TEST_F(seed_documents, commit_what_their_open_lines_say) {
   const std::string next_year = "0415" + std::to_string(crop_year(0) + 2);
-  file(0, "", {{soy, a, "100"}, {soy, 0, "3", "U"}, {corn, 0, "7"}, {soy, a, "900", "L", "", next_year}});
-  file(0, "3", {{soy, b, "2", "U", "60LB BAG:WH2"}});
-  for (const char* status : {"0", "1", "5", "A"}) file(0, status, {{soy, a, "1000"}});
+  file_order(0, "",
+             {{soy, a, "100"}, {soy, 0, "3", "U"}, {corn, 0, "7"}, {soy, a, "900", "L", "", next_year}});
+  file_order(0, "3", {{soy, b, "2", "U", "60LB BAG:WH2"}});
+  for (const char* status : {"0", "1", "5", "A"}) file_order(0, status, {{soy, a, "1000"}});
   EXPECT_EQ(get_lot_committedf(a).committed, 100);
   EXPECT_EQ(get_lot_committedf(b).committed, 120);
   EXPECT_EQ(get_lot_committedf(b, "", "60lb bag:wh2").committed, 120);
@@ -101,33 +108,33 @@ TEST_F(seed_documents, stand_once_in_the_lists_of_what_they_commit) {
   const auto listed = [&](mlDMA record, int field) {
     return occ_count_values(record_ptr(rcred(db, record)).get(), field);
   };
-  const mlDMA order = file(0, "", {{soy, a, "5"}, {soy, a, "6"}, {cheap, 0, "7"}});
+  const mlDMA order = file_order(0, "", {{soy, a, "5"}, {soy, a, "6"}, {cheap, 0, "7"}});
   EXPECT_EQ(listed(soy, variety::value::orders), 1);
   EXPECT_EQ(get_inv_consignedf(soy).committed, 18) << "a substitute's lines are its master's";
-  file(order, "", {{soy, b, "5"}});
+  file_order(order, "", {{soy, b, "5"}});
   EXPECT_EQ(listed(a, lot::value::orders), 0);
   EXPECT_EQ(listed(b, lot::value::orders), 1);
-  file(order, "", {});
+  file_order(order, "", {});
   EXPECT_EQ(listed(soy, variety::value::orders) + listed(b, lot::value::orders), 0);
 }
 
 TEST_F(seed_documents, draw_from_contracts_and_give_back_what_they_took) {
-  const mlDMA contract = file(0, "3", {{soy, 0, "6"}, {corn, 0, "9"}, {soy, 0, "50"}});
-  const mlDMA order = file(0, "", {{soy, a, "10", "L", "", "", contract, 1}});
+  const mlDMA contract = file_order(0, "3", {{soy, 0, "6"}, {corn, 0, "9"}, {soy, 0, "50"}});
+  const mlDMA order = file_order(0, "", {{soy, a, "10", "L", "", "", contract, 1}});
   EXPECT_EQ(open_of(contract), "0 9 46 3") << "the named line first, then the next that fits";
   EXPECT_EQ(text_of(order, text::drawn), "1:6 3:4");
-  const mlDMA second = file(0, "", {{soy, 0, "1", "U", "", "", contract}});
+  const mlDMA second = file_order(0, "", {{soy, 0, "1", "U", "", "", contract}});
   EXPECT_EQ(open_of(contract), "-4 9 0 3");
   EXPECT_EQ(shown_texts(), "Quantity of SOY on order greater than contract");
-  file(order, "", {{soy, a, "10", "L", "", "", contract, 1}});
+  file_order(order, "", {{soy, a, "10", "L", "", "", contract, 1}});
   EXPECT_EQ(open_of(contract), "-4 9 0 3") << "filed again unchanged";
-  file(second, "", {});
-  file(order, "", {{soy, a, "8", "L", "", "", contract, 1}});
+  file_order(second, "", {});
+  file_order(order, "", {{soy, a, "8", "L", "", "", contract, 1}});
   EXPECT_EQ(open_of(contract), "0 9 48 3");
-  file(order, "", {});
+  file_order(order, "", {});
   EXPECT_EQ(open_of(contract), "6 9 50 3");
   EXPECT_EQ(link(contract, value::followers), 0u);
-  file(order, "", {{soy, 0, "56", "L", "", "", contract}, {corn, 0, "9", "L", "", "", contract}});
+  file_order(order, "", {{soy, 0, "56", "L", "", "", contract}, {corn, 0, "9", "L", "", "", contract}});
   EXPECT_EQ(open_of(contract), "0 0 0 3,1") << "used up: closed";
   EXPECT_EQ(get_inv_consignedf(soy).committed, 56);
 }
@@ -135,7 +142,7 @@ TEST_F(seed_documents, draw_from_contracts_and_give_back_what_they_took) {
 TEST_F(seed_documents, take_another_variety_of_the_specie_only_when_told) {
   const mlDMA other = add_variety(
                   "SOY2", {{variety::text::specie, "soybean"}, {variety::text::variety_name, "SILVER"}}),
-              contract = file(0, "3", {{other, 0, "50"}});
+              contract = file_order(0, "3", {{other, 0, "50"}});
   const std::vector<order_line> lines{{soy, 0, "10", "L", "", "", contract}};
   const record_ptr draft(rctmp());
   write(draft.get(), "", lines);
@@ -144,7 +151,7 @@ TEST_F(seed_documents, take_another_variety_of_the_specie_only_when_told) {
   ask_about_sources(db, nullptr, draft.get(), answers);
   EXPECT_NE(shown_texts().find("Specie soybean (SILVER) matches"), std::string::npos);
   EXPECT_EQ(open_of(contract), "50   3");
-  file(0, "", lines, answers);
+  file_order(0, "", lines, answers);
   EXPECT_EQ(open_of(contract), "40   3");
 }
 
@@ -155,7 +162,7 @@ TEST_F(seed_documents, are_held_against_a_customers_allocation) {
     occ_put_text2(r, seed_customer::text::allocated, 1, "5000000");
   });
   for (const mlDMA customer : {baker, other}) {
-    const mlDMA order = file(0, "", {{soy, a, "100"}, {corn, 0, "30"}, {soy, 0, "2", "U"}});
+    const mlDMA order = file_order(0, "", {{soy, a, "100"}, {corn, 0, "30"}, {soy, 0, "2", "U"}});
     edit(order, [&](record_buffer* r) { occ_put_value(r, value::customer, 1, customer); });
   }
   const mlDMA journal = add(tj::table, texts{}), invoice = add(seed_invoice::table, texts{});
@@ -206,6 +213,43 @@ TEST_F(seed_documents, name_varieties_as_the_company_wants) {
     EXPECT_EQ(SeedBuildDescription(r.get()), c.name);
     for (const auto& [keyword, v] : c.settings) put_setting(db, keyword, "");
   }
+}
+
+TEST_F(seed_documents, are_checked_with_the_company) {
+  const auto check = [&] {
+    kelclose(company_slot);
+    std::string said;
+    FILE* out = popen(("'" + built("kelmar") + "' --check '" + file + "'").c_str(), "r");
+    for (int c; (c = std::fgetc(out)) != EOF;) said += static_cast<char>(c);
+    pclose(out);
+    EXPECT_TRUE(open_books(file));
+    return said;
+  };
+  const mlDMA sheet = add(process::table, texts{{process::text::number, "1"}});
+  std::vector<lot_move> now{{soy, a, 100 * one, split_cents(5000, a), "50LB BAG:WH1"}};
+  ASSERT_TRUE(post_lot_move(db, {sheet, "1", today()}, {}, now));
+  edit(sheet, [&](record_buffer* r) {
+    occ_put_value(r, process::value::to_variety, 1, soy);
+    occ_put_value(r, process::value::to_lot, 1, a);
+    occ_put_text2(r, process::text::to_moved, 1, now[0].as_text().c_str());
+  });
+  const mlDMA order = file_numbered("7", {{soy, a, "60"}, {soy, 0, "5"}});
+  EXPECT_EQ(check(), "No faults.\n");
+
+  edit(a, [](record_buffer* r) { put_fixed_int(r, lot::fixed::stock, 90 * one); });
+  edit(soy, [&](record_buffer* r) {
+    occ_delete_value(r, variety::value::lots, occ_locate_value(r, variety::value::lots, b));
+    occ_put_value(r, variety::value::orders, 2, order);
+  });
+  edit(b, [&](record_buffer* r) { occ_put_value(r, lot::value::orders, 1, order); });
+  EXPECT_EQ(check(),
+            "Lot SOY.B lists document 7, which has no open line for it\n"
+            "Lot SOY.A counts as other stock in its variety than it has\n"
+            "Lot SOY.A has other stock than its documents have moved\n"
+            "Variety SOY doesn't list exactly its lots\n"
+            "Variety SOY lists document 7 twice\n"
+            "5 faults. To mend them: kelmar --mend " +
+                file + "\n");
 }
 
 TEST_F(seed_documents, offer_treatments_and_warn_of_weeds) {

@@ -1,0 +1,303 @@
+#include "picking.h"
+
+#include <cmath>
+#include <map>
+#include <utility>
+#include "alerts/texts.h"
+#include "dataset/dataset.h"
+#include "get/row_list.h"
+#include "grkit/lot_moves.h"
+#include "grkit/packages.h"
+#include "tables/lot.h"
+#include "tables/variety.h"
+#include "varieties.h"
+
+using namespace get;
+
+namespace {
+constexpr char no_sale[] = "RJT,RTN,DMP,STP";
+
+double decimal(amount q) { return static_cast<double>(q) / quantity_one; }
+
+// Lots, with the sum of what open lines take of each
+// ---------------------------------------------------------
+
+struct lot_row {
+  mlDMA lot;
+  std::string number, place, status;
+  double on_hand, available;
+};
+
+std::map<mlDMA, double> committed_by_lot(const seed_goods& variety) {
+  std::map<mlDMA, double> all;
+  for (const open_line& l : lines_for(variety, stock_role::commits)) {
+    double quantity = l.quantity;
+    if (l.lot && ToLotUOMf(&quantity, l.unit, seed_goods(l.lot, current_database()))) all[l.lot] += quantity;
+  }
+  return all;
+}
+
+// A row for each package and location, and one for what lies nowhere in particular. All commitments are taken
+// off the first.
+void add_rows_of(std::vector<lot_row>& rows, const seed_goods& lot, double committed, const seed_unit& unit) {
+  const record_buffer* const r = lot.record();
+  const std::string number = text_in(r, lot::text::number), status = text_in(r, lot::text::status);
+  const auto add = [&](const std::string& place, double quantity) {
+    double available = quantity - std::exchange(committed, 0);
+    FromLotUOMf(&quantity, unit, lot);
+    FromLotUOMf(&available, unit, lot);
+    rows.push_back({head_of(r)->address, number, place, status, quantity, available});
+  };
+  double rest = decimal(stock_of(lot));
+  const std::size_t first = rows.size();
+  const int places = occ_count(r, lot::text::place);
+  for (int n = 1; n <= places; ++n) {
+    const double quantity = decimal(number_in(r, lot::text::place_stock, n));
+    if (quantity != 0) add(text_in(r, lot::text::place, n), quantity);
+    rest -= quantity;
+  }
+  if (std::fabs(rest) > 0.00005 || rows.size() == first)
+    add(CombineHowpak(own_package(lot), text_in(r, lot::text::location)), rest);
+}
+
+std::vector<lot_row> rows_of(const seed_goods& variety, const std::string& unit, const char* left_out) {
+  std::vector<lot_row> rows;
+  const record_buffer* const r = variety.variety();
+  if (!r) return rows;
+  const seed_goods goods(r);
+  const std::map<mlDMA, double> committed = committed_by_lot(goods);
+  const seed_unit shown{unit.empty() ? goods.unit() : unit, own_package(goods)};
+  const int lots = occ_count_values(r, variety::value::lots);
+  for (int n = 1; n <= lots; ++n) {
+    const seed_goods lot(occ_value(r, variety::value::lots, n), r->database);
+    if (!lot.is_lot() || lot.has_status(left_out)) continue;
+    const auto taken = committed.find(head_of(lot.record())->address);
+    add_rows_of(rows, lot, taken == committed.end() ? 0 : taken->second, shown);
+  }
+  return rows;
+}
+
+mlDMA lot_numbered(const seed_goods& variety, const std::string& number) {
+  const record_buffer* const r = variety.variety();
+  const index_handle by_number = index_in(T_LOT, lot::index::number_variety);
+  if (!r || !by_number || number.empty()) return 0;
+  return index_cursor(0, by_number).is(number.c_str()).is(head_of(r)->address).first();
+}
+
+// Varieties
+// --------------------------------------------------------------------------------------------------
+
+bool has_package(const record_buffer* r, const std::string& wanted) {
+  for (const int field : {variety::text::second_package, variety::text::package})
+    if (const std::string package = text_in(r, field); !package.empty())
+      return norm_package(package).starts_with(wanted);
+  return false;
+}
+
+// Numbers first, then species.
+mlDMA pick_variety(const std::string& typed, const std::string& package) {
+  const std::string wanted = norm_package(package), pattern = with_star(typed);
+  pick_source from{.database = current_database()};
+  from.finds_by = {index_in(T_ITEM, variety::index::number), index_in(T_ITEM, variety::index::specie)};
+  for (const index_handle index : from.finds_by) {
+    pick_run run{index, pattern};
+    if (!wanted.empty()) run.takes = [wanted](record_buffer* r) { return has_package(r, wanted); };
+    from.runs.push_back(run);
+  }
+  if (!wanted.empty() && !has_rows(from))
+    for (pick_run& run : from.runs) run.takes = nullptr;
+  from.rows = [](record_buffer* r, std::vector<pick_row>& rows) {
+    rows.push_back({head_of(r)->address, {}, variety_row(r)});
+  };
+  row_list list("Varieties", "inventory",
+                {{"Number", 120},
+                 {"Description", 300},
+                 {"On Hand", 110, shown_as::figure},
+                 {"Available", 110, shown_as::figure}});
+  return list.choose(from);
+}
+
+// The number in full, or the only one that begins so.
+mlDMA find_variety(const std::string& text, bool* several) {
+  if (const mlDMA exact = find_exact(T_ITEM, variety::index::number, text)) return exact;
+  key_walk walk(T_ITEM, variety::index::number, with_star(text));
+  const mlDMA first = walk.next();
+  *several = first && walk.next();
+  return *several ? 0 : first;
+}
+
+// The whole text
+// ---------------------------------------------------------------------------------------------
+
+struct seed_search {
+  PWS* task;
+  const seed_pick& asked;
+  seed_choice found = {};
+
+  bool refuse(const char* why) {
+    if (*why) show_alert(alert::refusal, why);
+    set_status(lookup_bit::nothing_chosen);
+    return false;
+  }
+  bool find_variety_in(const std::string& text);
+  bool find_lot_in(const std::string& number);
+  void offer_lots();
+};
+
+bool seed_search::find_variety_in(const std::string& text) {
+  bool is_open = has_wildcard(text);
+  if (!is_open) found.variety = find_variety(text, &is_open);
+  const bool may_list = !escapes(task) && !task->has(flag::driven);
+  if (!found.variety && may_list) found.variety = pick_variety(text, asked.package_filter);
+  if (found.variety) return true;
+  return refuse(is_open || !may_list ? "" : "Item not found");
+}
+
+bool seed_search::find_lot_in(const std::string& number) {
+  const seed_goods variety(found.variety, current_database());
+  found.lot = lot_numbered(variety, number);
+  if (found.lot) return true;
+  const bool may_make = asked.moves_stock && !asked.selling && may_ask_to_add(task);
+  if (may_make && wants_to_add(0, "?Lot not found - add it now"))
+    found.lot = make_lot(head_of(variety.variety())->address, number, asked.unit);
+  if (found.lot) return true;
+  return refuse(may_make ? "" : "Lot not found");
+}
+
+void seed_search::offer_lots() {
+  const seed_goods variety(found.variety, current_database());
+  if (!asked.moves_stock || task->has(flag::driven) || variety.has_class("NSD,NDP,OSM")) return;
+  found.lot = pick_lot(variety, asked, &found.place);
+}
+
+std::string only_place_of(mlDMA lot) {
+  const seed_goods goods(lot, current_database());
+  return occ_count(goods.record(), lot::text::place) == 1 ? text_in(goods.record(), lot::text::place) : "";
+}
+}
+
+mlDMA pick_seed_item(const seed_pick& asked, seed_choice& choice) {
+  PWS* const task = current_pws();
+  global.lookup_status() = 0;
+  if (leaves_by_key(task)) return choice.variety;
+  if (star_typed(task, 0)) take_star(task);
+  const std::string text = upper(trimmed(task->edit_text));
+  if (text.empty()) {
+    choice = {};
+    return 0;
+  }
+  const seed_goods as_stored(choice.lot ? choice.lot : choice.variety, current_database());
+  if (as_stored && upper(as_stored.number()) == text) return choice.variety;
+
+  seed_search s{task, asked};
+  const std::string number = get::before(text, '.'), lot = behind(text, '.');
+  bool done = s.find_variety_in(number);
+  if (done && asked.with_lots && !lot.empty()) done = s.find_lot_in(lot);
+  if (done && asked.with_lots && lot.empty()) s.offer_lots();
+  if (done) {
+    const seed_goods goods(s.found.lot ? s.found.lot : s.found.variety, current_database());
+    const std::string shown = number_of(T_ITEM, s.found.variety) +
+                              (s.found.lot ? "." + text_in(goods.record(), lot::text::number) : "");
+    put_into_field(task, shown);
+    set_edit_text(task, shown);
+    if (s.found.place.empty() && s.found.lot) s.found.place = only_place_of(s.found.lot);
+    set_status(lookup_bit::one_record);
+  }
+  choice = done ? s.found : seed_choice{};
+  end_look_up(task, done);
+  return choice.variety;
+}
+
+mlDMA pick_lot(const seed_goods& variety, const seed_pick& asked, std::string* place) {
+  const std::vector<lot_row> rows = rows_of(variety, asked.unit, asked.selling ? no_sale : "DRM");
+  if (rows.empty()) return 0;
+  const std::string unit = asked.unit.empty() ? variety.unit() : asked.unit;
+  row_list list(("Lots of " + variety.variety_text(variety::text::number)).c_str(), "lot",
+                {{"Lot", 110},
+                 {"Package", 110},
+                 {"Location", 100},
+                 {"On Hand", 100, shown_as::figure},
+                 {"Available", 100, shown_as::figure},
+                 {"Status", 90}});
+  for (std::size_t n = 0; n < rows.size(); ++n) {
+    const lot_row& r = rows[n];
+    const packing p = SeparateHowpak(r.place);
+    list.add(n + 1, {r.number, p.package, p.location, quantity_in_list(r.on_hand, unit),
+                     quantity_in_list(r.available, unit), r.status});
+  }
+  const std::uint64_t chosen = list.choose();
+  if (!chosen) return 0;
+  if (place) *place = rows[chosen - 1].place;
+  return rows[chosen - 1].lot;
+}
+
+mlDMA make_lot(mlDMA variety, const std::string& number, const std::string& unit) {
+  mlDMA made = 0;
+  const int db = current_database();
+  const seed_goods goods(variety, db);
+  const bool done =
+      goods && all_or_nothing(db, [&] {
+        record_ptr r(rcalc(db, table_number(T_LOT)));
+        if (!r) return false;
+        occ_put_text2(r.get(), lot::text::number, 1, number.c_str());
+        occ_put_text2(r.get(), lot::text::package, 1, own_package(goods).c_str());
+        occ_put_text2(r.get(), lot::text::unit, 1, (unit.empty() ? goods.unit() : unit).c_str());
+        occ_put_text2(r.get(), lot::text::bushel_weight, 1,
+                      goods.variety_text(variety::text::bushel_weight).c_str());
+        occ_put_text2(r.get(), lot::text::seeding_rate, 1,
+                      goods.variety_text(variety::text::seeding_rate).c_str());
+        occ_put_value(r.get(), lot::value::variety, 1, head_of(goods.variety())->address);
+        made = rcwrtd(db, r);
+        return made && settle_lot(db, made);
+      });
+  return done ? made : 0;
+}
+
+std::string quantity_in_list(double quantity, const std::string& unit) {
+  const amount fixed = std::llround(quantity * quantity_one);
+  return trimmed(pictured("###,###,###,###^####", fixed)) + " " + uomtoa(unit);
+}
+
+std::vector<std::string> variety_row(const record_buffer* r) {
+  const seed_goods goods(r);
+  const variety_figures f = get_inv_consignedf(goods);
+  return {text_in(r, variety::text::number), SeedBuildDescription(r),
+          quantity_in_list(f.on_hand, goods.unit()), quantity_in_list(f.available(), goods.unit())};
+}
+
+// Boxes
+// ------------------------------------------------------------------------------------------------------
+
+static std::string lines_about_lots(const seed_goods& variety, const std::string& unit,
+                                    const std::string& place) {
+  std::string text;
+  const std::string in = unit.empty() ? variety.unit() : unit;
+  for (const lot_row& r : rows_of(variety, in, "DRM")) {
+    if (!place.empty() && !same_package(SeparateHowpak(r.place).package, SeparateHowpak(place).package))
+      continue;
+    text += line_break + r.number + "  " + r.place + "  " + quantity_in_list(r.on_hand, in) + ", free " +
+            quantity_in_list(r.available, in) + (r.status.empty() ? "" : "  " + r.status);
+  }
+  return text;
+}
+
+static void show_box(const std::string& text) {
+  show_message(message::about_record, with_backslashes(text).c_str(), 0, 0, "", "");
+}
+
+void inv_popup(const seed_goods& of, const std::string& unit, const std::string& place) {
+  if (!of.variety() || current_pws()->has(flag::driven)) return;
+  const seed_goods variety(of.variety());
+  const std::string in = unit.empty() ? variety.unit() : unit;
+  const variety_figures f = get_inv_consignedf(variety, in);
+  show_box(SeedBuildDescription(of.variety()) + line_break + "On hand " + quantity_in_list(f.on_hand, in) +
+           line_break + "Committed " + quantity_in_list(f.committed, in) + line_break + "Expected " +
+           quantity_in_list(f.expected, in) + line_break + "Available " +
+           quantity_in_list(f.available(), in) + lines_about_lots(variety, in, place));
+}
+
+void lots_popup(const seed_goods& of) {
+  if (!of.variety() || current_pws()->has(flag::driven)) return;
+  const std::string lots = lines_about_lots(seed_goods(of.variety()), "", "");
+  show_box(SeedBuildDescription(of.variety()) + (lots.empty() ? std::string(line_break) + "No lots" : lots));
+}
