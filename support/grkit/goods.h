@@ -7,6 +7,7 @@
 // Each record is read when it is first asked for, and only once: whoever works long on one lot keeps this
 // object. It doesn't follow what others change meanwhile, so each filing begins with a new one.
 #pragma once
+#include <map>
 #include <optional>
 #include "record/record.h"
 
@@ -35,6 +36,19 @@ class seed_goods {
   const record_buffer* given = nullptr;
   // Empty: not read yet.
   mutable std::optional<record_ptr> own, behind_lot, behind_variety;
+};
+
+// For a walk over many lines: each lot and variety is read once.
+class goods_at_hand {
+ public:
+  explicit goods_at_hand(int database = 0) : db(database) {}
+  const seed_goods& operator[](mlDMA lot_or_variety) {
+    return all.try_emplace(lot_or_variety, lot_or_variety, db).first->second;
+  }
+
+ private:
+  int db;
+  std::map<mlDMA, seed_goods> all;
 };
 
 std::string variety_unit(const record_buffer* variety);

@@ -204,6 +204,13 @@ double unit_cost_of(const seed_goods& goods) {
   return static_cast<double>(total(costs.worth)) / money_one / (static_cast<double>(costs.stock) / one);
 }
 
+std::optional<double> lot_cost(const seed_goods& goods) {
+  const seed_goods variety(goods.variety());
+  double cost = static_cast<double>(number_in(variety.record(), variety::text::standard_cost)) / one;
+  if (cost == 0 || !ToLotCostf(&cost, {variety.unit(), own_package(variety)}, goods)) return std::nullopt;
+  return cost;
+}
+
 void put_lot_cost(record_buffer* lot, amount unit_cost) {
   const amount before = number_in(lot, lot::text::unit_cost);
   for (const int field : cost_fields) {

@@ -112,30 +112,29 @@ void posting::keep_history(record_buffer* lot, bool is_listed) const {
   }
 }
 
-// The lot's part of the variety's stock, and its place in the variety's list.
+// The lot's part of the variety's stock, and its place in the variety's list. Both change only with the lot's
+// lock, so the variety isn't locked where they are right already.
 bool settle_with_variety(int db, record_buffer* lot) {
-  const seed_goods goods(lot);
-  const record_buffer* named = goods.variety();
-  if (!named) return refuse(goods);
-  const record_ptr variety = locked(db, head_of(named)->address, T_ITEM);
-  if (!variety) return refuse(goods);
-
+  const seed_goods goods(lot), counts_in(goods.variety());
+  const record_buffer* const seen = counts_in.record();
+  if (!seen) return refuse(goods);
   amount stock = fixed_int(lot, lot::fixed::stock);
-  const seed_goods counts_in(variety.get());
   if (stock &&
       !to_uom(&stock, {goods.unit(), own_package(goods)}, {counts_in.unit(), own_package(counts_in)}, goods))
     return false;
-  const amount counted = fixed_int(lot, lot::fixed::variety_stock);
+  const amount change = stock - fixed_int(lot, lot::fixed::variety_stock);
   put_fixed_int(lot, lot::fixed::variety_stock, stock);
-
   const mlDMA address = head_of(lot)->address;
-  const bool is_dormant = goods.has_status("DRM");
-  const int listed = occ_locate_value(variety.get(), variety::value::lots, address);
-  if (stock == counted && (listed != 0) == !is_dormant) return true;
+  const bool belongs = !goods.has_status("DRM");
+  if (!change && (occ_locate_value(seen, variety::value::lots, address) != 0) == belongs) return true;
+
+  const record_ptr variety = locked(db, head_of(seen)->address, T_ITEM);
+  if (!variety) return refuse(goods);
   put_fixed_int(variety.get(), variety::fixed::stock,
-                fixed_int(variety.get(), variety::fixed::stock) + stock - counted);
-  if (is_dormant && listed) occ_delete_value(variety.get(), variety::value::lots, listed);
-  if (!is_dormant && !listed)
+                fixed_int(variety.get(), variety::fixed::stock) + change);
+  const int listed = occ_locate_value(variety.get(), variety::value::lots, address);
+  if (listed && !belongs) occ_delete_value(variety.get(), variety::value::lots, listed);
+  if (!listed && belongs)
     occ_put_value(variety.get(), variety::value::lots,
                   occ_count_values(variety.get(), variety::value::lots) + 1, address);
   return rcwrt(db, variety.get());

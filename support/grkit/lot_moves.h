@@ -71,6 +71,8 @@ amount stock_of(const seed_goods&);  // of a variety: that lies in no lot
 amount stock_at(const record_buffer* lot, const std::string& place);
 cost_split worth_of_stock(const seed_goods&);
 double unit_cost_of(const seed_goods&);  // money per unit of its stock: 2.5
+// What the variety should cost, per cost unit of the lot: purchases post the difference as a variance.
+std::optional<double> lot_cost(const seed_goods&);
 // The lot costs so much per cost unit from now on, its categories in proportion. Nothing is posted.
 void put_lot_cost(record_buffer* lot, amount unit_cost);
 // After a change of its unit, seed count, status or variety: the variety's stock and its list of lots follow.

@@ -29,15 +29,6 @@ std::uint16_t last_day_of(int month, int year) {
                                                 : day_of({month + 1, 1, year}) - 1);
 }
 
-// The last day of the crop year that ends in `year`.
-std::uint16_t season_end(int year) {
-  const std::string set = default_text(0, defaults::settings::year_end);
-  const std::uint16_t day = date_text_to_day(set.c_str());
-  const calendar_day end = day ? calendar(day) : calendar_day{12, 31, 0};
-  if (const std::uint16_t there = day_of({end.month, end.day, year})) return there;
-  return last_day_of(end.month, year);  // February 29
-}
-
 int month_named(const std::string& word) {
   constexpr const char* months[] = {"JANUARY", "FEBRUARY", "MARCH",     "APRIL",   "MAY",      "JUNE",
                                     "JULY",    "AUGUST",   "SEPTEMBER", "OCTOBER", "NOVEMBER", "DECEMBER"};
@@ -88,15 +79,32 @@ ship_days read_date(const std::string& text, std::uint16_t document_day) {
 }
 }
 
-std::uint16_t crop_year(std::uint16_t day, std::uint16_t* first_day) {
-  if (!day) day = today();
-  int year = calendar(day).year;
-  if (day > season_end(year)) ++year;
-  if (first_day) *first_day = static_cast<std::uint16_t>(season_end(year - 1) + 1);
+crop_calendar::crop_calendar() {
+  const std::uint16_t set = date_text_to_day(default_text(0, defaults::settings::year_end).c_str());
+  if (!set) return;
+  const calendar_day end = calendar(set);
+  month = end.month;
+  day = end.day;
+}
+
+std::uint16_t crop_calendar::end_of(int year) const {
+  const std::uint16_t end = day_of({month, day, year});
+  return end ? end : last_day_of(month, year);  // February 29
+}
+
+std::uint16_t crop_calendar::year_of(std::uint16_t of, std::uint16_t* first_day) const {
+  if (!of) return 0;
+  int year = calendar(of).year;
+  if (of > end_of(year)) ++year;
+  if (first_day) *first_day = static_cast<std::uint16_t>(end_of(year - 1) + 1);
   return static_cast<std::uint16_t>(year);
 }
 
-std::uint16_t date_crop_year(std::uint16_t day) { return day ? crop_year(day) : 0; }
+std::uint16_t crop_year(std::uint16_t day, std::uint16_t* first_day) {
+  return crop_calendar().year_of(day ? day : today(), first_day);
+}
+
+std::uint16_t date_crop_year(std::uint16_t day) { return crop_calendar().year_of(day); }
 
 ship_days ship_date_day(const std::string& typed, std::uint16_t document_day) {
   std::string text = trimmed(typed);

@@ -6,6 +6,17 @@
 std::uint16_t crop_year(std::uint16_t day, std::uint16_t* first_day = nullptr);
 std::uint16_t date_crop_year(std::uint16_t day);  // 0 for day 0
 
+// For whoever asks about many days: reads the company's setting only once.
+class crop_calendar {
+ public:
+  crop_calendar();
+  std::uint16_t year_of(std::uint16_t day, std::uint16_t* first_day = nullptr) const;  // 0 for day 0
+
+ private:
+  std::uint16_t end_of(int year) const;
+  int month = 12, day = 31;
+};
+
 // "04152027", "4/15-5/1", "APRIL", "EARLY MAR", "3/2027": the days that are meant. A date
 // without a year is the first one not before the document's. Anything else, "ASAP", is the document's own
 // day.

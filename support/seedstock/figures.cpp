@@ -93,11 +93,9 @@ void add_lot(variety_figures& f, const seed_goods& lot, const seed_unit& unit) {
     f.non_saleable += in_unit(stopped);
 }
 
-// Of open lines by their lot; most are in the unit that is asked for, and then no lot is read.
-double in_unit(const open_line& l, const seed_unit& unit, int db, const seed_goods& variety) {
-  const seed_unit from{l.unit.unit.empty() ? unit.unit : l.unit.unit, l.unit.package};
-  return l.lot ? converted(l.quantity, from, unit, seed_goods(l.lot, db))
-               : converted(l.quantity, from, unit, variety);
+double in_unit(const open_line& l, const seed_unit& unit, goods_at_hand& goods) {
+  return converted(l.quantity, {l.unit.unit.empty() ? unit.unit : l.unit.unit, l.unit.package}, unit,
+                   goods[l.lot ? l.lot : l.variety]);
 }
 }
 
@@ -137,15 +135,16 @@ variety_figures get_inv_consignedf(const seed_goods& of, const std::string& aske
     add_lot(f, seed_goods(occ_value(variety, variety::value::lots, n), variety->database), unit);
 
   const season now;
+  goods_at_hand by_address(variety->database);
   for (const open_line& l : lines_for(goods, stock_role::commits, without)) {
     if (!now.has(l, stock_role::commits)) continue;
-    const double quantity = in_unit(l, unit, variety->database, goods);
+    const double quantity = in_unit(l, unit, by_address);
     f.committed += quantity;
     if (!l.lot) f.committed_loose += quantity;
   }
   for (const open_line& l : lines_for(goods, stock_role::expected, without)) {
     if (l.kind != T_BQ || !l.is_told || !now.has(l, stock_role::expected)) continue;
-    const double quantity = in_unit(l, unit, variety->database, goods);
+    const double quantity = in_unit(l, unit, by_address);
     f.expected += quantity;
     if (!l.lot) f.expected_loose += quantity;
   }
@@ -192,11 +191,12 @@ allocation GetAllocation(const seed_goods& of, mlDMA customer, std::uint16_t day
   if (a.unit.empty()) a.unit = std::string("L");
 
   const seed_goods goods(variety);
+  goods_at_hand by_address(variety->database);
   for (const open_line& l : lines_for(goods, stock_role::commits, without)) {
     if (l.kind != T_SEED_ORDER || l.crop_year != year) continue;
     const record_ptr order(rcred(0, l.document));
     if (occ_value(order.get(), seed_order::value::customer, 1) == customer)
-      a.ordered += in_unit(l, {a.unit}, variety->database, goods);
+      a.ordered += in_unit(l, {a.unit}, by_address);
   }
 
   const company_index by_variety(0, T_SEED_INVOICE, seed_invoice::table, seed_invoice::index::variety);

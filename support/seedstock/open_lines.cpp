@@ -77,20 +77,20 @@ std::uint16_t date_of(const record_buffer* document, table_slot table) {
   return shipped ? shipped : day(order::fixed::date);
 }
 
-int year_of(const std::string& ship_date, std::uint16_t document_day) {
-  return date_crop_year(ship_date.empty() ? document_day : ship_date_day(ship_date, document_day).first);
+int year_of(const crop_calendar& calendar, const std::string& ship_date, std::uint16_t document_day) {
+  return calendar.year_of(ship_date.empty() ? document_day : ship_date_day(ship_date, document_day).first);
 }
 
-int year_of_line(const record_buffer* document, table_slot table, int line) {
+int year_of_line(const crop_calendar& calendar, const record_buffer* document, table_slot table, int line) {
   const std::uint16_t day = date_of(document, table);
   switch (table) {
     case T_SEED_ORDER:
       if (const int year = std::atoi(occ_text(document, order::text::crop_year, 1))) return year;
-      return year_of(text_in(document, order::text::ship_date, line), day);
+      return year_of(calendar, text_in(document, order::text::ship_date, line), day);
     case T_BQ:
       if (const int year = std::atoi(occ_text(document, purchase::text::crop_year, 1))) return year;
-      return year_of(text_in(document, purchase::text::ship_date, line), day);
-    case T_PROCESS: return date_crop_year(day_in(document, process::text::ship_date));
+      return year_of(calendar, text_in(document, purchase::text::ship_date, line), day);
+    case T_PROCESS: return calendar.year_of(day_in(document, process::text::ship_date));
     default: return 0;
   }
 }
@@ -107,7 +107,8 @@ int year_of_contract(int first_year, int years, int line) {
 }
 }
 
-static open_lines lines_in(const record_buffer* document, stock_role role, bool closed_too) {
+static open_lines lines_in(const record_buffer* document, stock_role role, bool closed_too,
+                           const crop_calendar& calendar = {}) {
   open_lines all;
   const auto columns = std::ranges::find_if(
       kinds, [&](const line_columns& k) { return k.role == role && belongs_to(document, k.table); });
@@ -133,7 +134,7 @@ static open_lines lines_in(const record_buffer* document, stock_role role, bool 
     l.ship_date = columns->shipped ? text_in(document, columns->shipped, n)
                                    : text_in(document, process::text::ship_date);
     l.document_day = day;
-    l.crop_year = year_of_line(document, columns->table, n);
+    l.crop_year = year_of_line(calendar, document, columns->table, n);
     all.push_back(std::move(l));
   }
   return all;
@@ -157,13 +158,14 @@ open_lines lines_for(const seed_goods& of, stock_role role, mlDMA without) {
                     : role == stock_role::commits ? variety::value::orders
                                                   : variety::value::purchase_orders;
   const mlDMA lot = of.is_lot() ? head_of(of.record())->address : 0, own = head_of(variety)->address;
+  const crop_calendar calendar;
   std::set<mlDMA> met{0, without};
   const int documents = occ_count_values(list, field);
   for (int n = 1; n <= documents; ++n) {
     const mlDMA address = occ_value(list, field, n);
     const record_ptr document(met.insert(address).second ? rcred(variety->database, address) : nullptr);
     if (!document || is_left_out(document.get(), role)) continue;
-    for (open_line& l : lines_of(document.get(), role)) {
+    for (open_line& l : lines_in(document.get(), role, false, calendar)) {
       if (lot ? l.lot != lot : l.variety != own && stock_keeper(variety->database, l.variety) != own)
         continue;
       l.variety = own;
@@ -188,7 +190,7 @@ int CompareCropYearToDocYear(int crop_year, const record_buffer* document, int l
                               line);
   } else {
     for (const line_columns& k : kinds)
-      if (belongs_to(document, k.table)) year = year_of_line(document, k.table, line);
+      if (belongs_to(document, k.table)) year = year_of_line({}, document, k.table, line);
   }
   return year ? year - crop_year : 0;
 }

@@ -1,6 +1,7 @@
 // Open documents of a seed company: what they commit, and what they draw from each other.
 #include "bookkit/bookkit.h"
 #include "grkit/seasons.h"
+#include "seedstock/bookings.h"
 #include "seedstock/figures.h"
 #include "seedstock/moved_after.h"
 #include "seedstock/order_links.h"
@@ -100,6 +101,21 @@ TEST_F(seed_documents, commit_what_their_open_lines_say) {
   EXPECT_EQ(f.committed_loose, 150);
   EXPECT_EQ(GetVarietyAvailable("soy"), -370);
   EXPECT_EQ(GetVarietyAvailable("RYE"), no_such_variety);
+}
+
+TEST_F(seed_documents, are_listed_by_their_ship_date) {
+  const std::string year = std::to_string(crop_year(0)), later = std::to_string(crop_year(0) + 2);
+  file_numbered("7", {{soy, a, "100", "L", "", "MAY " + year},
+                      {soy, b, "20", "L", "", "MAY " + year},
+                      {soy, 0, "1", "U", "", "APRIL " + year}});
+  file_numbered("8", {{soy, 0, "9", "L", "", "JUNE " + later}, {soy, 0, "5", "L", "", "0301" + year}});
+  const booking_list list = bookings_of(soy, stock_role::commits);
+  std::string rows;
+  for (const booking& b : list.rows)
+    rows +=
+        b.number + " " + b.date.substr(0, 3) + " " + quantity_text(b.quantity) + (b.is_later ? "*\n" : "\n");
+  EXPECT_EQ(rows, "8 030 5\n7 APR 50\n7 MAY 120\n8 JUN 9*\n");
+  EXPECT_EQ(list.total, 175);
 }
 
 TEST_F(seed_documents, stand_once_in_the_lists_of_what_they_commit) {
