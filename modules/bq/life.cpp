@@ -4,7 +4,7 @@
 #include "customhooks/customhooks.h"
 #include "exports.h"
 #include "modules/document/bound.h"
-#include "modules/document/labels.h"
+#include "modules/buying/labels.h"
 #include "pick_list.h"
 #include "rightskit/rightskit.h"
 
@@ -12,22 +12,12 @@ namespace {
 
 // clang-format off
 using s = purchase_fields;
-constexpr known_label<purchase_fields> shared[] = {
+constexpr known_label<purchase_fields> of_purchases[] = {
     {"BQ",  &s::number},
-    {"DT",  &s::date},
-    {"NM",  &s::vendor},
-    {"TR",  &s::terms},
-    {"#",   &s::address,        optional},
-    {"ST",  &s::remit_to,       optional},
-    {"SV",  &s::ship_via,       optional},
     {"TA",  &s::header_account, !optional, account_values},
 
-    {"QO",  &s::ordered},
-    {"IN",  &s::item,           !optional, item_values},
-    {"DS",  &s::description},
     {"UC",  &s::price},
     {"XC",  &s::amount},
-    {"AC",  &s::account,        !optional, account_values},
 };
 using f = bq_fields;
 constexpr known_label<bq_fields> own[] = {
@@ -37,7 +27,7 @@ constexpr known_label<bq_fields> own[] = {
     {"SD",  &f::ship_date,      optional},
     {"NC",  &f::receipts_left,  optional},
 };
-constexpr auto all_labels = labels_of(shared, own);
+constexpr auto all_labels = labels_of(purchase_labels, of_purchases, own);
 
 // The description -------------------------------------------------------------------------------------------
 
@@ -100,7 +90,7 @@ constexpr document_column columns[] = {
 
 void started(document_block& b) {
   bq_block& m = order_of(b);
-  find_fields(m.at, shared);
+  find_fields(m.at, of_purchases);
   find_fields(m.own, own);
   start_purchase(m);
 }

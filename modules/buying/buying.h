@@ -2,7 +2,7 @@
 // credited, and what an item brings to a line. A module's block begins with a purchase_block, which knows the
 // prompts by what they mean; its own go into a struct of its own.
 //
-//   started:  find_fields(m.at, shared); start_purchase(m);
+//   started:  start_purchase(m), which finds the prompts of labels.h, and find_fields for the other ones
 //   blanked:  forget_vendor(m);
 //   "NM"      vendor_field(m)
 //   "TR"      purchase_terms_field(m)

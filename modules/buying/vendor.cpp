@@ -1,6 +1,6 @@
 // The vendor's field, and what a purchase takes from him: terms, remit-to and accounts.
 #include "alerts/alerts.h"
-#include "buying.h"
+#include "modules/buying/labels.h"
 #include "tables/ap.h"
 #include "tables/defaults.h"
 #include "tables/gl.h"
@@ -9,6 +9,7 @@
 // When the screen opens -------------------------------------------------------------------------------------
 
 void start_purchase(purchase_block& m) {
+  find_fields(m.at, purchase_labels);
   m.payable_account = company_account(m, defaults::accounts::payable);
   m.cash_account = company_account(m, defaults::accounts::purchase_cash);
   m.card_account = company_account(m, defaults::accounts::purchase_card);

@@ -18,7 +18,7 @@ using columns = ::screen::text;
 // The sample -----------------------------------------------------------------------------------------------
 
 static std::string help_text(const char* title, const char* first, const char* second) {
-  return std::string("{{s=24,v3}}{") + title + "}{{s=,v-3}}\\[line]\\" + first + "\\" + second;
+  return std::string("{{a0}}") + title + "{{a=}}\\[line]\\" + first + "\\" + second;
 }
 
 int load_sample_screen() {

@@ -4,7 +4,7 @@
 #include "key_codes.h"
 #include "ko.h"
 #include "modules/document/bound.h"
-#include "modules/document/labels.h"
+#include "modules/selling/labels.h"
 #include "pick_list.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
@@ -18,34 +18,18 @@ namespace {
 using s = sale_fields;
 constexpr known_label<sale_fields> of_sales[] = {
     {"KO",  &s::number},
-    {"DT",  &s::date},
-    {"NM",  &s::customer},
-    {"TR",  &s::terms},
-    {"FL",  &s::flags},
     {"OO",  &s::one_time_name,      optional},
-    {"#",   &s::address,            optional},
-    {"ST",  &s::ship_to,            optional},
-    {"SM",  &s::salesman,           optional},
-    {"SV",  &s::ship_via,           optional},
-    {"OB",  &s::ordered_by,         optional},
     {"BQ",  &s::customers_order},
 
     {"+-",  &s::line_codes,         optional},
     {"QO",  &s::ordered},
     {"ND",  &s::shipped},
-    {"IN",  &s::item,               !optional, item_values},
-    {"DS",  &s::description},
-    {"PC",  &s::price_code},
-    {"UP",  &s::price},
     {"XP",  &s::line_amount},
-    {"TX",  &s::taxable},
     {"KT",  &s::kit},
     {"KP",  &s::component_price},
-    {"AC",  &s::sales_account,      !optional, account_values},
 
     {"SU",  &s::subtotal},
     {"SX",  &s::tax},
-    {"GT",  &s::total},
     {"TA",  &s::receivable_account, !optional, account_values},
 };
 constexpr known_label<ko_fields> of_orders[] = {
@@ -54,7 +38,7 @@ constexpr known_label<ko_fields> of_orders[] = {
     {"NC",  &ko_fields::invoices_left, optional},
     {"SD",  &ko_fields::ship_date},
 };
-constexpr auto all_labels = labels_of(of_sales, of_orders);
+constexpr auto all_labels = labels_of(sale_labels, of_sales, of_orders);
 
 constexpr document_screen screens[] = {
     {"KO", 0, area::orders, area::sales, right_to::sales_orders, right_to::sales_orders, "Sales Order", {{"ko"}}},
@@ -130,7 +114,6 @@ constexpr document_column columns[] = {
 void started(document_block& b) {
   ko_block& m = order_of(b);
   find_fields(m.at, of_sales);
-  find_columns(m.at.columns);
   find_fields(m.own, of_orders);
   start_sale(m, order_sale);
   m.receivable_account = company_account(m, defaults::accounts::receivable);

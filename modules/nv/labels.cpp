@@ -1,5 +1,5 @@
 // The labels by which the module finds its fields, and the block that each screen has.
-#include "modules/document/labels.h"
+#include "modules/selling/labels.h"
 
 #include "nv.h"
 
@@ -9,38 +9,22 @@ namespace {
 using s = sale_fields;
 constexpr known_label<sale_fields> of_sales[] = {
     {"NV",  &s::number},
-    {"DT",  &s::date},
-    {"NM",  &s::customer},
-    {"TR",  &s::terms},
-    {"FL",  &s::flags},
     {"OO",  &s::one_time_name,      optional},
-    {"#",   &s::address,            optional},
-    {"ST",  &s::ship_to,            optional},
-    {"SM",  &s::salesman,           optional},
-    {"SV",  &s::ship_via,           optional},
-    {"OB",  &s::ordered_by,         optional},
     {"BQ",  &s::customers_order,    optional},
 
     {"+-",  &s::line_codes,         optional},
     {"QO",  &s::ordered,            optional},
     {"QS",  &s::shipped},
-    {"IN",  &s::item,               !optional, item_values},
-    {"DS",  &s::description},
-    {"PC",  &s::price_code},
-    {"UP",  &s::price},
     {"AM",  &s::line_amount},
-    {"TX",  &s::taxable},
     {"KT",  &s::kit,                optional},
     {"KP",  &s::component_price,    optional},
     {"UC",  &s::cost,               optional},
-    {"AC",  &s::sales_account,      !optional, account_values},
     {"HC",  &s::cost_account,       !optional, account_values},
     {"HI",  &s::stock_account,      !optional, account_values},
 
     {"SU",  &s::subtotal,           optional},
     {"XR",  &s::tax_rate,           optional},
     {"TA",  &s::tax},
-    {"GT",  &s::total},
     {"TN",  &s::receivable_account, !optional, account_values},
 };
 
@@ -108,7 +92,7 @@ constexpr known_label<nv_fields> of_invoices[] = {
 };
 // clang-format on
 
-constexpr auto all_labels = labels_of(of_sales, of_invoices);
+constexpr auto all_labels = labels_of(sale_labels, of_sales, of_invoices);
 
 }
 
@@ -117,7 +101,6 @@ const int nv_label_count = all_labels.size();
 
 void find_fields(nv_block& m) {
   find_fields(m.at, of_sales);
-  find_columns(m.at.columns);
   find_fields(m.own, of_invoices);
 }
 

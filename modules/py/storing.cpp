@@ -79,12 +79,11 @@ std::string printed_name(const py_block& b) {
 
 void ask_about_new_check(py_block& b, const paycheck& check) {
   b.counts_in_month =
-      pays_wages(check) || ask_yes_no(0x100000,
+      pays_wages(check) || ask_yes_no(message::plain,
                                       "This check has no wages or salary. Should this employee's\n"
                                       "\"Checks this month\" counter be incremented");
-  b.terminates =
-      check.is_final &&
-      ask_yes_no(0x100400, ("!!! Final paycheck for " + printed_name(b) + " !!! Terminate now").c_str());
+  const std::string last = "!!! Final paycheck for " + printed_name(b) + " !!! Terminate now";
+  b.terminates = check.is_final && ask_yes_no(message::plain, last.c_str());
 }
 
 void tell_left_out(py_block& b, const paycheck& check) {

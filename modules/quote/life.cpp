@@ -2,7 +2,7 @@
 #include "exports.h"
 
 #include "modules/document/bound.h"
-#include "modules/document/labels.h"
+#include "modules/selling/labels.h"
 #include "pick_list.h"
 #include "quote.h"
 #include "rightskit/rightskit.h"
@@ -17,33 +17,17 @@ namespace {
 using s = sale_fields;
 constexpr known_label<sale_fields> of_sales[] = {
     {"QN",  &s::number},
-    {"DT",  &s::date},
-    {"NM",  &s::customer},
-    {"TR",  &s::terms},
-    {"FL",  &s::flags},
     {"OO",  &s::one_time_name},
-    {"#",   &s::address,            optional},
-    {"ST",  &s::ship_to,            optional},
-    {"SM",  &s::salesman,           optional},
-    {"SV",  &s::ship_via,           optional},
-    {"OB",  &s::ordered_by,         optional},
     {"BQ",  &s::customers_order,    optional},
 
     {"QO",  &s::ordered},
-    {"IN",  &s::item,               !optional, item_values},
-    {"DS",  &s::description},
-    {"PC",  &s::price_code},
-    {"UP",  &s::price},
     {"UC",  &s::cost},
     {"LP",  &s::line_amount},
-    {"TX",  &s::taxable},
     {"KT",  &s::kit},
     {"KP",  &s::component_price},
-    {"AC",  &s::sales_account,      !optional, account_values},
 
     {"SU",  &s::subtotal,           optional},
     {"WG",  &s::tax},
-    {"GT",  &s::total},
     {"TA",  &s::receivable_account, !optional, account_values},
 };
 constexpr known_label<quote_fields> of_quotations[] = {
@@ -54,7 +38,7 @@ constexpr known_label<quote_fields> of_quotations[] = {
     {"PP",  &quote_fields::margin},
     {"TP",  &quote_fields::total_margin},
 };
-constexpr auto all_labels = labels_of(of_sales, of_quotations);
+constexpr auto all_labels = labels_of(sale_labels, of_sales, of_quotations);
 
 constexpr document_screen screens[] = {
     {"QUOTE", 0, area::orders, area::sales, right_to::quotations, right_to::quotations, "Quotation", {{"quote", "qn"}}},
@@ -112,7 +96,6 @@ constexpr document_column columns[] = {
 void started(document_block& b) {
   quote_block& m = quotation_of(b);
   find_fields(m.at, of_sales);
-  find_columns(m.at.columns);
   find_fields(m.own, of_quotations);
   start_sale(m, quotation_sale);
 }

@@ -4,10 +4,10 @@
 #include "get/get.h"
 #include "keyin/keyin.h"
 #include "modules/document/records.h"
+#include "modules/selling/labels.h"
 #include "prompt_entry.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
-#include "selling.h"
 #include "tables/defaults.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
@@ -32,6 +32,8 @@ static void set_price_decimals(sale_block& m) {
 
 void start_sale(sale_block& m, const sale_kind& kind) {
   m.sale = &kind;
+  find_fields(m.at, sale_labels);
+  find_columns(m.at.columns);
   m.default_cogs_account = company_account(m, defaults::accounts::cost_of_sales);
   m.default_inventory_account = company_account(m, defaults::accounts::inventory);
   m.default_line_account = company_account(m, defaults::accounts::sales);

@@ -102,7 +102,8 @@ void put_line_account(const sale_block&, field, composite_account, int line);  /
 
 // Lines (lines.cpp) -----------------------------------------------------------------------------------------
 
-void start_sale(sale_block&, const sale_kind&);  // reads the company's settings; `at` is known already
+// Finds the prompts that all sales have (labels.h), and reads the company's settings.
+void start_sale(sale_block&, const sale_kind&);
 inline amount units_in_shown_price(const sale_block& m) {
   return m.price_decimals == money_decimals ? quantity_one / money_one : 1;
 }

@@ -1,7 +1,7 @@
 // What kind of document a purchase invoice is, how its screens start, and what they and other modules call.
 #include "exports.h"
 #include "modules/document/bound.h"
-#include "modules/document/labels.h"
+#include "modules/buying/labels.h"
 #include "pick_list.h"
 #include "rightskit/rightskit.h"
 #include "serials.h"
@@ -13,24 +13,14 @@ namespace {
 
 // clang-format off
 using s = purchase_fields;
-constexpr known_label<purchase_fields> shared[] = {
+constexpr known_label<purchase_fields> of_purchases[] = {
     {"VB",  &s::number},
-    {"DT",  &s::date},
-    {"NM",  &s::vendor},
-    {"TR",  &s::terms},
-    {"#",   &s::address,            optional},
-    {"ST",  &s::remit_to,           optional},
     {"DD",  &s::due_date,           optional},
-    {"SV",  &s::ship_via,           optional},
     {"PR",  &s::freight_terms,      optional},
     {"TN",  &s::header_account,     !optional, account_values},
 
-    {"QO",  &s::ordered},
-    {"IN",  &s::item,               !optional, item_values},
-    {"DS",  &s::description},
     {"UP",  &s::price},
     {"AM",  &s::amount},
-    {"AC",  &s::account,            !optional, account_values},
 };
 
 using f = vb_fields;
@@ -55,7 +45,7 @@ constexpr known_label<vb_fields> own[] = {
     {"WG",  &f::total},
     {"PD",  &f::paid},
 };
-constexpr auto all_labels = labels_of(shared, own);
+constexpr auto all_labels = labels_of(purchase_labels, of_purchases, own);
 // clang-format on
 
 // The screen ------------------------------------------------------------------------------------------------
@@ -63,7 +53,7 @@ constexpr auto all_labels = labels_of(shared, own);
 void started(document_block& b) {
   vb_block& m = bill_of(b);
   m.is_invoice = true;
-  find_fields(m.at, shared);
+  find_fields(m.at, of_purchases);
   find_fields(m.own, own);
   start_purchase(m);
   m.freight_account = company_account(m, defaults::accounts::freight);

@@ -28,7 +28,8 @@ global_record& global = *get_global_record();
 std::function<void()> deed, at_start;
 std::atomic<int> ends, everywhere, idle_passes;
 int act() {
-  std::function(deed)();
+  const std::function<void()> now = deed;  // which may set the next one
+  now();
   return 0;
 }
 int begin() {
