@@ -1,5 +1,7 @@
 // Reading what a reference names, from the current records and those that they link to.
 #include <bit>
+#include "bookkit/company.h"
+#include "global_record.h"
 #include "inp_vals.h"
 #include "program.h"
 #include "prompt_entry.h"
@@ -11,6 +13,7 @@
 #include "tables/emp.h"
 #include "tables/py.h"
 #include "tables/timeticket.h"
+#include "tables/tj.h"
 #include "tables/wage.h"
 #include "textops/textops.h"
 
@@ -22,8 +25,14 @@ static record_ptr kept(record_buffer* r) {
   return record_ptr(r);
 }
 
+// In the place of a table: the journal's records of paychecks, which tell what each employee got.
+constexpr int postings_of_pay = -1;
+
 // What people earn is read by those who may open the screens where it stands.
 static bool may_read_table(int database, int table) {
+  if (table == postings_of_pay)
+    return user_may_open(database, area::payroll, area::payroll, right_to::paychecks) ||
+           user_may_open(database, area::ledger, area::ledger, right_to::journal);
   static constexpr struct {
     const char* table;
     std::uint32_t module;
@@ -54,7 +63,10 @@ record_ptr read_record(zex_program& p, mlDMA address) {
     const flag_scope quiet(current_pws(), flag::quiet);
     r = kept(rcred(p.database, address));
   }
-  return r && may_read(p, head_of(r.get())->file) ? std::move(r) : nullptr;
+  if (!r || !may_read(p, head_of(r.get())->file)) return nullptr;
+  const bool tells_pay = head_of(r.get())->file == company_table(p.database, T_TJ, tj::table) &&
+                         fixed_int(r.get(), tj::fixed::kind) == tj::kind::paycheck;
+  return tells_pay && !may_read(p, postings_of_pay) ? nullptr : std::move(r);
 }
 
 int table_number(zex_program& p, int table) {

@@ -11,6 +11,7 @@
 #include "scripttypes/scripttypes.h"
 #include "tables/defaults.h"
 #include "tables/emp.h"
+#include "tables/tj.h"
 #include "tests/fixtures/books.h"
 #include "tests/fixtures/zex_programs.h"
 #include "textops/textops.h"
@@ -351,11 +352,18 @@ TEST_F(zex, pay_and_other_companies_are_read_with_the_rights_of_the_user) {
   occ_put_value(name.get(), name::value::employee, 1, pay);
   ASSERT_TRUE(rcwrtd(db, name));
 
+  record_buffer* paycheck = rcalc(db, dadfil(db, tj::table));
+  occ_put_text(paycheck, tj::text::amount, 1, "420000");
+  put_fixed_int(paycheck, tj::fixed::kind, tj::kind::paycheck);
+  occ_put_value(paycheck, tj::value::name, 1, anna);
+  ASSERT_TRUE(rcwrtd(db, paycheck));
+
   const std::string beside = "other" + std::to_string(getpid()), path = temporary_folder() + beside + ".dat";
   ASSERT_TRUE(new_company(path.c_str(), "Other"));
   const std::string programs[] = {
       "word h\nh = open_select(EMP)\nif select(h) # 0 say($SALARY OF EMP$)",
       "word h\nh = open_select(NAME)\nif select(h) # 0 say($EMPLOYEE OF NAME->SALARY OF EMP$)",
+      "word h\nh = open_select(TJ by KIND)\nrestart(h >= 3)\nif select(h) # 0 say($AMOUNT OF TJ$)",
       "if #open_database(\"" + beside + "\") say(\"refused\") else say(\"420000\")"};
   ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
   for (const std::string& program : programs) EXPECT_EQ(run(program), "420000") << program;
@@ -364,7 +372,7 @@ TEST_F(zex, pay_and_other_companies_are_read_with_the_rights_of_the_user) {
   ASSERT_TRUE(open_books(path) && create_administrator("BOSS", "secret"));
   kelclose(company_slot);
   ASSERT_TRUE(open_books(file) && sign_on("ANNA", "secret"));
-  EXPECT_EQ(run(programs[2]), "refused");
+  EXPECT_EQ(run(programs[3]), "refused");
   ASSERT_TRUE(put_user({.name = "CARL", .areas = {area::sales}}, "secret") && sign_on("CARL", "secret"));
   for (const std::string& program : programs)
     EXPECT_EQ(run(program).find("420000"), std::string::npos) << program;
