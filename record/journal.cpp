@@ -374,12 +374,6 @@ bool other_half_is_held(const store& s) {
 // The journal goes on in its other half. That half first gets its empty entry: were it to keep an old one, a
 // power failure could bring that back.
 bool go_on_in_other_half(store& s) {
-  if (joint_change* joint = change_of(s.db); joint && other_half_is_held(s)) {
-    joint->failed = true;  // and tried again when the half is free: the others needn't wait for that
-    joint->busy = settling_key;
-    joint->busy_db = s.db;
-    return false;
-  }
   if (!settle_closed_half(s)) return false;
   const journal_entry first = empty_entry(s, s.next + 1);
   journal_entry e = empty_entry(s, s.next);
@@ -510,6 +504,16 @@ static bool write_in_place(store& s) {
   return true;
 }
 
+// It is undone and tried again when the other half is free. The others needn't wait for that.
+static bool gives_way(const store& s) {
+  joint_change* const joint = change_of(s.db);
+  if (!joint || !other_half_is_held(s)) return false;
+  joint->failed = true;
+  joint->busy = settling_key;
+  joint->busy_db = s.db;
+  return true;
+}
+
 bool append_change(store& s) {
   if (!s.shared) return write_in_place(s);
   s.entry.resize(sizeof(journal_entry));
@@ -541,7 +545,7 @@ bool append_change(store& s) {
       return false;
   }
   if (s.tail + room_of(e) + sizeof e > room_in_half(s.half_size)) {
-    if (!go_on_in_other_half(s)) return false;
+    if (gives_way(s) || !go_on_in_other_half(s)) return false;
     s.settle = true;
     e.number = s.next;
   }
