@@ -21,20 +21,21 @@ struct order_layout {
   fixed_place flags;
   std::int64_t closed, passed_over;
   int list;  // of the items
+  int line_id;
 
   const char* invoices;
-  int order, delivered, delivered_item;
+  int order, delivered, delivered_item, served_line, served_quantity;
   fixed_place invoice_flags;
 };
 constexpr order_layout layouts[] = {
     {ko::table, "Sales order ", ko::text::number, ko::text::ordered, ko::text::open, ko::text::standing,
      ko::value::item, ko::fixed::flags, ko::flags::completed, ko::flags::voided | ko::flags::quoted,
-     inventory::value::orders, nv::table, nv::value::order, nv::text::shipped, nv::value::item,
-     nv::fixed::flags},
+     inventory::value::orders, ko::text::line_id, nv::table, nv::value::order, nv::text::shipped,
+     nv::value::item, nv::text::order_line, nv::text::order_quantity, nv::fixed::flags},
     {bq::table, "Purchase order ", bq::text::number, bq::text::ordered, bq::text::open, bq::text::untracked,
      bq::value::item, bq::fixed::flags, bq::flags::closed, bq::flags::voided | bq::flags::never_closed,
-     inventory::value::purchase_orders, vb::table, vb::value::order, vb::text::received, vb::value::item,
-     vb::fixed::flags},
+     inventory::value::purchase_orders, bq::text::line_id, vb::table, vb::value::order, vb::text::received,
+     vb::value::item, vb::text::order_line, vb::text::order_quantity, vb::fixed::flags},
 };
 static_assert(nv::flags::voided == vb::flags::voided);
 
@@ -42,24 +43,42 @@ amount quantity_in(const record_buffer* r, int text, int line) {
   return get::decimal_quantity(text_in(r, text, line).c_str());
 }
 
-// By order and item.
-std::map<std::pair<mlDMA, mlDMA>, amount> deliveries(int db, const order_layout& of) {
-  std::map<std::pair<mlDMA, mlDMA>, amount> sums;
+// What has come of an order, by the number of its line; or by item, where an older invoice doesn't tell the
+// line.
+struct deliveries {
+  using sums = std::map<std::pair<mlDMA, std::uint64_t>, amount>;
+  sums by_line, by_item;
+
+  static amount of(const sums& all, mlDMA order, std::uint64_t key) {
+    const auto found = all.find({order, key});
+    return found == all.end() ? 0 : found->second;
+  }
+};
+
+std::uint64_t number_of_line(const record_buffer* r, int text, int line) {
+  return static_cast<std::uint64_t>(number_in(r, text, line));
+}
+
+deliveries add_up(int db, const order_layout& of) {
+  deliveries all;
   for_each_record(db, of.invoices, [&](const record_buffer* r) {
     const mlDMA order = occ_value(r, of.order, 1);
     if (!order || fixed_int(r, of.invoice_flags) & nv::flags::voided) return;
-    for (int line = occ_count_values(r, of.delivered_item); line; --line)
-      sums[{order, occ_value(r, of.delivered_item, line)}] += quantity_in(r, of.delivered, line);
+    const int served = occ_count(r, of.served_line);
+    for (int n = served; n; --n)
+      all.by_line[{order, number_of_line(r, of.served_line, n)}] += quantity_in(r, of.served_quantity, n);
+    for (int line = served ? 0 : occ_count_values(r, of.delivered_item); line; --line)
+      all.by_item[{order, occ_value(r, of.delivered_item, line)}] += quantity_in(r, of.delivered, line);
   });
-  return sums;
+  return all;
 }
 
 struct item_sum {
-  amount ordered = 0, open = 0;
+  amount ordered = 0, open = 0, come = 0;
 };
 
 void examine(int db, const order_layout& of, const tell_fault& tell) {
-  const auto delivered = deliveries(db, of);
+  const deliveries delivered = add_up(db, of);
   for_each_record(db, of.table, [&](const record_buffer* r) {
     const std::int64_t flags = fixed_int(r, of.flags);
     const mlDMA address = head_of(r)->address;
@@ -69,11 +88,11 @@ void examine(int db, const order_layout& of, const tell_fault& tell) {
       if (const mlDMA item = occ_value(r, of.item, line)) {
         items[item].ordered += quantity_in(r, of.ordered, line);
         items[item].open += quantity_in(r, of.open, line);
+        items[item].come += deliveries::of(delivered.by_line, address, number_of_line(r, of.line_id, line));
       }
     for (const auto& [at, sum] : items) {
       const record_ptr item(rcred(db, at));
-      const auto come = delivered.find({address, at});
-      const amount left = sum.ordered - (come == delivered.end() ? 0 : come->second);
+      const amount left = sum.ordered - sum.come - deliveries::of(delivered.by_item, address, at);
       const std::string order = of.title + text_in(r, of.number), goods = text_in(item.get(), 1);
       if (sum.open > std::max<amount>(left, 0))
         tell((order + " waits for more " + goods + " than is left of it").c_str());

@@ -249,18 +249,18 @@ void take_back_from_likely_lines(delivery& d) {
 }
 
 // What has come too many on one line serves another that waits for the same goods.
-void share_excess(delivery& d) {
+void share_excess(open_lines& lines, const std::vector<goods>& wanted) {
   const auto same = [&](int a, int b) {
-    const goods &one = d.wanted[a], &other = d.wanted[b];
+    const goods &one = wanted[a], &other = wanted[b];
     return one.item == other.item && one.marks[0] == other.marks[0] &&
            (one.item || one.description == other.description);
   };
-  for (int from = 1; from <= d.order.lines(); ++from)
-    for (int to = 1; to <= d.order.lines() && d.order.excess.quantity(from) > 0; ++to)
-      if (d.order.open.quantity(to) > 0 && same(from, to)) {
-        const amount moved = std::min(d.order.excess.quantity(from), d.order.open.quantity(to));
-        d.order.take(from, -moved);
-        d.order.take(to, moved);
+  for (int from = 1; from <= lines.lines(); ++from)
+    for (int to = 1; to <= lines.lines() && lines.excess.quantity(from) > 0; ++to)
+      if (lines.open.quantity(to) > 0 && same(from, to)) {
+        const amount moved = std::min(lines.excess.quantity(from), lines.open.quantity(to));
+        lines.take(from, -moved);
+        lines.take(to, moved);
       }
 }
 
@@ -373,7 +373,7 @@ void take_back_delivery(const order_kind& kind, record_buffer* order, const reco
     take_back_from_served_lines(kind, invoice, order, d.order);
   else
     take_back_from_likely_lines(d);
-  share_excess(d);
+  share_excess(d.order, d.wanted);
   d.order.put_into(kind, order);
   const bool has_all = has_quantities(order, kind.order.ordered) && !has_open_quantities(kind, order);
   if (!stays_closed && !has_all) open_again(kind, order);
@@ -393,6 +393,7 @@ void cap_open_quantities(const order_kind& kind, record_buffer* order) {
       lines.excess.put(line, "");
       lines.put_rest(line, typed);
     }
+  if (lines.excess.lines()) share_excess(lines, goods_of(order, kind.order, lines.lines()));
   lines.put_into(kind, order);
 }
 

@@ -19,9 +19,9 @@ shipped_from ship_order(filing& f, mlDMA address) {
   const nv_block& m = invoice_of(f.notes);
   const mlDMA before = occ_value(f.old_record.get(), nv::value::order, 1);
   if (before != address) leave_quotation(f, before);
+  if (address) occ_put_value(f.record.get(), nv::value::order, 1, address);
   record_ptr order = lock_of(m.database, T_ORDER, address);
-  if (!order) return shipped_from::no_order;
-  occ_put_value(f.record.get(), nv::value::order, 1, address);
+  if (!order) return address ? shipped_from::order : shipped_from::no_order;  // deleted since, with its rest
   if (is_quotation(order.get())) {
     accept_quotation(f, order);
     return shipped_from::no_order;

@@ -38,7 +38,9 @@ void show_links(const nv_block& m, field at, int value) {
 
 // Older invoices have a recommendation in the place of the order.
 void show_order(nv_block& m) {
-  const record_ptr linked(rcred(m.database, occ_value(m.working_record, nv::value::order, 1)));
+  const mlDMA address = occ_value(m.working_record, nv::value::order, 1);
+  const record_ptr linked(rcred(m.database, address));
+  if (!linked) m.own.order.put_link(address);  // what it has left open is still none of the invoice's
   const bool is_order = belongs_to(linked.get(), T_ORDER);
   m.order_repeats = is_order && fixed_int(linked.get(), ko::fixed::flags) & ko::flags::repeated;
   if (is_order) show_links(m, m.own.order, nv::value::order);

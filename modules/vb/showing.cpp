@@ -70,6 +70,7 @@ std::string show_invoice(document_block& b) {
   m.control_total = 0;
   m.name_refused = m.account_refused = m.item_refused = {};
   read_terms(m);
+  m.own.order.put_link(occ_value(m.working_record, vb::value::order, 1));  // a deleted one's too
   show_vendor(m, occ_value(m.stored_tj, tj::value::name, 1));
   show_lines(m);
   show_foot(m);

@@ -1,4 +1,4 @@
-// Whatever a clerk does to invoices, in any order, the books agree with the invoices that stand.
+// Whatever a clerk does to invoices and orders, in any order, the books agree with the invoices that stand.
 // With TEST_SECONDS it goes on for that long; TEST_SEED chooses another run.
 #include <chrono>
 #include <random>
@@ -13,9 +13,6 @@ using flags = nv::flags;
 using lines_of = std::vector<std::pair<std::string, amount>>;
 
 const std::map<std::string, lines_of> kits{{"STARTER", {{"SHOVEL", 1}, {"RAKE", 1}, {"GLOVES", 2}}}};
-const std::string on_order =
-    "900\xFF"
-    "900";
 
 int from_environment(const char* name, int usual) { return getenv(name) ? std::atoi(getenv(name)) : usual; }
 
@@ -29,7 +26,8 @@ void add(figures& sums, const std::string& name, amount more) {
 
 struct any_order : invoice {
   std::mt19937 dice{static_cast<unsigned>(from_environment("TEST_SEED", 4))};
-  std::vector<mlDMA> untouched;  // in this sitting, so that their records say what the screen will show
+  // In this sitting, so that their records say what the screen will show.
+  std::vector<mlDMA> untouched, untouched_orders;
   int serials_sold = 0, filings = 0;
 
   int roll(int sides) { return static_cast<int>(dice() % sides); }
@@ -99,6 +97,10 @@ struct any_order : invoice {
     return "open NV\n" + steps + changes(roll(3), lines, !head.empty());
   }
 
+  mlDMA order_of(mlDMA invoice) const {
+    return occ_value(read_of(db, T_INVOICE, invoice).get(), nv::value::order, 1);
+  }
+
   std::string deed_to(const record_buffer* r) {
     const std::string number = text_in(r, nv::text::number);
     const std::string shown = (is(r, flags::credit_memo) ? "open ARMEMO\n" : "open NV\n") + recall(number);
@@ -115,10 +117,39 @@ struct any_order : invoice {
     return shown + changes(1 + roll(3), lines, keeps_customer);
   }
 
+  std::string ordered() {
+    return "enter " + one_of({"2", "5", "12.5"}) + " | " + one_of({"RAKE", "HOSE"}) + "\n";
+  }
+  std::string new_order() {
+    std::string steps = "open KO\nenter " + one_of({"BAKER", "MILLER"}) + "\ngo QO:1\n";
+    for (int lines = 1 + roll(3); lines; --lines) steps += ordered();
+    return steps + "press F10\n";
+  }
+
+  // The order doesn't change by anything else in this sitting.
+  std::string deed_to_order(const record_buffer* r) {
+    const std::string number = text_in(r, ko::text::number), shown = "open KO\ngo KO\nenter " + number + "\n";
+    const std::string line = ':' + std::to_string(1 + roll(occ_count_values(r, ko::value::item)));
+    const bool is_open = !(fixed_int(r, ko::fixed::flags) & ko::flags::completed);
+    switch (roll(is_open ? 9 : 3)) {
+      case 0: return shown + "go QO" + line + "\nenter " + one_of({"1", "8", "20"}) + "\npress F10\n";
+      case 1:
+        return shown + "go QO" + line + "\npress Ctrl+B\ngo QO" + line + "\n" + ordered() + "press F10\n";
+      case 2: return roll(3) ? new_order() : shown + "press F8\n" + told("Delete", "D");
+    }
+    const std::string partly = roll(2) ? type_into("QS:1", one_of({"0", "1", "2", "9"})) : "";
+    return "open NV\ngo KO\nenter " + number + "\n" + partly + changes(0, 1, true);
+  }
+
   std::string deed() {
-    if (!roll(10))
-      return "open NV\ngo KO\nenter 500\n" + type_into("QO:1", "2") + type_into("QO:2", "1") +
-             changes(roll(2), 2, true);
+    if (!roll(3)) {
+      if (untouched_orders.empty() || !roll(4)) return new_order();
+      std::swap(untouched_orders[roll(std::ssize(untouched_orders))], untouched_orders.back());
+      const record_ptr r = read_of(db, T_ORDER, untouched_orders.back());
+      untouched_orders.pop_back();
+      std::erase_if(untouched, [&](mlDMA at) { return order_of(at) == head_of(r.get())->address; });
+      return deed_to_order(r.get());
+    }
     if (serials_sold < 4 && !roll(15))
       return "open NV\nenter BAKER | | 1 | MOWER.M100" + std::to_string(++serials_sold) + "\n" +
              changes(1, 0, false);
@@ -126,6 +157,7 @@ struct any_order : invoice {
     std::swap(untouched[roll(std::ssize(untouched))], untouched.back());
     const record_ptr r = read_of(db, T_INVOICE, untouched.back());
     untouched.pop_back();
+    std::erase(untouched_orders, occ_value(r.get(), nv::value::order, 1));
     return deed_to(r.get());
   }
 
@@ -154,7 +186,7 @@ struct any_order : invoice {
 
   struct sums {
     figures ledger, owed, stock, ordered;
-    amount delivered = 0;
+    std::map<std::pair<mlDMA, mlDMA>, amount> delivered;  // by order and item
     std::size_t journal_records = 0;
   };
 
@@ -205,9 +237,30 @@ struct any_order : invoice {
           posted(r, nv::text::account_posting));
     add_lines(s, r);
     if (!is(r, flags::credit_memo)) expect_paid_is_accounted_for(r);
-    for (int line = occ_count_values(r, nv::value::item); line && occ_value(r, nv::value::order, 1); --line)
-      if (text_in(r, nv::text::description, line) == "Rake")
-        s.delivered += quantity_in(r, nv::text::shipped, line);
+    for (int line = occ_count_values(r, nv::value::item); line; --line)
+      s.delivered[{occ_value(r, nv::value::order, 1), occ_value(r, nv::value::item, line)}] +=
+          quantity_in(r, nv::text::shipped, line);
+  }
+
+  void expect_order_waits_for_the_rest(const record_buffer* r, const sums& s) const {
+    SCOPED_TRACE("order " + text_in(r, ko::text::number));
+    const mlDMA address = head_of(r)->address;
+    std::map<mlDMA, amount> left, open;
+    for (int line = occ_count_values(r, ko::value::item); line; --line) {
+      left[occ_value(r, ko::value::item, line)] += quantity_in(r, ko::text::ordered, line);
+      open[occ_value(r, ko::value::item, line)] += quantity_in(r, ko::text::open, line);
+    }
+    const bool is_open = !(fixed_int(r, ko::fixed::flags) & ko::flags::completed);
+    bool waits = false;
+    for (const auto& [item, waiting] : open) {
+      if (const auto come = s.delivered.find({address, item}); come != s.delivered.end())
+        left[item] -= come->second;
+      EXPECT_EQ(waiting, std::max<amount>(left[item], 0)) << name_of(T_ITEM, item);
+      EXPECT_EQ(occ_locate_value(read_of(db, T_ITEM, item).get(), inventory::value::orders, address) != 0,
+                is_open);
+      waits |= waiting;
+    }
+    EXPECT_EQ(is_open, waits);
   }
 
   void expect_books_agree(std::size_t opening_records) const {
@@ -222,9 +275,7 @@ struct any_order : invoice {
       add(ordered, name_of(T_ITEM, at),
           fixed_int(read_of(db, T_ITEM, at).get(), inventory::fixed::order_counter_2));
     EXPECT_EQ(ordered, s.ordered);
-    const record_ptr order = read(T_ORDER, "500");
-    EXPECT_EQ(quantity_in(order.get(), ko::text::open, 1) + quantity_in(order.get(), ko::text::open, 2),
-              1800 * quantity_one - s.delivered);
+    for (const mlDMA at : all(T_ORDER)) expect_order_waits_for_the_rest(read_of(db, T_ORDER, at).get(), s);
     EXPECT_EQ(company.check(), "");
   }
 
@@ -262,13 +313,13 @@ struct any_order : invoice {
 
 TEST_F(any_order, of_deeds_leaves_the_books_right) {
   constexpr int sittings = 8, deeds = 5;
-  add_order(on_order.c_str());
   buy_hoses_at_many_costs();
   const std::size_t opening_records = all(T_TJ).size();
   const auto end =
       std::chrono::steady_clock::now() + std::chrono::seconds(from_environment("TEST_SECONDS", 0));
   for (int sitting = 0; sitting < sittings || std::chrono::steady_clock::now() < end; ++sitting) {
     untouched = all(T_INVOICE);
+    untouched_orders = all(T_ORDER);
     std::string steps;
     for (int n = 0; n < deeds; ++n) steps += deed() + "expect NM empty\npress F9\nexpect menu\n";
     SCOPED_TRACE(steps);

@@ -35,9 +35,7 @@ struct buying : invoice {
   // What the buyer does
   // ---------------------------------------------------------------------------------------
 
-  // Nobody sends back what an order hasn't brought.
-  std::string received() { return one_of({"1", "3", "7", "12", "0.5"}); }
-  std::string quantity() { return roll(6) ? received() : "-2"; }
+  std::string quantity() { return roll(6) ? one_of({"1", "3", "7", "12", "0.5"}) : "-2"; }
   std::string item() { return one_of({"HOSE", "HOSE", "RAKE", "GLOVES", "GD103"}); }  // the last by the box
   std::string price(int line) {
     return "go UP:" + std::to_string(line) + "\nenter " + one_of({"0", "11.37", "24.00", "30.3333", "2.05"}) +
@@ -48,7 +46,7 @@ struct buying : invoice {
   std::string bought(bool any_way = true) {
     std::string steps = "open VB\nenter IRONWOOD | IW" + std::to_string(++filings) + "\n";
     if (any_way && roll(2))
-      steps += "go BQ\nenter 3001\ngo QR:1\nenter " + received() + "\ngo QR:2\nenter " + received() + "\n";
+      steps += "go BQ\nenter 3001\ngo QR:1\nenter " + quantity() + "\ngo QR:2\nenter " + quantity() + "\n";
     else
       for (int line = 1, lines = 1 + roll(3); line <= lines; ++line)
         steps +=
@@ -69,9 +67,7 @@ struct buying : invoice {
       case 0: return shown + undone("D");
       case 1:
       case 2: return shown + undone("V");
-      case 3:
-        return shown + "go QR" + line + "\nenter " +
-               (occ_value(r, vb::value::order, 1) ? received() : quantity()) + "\n" + filed_by_key();
+      case 3: return shown + "go QR" + line + "\nenter " + quantity() + "\n" + filed_by_key();
       case 4: return shown + "go AM" + line + "\nenter " + one_of({"5.00", "33.33"}) + "\n" + filed_by_key();
       default: return shown + "go VI\nenter X" + std::to_string(++filings) + "\n" + filed_by_key();
     }
@@ -79,7 +75,8 @@ struct buying : invoice {
   std::string deed() {
     if (!roll(4)) return sold();
     if (!roll(8))
-      return "open BQ\ngo BQ\nenter 3001\ngo QO:1\nenter " + one_of({"1000", "1200"}) + "\n" + filed_by_key();
+      return "open BQ\ngo BQ\nenter 3001\ngo QO:1\nenter " + one_of({"10", "25", "1200"}) + "\n" +
+             filed_by_key();
     if (untouched.empty() || roll(2)) return bought();
     std::swap(untouched[roll(std::ssize(untouched))], untouched.back());
     const record_ptr r = read_of(db, T_VB, untouched.back());
@@ -131,7 +128,8 @@ struct buying : invoice {
     std::erase_if(received, [](auto& entry) { return !entry.second; });
     EXPECT_EQ(stock(), received);
     EXPECT_EQ(owed() - first_owed, billed);
-    for (int line : {1, 2}) EXPECT_EQ(quantity_in(on_order.get(), bq::text::open, line), open[line]);
+    for (int line : {1, 2})
+      EXPECT_EQ(quantity_in(on_order.get(), bq::text::open, line), std::max<amount>(open[line], 0));
     EXPECT_EQ(company.check(), "");
   }
 };
