@@ -44,9 +44,10 @@ int compare_address(seek_block& seek, mlDMA address) {
 int compare_name(document_block& b, mlDMA address) {
   if (names_a_record(b.seek)) return compare_address(b.seek, address);
   const record_ptr who = read_of(b.database, T_NAME, address);
-  const int status = compare_text(b.seek, occ_text(who.get(), name::text::name, 0), whole_field);
-  return status > 0 ? compare_text(b.seek, occ_text(who.get(), name::text::search_names, 0), whole_field)
-                    : status;
+  int status = seek_status::untested;
+  for (const int text : {name::text::name, name::text::search_names, name::text::code})
+    if (status > 0) status = compare_text(b.seek, occ_text(who.get(), text, 0), whole_field);
+  return status;
 }
 
 int compare_linked(document_block& b, mlDMA address) {

@@ -251,8 +251,8 @@ enum class browse { next, previous, list };
 void browse_documents(document_block&, browse);
 void set_key(document_block&);  // the current prompt's text narrows what browsing finds
 void clear_document(document_block&);
-// Walks the documents that fit the search keys, of all kinds in the table. Each is left in `handover`, 0 after
-// the last; the argument 1 begins anew.
+// Walks the documents that fit the search keys, of all kinds in the index that is browsed. Each is left in
+// `handover`, 0 after the last; the argument 1 begins anew.
 void hand_over_next(document_block&);
 void show_journal(const document_block&);  // its journal record, on the screen TJ
 

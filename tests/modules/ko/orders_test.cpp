@@ -101,6 +101,55 @@ TEST_F(orders, leave_a_quotation_open_that_was_reopened_and_tell_it_when_they_ar
   EXPECT_EQ(made_from("Q303"), 1);
 }
 
+// The record holds the company's own currency: 75 cents for a Canadian dollar.
+TEST_F(orders, are_taken_in_a_foreign_currency) {
+  const std::string in_dollars = "pass Abandon\nopen KO\ngo FX\nenter CAD\ngo DT\n";
+  ASSERT_EQ(company.play(in_dollars +
+                         "go NM\nenter BAKER\ngo QO:1\nenter 3 | HOSE\ngo UP:1\nenter 10.01\n"
+                         "go QO:2\nenter 2 | BEDKIT\nexpect XP:1 = 30.03\nexpect GT = 209.04\n" +
+                         filed +
+                         "go KO\nenter 2001\nexpect UP:1 = 7.51\nexpect UP:2 = 62.00\nexpect GT = 156.78\n"),
+            "");
+  const auto prices = [&] {
+    return std::string(occ_text(read(T_ORDER, "2001").get(), ko::text::unit_price, 0));
+  };
+  const std::string before = prices();
+  ASSERT_EQ(company.play(in_dollars + "go KO\nenter 2001\nexpect UP:1 = 10.01\ngo BQ\nenter PO-1\n" + filed +
+                         "open NV\ngo KO\nenter 2001\nexpect GT = 156.79\n" + filed),
+            "");
+  EXPECT_EQ(prices(), before);
+}
+
+TEST_F(orders, of_another_salesman_stay_closed_to_a_user_who_is_limited) {
+  ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
+  ASSERT_TRUE(put_setting(db, "LSV", "Y"));
+  constexpr std::uint32_t rights = may::open | may::file | may::edit | may::own_salesman_only;
+  ASSERT_TRUE(
+      put_user({"DANA",
+                "",
+                {area::sales | area::orders | area::inventory},
+                {{area::sales, right_to::sales_orders, rights}, {area::sales, right_to::quotations, rights}},
+                true,
+                address_of(T_NAME, "DANA")},
+               "secret"));
+  record_ptr salesman = lock_of(db, T_NAME, address_of(T_NAME, "DANA"));
+  occ_put_text(salesman.get(), name::text::search_names, 2, "DANA");
+  rcwrtd(db, salesman);
+  const auto taken = [](const char* screen, const char* customer) {
+    return "open "s + screen + "\nenter " + customer + "\ngo QO:1\nenter 1 | HOSE\n" + filed;
+  };
+  ASSERT_EQ(company.play(taken("KO", "BAKER") + taken("KO", "MILLER") + taken("KO", "OAKS") +
+                         taken("QUOTE", "MILLER") + taken("QUOTE", "BAKER")),
+            "");
+  EXPECT_EQ(
+      company.play("open KO\ngo KO\nenter 2002\n" + told("belongs to another") +
+                       "expect NM empty\ngo KO\nenter 2001\nexpect NM = BAKER\npress F3\nexpect NM = OAKS\n"
+                       "open QUOTE\ngo QN\nenter Q301\n" +
+                       told("belongs to another") + "expect NM empty\ngo QN\nenter Q302\nexpect NM = BAKER",
+                   "DANA"),
+      "");
+}
+
 // The salesman's part of a working day. Its figures were worked out by hand from library/company.
 TEST_F(orders, go_from_the_quotation_to_the_last_invoice) {
   const std::filesystem::path printed = company.folder / "printed";
