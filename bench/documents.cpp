@@ -7,6 +7,7 @@
 #include <future>
 #include "alerts/alerts.h"
 #include "get/stock_entries.h"
+#include "tables/ko.h"
 #include "tests/fixtures/large_company.h"
 
 namespace {
@@ -141,6 +142,41 @@ void receive_often(const char* item_number) {
   });
 }
 
+// What many customers wait for: 5,000 orders, all of them open.
+void order_often(const char* item_number) {
+  const mlDMA item = get::find_exact(T_ITEM, inventory::index::number, item_number),
+              customer = get::find_exact(T_NAME, name::index::code, "BAKER");
+  all_or_nothing(0, [&] {
+    record_ptr goods(rcredl(0, item));
+    for (int n = 1; n <= 5000; ++n) {
+      record_ptr r(rcalc(0, get::table_number(T_ORDER)));
+      occ_put_text(r.get(), ko::text::number, 1, ("W" + std::to_string(n)).c_str());
+      for (const int quantity : {ko::text::ordered, ko::text::open}) occ_put_text(r.get(), quantity, 1, "1");
+      occ_put_value(r.get(), ko::value::customer, 1, customer);
+      occ_put_value(r.get(), ko::value::item, 1, item);
+      occ_put_value(goods.get(), inventory::value::orders, n, rcwrtd(0, r));
+    }
+    return rcwrtd(0, goods) != 0;
+  });
+}
+
+// The item that is typed shows what is on hand, and what of that isn't ordered.
+void measure_wanted_item(large_company& clerk, const document_kind& kind) {
+  const char* item = kind.line.back();
+  clerk.open(kind.screen);
+  clerk.enter(kind.head[0]);
+  measure(
+      kind.name + std::string(": an item typed that 5,000 orders wait for"), 16,
+      [&] {
+        clerk.go(kind.quantity);
+        clerk.enter("1");
+        clerk.type(item);
+      },
+      [&] { clerk.press("Return"); });
+  answer_next("Y");
+  clerk.press("F6");
+}
+
 // Copies of a document of 20 lines, filed one after the other. The books take one at a time, so stations gain
 // by what they do before that.
 double filed_per_second(const sample_company& company, const document_kind& kind, int stations) {
@@ -179,6 +215,12 @@ int main() {
       receive_often("MULCH");
       measure_filing(clerk, kind, 20, 2, " of a crowded item");
     }
+  order_often("MULCH");
+  for (const char* screen : {"NV", "KO"}) {
+    const document_kind& kind = *std::ranges::find(kinds, std::string(screen), &document_kind::screen);
+    measure_wanted_item(clerk, kind);
+    measure_filing(clerk, kind, 20, 2, " of a wanted item");
+  }
   for (const document_kind& kind : kinds) {
     const double one = filed_per_second(clerk, kind, 1), four = filed_per_second(clerk, kind, 4);
     std::printf("%s a second: one station %.0f, four %.0f\n", several(kind.name).c_str(), one, four);

@@ -70,14 +70,14 @@ stock stock_of(const record_buffer* item) {
 void put_stock(record_buffer* item, const stock& entries) {
   const auto put_texts = [&](int field, amount stock_entry::*member) {
     constexpr std::size_t longest = 21;  // with its separator
-    std::string column(entries.size() * longest, '\0');
-    char* end = column.data();
+    const auto column = std::make_unique_for_overwrite<char[]>(entries.size() * longest + 1);
+    char* end = column.get();
     for (const stock_entry& e : entries) {
-      if (end != column.data()) *end++ = '\xFF';
+      if (end != column.get()) *end++ = '\xFF';
       end = std::to_chars(end, end + longest, e.*member).ptr;
     }
-    column.resize(end - column.data());
-    if (column != occ_text(item, field, 0)) occ_put_text(item, field, 0, column.c_str());
+    *end = 0;
+    if (std::strcmp(column.get(), occ_text(item, field, 0))) occ_put_text(item, field, 0, column.get());
   };
   const auto put_values = [&](int field, auto value_of) {
     std::vector<mlDMA> before = links_of(item, field, occ_count_values(item, field));
