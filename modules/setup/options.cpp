@@ -63,8 +63,6 @@ constexpr struct {
     {"PYBATCH ONLY TIMETICKETS", "Y: who hands in time tickets gets no usual hours"},
     {"PYBATCH_INCLUDE_ZERO_GROSS", "Y: a batch has employees without pay, too"},
     {"PYBATCH BY DEPARTMENT", "Y: a batch goes by department"},
-    {"ALL SICK HOURS ACCUMULATE", "Y: sick lines always show the whole balance"},
-    {"ALL VACATION HOURS ACCUMULATE", "Y: vacation lines always show the whole balance"},
     {"OVE", "Overtime a day, double time, a week: 800/1200/4000"},
     {"TIMETICKET DECIMAL TIME", "Y: times of day are typed as decimal hours"},
     {"BURDEN", "Burden of labor: +amount, *factor or a rate"},

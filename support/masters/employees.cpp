@@ -192,9 +192,8 @@ card_lines total_amounts(int, const record_buffer* r) {
 // Rules -----------------------------------------------------------------------------------------------------
 
 struct deduction {
-  std::string type, formula, checks, limit;
+  std::string type, formula, checks;
   bool has_owed, has_cost;
-  bool is_blank() const { return (type + formula + checks + limit).empty() && !has_owed && !has_cost; }
   bool is_one_of(const char* types) const { return !type.empty() && std::strchr(types, type[0]); }
 };
 
@@ -207,11 +206,8 @@ int count_deductions(const record_buffer* r) {
 
 deduction deduction_on(const record_buffer* r, int line) {
   const int account = 2 * line - 1;
-  return {text_in(r, is::deduction_type, line),
-          text_in(r, is::deduction_formula, line),
-          text_in(r, is::deduction_payrolls, line),
-          text_in(r, is::deduction_limit, line),
-          occ_value(r, emp::value::deduction_account, account) != 0,
+  return {text_in(r, is::deduction_type, line), text_in(r, is::deduction_formula, line),
+          text_in(r, is::deduction_payrolls, line), occ_value(r, emp::value::deduction_account, account) != 0,
           occ_value(r, emp::value::expense_account, account) != 0};
 }
 
@@ -247,6 +243,17 @@ card_result check_deductions(const tax_tables& tables, const record_buffer* stor
   for (int line = 1; line <= count; ++line)
     if (const card_result checked = check_deduction(tables, r, line); !checked.why.empty()) return checked;
   return {};
+}
+
+// A line that accrues leave has reached his balance, which its limit bounds.
+void carry_balances_to_lines(record_buffer* r) {
+  for (int line = 1, count = count_deductions(r); line <= count; ++line) {
+    const std::string type = deduction_on(r, line).type;
+    if (type != "V" && type != "S") continue;
+    const std::string balance = text_in(r, type == "V" ? is::vacation_balance : is::sick_balance);
+    if (text_in(r, is::deduction_taken, line) != balance)
+      occ_put_text2(r, is::deduction_taken, line, balance.c_str());
+  }
 }
 
 card_result check_filing_codes(const tax_tables& tables, const record_buffer* stored,
@@ -369,6 +376,7 @@ card_result settle_employee(int db, const record_buffer* stored, record_buffer* 
                                      check_deductions(tables, before.get(), r)})
     if (!checked.why.empty()) return checked;
 
+  carry_balances_to_lines(r);
   const bool has_bank = !text_in(r, is::bank).empty() && !text_in(r, is::bank_account).empty();
   if (!has_bank && text_in(r, is::direct_deposit) == "Y")
     return refusal("A direct deposit needs his bank and his account there.", "BANK");
