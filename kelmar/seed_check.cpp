@@ -65,7 +65,9 @@ void seed_books::collect_lists(const char* table, const char* what) {
   if (!has_table(db, table)) return;
   for_each_record(db, table, [&](const record_buffer* r) {
     for (const document_list& l : lists_of(db, r)) listed[l].insert(head_of(r)->address);
-    if (!head_of(r)->values && occ_count(r, 2) == 0) tell(numbered(r, what) + " is only a number");
+    bool ends_there = false;
+    occ_text_at(r, 2, 0, &ends_there);
+    if (!head_of(r)->values && ends_there) tell(numbered(r, what) + " is only a number");
   });
 }
 

@@ -4,7 +4,6 @@
 #include "seedstock/bookings.h"
 #include "seedstock/figures.h"
 #include "seedstock/moved_after.h"
-#include "seedstock/order_links.h"
 #include "seedstock/varieties.h"
 #include "tables/defaults.h"
 #include "tables/process.h"
@@ -13,16 +12,9 @@
 #include "tables/seed_order.h"
 #include "tables/seed_purchase_order.h"
 #include "tables/tj.h"
-#include "tests/fixtures/seed_books.h"
+#include "tests/fixtures/seed_orders.h"
 
 namespace {
-
-struct order_line {
-  mlDMA variety = 0, lot = 0;
-  std::string open, unit = "L", package = "", ship_date = "";
-  mlDMA source = 0;
-  int source_line = 0;
-};
 
 struct seed_documents : seed_books {
   using text = seed_order::text;
@@ -39,39 +31,6 @@ struct seed_documents : seed_books {
     b = add_lot("B", soy);
   }
 
-  static void write(record_buffer* r, const std::string& status, const std::vector<order_line>& lines) {
-    occ_put_text(r, text::status, 0, status.c_str());
-    put_fixed_int(r, seed_order::fixed::date, today());
-    for (int n = 0; const order_line& l : lines) {
-      ++n;
-      occ_put_value(r, value::variety, n, l.variety);
-      occ_put_value(r, value::lot, n, l.lot);
-      occ_put_value(r, value::source, n, l.source);
-      occ_put_text2(r, text::open, n, l.open.c_str());
-      occ_put_text2(r, text::unit, n, l.unit.c_str());
-      occ_put_text2(r, text::package, n, l.package.c_str());
-      occ_put_text2(r, text::ship_date, n, l.ship_date.c_str());
-      put_number_in(r, text::line_number, n, n);
-      if (l.source_line) put_number_in(r, text::source_line, n, l.source_line);
-    }
-  }
-  // As a module files it: lines none, it is voided.
-  static mlDMA file_order(mlDMA order, const std::string& status, const std::vector<order_line>& lines,
-                          const source_answers& answers = {}) {
-    EXPECT_TRUE(all_or_nothing(db, [&] {
-      const record_ptr stored(order ? rcred(db, order) : nullptr);
-      record_ptr now(order ? rcredl(db, order) : rcalc(db, dadfil(db, seed_order::table)));
-      if (order) rcclr(now.get());
-      write(now.get(), lines.empty() ? "0" : status, lines);
-      const mlDMA at = rcwrt(db, now.get());
-      if (!relist_document(db, at, stored.get(), now.get()) ||
-          !draw_from_sources(db, at, stored.get(), now.get(), answers) || !rcwrt(db, now.get()))
-        return false;
-      order = at;
-      return true;
-    }));
-    return order;
-  }
   static mlDMA file_numbered(const char* number, const std::vector<order_line>& lines) {
     const mlDMA order = file_order(0, "", lines);
     edit(order, [&](record_buffer* r) { occ_put_text2(r, text::number, 1, number); });
@@ -161,7 +120,7 @@ TEST_F(seed_documents, take_another_variety_of_the_specie_only_when_told) {
               contract = file_order(0, "3", {{other, 0, "50"}});
   const std::vector<order_line> lines{{soy, 0, "10", "L", "", "", contract}};
   const record_ptr draft(rctmp());
-  write(draft.get(), "", lines);
+  write_order(draft.get(), "", lines);
   source_answers answers;
   answer_next("Y");
   ask_about_sources(db, nullptr, draft.get(), answers);
@@ -232,15 +191,6 @@ TEST_F(seed_documents, name_varieties_as_the_company_wants) {
 }
 
 TEST_F(seed_documents, are_checked_with_the_company) {
-  const auto check = [&] {
-    kelclose(company_slot);
-    std::string said;
-    FILE* out = popen(("'" + built("kelmar") + "' --check '" + file + "'").c_str(), "r");
-    for (int c; (c = std::fgetc(out)) != EOF;) said += static_cast<char>(c);
-    pclose(out);
-    EXPECT_TRUE(open_books(file));
-    return said;
-  };
   const mlDMA sheet = add(process::table, texts{{process::text::number, "1"}});
   std::vector<lot_move> now{{soy, a, 100 * one, split_cents(5000, a), "50LB BAG:WH1"}};
   ASSERT_TRUE(post_lot_move(db, {sheet, "1", today()}, {}, now));
