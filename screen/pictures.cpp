@@ -7,6 +7,7 @@
 #include "global_record.h"
 #include "kelhue/kelhue.h"
 #include "keytrees/keytrees.h"
+#include "platform/whole_files.h"
 #include "prompt_entry.h"
 #include "record/record.h"
 #include "screen.h"
@@ -111,19 +112,6 @@ picture_name read_name(const char* told, int type) {
 
 // Reading ------------------------------------------------------------------------------------------------
 
-std::string read_whole(const std::string& path) {
-  std::string bytes;
-  const disk_file file = disk_open(path.c_str(), file_mode::read_only);
-  if (file == no_file) return bytes;
-  const std::int64_t size = disk_size(file);
-  if (size > 0 && size <= static_cast<std::int64_t>(most_file_bytes)) {
-    bytes.resize(size);
-    bytes.resize(std::max<std::int64_t>(disk_read(file, 0, bytes.data(), bytes.size()), 0));
-  }
-  disk_close(file);
-  return bytes;
-}
-
 // The bytes of a stored picture are the last field of its record, to the end.
 std::string stored_bytes(const record_buffer* r) {
   const record_head* head = head_of(r);
@@ -150,7 +138,7 @@ bool same_database(const picture_entry& e) {
 }
 
 image read_original(const picture_entry& e) {
-  if (!e.path.empty()) return open_image(read_whole(e.path));
+  if (!e.path.empty()) return open_image(read_whole(e.path, most_file_bytes));
   if (!same_database(e)) return nullptr;
   const record_ptr r(rcredf(e.database, e.address, directory_table));
   return r ? open_image(stored_bytes(r.get())) : nullptr;

@@ -10,6 +10,7 @@
 #include "platform/code_page.h"
 #include "platform/files.h"
 #include "platform/locks.h"
+#include "platform/whole_files.h"
 #include "slotio/items.h"
 #include "station/start.h"
 #include "tables.h"
@@ -38,26 +39,8 @@ std::string safe_code(const std::string& code) {
 }
 
 std::string read_text(const std::string& path) {
-  constexpr std::int64_t most = 4 << 20;
-  const disk_file file = disk_open(path.c_str(), file_mode::read_only);
-  if (file == no_file) return "";
-  std::string text(std::clamp<std::int64_t>(disk_size(file), 0, most), '\0');
-  text.resize(std::max<std::int64_t>(disk_read(file, 0, text.data(), text.size()), 0));
-  disk_close(file);
-  return from_utf8(text);
-}
-
-bool write_text(const std::string& path, const std::string& text) {
-  const std::string unfinished = path + ".new", bytes = to_utf8(text);
-  const disk_file file = disk_open(unfinished.c_str(), file_mode::create | file_mode::truncate);
-  if (file == no_file) return false;
-  const bool written =
-      disk_write(file, 0, bytes.data(), bytes.size()) == static_cast<std::int64_t>(bytes.size()) &&
-      disk_flush(file);
-  disk_close(file);
-  if (written && disk_rename(unfinished.c_str(), path.c_str())) return true;
-  disk_remove(unfinished.c_str());
-  return false;
+  constexpr std::size_t most = 4 << 20;
+  return from_utf8(read_whole(path, most));
 }
 
 // A company's own files, most often none: looked for once for each paycheck.
@@ -190,7 +173,7 @@ std::string put_tax_table(int db, const std::string& code, const std::string& be
   std::string why;
   if (!lock_range(turn, 0, 1, longest_wait) || tidy(tax_table_text(db, code)) != tidy(before)) {
     why = "Somebody else has changed this table meanwhile. Open it again.";
-  } else if (!write_text(path, text)) {
+  } else if (!write_whole(path, to_utf8(text))) {
     why = failed;
   }
   disk_close(turn);
