@@ -70,7 +70,7 @@ void job_amount_typed(vb_block& m, int line) {
     billed = rounded_product(cost, typed, money_one);
   else if (key == '/' && typed)
     billed = rounded_product(cost, money_one, typed);
-  else if (key != '/' && typed != whole)
+  else if (key != '/' && typed < whole)
     billed = rounded_product(cost, whole, whole - typed);
   m.own.job_amount.put_amount(billed, line);
 }

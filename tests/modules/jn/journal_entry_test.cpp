@@ -35,6 +35,17 @@ struct journal_entry : invoice {
   void write(const char* file, const std::string& lines) const {
     std::ofstream(company.folder / file) << lines;
   }
+  // The company has its own IC, whose field "UC" has another label and a default.
+  void own_stock_screen(const char* label, const char* proposed) const {
+    const record_ptr standard = find_in_directory(library_slot, "IC", dd::type::screen);
+    record_ptr own(rcalc(db, dd::table));
+    rccpy(standard.get(), own.get());
+    int answer = 1;
+    while (text_in(own.get(), screen::text::label, answer) != "UC") ASSERT_LT(++answer, 1000);
+    occ_put_text2(own.get(), screen::text::label, answer, label);
+    occ_put_text2(own.get(), screen::text::default_text, answer, proposed);
+    ASSERT_TRUE(rcwrtd(db, own));
+  }
   int journal_records() const { return static_cast<int>(all(T_TJ).size()); }
 };
 
@@ -133,13 +144,7 @@ TEST_F(journal_entry, can_set_what_an_item_costs_and_what_a_job_is_charged) {
 }
 
 TEST_F(journal_entry, sets_costs_again_where_the_companys_screen_proposes_that) {
-  const record_ptr standard = find_in_directory(library_slot, "IC", dd::type::screen);
-  record_ptr own(rcalc(db, dd::table));
-  rccpy(standard.get(), own.get());
-  int answer = 1;
-  while (text_in(own.get(), screen::text::label, answer) != "UC") ASSERT_LT(++answer, 1000);
-  occ_put_text2(own.get(), screen::text::default_text, answer, "Y");
-  ASSERT_TRUE(rcwrtd(db, own));
+  own_stock_screen("UC", "Y");
   ASSERT_EQ(company.play("open IC\npress Enter\nenter 2 | RAKE\ngo UP:1\nenter 13.00\ngo AC:2\nenter 5300\n" +
                          filed + "open IC\n" + newest +
                          "expect UC = Y\ngo UP:1\npress Delete x9\nenter 14.00\n" + filed),
@@ -157,6 +162,23 @@ TEST_F(journal_entry, of_balances_posts_what_the_accounts_lack) {
                    "expect CR:1 = 12.50\nexpect DR:2 = 12.50\nexpect AC:3 empty\ngo CM\nenter X\n" + filed),
       "");
   EXPECT_EQ(accounts(), (figures{{"1010", -12'50}, {"3020", 12'50}}));
+}
+
+// Of the stock's account too: its goods are worth what it posts. A company may have such a screen of its own.
+TEST_F(journal_entry, of_balances_can_move_the_stock_of_the_account) {
+  own_stock_screen("BB", "X");
+  const amount before = fixed_int(read(T_GL, "1230").get(), gl::fixed::balance), hoses = worth("HOSE");
+  const auto counted = [&](amount balance) {
+    const std::string cents = std::to_string(balance);
+    return "open IC\nenter 2 | HOSE\ngo DR:1\nenter " + cents.substr(0, cents.size() - 2) + "." +
+           cents.substr(cents.size() - 2) + "\ngo AC:2\nenter 3020\n";
+  };
+  EXPECT_EQ(company.play(counted(before + 10'00) + "press F10\n" + told("What comes in is a debit") +
+                         told("has not been filed") + "pass Abandon | Y\npress F9\nexpect menu"),
+            "");
+  ASSERT_EQ(company.play(counted(before - 44'00) + filed), "");
+  EXPECT_EQ(accounts(), (figures{{"1230", -44'00}, {"3020", 44'00}}));
+  EXPECT_EQ(worth("HOSE"), hoses - 44'00);
 }
 
 TEST_F(journal_entry, takes_stock_for_jobs_as_their_work_in_progress) {
