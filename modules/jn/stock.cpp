@@ -72,15 +72,27 @@ bool has_moved(const document_block& b, mlDMA item) {
 
 }
 
-// Of a stored entry: as if its goods had been taken back. That is tried, and undone; nobody is waited for.
-amount value_of_stock(const document_block& b, mlDMA item, const marks& of, amount quantity, int line) {
+// As filing will find the stock: without what the stored entry has moved, but after the lines above. That is
+// tried, and undone; nobody is waited for.
+amount value_of_stock(const jn_block& b, mlDMA item, const marks& of, amount quantity, int line) {
   stock_line l(item, of);
   amount value = value_of(b, l, quantity);
-  if (!has_moved(b, item)) return value;
+  const bool moved = has_moved(b, item);
+  int above = line - 1;
+  while (above && b.at.item.link(above) != item) --above;
+  if (!moved && !above) return value;
   prefer_stored(l, quantity, b.working_record, line);
   const flag_scope no_wait(current_pws(), flag::lock_test_only);
   all_or_nothing(b.database, [&] {
-    take_back(b, b.working_record, b.stored_tj);
+    if (moved) take_back(b, b.working_record, b.stored_tj);
+    for (int n = 1; n <= above; ++n) {
+      if (b.at.item.link(n) != item) continue;
+      stock_line other(item, marks_of(b, n));
+      const amount count = quantity_of(b.at, n);
+      amount posted = debit_of(b.at, n);
+      prefer_stored(other, count, b.working_record, n);
+      if (count) move(b, other, count, count > 0 ? &posted : nullptr);
+    }
     value = value_of(b, l, quantity);
     return false;
   });

@@ -129,6 +129,16 @@ TEST_F(journal_entry, costs_for_fewer_goods_what_those_have_cost_that_it_keeps) 
             "");
 }
 
+TEST_F(journal_entry, costs_on_two_lines_what_it_would_on_one) {
+  const amount first = worth("HOSE");
+  ASSERT_EQ(company.play("open IC\nenter 7 | HOSE | 5 | HOSE\nexpect CR:1 = 154.00\nexpect CR:2 = 114.00\n"
+                         "go AC:3\nenter 5300\npress F11\nexpect @ = Select:\ngo QO:2\npress Delete x9\n"
+                         "enter 8\nexpect CR:2 = 186.00\n" +
+                         filed),
+            "");
+  EXPECT_EQ(worth("HOSE"), first - 154'00 - 186'00);
+}
+
 TEST_F(journal_entry, can_set_what_an_item_costs_and_what_a_job_is_charged) {
   ASSERT_EQ(
       company.play(
