@@ -79,6 +79,14 @@ void begin_check(py_block& b) {
   if (check.ticket) at.ticket.put_linked(std::to_string(check_on_screen(b).ticket_pay), check.ticket);
 }
 
+void refuse_employee(py_block& b, const std::string& why) {
+  b.name_refused = true;
+  b.employee = 0;
+  show_alert(alert::plain, why.c_str());
+  b.at.name.go();
+  stop_funcs();
+}
+
 void take_employee(py_block& b, mlDMA name_address) {
   const record_ptr name = read_of(b.database, T_NAME, name_address);
   const mlDMA address = occ_value(name.get(), name::value::employee, 1);
@@ -86,12 +94,7 @@ void take_employee(py_block& b, mlDMA name_address) {
   b.name_refused = false;
   const record_ptr employee = read_of(b.database, T_EMPLOYEE, address);
   const std::string why = address ? refused_employee(b, employee.get()) : "Must be an employee";
-  if (!why.empty()) {
-    b.name_refused = true;
-    b.employee = 0;
-    show_alert(alert::plain, why.c_str());
-    return b.at.name.go();
-  }
+  if (!why.empty()) return refuse_employee(b, why);
   b.employee = address;
   put_address(b, name.get());
   list_wage_codes(b, employee.get());
@@ -163,10 +166,11 @@ int name_field() {
   if (!look_up_name(b, name_kind::employee)) return 0;
   if (const mlDMA name = b.at.name.link()) {
     take_employee(b, name);
-  } else {
-    b.employee = 0;
-    b.name_refused = !b.at.name.empty();
+    return 0;
   }
+  b.employee = 0;
+  b.name_refused = !b.at.name.empty();
+  if (get::status_has(lookup_bit::other_kind)) refuse_employee(b, "Must be an employee");
   return 0;
 }
 

@@ -1,0 +1,93 @@
+// Two clerks pay, correct, void and delete paychecks by chance and at once. The employees' totals are those
+// of the checks that stand, the ledger is balanced, and no number is used twice. TEST_ROUNDS and TEST_SEED
+// choose another run.
+#include <gtest/gtest.h>
+
+#include <future>
+#include <random>
+#include <set>
+
+#include "bookkit/company.h"
+#include "payroll/paycheck.h"
+#include "slotio/items.h"
+#include "tests/fixtures/session.h"
+
+namespace {
+
+int from_environment(const char* name, int usual) { return getenv(name) ? std::atoi(getenv(name)) : usual; }
+
+struct payday {
+  sample_company company;
+  std::mt19937 dice{static_cast<unsigned>(from_environment("TEST_SEED", 5))};
+
+  int roll(int sides) { return static_cast<int>(dice() % static_cast<unsigned>(sides)); }
+  std::string one_of(const std::vector<std::string>& texts) {
+    return texts[static_cast<std::size_t>(roll(static_cast<int>(texts.size())))];
+  }
+
+  std::string pay() {
+    std::string steps = "open PY\nenter " + one_of({"DANA", "JUNE", "MARCO", "PETRA", "WADE", "TESS"}) + "\n";
+    if (!roll(3)) steps += "go UN:3\nenter | " + std::to_string(50 + roll(200)) + ".00 | 7\n";
+    if (!roll(3))
+      steps +=
+          "go UN:4\nenter " + one_of({"8", "-4", "2.5"}) + " | 20.00 | " + one_of({"4", "5", "1"}) + "\n";
+    if (!roll(4)) steps += "go GA:2\nenter 6020 | 100.00\n";
+    return steps + "press F10\nexpect @ = Add:\n";
+  }
+  std::string change_of(const record_buffer* check) {
+    const std::string shown =
+        "open PY\ngo NO\nenter " + text_in(check, py::text::number) + "\nexpect @ = Select:\n";
+    const bool is_void = fixed_int(check, py::fixed::flags) & py::flags::voided;
+    if (!roll(5)) return shown + "press F8\nanswer D\nexpect @ = Add:\n";
+    if (is_void) return shown + "press F8\nanswer U\nexpect @ = Add:\n";
+    if (!roll(3)) return shown + "press F8\nanswer V\nexpect @ = Add:\n";
+    return shown + "go UN:1\npress Delete x9\nenter " + one_of({"12", "60.5", "80"}) +
+           "\npress F10\nexpect @ = Add:\n";
+  }
+  std::vector<mlDMA> checks() {
+    std::vector<mlDMA> all;
+    for_each_record(company.open(), py::table,
+                    [&](const record_buffer* r) { all.push_back(head_of(r)->address); });
+    company.close();
+    return all;
+  }
+  std::string deeds(std::size_t station, const std::vector<mlDMA>& checks) {
+    std::string steps =
+        "today 06152026\npass Recompute | Y\npass already paid\npass has been used\npass less than or equal "
+        "| Y\n"
+        "pass Abandon | Y\npass no wages or salary | Y\n";
+    for (int n = 0; n < 4; ++n) steps += pay();
+    const int db = company.open();
+    for (std::size_t n = station; n < checks.size(); n += 2)
+      if (!roll(3)) steps += change_of(record_ptr(rcred(db, checks[n])).get());
+    company.close();
+    return steps;
+  }
+
+  void expect_all_is_right() {
+    EXPECT_EQ(company.check(), "");
+    std::set<std::string> numbers;
+    const int db = company.open();
+    for_each_record(db, py::table, [&](const record_buffer* r) {
+      EXPECT_TRUE(numbers.insert(text_in(r, py::text::number)).second) << text_in(r, py::text::number);
+      const record_ptr journal(rcred(db, occ_value(r, py::value::journal, 1)));
+      const paycheck check = read_paycheck(db, r, journal.get());
+      EXPECT_EQ(check.wages_paid, check.sums.gross) << check.number;
+    });
+    company.close();
+  }
+};
+
+TEST(paychecks, employees_totals_are_those_of_the_checks_that_stand) {
+  payday day;
+  for (int round = from_environment("TEST_ROUNDS", 3); round; --round) {
+    const std::vector<mlDMA> checks = day.checks();
+    const std::string first = day.deeds(0, checks), second = day.deeds(1, checks);
+    auto other = std::async(std::launch::async, [&] { return day.company.play(second); });
+    EXPECT_EQ(day.company.play(first), "") << first;
+    EXPECT_EQ(other.get(), "") << second;
+    day.expect_all_is_right();
+  }
+}
+
+}

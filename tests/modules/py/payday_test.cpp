@@ -1,0 +1,122 @@
+// The bookkeeper pays the staff of the sample company, through a year's end.
+#include <gtest/gtest.h>
+
+#include "payroll/paycheck.h"
+#include "slotio/items.h"
+#include "tables/name.h"
+#include "tables/tj.h"
+#include "tests/fixtures/session.h"
+
+namespace {
+
+struct payday : testing::Test {
+  sample_company company;
+  const std::string june = "today 06152026\n";
+
+  // What stands in the employee's record.
+  record_ptr employee(const char* code) {
+    const int db = company.open();
+    return record_ptr(rcred(db, index_cursor(db, emp::table, emp::index::code).is(code).first()));
+  }
+  amount total(const char* code, fixed_place place) { return fixed_int(employee(code).get(), place); }
+  std::string checked(const std::string& said) {
+    company.close();
+    return said.empty() ? company.check() : said;
+  }
+  // The rates of 2026 hold for that year too.
+  void enter_rates_of(const std::string& year) {
+    std::filesystem::create_directories(company.folder / "company.taxes");
+    for (const char* code : {"FED.tax", "IA.tax"}) {
+      std::ifstream shipped(built("../taxes/") + code);
+      std::string text((std::istreambuf_iterator<char>(shipped)), {});
+      for (std::size_t at; (at = text.find("2026-")) != std::string::npos;) text.replace(at, 4, year);
+      std::ofstream(company.folder / "company.taxes" / code) << text;
+    }
+  }
+};
+
+TEST_F(payday, checks_come_out_to_the_cent_and_go_back_to_the_cent) {
+  // Dana: 5 % into her 401(k), so both income taxes count 2,327.50; her credits leave no federal tax.
+  EXPECT_EQ(checked(company.play(june + R"(open PY
+enter DANA
+expect NP = 2,089.62
+expect GW = 2,450.00
+press F10
+expect @ = Add:
+enter MARCO
+go UN:4
+enter | 100.00 | 7
+enter | |
+go UN:5
+enter 8.00 | 21.50 | 5
+expect GW = 1,992.00
+expect NP = 1,676.57
+go GA:2
+enter 6030 | 500.00
+expect GP:1 = 1,492.00
+press F10
+expect @ = Add:)")),
+            "");
+  EXPECT_EQ(total("DANA", emp::fixed::gross), 245000);
+  EXPECT_EQ(total("DANA", emp::fixed::health), 21000);
+  EXPECT_EQ(text_in(employee("DANA").get(), emp::text::vacation_balance), "6707") << "80 hours / 26";
+  EXPECT_EQ(text_in(employee("MARCO").get(), emp::text::vacation_balance), "1907") << "8 hours are taken";
+  EXPECT_EQ(text_in(employee("MARCO").get(), emp::text::deduction_taken, 1), "5000");
+
+  EXPECT_EQ(checked(company.play(june + R"(open PY
+press F2
+expect NM = MARCO
+press F8
+answer V
+expect @ = Add:
+press F2
+press F8
+answer U
+expect @ = Add:
+press F2
+expect NP = 1,676.57
+press F8
+answer D
+expect @ = Add:
+press F2
+expect NM = DANA
+press F11
+go MO
+enter For June
+press F10
+expect @ = Add:)")),
+            "");
+  EXPECT_EQ(total("MARCO", emp::fixed::gross), 0);
+  EXPECT_EQ(total("MARCO", emp::fixed::last_check), 0);
+  EXPECT_EQ(text_in(employee("MARCO").get(), emp::text::vacation_balance), "2400");
+  EXPECT_EQ(total("DANA", emp::fixed::net), 208962) << "filed again unchanged";
+}
+
+TEST_F(payday, a_new_year_begins_with_new_totals) {
+  EXPECT_EQ(checked(company.play("today 12312026\nopen PY\nenter MARCO\npress F10\nexpect @ = Add:")), "");
+  enter_rates_of("2027");
+  EXPECT_EQ(checked(company.play(R"(today 01022027
+open PY
+message Employee YTD totals have not been reposted for 2027
+answer
+open PAYMAINT
+enter 2027
+press F10
+message totals are those of 2027
+answer
+open PY
+enter MARCO
+press F10
+expect @ = Add:
+press F2
+press F2
+expect DT = 12312026
+press F8
+answer V
+expect @ = Add:)")),
+            "");
+  EXPECT_EQ(total("MARCO", emp::fixed::gross), 172000) << "the check of December was another year's";
+  EXPECT_EQ(payroll_year(company.open()), 2027);
+}
+
+}
