@@ -163,6 +163,8 @@ void distribute(paycheck& check, const pay_rules& rules, const record_buffer* em
     const bool apart = rules.detail == 'Y' || (rules.detail == 'S' && line.kind & pay_kind::reimbursement);
     if (apart) {
       if (own.account) before = own;
+      const bool is_first = shared.lines.size() == 1 && !shared.lines[0].value && before == usual;
+      if (is_first) shared.lines.clear();
       shared.lines.push_back({line.pay(), before});
     } else {
       shared.add(own, line.pay());

@@ -182,6 +182,8 @@ void add_to_account(record_buffer* employee, mlDMA account, amount value) {
   put_number_in(employee, emp::text::other_taken, n, sum);
 }
 
+bool is_leave(const std::string& type) { return type == "V" || type == "S"; }
+
 bool add_of_year(record_buffer* employee, const added_amounts& added, int sign) {
   for (const added_line& line : added.lines) {
     const amount value = sign * line.value;
@@ -191,7 +193,7 @@ bool add_of_year(record_buffer* employee, const added_amounts& added, int sign) 
       const amount sum = fixed_int(employee, place) + value;
       if (!fits_total(sum)) return false;
       put_fixed_int(employee, place, sum);
-    } else if (line.to == 'D') {
+    } else if (line.to == 'D' && !is_leave(text_in(employee, emp::text::deduction_type, key))) {
       put_or_clear(employee, emp::text::deduction_taken, key,
                    number_in(employee, emp::text::deduction_taken, key) + value);
     } else if (line.to == 'C') {
@@ -202,8 +204,6 @@ bool add_of_year(record_buffer* employee, const added_amounts& added, int sign) 
   }
   return true;
 }
-
-bool is_leave(const std::string& type) { return type == "V" || type == "S"; }
 
 // A line that accrues leave has the balance for what was reached, so that its limit bounds that.
 void add_leave(record_buffer* employee, const added_amounts& added, int sign) {

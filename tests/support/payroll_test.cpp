@@ -252,7 +252,8 @@ TEST_F(payroll, what_a_check_adds_is_taken_back_to_the_cent) {
             {"A", "100", "", "15000"},
             {"V", "HOURS/20", "", "", "4000"},
             {"E", "30"},
-            {"W", "25"}});
+            {"W", "25"},
+            {"A", "7", "", "", "", "2"}});
   const auto state = [&] {
     using text = emp::text;
     const record_ptr r(rcred(db, ann));
@@ -275,7 +276,8 @@ TEST_F(payroll, what_a_check_adds_is_taken_back_to_the_cent) {
   EXPECT_EQ(text_in(record_ptr(rcred(db, ann)).get(), emp::text::vacation_balance), "4400");
 
   const paycheck second = computed("06192026");
-  EXPECT_EQ(second.number_in_month, 2);
+  EXPECT_EQ(first.after_tax.size(), 1u);
+  EXPECT_EQ(second.after_tax.size(), 2u) << "one line is taken from the month's second check alone";
   EXPECT_EQ(second.after_tax[0].value, 5000) << "of a loan of 150.00, 100.00 are paid back";
   const mlDMA later = file_check(second);
   EXPECT_EQ(figure(ann, emp::fixed::checks_this_month), 2);
@@ -305,6 +307,35 @@ TEST_F(payroll, what_a_check_adds_is_taken_back_to_the_cent) {
   EXPECT_EQ(state(), after_first) << "reposting changes nothing";
   take_back(at);
   EXPECT_EQ(state(), blank);
+}
+
+TEST_F(payroll, wages_are_shared_out_as_the_company_wants) {
+  edit(ann, [&](record_buffer* r) {
+    put_fixed_int(r, emp::fixed::hourly_rate, 1000);
+    put_fixed_int(r, emp::fixed::standard_hours, 4000);
+    occ_put_text(r, emp::text::wage_code, 1, "SHOP");
+    occ_put_value(r, emp::value::route_account, 1, plans);
+  });
+  pays_for({{"W", "50"}});
+  using shares = std::vector<std::pair<mlDMA, amount>>;
+  const std::pair<char, shares> ways[] = {
+      {'N', {{wages, 47000}, {plans, 8000}}},
+      {'S', {{wages, 40000}, {plans, 8000}, {wages, 2000}, {expenses, 5000}}},
+      {'Y', {{wages, 40000}, {plans, 8000}, {plans, 2000}, {expenses, 5000}}}};
+  for (const auto& [detail, expected] : ways) {
+    pay_rules rules = read_pay_rules(db, company.get());
+    rules.detail = detail;
+    const record_ptr employee = employee_for_check(db, ann, date_text_to_day("06152026"));
+    paycheck check{.employee = ann, .check_day = date_text_to_day("06152026")};
+    begin_paycheck(check, rules, employee.get());
+    check.wages.push_back({800, true, 100000, 0, "Shop", "", "SHOP"});
+    check.wages.push_back({0, false, 200000, pay_kind::reimbursement, "Boots"});
+    EXPECT_EQ(compute_paycheck(check, rules, employee.get()), "");
+    shares found;
+    for (const distribution_line& line : check.distribution)
+      found.push_back({line.account.account, line.value});
+    EXPECT_EQ(found, expected) << detail;
+  }
 }
 
 TEST_F(payroll, another_years_check_leaves_the_totals_alone_and_goes_by_its_own_year) {

@@ -38,9 +38,9 @@ struct payday {
     const std::string shown =
         "open PY\ngo NO\nenter " + text_in(check, py::text::number) + "\nexpect @ = Select:\n";
     const bool is_void = fixed_int(check, py::fixed::flags) & py::flags::voided;
-    if (!roll(5)) return shown + "press F8\nanswer D\nexpect @ = Add:\n";
-    if (is_void) return shown + "press F8\nanswer U\nexpect @ = Add:\n";
-    if (!roll(3)) return shown + "press F8\nanswer V\nexpect @ = Add:\n";
+    if (!roll(5)) return shown + "press F8\nmessage or delete\nanswer D\nexpect @ = Add:\n";
+    if (is_void) return shown + "press F8\nmessage or delete\nanswer U\nexpect @ = Add:\n";
+    if (!roll(3)) return shown + "press F8\nmessage or delete\nanswer V\nexpect @ = Add:\n";
     return shown + "go UN:1\npress Delete x9\nenter " + one_of({"12", "60.5", "80"}) +
            "\npress F10\nexpect @ = Add:\n";
   }

@@ -67,20 +67,24 @@ expect @ = Add:)")),
 press F2
 expect NM = MARCO
 press F8
+message Void or delete
 answer V
 expect @ = Add:
 press F2
 press F8
+message Un-void or delete
 answer U
 expect @ = Add:
 press F2
 expect NP = 1,676.57
 press F8
+message Void or delete
 answer D
 expect @ = Add:
-press F2
+press F3
 expect NM = DANA
 press F11
+click Details
 go MO
 enter For June
 press F10
@@ -112,6 +116,7 @@ press F2
 press F2
 expect DT = 12312026
 press F8
+message Void or delete
 answer V
 expect @ = Add:)")),
             "");
