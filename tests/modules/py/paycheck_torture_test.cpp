@@ -80,6 +80,7 @@ struct payday {
 
 TEST(paychecks, employees_totals_are_those_of_the_checks_that_stand) {
   payday day;
+  EXPECT_EQ(day.company.play(""), "") << "the first to sign on becomes the administrator";
   for (int round = from_environment("TEST_ROUNDS", 3); round; --round) {
     const std::vector<mlDMA> checks = day.checks();
     const std::string first = day.deeds(0, checks), second = day.deeds(1, checks);
