@@ -245,14 +245,19 @@ card_result check_deductions(const tax_tables& tables, const record_buffer* stor
   return {};
 }
 
-// A line that accrues leave has reached his balance, which its limit bounds.
-void carry_balances_to_lines(record_buffer* r) {
-  for (int line = 1, count = count_deductions(r); line <= count; ++line) {
+// A line that accrues leave has reached his balance, which its limit bounds. The others have reached nothing
+// before he is paid, whichever line stood in their place.
+void settle_what_was_reached(record_buffer* r) {
+  const bool was_paid = fixed_int(r, emp::fixed::last_check) != 0;
+  const int count = std::max(count_deductions(r), occ_count(r, is::deduction_taken));
+  for (int line = 1; line <= count; ++line) {
     const std::string type = deduction_on(r, line).type;
-    if (type != "V" && type != "S") continue;
+    const bool accrues = type == "V" || type == "S";
+    if (!accrues && was_paid) continue;
     const std::string balance = text_in(r, type == "V" ? is::vacation_balance : is::sick_balance);
-    if (text_in(r, is::deduction_taken, line) != balance)
-      occ_put_text2(r, is::deduction_taken, line, balance.c_str());
+    const std::string reached = accrues ? balance : "";
+    if (text_in(r, is::deduction_taken, line) != reached)
+      occ_put_text2(r, is::deduction_taken, line, reached.c_str());
   }
 }
 
@@ -376,7 +381,7 @@ card_result settle_employee(int db, const record_buffer* stored, record_buffer* 
                                      check_deductions(tables, before.get(), r)})
     if (!checked.why.empty()) return checked;
 
-  carry_balances_to_lines(r);
+  settle_what_was_reached(r);
   const bool has_bank = !text_in(r, is::bank).empty() && !text_in(r, is::bank_account).empty();
   if (!has_bank && text_in(r, is::direct_deposit) == "Y")
     return refusal("A direct deposit needs his bank and his account there.", "BANK");

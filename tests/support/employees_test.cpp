@@ -86,6 +86,16 @@ TEST_F(employees, what_no_paycheck_could_use_is_refused) {
   EXPECT_EQ(of("GUS").fields, before.fields);
 }
 
+TEST_F(employees, a_leave_line_has_reached_the_balance_wherever_it_stands) {
+  ASSERT_EQ(of("MARCO")["DEDTAKEN"], (card_lines{"", "2400"}));
+  ASSERT_EQ(change("MARCO", {{"VACATION", {"3000"}},
+                             {"DEDTYPE", {"V", "A"}},
+                             {"DEDFORM", {"HOURS/26", "50"}},
+                             {"DEDOWED", {"", "1310"}}}),
+            "");
+  EXPECT_EQ(of("MARCO")["DEDTAKEN"], card_lines{"3000"});
+}
+
 TEST_F(employees, deductions_keep_their_places_once_somebody_was_paid) {
   record_ptr dana = record_of("DANA");
   dana.reset(rcredl(db, head_of(dana.get())->address));

@@ -1,5 +1,6 @@
 // Payroll tax tables and wage codes, as a clerk keeps them, with his mistakes.
 #include <gtest/gtest.h>
+#include "bookkit/bookkit.h"
 #include "slotio/items.h"
 #include "tables/wage.h"
 #include "tests/fixtures/session.h"
@@ -11,15 +12,16 @@ struct payroll_setup : testing::Test {
   sample_company company;
 };
 
-std::string unemployment_tax(int db, const char* state, const char* date) {
-  tax_request wages{.kind = tax_kind::su, .taxable = 100000, .check_day = date_text_to_day(date)};
+std::string unemployment_tax(int db, const char* state, std::uint16_t day) {
+  tax_request wages{.kind = tax_kind::su, .taxable = 100000, .check_day = day};
   const std::string why = compute_tax(load_tax_tables(db, state), wages);
   return why.empty() ? std::to_string(wages.employer) : why;
 }
 
 TEST_F(payroll_setup, a_clerk_corrects_a_rate_begins_a_state_and_the_next_year) {
   const int db = company.open();
-  ASSERT_EQ(unemployment_tax(db, "IA", "06152026"), "1000");
+  const std::uint16_t june = date_text_to_day("06152026");
+  ASSERT_EQ(unemployment_tax(db, "IA", june), "1000");
   ASSERT_EQ(company.play(R"(
     open PAYTAXES
     go TABLE
@@ -60,8 +62,8 @@ TEST_F(payroll_setup, a_clerk_corrects_a_rate_begins_a_state_and_the_next_year) 
     expect menu)"),
             "");
   const std::string text = tax_table_text(db, "IA");
-  EXPECT_EQ(unemployment_tax(db, "IA", "06152026"), "2500");
-  EXPECT_EQ(unemployment_tax(db, "TX", "06152026"), "0");
+  EXPECT_EQ(unemployment_tax(db, "IA", june), "2500");
+  EXPECT_EQ(unemployment_tax(db, "TX", today()), "0");
   EXPECT_NE(text.find("UNCHECKED"), text.npos);
 }
 
