@@ -19,6 +19,7 @@
 #include "record/keeping.h"
 #include "record/record.h"
 #include "reportgen/definition_file.h"
+#include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "scriptcomp/scriptcomp.h"
 #include "seed_check.h"
@@ -114,6 +115,15 @@ static bool add_reports(const std::filesystem::path& from, const std::filesystem
   return !failed;
 }
 
+// Pictures and price tables lie beside the company, too.
+static bool add_files(const std::filesystem::path& from, const std::filesystem::path& to) {
+  std::error_code failed;
+  if (!std::filesystem::exists(from)) return true;
+  using how = std::filesystem::copy_options;
+  std::filesystem::copy(from, to, how::recursive | how::skip_existing, failed);
+  return !failed && put_setting(company_slot, "PHOTO FOLDER", from_utf8(to.c_str()).c_str());
+}
+
 static std::string fill_with_sample(const std::string& path) {
   const std::string programs = program_folder();
   if (!kelopen(from_utf8(programs + "QUORVALD.LIB").c_str()) || kelopen(path.c_str()) != company_slot ||
@@ -123,8 +133,9 @@ static std::string fill_with_sample(const std::string& path) {
   keep_tables();
   const std::string texts = programs + (seed_mode() ? "../seed_company" : "../company");
   std::string fault = fill_company(texts);
-  if (fault.empty() && !add_reports(texts + "/reports", std::filesystem::path(to_utf8(path)).parent_path()))
-    fault = "Its reports can't be copied.";
+  const std::filesystem::path folder = std::filesystem::path(to_utf8(path)).parent_path();
+  if (fault.empty() && (!add_reports(texts + "/reports", folder) || !add_files(texts + "/files", folder)))
+    fault = "What lies beside it can't be copied.";
   const bool kept = kelclose(company_slot);
   return kept || !fault.empty() ? fault : "The drive has failed.";
 }

@@ -10,6 +10,7 @@
 #include "fstmt2/fstmt2.h"
 #include "get/get.h"
 #include "levycalc/levycalc.h"
+#include "masters/lot_counts.h"
 #include "masters/masters.h"
 #include "platform/code_page.h"
 #include "postings/postings.h"
@@ -87,7 +88,8 @@ mlDMA master(const char* kind, const std::string& key) {
 
 // Master records. A line for one that is there already adds to it.
 void take_master(const master_kind& kind, const row& r) {
-  const card before = read_card(db, kind, find_master(db, kind, r["CODE"]));
+  const std::string variety = kind.table == T_LOT ? r["VARIETY"] + '.' : "";
+  const card before = read_card(db, kind, find_master(db, kind, variety + r["CODE"]));
   card now = before;
   for (std::size_t n = 0; n < r.cells.size(); ++n) {
     const auto field = std::find_if(kind.fields.begin(), kind.fields.end(), [&](const master_field& f) {
@@ -313,6 +315,14 @@ void take_stock(const row& r) {
   post_opening(own ? own : default_account(defaults::accounts::inventory), 0, value);
 }
 
+// What lies where, and how it got there: VARIETY.LOT.
+void take_count(const row& r) {
+  const lot_count_result counted = count_lot(db, {master("LOT", r["LOT"]), r["PACKAGE"], r["LOCATION"],
+                                                  amount_of(r["QUANTITY"], quantity_decimals), opening_day()});
+  if (!counted.why.empty()) fail(counted.why);
+  must(counted.address);
+}
+
 // Files -----------------------------------------------------------------------------------------------------
 
 constexpr struct section {
@@ -329,6 +339,7 @@ constexpr struct section {
                 {"users", "NAME|FULL NAME|WORK|SALESMAN", take_user},
                 {"balances", "ACCOUNT|NAME|DEBIT|CREDIT", take_balance},
                 {"stock", "ITEM|QUANTITY|COST", take_stock},
+                {"counts", "LOT|PACKAGE|LOCATION|QUANTITY", take_count},
                 {"months", "ACCOUNT|AMOUNTS", take_months},
                 {"budget", "NAME|ACCOUNT|MONTHS", take_budget}};
 

@@ -8,7 +8,9 @@
 #include "exports.h"
 #include "fstmt2/fstmt2.h"
 #include "get/get.h"
+#include "get/seed_lists.h"
 #include "key_codes.h"
+#include "masters/lot_counts.h"
 #include "masters/masters.h"
 #include "platform/heaps.h"
 #include "pws.h"
@@ -130,15 +132,34 @@ bool is_changed(const master_block& m) {
   return false;
 }
 
+// What was counted of a lot, and not posted yet.
+bool has_open_count() {
+  const int counted = find_label("COUNTED");
+  return counted && !text_in(0, counted).empty();
+}
+
 bool may_abandon(const master_block& m) {
-  return !is_changed(m) || ask_yes_no(message::caution, "Abandon your changes") == 1;
+  return (!is_changed(m) && !has_open_count()) || ask_yes_no(message::caution, "Abandon your changes") == 1;
 }
 
 // The number ------------------------------------------------------------------------------------------------
 
+// Seed companies list their goods by numbers and words; a number that is on file needs no list.
+mlDMA pick_goods(const master_kind& kind) {
+  const PWS* task = current_pws();
+  const std::string typed = task->edit_text;
+  const bool lists = task->input.exit_key == '*' || typed.find_first_of("*?") != typed.npos;
+  if (const mlDMA found = lists ? 0 : find_master(current_database(), kind, typed)) return found;
+  return kind.table == T_ITEM ? pick_variety(typed)
+         : kind.table == T_LOT ? pick_lot(typed)
+                               : pick_sales_contract(typed);
+}
+
 mlDMA pick(const master_kind& kind) {
   PWS* task = current_pws();
   const flag_scope any(task, flag::dormant_ok), no_adding(task, flag::no_add_question);
+  if (kind.table == T_LOT || kind.table == T_SALES_CONTRACT || (kind.table == T_ITEM && seed_mode()))
+    return pick_goods(kind);
   constexpr std::uint32_t flags =
       look_up::no_box | look_up::no_rules | look_up::empty_ok | look_up::keep_field;
   mlDMA item = 0, serial = 0, lot = 0, location = 0;
@@ -193,7 +214,7 @@ int number() {
   }
   const mlDMA found = find_master(current_database(), *m.kind, typed);
   // Another item may have the same serial number.
-  if (!found || (m.kind->table == T_AUX && !m.address && is_changed(m))) {
+  if (!found || (is_numbered_by_item(m.kind->table) && !m.address && is_changed(m))) {
     take_new_number(m, typed);
     return 0;
   }
@@ -257,7 +278,7 @@ int look_up_link() {
   }
   if (f->form != master_field::link) return 0;
   const master_kind& target = *master_kind_of(f->target);
-  const std::string found = number_of(current_database(), f->target, pick(target));
+  const std::string found = text_of_link(current_database(), f->target, pick(target));
   if (found.empty()) {
     go(task->curprompt, task->curline);
     return 0;
@@ -294,7 +315,7 @@ int drill_down() {
   const table_slot target = f->form == master_field::account ? T_GL : f->target;
   return superhelp(current_database(), target == T_GL     ? drill::account
                                        : target == T_ITEM ? drill::item
-                                       : target == T_AUX  ? drill::mark
+                                       : target == T_AUX || target == T_LOT ? drill::mark
                                                           : drill::name);
 }
 
@@ -356,6 +377,10 @@ void refuse(const card_result& refused) {
 
 int file() {
   master_block& m = block();
+  if (has_open_count()) {
+    refuse({0, "Please post this count first, or empty it.", "COUNTED"});
+    return 0;
+  }
   card before = card_on(m, m.shown);
   const card now = card_on(m, 0);
   card_result filed{m.address};
@@ -396,6 +421,38 @@ int delet() {
   return 0;
 }
 
+// Lots ------------------------------------------------------------------------------------------------------
+
+// Posts what was counted of the lot on the screen.
+int count() {
+  master_block& m = block();
+  const auto typed = [](const char* label) { return text_in(0, find_label(label)); };
+  if (!m.complete || is_changed(m)) {
+    show_alert(alert::plain, "Please file this lot first.");
+    return 0;
+  }
+  if (!has_open_count()) {
+    refuse({0, "How much lies there?", "COUNTED"});
+    return 0;
+  }
+  if (!user_has_right(area::inventory, right_to::inventory_changes, may::file)) return 0;
+  const bool is_worthless = typed("COST").empty() && num_text_to_long(typed("COUNTED").c_str()) > 0;
+  if (is_worthless && ask_yes_no(message::caution, "This lot has no cost yet. Post the count at no value") != 1)
+    return 0;
+  const std::string day = typed("COUNTDAY");
+  const lot_count_result posted = count_lot(
+      current_database(), {m.address, typed("COUNTPKG"), typed("COUNTAT"), num_text_to_long(typed("COUNTED").c_str()),
+                           day.empty() ? today() : static_cast<std::uint16_t>(date_text_to_day(day.c_str()))});
+  if (!posted.address) {
+    refuse(posted);
+    return 0;
+  }
+  show_record(m, m.address);
+  tell(m, !posted.more ? "As in the books." : posted.more > 0 ? "Found more:" : "Found less:");
+  go(find_label("COUNTED"));
+  return 0;
+}
+
 constexpr module_export exports[] = {
     {1, "ini", ini},
     {2, "number", number},
@@ -410,6 +467,7 @@ constexpr module_export exports[] = {
     {11, "quit", quit},
     {12, "copy", copy},
     {13, "keep_lines", keep_lines},
+    {14, "count", count},
 };
 constexpr module_label labels[] = {{"CODE"}, {"NAME"}, {"@"}};
 constexpr module_table table{"master", exports, std::size(exports), labels, std::size(labels)};

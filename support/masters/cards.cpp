@@ -6,7 +6,6 @@
 #include "tables/ar.h"
 #include "tables/emp.h"
 #include "tables/gl.h"
-#include "tables/inventoryaux.h"
 #include "tables/name.h"
 #include "textops/textops.h"
 
@@ -42,7 +41,8 @@ struct value_place {
 };
 
 value_place place_of_part(const master_field& f, int part, int line) {
-  if (!f.columns) return part < f.parts ? value_place{f.field, f.item + part} : value_place{};
+  if (!f.columns && part >= f.parts) return {};
+  if (!f.columns) return f.across ? value_place{f.field + part, f.item} : value_place{f.field, f.item + part};
   const account_columns& c = *f.columns;
   const bool pairs = !c.first_centre;
   if (pairs && part < 2) return {c.account, 2 * line - 1 + part};
@@ -74,10 +74,10 @@ card_lines account_texts(const record_buffer* r, const master_field& f) {
 }
 
 card_lines linked_numbers(int db, const record_buffer* r, const master_field& f) {
-  if (!f.lines) return {number_of(db, f.target, occ_value(r, f.field, f.item))};
+  if (!f.lines) return {text_of_link(db, f.target, occ_value(r, f.field, f.item))};
   card_lines numbers;
   for (int n = 1, count = occ_count_values(r, f.field); n <= count; ++n)
-    numbers.push_back(number_of(db, f.target, occ_value(r, f.field, n)));
+    numbers.push_back(text_of_link(db, f.target, occ_value(r, f.field, n)));
   return numbers;
 }
 
@@ -142,10 +142,10 @@ card_result put_links(int db, record_buffer* r, const master_field& f, const car
   int item = f.item;
   for (std::size_t n = 0; n < std::max<std::size_t>(numbers.size(), !f.lines); ++n) {
     const std::string number = n < numbers.size() ? numbers[n] : "";
-    const std::vector<mlDMA> found = records_numbered(db, f.target, number);
-    if (!number.empty() && found.empty()) return refusal(number + " isn't on file.", f.label, n + 1);
-    if (found.empty() && f.lines && !f.list) continue;
-    put_value(r, f.field, item++, found.empty() ? 0 : found[0]);
+    const mlDMA found = find_master(db, *master_kind_of(f.target), number);
+    if (!number.empty() && !found) return refusal(number + " isn't on file.", f.label, n + 1);
+    if (!found && f.lines && !f.list) continue;
+    put_value(r, f.field, item++, found);
   }
   return {};
 }
@@ -213,14 +213,12 @@ bool is_changed(const card& before, const card& now, std::size_t n) {
   return false;
 }
 
-// Serial numbers and lots need only differ among those of one item.
 bool number_is_taken(int db, const master_kind& kind, const record_buffer* record) {
-  constexpr int items = inventoryaux::value::items;
   for (const mlDMA other : records_numbered(db, kind.table, text_in(record, number_field))) {
     if (other == head_of(record)->address) continue;
-    if (kind.table != T_AUX) return true;
-    if (const record_ptr r{rcred(db, other)}; occ_value(r.get(), items, 1) == occ_value(record, items, 1))
-      return true;
+    if (!is_numbered_by_item(kind.table)) return true;
+    const record_ptr r(rcred(db, other));
+    if (occ_value(r.get(), item_link, 1) == occ_value(record, item_link, 1)) return true;
   }
   return false;
 }
@@ -275,7 +273,9 @@ card_result file_locked(int db, const card& before, const card& now) {
   if (kind.table == T_NAME && kind.part_link != name::value::employee && before.key() != now.key() &&
       !renumber_employee(db, occ_value(record.get(), name::value::employee, 1), now.key()))
     return {};
-  return {write_records(db, kind, std::move(record), std::move(part))};
+  const mlDMA written = write_records(db, kind, std::move(record), std::move(part));
+  if (written && kind.follow && !kind.follow(db, stored.get(), written)) return {};
+  return {written};
 }
 
 // Look-ups take these signs for wildcards, or for the beginning of another part.
@@ -306,7 +306,7 @@ card read_card(int db, const master_kind& kind, mlDMA address) {
 
 // The table's lock keeps two stations from giving away the same number.
 card_result file_card(int db, const card& before, const card& now) {
-  const bool numbered_anew = before.key() != now.key() || !now.address || now.kind->table == T_AUX;
+  const bool numbered_anew = before.key() != now.key() || !now.address || is_numbered_by_item(now.kind->table);
   if (card_result key = check_key(now); numbered_anew && !key.why.empty()) return key;
   const std::uint64_t numbers = chain_key(table_number(db, now.kind->table));
   if (numbered_anew && !rcdlok(db, numbers)) return {};

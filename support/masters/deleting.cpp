@@ -1,9 +1,11 @@
 // A master record goes only when nothing refers to it.
+#include "bookkit/bookkit.h"
 #include "links.h"
 #include "tables/ar.h"
 #include "tables/dd.h"
 #include "tables/defaults.h"
 #include "tables/name.h"
+#include "tables/variety.h"
 
 namespace {
 
@@ -13,6 +15,10 @@ std::vector<mlDMA> own_records(int db, const record_buffer* r) {
   if (head_of(r)->file == table_number(db, T_NAME))
     for (const int link : {name::value::customer, name::value::vendor, name::value::employee})
       if (const mlDMA part = occ_value(r, link, 1)) own.push_back(part);
+  // A variety lists its lots, and a master its substitutes.
+  if (head_of(r)->file == table_number(db, T_LOT)) own.push_back(occ_value(r, item_link, 1));
+  if (seed_mode() && head_of(r)->file == table_number(db, T_ITEM))
+    own.push_back(occ_value(r, variety::value::master, 1));
   return own;
 }
 
@@ -22,7 +28,8 @@ std::string in_words(int db, const record_buffer* r) {
     const char* noun;
   } nouns[] = {{T_CUSTOMER, "customer"}, {T_VENDOR, "vendor"},   {T_EMPLOYEE, "employee"},
                {T_USER, "user"},         {T_GL, "account"},      {T_JOB, "job"},
-               {T_ITEM, "item"},         {T_INVOICE, "invoice"}, {T_AUX, "serial number, lot or location"}};
+               {T_ITEM, "item"},         {T_INVOICE, "invoice"}, {T_AUX, "serial number, lot or location"},
+               {T_LOT, "lot"}};
   const int table = head_of(r)->file;
   if (table == table_number(db, T_TJ)) return "the journal";
   const bool has_name = table == table_number(db, T_CUSTOMER) || table == table_number(db, T_VENDOR);
@@ -80,12 +87,14 @@ card_result delete_locked(int db, const master_kind& kind, mlDMA address, refere
   if (const std::string who = search.first_found(); !who.empty())
     return must_stay(record.get(), "it is used by " + who);
 
-  const bool name_stays = own_records(db, record.get()).size() > 2;
+  const record_ptr stored(kind.follow ? rcred(db, address) : nullptr);
+  const bool name_stays = part && own_records(db, record.get()).size() > 2;
   if (part && name_stays) {
     occ_put_value(record.get(), kind.part_link, 0, 0);
     mark_kinds_of_name(record.get());
   }
   if (part && name_stays ? !rcwrtd(db, record) : !rcdel(db, record)) return {};
+  if (stored && !kind.follow(db, stored.get(), 0)) return {};
   return !part || rcdel(db, part) ? card_result{address} : card_result{};
 }
 

@@ -8,6 +8,7 @@ namespace master_words {
 
 using field = master_field;
 using fields = std::vector<field>;
+constexpr int percent_of_rate = rate_decimals - 2, percent_of_price = quantity_decimals - 2;
 
 inline field text(const char* label, int number, int decimals = 0) {
   return {.label = label, .form = field::text, .field = number, .decimals = decimals};
@@ -35,6 +36,12 @@ inline field link(const char* label, int number, table_slot target) {
 }
 inline field account(const char* label, int number, int first = 1, int parts = composite_account::parts) {
   return {.label = label, .form = field::account, .field = number, .item = first, .parts = parts};
+}
+// Its parts lie at one place of so many fields, not behind each other in one.
+inline field account_across(const char* label, int number, int item, int parts = composite_account::parts) {
+  field f = account(label, number, item, parts);
+  f.across = true;
+  return f;
 }
 inline field derived(const char* label, int decimals, decltype(field::read) read,
                      decltype(field::write) write = nullptr) {

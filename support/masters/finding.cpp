@@ -2,7 +2,10 @@
 #include "links.h"
 #include "tables/ar.h"
 #include "tables/inventoryaux.h"
+#include "tables/lot.h"
 #include "tables/statement_form.h"
+
+static_assert(item_link == inventoryaux::value::items && item_link == lot::value::variety);
 
 namespace {
 
@@ -29,13 +32,11 @@ bool is_of_kind(int db, const master_kind& kind, mlDMA address) {
   return occ_value(name.get(), kind.part_link, 1);
 }
 
-mlDMA serial_of_item(int db, const std::string& item, const std::string& number) {
+mlDMA mark_of_item(int db, table_slot slot, const std::string& item, const std::string& number) {
   const std::vector<mlDMA> items = records_numbered(db, T_ITEM, item);
   if (items.empty()) return 0;
-  for (const mlDMA address : records_numbered(db, T_AUX, number))
-    if (const record_ptr r{rcred(db, address)};
-        occ_locate_value(r.get(), inventoryaux::value::items, items[0]))
-      return address;
+  for (const mlDMA address : records_numbered(db, slot, number))
+    if (const record_ptr r{rcred(db, address)}; occ_locate_value(r.get(), item_link, items[0])) return address;
   return 0;
 }
 
@@ -51,6 +52,12 @@ std::string number_of(int db, table_slot slot, mlDMA address) {
   return text_in(r.get(), number_field);
 }
 
+std::string text_of_link(int db, table_slot slot, mlDMA address) {
+  const std::string number = number_of(db, slot, address);
+  if (slot != T_LOT || number.empty()) return number;
+  return number_of(db, T_ITEM, occ_value(record_ptr(rcred(db, address)).get(), item_link, 1)) + '.' + number;
+}
+
 std::vector<mlDMA> records_numbered(int db, table_slot slot, const std::string& number) {
   const number_key wanted(db, slot, number);
   std::vector<mlDMA> found;
@@ -63,8 +70,8 @@ std::vector<mlDMA> records_numbered(int db, table_slot slot, const std::string& 
 }
 
 mlDMA find_master(int db, const master_kind& kind, const std::string& key) {
-  if (const std::size_t dot = key.find('.'); kind.table == T_AUX && dot != std::string::npos)
-    return serial_of_item(db, key.substr(0, dot), key.substr(dot + 1));
+  if (const std::size_t dot = key.find('.'); is_numbered_by_item(kind.table) && dot != std::string::npos)
+    return mark_of_item(db, kind.table, key.substr(0, dot), key.substr(dot + 1));
   const std::vector<mlDMA> found = records_numbered(db, kind.table, key);
   return found.empty() ? 0 : found[0];
 }

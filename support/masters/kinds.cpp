@@ -1,4 +1,5 @@
 // The kinds of master records: which field of which table stands behind each label of their screens.
+#include "bookkit/bookkit.h"
 #include "field_words.h"
 #include "get/get.h"
 #include "links.h"
@@ -16,12 +17,6 @@
 #include "textops/textops.h"
 
 using namespace master_words;
-
-namespace {
-
-constexpr int percent_of_rate = rate_decimals - 2, percent_of_price = quantity_decimals - 2;
-
-}
 
 // Names -----------------------------------------------------------------------------------------------------
 
@@ -290,6 +285,10 @@ fields form_fields() {
 }
 
 std::span<const master_kind> master_kinds() {
+  return seed_mode() ? seed_master_kinds() : standard_master_kinds();
+}
+
+std::span<const master_kind> standard_master_kinds() {
   constexpr std::size_t name_code = 19, number = 20;
   static const master_kind all[] = {
       {"NAME", "name", T_NAME, name_code, 0, 0, name_with(name::flags::dormant, {}), 0, T_NAME, settle_name,

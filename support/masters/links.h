@@ -8,8 +8,12 @@ inline index_handle table_index(int db, table_slot slot, int n) {
   return get_global_record()->tables[slot][db].index[n];
 }
 
+std::span<const master_kind> standard_master_kinds();
+std::span<const master_kind> seed_master_kinds();
+
 // Every master record has its number in its first text and its first index.
 constexpr int number_field = 1;
+constexpr int item_link = 2;  // value in which serial numbers and lots name their item
 std::vector<mlDMA> records_numbered(int db, table_slot, const std::string& number);
 
 inline mlDMA address_on_file(const record_buffer* r) {  // 0: it is new

@@ -49,6 +49,7 @@ struct master_field {
   table_slot target = T_NAME;
   int parts = 0;
   const account_columns* columns = nullptr;  // of accounts in a list
+  bool across = false;  // of an account: they lie in as many fields, at one item
   std::vector<std::string> (*read)(int db, const record_buffer*) = nullptr;
   void (*write)(record_buffer*, const std::vector<std::string>&) = nullptr;
 
@@ -81,8 +82,11 @@ struct master_kind {
   // was, null for a new one; `part` is null where the kind has none.
   card_result (*settle)(int db, const record_buffer* stored, record_buffer* record, record_buffer* part);
   const char* (*in_use)(const record_buffer* record, const record_buffer* part);  // why it must stay, or null
+  // What changes in other records along with one that has just been written or, for address 0, deleted; `stored`
+  // is the record as it was. Within the same change. False: that can't be.
+  bool (*follow)(int db, const record_buffer* stored, mlDMA address) = nullptr;
 };
-std::span<const master_kind> master_kinds();
+std::span<const master_kind> master_kinds();  // of the company's family
 const master_kind* master_kind_named(const char* screen);  // null: there is none
 const master_kind* master_kind_of(table_slot);             // the plain one
 
@@ -99,6 +103,10 @@ struct card {
   card_lines& operator[](std::string_view label);  // the kind must have it
   std::string key() const { return fields[0].empty() ? "" : fields[0][0]; }
 };
+
+// Serial numbers and lots need only differ among those of one item. Links to lots name the variety too: SOY12.A7.
+inline bool is_numbered_by_item(table_slot table) { return table == T_AUX || table == T_LOT; }
+std::string text_of_link(int db, table_slot, mlDMA);
 
 constexpr int statement_lines = 200, statement_columns = 26;  // the most that a statement form has
 

@@ -25,7 +25,8 @@ bool bits_changed(const record_buffer* stored, const record_buffer* now, fixed_p
   return stored && (fixed_int(stored, place) ^ fixed_int(now, place)) & bits;
 }
 
-// Whether the values of these fields, followed from record to record, come back to where they began.
+}
+
 bool leads_to_itself(int db, const record_buffer* start, std::initializer_list<int> fields) {
   const mlDMA self = address_on_file(start);
   std::set<mlDMA> seen;
@@ -42,6 +43,8 @@ bool leads_to_itself(int db, const record_buffer* start, std::initializer_list<i
   }
   return seen.count(self);
 }
+
+namespace {
 
 // "FTP://host,folder,user,password": the password goes to the company's secrets.
 bool keep_passwords_apart(record_buffer* r) {
@@ -122,6 +125,10 @@ card_result settle_customer(int db, const record_buffer* stored, record_buffer* 
     if (!by_pattern && !occ_value(r, ar::value::rule_item, n))
       return refusal("Which item is this price for?", "ITEM", n);
   }
+  return settle_any_customer(db, stored, name, r);
+}
+
+card_result settle_any_customer(int db, const record_buffer* stored, record_buffer* name, record_buffer* r) {
   const mlDMA centre = occ_value(r, ar::value::account, 2);
   if (centre != occ_value(r, ar::value::first_centre, 2))
     occ_put_value(r, ar::value::first_centre, 2, centre);

@@ -1,0 +1,138 @@
+#include "lot_counts.h"
+
+#include "bookkit/bookkit.h"
+#include "grkit/lot_moves.h"
+#include "grkit/packages.h"
+#include "links.h"
+#include "postings/postings.h"
+#include "pws.h"
+#include "seriesdefs/seriesdefs.h"
+#include "tables/defaults.h"
+#include "tables/lot.h"
+#include "tables/seed_entry.h"
+#include "tables/tj.h"
+#include "tables/variety.h"
+
+namespace {
+
+// Which of the lot's places is meant: what was left out may follow from the rest. "": the lot has none, and its
+// stock lies in no particular place.
+struct place_meant {
+  std::string place;
+  const char* unclear = nullptr;
+};
+place_meant place_of(const record_buffer* lot, const lot_count& c) {
+  const packing typed = SeparateHowpak(norm_package(CombineHowpak(c.package, c.location)));
+  const int places = occ_count(lot, lot::text::place);
+  std::vector<std::string> fitting;
+  for (int n = 1; n <= places; ++n) {
+    const std::string place = text_in(lot, lot::text::place, n);
+    const packing p = SeparateHowpak(place);
+    const auto fits = [](const std::string& wanted, const std::string& own) {
+      return wanted.empty() || !text_compare_nocase(wanted.c_str(), own.c_str());
+    };
+    if (fits(typed.package, p.package) && fits(typed.location, p.location)) fitting.push_back(place);
+  }
+  if (fitting.size() == 1) return {fitting[0]};
+  if (fitting.size() > 1) return {"", "It lies in several places. Which one was counted?"};
+  if (typed.location.empty()) return {"", places ? "Where does it lie?" : nullptr};
+  const std::string package = typed.package.empty() ? own_package(lot) : typed.package;
+  return {norm_package(CombineHowpak(package, typed.location))};
+}
+
+amount stock_without_place(const record_buffer* lot) {
+  amount rest = fixed_int(lot, lot::fixed::stock);
+  for (int n = occ_count(lot, lot::text::place_stock); n > 0; --n) rest -= number_in(lot, lot::text::place_stock, n);
+  return rest;
+}
+
+// Of the lot, else of its variety, else the company's.
+posting_line posting_to_stock(int db, const seed_goods& lot, amount cents) {
+  const record_buffer* r = lot.record();
+  if (const mlDMA own = occ_value(r, lot::value::accounts, lot::accounts::inventory))
+    return {cents, own, {occ_value(r, lot::value::account_centre, lot::accounts::inventory)}};
+  r = lot.variety();
+  const auto part = [&](int n) { return occ_value(r, variety::value::accounts + n, variety::accounts::inventory); };
+  if (part(0)) return {cents, part(0), {part(1), part(2), part(3), part(4)}, part(5)};
+  const record_ptr defaults(rcone(db, defaults::record));
+  return {cents, occ_value(defaults.get(), defaults::value::accounts, defaults::accounts::inventory)};
+}
+
+std::string next_entry_number(int db) {
+  constexpr const char *module = "jn", *key = "no";
+  const char* station = get_global_record()->station_code;
+  char number[30] = "";
+  get_module_setting(db, module, key, 0, station, number, sizeof number - 1);
+  if (!*number) text_copy_max(number, "1", sizeof number - 1);
+  while (!records_numbered(db, T_JN, number).empty() && next_number_text(number)) {
+  }
+  series_filed(db, module, key, 0, station, number);
+  return number;
+}
+
+bool post(int db, const lot_count& c, lot_count_result& result) {
+  const record_ptr r(rcred(db, c.lot));
+  const seed_goods lot(r.get());
+  const auto [place, unclear] = place_of(r.get(), c);
+  if (unclear) {
+    result = {refusal(unclear, "COUNTAT")};
+    return false;
+  }
+  lot_move m{.variety = occ_value(r.get(), lot::value::variety, 1), .lot = c.lot};
+  m.quantity = c.counted - (place.empty() ? stock_without_place(r.get()) : stock_at(r.get(), place));
+  m.place = place;
+  result = {{c.lot}, m.quantity};
+  if (!m.quantity) return true;
+  m.cents = worth_of(lot, m.quantity);
+
+  using columns = seed_entry::text;
+  const record_ptr entry(rcalc(db, table_number(db, T_JN)));
+  const std::string number = next_entry_number(db);
+  occ_put_text2(entry.get(), columns::number, 1, number.c_str());
+  occ_put_text2(entry.get(), columns::kind, 1, "COUNT");
+  put_fixed_int(entry.get(), seed_entry::fixed::flags, seed_entry::flags::inventory_change);
+  current_pws()->raise(flag::keep_locked);
+  const mlDMA address = rcwrt(db, entry.get());
+
+  const record_ptr defaults(rcone(db, defaults::record));
+  const amount cents = total(m.cents);
+  const posting_line postings[] = {
+      posting_to_stock(db, lot, cents),
+      {-cents, occ_value(defaults.get(), defaults::value::accounts, defaults::accounts::balance_offset)},
+      {0, end_of_postings}};
+  const posting_block block{.document = address,
+                            .kind = tj::flags::normal,
+                            .day = c.day,
+                            .source = tj::kind::entry,
+                            .lines = postings};
+  const mlDMA journal = address ? tj_create(db, table_number(db, T_TJ), &block) : 0;
+  std::vector<lot_move> moved = {m};
+  if (!journal || !post_lot_move(db, {address, number, c.day}, {}, moved)) return false;
+
+  occ_put_value(entry.get(), seed_entry::value::journal, 1, journal);
+  occ_put_value(entry.get(), seed_entry::value::variety, 1, m.variety);
+  occ_put_value(entry.get(), seed_entry::value::lot, 1, m.lot);
+  put_number_in(entry.get(), columns::quantity, 1, m.quantity);
+  put_number_in(entry.get(), columns::line_posting, 1, 1);
+  occ_put_text2(entry.get(), columns::unit, 1, lot.unit().c_str());
+  occ_put_text2(entry.get(), columns::package, 1, place.c_str());
+  occ_put_text2(entry.get(), columns::moved, 1, moved[0].as_text().c_str());
+  return rcwrt(db, entry.get()) != 0;
+}
+
+}
+
+lot_count_result count_lot(int db, const lot_count& c) {
+  std::uint16_t last;
+  if (c.day < current_period(&last) || (last && c.day > last))
+    return {refusal("This day is outside the open period.", "COUNTDAY")};
+  if (c.counted < 0) return {refusal("What lies there can't be less than nothing.", "COUNTED")};
+  const seed_goods lot(c.lot, db);
+  if (lot.has_class("NDP,OSM")) return {refusal("This variety keeps no stock.", "COUNTED")};
+  const std::uint64_t numbers = chain_key(table_number(db, T_JN));
+  lot_count_result result;
+  if (!rcdlok(db, numbers)) return result;
+  if (!all_or_nothing(db, [&] { return post(db, c, result); })) result.address = 0;
+  rcdunlok(db, numbers);
+  return result;
+}

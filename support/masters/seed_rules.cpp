@@ -1,0 +1,209 @@
+#include "seed_rules.h"
+
+#include "bookkit/bookkit.h"
+#include "grkit/lot_costs.h"
+#include "grkit/packages.h"
+#include "links.h"
+#include "rules.h"
+#include "tables/lot.h"
+#include "tables/sales_contract.h"
+#include "tables/seed_customer.h"
+#include "tables/variety.h"
+#include "textops/textops.h"
+
+namespace {
+
+// Texts in the one form in which they are compared.
+template <class Form>
+void put_into_form(record_buffer* r, int field, Form form) {
+  for (int n = occ_count(r, field); n > 0; --n) {
+    const std::string text = text_in(r, field, n), stored = form(text);
+    if (stored != text) occ_put_text2(r, field, n, stored.c_str());
+  }
+}
+
+bool is_unit(const std::string& text) {
+  constexpr std::string_view letters = "LKGOTSMXCZUEAHB";
+  return text.empty() || letters.find(text[0]) != letters.npos;
+}
+
+bool differs(const record_buffer* stored, const record_buffer* now, int text) {
+  return text_in(stored, text) != text_in(now, text);
+}
+
+// Of the lines of a test, the first that can't be. Parts of 100 %, as records keep them.
+int impossible_test(const record_buffer* r, std::initializer_list<int> parts) {
+  constexpr amount whole = quantity_one;
+  int lines = 0;
+  for (const int part : parts) lines = std::max(lines, occ_count(r, part));
+  for (int n = 1; n <= lines; ++n) {
+    amount sum = 0;
+    for (const int part : parts) sum += number_in(r, part, n);
+    if (sum > whole) return n;
+  }
+  return 0;
+}
+
+int unknown_date(const record_buffer* r, int field) {
+  for (int n = occ_count(r, field); n > 0; --n)
+    if (const std::string date = text_in(r, field, n); !date.empty() && !date_text_to_day(date.c_str())) return n;
+  return 0;
+}
+
+}
+
+// Customers -------------------------------------------------------------------------------------------------
+
+// The status stands in the record twice: as bits, and as codes for those who ask for these.
+card_result settle_seed_customer(int db, const record_buffer* stored, record_buffer* name, record_buffer* r) {
+  using columns = seed_customer::text;
+  const int rules = std::max({occ_count(r, columns::rule_price), occ_count(r, columns::allocated),
+                              occ_count(r, columns::rule_price_code), occ_count(r, columns::authorised)});
+  for (int n = 1; n <= rules; ++n)
+    if (!occ_value(r, seed_customer::value::rule_item, n))
+      return refusal("Which variety is this line for?", "ITEM", n);
+  for (int n = std::max(occ_count(r, columns::trait), occ_count(r, columns::agreement)); n > 0; --n)
+    if (text_in(r, columns::trait, n).empty()) return refusal("Which trait is this agreement for?", "TRAIT", n);
+  char codes[64];
+  flags_to_text(static_cast<std::uint32_t>(fixed_int(r, seed_customer::fixed::status)), codes);
+  occ_put_text2(r, columns::status_codes, 1, codes);
+  return settle_any_customer(db, stored, name, r);
+}
+
+// Varieties -------------------------------------------------------------------------------------------------
+
+card_result settle_variety(int db, const record_buffer* stored, record_buffer* r, record_buffer*) {
+  using columns = variety::text;
+  if (text_in(r, columns::variety_name).empty()) return refusal("Please enter the name.", "NAME");
+  for (const int package : {columns::package, columns::second_package, columns::price_package})
+    put_into_form(r, package, norm_package);
+  put_into_form(r, columns::seed_count, seedcount_store);
+  if (!is_unit(text_in(r, columns::unit))) return refusal("There is no such unit.", "UNIT");
+  const bool has_stock = fixed_int(r, variety::fixed::stock) || occ_value(r, variety::value::lots, 1);
+  if (stored && has_stock && differs(stored, r, columns::unit))
+    return refusal("Its unit can't change while it has lots.", "UNIT");
+
+  const record_ptr master(rcred(db, occ_value(r, variety::value::master, 1)));
+  if (!master) return {};
+  if (has_stock) return refusal("A substitute has no lots of its own.", "MASTER");
+  if (occ_value(r, variety::value::substitutes, 1)) return refusal("It has substitutes itself.", "MASTER");
+  if (occ_value(master.get(), variety::value::master, 1) || head_of(master.get())->address == address_on_file(r))
+    return refusal("This is a substitute itself.", "MASTER");
+  return {};
+}
+
+const char* variety_in_use(const record_buffer* r, const record_buffer*) {
+  return fixed_int(r, variety::fixed::stock)           ? "it has stock on hand"
+         : occ_value(r, variety::value::lots, 1)        ? "it has lots"
+         : occ_value(r, variety::value::substitutes, 1) ? "it has substitutes"
+         : occ_value(r, variety::value::orders, 1)      ? "it is on order"
+                                                        : nullptr;
+}
+
+static bool list_substitute(int db, mlDMA master, mlDMA substitute, bool is_one) {
+  constexpr int list = variety::value::substitutes;
+  if (!master) return true;
+  record_ptr r(rcredl(db, master));
+  if (!r) return false;
+  const int at = occ_locate_value(r.get(), list, substitute);
+  if (at && !is_one) occ_delete_value(r.get(), list, at);
+  if (!at && is_one) occ_put_value(r.get(), list, occ_count_values(r.get(), list) + 1, substitute);
+  return rcwrtd(db, r) != 0;
+}
+
+bool follow_variety(int db, const record_buffer* stored, mlDMA address) {
+  const mlDMA former = occ_value(stored, variety::value::master, 1),
+              now = occ_value(record_ptr(rcred(db, address)).get(), variety::value::master, 1);
+  if (former == now) return true;
+  const mlDMA self = address ? address : head_of(stored)->address;
+  return list_substitute(db, former, self, false) && list_substitute(db, now, self, true);
+}
+
+// Lots ------------------------------------------------------------------------------------------------------
+
+// What a lot is worth stands in the books. So its cost is typed only before there is stock; and where something
+// else changes what its cost is for, the seed count or the package, the cost follows.
+static card_result keep_worth(const record_buffer* stored, record_buffer* r) {
+  using columns = lot::text;
+  if (occ_value(stored, lot::value::variety, 1) != occ_value(r, lot::value::variety, 1))
+    return refusal("It stays with its variety while it has stock on hand.", "VARIETY");
+  if (differs(stored, r, columns::unit)) return refusal("Its unit can't change while it has stock on hand.", "UNIT");
+  for (const auto& [field, label] : {std::pair{columns::unit_cost, "COST"}, {columns::cost_unit, "COSTUNIT"}})
+    if (differs(stored, r, field))
+      return refusal("While it has stock on hand its cost is that of its documents.", label);
+  const lot_costs before(stored);
+  lot_costs now(r);
+  if (!before.known || !now.known) return refusal("Without its seed count its cost can't be told.", "SEEDS");
+  if (now.worth == before.worth) return {};
+  now.worth = before.worth;
+  now.put_into(r);
+  return {};
+}
+
+// Until a document tells better.
+static void take_usual_cost(record_buffer* lot, const record_buffer* variety) {
+  const amount standard = number_in(variety, variety::text::standard_cost),
+               usual = standard ? standard : number_in(variety, variety::text::unit_cost);
+  if (usual && lot_unit(lot) == variety_unit(variety)) put_number_in(lot, lot::text::unit_cost, 1, usual);
+}
+
+static card_result check_tests(const record_buffer* r) {
+  using columns = lot::text;
+  if (const int n = impossible_test(r, {columns::germination, columns::hard_seed}))
+    return refusal("No more than 100 % can germinate.", "GERM", n);
+  if (const int n = impossible_test(r, {columns::purity, columns::weed_seed, columns::other_crop, columns::inert}))
+    return refusal("These parts come to more than 100 %.", "PURE", n);
+  for (const auto& [field, label] : {std::pair{columns::germination_date, "GDATE"}, {columns::purity_date, "PDATE"}})
+    if (const int n = unknown_date(r, field)) return refusal("This is no date.", label, n);
+  return {};
+}
+
+card_result settle_lot_card(int db, const record_buffer* stored, record_buffer* r, record_buffer*) {
+  using columns = lot::text;
+  const record_ptr variety(rcred(db, occ_value(r, lot::value::variety, 1)));
+  if (!variety) return refusal("Which variety is it a lot of?", "VARIETY");
+  if (const mlDMA master = occ_value(variety.get(), variety::value::master, 1))
+    return refusal("That is a substitute. Its lots are those of " + number_of(db, T_ITEM, master) + ".", "VARIETY");
+  if (leads_to_itself(db, r, {lot::value::parent})) return refusal("A lot can't come from itself.", "PARENT");
+
+  for (const int package : {columns::package, columns::second_package, columns::price_package})
+    put_into_form(r, package, norm_package);
+  put_into_form(r, columns::seed_count, seedcount_store);
+  if (!is_unit(text_in(r, columns::unit))) return refusal("There is no such unit.", "UNIT");
+  if (text_in(r, columns::unit).empty()) occ_put_text2(r, columns::unit, 1, variety_unit(variety.get()).c_str());
+  if (!stored && text_in(r, columns::unit_cost).empty()) take_usual_cost(r, variety.get());
+  if (const card_result tests = check_tests(r); !tests.why.empty()) return tests;
+  return stored && fixed_int(stored, lot::fixed::stock) ? keep_worth(stored, r) : card_result{};
+}
+
+const char* lot_in_use(const record_buffer* r, const record_buffer*) {
+  return fixed_int(r, lot::fixed::stock) ? "it has stock on hand"
+         : occ_value(r, lot::value::orders, 1) ? "it is on order"
+                                               : nullptr;
+}
+
+bool follow_lot(int db, const record_buffer* stored, mlDMA address) {
+  const mlDMA former = occ_value(stored, lot::value::variety, 1);
+  if (address) return settle_lot(db, address, former);
+  record_ptr variety(rcredl(db, former));
+  if (!variety) return false;
+  if (const int listed = occ_locate_value(variety.get(), variety::value::lots, head_of(stored)->address))
+    occ_delete_value(variety.get(), variety::value::lots, listed);
+  return rcwrtd(db, variety) != 0;
+}
+
+// Sales contracts -------------------------------------------------------------------------------------------
+
+card_result settle_contract(int, const record_buffer*, record_buffer* r, record_buffer*) {
+  using links = sales_contract::value;
+  if (!occ_value(r, links::customer, 1)) return refusal("Who has signed it?", "CUSTOMER");
+  if (!occ_value(r, links::variety, 1)) return refusal("Which variety is it for?", "VARIETY");
+  if (number_in(r, sales_contract::text::quantity) <= 0) return refusal("How much does he take?", "QUANTITY");
+  if (!is_unit(text_in(r, sales_contract::text::unit))) return refusal("There is no such unit.", "UNIT");
+  if (fixed_int(r, sales_contract::fixed::years) < 1) put_fixed_int(r, sales_contract::fixed::years, 1);
+  return {};
+}
+
+const char* contract_in_use(const record_buffer* r, const record_buffer*) {
+  return occ_value(r, sales_contract::value::orders, 1) ? "orders draw from it" : nullptr;
+}

@@ -1,0 +1,109 @@
+// Varieties, lots, contracts and customers of a seed company, as its screens file them.
+#include <gtest/gtest.h>
+#include "bookkit/bookkit.h"
+#include "masters/lot_counts.h"
+#include "tables/seed_customer.h"
+#include "tables/variety.h"
+#include "tests/fixtures/session.h"
+
+namespace {
+
+struct seed_masters : testing::Test {
+  sample_company company{"seed"};
+  const int db = company.open();
+
+  card of(const char* screen, const std::string& key) const {
+    const master_kind& kind = *master_kind_named(screen);
+    return read_card(db, kind, find_master(db, kind, key));
+  }
+  // "": filed; else why not.
+  std::string change(const char* screen, const std::string& key,
+                     std::initializer_list<std::pair<const char*, card_lines>> changes) const {
+    const card before = of(screen, key);
+    card now = before;
+    for (const auto& [label, lines] : changes) now[label] = lines;
+    const card_result filed = file_card(db, before, now);
+    return filed.address ? "" : filed.why;
+  }
+  std::string remove(const char* screen, const char* key) const {
+    const card c = of(screen, key);
+    return delete_master(db, *c.kind, c.address).why;
+  }
+  std::string count(const std::string& lot, const char* package, const char* place, amount counted) const {
+    const lot_count_result r = count_lot(
+        db, {find_master(db, *master_kind_named("LOT"), lot), package, place, counted * quantity_one, today()});
+    return r.address ? std::to_string(r.more / quantity_one) : r.why;
+  }
+  amount balance(const char* account) const { return std::stoll(of("GL", account)["BALANCE"].at(0)); }
+};
+
+TEST_F(seed_masters, stock_in_the_sample_company_is_worth_what_its_books_say) {
+  const master_kind& lots = *master_kind_named("LOT");
+  amount worth = 0;
+  for (mlDMA at = 0; (at = step_master(db, lots, at, "", 1));)
+    for (card lot = read_card(db, lots, at); const std::string& value : lot["VALUE"]) worth += std::stoll(value);
+  EXPECT_GT(worth, 0);
+  EXPECT_EQ(worth, balance("1200") + balance("1210") + balance("1220"));
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(seed_masters, a_lot_with_stock_keeps_what_its_worth_hangs_on) {
+  const std::string value = of("LOT", "CRN4210.4210-F")["VALUE"].at(0);
+  EXPECT_EQ(change("LOT", "CRN4210.4210-F", {{"COST", {"2000000"}}}),
+            "While it has stock on hand its cost is that of its documents.");
+  EXPECT_EQ(change("LOT", "CRN4210.4210-F", {{"UNIT", {"L"}}}),
+            "Its unit can't change while it has stock on hand.");
+  EXPECT_EQ(change("LOT", "CRN4210.4210-F", {{"VARIETY", {"SOY24"}}}),
+            "It stays with its variety while it has stock on hand.");
+  EXPECT_EQ(change("LOT", "CRN4210.4210-F", {{"SEEDS", {"1,700"}}, {"PACKAGE", {"40m bag"}}}), "");
+  card lot = of("LOT", "CRN4210.4210-F");
+  EXPECT_EQ(lot["PACKAGE"], card_lines{"40M BAG"});
+  EXPECT_EQ(lot["SEEDS"], card_lines{"1700"});
+  EXPECT_EQ(lot["VALUE"], card_lines{value});
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(seed_masters, counting_a_lot_posts_the_difference_at_its_cost) {
+  const amount stock = balance("1210"), offset = balance("3020");
+  EXPECT_EQ(count("ALF301.A26", "", "", 20000), "It lies in several places. Which one was counted?");
+  EXPECT_EQ(count("ALF301.A26", "", "wh1", 22000), "-500");
+  EXPECT_EQ(balance("1210"), stock - 500 * 205);
+  EXPECT_EQ(balance("3020"), offset + 500 * 205);
+  EXPECT_EQ(count("ALF301.A26", "50 lb bag", "WH1", 22000), "0");
+  EXPECT_EQ(count("ALF301.A26", "50 lb bag", "WH1", 22500), "500");
+  EXPECT_EQ(count("ALF301.A26", "", "WH3", 50), "50");
+  EXPECT_EQ(of("LOT", "ALF301.A26")["STOCKAT"], (card_lines{"50LB BAG:WH1", "50LB BAG:WH2", "50LB BAG:WH3"}));
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(seed_masters, lots_are_listed_by_their_variety_until_they_are_dormant_or_gone) {
+  const auto is_listed = [&](const char* lot) {
+    const record_ptr r(rcred(db, find_master(db, *master_kind_named("INVENTORY"), "CLV12")));
+    return occ_locate_value(r.get(), variety::value::lots, of("LOT", lot).address) != 0;
+  };
+  // The number is free where it belongs to another variety.
+  EXPECT_EQ(change("LOT", "", {{"CODE", {"A26"}}, {"VARIETY", {"CLV12"}}}), "");
+  EXPECT_TRUE(is_listed("CLV12.A26"));
+  EXPECT_EQ(of("LOT", "CLV12.A26")["COST"], card_lines{"18500"});
+  EXPECT_EQ(change("LOT", "", {{"CODE", {"A26"}}, {"VARIETY", {"CLV12"}}}), "A26 is on file already.");
+  EXPECT_EQ(change("LOT", "", {{"CODE", {"Z1"}}, {"VARIETY", {"ALF301-B"}}}),
+            "That is a substitute. Its lots are those of ALF301.");
+  EXPECT_EQ(change("LOT", "CLV12.A26", {{"DORMANT", {"Y"}}}), "");
+  EXPECT_FALSE(is_listed("CLV12.A26"));
+  EXPECT_EQ(change("LOT", "CLV12.A26", {{"DORMANT", {}}}), "");
+  EXPECT_EQ(remove("LOT", "CLV12.A26"), "");
+  EXPECT_EQ(remove("LOT", "CLV12.C3"), "C3 can't be deleted: it has stock on hand.\rMark it as dormant instead.");
+  EXPECT_EQ(remove("INVENTORY", "ALF301-B"), "");
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(seed_masters, a_customers_status_stands_in_both_forms) {
+  EXPECT_EQ(change("AR", "RUSK", {{"HOLD", {"Y"}}, {"DELIVERY", {"Y"}}}), "");
+  const record_ptr name(rcred(db, of("AR", "RUSK").address));
+  const record_ptr customer(rcred(db, occ_value(name.get(), 1, 1)));
+  EXPECT_EQ(text_in(customer.get(), seed_customer::text::status_codes), "2,E,F");
+  EXPECT_EQ(fixed_int(customer.get(), seed_customer::fixed::status), 0xC004);
+  EXPECT_EQ(change("AR", "RUSK", {{"ALLOWED", {"", "", "", "50000"}}}), "Which variety is this line for?");
+}
+
+}
