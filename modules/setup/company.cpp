@@ -163,7 +163,8 @@ std::uint16_t end_of_month(std::uint16_t day) {
 
 constexpr struct {
   const char *label, *key;
-} station_settings[] = {{"ID", "STATION ID"}, {"SCALE", "SCALE PORT"}};
+  bool seed = false;  // only seed companies have the field
+} station_settings[] = {{"ID", "STATION ID"}, {"SCALE", "SCALE PORT"}, {"DEALERS", "DEALER SOCKET", true}};
 
 bool may_set_up_station() {
   return user_has_right(area::administrator | area::station_setup, 0, may::special);
@@ -172,13 +173,13 @@ bool may_set_up_station() {
 void show_station() {
   char value[200];
   for (const auto& s : station_settings)
-    at(s.label).put(get_station_setting(s.key, value, sizeof value) ? value : "");
+    if (!s.seed || seed_mode()) at(s.label).put(get_station_setting(s.key, value, sizeof value) ? value : "");
   at("NOW").put(get_global_record()->station_code);
 }
 
 bool file_station() {
   for (const auto& s : station_settings)
-    if (is_changed(at(s.label)) && !put_station_setting(s.key, trimmed_text(at(s.label)).c_str()))
+    if ((!s.seed || seed_mode()) && is_changed(at(s.label)) && !put_station_setting(s.key, trimmed_text(at(s.label)).c_str()))
       return refuse("The settings of this workstation can't be written.", at(s.label));
   return true;
 }

@@ -1,6 +1,7 @@
 // The screens SETTINGS and PREFERENCES, and the list of named options that the first shares with USERS.
 #include <string.h>
 #include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
 #include "masters/masters.h"
 #include "record/record.h"
@@ -15,9 +16,10 @@ constexpr char card_password[] = "CC PASSWORD";
 constexpr char unchanged_password[] = "(kept apart)";  // the field shows it as stars
 
 // Any other keyword can be typed below these.
-constexpr struct {
+struct known_option {
   const char *keyword, *meaning;
-} known[] = {
+};
+constexpr known_option known_everywhere[] = {
     {"CONFIRM REFILE", "Y: ask before a stored document is filed again"},
     {"CHECK STOCK", "Y: warn when more is sold than is on hand"},
     {"STOP NEGATIVE INVENTORY", "Y: never ship more than is on hand"},
@@ -83,6 +85,43 @@ constexpr struct {
     {"FIRM CODE", "Turns on what was made for one firm, from the next start"},
 };
 
+constexpr known_option known_to_seed_firms[] = {
+    {"SHOWEXPECTED", "Y: varieties show what is expected"},
+    {"SHOWCOMMITTED", "Y: stock is shown less what is committed"},
+    {"SHOWVARIETYUOM", "Y: lots are shown in the unit of their variety"},
+    {"SHOWPRIMARYUOM", "Y: lots are shown in their own unit"},
+    {"NOLOTSONBOOKINGLIST", "Y: bookings leave out lines that have a lot"},
+    {"NOPRODINEXPECTED", "Y: what is still in production isn't expected"},
+    {"INCLUDEALLCOMMITTED", "Y: orders of all crop years are committed"},
+    {"INCLUDEALLEXPECTED", "Y: purchases of all crop years are expected"},
+    {"EXCLUDE FROM LOT LIST", "States whose lots aren't listed: HLD,TST"},
+    {"STOPSALELOCATION", "Places whose stock isn't for sale: DOCK,WH2"},
+    {"LIMITLOCATION", "Places from which users limited to a salesman sell"},
+    {"ONLINELOTFLAG", "States of the lots that dealers may order"},
+    {"SHOWSPECIE", "N: descriptions leave out the specie"},
+    {"SHOWCATEGORY", "N: descriptions leave out the category"},
+    {"VARIETYFIRST", "Y: descriptions begin with the variety"},
+    {"CATEGORYLAST", "Y: descriptions end with the category"},
+    {"GERMGREEN", "Germination that is shown in green: 98"},
+    {"GERMYELLOW", "Germination that is shown in yellow: 95"},
+    {"USEPRICETABLE", "Y: prices come from the customer's table, a CSV file"},
+    {"UPRICE_IS_PER_LB", "Y: typed prices are for the unit of the package"},
+    {"ALLITEMSTAXABLE", "N: only what is no seed is taxed"},
+    {"SEEDTAXRATE", "Sales tax on seed, in percent"},
+    {"NONSEEDTAXRATE", "Sales tax on other goods, in percent"},
+    {"NONINVTAXRATE", "Sales tax on services, in percent"},
+    {"VATRATE", "Value-added tax, where none of these is set"},
+    {"GSTRATE", "The same where VATRATE isn't set"},
+    {"KONUMBERISDATE", "Y: order numbers are made from the date"},
+    {"NOSPECIEMATCH", "Y: contracts are never drawn on for another variety"},
+    {"NOCUSTOMERCOMMENTSONKO", "Y: orders don't take the customer's comments"},
+    {"FORCESHIPTODROPBOX", "Y: ship-tos are offered as a list, also a single one"},
+    {"OVERCREDITLIMITPASSWORD", "Y: over the credit limit the supervisor is asked"},
+    {"LVNDRLLWQNRUNJFAPFYJ", "Y: for customers on hold the supervisor is asked"},
+    {"SCANCODEPREFIX", "What a scanner sends before a lot's code"},
+    {"SCANCODESUFFIX", "What it sends behind a lot's code"},
+};
+
 std::string keyword_of(const std::string& option) { return option.substr(0, option.find('=')); }
 
 std::string value_in(const std::vector<std::string>& options, const std::string& keyword) {
@@ -92,8 +131,14 @@ std::string value_in(const std::vector<std::string>& options, const std::string&
   return {};
 }
 
+std::vector<known_option> known_here() {
+  std::vector<known_option> known(std::begin(known_everywhere), std::end(known_everywhere));
+  if (seed_mode()) known.insert(known.end(), std::begin(known_to_seed_firms), std::end(known_to_seed_firms));
+  return known;
+}
+
 const char* meaning_of(const std::string& keyword) {
-  for (const auto& k : known)
+  for (const known_option& k : known_here())
     if (!text_compare_nocase(k.keyword, keyword.c_str())) return k.meaning;
   return "";
 }
@@ -179,7 +224,7 @@ void show_options(const std::vector<std::string>& set, bool with_all_known) {
     at("MEANING").put(meaning_of(keyword), line);
   };
   if (with_all_known)
-    for (const auto& k : known) show(k.keyword);
+    for (const known_option& k : known_here()) show(k.keyword);
   for (const std::string& option : set)
     if (!with_all_known || !*meaning_of(keyword_of(option))) show(keyword_of(option));
 }

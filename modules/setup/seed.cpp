@@ -1,0 +1,157 @@
+// The screens TREATMENTS, CODES and CARDACCT, which only seed companies have.
+#include "alerts/alerts.h"
+#include "bookkit/company.h"
+#include "global_record.h"
+#include "seriesdefs/seriesdefs.h"
+#include "setup.h"
+#include "tables/code.h"
+
+namespace {
+
+// Treatments
+//
+// Orders read them as one text: a line for each rule, ";end", and a line for each treatment.
+
+constexpr char next_line = '\xFE', next_item = '|';
+constexpr char end_of_rules[] = ";end";
+constexpr std::initializer_list<const char*> rule_columns = {"SPECIE", "CATEGORY", "NUMBER",
+                                                             "NAME",   "CLASSES",  "ALLOWED"};
+constexpr std::initializer_list<const char*> treatment_columns = {"CODE", "MEANING"};
+constexpr int longest_list = 4999;
+
+void show_line(record_buffer* screen, const std::initializer_list<const char*>& columns, const std::string& text,
+               int line) {
+  char item[500];
+  int n = 0;
+  for (const char* label : columns)
+    at(label).in(screen).put(text_get_token(text.c_str(), next_item, ++n, item, sizeof item - 1), line);
+}
+
+// A remark among the rules, which begins with ";", stands in the first column.
+void show_treatments_in(record_buffer* screen) {
+  std::string list(longest_list + 1, '\0');
+  get_module_list(0, "KO", "TR", 0, nullptr, list.data(), longest_list);
+  list.resize(std::strlen(list.c_str()));
+  bool in_rules = true;
+  for (int rules = 0, treatments = 0; !list.empty();) {
+    const std::string line = list.substr(0, list.find(next_line));
+    list.erase(0, line.size() + 1);
+    if (line.starts_with(end_of_rules))
+      in_rules = false;
+    else if (in_rules)
+      show_line(screen, rule_columns, line, ++rules);
+    else
+      show_line(screen, treatment_columns, line, ++treatments);
+  }
+}
+
+// Empty lines would end the list, so they are left out.
+bool add_lines(const std::initializer_list<const char*>& columns, std::string& list) {
+  constexpr std::size_t longest_line = 499;
+  for (int line = 1, count = lines_of(columns); line <= count; ++line) {
+    std::string text;
+    for (const char* label : columns) {
+      const std::string item = trimmed_text(at(label), line);
+      if (item.find(next_item) != item.npos) return refuse("The sign | parts the columns.", at(label), line);
+      text += (text.empty() && label == *columns.begin() ? "" : "|") + item;
+    }
+    if (text.find_first_not_of(next_item) == text.npos) continue;
+    if (text.starts_with(';')) text.resize(text.find(next_item));
+    if (text.size() > longest_line) return refuse("This line is too long.", at(*columns.begin()), line);
+    list += text + next_line;
+  }
+  return true;
+}
+
+bool file_treatments() {
+  std::string list;
+  if (!add_lines(rule_columns, list)) return false;
+  list += std::string(end_of_rules) + next_line;
+  if (!add_lines(treatment_columns, list)) return false;
+  list.pop_back();
+  if (list.size() > longest_list) return refuse("There are too many lines.", at("SPECIE"));
+  return file_whole({"SPECIE", "CATEGORY", "NUMBER", "NAME", "CLASSES", "ALLOWED", "CODE", "MEANING"},
+                    show_treatments_in, [&] {
+                      const bool is_empty = list == end_of_rules;
+                      return put_module_setting(0, "KO", "TR", 0, nullptr, is_empty ? "" : list.c_str()) != 0;
+                    });
+}
+
+// Codes of varieties and sheets, one record each
+
+const auto code_columns = {"CODE", "MEANING", "DORMANT"};
+
+void show_codes_in(record_buffer* screen) {
+  int line = 0;
+  index_cursor codes(0, code::table, code::index::code);
+  for (mlDMA address = codes.all().first(); address; address = codes.next()) {
+    const record_ptr r(rcred(0, address));
+    at("CODE").in(screen).put_linked(text_in(r.get(), code::text::code), address, ++line);
+    at("MEANING").in(screen).put(text_in(r.get(), code::text::description), line);
+    at("DORMANT").in(screen).put(fixed_int(r.get(), code::fixed::flags) & code::flags::dormant ? "X" : "", line);
+  }
+}
+
+bool write_codes() {
+  std::vector<mlDMA> gone;
+  const field shown = as_shown(at("CODE"));
+  for (int line = 1; line <= shown.lines(); ++line) gone.push_back(shown.link(line));
+  for (int line = 1, count = at("CODE").lines(); line <= count; ++line) {
+    const std::string text = trimmed_text(at("CODE"), line);
+    if (text.empty()) continue;
+    const mlDMA known = at("CODE").link(line);
+    std::erase(gone, known);
+    record_ptr r(known ? rcredl(0, known) : rcalc(0, dadfil(0, code::table)));
+    if (!r) return false;
+    occ_put_text2(r.get(), code::text::code, 1, text.c_str());
+    occ_put_text2(r.get(), code::text::description, 1, trimmed_text(at("MEANING"), line).c_str());
+    put_fixed_int(r.get(), code::fixed::flags, is_ticked(at("DORMANT"), line) ? code::flags::dormant : 0);
+    if (!rcwrtd(0, r)) return false;
+  }
+  return std::ranges::all_of(gone, [](mlDMA address) {
+    record_ptr r(rcredl(0, address));
+    return !r || rcdel(0, r);
+  });
+}
+
+bool file_codes() {
+  for (int line = 1, count = lines_of(code_columns); line <= count; ++line) {
+    const std::string text = trimmed_text(at("CODE"), line);
+    if (text.empty() && !trimmed_text(at("MEANING"), line).empty())
+      return refuse("Which code means this?", at("CODE"), line);
+    for (int other = 1; other < line && !text.empty(); ++other)
+      if (trimmed_text(at("CODE"), other) == text) return refuse(text + " stands here twice.", at("CODE"), line);
+  }
+  return file_whole(code_columns, show_codes_in, write_codes);
+}
+
+// The accounts that the payments of an order's two cards go to
+
+constexpr struct {
+  const char* label;
+  int kind;
+} card_accounts[] = {{"FIRST", 2}, {"SECOND", 3}};
+
+void show_card_accounts() {
+  char account[100];
+  for (const auto& c : card_accounts)
+    at(c.label).put(get_module_setting(0, "cr", "cc", c.kind, nullptr, account) ? account : "");
+}
+
+bool file_card_accounts() {
+  composite_account account;
+  for (const auto& c : card_accounts)
+    if (!typed_account(at(c.label), 1, &account)) return false;
+  return all_or_nothing(0, [] {
+    return std::ranges::all_of(card_accounts, [](const auto& c) {
+      return !is_changed(at(c.label)) ||
+             put_module_setting(0, "cr", "cc", c.kind, nullptr, trimmed_text(at(c.label)).c_str());
+    });
+  });
+}
+
+}
+
+const form treatments_form{"TREATMENTS", is_administrator, [] { show_treatments_in(nullptr); }, file_treatments};
+const form codes_form{"CODES", is_administrator, [] { show_codes_in(nullptr); }, file_codes};
+const form card_accounts_form{"CARDACCT", is_administrator, show_card_accounts, file_card_accounts};
