@@ -160,47 +160,57 @@ struct delivery {
   std::vector<goods> sent, wanted;
 };
 
-// Gives what each line of the order has got. What none of them waits for is the first one's excess.
-std::vector<amount> lower_open_quantities(delivery& d, bool& backordered) {
+// Gives what each line of the order has got. An invoice that comes again gives to the lines that it had
+// served, by `before`. What none of them waits for is the first one's excess.
+std::vector<amount> lower_open_quantities(delivery& d, std::vector<amount> before, bool& backordered) {
   const column open_before = d.order.open;
   std::vector<amount> got(d.order.lines() + 1);
-  const auto give = [&](int n, amount quantity) {
-    d.order.take(n, quantity);
-    got[n] += quantity;
-  };
   for (int line = 1; line <= d.last; ++line) {
     amount left = d.quantity(line);
+    const auto give = [&](int n, amount quantity) {
+      d.order.take(n, quantity);
+      got[n] += quantity;
+      left -= quantity;
+      backordered |= quantity && d.order.rest(n) > 0 && d.ordered.quantity(line) > d.quantity(line);
+    };
+    const auto part_of = [&](amount wanted) {
+      return left > 0 ? std::clamp<amount>(wanted, 0, left) : std::clamp<amount>(wanted, left, 0);
+    };
     const std::vector<int> lines = d.open_lines_for(line, open_before);
     for (const int n : lines) {
-      const amount rest = d.order.rest(n);
-      const amount taken = left > 0 ? std::clamp<amount>(rest, 0, left) : std::clamp<amount>(rest, left, 0);
-      left -= taken;
-      give(n, taken);
-      backordered |= taken && rest > taken && d.ordered.quantity(line) > d.quantity(line);
+      const amount again = part_of(before[n]);
+      before[n] -= again;
+      give(n, again);
     }
+    for (const int n : lines) give(n, part_of(d.order.rest(n)));
     if (!lines.empty()) give(lines.front(), left);
   }
   return got;
 }
 
-// A line has its number from its first delivery on. One that the clerk has copied gets its own.
+// A line has its number from its first delivery on.
 column numbered_lines(const order_kind& kind, record_buffer* order) {
-  column ids(order, kind.line_id), excess(order, kind.excess);
+  column ids(order, kind.line_id);
   amount last = number_in(order, kind.last_line_id);
-  std::vector<bool> known(last + 1);
-  for (int line = 1, lines = column(order, kind.order.delivered).lines(); line <= lines; ++line) {
-    const amount id = ids.number(line);
-    if (id > 0 && id < std::ssize(known) && !known[id]) {
-      known[id] = true;
-      continue;
-    }
-    ids.put_number(line, ++last);
-    if (id) excess.put(line, "");
-  }
+  for (int line = 1, lines = column(order, kind.order.delivered).lines(); line <= lines; ++line)
+    if (ids[line].empty()) ids.put_number(line, ++last);
   ids.put_into(order, kind.line_id);
-  excess.put_into(order, kind.excess);
   put_number_in(order, kind.last_line_id, 1, last);
   return ids;
+}
+
+// One that the clerk has copied still has the number of the original, and what that waits for.
+void begin_copied_lines(const order_kind& kind, record_buffer* order, open_lines& lines) {
+  column ids(order, kind.line_id);
+  for (int line = ids.lines(); line > 1; --line) {
+    const auto own = ids.texts.begin() + line - 1, original = std::find(ids.texts.begin(), own, *own);
+    if (own->empty() || original == own) continue;
+    const auto of = static_cast<int>(original - ids.texts.begin()) + 1;
+    if (lines.open[line] == lines.open[of]) lines.open.put(line, lines.ordered[line]);
+    lines.excess.put(line, "");
+    own->clear();
+  }
+  ids.put_into(order, kind.line_id);
 }
 
 void note_served_lines(const order_kind& kind, record_buffer* invoice, const column& ids,
@@ -216,13 +226,15 @@ void note_served_lines(const order_kind& kind, record_buffer* invoice, const col
   quantities.put_into(invoice, kind.served_quantity);
 }
 
-void take_back_from_served_lines(const order_kind& kind, const record_buffer* invoice,
-                                 const record_buffer* order, open_lines& of_order) {
-  const column served(invoice, kind.served_line), quantities(invoice, kind.served_quantity),
-      ids(order, kind.line_id);
+// By line of the order. Without an invoice, none.
+std::vector<amount> served_by(const order_kind& kind, const record_buffer* invoice, const column& ids) {
+  std::vector<amount> quantities(ids.lines() + 1);
+  if (!invoice) return quantities;
+  const column served(invoice, kind.served_line), each(invoice, kind.served_quantity);
   for (int n = 1; n <= served.lines(); ++n)
     if (const auto own = std::ranges::find(ids.texts, served[n]); own != ids.texts.end())
-      of_order.take(static_cast<int>(own - ids.texts.begin()) + 1, -quantities.quantity(n));
+      quantities[own - ids.texts.begin() + 1] += each.quantity(n);
+  return quantities;
 }
 
 // What a line gets back of `left`: no more than was ordered. `left` is below 0 for a credit memo, and for
@@ -297,12 +309,14 @@ void open_again(const order_kind& kind, record_buffer* order) {
   list_as_open(kind, order, true);
 }
 
-void deliver_lines(const order_kind& kind, record_buffer* order, record_buffer* invoice, bool tells) {
+void deliver_lines(const order_kind& kind, record_buffer* order, record_buffer* invoice,
+                   const record_buffer* before, bool tells) {
   const bool stays_closed = is_closed_with_rest(kind, order);
   const column ids = numbered_lines(kind, order);
   delivery d(kind, invoice, order);
   bool backordered = false;
-  note_served_lines(kind, invoice, ids, lower_open_quantities(d, backordered));
+  note_served_lines(kind, invoice, ids, lower_open_quantities(d, served_by(kind, before, ids), backordered));
+  share_excess(d.order, d.wanted);
   d.order.put_into(kind, order);
   if (!has_open_quantities(kind, order)) {
     put_flags(order, kind.flags, kind.backordered, false);
@@ -350,17 +364,17 @@ void list_as_open(const order_kind& kind, const record_buffer* order, bool open)
 }
 
 // An untracked order gets nothing back from an invoice, so it counts each only once.
-void deliver_order(const order_kind& kind, record_buffer* order, record_buffer* invoice, bool counted,
-                   bool tells) {
+void deliver_order(const order_kind& kind, record_buffer* order, record_buffer* invoice,
+                   const record_buffer* before, bool tells) {
   const bool tracked = is_tracked(kind, order);
-  if (const amount left = deliveries_left(kind, order); left > 0 && (tracked || !counted)) {
+  if (const amount left = deliveries_left(kind, order); left > 0 && (tracked || !before)) {
     put_deliveries_left(kind, order, left - 1);
     if (left == 1) {
       complete(kind, order);
       if (is_completed(kind, order)) list_as_open(kind, order, false);
     }
   }
-  if (tracked) deliver_lines(kind, order, invoice, tells);
+  if (tracked) deliver_lines(kind, order, invoice, before, tells);
 }
 
 void take_back_delivery(const order_kind& kind, record_buffer* order, const record_buffer* invoice) {
@@ -369,10 +383,12 @@ void take_back_delivery(const order_kind& kind, record_buffer* order, const reco
   if (const amount left = deliveries_left(kind, order); left > 0 || has_had_its_last(kind, order))
     put_deliveries_left(kind, order, left + 1);
   delivery d(kind, invoice, order);
-  if (text_length(occ_text(invoice, kind.served_line, 1)))
-    take_back_from_served_lines(kind, invoice, order, d.order);
-  else
+  if (text_length(occ_text(invoice, kind.served_line, 1))) {
+    const std::vector<amount> served = served_by(kind, invoice, column(order, kind.line_id));
+    for (int line = 1; line < std::ssize(served); ++line) d.order.take(line, -served[line]);
+  } else {
     take_back_from_likely_lines(d);
+  }
   share_excess(d.order, d.wanted);
   d.order.put_into(kind, order);
   const bool has_all = has_quantities(order, kind.order.ordered) && !has_open_quantities(kind, order);
@@ -388,6 +404,7 @@ void order_more(field open, amount more, int line) {
 // A quantity that the clerk has typed holds, whatever has come too many before.
 void cap_open_quantities(const order_kind& kind, record_buffer* order) {
   open_lines lines(kind, order);
+  begin_copied_lines(kind, order, lines);
   for (int line = 1; line <= lines.lines(); ++line)
     if (const amount typed = lines.open.quantity(line)) {
       lines.excess.put(line, "");

@@ -1,7 +1,7 @@
 // Orders and the invoices that deliver them: sales orders, and purchase orders in the same way. A line of an
 // order knows what is still open of it, and the goods list the open orders that name them.
 //
-//   deliver_order(sales_orders, order, invoice, false);   an invoice is stored, the order is locked
+//   deliver_order(sales_orders, order, invoice, before);  an invoice is stored, the order is locked
 //   take_back_delivery(sales_orders, order, invoice);     that version is undone
 //
 // The rule: what a line waits for is what was ordered less what the invoices that stand have brought. Each
@@ -36,10 +36,10 @@ struct order_kind {
 };
 extern const order_kind sales_orders, purchase_orders;
 
-// Lowers what is open, and completes the order when nothing is. `counted`: it has had this invoice already.
-// An order that was closed with a rest stays closed: nobody wants it.
-void deliver_order(const order_kind&, record_buffer* order, record_buffer* invoice, bool counted,
-                   bool tells = true);
+// Lowers what is open, and completes the order when nothing is. `before`: the stored version of the invoice,
+// when that has delivered this order too. An order that was closed with a rest stays closed: nobody wants it.
+void deliver_order(const order_kind&, record_buffer* order, record_buffer* invoice,
+                   const record_buffer* before, bool tells = true);
 void take_back_delivery(const order_kind&, record_buffer* order, const record_buffer* invoice);
 
 bool is_tracked(const order_kind&, const record_buffer* order);

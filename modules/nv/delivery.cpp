@@ -27,7 +27,7 @@ shipped_from ship_order(filing& f, mlDMA address) {
     return shipped_from::no_order;
   }
   if (!f.refiling()) put_fixed_int(order.get(), ko::fixed::last_invoiced, m.at.date.in(f.screen.get()).day());
-  deliver_order(sales_orders, order.get(), f.record.get(), before == address);
+  deliver_order(sales_orders, order.get(), f.record.get(), before == address ? f.old_record.get() : nullptr);
   const bool standing = !is_tracked(sales_orders, order.get());
   rcwrtd(m.database, order);
   return standing ? shipped_from::standing_order : shipped_from::order;

@@ -122,10 +122,13 @@ int fold_group(sale_block& m, int first, amount count) {
   return line + 2;
 }
 
+// Texts above the first group belong to none, and blank lines part the groups.
 void fold(sale_block& m) {
   int line = 1;
-  while (is_in_group(m, line) && m.at.shipped.empty(line)) ++line;
-  for (int group = 1; is_in_group(m, line); ++group) {
+  while (line <= last_line(m) && m.at.shipped.empty(line)) ++line;
+  for (int group = 1;; ++group) {
+    while (line <= last_line(m) && !is_in_group(m, line)) ++line;
+    if (line > last_line(m)) return;
     const amount count = ask_item_count(group);
     if (!count) return;
     line = fold_group(m, line, count);

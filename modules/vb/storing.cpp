@@ -162,9 +162,9 @@ void receive_order(const filing& f) {
   if (!order) return;
   const mlDMA address = head_of(order.get())->address;
   put_fixed_int(order.get(), bq::fixed::last_receipt, bill_of(f.notes).at.date.in(f.screen.get()).day());
-  const bool counted = occ_value(f.old_record.get(), vb::value::order, 1) == address;
+  const bool again = occ_value(f.old_record.get(), vb::value::order, 1) == address;
   const bool is_his = occ_value(order.get(), bq::value::vendor, 1) == vendor_in(f);
-  deliver_order(purchase_orders, order.get(), f.record.get(), counted, is_his);
+  deliver_order(purchase_orders, order.get(), f.record.get(), again ? f.old_record.get() : nullptr, is_his);
   rcwrtd(db, order);
 }
 

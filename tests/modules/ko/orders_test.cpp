@@ -150,6 +150,38 @@ TEST_F(orders, of_another_salesman_stay_closed_to_a_user_who_is_limited) {
       "");
 }
 
+TEST_F(orders, are_folded_by_groups_that_blank_lines_part) {
+  ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
+  ASSERT_TRUE(put_setting(db, "ALLOW ORDER SUMMARY", "Y"));
+  EXPECT_EQ(company.play(R"(
+    open KO
+    enter BAKER
+    go QO:2
+    enter 6 | HOSE
+    go QO:5
+    enter 2 | RAKE
+    expect GT = 299.60
+    click Code
+    message Hide order detail
+    answer Y
+    message does the 1st group
+    answer 2
+    message does the 2nd group
+    answer 1
+    expect QO:3 = 2
+    expect DS:3 = 3 ea HOSE
+    expect UP:3 = 120.00
+    expect DS:7 = 2 ea RAKE
+    expect GT = 299.60
+    click Code
+    message Show order detail
+    answer Y
+    expect IN:2 = HOSE
+    expect IN:5 = RAKE
+    expect GT = 299.60)"),
+            "");
+}
+
 // The salesman's part of a working day. Its figures were worked out by hand from library/company.
 TEST_F(orders, go_from_the_quotation_to_the_last_invoice) {
   const std::filesystem::path printed = company.folder / "printed";

@@ -290,6 +290,13 @@ struct any_order : invoice {
               '|' + std::to_string(fixed_int(r.get(), nv::fixed::paid));
       std::ranges::replace(text, '\xFF', ',');
     }
+    for (const mlDMA at : all(T_ORDER)) {
+      const record_ptr r = read_of(db, T_ORDER, at);
+      texts[at] = std::string(occ_text(r.get(), ko::text::open, 0)) + '|' +
+                  occ_text(r.get(), ko::text::excess, 0) + '|' +
+                  std::to_string(fixed_int(r.get(), ko::fixed::flags) | ko::flags::refiled);
+      std::ranges::replace(texts[at], '\xFF', ',');
+    }
     return texts;
   }
 

@@ -144,6 +144,17 @@ TEST_F(purchase_order, is_open_again_only_for_what_no_other_invoice_has_brought)
   EXPECT_EQ(open_lines("3001"), numbers{"2"});
 }
 
+TEST_F(purchase_order, waits_for_all_of_a_copied_line) {
+  ASSERT_EQ(
+      company.play("pass contains backordered\nopen BQ\nenter IRONWOOD | 10 | HOSE\ngo UC:1\nenter 25.00\n" +
+                   filed + received("3001", "A-1", "4") +
+                   "open BQ\ngo BQ\nenter 3001\ngo QO:1\npress Ctrl+G\nexpect QO:2 = 10\n" + filed),
+      "");
+  EXPECT_EQ(open_lines("3001"), (numbers{"6", "10"}));
+  ASSERT_EQ(company.play(gone("A-1")), "");
+  EXPECT_EQ(open_lines("3001"), (numbers{"10", "10"}));
+}
+
 TEST_F(purchase_order, waits_again_for_what_goes_back) {
   ASSERT_EQ(
       company.play("pass contains backordered\nopen BQ\nenter IRONWOOD | 10 | HOSE\ngo UC:1\nenter 25.00\n" +
