@@ -58,7 +58,6 @@ bool from_lot_uom(amount* quantity, const seed_unit& to, const seed_goods&, amou
 bool ToLotCost(amount* cost, const seed_unit& per, const seed_goods&);
 bool FromLotCost(amount* cost, const seed_unit& per, const seed_goods&);
 bool from_lot_price(amount* price, const std::string& per, const seed_unit& to, const seed_goods&);
-std::optional<amount> to_fixed(double);  // nothing: it doesn't fit
 
 // No message about missing seed counts on this thread, until the scope ends.
 struct quiet_units {

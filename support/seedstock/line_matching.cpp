@@ -137,20 +137,21 @@ std::string quantity_text(double quantity) {
   return num_text_trim_zeros(text);
 }
 
-std::string text_of(const std::vector<serving>& all) {
+std::string text_of(const served& s) {
   std::string text;
-  for (const serving& t : all)
-    text += (text.empty() ? "" : " ") + std::to_string(t.number) + ":" + quantity_text(t.quantity);
-  return text;
+  for (const serving& part : s.by)
+    if (part.quantity != 0)
+      text += (text.empty() ? "" : " ") + std::to_string(part.number) + ":" + quantity_text(part.quantity);
+  return text.empty() ? "" : quantity_text(s.quantity) + "=" + text;
 }
 
-std::vector<serving> taken_in(const std::string& text) {
-  std::vector<serving> all;
-  std::istringstream words(text);
+served served_in(const std::string& text) {
+  served s{num_text_to_double(text.substr(0, text.find('=')).c_str())};
+  std::istringstream words(text.substr(text.find('=') + 1));
   for (std::string word; words >> word;) {
     const std::size_t colon = word.find(':');
     if (colon != word.npos)
-      all.push_back({std::atoi(word.c_str()), num_text_to_double(word.c_str() + colon + 1)});
+      s.by.push_back({std::atoi(word.c_str()), num_text_to_double(word.c_str() + colon + 1)});
   }
-  return all;
+  return s;
 }

@@ -31,7 +31,11 @@ struct match_rules {
 std::vector<serving> match_line(int db, std::vector<matched_line>& lines, const matched_line& wanted,
                                 const match_rules&, bool* is_short);
 
-// As documents keep it with their line: "3:25.5 4:10".
-std::string text_of(const std::vector<serving>&);
-std::vector<serving> taken_in(const std::string& text);
+// As documents keep it with their line: "10=3:4 4:6", for 10 of its own unit 4 of line 3 and 6 of line 4.
+struct served {
+  double quantity = 0;
+  std::vector<serving> by;
+};
+std::string text_of(const served&);
+served served_in(const std::string& text);
 std::string quantity_text(double);  // 4 decimals at most, without zeros at the end

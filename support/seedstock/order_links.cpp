@@ -1,5 +1,6 @@
 #include "order_links.h"
 
+#include <cmath>
 #include <map>
 #include "alerts/alerts.h"
 #include "dataset/dataset.h"
@@ -42,8 +43,7 @@ bool relist(int db, mlDMA document, const std::set<document_list>& before,
       after, [&](const document_list& where) { return put_listed(db, where, document, true); });
 }
 
-// Sources
-// -----------------------------------------------------------------------------------------------------
+// Sources ---------------------------------------------------------------------------------------------------
 
 bool is_quotation(const record_buffer* order) {
   return list_shares_item(occ_text(order, text::status, 1), "5,A");
@@ -88,8 +88,8 @@ struct drawing {
   std::map<mlDMA, std::set<document_list>> listed = {};
 
   record_buffer* source(mlDMA);
-  void give_back(mlDMA source, const std::string& drawn);
-  bool draw(record_buffer* now, int n);
+  served give_back(mlDMA source, served, double open);
+  void draw(record_buffer* now, int n, served before);
   bool finish(const std::set<mlDMA>& still_drawn_from);
 };
 
@@ -110,21 +110,27 @@ int line_numbered(const record_buffer* order, int number) {
   return 0;
 }
 
-void drawing::give_back(mlDMA from, const std::string& drawn) {
+// Leaves what isn't open any more.
+served drawing::give_back(mlDMA from, served s, double open) {
   record_buffer* const r = source(from);
-  if (!r) return;
-  for (const serving& part : taken_in(drawn)) {
-    const int n = line_numbered(r, part.number);
+  const double share = s.quantity > open ? open / s.quantity : 1;
+  s.quantity -= s.quantity * share;
+  for (serving& part : s.by) {
+    const double returned = std::round(part.quantity * share * quantity_one) / quantity_one;
+    part.quantity -= returned;
+    const int n = r ? line_numbered(r, part.number) : 0;
     if (!n) continue;
-    const double open = num_text_to_double(occ_text(r, text::open, n));
-    occ_put_text2(r, text::open, n, quantity_text(open + part.quantity).c_str());
+    const double left = num_text_to_double(occ_text(r, text::open, n));
+    occ_put_text2(r, text::open, n, quantity_text(left + returned).c_str());
   }
+  return s;
 }
 
-bool drawing::draw(record_buffer* now, int n) {
+void drawing::draw(record_buffer* now, int n, served all) {
+  if (!is_trial) occ_put_text2(now, text::drawn, n, text_of(all).c_str());
   record_buffer* const r = source(occ_value(now, value::source, n));
   matched_line wanted = line_in(now, n);
-  if (!r || wanted.closed || (!wanted.variety && wanted.description.empty())) return true;
+  if (!r || wanted.closed || (!wanted.variety && wanted.description.empty())) return;
   wanted.number = std::atoi(occ_text(now, text::source_line, n));
   std::vector<matched_line> lines;
   for (int at = 1; at <= lines_in(r); ++at) lines.push_back(line_in(r, at));
@@ -133,14 +139,14 @@ bool drawing::draw(record_buffer* now, int n) {
   for (std::size_t at = 0; at < lines.size(); ++at)
     if (std::ranges::any_of(parts, [&](const serving& p) { return p.number == lines[at].number; }))
       occ_put_text2(r, text::open, static_cast<int>(at) + 1, quantity_text(lines[at].quantity).c_str());
-  if (is_trial) return true;
-  occ_put_text2(now, text::drawn, n, text_of(parts).c_str());
-  if (is_short) {
-    const seed_goods goods(wanted.lot ? wanted.lot : wanted.variety, db);
-    show_alert(alert::in_passing,
-               ("Quantity of " + goods.number() + " on order greater than contract").c_str());
-  }
-  return true;
+  if (is_trial) return;
+  all.quantity += wanted.quantity;
+  all.by.insert(all.by.end(), parts.begin(), parts.end());
+  occ_put_text2(now, text::drawn, n, text_of(all).c_str());
+  if (!is_short) return;
+  const seed_goods goods(wanted.lot ? wanted.lot : wanted.variety, db);
+  show_alert(alert::in_passing,
+             ("Quantity of " + goods.number() + " on order greater than contract").c_str());
 }
 
 // A contract (code 3) stays open while it has a quantity left; an order from which another one was made
@@ -179,37 +185,44 @@ bool drawing::finish(const std::set<mlDMA>& still_drawn_from) {
   return true;
 }
 
-std::string drawn_by(const record_buffer* stored, int n) {
-  return stored ? text_in(stored, text::drawn, n) : "";
-}
-
-// The stored line that the new one continues: by its line number.
+// The stored line that the new one continues: by its line number, and from the same source.
 int former_line(const record_buffer* stored, const record_buffer* now, int n) {
-  const int number = std::atoi(occ_text(now, text::line_number, n));
-  return stored && number ? line_numbered(stored, number) : 0;
+  const int number = std::atoi(occ_text(now, text::line_number, n)),
+            former = stored && number ? line_numbered(stored, number) : 0;
+  return former && occ_value(stored, value::source, former) == occ_value(now, value::source, n) ? former : 0;
 }
 
 bool redraw(drawing& d, const record_buffer* stored, record_buffer* now) {
-  std::set<int> kept;  // stored lines that go on as they were
-  std::vector<int> drawing_anew;
+  const bool drew = draws(stored), draws_now = draws(now);
+  const int lines = now ? occ_count_values(now, value::source) : 0;
+  std::map<int, int> former;  // of lines that go on
+  std::set<int> kept;         // stored lines that stay as they were
+  for (int n = 1; n <= lines; ++n) {
+    const int before = former_line(stored, now, n);
+    if (!before) continue;
+    former[n] = before;
+    if (drew && draws_now && drawing_of(stored, before) == drawing_of(now, n)) kept.insert(before);
+  }
+
+  std::map<int, served> left;  // of stored lines: what stays taken
+  for (int n = 1; stored && n <= occ_count_values(stored, value::source); ++n) {
+    const mlDMA from = occ_value(stored, value::source, n);
+    if (!from) continue;
+    left[n] = served_in(text_in(stored, text::drawn, n));
+    if (drew && !kept.contains(n)) left[n] = d.give_back(from, left[n], line_in(stored, n).quantity);
+  }
+
   std::set<mlDMA> still_drawn_from;
-  for (int n = 1; draws(now) && n <= occ_count_values(now, value::source); ++n) {
+  for (int n = 1; n <= lines; ++n) {
     const mlDMA from = occ_value(now, value::source, n);
     if (!from) continue;
-    still_drawn_from.insert(from);
-    const int former = draws(stored) ? former_line(stored, now, n) : 0;
-    if (former && drawing_of(stored, former) == drawing_of(now, n)) {
-      kept.insert(former);
-      if (!d.is_trial) occ_put_text2(now, text::drawn, n, drawn_by(stored, former).c_str());
-    } else {
-      drawing_anew.push_back(n);
-    }
+    const served before = former.contains(n) ? left[former[n]] : served{};
+    if (draws_now) still_drawn_from.insert(from);
+    if (draws_now && !(former.contains(n) && kept.contains(former[n])))
+      d.draw(now, n, before);
+    else if (!d.is_trial)
+      occ_put_text2(now, text::drawn, n, text_of(before).c_str());
   }
-  for (int n = 1; draws(stored) && n <= occ_count_values(stored, value::source); ++n)
-    if (const mlDMA from = occ_value(stored, value::source, n); from && !kept.contains(n))
-      d.give_back(from, drawn_by(stored, n));
-  for (const int n : drawing_anew)
-    if (!d.draw(now, n)) return false;
   return d.is_trial || d.finish(still_drawn_from);
 }
 

@@ -116,7 +116,7 @@ TEST_F(seed_books, of_several_stations_stay_whole) {
     const record_ptr r(rcred(db, at));
     orders += at != contract;
     for (int n = 1; n <= occ_count(r.get(), seed_order::text::drawn); ++n)
-      for (const serving& part : taken_in(text_in(r.get(), seed_order::text::drawn, n)))
+      for (const serving& part : served_in(text_in(r.get(), seed_order::text::drawn, n)).by)
         drawn += part.quantity;
   }
   const double open = std::stod(text_of(contract, seed_order::text::open, 1)) +

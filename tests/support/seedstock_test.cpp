@@ -97,7 +97,7 @@ TEST_F(seed_documents, draw_from_contracts_and_give_back_what_they_took) {
   const mlDMA contract = file_order(0, "3", {{soy, 0, "6"}, {corn, 0, "9"}, {soy, 0, "50"}});
   const mlDMA order = file_order(0, "", {{soy, a, "10", "L", "", "", contract, 1}});
   EXPECT_EQ(open_of(contract), "0 9 46 3") << "the named line first, then the next that fits";
-  EXPECT_EQ(text_of(order, text::drawn), "1:6 3:4");
+  EXPECT_EQ(text_of(order, text::drawn), "10=1:6 3:4");
   const mlDMA second = file_order(0, "", {{soy, 0, "1", "U", "", "", contract}});
   EXPECT_EQ(open_of(contract), "-4 9 0 3");
   EXPECT_EQ(shown_texts(), "Quantity of SOY on order greater than contract");
@@ -112,6 +112,18 @@ TEST_F(seed_documents, draw_from_contracts_and_give_back_what_they_took) {
   file_order(order, "", {{soy, 0, "56", "L", "", "", contract}, {corn, 0, "9", "L", "", "", contract}});
   EXPECT_EQ(open_of(contract), "0 0 0 3,1") << "used up: closed";
   EXPECT_EQ(get_inv_consignedf(soy).committed, 56);
+}
+
+TEST_F(seed_documents, keep_what_they_took_for_delivered_goods) {
+  const mlDMA contract = file_order(0, "3", {{soy, 0, "50"}}),
+              order = file_order(0, "", {{soy, 0, "10", "L", "", "", contract}});
+  edit(order, [](record_buffer* r) { occ_put_text2(r, text::open, 1, "4"); });  // an invoice has come
+  file_order(order, "", {{soy, 0, "6", "L", "", "", contract}});
+  EXPECT_EQ(open_of(contract), "38   3");
+  file_order(order, "0", {{soy, 0, "6", "L", "", "", contract}});
+  EXPECT_EQ(open_of(contract), "44   3");
+  file_order(order, "", {{soy, 0, "6", "L", "", "", contract}});
+  EXPECT_EQ(open_of(contract), "38   3");
 }
 
 TEST_F(seed_documents, take_another_variety_of_the_specie_only_when_told) {
