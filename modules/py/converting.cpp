@@ -141,7 +141,7 @@ void put_taxes(py_block& b, const paycheck& check) {
       b.at.taxes[n].put_amount(tax.employer, tax_line::employer);
     }
   }
-  put_column(b.at.tax_lines, {"Employee", "Employer", "Unempl."});
+  put_column(b.at.tax_lines, {"Employee", "Employer", "Fed. unempl."});
 }
 
 }

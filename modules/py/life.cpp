@@ -180,6 +180,9 @@ void blanked(document_block& base) {
   *b.fault = 0;
   b.at.period_end.put(b.today_text);
   b.at.is_final.put("N");
+  // The number on offer is still that of a direct deposit, if the check before was one.
+  b.number_refresh_time = 0;
+  if (b.new_count) refresh_number(b);
   b.at.cash.put_account(company_account(b, defaults::accounts::payroll_cash));
   const record_ptr centre = read_of(b.database, T_GL, get::global.default_centre);
   if (centre) b.at.centre.put_linked(text_in(centre.get(), gl::text::number), get::global.default_centre);

@@ -9,7 +9,11 @@
 //   const std::string why = compute_paycheck(check, rules, employee.get());
 //   if (!why.empty()) ...                                              it can't be paid: tell the user
 //
-//   all_or_nothing(db, [&] { ... return store_paycheck(db, check, rules, record, nullptr); });
+//   all_or_nothing(db, [&] {                                           its number is free, under the table's lock
+//     record_ptr record(rcalc(db, py_table));
+//     rcwrt(db, record.get());                                         the journal names it by its address
+//     return store_paycheck(db, check, rules, record.get(), nullptr) && rcwrtd(db, record);
+//   });
 //
 // The pay of the lines and the ticket, less taxes and deductions, is the net pay. Formulas may ask for the
 // net pay, so taxes and deductions are reckoned again, up to 8 times, until it stays.

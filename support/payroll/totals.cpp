@@ -427,9 +427,30 @@ static std::string fault_of(int db, mlDMA address) {
          " aren't those of the year's paychecks.";
 }
 
+// What nothing but a person can put right: two checks under a number, or two for the same work.
+static int checks_paid_twice(int db, const std::function<void(const char* fault)>& tell) {
+  std::map<std::string, int> numbers;
+  std::map<mlDMA, std::string> tickets;
+  int faults = 0;
+  const auto found = [&](const std::string& fault) {
+    tell(fault.c_str());
+    ++faults;
+  };
+  for_each_record(db, py::table, [&](const record_buffer* check) {
+    const std::string number = text_in(check, py::text::number);
+    if (numbers[number]++ == 1) found("Check number " + number + " is used twice.");
+    const bool stands = !(fixed_int(check, py::fixed::flags) & py::flags::voided);
+    const mlDMA ticket = occ_value(check, py::value::time_ticket, 1);
+    if (!stands || !ticket) return;
+    const auto [at, is_first] = tickets.emplace(ticket, number);
+    if (!is_first) found("Paychecks " + at->second + " and " + number + " pay the same time ticket.");
+  });
+  return faults;
+}
+
 int check_payroll(int db, const std::function<void(const char* fault)>& tell) {
   if (!has_table(db, py::table) || !has_table(db, emp::table) || !payroll_year(db)) return 0;
-  int faults = 0;
+  int faults = checks_paid_twice(db, tell);
   for (const mlDMA address : all_employees(db)) {
     const std::string fault = fault_of(db, address);
     if (fault.empty()) continue;

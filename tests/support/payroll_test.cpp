@@ -12,6 +12,7 @@ namespace {
 struct payroll : books {
   mlDMA wages, bank, taxes, plans, expenses, ann, anns_name;
   record_ptr company;
+  int filed = 0;
 
   void SetUp() override {
     books::SetUp();
@@ -64,7 +65,8 @@ struct payroll : books {
     return check;
   }
 
-  mlDMA file_check(const paycheck& check) {
+  mlDMA file_check(paycheck check) {
+    check.number = std::to_string(++filed);
     const pay_rules rules = read_pay_rules(db, company.get());
     mlDMA at = 0;
     EXPECT_TRUE(all_or_nothing(db, [&] {

@@ -219,6 +219,23 @@ TEST_F(forms, purchases_print_when_they_are_filed) {
                       "HOSE Rubber hose, 75 ft 10 24.00 240.00 1230", "Freight 6.00", "Total $246.00"});
 }
 
+TEST_F(forms, paychecks_print_when_they_are_filed) {
+  ASSERT_TRUE(put_setting(db, "PIM", "2"));
+  const std::string paid =
+      "today 06152026\nopen PY\nenter MARCO\npress F10\nexpect screen PY\nexpect NM empty\n";
+  ASSERT_EQ(
+      company.play(
+          paid +
+          "press F2\nexpect FL = 3\npress F8\nmessage Void or delete\nanswer V\nexpect @ = Add:\npress F9\n"
+          "open PRT106\nenter 9001\npress F3 F9\nexpect menu"),
+      "");
+  // 1,720.00 less 10 % of what 44,720 a year leave above 32,200, and 3.8 % of 18,720; and 50.00 of his loan.
+  expect_in(pages(),
+            {"9001", "One Thousand Four Hundred Sixty-", "$1,46", "Marco Reyes|78 Main St",
+             "Regular 80.00 21.50 1,720.00", "Gross pay 1,720.00 1,720.00", "Social Security 106.64 106.64",
+             "Tool loan 50.00 50.00", "Net pay 1,46", "#", "NOT NEGOTIABLE"});
+}
+
 TEST_F(forms, the_till_prints_its_receipts) {
   ASSERT_TRUE(put_setting(db, "PIM", "8"));
   std::filesystem::create_directories(company.folder / "quorvald");
