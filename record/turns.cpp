@@ -4,7 +4,6 @@
 // again long before a waiting one has tried. So whoever waits holds a place in a queue, which is a byte range
 // too, and everybody lets those before him go first. The queue only decides the order, never who may write: a
 // station that ignores it, or stands still in it, costs time and nothing else.
-#include <thread>
 #include <utility>
 
 #include "locks.h"
@@ -64,7 +63,6 @@ void rest(store& s, std::uint64_t entry) {
 // A single change is over before this station could fall asleep and wake up.
 bool catch_end_of_change(store& s) {
   for (int tries = 0; tries < 20; ++tries) {
-    std::this_thread::yield();
     if (try_lock_for_change(s.db, 0)) return true;
   }
   return false;
