@@ -127,6 +127,12 @@ void follow_price(const jn_block& b, int line) {
   put_debit(b, quantity < 0 || is_for_jobs(b) ? -value : value, line);
 }
 
+// More or fewer goods come in at the unit cost that the line has, which may have been typed.
+bool keeps_unit_cost(const jn_block& b, field typed, int line) {
+  return typed == b.at.quantity_in && typed.quantity(line) > 0 && b.at.price.number(line) &&
+         quantity_of(current_pws()->before_text) > 0;
+}
+
 // False: it was refused.
 bool take_quantity(const jn_block& b, field typed, int line) {
   if (is_for_jobs(b) && typed.quantity(line) < 0) {
@@ -135,7 +141,10 @@ bool take_quantity(const jn_block& b, field typed, int line) {
     return false;
   }
   if (!typed.empty(line)) (typed == b.at.quantity_in ? b.at.quantity_out : b.at.quantity_in).put("", line);
-  value_goods(b, line);
+  if (keeps_unit_cost(b, typed, line))
+    follow_price(b, line);
+  else
+    value_goods(b, line);
   return true;
 }
 

@@ -142,7 +142,8 @@ TEST_F(journal_entry, costs_on_two_lines_what_it_would_on_one) {
 TEST_F(journal_entry, can_set_what_an_item_costs_and_what_a_job_is_charged) {
   ASSERT_EQ(
       company.play(
-          "open IC\npress Enter\nenter 2 | RAKE\ngo UP:1\nenter 13.00\nexpect DR:1 = 26.00\ngo UC\nenter Y\n"
+          "open IC\npress Enter\nenter 2 | RAKE\ngo UP:1\nenter 13.00\nexpect DR:1 = 26.00\ngo QU:1\n"
+          "enter 3\nexpect DR:1 = 39.00\ngo UC\nenter Y\n"
           "go AC:2\nenter 5300\n" +
           filed +
           "open JN\nenter 6100 | 80.00 | Timber\ngo JAM:1\nenter 20\nexpect JAM:1 = 100.00\n"
@@ -150,7 +151,7 @@ TEST_F(journal_entry, can_set_what_an_item_costs_and_what_a_job_is_charged) {
           "screen IC"),
       "");
   EXPECT_EQ(fixed_int(read(T_ITEM, "RAKE").get(), inventory::fixed::standard_cost), 13'0000);
-  EXPECT_EQ(accounts(), (figures{{"1230", 26'00}, {"5300", -26'00}}));
+  EXPECT_EQ(accounts(), (figures{{"1230", 39'00}, {"5300", -39'00}}));
 }
 
 TEST_F(journal_entry, sets_costs_again_where_the_companys_screen_proposes_that) {
