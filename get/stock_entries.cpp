@@ -52,14 +52,14 @@ static std::vector<mlDMA> links_of(const record_buffer* item, int field, std::si
 stock stock_of(const record_buffer* item) {
   stock entries(occ_count(item, inventory::text::stock));
   const auto costs = numbers_of(item, inventory::text::stock_cost, entries.size()),
-             quantities = numbers_of(item, inventory::text::stock, entries.size()),
-             numbers = numbers_of(item, inventory::text::stock_number, entries.size());
+             quantities = numbers_of(item, inventory::text::stock, entries.size());
   const auto links = [&](int field) { return links_of(item, field, entries.size()); };
   const auto serials = links(inventory::value::stock_serial), lots = links(inventory::value::stock_lot),
              locations = links(inventory::value::stock_location),
-             sources = links(inventory::value::stock_source);
+             sources = links(inventory::value::stock_source),
+             numbers = links(inventory::value::stock_number);
   for (std::size_t n = 0; stock_entry & e : entries) {
-    e = {costs[n], quantities[n], {serials[n], lots[n], locations[n]}, sources[n], numbers[n]};
+    e = {costs[n], quantities[n], {serials[n], lots[n], locations[n]}, sources[n], static_cast<amount>(numbers[n])};
     ++n;
   }
   return entries;
@@ -92,11 +92,11 @@ void put_stock(record_buffer* item, const stock& entries) {
   };
   put_texts(inventory::text::stock_cost, &stock_entry::cost);
   put_texts(inventory::text::stock, &stock_entry::quantity);
-  put_texts(inventory::text::stock_number, &stock_entry::number);
   put_values(inventory::value::stock_serial, [](const stock_entry& e) { return e.of.serial; });
   put_values(inventory::value::stock_lot, [](const stock_entry& e) { return e.of.lot; });
   put_values(inventory::value::stock_location, [](const stock_entry& e) { return e.of.location; });
   put_values(inventory::value::stock_source, [](const stock_entry& e) { return e.document; });
+  put_values(inventory::value::stock_number, [](const stock_entry& e) { return mlDMA(e.number); });
 }
 
 }
