@@ -214,7 +214,8 @@ const char* screen_of(const record_ptr& r, const std::string& asked) {
                {T_LOT, "LOT"},
                {T_SALES_CONTRACT, "Sales contract"},
                {T_CONTRACT, "APMultiContract"},
-               {T_JOB, "JOB"}};
+               {T_JOB, "JOB"},
+               {T_AGRONOTE, "AGRONOTE"}};
   const auto has_code = [&](int field, const char* codes) {
     return list_shares_item(occ_text(r.get(), field, 1), codes);
   };

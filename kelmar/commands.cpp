@@ -1,7 +1,9 @@
 #include "commands.h"
 
 #include <filesystem>
+#include <fstream>
 
+#include "agrodata/agrodata.h"
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "cardpay/open_payments.h"
@@ -26,6 +28,7 @@
 #include "station/sample_company.h"
 #include "station/start.h"
 #include "station/tables.h"
+#include "textops/textops.h"
 
 static void say(const char* text) { std::printf("%s\n", to_utf8(text).c_str()); }
 
@@ -124,6 +127,38 @@ static bool add_files(const std::filesystem::path& from, const std::filesystem::
   return !failed && put_setting(company_slot, "PHOTO FOLDER", from_utf8(to.c_str()).c_str());
 }
 
+// With the days that it counts from today, "today+30", as dates.
+static std::string with_dates(const std::string& text) {
+  constexpr std::string_view word = "today";
+  std::string dated;
+  for (std::size_t at = 0; at < text.size();) {
+    const std::size_t found = std::min(text.find(word, at), text.size());
+    dated += text.substr(at, found - at);
+    if (found == text.size()) break;
+    char* end;
+    const long days = std::strtol(text.c_str() + found + word.size(), &end, 10);
+    char date[12];
+    date_day_to_mmddyyyy(static_cast<std::uint16_t>(today() + days), date);
+    const std::string digits = date;
+    dated += digits.substr(4) + "-" + digits.substr(0, 2) + "-" + digits.substr(2, 2);
+    at = end - text.c_str();
+  }
+  return dated;
+}
+
+static bool add_agronomy_data(const std::filesystem::path& from, const std::filesystem::path& to) {
+  std::error_code failed;
+  if (!std::filesystem::exists(from)) return true;
+  std::filesystem::create_directories(to, failed);
+  for (const auto& entry : std::filesystem::directory_iterator(from, failed)) {
+    if (entry.path().extension() != ".csv") continue;
+    std::ifstream in(entry.path());
+    const std::string text(std::istreambuf_iterator<char>(in), {});
+    std::ofstream(to / entry.path().filename()) << with_dates(text);
+  }
+  return !failed && import_agrodata(company_slot, from_utf8((to / "").c_str()));
+}
+
 static std::string fill_with_sample(const std::string& path) {
   const std::string programs = program_folder();
   if (!kelopen(from_utf8(programs + "QUORVALD.LIB").c_str()) || kelopen(path.c_str()) != company_slot ||
@@ -136,6 +171,8 @@ static std::string fill_with_sample(const std::string& path) {
   const std::filesystem::path folder = std::filesystem::path(to_utf8(path)).parent_path();
   if (fault.empty() && (!add_reports(texts + "/reports", folder) || !add_files(texts + "/files", folder)))
     fault = "What lies beside it can't be copied.";
+  if (fault.empty() && !add_agronomy_data(texts + "/agro", folder / "agro"))
+    fault = "Its agronomy data can't be imported.";
   const bool kept = kelclose(company_slot);
   return kept || !fault.empty() ? fault : "The drive has failed.";
 }

@@ -103,6 +103,7 @@ struct document_screen {
   int opening, function;  // whose rights count: to open it, for all else
   const char* caption;    // of a blank document
   document_series series[most_series];
+  std::uint32_t modules_2 = 0;  // of the second word of areas; 0: none is asked for
 };
 
 // What a search key on a prompt is compared with. `source` is a field of the record.
@@ -223,6 +224,12 @@ struct document {
   // Everything is checked and the change comes next: the last questions, by a dry run where they depend on
   // what will be posted. The block keeps the answers. False: nothing happens.
   bool (*prepare)(document_block&, deed);
+
+  // Its own words for questions that all kinds ask. Null: the usual ones.
+  const char *asks_to_copy, *asks_to_quit_new, *asks_to_quit_changed;
+  // For the change log: its readable lines, and under which name it stands there. Null: its code, and copies.
+  const char* logged_as;
+  std::vector<std::string> (*log_lines)(const document_block&, const record_buffer*);
 
   // Inside the change. False: nothing at all is written.
   bool (*unpost)(filing&, undo);  // takes back what old_record did; its journal records are seen to

@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "alerts/alerts.h"
-#include "bookkit/bookkit.h"
+#include "bookkit/changes.h"
 #include "forex/forex.h"
 #include "inside.h"
 #include "key_codes.h"
@@ -156,14 +156,22 @@ void read_stored_version(filing& f) {
 
 static std::string journal_kind(const document_block& b) { return std::string("TJ of ") + b.kind->code; }
 
+static void log_document(const filing& f, record_buffer* new_version, std::uint32_t action) {
+  const document& kind = *f.notes.kind;
+  logged_lines lines;
+  if (kind.log_lines) lines.before = kind.log_lines(f.notes, f.old_record.get());
+  if (kind.log_lines && new_version) lines.after = kind.log_lines(f.notes, new_version);
+  log_change(f.old_record.get(), new_version, kind.logged_as ? kind.logged_as : kind.code, action, lines);
+}
+
 void log_stored_version(const filing& f, std::uint32_t action) {
-  log_change(f.old_record.get(), nullptr, f.notes.kind->code, action);
+  log_document(f, nullptr, action);
   if (f.journal) log_change(f.journal.get(), nullptr, journal_kind(f.notes).c_str(), action);
 }
 
 static void log_versions(const filing& f, record_buffer* old_journal) {
   const document_block& b = f.notes;
-  log_change(f.old_record.get(), f.record.get(), b.kind->code, ee::action::refiled);
+  log_document(f, f.record.get(), ee::action::refiled);
   const record_ptr journal =
       old_journal ? read_of(b.database, T_TJ, occ_value(f.record.get(), journal_links, 1)) : nullptr;
   if (journal) log_change(old_journal, journal.get(), journal_kind(b).c_str(), ee::action::refiled);
@@ -369,6 +377,7 @@ bool save_key(document_block& b) {
   const int pressed = task->call_argument ? task->call_argument : task->last_key;
   b.memorize_key = pressed == memorize;
   b.stay_key = pressed == stay;
-  b.copy_key = pressed == copy && ask_yes_no(flags, "Copy this record", 10, 20);
+  const char* question = b.screen && b.kind->asks_to_copy ? b.kind->asks_to_copy : "Copy this record";
+  b.copy_key = pressed == copy && ask_yes_no(flags, question, 10, 20);
   return file_document(b);
 }

@@ -31,8 +31,9 @@ void forget_stored(document_block& b) {
   b.edited_prompt = 0;
 }
 
-bool may_abandon(const document_block& b) {
-  return !(b.stored_loaded || b.changed) || ask_yes_no(message::plain, "Abandon your changes");
+bool may_abandon(const document_block& b, const char* question) {
+  if (!b.stored_loaded && !b.changed) return true;
+  return ask_yes_no(message::plain, question ? question : "Abandon your changes");
 }
 
 // Print programs take it as the first and the last of their range.
@@ -108,7 +109,9 @@ void make_new_of_it(document_block& b) {
 // Opening and closing ---------------------------------------------------------------------------------------
 
 static bool may_open(const document_screen& s) {
-  return user_has_module(s.modules) && user_has_right(s.area, s.opening, may::open) && record_of_handle(0, 0);
+  if (s.modules_2 && !user_has_module2(1, s.modules_2)) return false;
+  return (!s.modules || user_has_module(s.modules)) && user_has_right(s.area, s.opening, may::open) &&
+         record_of_handle(0, 0);
 }
 
 static void note_rights(document_block& b) {
@@ -221,7 +224,8 @@ static bool may_close(const document_block& b) {
   {
     const flag_scope asking(task, flag::asking), not_yet(task, flag::system_closing, false);
     unhelp();
-    if (global.shutdown_state == tasks_end || may_abandon(b)) return true;
+    const char* question = b.stored_loaded ? b.kind->asks_to_quit_changed : b.kind->asks_to_quit_new;
+    if (global.shutdown_state == tasks_end || may_abandon(b, question)) return true;
   }
   std::uint16_t state = asked_to_end;
   global.shutdown_state.compare_exchange_strong(state, 0);

@@ -1,5 +1,5 @@
 // The change log: one record for each change, with whole copies of the document before and after it.
-#include "bookkit.h"
+#include "changes.h"
 #include "company.h"
 #include "pws.h"
 #include "record/store.h"
@@ -49,6 +49,11 @@ void put_image(record_buffer* entry, int field, const record_buffer* version, co
   occ_put_text(entry, field, 0, to_base64(image).c_str());
 }
 
+void put_lines(record_buffer* entry, int field, const std::vector<std::string>& lines) {
+  for (std::size_t n = 0; n < lines.size(); ++n)
+    occ_put_text2(entry, field, static_cast<int>(n) + 1, lines[n].c_str());
+}
+
 bool is_sound(const std::string& image) {
   if (image.size() < least_record || image.back()) return false;
   record_head head;
@@ -80,7 +85,7 @@ int log_table(int database) {
 }
 
 std::uint64_t log_change(record_buffer* old_version, record_buffer* new_version, const char* kind,
-                         std::uint32_t action) {
+                         std::uint32_t action, const logged_lines& lines) {
   const record_buffer* const logged = is_valid(new_version) ? new_version : old_version;
   if (!is_valid(logged) || record_file(logged) >= single_record_base) return 0;  // those hold passwords
   const int database = database_or_current(logged->database), table = log_table(database);
@@ -99,9 +104,16 @@ std::uint64_t log_change(record_buffer* old_version, record_buffer* new_version,
   occ_put_text2(entry, ee::text::kind, 1, kind);
   occ_put_text2(entry, ee::text::number, 1, text_in(logged, 1).substr(0, longest_number).c_str());
   put_number_in(entry, ee::text::table_number, 1, stored.file);
+  put_lines(entry, ee::text::old_lines, lines.before);
+  put_lines(entry, ee::text::new_lines, lines.after);
   put_image(entry, ee::text::old_image, old_version, stored);
   put_image(entry, ee::text::new_image, new_version, stored);
   return rcwrtd(database, entry);
+}
+
+std::uint64_t log_change(record_buffer* old_version, record_buffer* new_version, const char* kind,
+                         std::uint32_t action) {
+  return log_change(old_version, new_version, kind, action, {});
 }
 
 int list_changes(int database, std::uint64_t document, std::uint64_t* entries, int max) {

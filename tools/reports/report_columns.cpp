@@ -46,6 +46,7 @@ std::string mask_of(const entry& e) {
       {"money", "#,###,###^##"}, {"quantity", "###,###^####"},
       {"price", "###,###^####"}, {"rate", "##^######"},
       {"hours", "####^##"},      {"decimal", "###,###.##"},
+      {"hundredths", "##,###^##"}, {"thousandths", "###,###^###"},
       {"number", "########"},    {"count", "########"},
       {"date", "' /  /   '"},    {"yes", "' '"},
       {"codes", "'        '"},   {"bits", "########"},

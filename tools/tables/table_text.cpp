@@ -17,6 +17,8 @@ constexpr column_kind kinds[] = {
     {"price", "tvf", 0, "48", true, type_double_int, "4 decimals"},
     {"rate", "tvf", 0, "48", true, type_double_int, "6 decimals"},
     {"hours", "tf", 0, "24", true, type_double_int, "hundredths of an hour"},
+    {"hundredths", "tf", 0, "24", true, type_double_int, "2 decimals"},
+    {"thousandths", "tf", 0, "48", true, type_double_int, "3 decimals"},
     {"number", "tvf", 0, "1248", true, type_double_int, "number"},
     {"count", "f", 0, "124", false, type_double_int, "number"},
     {"date", "tf", 2, "2", false, type_date, "date"},

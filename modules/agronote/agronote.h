@@ -1,0 +1,97 @@
+// Recommendations: the screen "AGRONOTE". An adviser tells what is to be applied on a field, by whom and how,
+// and who was told of it. Nothing is posted.
+//
+// The rule: no line is filed against its label. A label that can't be used on the crop, by the method or at
+// the dilution loses its record, and a line without one isn't filed; a rate is capped at the label's. What
+// depends on former applications is asked. Whatever changes the crop, the method or the acres tests all lines
+// again.
+#pragma once
+#include "figures.h"
+#include "modules/document/document.h"
+#include "modules/document/fields.h"
+#include "modules/document/lines.h"
+#include "modules/document/records.h"
+
+struct recommendation_fields {
+  field number, crop, net_acres, location, plant, bloom, adjustment, method, coverage, dilution;
+  field scout, adviser, supplier, applicator, people;  // behind the last: land's owner, and three of the four
+  field crop_date, harvest, acres_adjustment, posting, application_cost, chemical_cost, flags;
+  field party, told_on, told_at, told_how, told_whom;  // notifications
+  field instructions, applied, applied_note, completed, completed_note;
+  field label, chemical, pest, rate, unit, total, container_unit, unit_cost;  // lines
+  field dp, bw;
+};
+
+struct recommendation_block : document_block {
+  recommendation_fields at;
+  char told_on_by_default[9], applied_by_default[9];  // MMDDYYYY: those of the recommendation before
+  std::uint16_t company_day;
+  bool over_season;   // the user has refused to exceed a season's limit
+  bool to_be_tested;  // its lines, before it is filed: the day has changed, or it is a copy
+};
+inline recommendation_block& note_of(document_block& b) { return static_cast<recommendation_block&>(b); }
+inline const recommendation_block& note_of(const document_block& b) {
+  return static_cast<const recommendation_block&>(b);
+}
+recommendation_block& recommendation();  // the calling task's
+
+constexpr int most_label_lines = 21;
+
+// By table: "crop", "label" ...; null for 0.
+record_ptr agro_record(const document_block&, const char* table, mlDMA);
+std::string name_of(const document_block&, mlDMA people);
+
+// head.cpp --------------------------------------------------------------------------------------------------
+
+int crop_field();
+int party_field();
+int method_field();
+int acres_field();
+int bloom_field();
+int told_field();
+void show_crop(const recommendation_block&, const record_buffer* crop);
+void show_people(const recommendation_block&);
+
+// labels.cpp: the rules of a label --------------------------------------------------------------------------
+
+int label_field();
+int rate_field();
+int total_field();
+int pest_field();
+int cost_field();
+bool test_lines_again(recommendation_block&);  // false: one was refused, and has the cursor
+void add_up_cost(const recommendation_block&);
+
+// The chemical of a label, as the rules need it.
+struct line_rules {
+  line_rules(const document_block&, mlDMA label_address);
+  explicit operator bool() const { return label != nullptr; }
+  amount most_rate() const;
+  amount divisor() const;
+  amount factor() const;
+  mlDMA group() const;
+  std::vector<amount> sizes() const;
+
+  record_ptr label, chemical;
+};
+std::uint16_t day_of_application(const recommendation_block&);
+treated_area area_of(const recommendation_block&);
+
+// season.cpp: what was applied on the crop before -----------------------------------------------------------
+
+bool keeps_interval(const recommendation_block&, const line_rules&, mlDMA label);  // or the user says so
+bool keeps_season(const recommendation_block&, const line_rules&, int line, amount rate);  // likewise
+
+// information.cpp -------------------------------------------------------------------------------------------
+
+// The box about a label line. False: harvest is too near, so the cursor stays.
+bool show_label_information(const recommendation_block&, const line_rules&, int line,
+                            const std::string& containers);
+std::string containers_text(const line_rules&, const containers&);
+
+// storing.cpp -----------------------------------------------------------------------------------------------
+
+bool check_recommendation(document_block&);
+bool store_recommendation(filing&);
+bool unpost_recommendation(filing&, undo);
+std::vector<std::string> audit_lines(const document_block&, const record_buffer*);

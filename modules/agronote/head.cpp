@@ -1,0 +1,156 @@
+// The head of a recommendation: the crop, which brings most of the rest, who takes part, and the method.
+#include "agrodata/agrodata.h"
+#include "agronote.h"
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "get/common.h"
+#include "picformat/picformat.h"
+#include "screen/screen.h"
+#include "tables/crop.h"
+#include "tables/grower.h"
+#include "tables/land.h"
+#include "tables/name.h"
+#include "tables/plant.h"
+
+namespace {
+
+std::string with_text(const std::string& name, const std::string& text) {
+  constexpr std::size_t longest = 49;
+  return get::cut(name + (text.empty() ? "" : ", " + text), longest);
+}
+
+bool is_by_air(const std::string& method) { return method.starts_with('A') || method.starts_with('H'); }
+
+record_ptr grower_of(const document_block& b, const record_buffer* crop) {
+  return agro_record(b, grower::table, occ_value(crop, crop::value::grower, 1));
+}
+
+int applicator_for(const std::string& method) {
+  return is_by_air(method) ? grower::value::air_applicator : grower::value::applicator;
+}
+
+// Whom the grower usually has, unless somebody stands there.
+void propose_people(const recommendation_block& b, const record_buffer* grower) {
+  const auto propose = [grower](field to, int who) {
+    if (to.empty()) put_name(to, occ_value(grower, who, 1));
+  };
+  propose(b.at.scout, grower::value::adviser);
+  propose(b.at.adviser, grower::value::adviser);
+  propose(b.at.supplier, grower::value::supplier);
+  propose(b.at.applicator, applicator_for(b.at.method.text()));
+}
+
+void take_crop(recommendation_block& b, const record_buffer* crop) {
+  show_crop(b, crop);
+  propose_people(b, grower_of(b, crop).get());
+  constexpr amount thousandths_in_hundredth = 10;
+  b.at.net_acres.put_number(fixed_int(crop, crop::fixed::acres) * thousandths_in_hundredth);
+}
+
+void forget_crop(const recommendation_block& b) {
+  b.at.crop.put_link(0);
+  b.at.plant.clear();
+  b.at.location.put("");
+}
+
+}
+
+// Where it lies, what grows there, and its dates.
+void show_crop(const recommendation_block& b, const record_buffer* crop) {
+  const mlDMA land = occ_value(crop, crop::value::land, 1), plant = occ_value(crop, crop::value::plant, 1);
+  const record_ptr where = agro_record(b, land::table, land), what = agro_record(b, plant::table, plant);
+  b.at.location.put(with_text(text_in(where.get(), land::text::name), text_in(crop, crop::text::land_text)));
+  b.at.plant.put_linked(
+      with_text(text_in(what.get(), plant::text::name), text_in(crop, crop::text::plant_text)), plant);
+  b.at.crop_date.put_day(day_in(crop, crop::fixed::date));
+  b.at.harvest.put_day(day_in(crop, crop::fixed::harvest));
+}
+
+void show_people(const recommendation_block& b) {
+  const record_ptr crop = agro_record(b, crop::table, b.at.crop.link());
+  const record_ptr land = agro_record(b, land::table, occ_value(crop.get(), crop::value::land, 1));
+  const std::string grower = name_of(b, occ_value(grower_of(b, crop.get()).get(), grower::value::name, 1)),
+                    supplier = name_of(b, b.at.supplier.link()),
+                    applicator = name_of(b, b.at.applicator.link()),
+                    adviser = name_of(b, b.at.adviser.link()), scout = name_of(b, b.at.scout.link());
+  constexpr char side_by_side[] = "{{x5,l105}}~{{x120,l105}}~{{x235,l105}}~{{x350,l105}}~{{x465,l105}}~";
+  char all[400];
+  b.at.people.put(
+      format_picture(sizeof all - 1, side_by_side, all,
+                     {grower.c_str(), supplier.c_str(), applicator.c_str(), adviser.c_str(), scout.c_str()}));
+  b.at.people.behind(1).put(name_of(b, occ_value(land.get(), land::value::owner, 1)));
+  b.at.people.behind(2).put(supplier);
+  b.at.people.behind(3).put(applicator);
+  b.at.people.behind(4).put(scout.empty() ? adviser : scout);
+}
+
+// Fields ----------------------------------------------------------------------------------------------------
+
+int crop_field() {
+  recommendation_block& b = recommendation();
+  const bool listed = star_typed();
+  if (is_abandoned() || (!was_edited() && !listed) || !may_change(b)) return 0;
+  const mlDMA found = pick_crop(look_up::empty_ok | (b.doc_address ? 0 : agro_look_up::open_fields));
+  if (listed && !found) {
+    take_star_back();
+    return 0;
+  }
+  b.at.crop.put_link(found);
+  const record_ptr crop = agro_record(b, crop::table, found);
+  if (crop && fixed_int(crop.get(), crop::fixed::flags) & crop::flags::closed) {
+    show_message(message::about_record | message::error, "That field is closed", 0, 0, "", "");
+    b.at.crop.put("");
+    forget_crop(b);
+    current_pws()->raise(flag::jump);
+    return 0;
+  }
+  if (crop)
+    take_crop(b, crop.get());
+  else
+    forget_crop(b);
+  show_people(b);
+  test_lines_again(b);
+  return 0;
+}
+
+int party_field() {
+  recommendation_block& b = recommendation();
+  if (look_up_name(b, name_kind::any)) show_people(b);
+  return 0;
+}
+
+int method_field() {
+  recommendation_block& b = recommendation();
+  if (is_abandoned() || !was_edited() || !may_change(b)) return 0;
+  const std::string method = b.at.method.text();
+  const record_ptr crop = agro_record(b, crop::table, b.at.crop.link());
+  if (const record_ptr grower = grower_of(b, crop.get()))
+    if (const mlDMA usual = occ_value(grower.get(), applicator_for(method), 1))
+      put_name(b.at.applicator, usual);
+  if (!method.starts_with('G')) b.at.coverage.put_number(whole_coverage);
+  show_people(b);
+  test_lines_again(b);
+  return 0;
+}
+
+// Also the adjustment and the coverage.
+int acres_field() {
+  recommendation_block& b = recommendation();
+  if (!is_abandoned() && was_edited() && may_change(b)) test_lines_again(b);
+  return 0;
+}
+
+// Bees fly by day.
+int bloom_field() {
+  recommendation_block& b = recommendation();
+  if (is_abandoned() || !was_edited() || !may_change(b) || !b.at.bloom.text().starts_with('Y')) return 0;
+  if (!get::holds(b.at.applied_note.text(), "NIGHT")) b.at.applied_note.put("NIGHT ");
+  return 0;
+}
+
+// Nobody else was told: on to the labels.
+int told_field() {
+  const recommendation_block& b = recommendation();
+  if (moves_on() && b.at.told_on.empty(current_pws()->curline)) b.at.label.go();
+  return 0;
+}

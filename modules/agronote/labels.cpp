@@ -1,0 +1,293 @@
+// The lines of a recommendation: labels with their rules, rates, totals and costs.
+#include "agrodata/agrodata.h"
+#include "agronote.h"
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "get/common.h"
+#include "modules/document/finding.h"
+#include "screen/screen.h"
+#include "tables/chem.h"
+#include "tables/label.h"
+#include "tables/pest.h"
+
+// A label and its chemical ----------------------------------------------------------------------------------
+
+line_rules::line_rules(const document_block& b, mlDMA address)
+    : label(agro_record(b, label::table, address)),
+      chemical(agro_record(b, chem::table, occ_value(label.get(), label::value::chemical, 1))) {}
+
+amount line_rules::most_rate() const {
+  amount most = fixed_int(label.get(), label::fixed::most_rate);
+  for (const std::string& limit : column(label.get(), label::text::rate_limit).texts)
+    most = std::max<amount>(most, text_to_int64(limit.c_str()));
+  return most;
+}
+
+amount line_rules::divisor() const { return fixed_int(chemical.get(), chem::fixed::divisor); }
+
+amount line_rules::factor() const {
+  constexpr amount pounds_in_gallon = 400, scale = 10'000'000;
+  const std::string unit_class = get::upper(text_in(chemical.get(), chem::text::unit_class));
+  const amount conversion = fixed_int(chemical.get(), chem::fixed::conversion);
+  amount factor = conversion;
+  if (unit_class == "LIQ" || unit_class == "EC")
+    factor = divisor() ? (conversion ? conversion : pounds_in_gallon) * scale / divisor() * 10 : 0;
+  return factor ? factor : whole_factor;
+}
+
+mlDMA line_rules::group() const { return occ_value(chemical.get(), chem::value::group, 1); }
+
+std::vector<amount> line_rules::sizes() const {
+  constexpr amount one = 100;
+  std::vector<amount> all;
+  for (const std::string& size : column(chemical.get(), chem::text::container_sizes).texts)
+    if (const amount n = text_to_int64(size.c_str())) all.push_back(n);
+  return all.empty() ? std::vector<amount>{one} : all;
+}
+
+std::uint16_t day_of_application(const recommendation_block& b) {
+  if (const std::uint16_t completed = b.at.completed.day()) return completed;
+  const std::uint16_t applied = b.at.applied.day();
+  return applied ? applied : b.company_day;
+}
+
+treated_area area_of(const recommendation_block& b) {
+  const amount coverage = b.at.coverage.number();
+  return {b.at.net_acres.number() + b.at.acres_adjustment.number(), coverage ? coverage : whole_coverage};
+}
+
+namespace {
+
+// May it be used? -------------------------------------------------------------------------------------------
+
+// "R-101 - Roundel"
+std::string called(const recommendation_block& b, int line) {
+  constexpr std::size_t longest_id = 19, longest_name = 36;
+  const std::string chemical = get::cut(b.at.chemical.text(line), longest_name);
+  return get::cut(b.at.label.text(line), longest_id) + (chemical.empty() ? "" : " - " + chemical);
+}
+
+std::string why_not(const recommendation_block& b, const record_buffer* label, int line) {
+  using flags = label::flags;
+  const std::int64_t rules = fixed_int(label, label::fixed::flags);
+  const std::string method = b.at.method.text().substr(0, 1), name = called(b, line);
+  const bool by_air = method == "A" || method == "H";
+  if (rules & flags::expired) return "This label has expired\nIt can't be used.";
+  if ((rules & flags::not_by_ground && method == "G") || (rules & flags::not_by_air && by_air) ||
+      (rules & flags::not_by_chemigation && method == "C"))
+    return "Application method is not allowed\nfor label " + name;
+  if (!(rules & flags::any_crop) && !occ_locate_value(label, label::value::plants, b.at.plant.link()))
+    return "Label " + name + " is not listed for " + b.at.plant.text();
+  constexpr amount hundredths = 100;
+  const amount least =
+      method == "C" ? 0 : fixed_int(label, by_air ? label::fixed::air_dilution : label::fixed::dilution);
+  if (least > b.at.dilution.number() * hundredths)
+    return "{{a0}}{WARNING:}{{a=}}\nLabel " + name + " requires dilution at a\nrate of " +
+           get::trimmed(get::pictured("###^##", least)) + " gallons per acre.";
+  return "";
+}
+
+bool lies_in_exemption(const recommendation_block& b, const record_buffer* label) {
+  const std::uint16_t first = day_in(label, label::fixed::first_day),
+                      last = day_in(label, label::fixed::last_day), day = day_of_application(b);
+  if ((!first && !last) || !day || (day >= first && (!last || day <= last))) return true;
+  const auto shown = [](std::uint16_t on) { return on ? short_date(on) : std::string("any day"); };
+  return ask_yes_no(message::about_record,
+                    ("This label has a section 18 restriction\nbeginning on " + shown(first) +
+                     " and ending on " + shown(last) + ".\nUse it anyway ")
+                        .c_str());
+}
+
+// What the label says, the user may have changed: a test that is repeated leaves his pest and cost alone.
+void fill_line(const recommendation_block& b, const line_rules& rules, int line, bool again) {
+  const recommendation_fields& at = b.at;
+  const record_buffer* chemical = rules.chemical.get();
+  const auto plural = [&](int text) {
+    const std::string unit = text_in(chemical, text);
+    return unit.empty() ? "" : unit + "s";
+  };
+  at.chemical.put_linked(text_in(chemical, chem::text::name), chemical ? head_of(chemical)->address : 0,
+                         line);
+  at.unit.put(plural(chem::text::unit), line);
+  at.container_unit.put(plural(chem::text::container_unit), line);
+  if (again) return;
+  at.unit_cost.put_number(fixed_int(chemical, chem::fixed::unit_cost), line);
+  const mlDMA own = occ_value(rules.label.get(), label::value::pest, 1), pest = own ? own : default_pest();
+  at.pest.put_linked(text_in(agro_record(b, pest::table, pest).get(), pest::text::name), pest, line);
+}
+
+// Why a line can't be filed until it is put right; "": it can, or the user has said No himself.
+struct verdict {
+  bool accepted;
+  std::string why = "";
+};
+
+// A line that is refused loses its label's record.
+verdict take_label(recommendation_block& b, int line, mlDMA address, bool again) {
+  const line_rules rules(b, address);
+  b.at.label.put_link(0, line);
+  if (!rules) return {false};
+  if (!again) b.at.chemical.put(text_in(rules.chemical.get(), chem::text::name), line);
+  if (const std::string why = why_not(b, rules.label.get(), line); !why.empty()) {
+    b.at.rate.put("", line);
+    b.at.total.put("", line);
+    return {false, why};
+  }
+  if (!keeps_interval(b, rules, address) || !lies_in_exemption(b, rules.label.get())) return {false};
+  b.at.label.put_link(address, line);
+  fill_line(b, rules, line, again);
+  return {true};
+}
+
+void tell(const std::string& why) {
+  if (!why.empty())
+    show_message(message::about_record | message::caution | message::important, why.c_str(), 0, 0, "", "");
+}
+
+// Rates and totals ------------------------------------------------------------------------------------------
+
+struct dose {
+  amount rate = 0, total = 0;
+  std::string containers;  // for the box
+};
+
+// By whole containers, where the user wants that. They may hold more than the label lets him use: then he is
+// only told of them.
+void round_to_containers(const line_rules& rules, const treated_area& area, dose& d) {
+  const containers whole = containers_for(d.total, rules.sizes());
+  const amount rate = rate_of_total(area, whole.total, rules.divisor());
+  d.containers = containers_text(rules, whole);
+  if (rate > rules.most_rate()) return;
+  d.rate = rate;
+  d.total = whole.total;
+}
+
+// False: the line keeps what it had.
+bool take_rate(recommendation_block& b, int line, amount typed, bool by_containers, bool again) {
+  const line_rules rules(b, b.at.label.link(line));
+  if (!rules) return true;
+  const treated_area area = area_of(b);
+  dose d{std::min(typed, rules.most_rate())};
+  d.total = total_needed(area, d.rate, rules.divisor());
+  if (by_containers) round_to_containers(rules, area, d);
+  b.over_season = !keeps_season(b, rules, line, d.rate);
+  if (!b.over_season) {
+    b.at.rate.put_number(d.rate, line);
+    b.at.total.put_number(d.total, line);
+    add_up_cost(b);
+  }
+  if (again) return !b.over_season;
+  const bool in_time = show_label_information(b, rules, line, d.containers);
+  if (!in_time) current_pws()->raise(flag::jump);
+  if (b.over_season) b.at.label.go(line);
+  return !b.over_season;
+}
+
+bool is_dose(field typed, int line) {
+  if (typed.number(line) >= 0) return true;
+  typed.put("", line);
+  typed.go(line);
+  show_message(message::about_record | message::error, "A rate can't be below 0", 0, 0, "", "");
+  return false;
+}
+
+bool rounds_to_containers() { return current_pws()->reqevent == field_event::next; }
+
+}
+
+void add_up_cost(const recommendation_block& b) {
+  wide_amount cost = 0;  // in thousandths of a cent; acres have thousandths too
+  for (int line = b.at.total.lines(); line; --line)
+    cost += wide_amount{b.at.total.number(line)} * b.at.unit_cost.number(line);
+  b.at.chemical_cost.put_amount(rounded_quotient(cost, b.at.net_acres.number()));
+}
+
+bool test_lines_again(recommendation_block& b) {
+  b.to_be_tested = false;
+  std::string faults;
+  int refused = 0;
+  for (int line = 1; line <= b.at.label.lines(); ++line) {
+    if (b.at.label.empty(line)) continue;
+    mlDMA label = b.at.label.link(line);
+    if (!label)
+      label = index_cursor(b.database, label::table, label::index::code)
+                  .is(b.at.label.text(line).c_str())
+                  .first();
+    const verdict v = take_label(b, line, label, true);
+    if (!v.why.empty()) faults += (faults.empty() ? "" : "\n\n") + v.why;
+    const bool accepted = v.accepted && take_rate(b, line, b.at.rate.number(line), false, true);
+    if (!accepted && !refused) refused = line;
+  }
+  add_up_cost(b);
+  if (refused) b.at.label.go(refused);
+  tell(faults);
+  return !refused;
+}
+
+// Fields ----------------------------------------------------------------------------------------------------
+
+int label_field() {
+  recommendation_block& b = recommendation();
+  const int line = current_pws()->curline;
+  const bool listed = star_typed();
+  if (is_abandoned() || (!was_edited() && !listed) || !may_change(b) || refuses_line(b, line)) return 0;
+  const mlDMA found = pick_label(look_up::empty_ok, b.at.plant.link());
+  if (listed && !found) {
+    take_star_back();
+    return 0;
+  }
+  const verdict v = take_label(b, line, found, false);
+  tell(v.why);
+  if (!v.accepted && found) {
+    current_pws()->lower(flag::changed);  // so that he can click on what the label asks for
+    b.at.label.go(line);
+  }
+  if (v.accepted && !b.at.rate.empty(line)) take_rate(b, line, b.at.rate.number(line), false, false);
+  return 0;
+}
+
+int rate_field() {
+  recommendation_block& b = recommendation();
+  const int line = current_pws()->curline;
+  const bool rounds = rounds_to_containers() && !b.at.rate.empty(line);
+  if (is_abandoned() || (!was_edited() && !rounds) || !may_change(b) || !is_dose(b.at.rate, line)) return 0;
+  take_rate(b, line, b.at.rate.number(line), rounds, false);
+  return 0;
+}
+
+int total_field() {
+  recommendation_block& b = recommendation();
+  const int line = current_pws()->curline;
+  const bool rounds = rounds_to_containers() && !b.at.total.empty(line);
+  if (is_abandoned() || (!was_edited() && !rounds) || !may_change(b) || !is_dose(b.at.total, line)) return 0;
+  const line_rules rules(b, b.at.label.link(line));
+  if (!rules) return 0;
+  const amount total = b.at.total.number(line), rate = rate_of_total(area_of(b), total, rules.divisor());
+  if (take_rate(b, line, rate, rounds, false) && !rounds && rate <= rules.most_rate()) {
+    b.at.total.put_number(total, line);  // as typed, not as the cut rate gives it
+    add_up_cost(b);
+  }
+  return 0;
+}
+
+int pest_field() {
+  recommendation_block& b = recommendation();
+  const int line = current_pws()->curline;
+  const bool listed = star_typed();
+  if (is_abandoned() || (!was_edited() && !listed) || !may_change(b)) return 0;
+  const mlDMA found = pick_pest(look_up::empty_ok);
+  if (listed && !found) {
+    take_star_back();
+    return 0;
+  }
+  const record_ptr pest = agro_record(b, pest::table, found);
+  if (pest) b.at.pest.put(text_in(pest.get(), pest::text::name), line);
+  b.at.pest.put_link(found, line);
+  return 0;
+}
+
+int cost_field() {
+  recommendation_block& b = recommendation();
+  if (!is_abandoned() && was_edited() && may_change(b)) add_up_cost(b);
+  return 0;
+}

@@ -1,0 +1,169 @@
+// A recommendation is filed, and its crop lists it.
+#include "agronote.h"
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "get/common.h"
+#include "screen/screen.h"
+#include "tables/agronote.h"
+#include "tables/chem.h"
+#include "tables/crop.h"
+#include "tables/grower.h"
+#include "tables/label.h"
+#include "tables/name.h"
+#include "tables/pest.h"
+#include "tables/plant.h"
+
+namespace {
+
+// The list of a crop ----------------------------------------------------------------------------------------
+
+std::uint16_t day_of(const record_buffer* recommendation) {
+  const std::uint16_t completed = day_in(recommendation, agronote::fixed::completed);
+  return completed ? completed : day_in(recommendation, agronote::fixed::applied);
+}
+
+record_ptr locked_crop(const filing& f, mlDMA address) {
+  return record_ptr(rcredlf(f.notes.database, address, dadfil(f.notes.database, crop::table)));
+}
+
+bool take_off_list(const filing& f, mlDMA crop_address) {
+  record_ptr crop = locked_crop(f, crop_address);
+  return !crop || !remove_link(crop.get(), crop::value::recommendations, f.address) ||
+         rcwrtd(f.notes.database, crop);
+}
+
+// In front of the first that isn't later.
+bool put_on_list(const filing& f, mlDMA crop_address) {
+  record_ptr crop = locked_crop(f, crop_address);
+  if (!crop) return false;
+  const std::uint16_t day = day_of(f.record.get());
+  const int count = occ_count_values(crop.get(), crop::value::recommendations);
+  int place = 1;
+  for (; place <= count; ++place) {
+    const mlDMA other = occ_value(crop.get(), crop::value::recommendations, place);
+    if (day_of(read_of(f.notes.database, T_AGRONOTE, other).get()) <= day) break;
+  }
+  occ_insert_value(crop.get(), crop::value::recommendations, place, f.address);
+  return rcwrtd(f.notes.database, crop);
+}
+
+void close_gaps(const recommendation_block& b) {
+  for (int line = std::max(b.at.label.lines(), b.at.rate.lines()); line; --line)
+    if (b.at.label.empty(line)) remove_line(b, line);
+}
+
+}
+
+bool check_recommendation(document_block& base) {
+  recommendation_block& b = note_of(base);
+  if (ck_required()) return refuse_filing(nullptr);
+  if (!b.at.crop.link()) return refuse_filing("?A crop must be specified", b.at.crop);
+  if (!b.at.scout.link()) return refuse_filing("?A field scout must be specified", b.at.scout);
+  if (!b.at.adviser.link()) return refuse_filing("?A pc advisor must be specified", b.at.adviser);
+  if (b.at.number.empty()) return refuse_filing("?Recommendation number is required", b.at.number);
+  if (b.at.net_acres.empty()) return refuse_filing("?Acreage is required", b.at.net_acres);
+  close_gaps(b);
+  if (b.to_be_tested && !test_lines_again(b))
+    return refuse_filing(nullptr, b.at.label, current_pws()->curline);
+  for (int line = 1; line <= b.at.label.lines(); ++line)
+    if (!b.at.label.link(line)) return refuse_filing("?This label can't be used", b.at.label, line);
+  text_copy_max(b.told_on_by_default, b.at.told_on.text().c_str(), sizeof b.told_on_by_default - 1);
+  text_copy_max(b.applied_by_default, b.at.applied.text().c_str(), sizeof b.applied_by_default - 1);
+  return true;
+}
+
+bool store_recommendation(filing& f) {
+  const recommendation_block& b = note_of(f.notes);
+  record_buffer *r = f.record.get(), *screen = f.screen.get();
+  using fixed = agronote::fixed;
+  const auto shown = [screen](field at) { return at.in(screen); };
+  put_fixed_int(r, fixed::net_acres, shown(b.at.net_acres).number());
+  put_fixed_int(r, fixed::acres_adjustment, shown(b.at.acres_adjustment).number());
+  put_fixed_int(r, fixed::application_cost, shown(b.at.application_cost).number());
+  put_fixed_int(r, fixed::chemical_cost, shown(b.at.chemical_cost).number());
+  put_fixed_int(r, fixed::coverage, shown(b.at.coverage).number());
+  const record_buffer* old = f.old_record.get();
+  put_fixed_int(r, fixed::dp, b.at.dp ? shown(b.at.dp).number() : fixed_int(old, fixed::dp));
+  put_fixed_int(r, fixed::bw, b.at.bw ? shown(b.at.bw).number() : fixed_int(old, fixed::bw));
+  if (!fixed_int(r, fixed::created)) put_fixed_int(r, fixed::created, b.today_day);
+  using flags = agronote::flags;
+  const std::int64_t letters = flags_from_text(shown(b.at.flags).text().c_str());
+  put_fixed_int(r, fixed::flags, letters);
+  put_flags(r, fixed::flags, flags::bloom, shown(b.at.bloom).text().starts_with('Y'));
+  put_flags(r, fixed::flags, flags::posting_required, shown(b.at.posting).text().starts_with('Y'));
+  return put_on_list(f, shown(b.at.crop).link());
+}
+
+bool unpost_recommendation(filing& f, undo) {
+  return take_off_list(f, occ_value(f.old_record.get(), agronote::value::crop, 1));
+}
+
+// The change log shows these lines of both versions ---------------------------------------------------------
+
+std::vector<std::string> audit_lines(const document_block& b, const record_buffer* r) {
+  using text = agronote::text;
+  using value = agronote::value;
+  using fixed = agronote::fixed;
+  std::vector<std::string> lines;
+  const auto add = [&lines](const char* caption, const std::string& what) {
+    lines.push_back(caption + what);
+  };
+  const auto figure = [r](fixed_place place, const char* picture) {
+    return get::trimmed(get::pictured(picture, fixed_int(r, place)));
+  };
+  const auto date = [](std::uint16_t day) {
+    char digits[12];
+    return day ? get::pictured("' /  /   '", date_day_to_mmddyyyy(day, digits)) : "";
+  };
+  const auto name = [&](int who) { return name_of(b, occ_value(r, who, 1)); };
+
+  add("Number: ", text_in(r, text::number));
+  add("App Method: ", text_in(r, text::method));
+  add("Adjustment: ", text_in(r, text::adjustment));
+  add("Dilution: ", text_in(r, text::dilution));
+  add("App Note: ", text_in(r, text::application_note));
+  add("Compl Note: ", text_in(r, text::completion_note));
+  add("Spec Instructions: ", text_in(r, text::instructions));
+  add("Net Acres: ", figure(fixed::net_acres, "##,###^###"));
+  add("Acres Adjust: ", figure(fixed::acres_adjustment, "##,###^###"));
+  add("App Cost: ", figure(fixed::application_cost, "##,###^##"));
+  add("Chem Cost: ", figure(fixed::chemical_cost, "##,###^##"));
+  add("Pct Coverate: ", figure(fixed::coverage, "###^##"));
+  add("App Date: ", date(day_in(r, fixed::applied)));
+  add("Compl Date: ", date(day_in(r, fixed::completed)));
+  char letters[64];
+  add("Flag: ", flags_to_text(static_cast<std::uint32_t>(fixed_int(r, fixed::flags)), letters));
+  if (const record_ptr crop = agro_record(b, crop::table, occ_value(r, value::crop, 1))) {
+    const record_ptr grower = agro_record(b, grower::table, occ_value(crop.get(), crop::value::grower, 1)),
+                     plant = agro_record(b, plant::table, occ_value(crop.get(), crop::value::plant, 1));
+    add("Crop ID: ", text_in(crop.get(), crop::text::code));
+    add("Grower: ", name_of(b, occ_value(grower.get(), grower::value::name, 1)));
+    add("Plant: ", text_in(plant.get(), plant::text::name));
+  }
+  add("Scout: ", name(value::field_scout));
+  add("Advisor: ", name(value::adviser));
+  add("Supplier: ", name(value::supplier));
+  add("Applicator: ", name(value::applicator));
+
+  add("", "Date Notif{{x70}}Time Notif{{x130}}Person Notif");
+  const column on(r, text::told_date), at(r, text::told_time), how(r, text::told_by),
+      whom(r, text::told_person);
+  for (int n = 1; n <= std::max(on.lines(), at.lines()); ++n)
+    if (!on[n].empty() || !at[n].empty())
+      add("", date(date_text_to_day(on[n].c_str())) + "{{x70}}" + get::pictured("' :  '", at[n]) + " " +
+                  how[n] + "{{x130}}" + whom[n]);
+
+  add("", "Label ID{{x60}}Chemical{{r205}}Rate/Ac{{r270}}Total Appl{{x285}}Pest");
+  const column rates(r, text::rate), totals(r, text::total);
+  for (int n = 1; n <= occ_count_values(r, value::label); ++n) {
+    const line_rules rules(b, occ_value(r, value::label, n));
+    if (!rules || !rules.chemical) continue;
+    const record_ptr pest = agro_record(b, pest::table, occ_value(r, value::pest, n));
+    add("", "{{l55}}" + text_in(rules.label.get(), label::text::code) + "{{x60,l120}}" +
+                text_in(rules.chemical.get(), chem::text::name) + "{{r205}}" +
+                get::trimmed(get::pictured("#,###^###", rates.number(n))) + "{{r270}}" +
+                get::trimmed(get::pictured("##,###^###", totals.number(n))) + "{{x285}}" +
+                text_in(pest.get(), pest::text::name));
+  }
+  return lines;
+}

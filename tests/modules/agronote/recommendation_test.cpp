@@ -1,0 +1,120 @@
+// Recommendations on the sample company's fields, and the import of the data that they count on.
+#include <gtest/gtest.h>
+
+#include "agrodata/agrodata.h"
+#include "alerts/alerts.h"
+#include "slotio/items.h"
+#include "tables/agronote.h"
+#include "tables/crop.h"
+#include "tables/ee.h"
+#include "tables/label.h"
+#include "tests/fixtures/session.h"
+
+namespace {
+
+struct recommendation : testing::Test {
+  sample_company company;
+
+  record_ptr find(const char* table, const char* code) {
+    const int db = company.open();
+    return record_ptr(rcred(db, index_cursor(db, table, 1).is(code).first()));
+  }
+  std::vector<std::string> listed_by(const char* crop) {
+    std::vector<std::string> numbers;
+    const record_ptr r = find(crop::table, crop);
+    for (int n = 1; n <= occ_count_values(r.get(), crop::value::recommendations); ++n)
+      numbers.push_back(
+          text_in(record_ptr(rcred(0, occ_value(r.get(), crop::value::recommendations, n))).get(), 1));
+    return numbers;
+  }
+};
+
+}
+
+TEST_F(recommendation, of_an_advisers_day) {
+  std::ifstream in(source_folder() / "tests/scripts/sample_company/advisers_day.script");
+  ASSERT_EQ(company.play(std::string(std::istreambuf_iterator(in), {})), "");
+  EXPECT_EQ(listed_by("M-CORN"), std::vector<std::string>{"R102"});
+  const record_ptr left = find(agronote::table, "R102");
+  EXPECT_EQ(text_in(left.get(), agronote::text::total, 1), "5200");
+  EXPECT_EQ(fixed_int(left.get(), agronote::fixed::acres_adjustment), -8000);
+
+  const int db = company.open();
+  const record_ptr entry(rcred(db, mlfirst(db, dadfil(db, ee::table))));
+  EXPECT_EQ(fixed_int(entry.get(), ee::fixed::action), ee::action::deleted);
+  EXPECT_EQ(text_in(entry.get(), ee::text::old_lines, 1), "Number: R101");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Each rule lets one label pass and holds up another.
+TEST_F(recommendation, is_held_against_its_labels) {
+  constexpr struct {
+    const char *crop, *method, *gallons, *label, *told, *answer;
+  } rules[] = {
+      {"M-CORN", "G", "10", "A-CORN", nullptr, nullptr},
+      {"M-CORN", "G", "9", "A-CORN", "rate of 10.00 gallons per acre", nullptr},
+      {"M-CORN", "A", "2", "A-CORN", nullptr, nullptr},
+      {"M-CORN", "C", "", "A-CORN", nullptr, nullptr},
+      {"M-CORN", "C", "20", "C-GROUND", "method is not allowed", nullptr},
+      {"M-CORN", "H", "20", "C-GROUND", "method is not allowed", nullptr},
+      {"M-CORN", "G", "20", "C-GROUND", nullptr, nullptr},
+      {"M-CORN", "G", "20", "A-OLD", "has expired", nullptr},
+      {"V-ALFALFA", "G", "20", "C-GROUND", "is not listed for Alfalfa", nullptr},
+      {"V-ALFALFA", "G", "", "D-ANY", nullptr, nullptr},
+      {"M-CORN", "G", "", "D-EXEMPT", "section 18 restriction", "Y"},
+      {"M-CORN", "G", "", "D-EXEMPT", "section 18 restriction", "N"},
+  };
+  std::string script = "open AGRONOTE\n";
+  for (const auto& rule : rules) {
+    script += std::string("enter ") + rule.crop + "\ngo AM\nenter " + rule.method + "\n";
+    if (*rule.gallons) script += std::string("go DI\nenter ") + rule.gallons + "\n";
+    script += std::string("go LA:1\nenter ") + rule.label + "\n";
+    if (rule.told) script += std::string("message ") + rule.told + "\n";
+    if (rule.answer) script += std::string("answer ") + rule.answer + "\n";
+    const bool passes = !rule.told || (rule.answer && *rule.answer == 'Y');
+    // Where it is filed all the same, the user is told once more.
+    script +=
+        passes ? "expect at RA:1\n" : std::string("expect at LA:1\npress F10\nmessage ") + rule.told + "\n";
+    if (!passes && rule.answer) script += std::string("answer ") + rule.answer + "\n";
+    script += "press F6\n";
+  }
+  ASSERT_EQ(company.play(script), "");
+}
+
+TEST_F(recommendation, rounds_to_containers_only_as_far_as_the_label_goes) {
+  const char* const dose =
+      "go AM\nenter G\ngo DI\nenter 10\ngo LA:1\nenter A-CORN\ntype 1\npress Tab\nmessage Containers "
+      "required\n";
+  ASSERT_EQ(company.play(std::string("open AGRONOTE\nenter M-CORN\n") + dose +
+                         "expect TQ:1 = 5.000\npress F6\nenter M-CORN\ngo NA\nenter 1\n" + dose +
+                         "expect RA:1 = 1.000\nexpect TQ:1 = 0.125\n"
+                         "go RA:1\ntype -1\npress Enter\nmessage can't be below 0\nexpect RA:1 empty"),
+            "");
+}
+
+TEST_F(recommendation, data_is_imported_but_for_bad_lines) {
+  const mlDMA known = head_of(find(label::table, "A-CORN").get())->address;
+  const std::filesystem::path folder = company.folder / "agro";
+  std::ofstream(folder / "label.csv")
+      << "\xEF\xBB\xBFid,chem,max_rate,flags,notes\r\n"
+         "A-CORN,SAMPLE-A,2.5,any_crop,\"!Keep away from \"\"bees\"\", {always}\"\r\n"
+         "NEW,NOBODY,1,,\r\n"
+         "\r\n"
+         "SECOND,SAMPLE-A,1.2345,,\r\n"
+         "THIRD,SAMPLE-A,1,harmless,\r\n";
+  take_shown();
+  answer_next("");
+  EXPECT_EQ(import_agrodata(company.open(), folder / ""), 1);
+  const std::vector<shown_text> told = take_shown();
+  ASSERT_FALSE(told.empty());
+  EXPECT_EQ(told.back().text,
+            "These lines were left out:\n\n"
+            "agro/label.csv, line 3: unknown chem NOBODY\n"
+            "agro/label.csv, line 5: 1.2345 has more than 3 decimals\n"
+            "agro/label.csv, line 6: unknown flag harmless");
+  const record_ptr changed = find(label::table, "A-CORN");
+  EXPECT_EQ(head_of(changed.get())->address, known);
+  EXPECT_EQ(fixed_int(changed.get(), label::fixed::most_rate), 2500);
+  EXPECT_EQ(fixed_int(changed.get(), label::fixed::interval), 14);  // its column isn't in the file
+  EXPECT_EQ(text_in(changed.get(), label::text::notes), "!Keep away from \"bees\", (always)");
+}
