@@ -9,6 +9,7 @@
 #include "platform/main_thread.h"
 #include "platform/process_end.h"
 #include "prompt_entry.h"
+#include "record/kept_files.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "screen/workspace.h"
@@ -403,6 +404,7 @@ void fumble(const std::string& words) {
 }
 
 void screenshot(const std::string& file) {
+  if (is_kept_file(file.c_str())) fail(file + " holds data of the company");
   const front f = wait_for_front();
   picture* taken = nullptr;
   call_on_main([&] { taken = take_window_picture(f.shown); });
