@@ -126,8 +126,9 @@ bool is_still_whole(store& s, DMA at, std::uint64_t first, std::uint32_t used) {
   return true;
 }
 
-// What broke off can't be told for certain from damage that also took the signs that the device had it: so
-// the user hears what is dropped. Its tables have names only when the database has been opened.
+// What broke off can't be told for certain from damage that also took the signs that the device had it, nor
+// that anything stood there at all. So the user hears of every end that wasn't whole, and what can still be
+// read there. Its tables have names only when the database has been opened.
 namespace {
 constinit owner_lock dropped_lock;
 std::map<mlDMA, lost_record> dropped;
@@ -140,18 +141,15 @@ void note_dropped(store& s, const journal_half& half, bool whole, const std::vec
                                add_pieces(s, *s.older, number, to);
                                add_pieces(s, *s.current, number, to);
                              }};
-  bool any = false;
   const auto add = [&](std::uint32_t at) {
     const journal_entry e = half.head(at);
     const std::uint32_t from = at + sizeof e;
     if (e.is_empty() || e.bytes == go_to_other_half) return;
-    any = true;
     if (!e.place && half.holds(from, 1))
       records.add(&half.bytes[from], std::min<std::uint32_t>(e.bytes, half.bytes.size() - from));
   };
   if (!whole && half.head(s.tail).number == s.next) add(s.tail);
   for (const std::uint32_t at : later) add(at);
-  if (!any) return;
   const lock_scope hold(dropped_lock);
   dropped = std::move(records.found);
   dropped_from = s.db;
@@ -172,10 +170,8 @@ void tell_dropped() {
   int named = 0;
   for (const auto& [address, r] : records)
     if (++named <= most_named) names += std::string("\r") + dadname(db, r.table, false) + " " + r.text;
-  report(alert::failure,
-         "The last change of database %s broke off while it was filed, and isn't there.\r"
-         "See whether what you entered last is complete.%s",
-         database_path(db), names.c_str());
+  report(alert::failure, "Filing broke off in database %s.\rSee whether what was entered last is there%s%s",
+         database_path(db), names.empty() ? "." : ". This isn't:", names.c_str());
 }
 
 bool cut_off_end(store& s) {

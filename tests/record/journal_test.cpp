@@ -313,17 +313,19 @@ TEST_F(journal, damage_to_the_last_change_is_never_taken_for_its_end) {
     put_file(copy, bad);
     EXPECT_EQ(kelopen(copy.c_str()), 0);
   }
-  // Nothing tells any more whether the device had it.
-  std::fill(end.begin() + static_cast<std::ptrdiff_t>(behind),
-            end.begin() + static_cast<std::ptrdiff_t>(h.journal + half), 0);
-  put_file(copy, end);
-  messages.clear();
-  const int again = kelopen(copy.c_str());
-  ASSERT_GT(again, 0);
-  EXPECT_EQ(missing(again, 3), 1);
-  ASSERT_EQ(messages.size(), 1u);
-  EXPECT_NE(messages[0].find("\rTHINGS " + name_of(2)), std::string::npos) << messages[0];
-  kelclose(again);
+  // Nothing tells any more whether the device had it, or that it was ever there.
+  for (const std::size_t from : {behind, last}) {
+    std::fill(end.begin() + static_cast<std::ptrdiff_t>(from),
+              end.begin() + static_cast<std::ptrdiff_t>(h.journal + half), 0);
+    put_file(copy, end);
+    messages.clear();
+    const int again = kelopen(copy.c_str());
+    ASSERT_GT(again, 0);
+    EXPECT_EQ(missing(again, 3), 1);
+    ASSERT_EQ(messages.size(), 1u);
+    EXPECT_EQ(messages[0].find("\rTHINGS " + name_of(2)) != std::string::npos, from == behind) << messages[0];
+    kelclose(again);
+  }
 }
 
 // Another station is stopped while it brings the journal to its places.
