@@ -14,7 +14,7 @@
 #include "job_stock_check.h"
 #include "order_check.h"
 #include "payment_check.h"
-#include "payroll/paycheck.h"
+#include "payroll/labour.h"
 #include "platform/code_page.h"
 #include "postings/postings.h"
 #include "record/check.h"
@@ -57,7 +57,7 @@ static constexpr struct {
     {check_invoices, nullptr, of_family::any},      {check_payments, nullptr, of_family::any},
     {check_card_payments, nullptr, of_family::any}, {check_job_stock, nullptr, of_family::standard},
     {check_orders, nullptr, of_family::standard},   {check_payroll, mend_payroll, of_family::any},
-    {check_seed, nullptr, of_family::seed},
+    {check_tickets, nullptr, of_family::any},       {check_seed, nullptr, of_family::seed},
 };
 
 // The books are read only when the file is sound.

@@ -6,6 +6,7 @@
 //   {9, "quit", on_order::quit},
 #pragma once
 #include "document.h"
+#include "textops/textops.h"
 
 template <auto block>
 struct document_exports {
@@ -21,6 +22,13 @@ struct document_exports {
   }
   static int view() {
     keys_view(&block().seek);
+    return 0;
+  }
+  // For "version_info": it isn't a build of one firm's own.
+  static int standard_build() {
+    global_record& global = *get_global_record();
+    text_copy_max(global.version_tag, "NONE", sizeof global.version_tag - 1);
+    global.version_bits |= 1;
     return 0;
   }
 };

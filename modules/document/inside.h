@@ -2,6 +2,7 @@
 #pragma once
 #include "document.h"
 #include "fields.h"
+#include "journal.h"
 
 constexpr int voided_flag = 1;    // in every kind's flags
 constexpr int journal_links = 1;  // the field whose values are a document's journal records
@@ -52,9 +53,6 @@ bool reserve_document(filing&);  // under the table's lock: a unique number, the
 bool post_document(filing&);
 void finish_filing(document_block&, const filing&);  // memorizes, prints, hands back, puts up what comes next
 
-// Outside the open period a day is refused with `what`, or asked about with "`what` - `verb` anyway".
-bool outside_period(std::uint16_t day);
-bool period_allows(const document_block&, const std::string& what, const char* verb, std::uint32_t flags);
 bool linked_are_free(const document_block&);
 void read_stored_version(filing&);
 void log_stored_version(const filing&, std::uint32_t action);

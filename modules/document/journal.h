@@ -41,3 +41,8 @@ struct posting_head {
 
 // Gives the record's address; 0 after a message when a line lacks its account. `previous` is freed.
 mlDMA post_entry(const filing&, journal_entry&, const posting_head&, record_buffer* previous);
+
+// Outside the open period a day is refused with `what`, or asked about with "`what` - `verb` anyway". For a
+// document with a journal record of its own that is done already.
+bool outside_period(std::uint16_t day);
+bool period_allows(const document_block&, const std::string& what, const char* verb, std::uint32_t flags);

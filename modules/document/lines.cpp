@@ -6,6 +6,7 @@
 #include "get/common.h"
 #include "key_codes.h"
 #include "keyin/keyin_block.h"
+#include "payroll/labour.h"
 #include "printers/printers.h"
 #include "prompt_entry.h"
 #include "records.h"
@@ -339,8 +340,5 @@ std::uint32_t costing_rule(const document_block& b) {
 
 mlDMA work_in_progress(const document_block& b, const record_buffer* job) {
   if (const mlDMA own = occ_value(job, job::value::wip_account, 1)) return own;
-  char number[100] = "";
-  for (const char* keyword : {"WIP G/L", "WIP GL"})
-    if (get_setting(b.system_defaults, 0, keyword, number) && *number) break;
-  return *number ? defaccount(number, nullptr) : 0;
+  return account_of_progress(b.system_defaults, false);
 }

@@ -70,6 +70,7 @@ constexpr document_field fields[] = {
     {.label = "FL",  .search = by::flags,          .not_copied = true},
     {.label = "JCS", .links = value::job_cost_account},
     {.label = "JSA", .links = value::job_sales_account},
+    {.links = value::time_ticket},
 
     // Kept in another form (storing.cpp, showing.cpp)
     {"DT",  0, by::journal_date},

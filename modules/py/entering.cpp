@@ -141,12 +141,7 @@ void complete_line(const py_block& b, int line) {
   const record_ptr employee = read_of(b.database, T_EMPLOYEE, b.employee);
   if (b.at.line_code.empty(line))
     b.at.line_code.put(text_in(employee.get(), emp::text::default_line_code), line);
-  std::uint32_t exempt = 0;
-  const auto status =
-      static_cast<std::uint32_t>(fixed_int(employee.get(), emp::fixed::tax_status) |
-                                 fixed_int(employee.get(), emp::fixed::more_tax_status) << 16);
-  for (const payroll_tax_data& tax : payroll_tax_table)
-    if (status & tax.spares) exempt |= tax.exempt << pay_kind::exemptions;
+  const std::uint32_t exempt = usual_exemptions(employee.get()) << pay_kind::exemptions;
   const std::uint32_t kind = flags_from_text(b.at.kind.text(line).c_str()) | exempt;
   b.at.kind.put(kind ? letters(kind) : "", line);
 }

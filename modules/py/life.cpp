@@ -4,6 +4,7 @@
 #include "exports.h"
 #include "modules/document/bound.h"
 #include "modules/document/labels.h"
+#include "modules/document/pay_rates.h"
 #include "prompt_entry.h"
 #include "py.h"
 #include "rightskit/rightskit.h"
@@ -147,17 +148,6 @@ constexpr document_column columns[] = {
 };
 // clang-format on
 
-// The rate column follows the setting.
-void set_rate_decimals(const py_block& b) {
-  constexpr std::uint64_t two = field_flag::two_decimals, three = field_flag::three_decimals,
-                          four = field_flag::four_decimals;
-  if (b.rules.rate_decimals == 2) return;
-  const bool has_three = b.rules.rate_decimals == 3;
-  redefine(b.at.rate, screen::text::picture, has_three ? ">#####.###" : ">####.####");
-  const std::uint64_t flags = action(b.at.rate) & ~two;
-  redefine(b.at.rate, screen::text::flags, std::to_string(flags | (has_three ? three : four)));
-}
-
 void started(document_block& base) {
   py_block& b = py_of(base);
   find_fields(b.at, labels);
@@ -167,7 +157,7 @@ void started(document_block& base) {
                                          found.sd, found.su, found.ot1, found.ot2, found.li};
   std::ranges::copy(in_order, b.at.taxes);
   b.rules = read_pay_rules(b.database, b.system_defaults);
-  set_rate_decimals(b);
+  show_rate_decimals(b.at.rate, b.rules.rate_decimals);
 }
 
 void blanked(document_block& base) {
@@ -253,25 +243,11 @@ constexpr document paycheck_document{
 
 using on_check = document_exports<py_screen>;
 
-// Limits of the year before would spare, or charge, everybody who has reached them.
-bool totals_are_of(int year) {
-  const int reposted = payroll_year(py_screen().database);
-  if (!reposted || reposted == year) return true;
-  const std::string now = std::to_string(year);
-  show_alert(alert::refusal,
-             ("Employee YTD totals have not been reposted for " + now +
-              ". Use\rPayroll Maintenance, Repost Employee YTD Totals to post\rthe year " + now +
-              " now. Otherwise, withholdings based on\rcutoffs reached last year may be incorrect.")
-                 .c_str());
-  return false;
-}
-
 int ini() {
   py_block& b = py_screen();
   payroll_start();
   if (!open_document(b, paycheck_document)) return 0;
-  char date[12] = "";
-  if (totals_are_of(static_cast<int>(num_text_to_long(date_day_to_mmddyyyy(today(), date) + 4)))) return 0;
+  if (payroll_year_is_current(b.database)) return 0;
   close_document(&b);
   current_pws()->raise(flag::refused);
   return 0;

@@ -219,13 +219,6 @@ using on_invoice = document_exports<bill>;
 
 int ini() { return open_document(bill(), purchase_invoice); }
 
-// This is the standard build.
-int version_info() {
-  text_copy_max(get_global_record()->version_tag, "NONE", sizeof get_global_record()->version_tag - 1);
-  get_global_record()->version_bits |= 1;
-  return 0;
-}
-
 // clang-format off
 constexpr module_export exports[] = {
     {1,  "ini", ini},
@@ -260,7 +253,7 @@ constexpr module_export exports[] = {
     {30, "vb_serial_file", vb_serial_file},
     {31, "serial_ini", serial_ini},
     {32, "update_vb_no", on_invoice::call<refresh_number>},
-    {33, "version_info", version_info},
+    {33, "version_info", on_invoice::standard_build},
     {34, "allocate_freight", spread_freight},
     {35, "se_lt_lc", se_lt_lc},
     {36, "ToggleCheckMark", authorisation_field},

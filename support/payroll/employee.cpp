@@ -89,13 +89,16 @@ static int ticket_decimals(std::int64_t flags) {
 }
 
 std::vector<wage_line> lines_of_ticket(int db, mlDMA address, const composite_account& usual) {
+  const record_ptr ticket(rcred(db, address));
+  return lines_of_ticket(ticket.get(), usual);
+}
+
+std::vector<wage_line> lines_of_ticket(const record_buffer* r, const composite_account& usual) {
   using text = timeticket::text;
   using value = timeticket::value;
   constexpr account_fields accounts{
       value::account, {value::centre_2, value::centre_3, value::centre_4}, value::job};
-  const record_ptr ticket(rcred(db, address));
-  if (!ticket) return {};
-  const record_buffer* r = ticket.get();
+  if (!r) return {};
   const int decimals = ticket_decimals(fixed_int(r, timeticket::fixed::flags));
   std::vector<wage_line> lines;
   for (int n = 1; n <= std::max(occ_count(r, text::hours), occ_count(r, text::rate)); ++n) {
@@ -131,6 +134,7 @@ wage_code own_code(const record_buffer* employee, int n) {
   code.rate = text_to_int64(rate.c_str());
   code.letters = text_in(employee, text::wage_letters, n);
   code.account = {occ_value(employee, route.pairs, n), {occ_value(employee, emp::value::route_centre, n)}};
+  code.hours = text_in(employee, text::wage_hours, n);
   return code;
 }
 

@@ -25,7 +25,6 @@ constexpr account_fields expense_accounts{
     {emp::value::expense_centre_2, emp::value::expense_centre_3, emp::value::expense_centre_4}};
 
 std::uint32_t tax_status(const record_buffer* employee);
-std::uint32_t usual_exemptions(const record_buffer* employee);  // as flags of before-tax lines
 bool ticket_is_final(int db, mlDMA);
 
 void add_up(paycheck&);

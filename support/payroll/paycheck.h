@@ -155,6 +155,8 @@ int way_of_payment(const record_buffer* employee);
 composite_account payroll_account(const pay_rules&, const record_buffer* employee, account_places);
 composite_account wage_account(const pay_rules&, const record_buffer* employee);
 
+std::uint32_t usual_exemptions(const record_buffer* employee);  // payroll_tax_data::exempt
+
 // Beginning -------------------------------------------------------------------------------------------------
 
 // A copy of his record with the totals of the day's year, as if `except`, a stored check, had never been
@@ -169,6 +171,7 @@ void begin_paycheck(paycheck&, const pay_rules&, const record_buffer* employee);
 
 // `usual` is the account of lines that name none.
 std::vector<wage_line> lines_of_ticket(int db, mlDMA ticket, const composite_account& usual = {});
+std::vector<wage_line> lines_of_ticket(const record_buffer* ticket, const composite_account& usual = {});
 mlDMA open_ticket(int db, mlDMA name, mlDMA behind = 0);  // his first, or the next one behind it; 0: none
 
 // A wage code of the employee, else of the company. False: there is none.
@@ -178,6 +181,7 @@ struct wage_code {
   amount rate = 0;
   std::string letters;  // "": the line keeps its own
   composite_account account;
+  std::string hours = {};  // "": likewise
 };
 bool find_wage_code(int db, const record_buffer* employee, const std::string& code, wage_code&);
 std::vector<wage_code> wage_codes(int db, const record_buffer* employee);  // to choose from
@@ -220,6 +224,8 @@ paycheck read_paycheck(int db, const record_buffer* stored, const record_buffer*
 // Totals of the year ----------------------------------------------------------------------------------------
 
 int payroll_year(int db);  // whose totals the employees' records have; 0: no check was ever filed
+// False, after a message: they aren't those of the current year, whose limits would be reckoned wrongly.
+bool payroll_year_is_current(int db);
 
 // Makes all employees' totals anew from the year's checks that stand; balances of leave stay. It is one
 // change.

@@ -293,6 +293,18 @@ int payroll_year(int db) {
   return day.size() == 8 ? static_cast<int>(num_text_to_long(day.c_str() + 4)) : 0;
 }
 
+bool payroll_year_is_current(int db) {
+  const int reposted = payroll_year(db), year = year_of(today());
+  if (!reposted || reposted == year) return true;
+  const std::string now = std::to_string(year);
+  show_alert(alert::refusal,
+             ("Employee YTD totals have not been reposted for " + now +
+              ". Use\rPayroll Maintenance, Repost Employee YTD Totals to post\rthe year " + now +
+              " now. Otherwise, withholdings based on\rcutoffs reached last year may be incorrect.")
+                 .c_str());
+  return false;
+}
+
 bool add_to_employee(int db, mlDMA address, const added_amounts& added, std::uint16_t day, mlDMA itself) {
   if (!payroll_year(db)) {
     char now[12] = "";

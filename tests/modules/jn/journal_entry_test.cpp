@@ -27,11 +27,6 @@ struct journal_entry : invoice {
     count_from_now();
   }
   amount worth(const char* item) const { return stock_value(read(T_ITEM, item).get()); }
-  mlDMA add_job(const char* number) const {
-    record_ptr job(rcalc(db, get_global_record()->tables[T_JOB][db].number));
-    occ_put_text(job.get(), job::text::number, 0, number);
-    return rcwrtd(db, job);
-  }
   void write(const char* file, const std::string& lines) const {
     std::ofstream(company.folder / file) << lines;
   }

@@ -1,0 +1,120 @@
+// What an hour costs a job and is charged for it.
+//
+//   job cost  =  what the line pays  +  hours x burden
+//
+// The burden is written "+2.00", so much more than the rate; "*1.25", a multiple of it; or "28.00", all that an
+// hour costs. It is the employee's, else the company's; where neither has one, the cost of the labor category
+// counts.
+#include "bookkit/bookkit.h"
+#include "tables/emp.h"
+#include "tables/inventory.h"
+#include "tables/name.h"
+#include "wg.h"
+
+namespace {
+
+constexpr amount hour = 100, rate_of_money = 100;  // rates have two decimals more than money
+constexpr int usual_rate = 10;
+
+// Amounts of records, which have so many decimals already; others are typed: "2", "2.5".
+amount typed_money(const char* text) {
+  char scaled[40];
+  return text_to_int64(num_text_scale_up(text_copy_max(scaled, text, 30), money_decimals, 39));
+}
+
+amount burdened(const std::string& burden, amount base, amount category_cost) {
+  if (burden.empty()) return category_cost ? category_cost : base;
+  const amount typed = typed_money(burden.c_str() + (burden[0] == '+' || burden[0] == '*'));
+  if (burden[0] == '+') return base + typed * rate_of_money;
+  if (burden[0] == '*') return scaled_product(base, typed, money_one);
+  return typed * rate_of_money;
+}
+
+record_ptr category_of(const wg_block& b, int line) {
+  return read_of(b.database, T_ITEM, b.at.category.link(line));
+}
+
+amount charge_of(const wg_block& b, const worker& who, const record_buffer* category) {
+  if (const amount price = number_in(category, inventory::text::price)) return price / rate_of_money;
+  const amount own = number_in(who.employee.get(), emp::text::labour_charge);
+  return own ? own : b.usual_charge;
+}
+
+}
+
+worker::worker(const wg_block& b) {
+  const record_ptr name = read_of(b.database, T_NAME, b.at.employee.link());
+  employee = read_of(b.database, T_EMPLOYEE, occ_value(name.get(), name::value::employee, 1));
+  if (!employee) return;
+  const record_buffer* r = employee.get();
+  hourly = rate_as_shown(b.rules, fixed_int(r, emp::fixed::hourly_rate));
+  salary = fixed_int(r, emp::fixed::salary) * rate_of_money;
+  salary_hours = fixed_int(r, emp::fixed::standard_hours);
+  exempt = usual_exemptions(r) << pay_kind::exemptions;
+  account = wage_account(b.rules, r);
+}
+
+std::string letters(std::uint32_t kind) {
+  char text[64];
+  return kind ? text_remove_char(flags_to_text(kind, text), ',') : "";
+}
+
+amount overtime_factor(std::uint32_t kind) {
+  return kind & 0x2 ? 15 : kind & 0x4 ? 20 : kind & 0x8 ? 30 : usual_rate;
+}
+
+wage_line line_on_screen(const wg_block& b, int line, record_buffer* copy) {
+  const auto in = [copy](field f) { return f.in(copy); };
+  return {.hours = in(b.at.hours).number(line),
+          .has_hours = !in(b.at.hours).empty(line),
+          .rate = rate_as_shown(b.rules, in(b.at.rate).number(line)),
+          .kind = flags_from_text(in(b.at.kind).text(line).c_str()),
+          .description = "",
+          .line_code = "",
+          .wage_code = "",
+          .account = {}};
+}
+
+// Overtime is cut to what the company's rates show.
+void put_rate(const wg_block& b, int line, amount base) {
+  const std::uint32_t kind = flags_from_text(b.at.kind.text(line).c_str());
+  b.at.rate.put_amount(shown_rate(b.rules, base) * overtime_factor(kind) / usual_rate, line);
+}
+
+// Of a regular hour: the employee's own, unless another one was typed.
+amount base_rate(const wg_block& b, const worker& who, int line, std::uint32_t kind) {
+  const amount shown = b.at.rate.number(line), factor = overtime_factor(kind);
+  const amount salaried = who.salary_hours ? scaled_product(who.salary, hour, who.salary_hours) : 0;
+  if (kind & pay_kind::salary) return salaried;
+  const amount own = who.hourly ? who.hourly : fixed_int(category_of(b, line).get(), inventory::fixed::standard_cost);
+  if (!shown) return own ? own : salaried;
+  if (shown == shown_rate(b.rules, own) * factor / usual_rate) return own;
+  return rate_as_shown(b.rules, shown * usual_rate / factor);
+}
+
+void cost_line(const wg_block& b, const worker& who, int line) {
+  const wage_line l = line_on_screen(b, line);
+  const record_ptr category = category_of(b, line);
+  const std::string own = text_in(who.employee.get(), emp::text::burden);
+  const amount base = base_rate(b, who, line, l.kind),
+               whole = burdened(own.empty() ? b.usual_burden : own, base,
+                                fixed_int(category.get(), inventory::fixed::standard_cost));
+  const bool pays_hours = l.rate && !(l.kind & pay_kind::salary);
+  const amount burden = scaled_product(l.hours, pays_hours ? whole - base : whole, hour * rate_of_money);
+  b.at.cost.put_amount((pays_hours ? l.pay() : 0) + burden, line);
+  b.at.charge.put_amount(scaled_product(charge_of(b, who, category.get()), l.hours, hour), line);
+}
+
+void put_totals(const wg_block& b) {
+  const column hours(0, b.at.hours), rates(0, b.at.rate), kinds(0, b.at.kind);
+  amount total = 0, wages = 0;
+  for (int line = 1; line <= std::max(hours.lines(), rates.lines()); ++line) {
+    total += hours.number(line);
+    wage_line l{.hours = hours.number(line), .has_hours = !hours[line].empty()};
+    l.rate = rate_as_shown(b.rules, rates.number(line));
+    l.kind = flags_from_text(kinds[line].c_str());
+    wages += l.pay();
+  }
+  b.at.total_hours.put_amount(total);
+  b.at.total_wages.put_amount(wages);
+}

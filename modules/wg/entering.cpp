@@ -1,0 +1,358 @@
+// What happens in the fields.
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "dataset/dataset.h"
+#include "get/common.h"
+#include "get/get.h"
+#include "screen/screen.h"
+#include "tables/emp.h"
+#include "tables/inventory.h"
+#include "tables/name.h"
+#include "wg.h"
+
+namespace {
+
+int current_line() { return std::max<int>(current_pws()->curline, 1); }
+
+// Whoever changes a field of a stored ticket locks it first. False: nothing is to be done.
+bool is_changed(wg_block& b) { return !is_abandoned() && may_change(b) && was_edited(); }
+
+void refuse_field(field at, int line, const char* why) {
+  show_alert(alert::plain, why);
+  at.go(line);
+  stop_funcs();
+}
+
+// What follows from a line's hours, rate, kind or category.
+void follow(const wg_block& b, const worker& who, int line) {
+  cost_line(b, who, line);
+  put_totals(b);
+}
+
+// The employee ----------------------------------------------------------------------------------------------
+
+// He has one open ticket: its next line is today's.
+bool go_on_with_open_ticket(wg_block& b, mlDMA name) {
+  const mlDMA open = open_ticket(b.database, name);
+  if (!open || open == b.doc_address) return false;
+  if (!show_found(b, open)) return false;
+  const int line = last_line(b) + 1;
+  document_edited(b);
+  if (!b.stored_loaded) return true;
+  char date[12] = "";
+  b.at.date.put(date_day_to_mmddyyyy(today(), date), line);
+  b.at.date.go(line);
+  return true;
+}
+
+void refuse_employee(wg_block& b, const char* why) {
+  b.name_refused = true;
+  refuse_field(b.at.employee, 1, why);
+}
+
+bool is_paid(const wg_block& b) {
+  return fixed_int(b.working_record, timeticket::fixed::flags) & timeticket::flags::paid;
+}
+
+void take_employee(wg_block& b, mlDMA name_address) {
+  const bool own_only = get::global.option_flags & option_bit::own_employees_only;
+  const record_ptr name = read_of(b.database, T_NAME, name_address);
+  const mlDMA employee = occ_value(name.get(), name::value::employee, 1);
+  if (!read_of(b.database, T_EMPLOYEE, employee)) return refuse_employee(b, "Must be an employee");
+  if (own_only && !user_may_access(employee)) return refuse_employee(b, "You may not see this employee.");
+  const bool is_same = name_address == occ_value(b.working_record, timeticket::value::employee, 1);
+  if (is_paid(b) && !is_same)
+    return refuse_employee(b, "This time ticket is paid: it stays that of its employee.");
+  if (!is_same && go_on_with_open_ticket(b, name_address)) return;
+  b.at.address.put(address_line(name.get()));
+  if (moves_on()) b.at.first_day.go();
+}
+
+// Lines -----------------------------------------------------------------------------------------------------
+
+void put_usual_account(const wg_block& b, const worker& who, int line) {
+  const field at = b.at.account;
+  if (at.link(line)) return;
+  composite_account a = line > 1 && at.link(line - 1) ? at.account(line - 1) : who.account;
+  if (const mlDMA job = opening_job()) a.job = job;
+  at.put_account(a, line);
+}
+
+void put_category(const wg_block& b, mlDMA item_address, int line) {
+  const ticket_fields& at = b.at;
+  const record_ptr item = read_of(b.database, T_ITEM, item_address);
+  if (!item) return;
+  at.category.put_linked(text_in(item.get(), inventory::text::number), item_address, line);
+  std::string code = text_in(item.get(), inventory::text::part_numbers, 1);
+  if (code == "LABOR") code = text_in(item.get(), inventory::text::part_numbers, 2);
+  at.work_code.put(code.empty() ? text_in(item.get(), inventory::text::number) : code, line);
+  if (at.description.empty(line)) at.description.put(text_in(item.get(), inventory::text::description), line);
+  const auto put = [&](field to, int place) {
+    if (const mlDMA account = account_of_item(item.get(), place).account)
+      to.put_linked(get::number_of(T_GL, account), account, line);
+  };
+  put(at.cost_account, inventory::accounts::cost);
+  put(at.sales_account, inventory::accounts::sales);
+}
+
+// The day's own defaults: what he usually does, or what he has done in the line above.
+void begin_line(const wg_block& b, const worker& who, int line) {
+  const ticket_fields& at = b.at;
+  if (!at.hours.empty(line)) return;
+  const record_buffer* r = who.employee.get();
+  if (at.description.empty(line)) at.description.put(text_in(r, emp::text::default_job), line);
+  mlDMA category = at.category.link(line);
+  if (!category) category = get::find_exact(T_ITEM, inventory::index::number,
+                                            text_in(r, emp::text::default_line_code).c_str());
+  if (!category && line > 1) category = at.category.link(line - 1);
+  put_category(b, category, line);
+  put_usual_account(b, who, line);
+}
+
+// A salary is the first line's; other hours have the hourly rate.
+void put_usual_rate(const wg_block& b, const worker& who, int line) {
+  const ticket_fields& at = b.at;
+  const std::uint32_t kind = flags_from_text(at.kind.text(line).c_str());
+  if (kind & pay_kind::piecework || !at.rate.empty(line)) return;
+  if (line == 1 && who.salary && !kind) {
+    if (at.hours.empty(line)) at.hours.put_amount(who.salary_hours, line);
+    at.kind.put(letters(pay_kind::salary | who.exempt), line);
+    at.rate.put_amount(shown_rate(b.rules, who.salary), line);
+    return;
+  }
+  if (!kind && who.exempt) at.kind.put(letters(who.exempt), line);
+  put_rate(b, line, who.hourly);
+}
+
+// Times of day ----------------------------------------------------------------------------------------------
+
+// As the field keeps it: "830", "P430". Midnight and the minutes behind it need their own letter.
+std::string clock_text(std::uint16_t minutes) {
+  const int hours = minutes / 60, shown = hours % 12 ? hours % 12 : 12;
+  const std::string half = hours > 12 ? "P" : hours ? "" : "A";
+  return half + std::to_string(shown * 100 + minutes % 60);
+}
+
+// "8.50" is half past eight where times are typed as decimal hours.
+std::uint16_t typed_minutes(const wg_block& b, std::string text) {
+  if (b.decimal_times && text.size() > 2) {
+    const int hundredths = std::atoi(text.c_str() + text.size() - 2), minutes = hundredths * 60 / 100;
+    text.replace(text.size() - 2, 2, {static_cast<char>('0' + minutes / 10), static_cast<char>('0' + minutes % 10)});
+  }
+  return time_text_to_minutes(text.c_str());
+}
+
+// False: it was refused.
+bool take_time(const wg_block& b, field typed, int line) {
+  const ticket_fields& at = b.at;
+  const std::string text = typed.text(line);
+  const std::uint16_t minutes = typed_minutes(b, text);
+  const bool is_midnight = text.starts_with("A12") || text.find_first_of("123456789") == std::string::npos;
+  if (!minutes && !is_midnight) {
+    refuse_field(typed, line, "That is no time of day");
+    return false;
+  }
+  if (!text.empty()) typed.put(clock_text(minutes), line);
+  const int from = time_text_to_minutes(at.from.text(line).c_str()),
+            to = time_text_to_minutes(at.to.text(line).c_str());
+  if (at.from.empty(line) || at.to.empty(line)) return true;
+  if (to <= from) {
+    refuse_field(at.to, line, "Time To must be later than Time From");
+    return false;
+  }
+  at.hours.put_number((to - from) * 100 / 60, line);
+  return true;
+}
+
+bool is_outside_period(const wg_block& b, std::uint16_t day) {
+  const std::uint16_t first = b.at.first_day.day(), last = b.at.last_day.day();
+  return day && ((first && day < first) || (last && day > last));
+}
+
+void take_line_date(wg_block& b, int line) {
+  const ticket_fields& at = b.at;
+  if (at.date.empty(line) && moves_on()) {
+    if (!may_change(b)) return;
+    document_edited(b);
+    char date[12] = "";
+    at.date.put(line > 1 && !at.date.empty(line - 1) ? at.date.text(line - 1)
+                                                     : date_day_to_mmddyyyy(today(), date),
+                line);
+  }
+  if (at.date.empty(line)) return;
+  if (is_outside_period(b, date_text_to_day(at.date.text(line).c_str())))
+    return refuse_field(at.date, line, "Date must be within the Period Start and End Dates");
+  begin_line(b, worker(b), line);
+}
+
+}
+
+int name_field() {
+  wg_block& b = ticket_screen();
+  if (!look_up_name(b, name_kind::employee)) return 0;
+  const mlDMA name = b.at.employee.link();
+  b.name_refused = !name && !b.at.employee.empty();
+  if (name)
+    take_employee(b, name);
+  else if (get::status_has(lookup_bit::other_kind))
+    refuse_employee(b, "Must be an employee");
+  return 0;
+}
+
+int account_field() {
+  wg_block& b = ticket_screen();
+  const field at{current_pws()->curprompt};
+  const int line = current_line();
+  const bool in_line = at == b.at.account;
+  composite_account a;
+  if (!look_up_account(b, b.account_refused, look_up::empty_ok, a)) return 0;
+  if (in_line)
+    at.put_account(a, line);
+  else
+    at.put_linked(get::number_of(T_GL, a.account), a.account, line);
+  return 0;
+}
+
+int date_field() {
+  wg_block& b = ticket_screen();
+  const ticket_fields& at = b.at;
+  if (is_abandoned()) return 0;
+  if (at.date.is_current()) {
+    if (!was_edited() || may_change(b)) take_line_date(b, current_line());
+    return 0;
+  }
+  if (!is_changed(b)) return 0;
+  text_copy_max(b.first_text, at.first_day.text().c_str(), sizeof b.first_text - 1);
+  text_copy_max(b.last_text, at.last_day.text().c_str(), sizeof b.last_text - 1);
+  if (at.last_day.is_current() && at.last_day.day() && at.last_day.day() < at.first_day.day())
+    refuse_field(at.last_day, 1, "End Date can't be less than Start Date");
+  return 0;
+}
+
+// A firm without a daily limit may enter a whole week as one line.
+static bool is_no_day(const wg_block& b, int line) {
+  constexpr amount day = 2400;
+  constexpr std::uint32_t not_hours = pay_kind::salary | pay_kind::not_worked | pay_kind::piecework;
+  const wage_line l = line_on_screen(b, line);
+  return b.limits.day >= 0 && l.hours > day && !(l.kind & not_hours);
+}
+
+// From, to, and the hours between them.
+int time_field() {
+  wg_block& b = ticket_screen();
+  const field typed{current_pws()->curprompt};
+  const int line = current_line();
+  if (is_abandoned() || !may_change(b)) return 0;
+  const bool in_hours = typed == b.at.hours;
+  if (!in_hours && (!was_edited() || !take_time(b, typed, line))) return 0;
+  if (in_hours && b.at.hours.empty(line) && !was_edited()) return 0;
+  if (is_no_day(b, line)) {
+    refuse_field(b.at.hours, line, "A day has 24 hours");
+    return 0;
+  }
+  const worker who(b);
+  if (in_hours || !b.at.hours.empty(line)) {
+    put_usual_account(b, who, line);
+    put_usual_rate(b, who, line);
+  }
+  follow(b, who, line);
+  if (!in_hours) return 0;
+  const bool goes_on = moves_on();
+  const int made = offer_overtime(b, who, line);
+  put_totals(b);
+  redisplay();
+  if (!goes_on) return 0;
+  if (b.at.rate.empty(line))
+    b.at.rate.go(line);
+  else
+    b.at.date.go(line + made + 1);
+  return 0;
+}
+
+int category_field() {
+  wg_block& b = ticket_screen();
+  const field at = b.at.category;
+  const int line = current_line();
+  if (is_abandoned() || !may_change(b)) return 0;
+  const bool listed = star_typed();
+  if (!was_edited() && !listed) return 0;
+  mlDMA item = 0;
+  getinv(look_up::empty_ok | item_look_up::labour_only, &item, nullptr, nullptr, nullptr, nullptr);
+  if (!item && listed) {
+    take_star_back();
+    return 0;
+  }
+  if (item && !(has_flag(read_of(b.database, T_ITEM, item), inventory::flags::labour))) {
+    at.clear(line);
+    b.at.work_code.put("", line);
+    refuse_field(at, line, "Category must have type of LABOR");
+    return 0;
+  }
+  const worker who(b);
+  at.put_link(item, line);
+  if (item)
+    put_category(b, item, line);
+  else
+    b.at.work_code.put(at.text(line), line);
+  put_usual_rate(b, who, line);
+  follow(b, who, line);
+  return 0;
+}
+
+int kind_field() {
+  wg_block& b = ticket_screen();
+  const int line = current_line();
+  if (!is_changed(b)) return 0;
+  const worker who(b);
+  const amount base = base_rate(b, who, line, flags_from_text(current_pws()->before_text));
+  const std::uint32_t kind = flags_from_text(b.at.kind.text(line).c_str());
+  b.at.kind.put(letters(kind), line);
+  if (base && !(kind & pay_kind::salary)) put_rate(b, line, base);
+  follow(b, who, line);
+  return 0;
+}
+
+int rate_field() {
+  wg_block& b = ticket_screen();
+  if (is_changed(b)) follow(b, worker(b), current_line());
+  return 0;
+}
+
+int list_wage_codes() {
+  const wg_block& b = ticket_screen();
+  droplist_add(drop_list::first_title, "Wage Code - Desc", b.at.wage_code);
+  for (const wage_code& code : wage_codes(b.database, worker(b).employee.get()))
+    droplist_add(drop_list::entry, (code.code + "; - " + code.description).c_str(), b.at.wage_code);
+  return 0;
+}
+
+int wage_code_field() {
+  wg_block& b = ticket_screen();
+  const ticket_fields& at = b.at;
+  const int line = current_line();
+  if (!is_changed(b) || at.wage_code.empty(line)) return 0;
+  const worker who(b);
+  wage_code code;
+  if (!find_wage_code(b.database, who.employee.get(), at.wage_code.text(line), code)) {
+    const std::string why = "There is no wage code " + at.wage_code.text(line);
+    at.wage_code.put("", line);
+    refuse_field(at.wage_code, line, why.c_str());
+    return 0;
+  }
+  if (code.has_rate) at.rate.put_amount(shown_rate(b.rules, code.rate), line);
+  if (!code.hours.empty()) at.hours.put(code.hours, line);
+  if (!code.description.empty()) at.description.put(code.description, line);
+  if (!code.letters.empty()) at.kind.put(code.letters, line);
+  follow(b, who, line);
+  return 0;
+}
+
+int line_deleted() {
+  if (!document_edited(ticket_screen())) current_pws()->reqevent = field_event::none;
+  return 0;
+}
+
+int total_field() {
+  if (const wg_block& b = ticket_screen(); b.screen) put_totals(b);
+  return 0;
+}

@@ -1,0 +1,86 @@
+// Hours above the limits of a day or a week are offered as a line of their own, at a higher rate.
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "screen/screen.h"
+#include "wg.h"
+
+namespace {
+
+constexpr std::uint32_t overtime = 0x2, double_time = 0x4;
+constexpr amount one_unit = 100;
+
+struct worked {
+  amount day = 0, day_overtime = 0, week = 0;
+};
+
+// Weeks are counted from the first day of the period.
+int week_of(std::uint16_t day, std::uint16_t first) { return (day - first) / 7; }
+
+worked hours_beside(const wg_block& b, int line) {
+  constexpr std::uint32_t not_regular = pay_kind::salary | pay_kind::overtime | pay_kind::piecework;
+  const std::uint16_t first = b.at.first_day.day();
+  const column days(0, b.at.date), hours(0, b.at.hours), kinds(0, b.at.kind);
+  const std::uint16_t day = date_text_to_day(days[line].c_str());
+  worked sum;
+  for (int n = 1; n <= hours.lines(); ++n) {
+    const std::uint32_t kind = flags_from_text(kinds[n].c_str());
+    const bool counts_once = kind & pay_kind::salary || (hours[n].empty() && kind & pay_kind::once);
+    const amount worth = counts_once ? one_unit : hours.number(n);
+    const std::uint16_t own_day = date_text_to_day(days[n].c_str());
+    if (kind & not_regular) {
+      if (own_day == day && kind & overtime) sum.day_overtime += worth;
+      continue;
+    }
+    if (own_day == day) sum.day += worth;
+    if (week_of(own_day, first) == week_of(day, first)) sum.week += worth;
+  }
+  return sum;
+}
+
+// They stand in a line below; one that is overtime as a whole stays where it is.
+// Gives how many lines were made.
+int make_overtime(const wg_block& b, const worker& who, int line, amount above, std::uint32_t kind) {
+  const ticket_fields& at = b.at;
+  const amount base = base_rate(b, who, line, flags_from_text(at.kind.text(line).c_str()));
+  const amount all = at.hours.number(line), moved = std::min(above, all);
+  if (moved <= 0) return 0;
+  const bool is_split = moved < all;
+  if (is_split) {
+    DupCoupledLine(cursor_scope(at.date, line).task, line);
+    at.hours.put_number(all - moved, line);
+    cost_line(b, who, line++);
+    at.hours.put_number(moved, line);
+    for (const field time : {at.from, at.to}) time.put("", line);
+  }
+  at.kind.put(letters(kind | who.exempt), line);
+  put_rate(b, line, base);
+  cost_line(b, who, line);
+  return is_split;
+}
+
+bool wants(const char* question) { return ask_yes_no(message::plain, question); }
+
+}
+
+int offer_overtime(const wg_block& b, const worker& who, int line) {
+  if (b.at.hours.number(line) <= 0) return 0;
+  int made = 0;
+  worked sum = hours_beside(b, line);
+  const overtime_limits& limits = b.limits;
+  const auto exceeds = [](amount hours, amount limit) { return limit >= 0 && hours > limit; };
+  const amount whole_day = sum.day + sum.day_overtime;
+  if (exceeds(whole_day, limits.double_day) && wants("Doubletime this date - make O/T line")) {
+    const amount above = whole_day - limits.double_day;
+    made += make_overtime(b, who, line, above, double_time);
+    sum.week -= above;
+    sum.day -= whole_day;
+  }
+  if (exceeds(sum.day, limits.day) && wants("Overtime this date - make O/T line")) {
+    const amount above = sum.day - limits.day;
+    made += make_overtime(b, who, line, above, overtime);
+    sum.week -= above;
+  }
+  if (exceeds(sum.week, limits.week) && wants("Overtime this week - make O/T line"))
+    made += make_overtime(b, who, line, sum.week - limits.week, overtime);
+  return made;
+}

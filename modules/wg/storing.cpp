@@ -1,0 +1,222 @@
+// What must hold before a ticket is filed or deleted, and the change itself.
+#include <set>
+
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "modules/document/journal.h"
+#include "screen/screen.h"
+#include "tables/jn.h"
+#include "tables/job.h"
+#include "tables/py.h"
+#include "tables/tj.h"
+#include "wg.h"
+
+namespace {
+
+constexpr std::uint32_t rate_flags =
+    timeticket::flags::rates_have_3_decimals | timeticket::flags::rates_have_4_decimals;
+
+// Lines -----------------------------------------------------------------------------------------------------
+
+int last_line(const wg_block& b, record_buffer* copy) {
+  return std::max({b.at.hours.in(copy).lines(), b.at.rate.in(copy).lines(), b.at.date.in(copy).lines()});
+}
+
+// Enter begins the next line by itself; nothing was done in it.
+void drop_unused_lines(const wg_block& b) {
+  for (int line = last_line(b, nullptr); line; --line) {
+    if (b.at.hours.number(line) || b.at.rate.number(line)) return;
+    DeleteCoupledLine(cursor_scope(b.at.date).task, line);
+  }
+}
+
+bool job_accepts(const wg_block& b, mlDMA address, int line) {
+  constexpr auto over = job::flags::closed | job::flags::voided;
+  const record_ptr job = read_of(b.database, T_JOB, address);
+  if (!job) return refuse_filing("Account error", b.at.account, line);
+  if (fixed_int(job.get(), job::fixed::flags) & over) {
+    const std::string why = "Job " + text_in(job.get(), job::text::number) +
+                            " is closed or voided. You can't file or change this timeslip";
+    return refuse_filing(why.c_str(), b.at.account, line);
+  }
+  return !b.accounts.uses_wip || labour_in_progress(job.get(), b.accounts).account ||
+         refuse_filing("The setting WIP LABOR G/L names no account of labor in progress", b.at.account, line);
+}
+
+bool lines_accepted(const wg_block& b) {
+  const ticket_fields& at = b.at;
+  const std::uint16_t first = at.first_day.day(), last = at.last_day.day();
+  const column dates(0, at.date), from(0, at.from), to(0, at.to);
+  std::set<mlDMA> accepted{0};
+  for (int line = 1; line <= last_line(b, nullptr); ++line) {
+    if (!from[line].empty() && !to[line].empty() &&
+        time_text_to_minutes(to[line].c_str()) <= time_text_to_minutes(from[line].c_str()))
+      return refuse_filing("Time error", at.to, line);
+    const std::uint16_t day = date_text_to_day(dates[line].c_str());
+    if (!day || day < first || day > last) return refuse_filing("Date error", at.date, line);
+    const mlDMA job = at.account.behind(composite_account::parts - 1).link(line);
+    if (accepted.insert(job).second && !job_accepts(b, job, line)) return false;
+  }
+  return true;
+}
+
+// Jobs ------------------------------------------------------------------------------------------------------
+
+std::set<mlDMA> jobs_of(const record_buffer* ticket) {
+  std::set<mlDMA> jobs;
+  for (int n = occ_count_values(ticket, timeticket::value::job); n; --n)
+    jobs.insert(occ_value(ticket, timeticket::value::job, n));
+  jobs.erase(0);
+  return jobs;
+}
+
+bool name_jobs(int db, mlDMA ticket, const std::set<mlDMA>& before, const std::set<mlDMA>& now) {
+  constexpr int tickets = job::value::time_tickets;
+  std::set<mlDMA> all = before;
+  all.insert(now.begin(), now.end());
+  return std::ranges::all_of(all, [&](mlDMA address) {
+    if (before.contains(address) && now.contains(address)) return true;
+    record_ptr job = lock_of(db, T_JOB, address);
+    if (!job) return !now.contains(address);
+    const bool changed = now.contains(address) ? add_link(job.get(), tickets, ticket)
+                                               : remove_link(job.get(), tickets, ticket);
+    return !changed || rcwrtd(db, job);
+  });
+}
+
+// The record ------------------------------------------------------------------------------------------------
+
+void put_accounts(const filing& f) {
+  using value = timeticket::value;
+  const wg_block& b = ticket_of(f.notes);
+  record_buffer *ticket = f.record.get(), *screen = f.screen.get();
+  const record_ptr company_employee = worker(b).employee;
+  const composite_account usual = wage_account(b.rules, company_employee.get());
+  const auto put = [&](int field, int n, mlDMA part) {
+    if (part) occ_put_value(ticket, field, n, part);
+  };
+  for (int line = 1; line <= last_line(b, screen); ++line) {
+    composite_account a = b.at.account.in(screen).account(line);
+    if (!a.account) a = {usual.account, {usual.centres[0], usual.centres[1], usual.centres[2], usual.centres[3]}, a.job};
+    put(value::account, 2 * line - 1, a.account);
+    put(value::account, 2 * line, a.centres[0]);
+    put(value::centre_2, line, a.centres[1]);
+    put(value::centre_3, line, a.centres[2]);
+    put(value::centre_4, line, a.centres[3]);
+    put(value::job, line, a.job);
+    put(value::billing_invoice, line, b.at.billed.in(screen).link(line));
+  }
+}
+
+std::uint32_t flags_of(const filing& f) {
+  using flags = timeticket::flags;
+  const wg_block& b = ticket_of(f.notes);
+  record_buffer* screen = f.screen.get();
+  const std::uint32_t typed = flags_from_text(b.at.flags.in(screen).text().c_str());
+  const auto stored = static_cast<std::uint32_t>(fixed_int(f.old_record.get(), timeticket::fixed::flags));
+  const std::uint32_t decimals = b.rules.rate_decimals == 3   ? flags::rates_have_3_decimals
+                                 : b.rules.rate_decimals == 4 ? flags::rates_have_4_decimals
+                                                              : 0;
+  const std::uint32_t last = b.at.is_final.in(screen).text() == "Y" ? flags::final_paycheck : 0;
+  return (typed & ~(flags::paid | rate_flags | flags::final_paycheck)) | (stored & flags::paid) | decimals |
+         last;
+}
+
+bool is_paid(const record_buffer* ticket) {
+  return fixed_int(ticket, timeticket::fixed::flags) & timeticket::flags::paid;
+}
+
+bool has_labour(const wg_block& b) {
+  const field job = b.at.account.behind(composite_account::parts - 1);
+  for (int line = last_line(b, nullptr); line; --line)
+    if (job.link(line) && b.at.cost.number(line)) return true;
+  return false;
+}
+
+std::uint16_t day_of_entry(const wg_block& b) {
+  const record_ptr entry =
+      read_of(b.database, T_JN, occ_value(b.working_record, timeticket::value::labour_entry, 1));
+  const record_ptr journal = read_of(b.database, T_TJ, occ_value(entry.get(), jn::value::journal, 1));
+  return journal ? day_in(journal.get(), tj::fixed::date) : 0;
+}
+
+}
+
+// Questions -------------------------------------------------------------------------------------------------
+
+bool check_ticket(document_block& base) {
+  const wg_block& b = ticket_of(base);
+  if (ck_required()) {
+    current_pws()->curline = 1;
+    return refuse_filing(nullptr);
+  }
+  drop_unused_lines(b);
+  put_totals(b);
+  if (b.account_refused.where)
+    return refuse_filing("Account error", b.account_refused.where, b.account_refused.line);
+  if (b.name_refused || !b.at.employee.link()) return refuse_filing("Name error", b.at.employee);
+  if (b.at.last_day.day() < b.at.first_day.day()) return refuse_filing("Date error", b.at.last_day);
+  return lines_accepted(b);
+}
+
+// Its labour stands in the journal under the first day of the period.
+bool prepare_ticket(document_block& base, deed what) {
+  const wg_block& b = ticket_of(base);
+  const char* verb = what == deed::file ? "file" : "delete";
+  const std::uint16_t posted = day_of_entry(b);
+  if (what == deed::file && has_labour(b) && outside_period(b.at.first_day.day()) &&
+      !period_allows(b, "Document date is outside current period", verb, alert::plain))
+    return false;
+  if (posted && posted != b.at.first_day.day() && outside_period(posted) &&
+      !period_allows(b, "Original document date is outside current period", verb, alert::plain))
+    return false;
+  if (what == deed::remove && posted == b.at.first_day.day() && outside_period(posted) &&
+      !period_allows(b, "Date is outside current period", verb, alert::plain))
+    return false;
+  if (what == deed::file && is_paid(b.working_record))
+    show_alert(alert::refusal, "You MUST refile the paycheck\nafter altering the timeticket");
+  return true;
+}
+
+bool confirm_delete(document_block& b) {
+  if (is_paid(b.working_record))
+    show_alert(alert::refusal, "You MUST refile the paycheck\nafter deleting the timeticket");
+  return ask_yes_no(message::plain, "Delete this record");
+}
+
+std::vector<mlDMA> linked_records(const document_block& base) {
+  const wg_block& b = ticket_of(base);
+  std::set<mlDMA> all = jobs_of(b.working_record);
+  const field job = b.at.account.behind(composite_account::parts - 1);
+  for (int line = b.at.account.lines(); line; --line) all.insert(job.link(line));
+  for (const int value : {timeticket::value::labour_entry, timeticket::value::paycheck})
+    all.insert(occ_value(b.working_record, value, 1));
+  all.erase(0);
+  return {all.begin(), all.end()};
+}
+
+// The change ------------------------------------------------------------------------------------------------
+
+bool store_ticket(filing& f) {
+  const wg_block& b = ticket_of(f.notes);
+  record_buffer* ticket = f.record.get();
+  put_accounts(f);
+  store_flags(f, flags_of(f));
+  const std::string number = f.refiling() ? take_back_labour(b.database, f.old_record.get()) : "";
+  return post_labour(b.database, ticket, b.accounts, number) &&
+         name_jobs(b.database, f.address, jobs_of(f.old_record.get()), jobs_of(ticket));
+}
+
+// A paycheck that has paid it stands, and pays what it did; but it can't name what is gone.
+bool unpost_ticket(filing& f, undo what) {
+  if (what == undo::refile) return true;
+  const int db = f.notes.database;
+  const record_buffer* ticket = f.old_record.get();
+  take_back_labour(db, ticket);
+  if (record_ptr check = lock_of(db, T_PY, occ_value(ticket, timeticket::value::paycheck, 1));
+      check && occ_value(check.get(), py::value::time_ticket, 1) == f.address) {
+    occ_put_value(check.get(), py::value::time_ticket, 1, 0);
+    if (!rcwrtd(db, check)) return false;
+  }
+  return name_jobs(db, f.address, jobs_of(ticket), {});
+}

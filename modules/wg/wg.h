@@ -1,0 +1,84 @@
+// Time tickets: the screen "TIMETICKET". An employee's hours of a period, line by line, which his next
+// paycheck takes over (support/payroll). He has one open ticket at a time: whoever picks him goes on with it.
+//
+// A line costs its job what it pays, and the burden of its hours; the books get that as payroll/labour.h
+// tells. Amounts follow the line whenever its hours, rate, kind or category change, and can be typed over.
+#pragma once
+#include "modules/document/document.h"
+#include "modules/document/fields.h"
+#include "modules/document/lines.h"
+#include "modules/document/records.h"
+#include "payroll/labour.h"
+#include "tables/timeticket.h"
+
+// Accounts have their centres and job behind them.
+struct ticket_fields {
+  field employee, address, first_day, last_day, is_final, paycheck, entry, flags, total_hours, total_wages;
+  field date, from, to, hours, rate, kind, wage_code, description, account;      // lines
+  field category, work_code, cost, charge, billed, cost_account, sales_account;  // what jobs are charged
+};
+
+// Hours a day and a week from which on they are paid as overtime; -1: never.
+struct overtime_limits {
+  amount day, double_day, week;
+};
+
+struct wg_block : document_block {
+  ticket_fields at;
+  refusal account_refused;
+  bool name_refused;
+  pay_rules rules;
+  labour_accounts accounts;
+  overtime_limits limits;
+  bool decimal_times;      // a time is typed as hours and hundredths
+  char usual_burden[100];  // as in emp::text::burden
+  amount usual_charge;     // an hour
+  char first_text[12], last_text[12];  // the period, carried from one ticket to the next
+};
+inline wg_block& ticket_of(document_block& b) { return static_cast<wg_block&>(b); }
+inline const wg_block& ticket_of(const document_block& b) { return static_cast<const wg_block&>(b); }
+wg_block& ticket_screen();  // of the task
+
+// What lines are worth (costing.cpp). Rates have 4 decimals here.
+struct worker {
+  explicit worker(const wg_block&);  // the employee on the screen
+
+  record_ptr employee;  // null: none
+  amount hourly = 0, salary = 0, salary_hours = 0;
+  std::uint32_t exempt = 0;   // of which taxes, as pay_kind
+  composite_account account;  // of his wages
+};
+wage_line line_on_screen(const wg_block&, int line, record_buffer* copy = nullptr);
+amount overtime_factor(std::uint32_t kind);             // 10 is the usual rate, 15 half more
+void put_rate(const wg_block&, int line, amount base);  // base: of a regular hour
+amount base_rate(const wg_block&, const worker&, int line, std::uint32_t kind);
+void cost_line(const wg_block&, const worker&, int line);
+void put_totals(const wg_block&);
+std::string letters(std::uint32_t kind);
+
+// Overtime (overtime.cpp)
+int offer_overtime(const wg_block&, const worker&, int line);  // gives how many lines it has made below
+
+// What modules/document calls (storing.cpp, showing.cpp)
+bool check_ticket(document_block&);
+bool prepare_ticket(document_block&, deed);
+bool confirm_delete(document_block&);
+std::vector<mlDMA> linked_records(const document_block&);
+bool store_ticket(filing&);
+bool unpost_ticket(filing&, undo);
+std::string show_ticket(document_block&);
+std::vector<std::string> ticket_row(const document_block&, record_buffer*);
+int compare_ticket(document_block&, int prompt, record_buffer*);
+
+// Exports (entering.cpp)
+int name_field();
+int account_field();
+int date_field();
+int time_field();
+int category_field();
+int kind_field();
+int rate_field();
+int list_wage_codes();
+int wage_code_field();
+int line_deleted();
+int total_field();

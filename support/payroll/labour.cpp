@@ -1,0 +1,171 @@
+// The journal entry of a time ticket.
+#include "labour.h"
+
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "get/get.h"
+#include "global_record.h"
+#include "inside.h"
+#include "postings/postings.h"
+#include "rightskit/rightskit.h"
+#include "seriesdefs/seriesdefs.h"
+#include "tables/jn.h"
+#include "tables/job.h"
+#include "tables/timeticket.h"
+#include "tables/tj.h"
+
+// The accounts ----------------------------------------------------------------------------------------------
+
+static composite_account account_set(const record_buffer* company,
+                                     std::initializer_list<const char*> keywords) {
+  composite_account a;
+  char number[100] = "";
+  for (const char* keyword : keywords)
+    if (get_setting(company, 0, keyword, number) && *number) {
+      defaccount(number, &a);
+      break;
+    }
+  return a;
+}
+
+static composite_account progress_set(const record_buffer* company, bool of_labour) {
+  return of_labour ? account_set(company, {"WIP LABOR G/L", "WIP LABOR GL", "WIP G/L", "WIP GL"})
+                   : account_set(company, {"WIP G/L", "WIP GL"});
+}
+
+mlDMA account_of_progress(const record_buffer* company, bool of_labour) {
+  return progress_set(company, of_labour).account;
+}
+
+labour_accounts read_labour_accounts(const record_buffer* company) {
+  char answer[100] = "";
+  labour_accounts accounts;
+  accounts.uses_wip = !get_setting(company, 0, "USEWIP", answer) || *text_upper(answer) != 'N';
+  accounts.in_progress = progress_set(company, true);
+  accounts.overhead = account_set(company, {"OVERHEAD G/L", "OVERHEAD GL"});
+  constexpr int usual = defaults::accounts::cost_of_sales;
+  if (!accounts.overhead.account)
+    accounts.overhead = {occ_value(company, defaults::value::accounts, usual),
+                         {occ_value(company, defaults::value::accounts, usual + 1)}};
+  return accounts;
+}
+
+composite_account labour_in_progress(const record_buffer* job, const labour_accounts& accounts) {
+  const mlDMA own = occ_value(job, job::value::labour_account, 1);
+  return own ? composite_account{own} : composite_account{accounts.in_progress.account};
+}
+
+// The lines -------------------------------------------------------------------------------------------------
+
+// A salary is paid once, however few of its hours a job has had.
+static amount wages_for_job(const wage_line& line, amount cost) {
+  return line.kind & pay_kind::salary ? std::min(line.pay(), cost) : line.pay();
+}
+
+std::vector<job_labour> labour_of_ticket(const record_buffer* ticket) {
+  std::vector<job_labour> all;
+  int n = 0;
+  for (const wage_line& line : lines_of_ticket(ticket)) {
+    const amount cost = number_in(ticket, timeticket::text::job_cost, ++n);
+    const mlDMA job = occ_value(ticket, timeticket::value::job, n);
+    if (job && cost) all.push_back({job, line.account, cost, wages_for_job(line, cost)});
+  }
+  return all;
+}
+
+// The entry -------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct entry_lines {
+  record_buffer* entry;
+  std::vector<posting_line> lines = {};
+
+  void add(const composite_account& a, amount debit) {
+    lines.push_back({debit, a.account, {a.centres[0], a.centres[1], a.centres[2], a.centres[3]}});
+    const int n = static_cast<int>(lines.size());
+    put_number_in(entry, jn::text::line_posting, n, n);
+  }
+};
+
+// Of the journal's series, or the first behind it that no entry has.
+std::string free_number(int db) {
+  char number[100] = "";
+  get_module_setting(db, "jn", "no", 0, get_global_record()->station_code, number);
+  index_cursor entries(db, jn::table, jn::index::number);
+  while (*number && entries.is(number).first())
+    if (!next_number_text(number)) return "";
+  return number;
+}
+
+std::string description_of(const record_buffer* ticket) {
+  std::string date = text_in(ticket, timeticket::text::date, 1);
+  if (date.size() > 4) date.insert(4, "/").insert(2, "/");
+  return "From timeticket dated:" + date;
+}
+
+bool tell(const char* why) {
+  show_alert(alert::plain, why);
+  return false;
+}
+
+bool add_lines(int db, const std::vector<job_labour>& labour, const labour_accounts& accounts,
+               const std::string& description, entry_lines& to) {
+  for (const job_labour& line : labour) {
+    const record_ptr job(rcred(db, line.job));
+    const composite_account bears = accounts.uses_wip ? labour_in_progress(job.get(), accounts) : line.account;
+    if (!bears.account) return tell("The setting WIP LABOR G/L names no account of labor in progress");
+    if (!line.account.account) return tell("Account error");
+    if (!accounts.overhead.account) return tell("The setting OVERHEAD G/L names no account");
+    to.add(bears, line.cost);
+    occ_put_text2(to.entry, jn::text::description, static_cast<int>(to.lines.size()), description.c_str());
+    to.add(line.account, -line.wages);
+    to.add(accounts.overhead, line.wages - line.cost);
+  }
+  return true;
+}
+
+}
+
+bool post_labour(int db, record_buffer* ticket, const labour_accounts& accounts, const std::string& kept) {
+  const std::vector<job_labour> labour = labour_of_ticket(ticket);
+  occ_put_value(ticket, timeticket::value::labour_entry, 1, 0);
+  if (labour.empty()) return true;
+  const std::string number = kept.empty() ? free_number(db) : kept;
+  if (number.empty()) return tell("The journal entries have no next number");
+
+  const auto& tables = get_global_record()->tables;
+  record_ptr entry(rcalc(db, tables[T_JN][db].number));
+  occ_put_text2(entry.get(), jn::text::number, 1, number.c_str());
+  occ_put_value(entry.get(), jn::value::time_ticket, 1, head_of(ticket)->address);
+  const mlDMA address = rcwrt(db, entry.get());
+  entry_lines to{entry.get()};
+  if (!address || !add_lines(db, labour, accounts, description_of(ticket), to)) return false;
+  to.lines.push_back({0, end_of_postings});
+  const posting_block block{.account = occ_value(ticket, timeticket::value::employee, 1),
+                            .document = address,
+                            .kind = tj::flags::normal,
+                            .day = static_cast<std::uint16_t>(fixed_int(ticket, timeticket::fixed::first_day)),
+                            .source = tj::kind::entry,
+                            .lines = to.lines.data(),
+                            .previous = nullptr};
+  const mlDMA journal = tj_create(db, tables[T_TJ][db].number, &block);
+  occ_put_value(entry.get(), jn::value::journal, 1, journal);
+  if (!journal || !rcwrtd(db, entry)) return false;
+  occ_put_value(ticket, timeticket::value::labour_entry, 1, address);
+  if (kept.empty())
+    series_filed(db, "jn", "no", 0, get_global_record()->station_code, number.c_str());
+  return true;
+}
+
+std::string take_back_labour(int db, const record_buffer* ticket) {
+  const mlDMA address = occ_value(ticket, timeticket::value::labour_entry, 1);
+  record_ptr entry(address ? rcredlf(db, address, get_global_record()->tables[T_JN][db].number) : nullptr);
+  if (!entry || occ_value(entry.get(), jn::value::time_ticket, 1) != head_of(ticket)->address) return "";
+  const std::string number = text_in(entry.get(), jn::text::number);
+  for (int n = occ_count_values(entry.get(), jn::value::journal); n; --n)
+    if (record_buffer* journal = rcredl(db, occ_value(entry.get(), jn::value::journal, n)))
+      tj_delete(db, journal);
+  rcdel(db, entry);
+  return number;
+}

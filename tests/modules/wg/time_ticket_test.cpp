@@ -1,0 +1,131 @@
+// Time tickets of the sample company: their hours, what they cost jobs, and the paychecks that pay them.
+#include "payroll/paycheck.h"
+#include "tables/jn.h"
+#include "tables/job.h"
+#include "tables/timeticket.h"
+#include "tests/fixtures/invoices.h"
+
+namespace {
+
+const std::string june = "today 06152026\n", new_ticket = june + "open TIMETICKET\n";
+const std::string kept = "press F10\nexpect @ = Add:\nexpect NM empty\n";
+const std::string newest = new_ticket + "press F2\nexpect @ = Select:\n";
+
+struct time_ticket : invoice {
+  const mlDMA shed = add_job("SHED"), fence = add_job("FENCE");
+
+  // Wade earns 26.00 an hour. He works 9.5 hours on the shed, the next day 4 on the fence and 4 for the store.
+  std::string two_days() const {
+    return new_ticket + R"(enter WADE | 06012026 | 06142026
+enter 06012026 | 6010+SHED | 8:00
+type 5:30p
+expect UN:1 = 9.50
+press Enter
+message Overtime this date
+answer Y
+expect RT:2 = 39.00
+expect GL:2 = 6010+SHED
+expect at DT:3
+enter 06022026 | 6010+FENCE | 8 | 12
+press Enter
+expect UN:3 = 4.00
+enter | 6010 | | | 4
+expect TH = 17.50
+expect TW = 474.50
+)" + kept;
+  }
+  int tickets_of(mlDMA job) const {
+    return occ_count_values(read_of(db, T_JOB, job).get(), job::value::time_tickets);
+  }
+  void set_job_flags(mlDMA address, std::int64_t flags) const {
+    record_ptr job = lock_of(db, T_JOB, address);
+    put_fixed_int(job.get(), job::fixed::flags, flags);
+    rcwrtd(db, job);
+  }
+};
+
+// An hour costs a job a quarter more than its wage: 260.00 and 68.25 the shed, 130.00 the fence.
+TEST_F(time_ticket, moves_its_labor_into_jobs_and_is_paid_by_one_check) {
+  ASSERT_EQ(company.play(two_days()), "");
+  const figures labor{{"1250", 458'25}, {"6010", -370'50}, {"6040", -87'75}};
+  EXPECT_EQ(accounts(), labor);
+  EXPECT_EQ(tickets_of(shed), 1);
+  EXPECT_EQ(tickets_of(fence), 1);
+
+  // It was only 3 hours on the fence. The entry stays the same one, and JN shows it.
+  ASSERT_EQ(company.play(newest + "go UN:3\nenter 3\nexpect JCS:3 = 97.50\n" + kept +
+                         "open JN\ngo NO\nenter 8001\nexpect DR:1 = 260.00\nexpect CR:2 = 208.00\n"
+                         "expect CR:3 = 52.00\nexpect DS:1 = From timeticket dated:06/01/2026\n"),
+            "");
+  const figures corrected{{"1250", 425'75}, {"6010", -344'50}, {"6040", -81'25}};
+  EXPECT_EQ(accounts(), corrected);
+
+  // Beside the ticket's 448.50 a bonus of 100.00 and 8 hours of vacation. Social Security takes 46.90,
+  // Medicare 10.97; he earns too little for income tax.
+  ASSERT_EQ(company.play(june + R"(open PY
+enter WADE
+expect WG = 448.50
+go UN:3
+enter | 100.00 | 7
+go UN:4
+enter 8 | 26.00 | 5
+expect GW = 756.50
+expect NP = 698.63
+press F10
+expect @ = Add:
+open TIMETICKET
+press F2
+expect CH = 9001
+)"),
+            "");
+  EXPECT_EQ(open_ticket(db, address_of(T_NAME, "WADE")), 0u);
+  EXPECT_EQ(accounts()["6010"], 756'50 - 344'50);
+  EXPECT_EQ(company.check(), "");
+
+  // The check is voided and its ticket open again; then the check stands after all.
+  const std::string recalled = june + "open PY\npress F2\nexpect @ = Select:\npress F8\n";
+  ASSERT_EQ(company.play(recalled + told("Void or delete", "V") + told("Reopen the timeticket", "Y") +
+                         "expect @ = Add:\n"),
+            "");
+  EXPECT_EQ(accounts(), corrected);
+  EXPECT_NE(open_ticket(db, address_of(T_NAME, "WADE")), 0u);
+  ASSERT_EQ(company.play(recalled + told("Un-void or delete", "U") + "expect @ = Add:\n"), "");
+  EXPECT_EQ(open_ticket(db, address_of(T_NAME, "WADE")), 0u);
+  EXPECT_EQ(accounts()["6010"], 756'50 - 344'50);
+}
+
+TEST_F(time_ticket, isnt_changed_behind_the_back_of_its_paycheck) {
+  ASSERT_EQ(company.play(two_days() + "open PY\nenter WADE\npress F10\nexpect @ = Add:\n"), "");
+  ASSERT_EQ(company.play(newest + "go SD\ngo NM\ntype GUS\npress Enter\n" + told("is paid") +
+                         "press F6\n"),
+            "");
+  ASSERT_EQ(company.play(newest + "go UN:4\nenter 3\npress F10\n" + told("You MUST refile the paycheck") +
+                         "expect @ = Add:\n"),
+            "");
+  EXPECT_NE(company.check().find("Paycheck 9001 doesn't pay what the time ticket of WADE"), std::string::npos);
+  ASSERT_EQ(company.play(june + "open PY\npress F2\n" + told("gross pay has changed") +
+                         "click Details\ngo MO\nenter Fewer hours\npress F10\nexpect @ = Add:\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+  ASSERT_EQ(company.play(newest + "press F8\n" + told("You MUST refile the paycheck") +
+                         told("Delete this record", "Y") + "expect @ = Add:\n"),
+            "");
+  EXPECT_EQ(tickets_of(shed) + tickets_of(fence), 0);
+  EXPECT_EQ(accounts()["1250"], 0);
+}
+
+TEST_F(time_ticket, refuses_closed_jobs_and_survives_what_bookkeepers_do_to_its_entry) {
+  ASSERT_EQ(company.play(two_days()), "");
+  set_job_flags(fence, job::flags::closed);
+  ASSERT_EQ(company.play(newest + "go UN:4\nenter 3\npress F10\n" + told("Job FENCE is closed or voided") +
+                         "expect at GL:3\npress F6\n" + told("Abandon", "Y")),
+            "");
+  set_job_flags(fence, 0);
+  ASSERT_EQ(company.play(june + "open JN\npress F2\npress F8\n" + told("or delete", "D") + "expect @ = Add:\n"),
+            "");
+  EXPECT_EQ(accounts(), figures{});
+  ASSERT_EQ(company.play(newest + "go UN:4\nenter 3\n" + kept), "");
+  EXPECT_EQ(accounts()["1250"], 458'25);
+}
+
+}
