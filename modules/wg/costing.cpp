@@ -2,9 +2,9 @@
 //
 //   job cost  =  what the line pays  +  hours x burden
 //
-// The burden is written "+2.00", so much more than the rate; "*1.25", a multiple of it; or "28.00", all that an
-// hour costs. It is the employee's, else the company's; where neither has one, the cost of the labor category
-// counts.
+// The burden is written "+2.00", so much more than the rate; "*1.25", a multiple of it; or "28.00", all that
+// an hour costs. It is the employee's, else the company's; where neither has one, the cost of the labor
+// category counts.
 #include "bookkit/bookkit.h"
 #include "tables/emp.h"
 #include "tables/inventory.h"
@@ -86,7 +86,8 @@ amount base_rate(const wg_block& b, const worker& who, int line, std::uint32_t k
   const amount shown = b.at.rate.number(line), factor = overtime_factor(kind);
   const amount salaried = who.salary_hours ? scaled_product(who.salary, hour, who.salary_hours) : 0;
   if (kind & pay_kind::salary) return salaried;
-  const amount own = who.hourly ? who.hourly : fixed_int(category_of(b, line).get(), inventory::fixed::standard_cost);
+  const amount own =
+      who.hourly ? who.hourly : fixed_int(category_of(b, line).get(), inventory::fixed::standard_cost);
   if (!shown) return own ? own : salaried;
   if (shown == shown_rate(b.rules, own) * factor / usual_rate) return own;
   return rate_as_shown(b.rules, shown * usual_rate / factor);

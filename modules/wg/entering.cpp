@@ -102,8 +102,9 @@ void begin_line(const wg_block& b, const worker& who, int line) {
   const record_buffer* r = who.employee.get();
   if (at.description.empty(line)) at.description.put(text_in(r, emp::text::default_job), line);
   mlDMA category = at.category.link(line);
-  if (!category) category = get::find_exact(T_ITEM, inventory::index::number,
-                                            text_in(r, emp::text::default_line_code).c_str());
+  if (!category)
+    category =
+        get::find_exact(T_ITEM, inventory::index::number, text_in(r, emp::text::default_line_code).c_str());
   if (!category && line > 1) category = at.category.link(line - 1);
   put_category(b, category, line);
   put_usual_account(b, who, line);
@@ -137,7 +138,8 @@ std::string clock_text(std::uint16_t minutes) {
 std::uint16_t typed_minutes(const wg_block& b, std::string text) {
   if (b.decimal_times && text.size() > 2) {
     const int hundredths = std::atoi(text.c_str() + text.size() - 2), minutes = hundredths * 60 / 100;
-    text.replace(text.size() - 2, 2, {static_cast<char>('0' + minutes / 10), static_cast<char>('0' + minutes % 10)});
+    text.replace(text.size() - 2, 2,
+                 {static_cast<char>('0' + minutes / 10), static_cast<char>('0' + minutes % 10)});
   }
   return time_text_to_minutes(text.c_str());
 }
@@ -175,9 +177,9 @@ void take_line_date(wg_block& b, int line) {
     if (!may_change(b)) return;
     document_edited(b);
     char date[12] = "";
-    at.date.put(line > 1 && !at.date.empty(line - 1) ? at.date.text(line - 1)
-                                                     : date_day_to_mmddyyyy(today(), date),
-                line);
+    at.date.put(
+        line > 1 && !at.date.empty(line - 1) ? at.date.text(line - 1) : date_day_to_mmddyyyy(today(), date),
+        line);
   }
   if (at.date.empty(line)) return;
   if (is_outside_period(b, date_text_to_day(at.date.text(line).c_str())))

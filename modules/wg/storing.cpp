@@ -97,7 +97,8 @@ void put_accounts(const filing& f) {
   };
   for (int line = 1; line <= last_line(b, screen); ++line) {
     composite_account a = b.at.account.in(screen).account(line);
-    if (!a.account) a = {usual.account, {usual.centres[0], usual.centres[1], usual.centres[2], usual.centres[3]}, a.job};
+    if (!a.account)
+      a = {usual.account, {usual.centres[0], usual.centres[1], usual.centres[2], usual.centres[3]}, a.job};
     put(value::account, 2 * line - 1, a.account);
     put(value::account, 2 * line, a.centres[0]);
     put(value::centre_2, line, a.centres[1]);

@@ -30,9 +30,9 @@ struct wg_block : document_block {
   pay_rules rules;
   labour_accounts accounts;
   overtime_limits limits;
-  bool decimal_times;      // a time is typed as hours and hundredths
-  char usual_burden[100];  // as in emp::text::burden
-  amount usual_charge;     // an hour
+  bool decimal_times;                  // a time is typed as hours and hundredths
+  char usual_burden[100];              // as in emp::text::burden
+  amount usual_charge;                 // an hour
   char first_text[12], last_text[12];  // the period, carried from one ticket to the next
 };
 inline wg_block& ticket_of(document_block& b) { return static_cast<wg_block&>(b); }

@@ -113,7 +113,8 @@ bool add_lines(int db, const std::vector<job_labour>& labour, const labour_accou
                const std::string& description, entry_lines& to) {
   for (const job_labour& line : labour) {
     const record_ptr job(rcred(db, line.job));
-    const composite_account bears = accounts.uses_wip ? labour_in_progress(job.get(), accounts) : line.account;
+    const composite_account bears =
+        accounts.uses_wip ? labour_in_progress(job.get(), accounts) : line.account;
     if (!bears.account) return tell("The setting WIP LABOR G/L names no account of labor in progress");
     if (!line.account.account) return tell("Account error");
     if (!accounts.overhead.account) return tell("The setting OVERHEAD G/L names no account");
@@ -142,19 +143,19 @@ bool post_labour(int db, record_buffer* ticket, const labour_accounts& accounts,
   entry_lines to{entry.get()};
   if (!address || !add_lines(db, labour, accounts, description_of(ticket), to)) return false;
   to.lines.push_back({0, end_of_postings});
-  const posting_block block{.account = occ_value(ticket, timeticket::value::employee, 1),
-                            .document = address,
-                            .kind = tj::flags::normal,
-                            .day = static_cast<std::uint16_t>(fixed_int(ticket, timeticket::fixed::first_day)),
-                            .source = tj::kind::entry,
-                            .lines = to.lines.data(),
-                            .previous = nullptr};
+  const posting_block block{
+      .account = occ_value(ticket, timeticket::value::employee, 1),
+      .document = address,
+      .kind = tj::flags::normal,
+      .day = static_cast<std::uint16_t>(fixed_int(ticket, timeticket::fixed::first_day)),
+      .source = tj::kind::entry,
+      .lines = to.lines.data(),
+      .previous = nullptr};
   const mlDMA journal = tj_create(db, tables[T_TJ][db].number, &block);
   occ_put_value(entry.get(), jn::value::journal, 1, journal);
   if (!journal || !rcwrtd(db, entry)) return false;
   occ_put_value(ticket, timeticket::value::labour_entry, 1, address);
-  if (kept.empty())
-    series_filed(db, "jn", "no", 0, get_global_record()->station_code, number.c_str());
+  if (kept.empty()) series_filed(db, "jn", "no", 0, get_global_record()->station_code, number.c_str());
   return true;
 }
 

@@ -81,8 +81,8 @@ struct ticket_check {
     });
     std::ranges::set_symmetric_difference(by_tickets, by_jobs, std::inserter(one_sided, one_sided.end()));
     for (const auto& [ticket, job] : one_sided)
-      fault("Job " + text_in(record_ptr(rcred(db, job)).get(), job::text::number) + " and " + name_of(ticket) +
-            " don't name each other");
+      fault("Job " + text_in(record_ptr(rcred(db, job)).get(), job::text::number) + " and " +
+            name_of(ticket) + " don't name each other");
   }
 
   // All else of a check stands in its journal record; what the ticket pays is read from the ticket.
@@ -93,8 +93,9 @@ struct ticket_check {
       const std::string check = "Paycheck " + text_in(stored, py::text::number);
       const record_ptr ticket(rcred(db, address)),
           journal(rcred(db, occ_value(stored, py::value::journal, 1)));
-      const bool is_paid = fixed_int(ticket.get(), timeticket::fixed::flags) & timeticket::flags::paid &&
-                           occ_value(ticket.get(), timeticket::value::paycheck, 1) == head_of(stored)->address;
+      const bool is_paid =
+          fixed_int(ticket.get(), timeticket::fixed::flags) & timeticket::flags::paid &&
+          occ_value(ticket.get(), timeticket::value::paycheck, 1) == head_of(stored)->address;
       if (!is_paid) return fault(check + " and " + name_of(address) + " don't name each other");
       const int net = static_cast<int>(number_in(stored, py::text::net_posting));
       if (read_paycheck(db, stored, journal.get()).net != -number_in(journal.get(), tj::text::amount, net))
