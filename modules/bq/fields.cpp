@@ -10,9 +10,9 @@ amount ordered(const bq_block& m, int line) { return m.at.ordered.quantity(line,
 // What is still to come follows the order, so that what has come already stays counted.
 void ordered_typed(const bq_block& m, int line) {
   if (refuses_line(m, line)) return;
-  const amount before = quantity_of(current_pws()->before_text), now = m.at.ordered.quantity(line);
+  const amount before = quantity_of(current_pws()->before_text);
   tidy_quantity(m.at.ordered, line);
-  order_more(m.own.still_open, now - before, line);
+  follow_ordered(m.at.ordered, m.own.still_open, before, line);
   extend_line(m, line);
 }
 

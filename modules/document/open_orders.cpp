@@ -82,6 +82,11 @@ std::vector<goods> goods_of(const record_buffer* r, const goods_fields& at, int 
   return all;
 }
 
+// Of what is left, which is below 0 when too many have come.
+amount still_awaited(amount rest, amount ordered) {
+  return ordered < 0 ? std::min<amount>(rest, 0) : std::max<amount>(rest, 0);
+}
+
 // What an order waits for, by line from 1.
 struct open_lines {
   open_lines(const order_kind& kind, const record_buffer* order)
@@ -90,8 +95,7 @@ struct open_lines {
   int lines() const { return open.lines(); }
   amount rest(int line) const { return open.quantity(line) - excess.quantity(line); }
   void put_rest(int line, amount rest) {
-    const bool goes_back = ordered.quantity(line) < 0;
-    const amount waits = goes_back ? std::min<amount>(rest, 0) : std::max<amount>(rest, 0);
+    const amount waits = still_awaited(rest, ordered.quantity(line));
     if (waits != open.quantity(line)) open.put(line, quantity_text(waits));
     if (waits - rest != excess.quantity(line))
       excess.put(line, waits == rest ? "" : quantity_text(waits - rest));
@@ -395,10 +399,13 @@ void take_back_delivery(const order_kind& kind, record_buffer* order, const reco
   if (!stays_closed && !has_all) open_again(kind, order);
 }
 
-void order_more(field open, amount more, int line) {
+void follow_ordered(field ordered, field open, amount before, int line) {
   const field excess = labelled("XS");
-  open.put_quantity(open.quantity(line) - excess.quantity(line) + more, line);
-  excess.put("", line);
+  const amount now = ordered.quantity(line),
+               rest = open.quantity(line) - excess.quantity(line) + now - before,
+               waits = still_awaited(rest, now);
+  open.put_quantity(waits, line);
+  excess.put(waits == rest ? "" : quantity_text(waits - rest), line);
 }
 
 // A quantity that the clerk has typed holds, whatever has come too many before.

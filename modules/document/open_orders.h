@@ -45,8 +45,8 @@ void take_back_delivery(const order_kind&, record_buffer* order, const record_bu
 bool is_tracked(const order_kind&, const record_buffer* order);
 void list_as_open(const order_kind&, const record_buffer* order, bool open);  // in the records of its goods
 
-// On the order's screen, when more or less is ordered: below 0 is what has come too many until it is filed.
-void order_more(field open, amount more, int line);
+// On the order's screen, when the quantity that is ordered was another `before`.
+void follow_ordered(field ordered, field open, amount before, int line);
 void cap_open_quantities(const order_kind&, record_buffer* order);  // for an order that was edited
 // One that gets more to deliver is open again, and one that has lost the rest is complete. Gives its flags.
 std::uint32_t completed_or_reopened(const order_kind&, const record_buffer* order,

@@ -102,7 +102,7 @@ TEST_F(purchase_order, that_is_cut_below_what_has_come_is_closed) {
   EXPECT_EQ(open_lines("3001"), numbers{"0"});
   EXPECT_TRUE(flags_of("3001") & bq::flags::closed);
   EXPECT_EQ(listed_by("HOSE"), numbers{});
-  ASSERT_EQ(company.play(shown + "enter 9\n" + filed), "");
+  ASSERT_EQ(company.play(shown + "enter 9\nexpect ND:1 = 3\n" + filed), "");
   EXPECT_FALSE(flags_of("3001") & bq::flags::closed);
   EXPECT_EQ(listed_by("HOSE"), numbers{"3001"});
 }
