@@ -25,14 +25,10 @@ std::string screen_of(const record_buffer* document) {
 }
 
 std::string title_of(const record_buffer* document) {
-  constexpr std::pair<const char*, const char*> names[] = {{"NV", "Invoice"},
-                                                           {"ARMEMO", "Credit memo"},
-                                                           {"KO", "Sales order"},
-                                                           {"BQ", "Purchase order"},
-                                                           {"VB", "Purchase invoice"},
-                                                           {"JN", "Journal entry"},
-                                                           {"IC", "Change of stock"},
-                                                           {"INVJOB", "Stock for jobs"}};
+  constexpr std::pair<const char*, const char*> names[] = {
+      {"NV", "Invoice"},         {"ARMEMO", "Credit memo"},   {"KO", "Sales order"},
+      {"BQ", "Purchase order"},  {"VB", "Purchase invoice"},  {"JN", "Journal entry"},
+      {"IC", "Change of stock"}, {"INVJOB", "Stock for jobs"}};
   const std::string kind = screen_of(document);
   const auto known = std::ranges::find(names, kind, &std::pair<const char*, const char*>::first);
   const int number = belongs_to(document, T_VB) ? vb::text::number : 1;
@@ -85,13 +81,25 @@ int save() {
 
 // MEMORIZED -------------------------------------------------------------------------------------------------
 
+std::vector<mlDMA> all_by_name() {
+  const index_handle index = templates().index[memorize::index::document];
+  std::uint8_t key[most_key_bytes + 8] = {};
+  std::vector<std::pair<std::string, mlDMA>> named;
+  while (const mlDMA address = index ? ixstep(database(), index, key, 1) : 0) {
+    std::string name = text_in(read_of(database(), T_MEMORIZE, address).get(), memorize::text::name);
+    named.emplace_back(text_upper(name.data()), address);
+  }
+  std::ranges::sort(named);
+  std::vector<mlDMA> addresses;
+  for (const auto& [name, address] : named) addresses.push_back(address);
+  return addresses;
+}
+
 // Those that are used up, or whose document is gone, are left out.
 int list() {
   rcclr(0);
-  const index_handle index = templates().index[memorize::index::document];
-  std::uint8_t key[most_key_bytes + 8] = {};
   int line = 0;
-  while (const mlDMA address = index ? ixstep(database(), index, key, 1) : 0) {
+  for (const mlDMA address : all_by_name()) {
     const record_ptr r = read_of(database(), T_MEMORIZE, address);
     const record_ptr document(rcred(database(), occ_value(r.get(), memorize::value::document, 1)));
     if (!document || fixed_int(r.get(), memorize::fixed::flags) & memorize::flags::used_up) continue;
