@@ -72,11 +72,6 @@ void put_column(field at, const std::vector<std::string>& texts) {
 }
 
 std::string number_text(amount n) { return n ? std::to_string(n) : ""; }
-std::string letters(std::uint32_t flags) {
-  char text[64];
-  return flags ? text_remove_char(flags_to_text(flags, text), ',') : "";
-}
-
 template <class Line, class Tell>
 void put_each(field at, const std::vector<Line>& lines, const Tell& tell) {
   std::vector<std::string> texts;
@@ -144,6 +139,11 @@ void put_taxes(py_block& b, const paycheck& check) {
   put_column(b.at.tax_lines, {"Employee", "Employer", "Fed. unempl."});
 }
 
+}
+
+std::string letters(std::uint32_t flags) {
+  char text[64];
+  return flags ? text_remove_char(flags_to_text(flags, text), ',') : "";
 }
 
 paycheck check_on_screen(const py_block& b, record_buffer* copy) {

@@ -22,8 +22,6 @@ int current_line() { return std::max<int>(current_pws()->curline, 1); }
 
 // The employee ----------------------------------------------------------------------------------------------
 
-void put_address(const py_block& b, const record_buffer* name) { b.at.address.put(address_line(name)); }
-
 bool has_left(const record_buffer* employee) {
   const auto left = fixed_int(employee, emp::fixed::terminated);
   return left && fixed_int(employee, emp::fixed::rehired) < left;
@@ -96,7 +94,7 @@ void take_employee(py_block& b, mlDMA name_address) {
   const std::string why = address ? refused_employee(b, employee.get()) : "Must be an employee";
   if (!why.empty()) return refuse_employee(b, why);
   b.employee = address;
-  put_address(b, name.get());
+  b.at.address.put(address_line(name.get()));
   list_wage_codes(b, employee.get());
   if (!b.doc_address && !same) begin_check(b);
 }
@@ -124,11 +122,6 @@ std::string name_of_kind(std::uint32_t kind) {
   return all.empty() ? "Regular" : all;
 }
 
-std::string letters(std::uint32_t flags) {
-  char text[64];
-  return text_remove_char(flags_to_text(flags, text), ',');
-}
-
 // The kind names the line, unless the user has called it something else.
 void name_line(const py_block& b, int line) {
   const std::uint32_t kind = flags_from_text(b.at.kind.text(line).c_str());
@@ -143,7 +136,7 @@ void complete_line(const py_block& b, int line) {
     b.at.line_code.put(text_in(employee.get(), emp::text::default_line_code), line);
   const std::uint32_t exempt = usual_exemptions(employee.get()) << pay_kind::exemptions;
   const std::uint32_t kind = flags_from_text(b.at.kind.text(line).c_str()) | exempt;
-  b.at.kind.put(kind ? letters(kind) : "", line);
+  b.at.kind.put(letters(kind), line);
 }
 
 // What a formula has made, and the user changes, is his from now on.
@@ -342,7 +335,7 @@ int flag_field() {
   const bool is_void = fixed_int(b.working_record, py::fixed::flags) & py::flags::voided;
   if (!(flags & py::flags::voided) || is_void) return 0;
   show_alert(alert::plain, "You must use F8 to void a document");
-  b.at.flags.put(flags == py::flags::voided ? "" : letters(flags & ~py::flags::voided));
+  b.at.flags.put(letters(flags & ~py::flags::voided));
   return 0;
 }
 

@@ -51,6 +51,7 @@ py_block& py_screen();  // of the task
 // Between the screen and the calculation (converting.cpp)
 paycheck check_on_screen(const py_block&, record_buffer* copy = nullptr);
 void put_check(py_block&, const paycheck&);
+std::string letters(std::uint32_t flags);     // "05A", as their fields show them
 void put_totals(py_block&, const paycheck&);  // the gross and the net pay alone
 
 // Computing (computing.cpp)

@@ -82,6 +82,7 @@ struct computation {
     return result;
   }
 
+  void drop_old_wage_lines();
   bool wage_lines(amount net);
   bool before_tax_lines();
   void after_tax_lines(amount& net);
@@ -106,6 +107,14 @@ std::uint32_t kind_of(const pay_formula& of, bool vacation, const record_buffer*
     case 'V': return exempt | pay_kind::vacation;
     default: return exempt | (vacation ? pay_kind::vacation : pay_kind::other);
   }
+}
+
+// Of a formula whose limit is reached, or that isn't for this check of the month.
+void computation::drop_old_wage_lines() {
+  std::erase_if(check.wages, [&](const wage_line& line) {
+    return line.deduction && !line.taken_over &&
+           std::ranges::find(formulas, line.deduction, &pay_formula::number) == formulas.end();
+  });
 }
 
 // Gives whether any of them has changed. A line without an amount stays where the user expects it.
@@ -226,13 +235,17 @@ std::string compute_paycheck(paycheck& check, const pay_rules& rules, const reco
   constexpr int most_rounds = 8;
   check.number_in_month = number_in_month(check.check_day, employee);
   computation run{check, rules, employee};
+  run.drop_old_wage_lines();
   add_up(check);
   amount net = check.sums.gross + check.ticket_pay;
   for (int round = 1; round <= most_rounds; ++round) {
     bool changed = run.wage_lines(net);
     if (stays != typed::before_tax) changed |= run.before_tax_lines();
     if (round > 1 && !changed) break;
-    if (const std::string why = compute_taxes(check, rules, employee, run.tables); !why.empty()) return why;
+    if (const std::string why = compute_taxes(check, rules, employee, run.tables); !why.empty()) {
+      run.fault = why;
+      break;
+    }
     net = pay_after_taxes(check, check.sums.gross);
     run.after_tax_lines(net);
     if (stays != typed::employer) run.employer_lines(net);

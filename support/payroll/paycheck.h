@@ -9,7 +9,8 @@
 //   const std::string why = compute_paycheck(check, rules, employee.get());
 //   if (!why.empty()) ...                                              it can't be paid: tell the user
 //
-//   all_or_nothing(db, [&] {                                           its number is free, under the table's lock
+//   all_or_nothing(db, [&] {                                           its number is free, under the table's
+//   lock
 //     record_ptr record(rcalc(db, py_table));
 //     rcwrt(db, record.get());                                         the journal names it by its address
 //     return store_paycheck(db, check, rules, record.get(), nullptr) && rcwrtd(db, record);

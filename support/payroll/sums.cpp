@@ -107,7 +107,6 @@ void total_paycheck(paycheck& check) {
 namespace {
 
 struct sharing {
-  const paycheck& check;
   composite_account usual;
   std::vector<distribution_line> lines = {};
 
@@ -155,7 +154,7 @@ void distribute(paycheck& check, const pay_rules& rules, const record_buffer* em
     balance(check, usual);
     return;
   }
-  sharing shared{check, usual, {{0, usual}}};
+  sharing shared{usual, {{0, usual}}};
   composite_account before = usual;
   for (const wage_line& line : check.wages) {
     if (!is_paid(line)) continue;
