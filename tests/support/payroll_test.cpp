@@ -244,6 +244,38 @@ TEST_F(payroll, paychecks_come_out_as_worked_out_by_hand) {
   }
 }
 
+// The federal tax of 2,450.00 every two weeks is 210.15.
+TEST_F(payroll, an_employee_can_have_more_or_less_withheld) {
+  edit(ann, [&](record_buffer* r) {
+    put_fixed_int(r, emp::fixed::salary, 245000);
+    occ_put_text(r, emp::text::pay_period, 1, "B");
+  });
+  const std::pair<const char*, amount> adjustments[] = {{"+500", 21515}, {"-500", 20515}, {"-99900", 0},
+                                                        {"*110", 23116}, {"/50", 42030},  {"/0", 21015},
+                                                        {"900", 900}};
+  for (const auto& [text, expected] : adjustments) {
+    edit(ann, [&](record_buffer* r) { occ_put_text2(r, emp::text::federal_adjustment, 1, text); });
+    EXPECT_EQ(computed("06152026").taxes[FI].withheld, expected) << text;
+  }
+}
+
+TEST_F(payroll, taxes_take_no_more_than_the_pay_but_in_a_batch) {
+  const std::string before = tax_table_text(db, "FED");
+  ASSERT_EQ(put_tax_table(
+                db, "FED", before,
+                "valid 2026-01-01 2026-12-31\nkind FI\nrate 30\nkind FC\nrate 50 50\nkind ME\nrate 40 40\n"),
+            "");
+  edit(ann, [&](record_buffer* r) { put_fixed_int(r, emp::fixed::salary, 10000); });
+  const paycheck check = computed("06152026"), batch = computed("06152026", true);
+  EXPECT_EQ(check.taxes[ME].withheld, 2000);
+  EXPECT_EQ(check.taxes[SU].employer, 0) << "no tax behind it is due";
+  EXPECT_EQ(check.net, 0);
+  EXPECT_EQ(batch.taxes[ME].withheld, 4000);
+  EXPECT_EQ(batch.taxes[SU].employer, 100);
+  EXPECT_EQ(batch.net, -2000);
+  std::filesystem::remove_all(file.substr(0, file.size() - 4) + ".taxes");
+}
+
 TEST_F(payroll, what_a_check_adds_is_taken_back_to_the_cent) {
   edit(ann, [&](record_buffer* r) {
     put_fixed_int(r, emp::fixed::hourly_rate, 2000);
@@ -285,6 +317,9 @@ TEST_F(payroll, what_a_check_adds_is_taken_back_to_the_cent) {
   EXPECT_EQ(figure(ann, emp::fixed::checks_this_month), 2);
   EXPECT_EQ(computed("07032026").after_tax.size(), 0u);
   EXPECT_EQ(faults(), "");
+  edit(ann, [&](record_buffer* r) { put_fixed_int(r, emp::fixed::gross, 1); });
+  EXPECT_EQ(faults(), "The totals of employee ANN aren't those of the year's paychecks.");
+  EXPECT_EQ(mend_payroll(db, [](const char*) {}), 0);
 
   // It is read as it was filed.
   const record_ptr stored(rcred(db, later)),

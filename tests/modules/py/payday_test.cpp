@@ -3,8 +3,7 @@
 
 #include "payroll/paycheck.h"
 #include "slotio/items.h"
-#include "tables/name.h"
-#include "tables/tj.h"
+#include "tables/timeticket.h"
 #include "tests/fixtures/session.h"
 
 namespace {
@@ -29,7 +28,8 @@ struct payday : testing::Test {
     for (const char* code : {"FED.tax", "IA.tax"}) {
       std::ifstream shipped(built("../taxes/") + code);
       std::string text((std::istreambuf_iterator<char>(shipped)), {});
-      for (std::size_t at; (at = text.find("2026-")) != std::string::npos;) text.replace(at, 4, year);
+      for (std::size_t at = 0; (at = text.find("2026-", at)) != std::string::npos; ++at)
+        text.replace(at, 4, year);
       std::ofstream(company.folder / "company.taxes" / code) << text;
     }
   }
@@ -122,6 +122,52 @@ expect @ = Add:)")),
             "");
   EXPECT_EQ(total("MARCO", emp::fixed::gross), 172000) << "the check of December was another year's";
   EXPECT_EQ(payroll_year(company.open()), 2027);
+}
+
+// Wade's 40 hours at 26.00. His usual lines pay nothing beside them.
+TEST_F(payday, a_time_ticket_is_paid_by_one_check_at_a_time) {
+  const int db = company.open();
+  record_ptr ticket(rcalc(db, dadfil(db, timeticket::table)));
+  occ_put_value(ticket.get(), timeticket::value::employee, 1,
+                occ_value(employee("WADE").get(), emp::value::name, 1));
+  occ_put_text(ticket.get(), timeticket::text::hours, 1, "4000");
+  occ_put_text(ticket.get(), timeticket::text::rate, 1, "2600");
+  ASSERT_TRUE(rcwrtd(db, ticket));
+  EXPECT_EQ(checked(company.play(june + R"(open PY
+enter WADE
+expect WG = 1,040.00
+expect GW = 1,040.00
+press F10
+expect @ = Add:
+press F2
+press F8
+message Void or delete
+answer V
+message Reopen the timeticket
+answer Y
+expect @ = Add:
+enter WADE
+expect WG = 1,040.00
+press F10
+expect @ = Add:
+go NO
+enter 9001
+expect NM = WADE
+press F8
+message Un-void or delete
+answer U
+message paid by another paycheck since
+answer
+expect @ = Select:)")),
+            "");
+  EXPECT_EQ(total("WADE", emp::fixed::gross), 104000);
+}
+
+TEST_F(payday, the_formula_of_a_tax_may_ask_for_any_amount_of_the_check) {
+  enter_rates_of("2026");
+  std::ofstream(company.folder / "company.taxes" / "IA.tax", std::ios::app)
+      << "\nkind LI\nformula SLOT(31)*1%\n";
+  EXPECT_EQ(checked(company.play(june + "open PY\nenter ELI\nclick Taxes\nexpect LI:1 = 21.00")), "");
 }
 
 }
