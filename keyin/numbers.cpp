@@ -19,7 +19,9 @@ struct number {
   std::string& side() { return behind_point ? decimals : whole; }
   bool is_zero() const { return (whole + decimals).find_first_not_of('0') == std::string::npos; }
   // Only zeros are left, and no digit that is typed next would stand before any of them.
-  bool is_used_up() const { return is_zero() && !behind_point && at >= static_cast<int>(whole.size()); }
+  bool is_used_up() const {
+    return is_zero() && at >= static_cast<int>((behind_point ? decimals : whole).size());
+  }
 };
 
 bool by_point(const editing& e) {

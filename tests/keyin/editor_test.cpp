@@ -198,6 +198,7 @@ TEST(editor, types_into_every_kind_of_field) {
       {">###,###.##", "100500", "<home><del>2", "200500", amount},
       {">###,###.##", "100000", "<home><right><bs>2", "200000", amount},
       {">###,###.##", "100500", "<home><del>", "500", amount},
+      {">###,###.##", "5350", "<home><del><del><del><del>9", "900", amount},
       {">###,###.##", "-500", "<bs>6", "-600", amount},
       {">###,###.##", "-500", "<bs><bs>", "", amount},
       {">####", "100", "<home><del>2", "200", numeric},
