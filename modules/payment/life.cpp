@@ -100,6 +100,7 @@ constexpr auto fields_with(table_slot invoices) {
       document_field{"BK", 0, by::posted_account, text::receipt_posting, 0, parts},
       document_field{"AC", 0, by::posted_account, text::line_posting,    0, parts},
       document_field{"BL", 0, by::posted_account, text::bank_posting,    0, parts},
+      document_field{"NE", 0, by::function},
       document_field{"GT", 0, by::function},
       document_field{.label = "FL", .search = by::flags, .not_copied = true}};
 }

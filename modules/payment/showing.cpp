@@ -63,7 +63,14 @@ std::vector<std::string> payment_row(const document_block& b, record_buffer* pay
                        get::pictured("###,###,###^##", payment_total(kind_of(b), payment, journal.get())))};
 }
 
-int compare_payment(document_block& b, int, record_buffer* payment) {
+// With what was paid, of any line or of all together.
+int compare_payment(document_block& b, int prompt, record_buffer* payment) {
+  const payment_kind& kind = kind_of(b);
   const record_ptr journal = read_of(b.database, T_TJ, occ_value(payment, cr::value::journal, 1));
-  return compare_amounts(b.seek, {payment_total(kind_of(b), payment, journal.get())});
+  if (prompt == payment_of(b).at.total.prompt)
+    return compare_amounts(b.seek, {payment_total(kind, payment, journal.get())});
+  std::vector<amount> nets;
+  for (int line = occ_count(payment, cr::text::applied); line; --line)
+    nets.push_back(net_of(kind, payment, journal.get(), line));
+  return compare_amounts(b.seek, nets);
 }

@@ -143,8 +143,11 @@ TEST_F(payment, of_bills_less_a_discount_by_one_check) {
   for (const mlDMA bill : {first, second})
     EXPECT_EQ(occ_value(read_of(db, T_VB, bill).get(), vb::value::checks, 1), address_of(T_CD, "7001"));
   EXPECT_TRUE(is_paid(T_VB, "801", vb::fixed::flags));
-  ASSERT_EQ(company.play("open CD\npress F2\n" + undone("D") + "expect @ = Add:"), "");
-  EXPECT_EQ(accounts(), figures{});
+  ASSERT_EQ(company.play("open CD\nenter IRONWOOD\ngo DS:1\nenter Stamps | 1.00\n" + filed +
+                         "go GT\npress F4\n" + told("Search for", "306.00") + "press F3\nexpect NO = 7001\n" +
+                         undone("D") + "expect @ = Add:"),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1020", -1'00}, {"5040", 1'00}}));
   EXPECT_FALSE(is_paid(T_VB, "801", vb::fixed::flags));
 }
 

@@ -260,7 +260,7 @@ TEST_F(purchase_order, is_memorized_as_it_was_placed) {
   ASSERT_EQ(
       company.play(
           "open VB\npress F2\n" + memorize +
-          "B\npress F10\nexpect screen VB\nopen MEMORIZED\npress Down F10\n"
+          "B\npress F10\nexpect screen VB\nopen MEMORIZED\nexpect NA:2 = B\ngo NA:2\npress F10\n"
           "expect screen VB\nexpect NM = IRONWOOD\nexpect BQ empty\nexpect VI empty\nexpect QR:1 = 4\n" +
           filed),
       "");
