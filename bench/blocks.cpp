@@ -1,24 +1,19 @@
 // Memory blocks and call traces, as every record read and every exported function pays for them.
-#include "corekit/corekit.h"
-#include "platform/threads.h"
-#include <chrono>
 #include <thread>
-
-static double worst = 1e9;
+#include "corekit/corekit.h"
+#include "figures.h"
+#include "platform/threads.h"
 
 static void figure(const char* what, long calls, int threads, double goal_ns, void (*call)()) {
   const auto work = [=] {
     for (long n = 0; n < calls; ++n) call();
   };
   work();
-  const auto start = std::chrono::steady_clock::now();
+  const double start = now_ms();
   std::vector<std::thread> running;
   for (int n = 0; n < threads; ++n) running.emplace_back(work);
   for (auto& t : running) t.join();
-  const std::chrono::duration<double, std::nano> took = std::chrono::steady_clock::now() - start;
-  const double ns = took.count() / calls;
-  std::printf("%-44s %7.1f ns   goal %5.0f\n", what, ns, goal_ns);
-  worst = std::min(worst, goal_ns / ns);
+  at_most(what, (now_ms() - start) * 1e6 / static_cast<double>(calls), "ns", goal_ns);
 }
 
 int main() {
@@ -32,5 +27,5 @@ int main() {
   figure("block of 700 bytes, on 4 threads at once", 5'000'000, 4, 60, [] { mem_free(mem_alloc(700)); });
   figure("block of 4,000 bytes, on 4 threads at once", 5'000'000, 4, 150, [] { mem_free(mem_alloc(4000)); });
   figure("trace of a function", 50'000'000, 1, 4, [] { trace_scope trace(1); });
-  std::printf("worst %.2f\n", worst);
+  print_worst();
 }

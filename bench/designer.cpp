@@ -1,10 +1,10 @@
 // The report designer: how soon its preview follows a key, how long filing takes with the trial compilation,
 // and how a generated report with sorting and subtotals runs beside one that is written by hand.
 #include <unistd.h>
-#include <chrono>
 #include <filesystem>
 #include <fstream>
 #include <utility>
+#include "figures.h"
 #include "global_record.h"
 #include "platform/main_thread.h"
 #include "reportgen/definition_file.h"
@@ -19,18 +19,6 @@
 #include "tests/fixtures/zex_programs.h"
 
 using namespace report_field;
-using clock_type = std::chrono::steady_clock;
-
-static double worst = 1e9;
-
-static double ms_since(clock_type::time_point start) {
-  return std::chrono::duration<double, std::milli>(clock_type::now() - start).count();
-}
-
-static void figure(const char* what, double ms, double goal) {
-  std::printf("%-52s %8.1f ms       goal %6.0f\n", what, ms, goal);
-  worst = std::min(worst, goal / ms);
-}
 
 static void add_column(report_definition& d, const char* at, const char* words, const char* shape,
                        const char* name = "") {
@@ -79,18 +67,18 @@ static void measure_preview() {
   }
   std::vector<double> took;
   for (int n = 0; n < 200; ++n) {
-    const auto start = clock_type::now();
+    const double start = now_ms();
     send_text(task->task_window, n % 20 ? "x" : " ");
     while (!waits_for_keys(task)) serve_events(0);
-    took.push_back(ms_since(start));
+    took.push_back(now_ms() - start);
   }
   std::ranges::sort(took);
-  figure("from a key to its preview", took[took.size() * 95 / 100], 16);
+  at_most("from a key to its preview", took[took.size() * 95 / 100], "ms", 16);
 }
 
 static void measure_filing(int db, const std::string& path) {
   const data_lookup lookup = read_lookup(db);
-  const auto start = clock_type::now();
+  const double start = now_ms();
   report_definition d = sales_by_customer();
   resolve_definition(d, lookup, db);
   const std::string text = definition_text(d) + program_text(make_program(d, lookup, db));
@@ -105,7 +93,7 @@ static void measure_filing(int db, const std::string& path) {
     std::exit(1);
   }
   zex_free(p);
-  figure("filing, with the trial compilation", ms_since(start), 100);
+  at_most("filing, with the trial compilation", now_ms() - start, "ms", 100);
   disk_remove(path.c_str());
 }
 
@@ -121,9 +109,9 @@ static double run(const std::string& text, const std::string& output) {
   attach(std::move(started));
   zex_run_main(p);
   rpt_setup(("F;" + output).c_str());
-  const auto start = clock_type::now();
+  const double start = now_ms();
   zex_run_entry(p, program_entry_number::print);
-  const double took = ms_since(start);
+  const double took = now_ms() - start;
   forget_report();
   delete std::exchange(make_report_area()->program, nullptr);
   return took;
@@ -145,8 +133,8 @@ static void measure_report(int db, const std::string& output) {
   resolve_definition(d, lookup, db);
   const double hand = run(by_hand, output),
                generated = run(program_text(make_program(d, lookup, db)), output);
-  std::printf("%-52s %8.0f ms\n", "100,000 invoices, written by hand", hand);
-  figure("the same generated, sorted by customer", generated, 2 * hand);
+  print_figure("100,000 invoices, written by hand", hand, "ms");
+  at_most("the same generated, sorted by customer", generated, "ms", 2 * hand);
 }
 
 int main() {
@@ -165,7 +153,7 @@ int main() {
   measure_filing(company_slot, folder / "SALES.R$G");
   measure_report(company_slot, folder / "out.txt");
   measure_preview();
-  std::printf("worst %.2f\n", worst);
+  print_worst();
   std::fflush(stdout);
   std::filesystem::remove_all(folder);
   std::_Exit(0);

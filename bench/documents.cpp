@@ -3,9 +3,9 @@
 // many documents one station files in a second, and four at once.
 //
 // Each kind of document is a row of `kinds`. The company lies in memory: the wait for the disk is left out.
-#include <chrono>
 #include <future>
 #include "alerts/alerts.h"
+#include "figures.h"
 #include "get/stock_entries.h"
 #include "tables/ko.h"
 #include "tests/fixtures/large_company.h"
@@ -33,12 +33,6 @@ const document_kind kinds[] = {
 };
 
 constexpr int rounds = 21;
-double worst = 1e9;
-
-double now_ms() {
-  return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now().time_since_epoch())
-      .count();
-}
 
 void expect(bool right, const char* what) {
   if (!right) throw std::runtime_error(std::string("not so: ") + what);
@@ -59,9 +53,7 @@ void measure(const std::string& what, double goal, const std::function<void()>& 
     times.push_back(now_ms() - begun);
   }
   std::ranges::sort(times);
-  const double measured = times[rounds / 2];
-  std::printf("%-44s %8.2f ms   goal %g\n", what.c_str(), measured, goal);
-  worst = std::min(worst, goal / measured);
+  at_most(what, times[rounds / 2], "ms", goal);
 }
 
 // A new document with so many lines; gives its number.
@@ -225,5 +217,5 @@ int main() {
     const double one = filed_per_second(clerk, kind, 1), four = filed_per_second(clerk, kind, 4);
     std::printf("%s a second: one station %.0f, four %.0f\n", several(kind.name).c_str(), one, four);
   }
-  std::printf("worst %.2f\n", worst);
+  print_worst();
 }

@@ -1,9 +1,9 @@
 // How fast a full screen paints: 100 prompts, each with a marked-up label and a marked-up value, one thread.
-#include <chrono>
 
+#include "platform/drawing.h"
+#include "figures.h"
 #include "global_record.h"
 #include "keyin/markup.h"
-#include "platform/drawing.h"
 #include "screen/screen.h"
 
 static global_record& global = *get_global_record();
@@ -59,13 +59,12 @@ int main(int count, char** words) {
     }
     destroy_picture(seen);
   }
-  using clock = std::chrono::steady_clock;
   double best = 1e9;
   for (int round = 0; round < 200; round++) {
-    const auto start = clock::now();
+    const double start = now_ms();
     paint_screen(dc);
-    best = std::min(best, std::chrono::duration<double, std::milli>(clock::now() - start).count());
+    best = std::min(best, now_ms() - start);
   }
-  std::printf("%-48s %6.2f ms (goal 8)\n", "a screen of 100 prompts with marked-up texts", best);
-  std::printf("worst %.2f\n", 8 / best);
+  at_most("a screen of 100 prompts with marked-up texts", best, "ms", 8);
+  print_worst();
 }

@@ -1,12 +1,11 @@
 // Reading and writing the fields of an invoice of 500 lines, as a posting run does.
-#include <chrono>
 
 #include "corekit/corekit.h"
+#include "figures.h"
 #include "pws.h"
 #include "slotio/slotio.h"
 
 static constexpr int lines = 500, columns = 24, first_column = 20;
-static double worst = 1e9;
 static std::uint64_t used;  // what was read, so that no reading is left out
 
 static record_buffer* new_invoice(bool with_places) {
@@ -30,13 +29,15 @@ static void figure(const char* what, int calls, double goal, const std::function
   double best = 0;
   for (int round = 0; round < 5; ++round) {
     int runs = 0;
-    const auto start = std::chrono::steady_clock::now();
-    std::chrono::duration<double, std::micro> took{};
-    for (; took.count() < 50000; took = std::chrono::steady_clock::now() - start, ++runs) work();
-    best = std::max(best, runs * static_cast<double>(calls) / took.count());
+    const double start = now_ms();
+    double took = 0;
+    for (; took < 50; ++runs) {
+      work();
+      took = now_ms() - start;
+    }
+    best = std::max(best, runs * static_cast<double>(calls) / took / 1000);
   }
-  std::printf("%-46s %7.1f M/s   goal %4.0f\n", what, best, goal);
-  worst = std::min(worst, best / goal);
+  at_least(what, best, "M/s", goal);
 }
 
 int main() {
@@ -67,6 +68,6 @@ int main() {
     const char* text = ++turn % 2 ? "123.45" : "7";
     for (int n = 1; n <= lines; ++n) occ_put_text(r, first_column + columns - 1, n, text);
   });
-  std::printf("worst %.2f\n", worst);
+  print_worst();
   return used == 1;
 }

@@ -4,27 +4,19 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <chrono>
 #include <thread>
 
+#include "figures.h"
 #include "platform/files.h"
 #include "platform/locks.h"
-
-static double worst = 1e9;
-
-static void figure(const char* what, double measured, double goal, const char* unit) {
-  std::printf("%-58s %9.1f %s, goal %.0f\n", what, measured, unit, goal);
-  worst = std::min(worst, goal / measured);
-}
 
 template <class Body>
 static double ns_each(int turns, Body body) {
   double best = 1e18;
   for (int round = 0; round < 5; ++round) {
-    auto start = std::chrono::steady_clock::now();
+    const double start = now_ms();
     for (int i = 0; i < turns; ++i) body(i);
-    std::chrono::duration<double, std::nano> took = std::chrono::steady_clock::now() - start;
-    best = std::min(best, took.count() / turns);
+    best = std::min(best, (now_ms() - start) * 1e6 / turns);
   }
   return best;
 }
@@ -51,13 +43,13 @@ int main() {
   disk_file f = disk_open(name.c_str(), file_mode::create);
 
   owner_lock lock;
-  figure("a free lock of the process, taken and released",
-         ns_each(10'000'000, [&](int) { lock_scope hold(lock); }), 25, "ns");
+  at_most("a free lock of the process, taken and released",
+          ns_each(10'000'000, [&](int) { lock_scope hold(lock); }), "ns", 25);
   auto record = [&](int i) {
     try_lock_range(f, keys + i, 1);
     unlock_range(f, keys + i, 1);
   };
-  figure("a record, alone with the file", ns_each(1'000'000, record), 100, "ns");
+  at_most("a record, alone with the file", ns_each(1'000'000, record), "ns", 100);
 
   pid_t other = station([&] {
     disk_open(name.c_str(), 0);
@@ -73,13 +65,13 @@ int main() {
     l.l_type = F_UNLCK;
     fcntl(f, F_OFD_SETLK, &l);
   });
-  figure("a record, while another station has the file open", ns_each(100'000, record), bare * 1.25, "ns");
+  at_most("a record, while another station has the file open", ns_each(100'000, record), "ns", bare * 1.25);
   end(other);
 
   // Four stations take turns at one record, as when all number their invoices at once.
   constexpr int stations = 4, turns = 5000;
   pid_t all[stations];
-  auto start = std::chrono::steady_clock::now();
+  const double start = now_ms();
   for (pid_t& one : all) {
     one = station([&] {
       disk_file mine = disk_open(name.c_str(), 0);
@@ -94,10 +86,10 @@ int main() {
     });
   }
   for (pid_t one : all) waitpid(one, nullptr, 0);
-  std::chrono::duration<double, std::micro> took = std::chrono::steady_clock::now() - start;
-  figure("a turn at a number that four stations count up", took.count() / (stations * turns), 20, "us");
+  const double took = (now_ms() - start) * 1000;
+  at_most("a turn at a number that four stations count up", took / (stations * turns), "us", 20);
 
   disk_close(f);
   disk_remove(name.c_str());
-  std::printf("worst %.2f\n", worst);
+  print_worst();
 }

@@ -1,28 +1,20 @@
 // Look-ups and lists in a company with 100,000 customers, items and invoices, and the stock of a long
 // invoice.
-#include <chrono>
 #include <thread>
+#include "figures.h"
 #include "keyin/key_queue.h"
 #include "tests/fixtures/large_company.h"
 
-static double worst = 1e9;
 constexpr int items = large_company::records, rounds = 40;
 constexpr auto word = large_company::word;
 constexpr auto number = large_company::number;
-
-static double now_ms() {
-  return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now().time_since_epoch())
-      .count();
-}
 
 // What nineteen of twenty rounds keep to.
 static void measure(const char* what, double goal, const std::function<double(int)>& round) {
   std::vector<double> times;
   for (int n = 0; n < rounds; ++n) times.push_back(round(n * 811 % items));
   std::ranges::sort(times);
-  const double measured = times[rounds * 95 / 100];
-  std::printf("%-52s %8.3f ms   goal %g   (median %.3f)\n", what, measured, goal, times[rounds / 2]);
-  worst = std::min(worst, goal / std::max(measured, 1e-6));
+  at_most(what, times[rounds * 95 / 100], "ms", goal);
 }
 
 static mlDMA a_name() { return getnam(0, name_kind::any); }
@@ -139,7 +131,7 @@ static void measure_long_search(large_company& clerk) {
     thread_sleep(5);
     return timed([&] { clerk.press("Home"); });
   });
-  std::printf("%-52s %8.3f ms\n", "that End", timed([&] { clerk.press("End"); }));
+  print_figure("that End", timed([&] { clerk.press("End"); }), "ms");
   clerk.press("Esc");
 }
 
@@ -174,7 +166,7 @@ int main() {
   measure("Esc stops a list that still fills", 20, [](int) { return listed(a_name, "*", true); });
   measure("the stock of an invoice with 500 lines", 100,
           [&](int n) { return invoice_of_500_lines(all_items, n); });
-  std::printf("worst %.2f\n", worst);
+  print_worst();
   std::filesystem::remove_all(clerk.folder);
   std::fflush(stdout);
   std::_Exit(0);

@@ -1,26 +1,19 @@
 // What computing pay costs: one check, as each changed line of the screen does it, and the employees of the
 // sample company one after the other.
-#include <chrono>
 
 #include "bookkit/company.h"
+#include "figures.h"
 #include "payroll/paycheck.h"
 #include "slotio/items.h"
 #include "tests/fixtures/session.h"
 
 namespace {
 
-double now_ms() {
-  return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now().time_since_epoch()).count();
-}
-
 constexpr int rounds = 201;
-double worst = 1e9;
 
 void tell(const char* what, std::vector<double>& times, double goal) {
   std::ranges::sort(times);
-  const double measured = times[times.size() / 2];
-  std::printf("%-44s %8.3f ms   goal %g\n", what, measured, goal);
-  worst = std::min(worst, goal / measured);
+  at_most(what, times[times.size() / 2], "ms", goal);
 }
 
 }
@@ -48,5 +41,5 @@ int main() {
     times.push_back((now_ms() - begun) / static_cast<double>(employees.size()));
   }
   tell("a paycheck recomputed", times, 2);
-  std::printf("worst %.2f\n", worst);
+  print_worst();
 }

@@ -1,26 +1,14 @@
 // A report of 10,000 pages: into a PDF file and the other formats, in the preview, and cancelled.
 #include <sys/resource.h>
 #include <unistd.h>
-#include <chrono>
 #include <filesystem>
 #include <thread>
+#include "figures.h"
 #include "key_codes.h"
 #include "platform/main_thread.h"
 #include "rptout/preview.h"
 #include "rptout/run.h"
 #include "runner/runner.h"
-
-static double worst = 1e9;
-
-static void figure(const char* what, double measured, double goal, bool at_least) {
-  std::printf("%-44s %9.1f   goal %s %.0f\n", what, measured, at_least ? "at least" : "at most", goal);
-  worst = std::min(worst, at_least ? measured / goal : goal / std::max(measured, 0.01));
-}
-
-static double now_ms() {
-  return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now().time_since_epoch())
-      .count();
-}
 
 static double peak_mb() {
   rusage used;
@@ -80,7 +68,7 @@ static void measure_preview(int pages) {
   p.link->pages = area.run->pages;
   p.sheet_length = 1100;
   paint(p);
-  figure("preview: first page painted, ms", now_ms() - start, 100, false);
+  at_most("preview: first page painted", now_ms() - start, "ms", 100);
 
   print_pages(area, pages - 2);
   arrange(p);
@@ -90,29 +78,29 @@ static void measure_preview(int pages) {
     p.down.go_to(p.down.range() / jumps * n);
     paint(p);
   }
-  figure("preview: a jump to other pages, ms", (now_ms() - start) / jumps, 30, false);
+  at_most("preview: a jump to other pages", (now_ms() - start) / jumps, "ms", 30);
   start = now_ms();
   for (int n = 0; n < jumps; ++n) {
     p.down.go_to(p.down.at - p.line_height());
     paint(p);
   }
-  figure("preview: a line further, ms", (now_ms() - start) / jumps, 16, false);
+  at_most("preview: a line further", (now_ms() - start) / jumps, "ms", 16);
   start = now_ms();
   find_in_report(*p.link->pages, "nobody's name", 0, 0, false, [](int) { return true; });
-  figure("preview: all pages searched, ms", now_ms() - start, 1000, false);
+  at_most("preview: all pages searched", now_ms() - start, "ms", 1000);
   forget_report();
 }
 
 static void measure(const std::string& folder, int pages) {
   pages_a_second("A;" + folder + "small.pdf", pages / 20);
   const double before = peak_mb();
-  figure("PDF, pages a second", pages_a_second("A;" + folder + "all.pdf", pages), 200, true);
-  figure("more memory than for a twentieth of it, MB", peak_mb() - before, 16, false);
-  figure("text file, pages a second", pages_a_second("F;" + folder + "all.txt", pages), 200, true);
-  figure("csv, pages a second", pages_a_second("X;" + folder + "all.csv", pages), 200, true);
-  figure("workbook, pages a second", pages_a_second("X;" + folder + "all.xlsx", pages), 200, true);
-  figure("PDF cancelled, ms", ms_to_cancel("A;" + folder + "none.pdf", pages), 1000, false);
-  figure("workbook cancelled, ms", ms_to_cancel("X;" + folder + "none.xlsx", pages), 1000, false);
+  at_least("PDF", pages_a_second("A;" + folder + "all.pdf", pages), "pages a second", 200);
+  at_most("more memory than for a twentieth of it", peak_mb() - before, "MB", 16);
+  at_least("text file", pages_a_second("F;" + folder + "all.txt", pages), "pages a second", 200);
+  at_least("csv", pages_a_second("X;" + folder + "all.csv", pages), "pages a second", 200);
+  at_least("workbook", pages_a_second("X;" + folder + "all.xlsx", pages), "pages a second", 200);
+  at_most("PDF cancelled", ms_to_cancel("A;" + folder + "none.pdf", pages), "ms", 1000);
+  at_most("workbook cancelled", ms_to_cancel("X;" + folder + "none.xlsx", pages), "ms", 1000);
   measure_preview(pages);
 }
 
@@ -124,5 +112,5 @@ int main(int count, char** words) {
   measure(folder, count > 1 ? std::atoi(words[1]) : 10000);
   stop_main_thread();
   std::filesystem::remove_all(folder);
-  std::printf("worst %.2f\n", worst);
+  print_worst();
 }

@@ -1,6 +1,6 @@
 // How fast screens appear: painted whole, and while the cursor goes through them.
-#include <chrono>
 
+#include "figures.h"
 #include "global_record.h"
 #include "platform/drawing.h"
 #include "record/record.h"
@@ -10,18 +10,15 @@
 #include "tables/screen.h"
 
 using columns = ::screen::text;
-static double worst = 1e9;
 
 static void figure(const char* what, double goal, const std::function<void()>& work) {
   double best = 1e9;
   for (int round = 0; round < 40; ++round) {
-    const auto start = std::chrono::steady_clock::now();
+    const double start = now_ms();
     work();
-    best = std::min(
-        best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
+    best = std::min(best, now_ms() - start);
   }
-  std::printf("%-46s %6.2f ms   goal %4.1f\n", what, best, goal);
-  worst = std::min(worst, goal / best);
+  at_most(what, best, "ms", goal);
 }
 
 // Four columns of fields, the last of them with lists of twelve lines.
@@ -77,7 +74,7 @@ int main() {
   });
   int line = 1;
   figure("the cursor goes down a list", 1, [&] { show(98, line = line % 12 + 1, paint::current); });
-  std::printf("worst %.2f\n", worst);
+  print_worst();
   PutPWS(nullptr);
   return 0;
 }

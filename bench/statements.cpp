@@ -7,6 +7,7 @@
 #include <fstream>
 #include <thread>
 #include "dataset/dataset.h"
+#include "figures.h"
 #include "fstmt1/fstmt1.h"
 #include "fstmt2/fstmt2.h"
 #include "global_record.h"
@@ -21,16 +22,8 @@
 namespace {
 
 constexpr int documents = 250'000, lines_each = 4, accounts = 120;
-double worst = 1e9;
 
-void figure(const char* what, double measured, double goal, bool at_least) {
-  std::printf("%-52s %9.2f   goal %s %.0f\n", what, measured, at_least ? "at least" : "at most", goal);
-  worst = std::min(worst, at_least ? measured / goal : goal / std::max(measured, 0.01));
-}
-
-double now() {
-  return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
-}
+double now() { return now_ms() / 1000; }
 double memory_mb() {
   long pages = 0, resident = 0;
   std::ifstream("/proc/self/statm") >> pages >> resident;
@@ -130,10 +123,11 @@ int main() {
     std::printf("ledger failed, or nothing was built\n");
     return 1;
   }
-  std::printf("%-52s %9.2f s\n%-52s %9.2f s\n%-52s %9.2f s\n", "a text ledger, 1,000,000 lines", peer,
-              "income statement, first time", first, "again", again);
-  figure("times as fast as the ledger, first time", peer / first, 10, true);
-  figure("memory that it has added, MB", grown, 100, false);
+  print_figure("a text ledger, 1,000,000 lines", peer, "s");
+  print_figure("income statement, first time", first, "s");
+  print_figure("again", again, "s");
+  at_least("faster than the ledger, first time", peer / first, "times", 10);
+  at_most("memory that it has added", grown, "MB", 100);
 
   PWS* const task = current_pws();
   double pressed = 0;
@@ -144,8 +138,8 @@ int main() {
   });
   build(db, &built);
   user.join();
-  figure("ms until Esc has stopped it", built ? 1e6 : (now() - pressed) * 1000, 50, false);
-  std::printf("worst %.2f\n", worst);
+  at_most("until Esc has stopped it", built ? 1e6 : (now() - pressed) * 1000, "ms", 50);
+  print_worst();
   kelclose(db);
   std::filesystem::remove_all(folder);
   return 0;

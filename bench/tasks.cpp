@@ -3,6 +3,7 @@
 #include <sys/resource.h>
 #include <filesystem>
 #include "alerts/alerts.h"
+#include "figures.h"
 #include "global_record.h"
 #include "key_codes.h"
 #include "keyin/key_queue.h"
@@ -16,23 +17,12 @@
 
 using columns = ::screen::text;
 static global_record& global = *get_global_record();
-static double worst = 1e9;
-
-static void figure(const char* what, double measured, double goal, const char* unit) {
-  std::printf("%-42s %8.3f %s   goal %g\n", what, measured, unit, goal);
-  worst = std::min(worst, goal / std::max(measured, 1e-6));
-}
 
 static double seconds(const timeval& t) { return static_cast<double>(t.tv_sec) + t.tv_usec / 1e6; }
 static double processor_time() {
   rusage used;
   getrusage(RUSAGE_SELF, &used);
   return seconds(used.ru_utime) + seconds(used.ru_stime);
-}
-static double now_ms() {
-  timespec t;
-  clock_gettime(CLOCK_MONOTONIC, &t);
-  return static_cast<double>(t.tv_sec) * 1000 + t.tv_nsec / 1e6;
 }
 
 constexpr int prompts = 100;
@@ -98,7 +88,7 @@ int main() {
     opened.push_back(now_ms() - begun);
   }
   std::sort(opened.begin(), opened.end());
-  figure("a screen of 100 prompts opens", opened[8], 50, "ms");
+  at_most("a screen of 100 prompts opens", opened[8], "ms", 50);
 
   std::vector<double> typed;
   for (int n = 0; n < 500; ++n) {
@@ -109,13 +99,13 @@ int main() {
     serve_events(0);
   }
   std::sort(typed.begin(), typed.end());
-  figure("a key shows in its field", typed[typed.size() * 99 / 100], 5, "ms");
+  at_most("a key shows in its field", typed[typed.size() * 99 / 100], "ms", 5);
 
   serve_events(100);
   const double used = processor_time(), begun = now_ms();
   while (now_ms() - begun < 3000) serve_events(3000);
-  figure("10 open screens while nobody types", 100 * (processor_time() - used) / 3, 1, "% of a core");
-  std::printf("worst %.2f\n", worst);
+  at_most("10 open screens while nobody types", 100 * (processor_time() - used) / 3, "% of a core", 1);
+  print_worst();
   std::fflush(stdout);
   std::_Exit(0);
 }

@@ -1,12 +1,11 @@
 // How fast the text operations are that a posting run calls millions of times.
-#include <chrono>
 #include <initializer_list>
 
+#include "figures.h"
 #include "keytrees/keytrees.h"
 #include "textops/textops.h"
 
 namespace {
-double worst = 1e9;
 
 // Millions of calls a second on one core, the best of five runs.
 template <class call>
@@ -14,13 +13,11 @@ void measure(const char* what, double goal, call run) {
   constexpr int calls = 2'000'000;
   double best = 0;
   for (int i = 0; i < 5; i++) {
-    const auto start = std::chrono::steady_clock::now();
+    const double start = now_ms();
     for (int n = 0; n < calls; n++) run(n);
-    const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
-    best = std::max(best, calls / time.count() / 1e6);
+    best = std::max(best, calls / (now_ms() - start) / 1000);
   }
-  std::printf("%-32s %8.1f M/s  goal %6.1f\n", what, best, goal);
-  worst = std::min(worst, best / goal);
+  at_least(what, best, "M/s", goal);
 }
 
 std::uint64_t sum;  // keeps the results in use
@@ -60,6 +57,6 @@ int main() {
   measure("compare two index keys", 150,
           [&](int n) { sum += key_compare(keys[n & 3], keys[n >> 2 & 3], &handle); });
 
-  std::printf("worst %.2f\n", worst);
+  print_worst();
   return sum == 1;
 }

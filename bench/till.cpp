@@ -1,6 +1,6 @@
 // From a scanner's first key to the priced line, in the program itself, with 50,000 items. The figures hold
 // what the script spends on typing and looking too.
-#include <chrono>
+#include "figures.h"
 #include "masters/masters.h"
 #include "tables/inventory.h"
 #include "tests/fixtures/session.h"
@@ -33,9 +33,12 @@ static double played_ms(const sample_company& company, int sales, int lines) {
                "\nexpect AM:" + std::to_string(line) + " = 20.00\n";
     steps += "press F10\nexpect GT = 0.00\n";
   }
-  const auto start = std::chrono::steady_clock::now();
-  if (const std::string said = company.play(steps); !said.empty()) std::puts(said.c_str()), std::exit(1);
-  return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+  const double start = now_ms();
+  if (const std::string said = company.play(steps); !said.empty()) {
+    std::puts(said.c_str());
+    std::exit(1);
+  }
+  return now_ms() - start;
 }
 
 int main() {
@@ -45,11 +48,9 @@ int main() {
   company.close();
   played_ms(company, 0, 0);  // the first sign-on takes longer
   const double start = played_ms(company, 0, 0);
-  double worst = 1e9;
   for (const auto& [sales, lines] : {std::pair{20, 10}, {1, 400}}) {
     const double each = (played_ms(company, sales, lines) - start) / (sales * lines);
-    std::printf("a scan, in sales of %3d lines, filed   %7.2f ms   goal %g\n", lines, each, goal);
-    worst = std::min(worst, goal / each);
+    at_most("a scan, in sales of " + std::to_string(lines) + " lines, filed", each, "ms", goal);
   }
-  std::printf("worst %.2f\n", worst);
+  print_worst();
 }

@@ -1,29 +1,24 @@
 // From a key press to the painted field, in fields as clerks have them.
-#include <chrono>
 
+#include "figures.h"
 #include "keyin/keyin.h"
 #include "platform/drawing.h"
 #include "pws.h"
 
-using clock_type = std::chrono::steady_clock;
-
 static std::string keys;
 static std::size_t next_key;
-static clock_type::time_point pressed;
+static double pressed;
 static std::vector<double> took;  // ms
 
 // Keys come as fast as the editor takes them.
 int getachar(inp_vals*) {
-  const auto now = clock_type::now();
-  if (next_key) took.push_back(std::chrono::duration<double, std::milli>(now - pressed).count());
-  pressed = clock_type::now();
+  if (next_key) took.push_back(now_ms() - pressed);
+  pressed = now_ms();
   return current_pws()->last_key = static_cast<std::uint8_t>(keys[next_key++]);
 }
 int keypress_when() { return 0; }
 void SetCaretPosKeyin() {}
 void ShowCaretKeyin(int) {}
-
-static double worst = 1e9;
 
 static void figure(const char* what, const char* picture, const char* before, const std::string& typed,
                    std::uint32_t flags = 0) {
@@ -39,9 +34,7 @@ static void figure(const char* what, const char* picture, const char* before, co
   took.clear();
   keyin(&in);
   std::sort(took.begin(), took.end());
-  const double most = took[took.size() * 99 / 100];
-  std::printf("%-34s %7.3f ms, half of them %.3f   goal %.0f\n", what, most, took[took.size() / 2], goal);
-  worst = std::min(worst, goal / most);
+  at_most(what, took[took.size() * 99 / 100], "ms", goal);
 }
 
 int main() {
@@ -56,5 +49,5 @@ int main() {
   figure("amount", ">###,###,###.##", "", "123456.78", field_flag::numeric | field_flag::two_decimals);
   figure("end of a text that scrolls", "", "", long_text);
   figure("text with markup", "", "{{c=blue}}Total{{x200}}", words);
-  std::printf("worst %.2f\n", worst);
+  print_worst();
 }

@@ -1,9 +1,9 @@
 // A generated report over 100,000 invoices: how many records a second it reads and tests, sorts, and prints.
 #include <unistd.h>
-#include <chrono>
 #include <filesystem>
 #include "alerts/alerts.h"
 #include "dataset/dataset.h"
+#include "figures.h"
 #include "global_record.h"
 #include "rptout/rptout.h"
 #include "runner/runner.h"
@@ -12,7 +12,6 @@
 #include "tests/fixtures/zex_programs.h"
 
 constexpr int invoices = 100'000, customers = 1000;
-static double worst = 1e9;
 static std::int64_t counted;
 
 static void figure(const char* what, double goal, std::int64_t expected, const std::string& text,
@@ -25,17 +24,16 @@ static void figure(const char* what, double goal, std::int64_t expected, const s
   }
   zex_run_main(p);
   rpt_setup(("F;" + output).c_str());
-  const auto start = std::chrono::steady_clock::now();
+  const double start = now_ms();
   zex_run_entry(p, program_entry_number::print);
-  const std::chrono::duration<double> took = std::chrono::steady_clock::now() - start;
+  const double took = (now_ms() - start) / 1000;
   zex_run_entry(p, program_entry_number::screen_starts);
   zex_free(p);
   if (counted != expected) {
     std::printf("%s: %ld records instead of %ld\n", what, counted, expected);
     std::exit(1);
   }
-  std::printf("%-58s %9.0f records/s   goal %6.0f\n", what, invoices / took.count(), goal);
-  worst = std::min(worst, invoices / took.count() / goal);
+  at_least(what, invoices / took, "records/s", goal);
 }
 
 // The sample report with another filter, counting the records that pass.
@@ -95,7 +93,7 @@ int main() {
          output);
   figure("sorted by the customer's name, and read again", 50'000, invoices, sorting, output);
   figure("each printed with a subtotal, into a text file", 25'000, invoices, report_with("1"), output);
-  std::printf("worst %.2f\n", worst);
+  print_worst();
   kelclose(db);
   disk_remove(file.c_str());
   disk_remove(output.c_str());

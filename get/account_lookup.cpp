@@ -144,7 +144,7 @@ struct account_search {
 };
 
 void account_search::split_text() {
-  const std::string text = upper(trimmed(cut(task->edit_text, 199)));
+  const std::string text = in_capitals(trimmed(cut(task->edit_text, 199)));
   const std::vector<std::string> parts = split(before(text, '+'), '.');
   account_text = parts[0];
   for (std::size_t n = 1; n < parts.size() && n <= most_centres; ++n) centre_texts[n - 1] = '.' + parts[n];

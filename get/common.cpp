@@ -73,11 +73,6 @@ amount decimal_quantity(const char* text) {
   return text_to_int64(num_text_scale_up(text_copy_max(scaled, text, 39), quantity_decimals, 47));
 }
 
-std::string upper(std::string text) {
-  text_upper(text.data());
-  return text;
-}
-
 std::string behind(const std::string& text, char c) {
   const std::size_t at = text.find(c);
   return at == std::string::npos ? "" : text.substr(at + 1);

@@ -36,7 +36,6 @@ constexpr char line_break[] = "\xFE";
 using ::text_in;
 inline std::string text_in(const record_ptr& r, int field, int n = 1) { return text_in(r.get(), field, n); }
 amount decimal_quantity(const char* text);  // "1.5" is 15000
-std::string upper(std::string);
 using ::trimmed;
 inline std::string cut(std::string text, std::size_t most) { return text.substr(0, most); }
 inline std::string before(const std::string& text, char c) { return text.substr(0, text.find(c)); }
@@ -57,7 +56,7 @@ inline void shorten(std::string& key) { key.erase(key.size() - 2, 1); }
 // Settings are read when they are needed, so that a change holds at once for all screens.
 std::string setting(const char* keyword, int scope = 0);
 inline bool setting_begins(const char* keyword, char letter, int scope = 0) {
-  return upper(setting(keyword, scope)).starts_with(letter);
+  return in_capitals(setting(keyword, scope)).starts_with(letter);
 }
 
 // The status that a look-up leaves

@@ -13,9 +13,9 @@ constexpr int plain_term = 1, dollar_term = 2, always_tested = 4;  // bits of a 
 word_search::word_search(const std::string& request) : main_needed(!request.starts_with('$')) {
   constexpr std::size_t most_terms = 20;
   const std::vector<std::string> parts = split(request.substr(!main_needed), ',');
-  main = upper(trimmed(cut(parts[0], 99)));
+  main = in_capitals(trimmed(cut(parts[0], 99)));
   for (std::size_t n = 1; n < parts.size() && terms.size() < most_terms; ++n) {
-    term t{upper(trimmed(parts[n])), plain_term};
+    term t{in_capitals(trimmed(parts[n])), plain_term};
     for (; t.text.starts_with('!') || t.text.starts_with('$'); t.text.erase(0, 1))
       t.mode |= t.text[0] == '!' ? always_tested : dollar_term;
     if (!t.text.empty()) terms.push_back(t);

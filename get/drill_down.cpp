@@ -139,7 +139,7 @@ target document_target(int kind, mlDMA value) {
 }
 
 target target_of(PWS* task, int kind) {
-  const std::string text = upper(trimmed(cut(task->edit_text, 99)));
+  const std::string text = in_capitals(trimmed(cut(task->edit_text, 99)));
   const mlDMA known = text.empty() ? 0 : task->handover.load(), value = value_of_field(task);
   switch (kind) {
     case drill::account: return account_target(task, text, known);
@@ -186,7 +186,7 @@ target named_target(const PWS* task) {
                  {"TIMETICKET", "TimeTicket"},
                  {"WG", "TimeTicket"},
                  {"TJ"}};
-  const std::string text = upper(trimmed(task->edit_text));
+  const std::string text = in_capitals(trimmed(task->edit_text));
   for (int kind = name_kind::customer; const char* screen : {"AR", "AP", "EMP"}) {
     if (text == screen) return name_target(kind, task->handover);
     ++kind;
@@ -299,7 +299,7 @@ int shelp_any() {
   PWS* task = current_pws();
   const bool asked = is_asked(task);
   if (asked) {
-    const std::string screen = upper(trimmed(task->request_text));
+    const std::string screen = in_capitals(trimmed(task->request_text));
     const mlDMA value = value_of_field(task);
     const record_ptr r = read_any(value);
     const bool dropped = (is_in(r, T_GL) && screen != "GL") || (is_in(r, T_ITEM) && screen != "INVENTORY");

@@ -14,9 +14,10 @@ void getfont() {
   PWS* task = current_pws();
   if (task->reqevent == field_event::special_key || (!*task->edit_text && !task->last_key)) return;
   if (star_typed(task, 0)) take_star(task);
-  const std::string pattern = with_star(upper(cut(trimmed(task->edit_text), 31)));
+  const std::string pattern = with_star(in_capitals(cut(trimmed(task->edit_text), 31)));
   std::vector<std::string> faces = font_faces();
-  std::erase_if(faces, [&](auto& face) { return text_match_wild(pattern.c_str(), upper(face).c_str()); });
+  std::erase_if(faces,
+                [&](auto& face) { return text_match_wild(pattern.c_str(), in_capitals(face).c_str()); });
   std::ranges::sort(faces);
   set_status(lookup_bit::list_shown);
   row_list list("Fonts", "", {{"Font Name", 200}, {"Style", 120}});
@@ -66,7 +67,7 @@ std::vector<form> forms_in(int file, const std::string& prefix) {
       if (inside) take_line(forms.back(), line);
       continue;
     }
-    const std::string head = upper(before(line, '/')), name = trimmed(before(behind(line, '/'), ']'));
+    const std::string head = in_capitals(before(line, '/')), name = trimmed(before(behind(line, '/'), ']'));
     inside = !name.empty() && (head == prefix || head == trimmed(prefix));
     if (inside && forms.size() == most) break;
     if (inside) forms.push_back({name});
@@ -100,7 +101,7 @@ int FillStyleBox(const char* prefix, int prompt) {
   const int file = seq_open((path + ".INI").c_str());
   if (file < 0) return -1;
   std::vector<std::string> entries;
-  for (const form& f : forms_in(file, (*prefix == '[' ? "" : "[") + upper(cut(prefix, 99))))
+  for (const form& f : forms_in(file, (*prefix == '[' ? "" : "[") + in_capitals(cut(prefix, 99))))
     if (is_open_to(f, run_info(user_name))) entries.push_back(entry_of(f));
   seq_close(file);
   std::ranges::sort(entries);

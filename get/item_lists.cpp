@@ -186,7 +186,8 @@ item_list::item_list(PWS* t, std::uint32_t f) : task(t), flags(f) {
 
 // An item without a category is kept out by no filter.
 bool item_list::fits_category(const std::string& own) const {
-  if (task->has(flag::by_category) && text_match_wild(upper(task->request_text).c_str(), upper(own).c_str()))
+  if (task->has(flag::by_category) &&
+      text_match_wild(in_capitals(task->request_text).c_str(), in_capitals(own).c_str()))
     return false;
   if (category.empty() || own.empty()) return true;
   const bool all_but = category[0] == '!';

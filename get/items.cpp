@@ -234,7 +234,7 @@ void item_search::find_mark(std::string text, mlDMA callers_item) {
 
 void item_search::find_parts(mlDMA callers_item) {
   constexpr std::size_t most_marks = 3;
-  std::vector<std::string> texts = split(upper(trimmed(task->edit_text)), '.');
+  std::vector<std::string> texts = split(in_capitals(trimmed(task->edit_text)), '.');
   std::string item_text = cut(texts[0], 80);
   texts.erase(texts.begin());
   if (!texts.empty() && !may_use_marks(task)) texts.clear();
@@ -278,7 +278,7 @@ bool take_star_options(PWS* task, std::uint32_t flags) {
                         task->has(flag::lots_only) || task->has(flag::locations_only);
   take_star(task, of_marks ? "." : "");
   task->lower(flag::box_items);
-  const std::string text = upper(task->edit_text);
+  const std::string text = in_capitals(task->edit_text);
   const bool boxes = text.ends_with("/B*"), cases = text.ends_with("/C*"), dormant = text.ends_with("/*");
   if (boxes) task->raise(flag::box_items);
   if (cases) task->raise(flag::case_items);

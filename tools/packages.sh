@@ -40,7 +40,7 @@ build() {
 show_progress() {
   local line percent shown=-1
   while IFS= read -r line; do
-    [[ $line =~ ^\[([0-9]+)/([0-9]+)\] ]] || continue
+    [[ $line =~ ^\[([0-9]+)/([0-9]+)\]\ [^R] ]] || continue  # "Re-checking" builds nothing
     percent=$((100 * BASH_REMATCH[1] / BASH_REMATCH[2]))
     [ -t 1 ] || percent=$((percent / 10 * 10))
     [ "$percent" = "$shown" ] && continue

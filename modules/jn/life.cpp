@@ -202,7 +202,7 @@ int ini() { return open_document(entry(), entry_document); }
 
 // That of another kind of entry means nothing here, until this one is filed.
 void number_field(jn_block& b) {
-  const std::string typed = get::upper(get::trimmed(current_pws()->edit_text));
+  const std::string typed = in_capitals(get::trimmed(current_pws()->edit_text));
   const record_ptr other = get::read(T_JN, get::find_exact(T_JN, jn::index::number, typed));
   if (other && refuses(b, other.get(), false))
     b.number_typed = true;

@@ -157,10 +157,10 @@ const nv_block* scanning_invoice() {
 
 // Null, after a message: the list doesn't have it, or it stands on a line above.
 const offer* scanned_offer(const scan_sheet& sheet, int line) {
-  const auto number_on = [](int n) { return get::upper(get::trimmed(scanned_numbers.text(n))); };
+  const auto number_on = [](int n) { return in_capitals(get::trimmed(scanned_numbers.text(n))); };
   const std::string number = number_on(line);
   const auto found =
-      std::ranges::find(sheet.offers, number, [](const offer& o) { return get::upper(o.number); });
+      std::ranges::find(sheet.offers, number, [](const offer& o) { return in_capitals(o.number); });
   bool is_free = found != sheet.offers.end();
   for (int above = 1; above < line; ++above) is_free = is_free && number_on(above) != number;
   if (is_free) return &*found;

@@ -147,8 +147,8 @@ price_rule rule_for(const price_terms& terms, const record_ptr& item) {
   for (int n = 1; n <= rules; ++n) {
     const std::string kind = text_in(r, ar::text::rule_kind, n);
     const auto matches = [&](int field) {
-      return !text_match_wild(get::upper(text_in(r, ar::text::rule_pattern, n)).c_str(),
-                              get::upper(text_in(item.get(), field)).c_str());
+      return !text_match_wild(in_capitals(text_in(r, ar::text::rule_pattern, n)).c_str(),
+                              in_capitals(text_in(item.get(), field)).c_str());
     };
     const bool applies = kind == "C" ? matches(item_text::category)
                          : kind == "P"

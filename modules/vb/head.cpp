@@ -46,7 +46,7 @@ mlDMA pick_invoice(const vb_block& m, int index, const std::string& begins_with)
 
 void show_listed(vb_block& m, int index, std::string begins_with) {
   std::erase(begins_with, '*');
-  if (const mlDMA found = pick_invoice(m, index, get::upper(begins_with)))
+  if (const mlDMA found = pick_invoice(m, index, in_capitals(begins_with)))
     show_found(m, found);
   else
     take_star_back();

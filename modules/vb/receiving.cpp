@@ -125,10 +125,10 @@ bool name_new_marks(filing& f) {
   for (int line = 1; line <= items.lines(); ++line) {
     const mlDMA item = occ_value(invoice, vb::value::item, line);
     const std::string number = get::before(get::behind(items[line], '.'), '.'),
-                      text = get::upper(texts[line]);
+                      text = in_capitals(texts[line]);
     if (!item || number.empty()) continue;
     for (const auto& of : mark_kinds) {
-      if (text.find(get::upper(of.words)) == text.npos || occ_value(invoice, of.value, line)) continue;
+      if (text.find(in_capitals(of.words)) == text.npos || occ_value(invoice, of.value, line)) continue;
       if (!may_add_marks()) continue;
       const mlDMA mark = mark_for(m.database, number, of.words, item, of.kind);
       if (!mark) return false;

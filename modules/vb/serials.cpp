@@ -31,13 +31,13 @@ constexpr int serial = 0;
 
 // "99" comes before "100".
 bool is_after(const std::string& a, const std::string& b) {
-  return a.size() == b.size() ? get::upper(a) > get::upper(b) : a.size() > b.size();
+  return a.size() == b.size() ? in_capitals(a) > in_capitals(b) : a.size() > b.size();
 }
 
 // Calls `place` for each number, until that gives false. False: it has.
 bool each_number(const std::string& entry, const std::function<bool(const std::string&)>& place) {
   constexpr char to[] = " TO ";
-  const std::size_t at = get::upper(entry).find(to);
+  const std::size_t at = in_capitals(entry).find(to);
   if (at == entry.npos) return place(entry);
   char number[40];
   text_copy_max(number, get::trimmed(entry.substr(0, at)).c_str(), sizeof number - 1);
@@ -129,7 +129,7 @@ void choose_kind(field chosen) {
 
 int chosen_kind() {
   for (int n = 0; n < std::ssize(kinds); ++n)
-    if (get::upper(labelled(kinds[n].button).text()).find("BLACK") != std::string::npos) return n;
+    if (in_capitals(labelled(kinds[n].button).text()).find("BLACK") != std::string::npos) return n;
   return -1;
 }
 

@@ -6,11 +6,6 @@
 #include "tables/variety.h"
 
 namespace {
-std::string upper(std::string text) {
-  text_upper(text.data());
-  return text;
-}
-
 bool is_digit(char c) { return c >= '0' && c <= '9'; }
 bool is_letter(char c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || c == '#'; }
 bool begins_number(char c) { return is_digit(c) || c == '.'; }
@@ -49,7 +44,7 @@ bool names_container(const std::string& text) {
 
 bool is_unit_word(std::string word) {
   std::erase(word, '.');
-  word = upper(word);
+  word = in_capitals(word);
   for (const char* unit :
        {"L", "LB", "LBS", "#", "O",  "OZ", "OZS", "K",   "KG", "KGS", "G", "GM", "GR", "S", "SD", "M",
         "X", "C",  "Z",   "U", "UN", "E",  "EA",  "EAS", "B",  "BU",  "A", "AC", "H",  "T", "MT"})
@@ -152,7 +147,7 @@ counted count_packages(double quantity, const seed_unit& unit, const seed_goods&
   if (quantity == 0) return {c};
   if (text.empty())
     return {{.packages = quantity, .per_case = 1, .cases = 1, .package_quantity = quantity}, quantity};
-  text = upper(text);
+  text = in_capitals(text);
   const std::string codes = part(text, ';', 2);
   text = part(part(text, ':', 1), ';', 1);
   if (text.find_first_not_of("0123456789./") == std::string::npos) text += of.unit();
@@ -199,8 +194,8 @@ std::string CombineHowpak(const std::string& package, const std::string& locatio
 
 std::string norm_package(const std::string& typed) {
   const packing p = SeparateHowpak(typed);
-  const std::string codes = upper(part(p.package, ';', 2));
-  return CombineHowpak(in_short(upper(part(p.package, ';', 1))) + (codes.empty() ? "" : ";" + codes),
+  const std::string codes = in_capitals(part(p.package, ';', 2));
+  return CombineHowpak(in_short(in_capitals(part(p.package, ';', 1))) + (codes.empty() ? "" : ";" + codes),
                        p.location);
 }
 
@@ -210,7 +205,7 @@ bool same_package(const std::string& a, const std::string& b) {
 
 package_words ParseHowpak(const std::string& typed) {
   package_words w;
-  w.location = upper(part(typed, ':', 2));
+  w.location = in_capitals(part(typed, ':', 2));
   std::string text = part(typed, ':', 1);
   w.codes = part(text, ';', 2);
   text = part(text, ';', 1);
@@ -229,7 +224,7 @@ package_words ParseHowpak(const std::string& typed) {
 
 package_size read_package(const std::string& typed) {
   package_size p;
-  std::string text = upper(part(part(typed, ':', 1), ';', 1));
+  std::string text = in_capitals(part(part(typed, ':', 1), ';', 1));
   text = trimmed(text_replace_char(text.data(), '-', ' '));
   if (const std::size_t at = text.find("PLS"); at != std::string::npos) {
     p.is_pls = true;

@@ -122,11 +122,6 @@ std::vector<std::string> cells_of(const std::string& line) {
   return cells;
 }
 
-std::string upper(std::string text) {
-  text_upper(text.data());
-  return text;
-}
-
 // A price file of the company, line by line. Its name comes from a customer, so it is a plain one.
 struct price_file {
   explicit price_file(const std::string& name) {
@@ -142,7 +137,7 @@ struct price_file {
   bool next(std::vector<std::string>& cells) {
     char line[2001];
     if (handle < 0 || seq_read(handle, line, sizeof line - 1) < 0) return false;
-    cells = cells_of(upper(trimmed(line)));
+    cells = cells_of(in_capitals(trimmed(line)));
     cells.resize(std::max<std::size_t>(cells.size(), 1));
     return true;
   }
@@ -159,7 +154,7 @@ double pricing::of_firms_file() const {
   constexpr double tiers[] = {100, 500, 1000, 2500};
   constexpr std::size_t code_length = 8;
   if (!is_firm("QIV") || of.has_class("NSD,NDP")) return 0;
-  const std::string package = upper(wanted.unit.package);
+  const std::string package = in_capitals(wanted.unit.package);
   const std::string code = package.size() > 2 ? package.substr(2) : "";
   price_file file("prices-qiv.csv");
   for (std::vector<std::string> cells; file.next(cells);) {
@@ -243,14 +238,14 @@ table_price GetPriceFromTable(const std::string& table, const seed_goods& of) {
     const double own = cell_number(cells, column);
     return own != 0 ? own : cell_number(cells, 1);
   };
-  std::string coating = upper(of.is_lot() ? text_in(of.record(), lot::text::coating) : "");
+  std::string coating = in_capitals(of.is_lot() ? text_in(of.record(), lot::text::coating) : "");
   if (coating.empty()) coating = "NONE";
   bool in_treatments = false;
   while (!in_treatments && file.next(cells) && cells[0] != coating) in_treatments = cells[0] == "TREATMENTS:";
   if (in_treatments || cells[0] != coating) return refused("Coating type " + coating);
   found.price = price_in();
 
-  const std::string treatment = upper(of.is_lot() ? text_in(of.record(), lot::text::treatment) : "");
+  const std::string treatment = in_capitals(of.is_lot() ? text_in(of.record(), lot::text::treatment) : "");
   while (!treatment.empty() && file.next(cells)) {
     if (in_treatments && cells[0] == treatment) found.price += price_in();
     in_treatments |= cells[0] == "TREATMENTS:";

@@ -240,6 +240,51 @@ TEST(designer_day, a_report_is_made_run_and_exported) {
   EXPECT_EQ(company.check(), "");
 }
 
+// The sample of a launch screen, cut down to its two dates, asks which invoices to show; at first last month's.
+TEST(designer_day, a_report_asks_for_its_dates) {
+  const sample_company company;
+  ASSERT_EQ(company.play(std::string(R"(today BLM
+open NV
+enter CASH | | 3 | GLOVES
+press F10
+press F9
+today BNM
+open NV
+enter CASH | | 1 | RAKE
+press F10
+press F9
+open RG REPORT
+enter Sales | dates
+message File does not exist
+answer Y
+click Body
+go BDATA:1
+enter TOTAL OF NV | SUM
+click Launch screen
+click Sample
+go LABEL:4
+press Ctrl+Delete
+go LABEL:3
+press Ctrl+Delete
+click Select
+go FDATA:2
+enter DATE OF NV
+go FOPER:2
+enter >=
+go FTARGET:2
+enter 1 OF SCREEN
+go FDATA:3
+enter DATE OF NV
+go FOPER:3
+enter <=
+go FTARGET:3
+enter 2 OF SCREEN
+press Shift+F10
+)") + to_file),
+            "");
+  EXPECT_EQ(report_in(company), "Total\n16.05\n");
+}
+
 // A clerk who takes the wrong field first, and names the vendor himself.
 TEST(designer_day, purchases_are_reported_by_vendor) {
   const sample_company company;
