@@ -1,6 +1,6 @@
 // Figures of a seed company: a variety with 200 lots and 1,000 open orders, among 20,000 others.
-#include <chrono>
 #include "bookkit/bookkit.h"
+#include "figures.h"
 #include "grkit/lot_moves.h"
 #include "seedstock/bookings.h"
 #include "seedstock/figures.h"
@@ -12,13 +12,7 @@
 #include "tables/variety.h"
 #include "tests/fixtures/session.h"
 
-static double worst = 1e9;
 static int db = 0;
-
-static double now_ms() {
-  return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now().time_since_epoch())
-      .count();
-}
 
 // What nineteen of twenty rounds keep to.
 static void measure(const char* what, double goal, const std::function<void(int)>& round) {
@@ -30,9 +24,7 @@ static void measure(const char* what, double goal, const std::function<void(int)
     times.push_back(now_ms() - begun);
   }
   std::ranges::sort(times);
-  const double measured = times[rounds * 95 / 100];
-  std::printf("%-52s %8.3f ms   goal %g   (median %.3f)\n", what, measured, goal, times[rounds / 2]);
-  worst = std::min(worst, goal / std::max(measured, 1e-6));
+  at_most(what, times[rounds * 95 / 100], "ms", goal);
 }
 
 static mlDMA add_variety(const std::string& number) {
@@ -108,5 +100,5 @@ int main() {
     post_lot_move(db, {}, {}, now);
   });
   if (sum == 0) worst = 0;
-  std::printf("worst %.2f\n", worst);
+  print_worst();
 }

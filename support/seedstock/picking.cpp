@@ -182,13 +182,13 @@ mlDMA pick_seed_item(const seed_pick& asked, seed_choice& choice) {
   global.lookup_status() = 0;
   if (leaves_by_key(task)) return choice.variety;
   if (star_typed(task, 0)) take_star(task);
-  const std::string text = upper(trimmed(task->edit_text));
+  const std::string text = in_capitals(trimmed(task->edit_text));
   if (text.empty()) {
     choice = {};
     return 0;
   }
   const seed_goods as_stored(choice.lot ? choice.lot : choice.variety, current_database());
-  if (as_stored && upper(as_stored.number()) == text) return choice.variety;
+  if (as_stored && in_capitals(as_stored.number()) == text) return choice.variety;
 
   seed_search s{task, asked};
   const std::string number = get::before(text, '.'), lot = behind(text, '.');

@@ -71,7 +71,10 @@ static int fuzz_slotio(const std::uint8_t* input, std::size_t size) {
       case 15: used += occ_count_values(r, field) + occ_locate_value(r, field, value); break;
       case 16: used += fixed_int(r, field, call[6] % 10); break;
       case 17: put_fixed_int(r, field, call[6] % 10, value); break;
-      case 18: rccpy(r, other), used += rccmp(r, other); break;
+      case 18:
+        rccpy(r, other);
+        used += rccmp(r, other);
+        break;
       case 19: used += call[7] == 99 ? rcclr(r) : rcsize(r); break;
     }
   }

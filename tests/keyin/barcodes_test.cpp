@@ -161,7 +161,10 @@ TEST_F(barcodes, each_pdf417_pattern_belongs_to_its_cluster) {
     patterns.insert(modules);
     std::vector<int> widths{1};
     for (int bit = 15; bit >= 0; --bit)
-      (modules >> bit ^ modules >> (bit + 1)) & 1 ? widths.push_back(1) : void(++widths.back());
+      if ((modules >> bit ^ modules >> (bit + 1)) & 1)
+        widths.push_back(1);
+      else
+        ++widths.back();
     ASSERT_EQ(widths.size(), 8u) << n;
     ASSERT_LE(std::ranges::max(widths), 6) << n;
     ASSERT_EQ((widths[0] - widths[2] + widths[4] - widths[6] + 18) % 9, n / 929 * 3) << n;

@@ -260,7 +260,7 @@ static std::string bitmap(int bits) {
     for (std::uint32_t c : colours) number(c, 4);
   const int rows[2][3] = {{3, 4, 0}, {0, 1, 2}};  // from the bottom
   for (const auto& row : rows) {
-    for (int c : row) bits == 8 ? number(c, 1) : number(colours[c], 3);
+    for (int c : row) number(bits == 8 ? c : colours[c], bits == 8 ? 1 : 3);
     number(0, bits == 8 ? 1 : 3);
   }
   return bytes;

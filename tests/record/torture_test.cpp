@@ -140,7 +140,12 @@ struct task {
     for (int n = 0; n < tables; ++n) index[n] = ixopen(db, first_table + n, 1);
     while (static_cast<std::int32_t>(end - clock_ms()) > 0) {
       const int what = any(20);
-      what < 12 ? change_own() : what < 14 ? add_to_counter() : look_around();
+      if (what < 12)
+        change_own();
+      else if (what < 14)
+        add_to_counter();
+      else
+        look_around();
     }
     for (mem_block* i : index) mem_free(i);
   }

@@ -58,7 +58,8 @@ TEST_F(cards, stay_uncharged_when_the_terminal_dies_or_answers_too_late) {
       const bool undoes = !std::strcmp(t.type, "VOID");
       charged += undoes ? -1 : 1;
       if (!std::strcmp(t.amount, "1.00")) throw std::runtime_error(t.card_number);
-      undoes ? signal_event(voided) : (signal_event(entered), void(wait_event(may_answer)));
+      signal_event(undoes ? voided : entered);
+      if (!undoes) wait_event(may_answer);
       std::strcpy(t.result, "ACCEPT");
     }
     void reverse(const card_txn&) override { --charged; }

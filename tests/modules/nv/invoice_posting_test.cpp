@@ -211,7 +211,8 @@ TEST_F(invoice, voided_is_to_be_billed_again_by_its_job) {
              journal = lock_of(db, T_TJ, occ_value(r.get(), nv::value::journal, 1));
   occ_put_value(r.get(), nv::value::billed, 1, ticket);
   occ_put_value(journal.get(), tj::value::job, 1, its_job);
-  rcwrtd(db, r), rcwrtd(db, journal);
+  rcwrtd(db, r);
+  rcwrtd(db, journal);
 
   ASSERT_EQ(company.play("open NV\npress F2\n" + undone("V") + "expect @ = Add:"), "");
   EXPECT_EQ(occ_value(read_of(db, T_TICKET, ticket).get(), timeticket::value::billing_invoice, 2), 0u);
@@ -235,7 +236,8 @@ TEST_F(invoice, that_lacks_its_journal_record_is_named_by_the_check) {
     record_ptr r = lock_of(db, T_INVOICE, address);
     const mlDMA former = occ_value(r.get(), nv::value::journal, 1);
     occ_put_value(r.get(), nv::value::journal, 1, journal);
-    return rcwrtd(db, r), former;
+    rcwrtd(db, r);
+    return former;
   };
   const mlDMA journal = link_journal(0);
   EXPECT_NE(company.check().find("Invoice 1001 has no journal record"), std::string::npos);
