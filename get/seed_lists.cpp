@@ -33,7 +33,7 @@ mlDMA choose(row_list& list, table_slot table, std::vector<int> indexes, const s
     }
     return key == "*" || has_rows(from) || ctrlc();
   };
-  for (std::string key = with_star(upper(text)); !look_for(key);)
+  for (std::string key = with_star(in_capitals(text)); !look_for(key);)
     key = is_widest(key) ? "*" : key.substr(0, key.size() - 2) + '*';
   return list.choose(from);
 }
