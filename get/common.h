@@ -37,7 +37,7 @@ using ::text_in;
 inline std::string text_in(const record_ptr& r, int field, int n = 1) { return text_in(r.get(), field, n); }
 amount decimal_quantity(const char* text);  // "1.5" is 15000
 using ::trimmed;
-constexpr auto& upper = in_capitals;
+inline std::string upper(std::string text) { return in_capitals(std::move(text)); }
 inline std::string cut(std::string text, std::size_t most) { return text.substr(0, most); }
 inline std::string before(const std::string& text, char c) { return text.substr(0, text.find(c)); }
 std::string behind(const std::string& text, char c);  // "" when it isn't there
