@@ -23,9 +23,7 @@ thread_local std::vector<message> waiting;
 thread_local int databases_held = 0;
 
 void show_waiting() {
-  if (databases_held) return;
-  tell_dropped();
-  if (waiting.empty()) return;
+  if (databases_held || waiting.empty()) return;
   std::vector<message> now;
   now.swap(waiting);
   for (message& m : now) {

@@ -239,6 +239,7 @@ int check_database(int db, const tell_fault& tell) {
   const bool alone = lock_for_change(db);  // so one look is enough
   const survey found = peek(db, survey_database);
   if (alone) unlock_after_change(db);
+  tell_dropped();
   for (const std::string& fault : found.faults) tell(fault.c_str());
   return static_cast<int>(found.faults.size());
 }

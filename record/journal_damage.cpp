@@ -128,7 +128,7 @@ bool is_still_whole(store& s, DMA at, std::uint64_t first, std::uint32_t used) {
 
 // What broke off can't be told for certain from damage that also took the signs that the device had it, nor
 // that anything stood there at all. So the user hears of every end that wasn't whole, and what can still be
-// read there. Its tables have names only when the database has been opened.
+// read there. That waits for a window, and for the names of the tables.
 namespace {
 constinit owner_lock dropped_lock;
 std::map<mlDMA, lost_record> dropped;
@@ -171,7 +171,7 @@ void tell_dropped() {
   for (const auto& [address, r] : records)
     if (++named <= most_named) names += std::string("\r") + dadname(db, r.table, false) + " " + r.text;
   report(alert::failure, "Filing broke off in database %s.\rSee whether what was entered last is there%s%s",
-         database_path(db), names.empty() ? "." : ". This isn't:", names.c_str());
+         database_path(db), names.empty() ? "." : ". It was about:", names.c_str());
 }
 
 bool cut_off_end(store& s) {

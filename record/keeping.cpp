@@ -156,6 +156,8 @@ bool end_filing(store& s) {
 }
 
 bool keep_changes() {
+  const global_record& station = *get_global_record();
+  if (station.main_window && *station.user_name) tell_dropped();
   if (!std::exchange(owes_any, false)) return true;
   bool kept = true;
   for (int db = 1; db < database_slots; ++db)

@@ -135,7 +135,6 @@ bool must_wait_for_other_half(const store&);
 // Damage (journal_damage.cpp). The first is for a journal that isn't whole although nobody can be writing: it
 // ends there, or, after a message, false.
 bool cut_off_end(store&);
-void tell_dropped();  // which changes have ended so, once their names can be looked up
 bool is_still_whole(store&, DMA half, std::uint64_t first, std::uint32_t used);
 
 // The device (keeping.cpp)

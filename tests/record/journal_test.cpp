@@ -322,6 +322,7 @@ TEST_F(journal, damage_to_the_last_change_is_never_taken_for_its_end) {
     const int again = kelopen(copy.c_str());
     ASSERT_GT(again, 0);
     EXPECT_EQ(missing(again, 3), 1);
+    EXPECT_EQ(check_database(again, [](const char*) {}), 0);
     ASSERT_EQ(messages.size(), 1u);
     EXPECT_EQ(messages[0].find("\rTHINGS " + name_of(2)) != std::string::npos, from == behind) << messages[0];
     kelclose(again);
