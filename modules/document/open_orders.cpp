@@ -1,5 +1,7 @@
 #include "open_orders.h"
 
+#include <chrono>
+
 #include "alerts/alerts.h"
 #include "tables/bq.h"
 #include "tables/inventory.h"
@@ -192,10 +194,12 @@ std::vector<amount> lower_open_quantities(delivery& d, std::vector<amount> befor
   return got;
 }
 
-// A line has its number from its first delivery on.
+// A line has its number from its first delivery on. Those of an order begin at the clock, so that no two
+// orders have the same.
 column numbered_lines(const order_kind& kind, record_buffer* order) {
   column ids(order, kind.line_id);
   amount last = number_in(order, kind.last_line_id);
+  if (!last) last = std::chrono::system_clock::now().time_since_epoch() / std::chrono::milliseconds(1);
   for (int line = 1, lines = column(order, kind.order.delivered).lines(); line <= lines; ++line)
     if (ids[line].empty()) ids.put_number(line, ++last);
   ids.put_into(order, kind.line_id);
@@ -228,6 +232,14 @@ void note_served_lines(const order_kind& kind, record_buffer* invoice, const col
   if (lines.texts.empty()) lines.put(1, "0");  // it has served none
   lines.put_into(invoice, kind.served_line);
   quantities.put_into(invoice, kind.served_quantity);
+}
+
+// An order that was deleted may have left its place in the file to another one, which its invoices then name.
+bool has_another_order(const order_kind& kind, const record_buffer* order, const record_buffer* invoice) {
+  const column served(invoice, kind.served_line), ids(order, kind.line_id);
+  return served.number(1) && std::ranges::none_of(served.texts, [&](const std::string& id) {
+           return std::ranges::find(ids.texts, id) != ids.texts.end();
+         });
 }
 
 // By line of the order. Without an invoice, none.
@@ -370,6 +382,11 @@ void list_as_open(const order_kind& kind, const record_buffer* order, bool open)
 // An untracked order gets nothing back from an invoice, so it counts each only once.
 void deliver_order(const order_kind& kind, record_buffer* order, record_buffer* invoice,
                    const record_buffer* before, bool tells) {
+  if (before && has_another_order(kind, order, before)) {
+    for (const int field : {kind.served_line, kind.served_quantity})
+      column(before, field).put_into(invoice, field);
+    return;
+  }
   const bool tracked = is_tracked(kind, order);
   if (const amount left = deliveries_left(kind, order); left > 0 && (tracked || !before)) {
     put_deliveries_left(kind, order, left - 1);
@@ -382,7 +399,7 @@ void deliver_order(const order_kind& kind, record_buffer* order, record_buffer* 
 }
 
 void take_back_delivery(const order_kind& kind, record_buffer* order, const record_buffer* invoice) {
-  if (!is_tracked(kind, order)) return;
+  if (!is_tracked(kind, order) || has_another_order(kind, order, invoice)) return;
   const bool stays_closed = is_closed_with_rest(kind, order);
   if (const amount left = deliveries_left(kind, order); left > 0 || has_had_its_last(kind, order))
     put_deliveries_left(kind, order, left + 1);

@@ -150,6 +150,22 @@ TEST_F(orders, of_another_salesman_stay_closed_to_a_user_who_is_limited) {
       "");
 }
 
+// As when the first order was deleted, and the second has come into its place in the file.
+TEST_F(orders, get_nothing_from_the_invoice_of_another) {
+  const std::string taken = "open KO\nenter BAKER\ngo QO:1\nenter 10 | HOSE\n" + filed,
+                    invoiced = "open NV\ngo KO\nenter 2001\ngo QS:1\nenter 4\n" + filed,
+                    invoice = "open NV\ngo NV\nenter 1001\n";
+  ASSERT_EQ(company.play("pass contains backordered\n" + taken + taken + invoiced +
+                         "open NV\ngo KO\nenter 2002\ngo QS:1\nenter 1\n" + filed),
+            "");
+  record_ptr r = lock_of(db, T_INVOICE, address_of(T_INVOICE, "1001"));
+  occ_put_value(r.get(), nv::value::order, 1, address_of(T_ORDER, "2002"));
+  rcwrtd(db, r);
+  ASSERT_EQ(
+      company.play(invoice + "go QS:1\nenter 3\n" + filed + invoice + undone("V") + "expect @ = Add:\n"), "");
+  EXPECT_EQ(text_in(read(T_ORDER, "2002").get(), ko::text::open), "9");
+}
+
 TEST_F(orders, are_folded_by_groups_that_blank_lines_part) {
   ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
   ASSERT_TRUE(put_setting(db, "ALLOW ORDER SUMMARY", "Y"));
