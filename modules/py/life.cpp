@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "exports.h"
+#include "key_codes.h"
 #include "modules/document/bound.h"
 #include "modules/document/labels.h"
 #include "modules/document/pay_rates.h"
@@ -253,6 +254,17 @@ int ini() {
   return 0;
 }
 
+// The key that files and stays lifts a void: the check stands again as it was stored.
+int save() {
+  py_block& b = py_screen();
+  const bool is_void = b.screen && fixed_int(b.working_record, py::fixed::flags) & py::flags::voided;
+  if (!is_void || current_pws()->last_key != key::f11) return on_check::call<save_key>();
+  const mlDMA address = b.doc_address;
+  void_or_delete(b);
+  if (!b.doc_address) show_document(b, address);
+  return 0;
+}
+
 // clang-format off
 constexpr module_export exports[] = {
     {1,  "ini_G_py", ini},
@@ -262,7 +274,7 @@ constexpr module_export exports[] = {
     {5,  "setkey", on_check::call<set_key>},
     {6,  "clear", on_check::call<clear_document>},
     {7,  "view", on_check::view},
-    {8,  "savefile", on_check::call<save_key>},
+    {8,  "savefile", save},
     {9,  "quit", on_check::quit},
     {10, "file", on_check::call<file_document>},
     {11, "delet", on_check::call<void_or_delete>},

@@ -16,7 +16,6 @@ std::uint32_t flags_of(const record_buffer* check) {
   return static_cast<std::uint32_t>(fixed_int(check, py::fixed::flags));
 }
 
-// The stay key lifts a void: the check is filed once more as it stands.
 bool void_allows(const py_block& b) {
   const bool stored_void = flags_of(b.working_record) & voided;
   if (stored_void) return refuse_filing("Can't alter voided document");

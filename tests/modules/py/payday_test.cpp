@@ -71,11 +71,10 @@ message Void or delete
 answer V
 expect @ = Add:
 press F2
-press F8
+press F11
 message Un-void or delete
 answer U
-expect @ = Add:
-press F2
+expect @ = Select:
 expect NP = 1,676.57
 press F8
 message Void or delete
