@@ -240,8 +240,23 @@ int plan_field() {
 
 // Accounts and the distribution -----------------------------------------------------------------------------
 
+// The centres and the job that accounts get which are typed without any.
+static int centre_field() {
+  py_block& b = py_screen();
+  composite_account a;
+  if (!look_up_account(b, b.refused, look_up::empty_ok | account_look_up::centre_alone, a)) return 0;
+  std::string text;
+  for (const mlDMA centre : a.centres)
+    if (centre) text += (text.empty() ? "" : ".") + get::number_of(T_GL, centre);
+  if (a.job) text += "+" + get::number_of(T_JOB, a.job);
+  b.at.centre.put(text);
+  for (int n = 1; n < a.parts; ++n) b.at.centre.behind(n - 1).put_link(a[n]);
+  return 0;
+}
+
 int account_field() {
   py_block& b = py_screen();
+  if (b.at.centre.is_current()) return centre_field();
   const field at{current_pws()->curprompt};
   const int line = current_line();
   composite_account a;

@@ -1,6 +1,7 @@
 // What must hold before a check is filed or undone, the last questions, and the change itself.
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
+#include "modules/document/journal.h"
 #include "py.h"
 #include "screen/screen.h"
 #include "tables/emp.h"
@@ -134,6 +135,23 @@ std::vector<mlDMA> linked_records(const document_block& base) {
 
 // The change ------------------------------------------------------------------------------------------------
 
+// Accounts without a centre or a job get those of the check.
+static void complete_accounts(paycheck& check, const field centre) {
+  composite_account usual;
+  for (int n = 1; n < usual.parts; ++n) usual[n] = centre.behind(n - 1).link();
+  const journal_entry entry{usual};
+  const auto complete = [&](composite_account& a) {
+    if (a.account) a = entry.completed(a);
+  };
+  complete(check.cash);
+  for (distribution_line& line : check.distribution) complete(line.account);
+  for (paycheck_tax& tax : check.taxes)
+    for (composite_account* a : {&tax.account, &tax.owed, &tax.cost}) complete(*a);
+  for (auto* lines : {&check.before_tax, &check.after_tax, &check.employer})
+    for (deduction_line& line : *lines)
+      for (composite_account* a : {&line.owed, &line.cost}) complete(*a);
+}
+
 static bool terminate(const py_block& b, std::uint16_t day) {
   record_ptr employee = lock_of(b.database, T_EMPLOYEE, b.employee);
   if (!employee) return false;
@@ -146,6 +164,7 @@ bool store_check(filing& f) {
   const py_block& b = py_of(f.notes);
   paycheck check = check_on_screen(b, f.screen.get());
   check.number = f.number;
+  complete_accounts(check, b.at.centre.in(f.screen.get()));
   if (f.refiling() && !f.unvoiding) check.flags |= py::flags::refiled;
   const mlDMA old_ticket = occ_value(f.old_record.get(), py::value::time_ticket, 1);
   if (old_ticket && old_ticket != check.ticket && !reopen_ticket(b.database, f.old_record.get()))

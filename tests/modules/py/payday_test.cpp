@@ -4,6 +4,7 @@
 #include "payroll/paycheck.h"
 #include "slotio/items.h"
 #include "tables/timeticket.h"
+#include "tables/tj.h"
 #include "tests/fixtures/session.h"
 
 namespace {
@@ -84,6 +85,8 @@ press F3
 expect NM = DANA
 press F11
 click Details
+go GB
+enter .10
 go MO
 enter For June
 press F10
@@ -93,6 +96,12 @@ expect @ = Add:)")),
   EXPECT_EQ(total("MARCO", emp::fixed::last_check), 0);
   EXPECT_EQ(text_in(employee("MARCO").get(), emp::text::vacation_balance), "2400");
   EXPECT_EQ(total("DANA", emp::fixed::net), 208962) << "filed again unchanged";
+  const int db = company.open();
+  const record_ptr check(rcred(db, index_cursor(db, py::table, py::index::number).is("D101").first()));
+  const record_ptr journal(rcred(db, occ_value(check.get(), py::value::journal, 1)));
+  for (int line = occ_count(journal.get(), tj::text::amount); line; --line)
+    EXPECT_NE(occ_value(journal.get(), tj::value::centre_1, line), 0u)
+        << "the check's profit center, line " << line;
 }
 
 TEST_F(payday, a_new_year_begins_with_new_totals) {
