@@ -1,136 +1,16 @@
-// The screens of all master records: enter, find, step, change, delete, and hand the record back to the field
-// that asked. The screen's name says which kind it keeps, its labels which fields (masters/masters.h).
+// The screens of all master records, and the counting of lots.
 #include "alerts/alerts.h"
-#include "alerts/texts.h"
 #include "bookkit/bookkit.h"
-#include "captions/captions.h"
 #include "dataset/dataset.h"
 #include "exports.h"
-#include "fstmt2/fstmt2.h"
-#include "get/get.h"
-#include "get/seed_lists.h"
-#include "key_codes.h"
 #include "masters/lot_counts.h"
-#include "masters/masters.h"
-#include "platform/heaps.h"
+#include "modules/cards/cards.h"
 #include "pws.h"
-#include "record/record.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
-#include "tables/name.h"
 #include "textops/textops.h"
 
-static global_record& global = *get_global_record();
-
 namespace {
-
-constexpr std::size_t most_fields = 160;
-constexpr const char* ticked = "X";  // what a check box holds
-
-struct master_block {
-  const master_kind* kind;
-  int prompts[most_fields];  // by the kind's fields
-  int state;                 // prompt that tells what is going on
-  mlDMA address;
-  bool complete;
-  bool asked_for;        // the screen was opened on this record, and ends with it
-  record_buffer* shown;  // the screen's record as it was put up
-};
-
-master_block& block() { return *static_cast<master_block*>(current_pws()->module_blocks[M_MASTER]); }
-
-bool is_box(const master_field& f) { return f.form == master_field::mark || f.form == master_field::code; }
-
-void go(int prompt, int line = 1) {
-  PWS* task = current_pws();
-  task->curprompt = static_cast<std::uint16_t>(prompt);
-  task->curline = static_cast<std::int16_t>(line);
-  task->raise(flag::jump);
-}
-
-// Rights ----------------------------------------------------------------------------------------------------
-
-bool has_right(const master_kind& kind, std::uint32_t right) {
-  if (kind.area) return user_has_right(kind.area, kind.function, right);
-  for (const char* screen : {"EMP", "AP"})
-    if (const flag_scope quiet(current_pws(), flag::quiet); has_right(*master_kind_named(screen), right))
-      return true;
-  return has_right(*master_kind_named("AR"), right);
-}
-
-// Customer, vendor and employee share their name and address, to which checks are sent: these are changed
-// only by somebody who may change all that the name is.
-bool may_change_name(const card& before, const card& now) {
-  const std::vector<master_field>& fields = now.kind->fields;
-  bool changed = false;
-  for (std::size_t n = 0; n < fields.size(); ++n)
-    changed |=
-        !fields[n].in_part && fields[n].form != master_field::mark && before.fields[n] != now.fields[n];
-  if (now.kind->table != T_NAME || !now.address || !changed) return true;
-  const record_ptr name(rcred(0, now.address));
-  for (const master_kind& kind : master_kinds()) {
-    if (!kind.part_link || !occ_value(name.get(), kind.part_link, 1)) continue;
-    if (const flag_scope quiet(current_pws(), flag::quiet); has_right(kind, may::edit)) continue;
-    const std::string why = "You don't have the right to change the name and address of this ";
-    show_alert(alert::plain, (why + kind.noun + ".").c_str());
-    return false;
-  }
-  return true;
-}
-
-bool may_see_balances(const master_kind& kind) {
-  const flag_scope quiet(current_pws(), flag::quiet);
-  return !current_pws()->has(flag::hide_amounts) && (kind.table != T_GL || user_has_module(area::balances));
-}
-
-// Some users see only the employees who name them.
-bool may_see(const master_kind& kind, mlDMA address) {
-  if (kind.table != T_NAME || !(global.option_flags & option_bit::own_employees_only)) return true;
-  const mlDMA employee = occ_value(record_ptr(rcred(0, address)).get(), name::value::employee, 1);
-  return !employee || user_may_access(employee);
-}
-
-// Screen and card -------------------------------------------------------------------------------------------
-
-card card_on(const master_block& m, record_handle screen) {
-  card c{m.kind, m.address, m.complete};
-  for (std::size_t n = 0; n < m.kind->fields.size(); ++n) {
-    card_lines lines = lines_of(screen, m.prompts[n]);
-    if (is_box(m.kind->fields[n]) && !lines.empty()) lines = {"Y"};
-    c.fields.push_back(lines);
-  }
-  return c;
-}
-
-void tell(const master_block& m, const std::string& state) { occ_put_text2(0, m.state, 1, state.c_str()); }
-
-void show(master_block& m, card c) {
-  rcclr(0);
-  for (std::size_t n = 0; n < c.fields.size(); ++n) {
-    const master_field& f = m.kind->fields[n];
-    if (is_box(f) && !c.fields[n].empty()) c.fields[n] = {ticked};
-    if (f.label == std::string_view("BALANCE") && !may_see_balances(*m.kind)) c.fields[n].clear();
-    put_lines(0, m.prompts[n], c.fields[n]);
-    if (f.lines) put_topline(m.prompts[n], 1);
-  }
-  m.address = c.address;
-  m.complete = c.complete;
-  tell(m, c.complete ? "Change:" : "Add:");
-  rccpy(0, m.shown);
-  const std::string noun = m.kind->noun;
-  set_caption((static_cast<char>(std::toupper(noun[0])) + noun.substr(1) + " " + c.key()).c_str());
-  current_pws()->lower(flag::changed);
-}
-
-void show_record(master_block& m, mlDMA address) { show(m, read_card(current_database(), *m.kind, address)); }
-
-// A number alone is nothing to lose.
-bool is_changed(const master_block& m) {
-  const card before = card_on(m, m.shown), now = card_on(m, 0);
-  for (std::size_t n = 1; n < before.fields.size(); ++n)
-    if (!m.kind->fields[n].shown && before.fields[n] != now.fields[n]) return true;
-  return false;
-}
 
 // What was counted of a lot, and not posted yet.
 bool has_open_count() {
@@ -138,301 +18,27 @@ bool has_open_count() {
   return counted && !text_in(0, counted).empty();
 }
 
-bool may_abandon(const master_block& m) {
-  return (!is_changed(m) && !has_open_count()) || ask_yes_no(message::caution, "Abandon your changes") == 1;
-}
-
-// The number ------------------------------------------------------------------------------------------------
-
-// Seed companies list their goods by numbers and words; a number that is on file needs no list.
-mlDMA pick_goods(const master_kind& kind) {
-  const PWS* task = current_pws();
-  const std::string typed = task->edit_text;
-  const bool lists = task->input.exit_key == '*' || typed.find_first_of("*?") != typed.npos;
-  if (const mlDMA found = lists ? 0 : find_master(current_database(), kind, typed)) return found;
-  return kind.table == T_ITEM ? pick_variety(typed)
-         : kind.table == T_LOT ? pick_lot(typed)
-                               : pick_sales_contract(typed);
-}
-
-mlDMA pick(const master_kind& kind) {
-  PWS* task = current_pws();
-  const flag_scope any(task, flag::dormant_ok), no_adding(task, flag::no_add_question);
-  if (kind.table == T_LOT || kind.table == T_SALES_CONTRACT || (kind.table == T_ITEM && seed_mode()))
-    return pick_goods(kind);
-  constexpr std::uint32_t flags =
-      look_up::no_box | look_up::no_rules | look_up::empty_ok | look_up::keep_field;
-  mlDMA item = 0, serial = 0, lot = 0, location = 0;
-  composite_account account;
-  switch (kind.table) {
-    case T_NAME: return getnam(flags, kind.part_link);
-    case T_GL:
-      getgl(flags | account_look_up::centre_alone, &account);
-      return account.account ? account.account : account.centres[0];
-    case T_STATEMENT_FORM: return pick_form();
-    case T_ITEM: return getinv(flags | item_look_up::no_mark_rows, &item, &serial, &lot, &location, nullptr);
-    default:
-      getinv(flags | item_look_up::mark_only | item_look_up::mark_alone, &item, &serial, &lot, &location,
-             nullptr);
-      return serial ? serial : lot ? lot : location;
-  }
-}
-
-void keep_number(const master_block& m) {
-  occ_put_text2(0, m.prompts[0], 1, card_on(m, m.shown).key().c_str());
-  go(m.prompts[0]);
-}
-
-void take_found(master_block& m, mlDMA found) {
-  if (found == m.address || !found || !may_see(*m.kind, found) || !may_abandon(m)) return keep_number(m);
-  show_record(m, found);
-  go(m.prompts[0]);
-}
-
-// A number that isn't on file begins a new record, or is the new number of the one on the screen.
-void take_new_number(master_block& m, const std::string& typed) {
-  if (!m.address) return;
-  const std::string former = card_on(m, m.shown).key();
-  if (!typed.empty() &&
-      ask_yes_no(message::caution, with_backslashes("Change " + former + " to " + typed).c_str()) == 1)
-    return;
-  if (!may_abandon(m)) return keep_number(m);
-  show_record(m, 0);
-  occ_put_text2(0, m.prompts[0], 1, typed.c_str());
-}
-
-int number() {
-  master_block& m = block();
-  const PWS* task = current_pws();
-  if (task->reqevent == field_event::esc ||
-      (task->reqevent == field_event::special_key && task->input.exit_key != key::f10))
-    return 0;
-  const std::string typed = task->edit_text;
-  if (task->input.exit_key == '*' || typed.find_first_of("*?") != typed.npos) {
-    take_found(m, pick(*m.kind));
-    return 0;
-  }
-  const mlDMA found = find_master(current_database(), *m.kind, typed);
-  // Another item may have the same serial number.
-  if (!found || (is_numbered_by_item(m.kind->table) && !m.address && is_changed(m))) {
-    take_new_number(m, typed);
-    return 0;
-  }
-  take_found(m, found);
-  if (m.address == found) current_pws()->lower(flag::jump);
-  return 0;
-}
-
-int step(int direction) {
-  master_block& m = block();
-  const int db = current_database();
-  mlDMA at = step_master(db, *m.kind, m.address, card_on(m, 0).key(), direction);
-  while (at && !may_see(*m.kind, at)) at = step_master(db, *m.kind, at, "", direction);
-  if (!at) {
-    tell(m, direction > 0 ? "No more" : "No earlier");
-    return 0;
-  }
-  take_found(m, at);
-  return 0;
-}
-int next() { return step(1); }
-int previous() { return step(-1); }
-
-int clear() {
-  master_block& m = block();
-  if (!may_abandon(m)) return 0;
-  show_record(m, 0);
-  go(m.prompts[0]);
-  return 0;
-}
-
-// What is on the screen begins a new record, which needs a name of its own.
-int copy() {
-  master_block& m = block();
-  if (!m.complete || !has_right(*m.kind, may::file)) return 0;
-  m.address = 0;
-  m.complete = false;
-  rcclr(m.shown);
-  occ_put_text2(0, m.prompts[0], 1, "");
-  tell(m, "Add a copy:");
-  go(m.prompts[0]);
-  return 0;
-}
-
-// Links -----------------------------------------------------------------------------------------------------
-
-const master_field* current_field(const master_block& m) {
-  const int* end = m.prompts + m.kind->fields.size();
-  const int* at = std::find(m.prompts, end, current_pws()->curprompt);
-  return at == end ? nullptr : &m.kind->fields[at - m.prompts];
-}
-
-// Filing goes by the text that the look-up leaves.
-int look_up_link() {
-  const master_field* f = current_field(block());
-  PWS* task = current_pws();
-  if (!f || (!*task->edit_text && task->input.exit_key != '*')) return 0;
-  if (f->form == master_field::account) {
-    getgl(look_up::empty_ok | look_up::no_box, nullptr);
-    return 0;
-  }
-  if (f->form != master_field::link) return 0;
-  const master_kind& target = *master_kind_of(f->target);
-  const std::string found = text_of_link(current_database(), f->target, pick(target));
-  if (found.empty()) {
-    go(task->curprompt, task->curline);
-    return 0;
-  }
-  occ_put_text2(0, task->curprompt, task->curline, found.c_str());
-  text_copy_max(task->edit_text, found.c_str(), sizeof task->edit_text - 1);
-  task->lower(flag::jump);
-  return 0;
-}
-
-// The button of a field, and the List key from anywhere for the number.
-int list() {
-  master_block& m = block();
-  PWS* task = current_pws();
-  const master_field* f = task->reqevent == field_event::open_list ? current_field(m) : &m.kind->fields[0];
-  if (!f || (f != m.kind->fields.data() && f->form != master_field::link && f->form != master_field::account))
-    return 0;
-  text_copy_max(task->edit_text, "*", 1);
-  task->reqevent = field_event::enter;
-  task->input.exit_key = 0;
-  if (f == m.kind->fields.data()) {
-    take_found(m, pick(*m.kind));
-    return 0;
-  }
-  const std::string before = text_in(0, task->curprompt, task->curline);
-  look_up_link();
-  if (task->has(flag::jump)) occ_put_text2(0, task->curprompt, task->curline, before.c_str());
-  return 0;
-}
-
-int drill_down() {
-  const master_field* f = current_field(block());
-  if (!f || (f->form != master_field::link && f->form != master_field::account)) return 0;
-  const table_slot target = f->form == master_field::account ? T_GL : f->target;
-  return superhelp(current_database(), target == T_GL     ? drill::account
-                                       : target == T_ITEM ? drill::item
-                                       : target == T_AUX || target == T_LOT ? drill::mark
-                                                          : drill::name);
-}
-
-// For lists whose lines have their places. Stored paychecks know an employee's deductions by theirs.
-int keep_lines() {
-  const master_block& m = block();
-  PWS* task = current_pws();
-  const master_field* f = current_field(m);
-  const bool of_deductions = f && f->list;
-  if (of_deductions && card_on(m, m.shown)["LASTPAID"].empty()) return 0;
-  if (of_deductions)
-    show_alert(alert::plain, "His paychecks know this line by its place. Enter 0 as its formula to stop it.");
-  task->reqevent = field_event::none;
-  task->raise(flag::jump);
-  return 0;
-}
-
-// Beginning and end -----------------------------------------------------------------------------------------
-
-// The screen below, when one of its fields waits for a record.
-PWS* asking_task() {
-  const PWS* task = current_pws();
-  PWS* parent = task->parent_pws;
-  return parent && task->release_parent_wait && parent->return_prompt ? parent : nullptr;
+bool has_posted_count(card&) {
+  if (!has_open_count()) return true;
+  refuse_card({0, "Please post this count first, or empty it.", "COUNTED"});
+  return false;
 }
 
 int ini() {
-  constexpr std::uint64_t to_add = 2;
-  PWS* task = current_pws();
-  const master_kind* kind = master_kind_named(task->screen_name);
-  const mlDMA asked = kind ? master_at(current_database(), *kind, task->handover.exchange(0)) : 0;
-  if (!kind || !has_right(*kind, may::open) || !may_see(*kind, asked)) return popscreen();
-  task->module_blocks[M_MASTER] = heap_alloc(task->private_heap, sizeof(master_block));
-  master_block& m = block() = {.kind = kind, .state = pmtlbl("@"), .asked_for = asked != 0, .shown = rctmp()};
-  for (std::size_t n = 0; n < kind->fields.size(); ++n)
-    if (!(m.prompts[n] = pmtlbl(kind->fields[n].label))) return popscreen();
-  show_record(m, asked);
-  if (const PWS* parent = asking_task(); parent && task->saved_global_handover == to_add) {
-    const std::string typed = parent->edit_text;
-    const bool is_number = typed.size() <= kind->longest_key && typed.find_first_of("*?/+.") == typed.npos;
-    if (is_number) occ_put_text2(0, m.prompts[0], 1, typed.c_str());
-  }
-  return 0;
+  static constexpr card_screen own{.holds_more = has_open_count, .may_file = has_posted_count};
+  return open_cards(own);
 }
-
-int quit() {
-  if (may_abandon(block())) return popscreen();
-  std::uint16_t asked_to_end = 1;
-  global.shutdown_state.compare_exchange_strong(asked_to_end, 0);
-  current_pws()->reqevent = field_event::none;
-  go(current_pws()->curprompt, current_pws()->curline);
-  return 0;
-}
-
-void refuse(const card_result& refused) {
-  if (!refused.why.empty()) show_alert(alert::plain, refused.why.c_str());
-  if (const int prompt = *refused.label ? find_label(refused.label) : 0) go(prompt, refused.line);
-}
-
-int file() {
-  master_block& m = block();
-  if (has_open_count()) {
-    refuse({0, "Please post this count first, or empty it.", "COUNTED"});
-    return 0;
-  }
-  card before = card_on(m, m.shown);
-  const card now = card_on(m, 0);
-  card_result filed{m.address};
-  if (!m.complete || before.fields != now.fields) {
-    if (!has_right(*m.kind, m.complete ? may::edit : may::file) || !may_change_name(before, now)) return 0;
-    filed = file_card(current_database(), before, now);
-    if (!filed.address) {
-      refuse(filed);
-      return 0;
-    }
-  }
-  if (PWS* parent = asking_task()) {
-    parent->handover = filed.address;
-    text_copy_max(parent->request_text, now.key().c_str(), sizeof parent->request_text - 1);
-    return popscreen();
-  }
-  if (m.asked_for) return popscreen();
-  show_record(m, 0);
-  tell(m, "Filed. Add:");
-  go(m.prompts[0]);
-  return 0;
-}
-
-int delet() {
-  master_block& m = block();
-  if (!m.complete || !has_right(*m.kind, may::remove)) return 0;
-  const std::string key = card_on(m, m.shown).key();
-  if (ask_yes_no(message::caution,
-                 with_backslashes("Delete " + std::string(m.kind->noun) + " " + key).c_str()) != 1)
-    return 0;
-  if (const card_result deleted = delete_master(current_database(), *m.kind, m.address); !deleted.address) {
-    refuse(deleted);
-    return 0;
-  }
-  show_record(m, 0);
-  tell(m, "Deleted. Add:");
-  go(m.prompts[0]);
-  return 0;
-}
-
-// Lots ------------------------------------------------------------------------------------------------------
 
 // Posts what was counted of the lot on the screen.
 int count() {
-  master_block& m = block();
+  card_block& m = current_cards();
   const auto typed = [](const char* label) { return text_in(0, find_label(label)); };
-  if (!m.complete || is_changed(m)) {
+  if (!m.complete || is_card_changed()) {
     show_alert(alert::plain, "Please file this lot first.");
     return 0;
   }
   if (!has_open_count()) {
-    refuse({0, "How much lies there?", "COUNTED"});
+    refuse_card({0, "How much lies there?", "COUNTED"});
     return 0;
   }
   if (!user_has_right(area::inventory, right_to::inventory_changes, may::file)) return 0;
@@ -444,29 +50,29 @@ int count() {
       current_database(), {m.address, typed("COUNTPKG"), typed("COUNTAT"), num_text_to_long(typed("COUNTED").c_str()),
                            day.empty() ? today() : static_cast<std::uint16_t>(date_text_to_day(day.c_str()))});
   if (!posted.address) {
-    refuse(posted);
+    refuse_card(posted);
     return 0;
   }
-  show_record(m, m.address);
-  tell(m, !posted.more ? "As in the books." : posted.more > 0 ? "Found more:" : "Found less:");
-  go(find_label("COUNTED"));
+  show_card(m.address);
+  tell_card_state(!posted.more ? "As in the books." : posted.more > 0 ? "Found more:" : "Found less:");
+  go_to(find_label("COUNTED"));
   return 0;
 }
 
 constexpr module_export exports[] = {
     {1, "ini", ini},
-    {2, "number", number},
-    {3, "look_up", look_up_link},
-    {4, "list", list},
-    {5, "drill", drill_down},
-    {6, "next", next},
-    {7, "previous", previous},
-    {8, "clear", clear},
-    {9, "file", file},
-    {10, "delet", delet},
-    {11, "quit", quit},
-    {12, "copy", copy},
-    {13, "keep_lines", keep_lines},
+    {2, "number", cards::number},
+    {3, "look_up", cards::look_up_link},
+    {4, "list", cards::list},
+    {5, "drill", cards::drill_down},
+    {6, "next", cards::next},
+    {7, "previous", cards::previous},
+    {8, "clear", cards::clear},
+    {9, "file", cards::file},
+    {10, "delet", cards::delet},
+    {11, "quit", cards::quit},
+    {12, "copy", cards::copy},
+    {13, "keep_lines", cards::keep_lines},
     {14, "count", count},
 };
 constexpr module_label labels[] = {{"CODE"}, {"NAME"}, {"@"}};

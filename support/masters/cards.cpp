@@ -83,6 +83,8 @@ card_lines linked_numbers(int db, const record_buffer* r, const master_field& f)
 
 std::uint32_t bit_of_letter(const master_field& f, std::size_t n) { return f.bits << n; }
 
+}
+
 card_lines read_field(int db, const record_buffer* r, const master_field& f) {
   const std::int64_t fixed = f.place.field ? fixed_int(r, f.place) : 0;
   char date[9] = "";
@@ -102,6 +104,8 @@ card_lines read_field(int db, const record_buffer* r, const master_field& f) {
   }
   return {};
 }
+
+namespace {
 
 // Writing ---------------------------------------------------------------------------------------------------
 

@@ -118,6 +118,7 @@ mlDMA master_at(int db, const master_kind&, mlDMA any);  // the name of a custom
 mlDMA step_master(int db, const master_kind&, mlDMA from, const std::string& key, int direction);
 
 card read_card(int db, const master_kind&, mlDMA);  // address 0, or no such record: an empty card
+card_lines read_field(int db, const record_buffer*, const master_field&);  // one alone, of those not `in_part`
 card_result file_card(int db, const card& before, const card& now);
 
 // Only what nothing refers to. A name stays as long as it is something else too.

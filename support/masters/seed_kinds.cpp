@@ -94,10 +94,16 @@ void put_fees_by_agreement(record_buffer* r, const card_lines& typed) {
   put_lines(r, variety::text::agreements, lines);
 }
 
+constexpr account_columns of_discounts{variety::value::discount,
+                                       variety::value::discount_centre,
+                                       {variety::value::discount_centre_2, variety::value::discount_centre_3,
+                                        variety::value::discount_centre_4},
+                                       variety::value::discount_job};
+
 fields variety_fields() {
   using columns = variety::text;
   using links = variety::value;
-  constexpr int prices = 1, discounts = 2, traits = 3, treatments = 4, coatings = 5;
+  constexpr int prices = 1, discounts = 2, traits = 3, treatments = 4, coatings = 5, percent = 2;
   return {
       text("CODE", columns::number),
       item("NAME", columns::variety_name, 1),
@@ -117,23 +123,34 @@ fields variety_fields() {
       account_across("STOCKACCT", links::accounts, variety::accounts::inventory),
       account_across("COSTACCT", links::accounts, variety::accounts::cost),
       account_across("SALES", links::accounts, variety::accounts::sales),
+      account_across("COMMACCT", links::commission, 1),
+      text("COMMTAX", columns::commission_tax, percent_of_rate),
+      number("TAXRATE", variety::fixed::tax_rate, percent_of_price),
+      text("HOLDS", columns::packaging),
       account_across("TRAITACCT", links::trait_fee, 1),
+      account_across("TRAITACC2", links::trait_fee_2, 1),
       account_across("TREATACCT", links::treatment_fees, 1),
+      account_across("TREATACC2", links::treatment_fees_2, 1),
       account_across("COATACCT", links::coating_fees, 1),
+      account_across("COATACC2", links::coating_fees_2, 1),
       lines(text("PRICE", columns::price, quantity_decimals), prices),
       lines(text("CLASS", columns::price_class), prices),
       lines(text("FROMQTY", columns::price_minimum), prices),
       lines(text("PRICEPKG", columns::price_package), prices),
       lines(text("PRICEPLS", columns::price_is_pls), prices),
+      lines(text("PRICEOFF", columns::price_percentage, percent), prices),
       lines(text("DISCOUNT", columns::discount_name), discounts),
       lines(text("DISCRATE", columns::discount_rate, percent_of_rate), discounts),
       lines(text("DISCSUM", columns::discount_amount, quantity_decimals), discounts),
+      lines(accounts("DISCACCT", of_discounts), discounts),
       lines(text("TRAIT", columns::trait), traits),
       lines(derived("AGREEMENT", 0, fees_by_agreement, put_fees_by_agreement), traits),
       lines(text("TREATMENT", columns::treatment), treatments),
       lines(text("TREATFEE", columns::treatment_fee, quantity_decimals), treatments),
+      lines(text("TREATFEE2", columns::treatment_fee_2, quantity_decimals), treatments),
       lines(text("COATING", columns::coating), coatings),
       lines(text("COATFEE", columns::coating_fee, quantity_decimals), coatings),
+      lines(text("COATFEE2", columns::coating_fee_2, quantity_decimals), coatings),
       text("ALLOWED", columns::allocation),
       text("ALLOWYEAR", columns::allocation_years),
       lines(text("PHOTO", columns::photos)),

@@ -5,6 +5,7 @@
 #include "grkit/packages.h"
 #include "links.h"
 #include "rules.h"
+#include "tables/gl.h"
 #include "tables/lot.h"
 #include "tables/sales_contract.h"
 #include "tables/seed_customer.h"
@@ -72,9 +73,54 @@ card_result settle_seed_customer(int db, const record_buffer* stored, record_buf
 
 // Varieties -------------------------------------------------------------------------------------------------
 
+static void put_class(record_buffer* r, const char* code, bool on) {
+  char classes[200];
+  text_copy_max(classes, occ_text(r, variety::text::classes, 1), sizeof classes - 1);
+  if (on)
+    list_add_item(classes, sizeof classes - 1, code);
+  else
+    list_remove_items(classes, code);
+  occ_put_text2(r, variety::text::classes, 1, classes);
+}
+
+static bool has_class(const record_buffer* r, const char* code) {
+  return list_shares_item(occ_text(r, variety::text::classes, 1), code);
+}
+
+// What is never in stock has no place among the accounts that tell what stock is worth.
+static card_result check_accounts(int db, const record_buffer* r) {
+  if (!has_class(r, "NDP")) return {};
+  using own = variety::accounts;
+  for (const auto& [part, label] :
+       {std::pair{own::inventory, "STOCKACCT"}, {own::cost, "COSTACCT"}, {own::sales, "SALES"}}) {
+    const record_ptr account(rcred(db, occ_value(r, variety::value::accounts, part)));
+    if (fixed_int(account.get(), gl::fixed::flags) & gl::flags::inventory)
+      return refusal("Non-depleting items must not post to inventory GL - select different account(s)", label);
+  }
+  return {};
+}
+
+// Substitutes are known by their class, and varieties of which a customer may only buy so much.
+static card_result settle_classes(const record_buffer* stored, record_buffer* r) {
+  using columns = variety::text;
+  if (occ_value(r, variety::value::master, 1))
+    put_class(r, "ALI", true);
+  else if (occ_value(stored, variety::value::master, 1))
+    put_class(r, "ALI", false);
+  else if (has_class(r, "ALI"))
+    return refusal("Substitute varieties require a master variety", "MASTER");
+  if (num_text_to_double(occ_text(r, columns::allocation, 1)) > 0) put_class(r, "ALC", true);
+  if (text_in(r, columns::unit).empty()) occ_put_text2(r, columns::unit, 1, has_class(r, "NSD") ? "E" : "L");
+  return {};
+}
+
 card_result settle_variety(int db, const record_buffer* stored, record_buffer* r, record_buffer*) {
   using columns = variety::text;
   if (text_in(r, columns::variety_name).empty()) return refusal("Please enter the name.", "NAME");
+  if (const card_result classes = settle_classes(stored, r); !classes.why.empty()) return classes;
+  if (const card_result accounts = check_accounts(db, r); !accounts.why.empty()) return accounts;
+  if (!text_in(r, columns::price_percentage).empty())
+    return refusal("Can't use a percentage on the first line", "PRICEOFF");
   for (const int package : {columns::package, columns::second_package, columns::price_package})
     put_into_form(r, package, norm_package);
   put_into_form(r, columns::seed_count, seedcount_store);

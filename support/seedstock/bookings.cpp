@@ -73,6 +73,11 @@ bool is_later(const record_buffer* document, const open_line& l, std::uint16_t d
 }
 
 booking_list bookings_of(const seed_goods& of, stock_role role) {
+  const record_buffer* const variety = of.variety();
+  return variety ? bookings_of(of, role, lines_for(variety, role)) : booking_list{};
+}
+
+booking_list bookings_of(const seed_goods& of, stock_role role, const open_lines& all) {
   booking_list list;
   const record_buffer* const variety = of.variety();
   if (!variety || of.has_class("NDP,OSM")) return list;
@@ -88,7 +93,7 @@ booking_list bookings_of(const seed_goods& of, stock_role role) {
   booking head;
   std::uint16_t usual = 0;
   std::size_t first = 0;  // of the document's rows
-  for (const open_line& l : lines_for(goods, role)) {
+  for (const open_line& l : all) {
     if ((l.lot && loose_only) || !l.is_told) continue;
     if (!document || head.document != l.document) {
       document.reset(rcred(variety->database, l.document));

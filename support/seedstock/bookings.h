@@ -18,3 +18,4 @@ struct booking_list {
 };
 // With the setting NOLOTSONBOOKINGLIST only lines without a lot commit here.
 booking_list bookings_of(const seed_goods& variety, stock_role);
+booking_list bookings_of(const seed_goods& variety, stock_role, const open_lines& of_variety);  // lines_for

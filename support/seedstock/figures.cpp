@@ -21,15 +21,6 @@ double converted(double quantity, const seed_unit& from, const seed_unit& to, co
   return to_uomf(&quantity, from, to, of) ? quantity : 0;
 }
 
-struct season {
-  int year = crop_year(0);
-  bool all_committed = setting_is_on("INCLUDEALLCOMMITTED"),
-       all_expected = setting_is_on("INCLUDEALLEXPECTED");
-  bool has(const open_line& l, stock_role role) const {
-    return l.crop_year <= year || (role == stock_role::commits ? all_committed : all_expected);
-  }
-};
-
 // Which packages and locations a figure is wanted of.
 class place_filter {
  public:
@@ -99,12 +90,21 @@ double in_unit(const open_line& l, const seed_unit& unit, goods_at_hand& goods) 
 }
 }
 
+current_season::current_season()
+    : year(crop_year(0)),
+      all_committed(setting_is_on("INCLUDEALLCOMMITTED")),
+      all_expected(setting_is_on("INCLUDEALLEXPECTED")) {}
+
+bool current_season::has(const open_line& l, stock_role role) const {
+  return l.crop_year <= year || (role == stock_role::commits ? all_committed : all_expected);
+}
+
 lot_figures get_lot_committedf(const seed_goods& lot, const std::string& asked_unit, const std::string& place,
                                mlDMA without) {
   lot_figures f;
   if (!lot.is_lot()) return f;
   const place_filter places(place);
-  const season now;
+  const current_season now;
   const seed_unit own{lot.unit(), own_package(lot)},
       unit{asked_unit.empty() ? own.unit : asked_unit, SeparateHowpak(place == "*" ? "" : place).package};
   f.on_hand = converted(fixed_quantity(stock_of(lot)), own, unit, lot);
@@ -122,7 +122,7 @@ lot_figures get_lot_committedf(const seed_goods& lot, const std::string& asked_u
   return f;
 }
 
-variety_figures get_inv_consignedf(const seed_goods& of, const std::string& asked_unit, mlDMA without) {
+variety_figures stock_on_hand(const seed_goods& of, const std::string& asked_unit) {
   variety_figures f;
   const record_buffer* const variety = of.variety();
   if (!variety) return f;
@@ -133,8 +133,16 @@ variety_figures get_inv_consignedf(const seed_goods& of, const std::string& aske
   const int lots = occ_count_values(variety, variety::value::lots);
   for (int n = 1; n <= lots; ++n)
     add_lot(f, seed_goods(occ_value(variety, variety::value::lots, n), variety->database), unit);
+  return f;
+}
 
-  const season now;
+variety_figures get_inv_consignedf(const seed_goods& of, const std::string& asked_unit, mlDMA without) {
+  variety_figures f = stock_on_hand(of, asked_unit);
+  const record_buffer* const variety = of.variety();
+  if (!variety) return f;
+  const seed_goods goods(variety);
+  const seed_unit unit{asked_unit.empty() ? goods.unit() : asked_unit, own_package(goods)};
+  const current_season now;
   goods_at_hand by_address(variety->database);
   for (const open_line& l : lines_for(goods, stock_role::commits, without)) {
     if (!now.has(l, stock_role::commits)) continue;

@@ -7,6 +7,16 @@
 #pragma once
 #include "open_lines.h"
 
+// Which lines count this season.
+struct current_season {
+  current_season();
+  bool has(const open_line&, stock_role) const;
+
+ private:
+  int year;
+  bool all_committed, all_expected;
+};
+
 struct package_quantity {
   std::string place;  // package:location
   double quantity;
@@ -33,6 +43,7 @@ struct variety_figures {
 };
 variety_figures get_inv_consignedf(const seed_goods& variety, const std::string& unit = "",
                                    mlDMA without = 0);
+variety_figures stock_on_hand(const seed_goods& variety, const std::string& unit = "");  // without open lines
 
 // Of a lot by its status codes; of a variety as above.
 struct held_stock {

@@ -1,0 +1,54 @@
+// What the fields of a variety do by themselves.
+#include "alerts/alerts.h"
+#include "alerts/texts.h"
+#include "grstk.h"
+#include "rightskit/rightskit.h"
+#include "tables/variety.h"
+
+static void take_lists(card& from, std::initializer_list<const char*> labels) {
+  for (const char* label : labels) put_lines(0, find_label(label), from[label]);
+}
+
+// Of the variety whose number was typed, but not its accounts, its lots, nor what it costs.
+int CopyDiscounts() {
+  PWS* task = current_pws();
+  const std::string number = trimmed(task->edit_text);
+  const master_kind& kind = *current_cards().kind;
+  const int db = current_database();
+  const mlDMA found = number.empty() ? 0 : find_master(db, kind, number);
+  occ_put_text2(0, task->curprompt, 1, "");
+  if (!found) return 0;
+  card other = read_card(db, kind, found);
+  if (ask_yes_no(message::plain, "Copy discount structure") == 1)
+    take_lists(other, {"DISCOUNT", "DISCRATE", "DISCSUM", "DISCACCT"});
+  if (ask_yes_no(message::plain, "Copy price array") == 1)
+    take_lists(other, {"PRICE", "CLASS", "FROMQTY", "PRICEPKG", "PRICEPLS", "PRICEOFF"});
+  return 0;
+}
+
+// The company's settings "0" to "9" are units that are typed often.
+int GetUoM() {
+  PWS* task = current_pws();
+  const std::string typed = task->edit_text;
+  char unit[40] = "";
+  if (typed.size() != 1 || !std::isdigit(static_cast<unsigned char>(typed[0]))) return 0;
+  if (get_setting(nullptr, -1, typed.c_str(), unit, sizeof unit - 1))
+    occ_put_text2(0, task->curprompt, task->curline, unit);
+  return 0;
+}
+
+// A price line can be so much below the first one.
+int price_pc() {
+  const PWS* task = current_pws();
+  const field price = labelled("PRICE"), below = labelled("PRICEOFF");
+  const int line = std::max<int>(task->curline, 1);
+  if (below.empty(line)) return 0;
+  if (line == 1) {
+    show_alert(alert::plain, "Can't use a percentage on the first line");
+    below.put("");
+    return 0;
+  }
+  constexpr amount whole = 10000;
+  price.put_number(price.number() - rounded_product(price.number(), below.number(line), whole), line);
+  return 0;
+}

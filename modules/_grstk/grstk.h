@@ -1,0 +1,49 @@
+// The varieties of a seed company, on the screen INVENTORY, and the screens that change many of them at once.
+//
+// Its fields are those of the master kind (support/masters/seed_kinds.cpp), and their life is that of all master
+// records (modules/cards/cards.h): every order that is filed writes its varieties, so nothing is locked while one
+// stands on the screen. What the module adds is worked out from lots and open documents when a variety is shown.
+#pragma once
+#include "modules/cards/cards.h"
+#include "dataset/dataset.h"
+#include "modules/document/fields.h"
+#include "finder/finder.h"
+#include "many.h"
+#include "record/record.h"
+
+// Of a screen that changes many varieties.
+struct many_block {
+  list_order order;
+  bool changed;
+};
+
+struct variety_block {
+  seek_block seek;       // what Previous, Next and the list look for
+  many_block many;
+  int photos_from;       // the page from which the photos were opened; 0: it isn't theirs
+  int comment_from;      // likewise of the large comment
+  int photo;             // the one that is shown large
+  char places[100];      // whose lots are listed: A*,#B1
+};
+variety_block& current_variety();
+
+// figures.cpp
+void show_figures(mlDMA variety);
+// searching.cpp
+void begin_search();
+bool fits_search(mlDMA variety);
+mlDMA pick_by_search();
+int set_search_key();
+int show_search();
+void forget_search();
+// fields.cpp
+int CopyDiscounts();
+int GetUoM();
+int price_pc();
+// prices.cpp
+int SelectPrices();
+int RecalcPrices();
+int SortPrices();
+int FilePrices();
+int ChangedPrices();
+int ExitPrices();

@@ -1,0 +1,175 @@
+#include "exports.h"
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "grstk.h"
+#include "key_codes.h"
+#include "seedstock/figures.h"
+#include "seriesdefs/seriesdefs.h"
+#include "tables/defaults.h"
+#include "tables/lot.h"
+#include "tables/variety.h"
+#include "task_blocks.h"
+
+static const global_record& global = *get_global_record();
+
+variety_block& current_variety() { return module_block<variety_block>(M_GRSTK); }
+
+namespace {
+
+constexpr char series_module[] = "inventory", series_key[] = "nm", places_key[] = "LF";
+
+// A new one ---------------------------------------------------------------------------------------------------
+
+// Its accounts are the company's until somebody names others.
+void put_usual_accounts() {
+  const record_ptr company(rcone(0, defaults::record));
+  using accounts = defaults::accounts;
+  for (const auto& [label, first] :
+       {std::pair{"STOCKACCT", accounts::inventory}, {"COSTACCT", accounts::cost_of_sales}, {"SALES", accounts::sales}}) {
+    composite_account a{};
+    a.account = occ_value(company.get(), defaults::value::accounts, first);
+    a.centres[0] = occ_value(company.get(), defaults::value::accounts, first + 1);
+    labelled(label).put(account_text(a));
+  }
+}
+
+void put_next_number() {
+  char number[30] = "";
+  get_module_setting(0, series_module, series_key, 0, global.station_code, number, sizeof number - 1);
+  labelled("CODE").put(number);
+}
+
+bool take_next_number(card& now) {
+  char number[30];
+  text_copy_max(number, now.key().c_str(), sizeof number - 1);
+  if (!find_master(current_database(), *now.kind, number)) return false;
+  next_number_text(number);
+  now["CODE"] = {number};
+  return true;
+}
+
+void shown(mlDMA variety) {
+  labelled("LF").put(current_variety().places);
+  if (variety) return show_figures(variety);
+  put_usual_accounts();
+  put_next_number();
+}
+
+// Lots that are used up -----------------------------------------------------------------------------------------
+
+std::vector<mlDMA> empty_lots(mlDMA address) {
+  std::vector<mlDMA> empty;
+  const record_ptr r(address ? rcred(current_database(), address) : nullptr);
+  const int lots = occ_count_values(r.get(), variety::value::lots);
+  for (int n = 1; n <= lots; ++n) {
+    const seed_goods lot(occ_value(r.get(), variety::value::lots, n), current_database());
+    if (!lot.is_lot() || fixed_int(lot.record(), lot::fixed::stock)) continue;
+    if (get_lot_committedf(lot).expected == 0) empty.push_back(head_of(lot.record())->address);
+  }
+  return empty;
+}
+
+// Whoever has ordered or filled one of them meanwhile keeps it.
+void make_dormant(const std::vector<mlDMA>& lots) {
+  const master_kind& kind = *master_kind_of(T_LOT);
+  const int db = current_database();
+  for (const mlDMA lot : lots) {
+    const card before = read_card(db, kind, lot);
+    card now = before;
+    now["DORMANT"] = {"Y"};
+    if (now["ONHAND"].empty()) file_card(db, before, now);
+  }
+}
+
+void filed(mlDMA variety) {
+  constexpr std::size_t most = 10;
+  series_filed(0, series_module, series_key, 0, global.station_code, labelled("CODE").text().c_str());
+  const std::vector<mlDMA> empty = empty_lots(variety);
+  if (empty.size() > most && ask_yes_no(message::caution, "There are more than 10 empty lots in this variety.\xFE"
+                                                          "Do you want to flag them as dormant") == 1)
+    make_dormant(empty);
+}
+
+// The screen --------------------------------------------------------------------------------------------------
+
+int ini() {
+  static constexpr card_screen own{
+      .shown = shown, .fits = fits_search, .pick = pick_by_search, .renumber = take_next_number, .filed = filed};
+  variety_block& v = current_variety();
+  get_module_setting(0, series_module, places_key, 0, global.station_code, v.places, sizeof v.places - 1);
+  begin_search();
+  return open_cards(own);
+}
+
+int clear() {
+  forget_search();
+  return cards::clear();
+}
+
+// F11 files and stays, Alt+F10 files and copies.
+int savefile() {
+  constexpr int copy = key::alt_f1 + 9, stay = key::f11;
+  const int pressed = current_pws()->last_key;
+  const bool copies = pressed == copy && ask_yes_no(message::caution, "Copy this record") == 1;
+  file_card_on_screen(copies ? after_filing::copy : pressed == stay ? after_filing::same : after_filing::blank);
+  return 0;
+}
+
+// Only what nobody has ever used.
+int delet() {
+  const card_block& m = current_cards();
+  const record_ptr r(m.address ? rcred(current_database(), m.address) : nullptr);
+  if (!r) return 0;
+  const bool has_lots = occ_value(r.get(), variety::value::lots, 1);
+  const index_handle by_variety = global.tables[T_LOT][current_database()].index[lot::index::variety];
+  if (has_lots)
+    show_alert(alert::plain, "Variety has lots and can't be deleted.");
+  else if (by_variety && index_cursor(current_database(), by_variety).is(m.address).first())
+    show_alert(alert::plain, "Variety has dormant lots and can't be deleted.");
+  else
+    return cards::delet();
+  return 0;
+}
+
+// The lots of some places only.
+int relist() {
+  variety_block& v = current_variety();
+  text_copy_max(v.places, labelled("LF").text().c_str(), sizeof v.places - 1);
+  put_module_setting(0, series_module, places_key, 0, global.station_code, v.places);
+  if (current_cards().address) show_figures(current_cards().address);
+  return 0;
+}
+
+constexpr module_export exports[] = {
+    {1, "ini", ini},
+    {2, "number", cards::number},
+    {3, "look_up", cards::look_up_link},
+    {4, "list", cards::list},
+    {5, "drill", cards::drill_down},
+    {6, "next", cards::next},
+    {7, "previous", cards::previous},
+    {8, "group", cards::list},
+    {9, "setkey", set_search_key},
+    {10, "view", show_search},
+    {11, "clear", clear},
+    {12, "file", cards::file},
+    {13, "savefile", savefile},
+    {14, "delet", delet},
+    {15, "quit", cards::quit},
+    {16, "relist", relist},
+    {17, "CopyDiscounts", CopyDiscounts},
+    {18, "GetUoM", GetUoM},
+    {19, "price_pc", price_pc},
+    {20, "SelectPrices", SelectPrices},
+    {21, "RecalcPrices", RecalcPrices},
+    {22, "SortPrices", SortPrices},
+    {23, "FilePrices", FilePrices},
+    {24, "ChangedPrices", ChangedPrices},
+    {25, "ExitPrices", ExitPrices},
+};
+constexpr module_label labels[] = {{"CODE"}, {"@"}, {"BS", 4, true}, {"RP", 4, true}};
+constexpr module_table table{"_grstk", exports, std::size(exports), labels, std::size(labels)};
+
+}
+
+extern "C" [[gnu::visibility("default")]] const module_table* module_exports() { return &table; }

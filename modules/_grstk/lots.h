@@ -1,0 +1,28 @@
+// The lots of a variety, as its screen lists them: a line for each package and place.
+#pragma once
+#include "seedstock/figures.h"
+
+struct lot_line {
+  mlDMA lot = 0;
+  std::string number, package, location;
+  double on_hand = 0, committed = 0, expected = 0;  // in `unit`
+  std::string unit;
+  double cost = 0, price = 0;  // of one `unit`: money
+  std::string status;
+  bool is_held = false;  // on hold, or being tested
+  double germination = 0;  // 0.93
+  std::string tested, received, origin, size, description;
+  double seeds = 0, package_weight = 0, purity = 0;
+
+  bool is_empty() const { return on_hand == 0 && committed == 0 && expected == 0; }
+};
+
+struct lot_list {
+  std::vector<lot_line> lines;
+  double left_out = 0;  // stock of lots with a status that the setting EXCLUDE FROM LOT LIST names
+};
+// `committing` and `expected` are the variety's open lines. Lots without anything come last.
+lot_list lots_of(const seed_goods& variety, const open_lines& committing, const open_lines& expected);
+
+// By a list such as A*,#B1: what begins with A, and not B1.
+bool is_in_places(const std::string& location, const std::string& patterns);

@@ -1,0 +1,181 @@
+#include "many.h"
+
+#include "alerts/alerts.h"
+#include "dataset/dataset.h"
+#include "grkit/packages.h"
+#include "keyin/keyin.h"
+#include "masters/masters.h"
+#include "screen/mouse.h"
+#include "tables/variety.h"
+
+// Selecting ---------------------------------------------------------------------------------------------------
+
+static std::vector<std::string> split(std::string text, std::string_view between, std::size_t most) {
+  std::vector<std::string> parts;
+  for (std::size_t at; parts.size() + 1 < most && (at = text.find(between)) != text.npos; text.erase(0, at + between.size()))
+    parts.push_back(text.substr(0, at));
+  parts.push_back(text);
+  return parts;
+}
+
+variety_selection::any_of variety_selection::read(const std::string& text) {
+  constexpr std::size_t most = 20;
+  any_of terms;
+  for (const std::string& list : split(text, " OR ", text.size() + 1))
+    for (const std::string& term : split(list, ",", text.size() + 1)) {
+      if (trimmed(term).empty() || terms.size() == most) continue;
+      all_of parts;
+      for (const std::string& part : split(trimmed(term), " AND ", most)) parts.push_back(trimmed(part));
+      terms.push_back(parts);
+    }
+  return terms;
+}
+
+variety_selection::variety_selection() {
+  const auto typed = [](const char* label) {
+    std::string text = labelled(label).text();
+    text_upper(text.data());
+    return text;
+  };
+  words = read(typed("DESCR"));
+  classes = read(typed("CLASSES"));
+  traits = read(typed("TRAITS"));
+  package = norm_package(typed("PKG"));
+}
+
+template <class Terms, class Test>
+static bool fits_one(const Terms& terms, const Test& is_there) {
+  if (terms.empty()) return true;
+  return std::ranges::any_of(terms, [&](const auto& parts) {
+    return std::ranges::all_of(parts, [&](const std::string& part) {
+      const bool negated = part.starts_with('!') || part.starts_with('#');
+      return is_there(negated ? part.substr(1) : part) != negated;
+    });
+  });
+}
+
+static std::string all_lines(const record_buffer* r, std::initializer_list<int> fields) {
+  std::string all;
+  for (const int field : fields)
+    for (const std::string& line : lines_of(r, field)) all += line + ' ';
+  text_upper(all.data());
+  return all;
+}
+
+bool variety_selection::has(const record_buffer* r) const {
+  using columns = variety::text;
+  if (!package.empty() && norm_package(text_in(r, columns::second_package)) != package) return false;
+  const auto is_in = [](const std::string& text) {
+    return [&text](const std::string& part) { return text.find(part) != text.npos; };
+  };
+  const std::string described =
+                        words.empty() ? ""
+                                      : all_lines(r, {columns::number, columns::category, columns::specie,
+                                                      columns::variety_name, columns::pn, columns::xn, columns::bn}),
+                    its_traits = traits.empty() ? "" : all_lines(r, {columns::trait});
+  const char* const its_classes = occ_text(r, columns::classes, 1);
+  return fits_one(words, is_in(described)) && fits_one(traits, is_in(its_traits)) &&
+         fits_one(classes, [&](const std::string& code) { return list_shares_item(its_classes, code.c_str()) != 0; });
+}
+
+void walk_varieties(const std::function<bool(mlDMA, const record_buffer*)>& take) {
+  const int db = current_database();
+  const index_handle by_number = get_global_record()->tables[T_ITEM][db].index[variety::index::number];
+  if (!by_number) return;
+  reset_ctrlc();
+  index_cursor all(db, by_number);
+  for (mlDMA at = all.all().first(); at && !ctrlc(); at = all.next())
+    if (const record_ptr r{rcred(db, at)}; r && !take(at, r.get())) return;
+}
+
+std::string specie_of(const record_buffer* r) {
+  const std::string category = text_in(r, variety::text::category);
+  return (category.empty() ? "" : category + " ") + text_in(r, variety::text::specie);
+}
+
+bool change_variety(mlDMA address, const std::function<bool(record_buffer*)>& change) {
+  const int db = current_database(), table = get_global_record()->tables[T_ITEM][db].number;
+  return address && all_or_nothing(db, [&] {
+           record_ptr r(rcredlf(db, address, table));
+           return r && change(r.get()) && rcwrtd(db, r) != 0;
+         });
+}
+
+// The list ----------------------------------------------------------------------------------------------------
+
+void put_records(field first, const std::vector<mlDMA>& records) {
+  int line = 0;
+  for (const mlDMA record : records) occ_put_value(0, first, ++line, record);
+}
+
+void clear_list(std::span<const char* const> columns) {
+  for (const char* label : columns) {
+    occ_put_text(0, labelled(label), 0, "");
+    put_topline(labelled(label), 1);
+  }
+  occ_put_value(0, labelled(columns[0]), 0, 0);
+}
+
+namespace {
+
+struct list_row {
+  mlDMA record;
+  std::vector<std::string> cells;
+};
+
+std::vector<list_row> rows_on_screen(std::span<const char* const> columns) {
+  const int lines = occ_count_values(0, labelled(columns[0]));
+  std::vector<list_row> rows(static_cast<std::size_t>(lines));
+  for (int n = 0; n < lines; ++n) rows[n].record = labelled(columns[0]).link(n + 1);
+  for (const char* label : columns) {
+    card_lines texts = lines_of(0, labelled(label));
+    texts.resize(rows.size());
+    for (std::size_t n = 0; n < rows.size(); ++n) rows[n].cells.push_back(texts[n]);
+  }
+  return rows;
+}
+
+int compare(const std::string& a, const std::string& b, bool numeric) {
+  if (!numeric) return -text_compare_nocase(a.c_str(), b.c_str());
+  const amount first = text_to_int64(a.c_str()), second = text_to_int64(b.c_str());
+  return (first > second) - (first < second);
+}
+
+}
+
+bool sort_by_heading(std::span<const char* const> columns, list_order& order) {
+  const PWS* task = current_pws();
+  if (task->hot_area != hot_area::heading) return false;
+  const auto clicked = std::ranges::find_if(
+      columns, [&](const char* label) { return find_label(label) == task->hot_prompt; });
+  if (clicked == columns.end()) return false;
+  const int column = static_cast<int>(clicked - columns.begin()) + 1;
+  if (std::abs(order.by[0]) == column)
+    order.by[0] = -order.by[0];
+  else
+    order = {{column, order.by[0], std::abs(order.by[1]) == column ? order.by[2] : order.by[1]}};
+
+  std::vector<list_row> rows = rows_on_screen(columns);
+  std::ranges::stable_sort(rows, [&](const list_row& a, const list_row& b) {
+    for (const int by : order.by) {
+      if (!by) break;
+      const auto at = static_cast<std::size_t>(std::abs(by) - 1);
+      const bool numeric = action(labelled(columns[at])) & field_flag::numeric;
+      if (const int differs = compare(a.cells[at], b.cells[at], numeric)) return (differs < 0) == (by > 0);
+    }
+    return false;
+  });
+  std::vector<mlDMA> records;
+  for (const list_row& r : rows) records.push_back(r.record);
+  for (std::size_t n = 0; n < columns.size(); ++n) {
+    card_lines texts;
+    for (list_row& r : rows) texts.push_back(std::move(r.cells[n]));
+    put_lines(0, labelled(columns[n]), texts);
+  }
+  put_records(labelled(columns[0]), records);
+  return true;
+}
+
+bool may_leave_list(bool changed) {
+  return !changed || ask_yes_no(message::caution, "Screen changed - quit anyway") == 1;
+}

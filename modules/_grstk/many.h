@@ -1,0 +1,38 @@
+// Screens that change many varieties at once: which ones are meant, their list, and how each is written.
+#pragma once
+#include <span>
+#include "modules/document/fields.h"
+#include "record/record.h"
+
+// What the screen's fields DESCR, CLASSES, PKG and TRAIT ask for. In the first two and the last stand words, with
+// "," or " OR " between those of which one will do, " AND " between those that all must fit, and "!" or "#" before
+// what mustn't be there: CORN AND !5518, SOYBEAN.
+class variety_selection {
+ public:
+  variety_selection();  // from the screen
+  bool has(const record_buffer* variety) const;
+
+ private:
+  using all_of = std::vector<std::string>;
+  using any_of = std::vector<all_of>;
+  static any_of read(const std::string& text);
+  any_of words, classes, traits;
+  std::string package;
+};
+
+// All varieties in the order of their numbers, until `take` gives false.
+void walk_varieties(const std::function<bool(mlDMA, const record_buffer*)>& take);
+std::string specie_of(const record_buffer* variety);  // with its category
+
+// Reads it anew under its lock. False from `change`: it stays as it is. Gives whether it was written.
+bool change_variety(mlDMA, const std::function<bool(record_buffer*)>& change);
+
+// A list whose headings sort it. The first column has the records as values.
+struct list_order {
+  int by[3];  // places in the list from 1, the leading one first; below 0: downwards. 0: none
+};
+void put_records(field first, const std::vector<mlDMA>&);
+bool sort_by_heading(std::span<const char* const> columns, list_order&);  // false: no heading was clicked
+void clear_list(std::span<const char* const> columns);
+
+bool may_leave_list(bool changed);  // asks

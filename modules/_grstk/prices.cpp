@@ -1,0 +1,148 @@
+// The screen PRICES: four price lines of many varieties, typed, computed by formulas, or copied down.
+#include <cmath>
+#include "alerts/alerts.h"
+#include "grkit/packages.h"
+#include "grstk.h"
+#include "many.h"
+#include "tables/variety.h"
+#include "wagelevy/formulas.h"
+
+namespace {
+
+constexpr int price_columns = 4;
+// What the prices were when they were listed stands hidden beside them: only what differs is written.
+constexpr const char* list[] = {"NUMBER", "SPECIE", "NAME", "UNIT", "P1", "P2", "P3", "P4", "W1", "W2", "W3", "W4"};
+constexpr const char *prices[] = {"P1", "P2", "P3", "P4"}, *listed[] = {"W1", "W2", "W3", "W4"},
+                     *formulas[] = {"F1", "F2", "F3", "F4"};
+
+many_block& many() { return current_variety().many; }
+
+int column_of(std::span<const char* const> labels, int prompt) {
+  for (std::size_t n = 0; n < labels.size(); ++n)
+    if (find_label(labels[n]) == prompt) return static_cast<int>(n);
+  return -1;
+}
+
+int lines_listed() { return occ_count_values(0, labelled("NUMBER")); }
+
+std::string unit_text(const record_buffer* r) {
+  const std::string package = text_in(r, variety::text::second_package);
+  return variety_unit(r) + (package.empty() ? "" : " - " + package);
+}
+
+// Formulas ----------------------------------------------------------------------------------------------------
+
+// False: it can't be read, or gives what no price can be.
+bool compute(const std::string& formula, int line, amount* price) {
+  std::array<formula_name, price_columns> names;
+  for (int n = 0; n < price_columns; ++n)
+    names[n] = {prices[n], static_cast<double>(labelled(prices[n]).number(line)) / quantity_one};
+  const formula_answer answer = evaluate(formula, {.names = names});
+  constexpr double most = 1e9;
+  if (!answer.why.empty() || !std::isfinite(answer.value) || std::fabs(answer.value) > most) return false;
+  *price = std::llround(answer.value * quantity_one);
+  return true;
+}
+
+void recalculate(const std::string& formula, int column) {
+  std::vector<amount> computed;
+  for (int line = 1; line <= lines_listed(); ++line) {
+    computed.push_back(0);
+    if (compute(formula, line, &computed.back())) continue;
+    show_alert(alert::plain, "This formula can't be worked out. The prices stay as they are.");
+    return;
+  }
+  for (int line = 1; line <= lines_listed(); ++line)
+    labelled(prices[column]).put_amount(computed[static_cast<std::size_t>(line - 1)], line);
+  many().changed = true;
+}
+
+// Filing ------------------------------------------------------------------------------------------------------
+
+// Without a first price there is none; of the others a zero leaves what is stored.
+bool put_prices(record_buffer* r, int line) {
+  bool changed = false;
+  for (int n = 0; n < price_columns; ++n) {
+    const std::string now = labelled(prices[n]).text(line), before = labelled(listed[n]).text(line);
+    const amount price = labelled(prices[n]).number(line);
+    if (now == before || (n > 0 && !price)) continue;
+    occ_put_text2(r, variety::text::price, n + 1, price ? std::to_string(price).c_str() : "");
+    changed = true;
+  }
+  return changed;
+}
+
+}
+
+int SelectPrices() {
+  if (!may_leave_list(many().changed)) return 0;
+  const variety_selection wanted;
+  std::vector<mlDMA> records;
+  std::array<card_lines, 4> texts;
+  std::array<card_lines, price_columns> its_prices;
+  walk_varieties([&](mlDMA address, const record_buffer* r) {
+    if (!wanted.has(r)) return true;
+    records.push_back(address);
+    texts[0].push_back(text_in(r, variety::text::number));
+    texts[1].push_back(specie_of(r));
+    texts[2].push_back(text_in(r, variety::text::variety_name));
+    texts[3].push_back(unit_text(r));
+    for (int n = 0; n < price_columns; ++n) its_prices[n].push_back(text_in(r, variety::text::price, n + 1));
+    return true;
+  });
+  clear_list(list);
+  for (std::size_t n = 0; n < texts.size(); ++n) put_lines(0, labelled(list[n]), texts[n]);
+  for (int n = 0; n < price_columns; ++n)
+    for (const char* column : {prices[n], listed[n]}) put_lines(0, labelled(column), its_prices[n]);
+  put_records(labelled("NUMBER"), records);
+  many().changed = false;
+  if (records.empty()) show_alert(alert::plain, "No variety fits.");
+  return 0;
+}
+
+int RecalcPrices() {
+  PWS* task = current_pws();
+  const std::string typed = trimmed(task->edit_text);
+  if (const int column = column_of(formulas, task->curprompt); column >= 0) {
+    if (typed.empty() || !task->has(flag::changed)) return 0;
+    if (ask_yes_no(message::plain, "Recalc this column") == 1) recalculate(typed, column);
+    return 0;
+  }
+  const int column = column_of(prices, task->curprompt), key = task->input.exit_key;
+  if (column < 0 || (key != '=' && key != '+')) return 0;
+  const field at = labelled(prices[column]);
+  const int line = std::max<int>(task->curline, 1),
+            last = key == '=' ? lines_listed() : std::min(line + 1, lines_listed());
+  const std::string price = at.text(line);
+  for (int n = line + 1; n <= last; ++n) at.put(price, n);
+  at.go(key == '+' ? last : line);
+  many().changed = true;
+  return 0;
+}
+
+int SortPrices() {
+  sort_by_heading(list, many().order);
+  return 0;
+}
+
+int FilePrices() {
+  if (ask_yes_no(message::plain, "Save all prices") == 1)
+    for (int line = 1; line <= lines_listed(); ++line)
+      change_variety(labelled("NUMBER").link(line), [line](record_buffer* r) { return put_prices(r, line); });
+  clear_list(list);
+  for (const char* label : {"DESCR", "CLASSES", "TRAITS"}) labelled(label).put("");
+  many().changed = false;
+  labelled("DESCR").go();
+  return 0;
+}
+
+int ChangedPrices() {
+  if (current_pws()->has(flag::changed)) many().changed = true;
+  return 0;
+}
+
+int ExitPrices() {
+  if (may_leave_list(many().changed)) return popscreen();
+  current_pws()->reqevent = field_event::none;
+  return 0;
+}

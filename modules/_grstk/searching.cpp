@@ -1,0 +1,126 @@
+// Search keys: what stands in a field when "Find by" is pressed narrows Previous, Next and the list. A variety is
+// compared by what its screen would show in that field.
+#include <cmath>
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "dataset/dataset.h"
+#include "modules/document/document.h"
+#include "get/row_list.h"
+#include "get/seed_lists.h"
+#include "grstk.h"
+#include "keyin/keyin.h"
+#include "seedstock/picking.h"
+#include "tables/variety.h"
+
+namespace {
+
+constexpr int one_item = 0, whole_field = 1;
+
+const master_field* field_at(const card_block& m, int prompt) {
+  for (std::size_t n = 0; n < m.kind->fields.size(); ++n)
+    if (m.prompts[n] == prompt) return &m.kind->fields[n];
+  return nullptr;
+}
+
+// Quantities that are worked out when a variety is shown.
+using quantity_of_variety = double (*)(const variety_figures&);
+constexpr struct {
+  const char* label;
+  quantity_of_variety quantity;
+} quantities[] = {
+    {"TO", [](const variety_figures& f) { return f.on_hand; }},
+    {"OH", [](const variety_figures& f) { return f.available_here(); }},
+    {"CM", [](const variety_figures& f) { return f.committed; }},
+    {"CN", [](const variety_figures& f) { return f.consigned; }},
+    {"RJ", [](const variety_figures& f) { return f.rejected; }},
+    {"NS", [](const variety_figures& f) { return f.non_saleable; }},
+    {"RE", [](const variety_figures& f) { return f.expected; }},
+};
+
+quantity_of_variety quantity_at(int prompt) {
+  for (const auto& q : quantities)
+    if (find_label(q.label) == prompt) return q.quantity;
+  return nullptr;
+}
+
+bool is_searchable(int prompt) { return field_at(current_cards(), prompt) || quantity_at(prompt); }
+
+int compare(seek_block& seek, int prompt, const record_buffer* r) {
+  if (const quantity_of_variety quantity = quantity_at(prompt))
+    return compare_amounts(seek, {std::llround(quantity(get_inv_consignedf(r)) * quantity_one)});
+  const card_lines lines = read_field(current_database(), r, *field_at(current_cards(), prompt));
+  if (action(prompt) & field_flag::numeric) {
+    std::vector<amount> numbers;
+    for (const std::string& line : lines)
+      if (!line.empty()) numbers.push_back(text_to_int64(line.c_str()));
+    if (numbers.empty()) numbers.push_back(0);
+    return compare_amounts(seek, numbers);
+  }
+  std::string all;
+  for (const std::string& line : lines) all += (&line == lines.data() ? "" : "\xFF") + line;
+  seek.candidate_text = all.c_str();
+  seek.text_kind = whole_field;
+  return keys_compare(&seek, seek_mode::text);
+}
+
+bool fits(const record_buffer* r) {
+  seek_block& seek = current_variety().seek;
+  if (!seek.key_count) return true;
+  keys_compare(&seek, seek_mode::begin);
+  while (const int prompt = keys_group(&seek))
+    if (!is_searchable(prompt) || seek_status::rejects(compare(seek, prompt, r))) return false;
+  return true;
+}
+
+}
+
+void begin_search() {
+  seek_block& seek = current_variety().seek;
+  keys_init(&seek);
+  seek.key_record = rctmp();
+  seek.at_prompt = static_cast<std::uint16_t>(find_label("@"));
+}
+
+bool fits_search(mlDMA variety) {
+  if (!current_variety().seek.key_count) return true;
+  return fits(record_ptr(rcred(current_database(), variety)).get());
+}
+
+mlDMA pick_by_search() {
+  if (!current_variety().seek.key_count) return pick_variety(current_pws()->edit_text);
+  pick_source from{.database = current_database()};
+  from.finds_by = {get::index_in(T_ITEM, variety::index::number), get::index_in(T_ITEM, variety::index::specie)};
+  from.runs = {{.index = from.finds_by[0], .takes = fits}};
+  from.rows = [](record_buffer* r, std::vector<pick_row>& rows) {
+    rows.push_back({head_of(r)->address, {}, variety_row(r)});
+  };
+  get::row_list list("Varieties", "inventory",
+                     {{"Number", 120},
+                      {"Description", 300},
+                      {"On Hand", 110, get::shown_as::figure},
+                      {"Available", 110, get::shown_as::figure}});
+  const mlDMA chosen = list.choose(from);
+  if (!chosen && list.count() == 0) show_alert(alert::plain, "At end of file - no more matches");
+  return chosen;
+}
+
+int set_search_key() {
+  PWS* task = current_pws();
+  const field at{task->curprompt};
+  task->raise(flag::jump);
+  if (!is_searchable(at)) return 0;
+  std::string text = at.text(std::max<int>(task->curline, 1)).substr(0, longest_seek_text);
+  text_upper(text.data());
+  keys_store(&current_variety().seek, text.c_str(),
+             static_cast<std::uint32_t>(action(at)) & seek_flag::of_prompt, 0);
+  // What was typed only to search by is nothing to be abandoned.
+  show_card(current_cards().address);
+  return 0;
+}
+
+int show_search() {
+  keys_view(&current_variety().seek);
+  return 0;
+}
+
+void forget_search() { keys_clear(&current_variety().seek); }
