@@ -375,6 +375,26 @@ TEST_F(payroll, wages_are_shared_out_as_the_company_wants) {
   }
 }
 
+TEST_F(payroll, an_employees_second_check_of_a_batch_knows_the_first) {
+  edit(ann, [&](record_buffer* r) { put_fixed_int(r, emp::fixed::salary, 600000); });
+  pays_for({{"A", "100", "", "15000"}, {"A", "7", "", "", "", "2"}});
+  const std::uint16_t day = date_text_to_day("06152026");
+  const pay_rules rules = read_pay_rules(db, company.get(), true);
+  const record_ptr employee = employee_for_check(db, ann, day);
+  const auto next = [&] {
+    paycheck check{.employee = ann, .check_day = day};
+    begin_paycheck(check, rules, employee.get());
+    EXPECT_EQ(compute_paycheck(check, rules, employee.get()), "");
+    count_in(employee.get(), check);
+    return check;
+  };
+  const paycheck first = next(), second = next();
+  EXPECT_EQ(first.sums.after_tax, 10000);
+  EXPECT_EQ(second.sums.after_tax, 5700)
+      << "50.00 are left of the loan, and 7.00 are for the second of a month";
+  EXPECT_EQ(first.taxes[FC3].employer + second.taxes[FC3].employer, 4200) << "0.6 % of 7,000";
+}
+
 TEST_F(payroll, another_years_check_leaves_the_totals_alone_and_goes_by_its_own_year) {
   edit(ann, [&](record_buffer* r) { put_fixed_int(r, emp::fixed::salary, 1000000); });
   pays_for({{"A", "100", "", "15000"}});
