@@ -104,6 +104,49 @@ expect @ = Add:)")),
         << "the check's profit center, line " << line;
 }
 
+// 3 % of 1,960.00 go into her 401(k), which leaves 49,431.20 a year: 3,751.74 federal and 1,384.39 state tax.
+TEST_F(payday, a_new_employee_is_paid_as_her_record_says) {
+  EXPECT_EQ(checked(company.play(june + R"(open EMP
+enter NORA | Nora Vance
+click Pay
+go PERIOD
+enter B | 80 | 22.00
+go TAXSTATE
+enter IA | S | S
+go WAGES
+enter 6010
+click Deductions
+enter B | 401(k) | 3%
+go DEDTYPE:2
+enter A | Boots | 40 | 100.00
+go DEDTYPE:3
+enter H | Health plan | 120
+go DEDTYPE:4
+enter V | Vacation | HOURS/40
+click Accounts
+go DEDFLAGS:1
+enter A | D | 2240
+go DEDOWED:2
+enter 1310
+go DEDCODE:3
+enter DD | 2240 | 6030
+click Wage codes
+enter NIGHT | Night shift | 25.00
+press F10
+press F9
+open PY
+enter NORA
+go UN:4
+enter 8 | | | NIGHT
+expect GW = 1,960.00
+expect NP = 1,513.71
+press F10
+expect @ = Add:)")),
+            "");
+  EXPECT_EQ(text_in(employee("NORA").get(), emp::text::year_end_code, 0), "D") << "what the W-2 needs";
+  EXPECT_EQ(total("NORA", emp::fixed::health), 12000);
+}
+
 TEST_F(payday, a_new_year_begins_with_new_totals) {
   EXPECT_EQ(checked(company.play("today 12312026\nopen PY\nenter MARCO\npress F10\nexpect @ = Add:")), "");
   enter_rates_of("2027");
