@@ -93,9 +93,12 @@ int compare_entry(document_block& base, int prompt, record_buffer* entry) {
   }
   constexpr int whole_field = 1, decimal_text = 16;
   const column stored(entry, jn::text::quantity);
+  const bool comes_in = prompt == b.at.quantity_in;
   column shown;
-  for (int line = 1; line <= stored.lines(); ++line)
-    shown.put(line, stored[line].empty() ? "" : quantity_text(std::abs(stored.number(line))));
+  for (int line = 1; line <= stored.lines(); ++line) {
+    const amount quantity = stored.number(line);
+    shown.put(line, quantity && comes_in == (quantity > 0) ? quantity_text(std::abs(quantity)) : "");
+  }
   std::string all;
   for (const std::string& quantity : shown.texts) all += (all.empty() ? "" : "\xFF") + quantity;
   seek.candidate_text = all.c_str();

@@ -134,6 +134,14 @@ TEST_F(journal_entry, costs_on_two_lines_what_it_would_on_one) {
   EXPECT_EQ(worth("HOSE"), first - 154'00 - 186'00);
 }
 
+TEST_F(journal_entry, is_found_by_what_has_come_in_or_gone_out) {
+  const std::string goods = "open IC\nenter 3 | HOSE | | | 5300\n" + filed +
+                            "press Enter\nenter 3 | RAKE\ngo AC:2\nenter 5300\n" + filed;
+  EXPECT_EQ(company.play(goods + "go QU:1\ntype 3\npress F4 F3\nexpect IN:1 = RAKE\npress F6\n"
+                                 "go QO:1\ntype 3\npress F4 F3\nexpect IN:1 = HOSE"),
+            "");
+}
+
 TEST_F(journal_entry, can_set_what_an_item_costs_and_what_a_job_is_charged) {
   ASSERT_EQ(
       company.play(
