@@ -10,7 +10,10 @@ static bool amounts_follow(py_block& b) {
   return b.follows;
 }
 
-void compute_check(py_block& b, typed stays) {
+pay_block& pay_screen() { return py_screen(); }
+
+void compute_check(pay_block& on_screen, typed stays) {
+  py_block& b = py_of(on_screen);
   if (!b.employee || !amounts_follow(b)) return;
   paycheck check = check_on_screen(b);
   const record_ptr employee = employee_for_check(b.database, b.employee, check.check_day, b.working_record);
@@ -22,7 +25,7 @@ void compute_check(py_block& b, typed stays) {
   if (is_new && !fault.empty()) show_alert(alert::refusal, fault.c_str());
 }
 
-void total_check(py_block& b) { put_totals(b, check_on_screen(b)); }
+void total_check(pay_block& b) { put_totals(b, check_on_screen(b)); }
 
 // Direct deposits and cash have numbers and accounts of their own.
 int pay_series(const document_block& base) {

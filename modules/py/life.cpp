@@ -4,8 +4,8 @@
 #include "exports.h"
 #include "key_codes.h"
 #include "modules/document/bound.h"
-#include "modules/document/labels.h"
 #include "modules/document/pay_rates.h"
+#include "modules/paying/labels.h"
 #include "prompt_entry.h"
 #include "py.h"
 #include "rightskit/rightskit.h"
@@ -21,64 +21,15 @@ constexpr known_label<at> labels[] = {
     {"NO",  &at::number},
     {"DT",  &at::check_date},
     {"ED",  &at::period_end},
-    {"NM",  &at::name},
     {"#",   &at::address,         optional},
     {"FL",  &at::flags},
     {"ST",  &at::state},
     {"PE",  &at::period},
     {"DP",  &at::department,      optional},
     {"JB",  &at::job,             optional},
-    {"MO",  &at::memo,            optional},
-    {"WG",  &at::ticket},
-    {"TE",  &at::is_final},
     {"GB",  &at::centre,          optional, account_values},
-
-    {"UN",  &at::hours,           !optional, account_values},
-    {"UD",  &at::description},
-    {"RT",  &at::rate},
-    {"CD",  &at::kind},
-    {"CM",  &at::line_code},
-    {"WC",  &at::wage_code},
-    {"MW",  &at::made_by},
-    {"T1",  &at::taken_over},
-
-    {"GP",  &at::share},
-    {"GA",  &at::account,         !optional, account_values},
-    {"LL",  &at::by_hand},
-
-    {"TL",  &at::tax_lines},
-
-    {"BT",  &at::before_tax},
-    {"BA",  &at::before_account,  !optional, account_values},
-    {"BL",  &at::before_line},
-    {"PC",  &at::before_flags},
-    {"W21", &at::before_code},
-
-    {"OD",  &at::after_tax},
-    {"OA",  &at::after_account,   !optional, account_values},
-    {"OL",  &at::after_line},
-    {"W23", &at::after_code},
-
-    {"EA",  &at::employer},
-    {"EG",  &at::employer_cost,   !optional, account_values},
-    {"EC",  &at::employer_owed,   !optional, account_values},
-    {"ES",  &at::employer_name},
-    {"EO",  &at::employer_line},
-    {"W22", &at::employer_code},
-
-    {"GW",  &at::gross},
-    {"NP",  &at::net},
-    {"CT",  &at::in_words,        optional},
-    {"NA",  &at::cash,            !optional, account_values},
 };
-
-struct tax_fields { field fi, ei, fc, me, nv, sd, su, ot1, ot2, li; };
-constexpr known_label<tax_fields> tax_labels[] = {
-    {"FI",  &tax_fields::fi},  {"EI",  &tax_fields::ei},  {"FC",  &tax_fields::fc}, {"ME", &tax_fields::me},
-    {"NV",  &tax_fields::nv},  {"SD",  &tax_fields::sd},  {"SU",  &tax_fields::su},
-    {"OT1", &tax_fields::ot1}, {"OT2", &tax_fields::ot2}, {"LI",  &tax_fields::li},
-};
-constexpr auto all_labels = labels_of(labels, tax_labels);
+constexpr auto all_labels = labels_of(labels, check_labels, tax_labels);
 
 constexpr document_screen screens[] = {
     {"PY", 0, area::payroll, area::payroll, right_to::paychecks, right_to::paychecks, "Payroll Check",
@@ -152,11 +103,7 @@ constexpr document_column columns[] = {
 void started(document_block& base) {
   py_block& b = py_of(base);
   find_fields(b.at, labels);
-  tax_fields found;
-  find_fields(found, tax_labels);
-  const field in_order[payroll_taxes] = {found.fi, found.ei, found.fc,  found.me,  {},      found.nv,
-                                         found.sd, found.su, found.ot1, found.ot2, found.li};
-  std::ranges::copy(in_order, b.at.taxes);
+  find_check_fields(b.at);
   b.rules = read_pay_rules(b.database, b.system_defaults);
   show_rate_decimals(b.at.rate, b.rules.rate_decimals);
 }

@@ -1,6 +1,6 @@
 // The paycheck between its fields and the calculation.
 #include "bookkit/bookkit.h"
-#include "py.h"
+#include "paying.h"
 #include "tables/emp.h"
 
 namespace {
@@ -11,7 +11,7 @@ struct source {
   field operator()(field f) const { return f.in(copy); }
 };
 
-std::vector<wage_line> wage_lines(const py_block& b, const source& in) {
+std::vector<wage_line> wage_lines(const pay_block& b, const source& in) {
   const pay_fields& at = b.at;
   const int last =
       std::max({in(at.hours).lines(), in(at.rate).lines(), in(at.description).lines(), in(at.kind).lines()});
@@ -87,7 +87,7 @@ void put_accounts(field at, const std::vector<Line>& lines, const Tell& tell, ac
   for (int n = static_cast<int>(lines.size()) + 1; n <= last; ++n) texts.put(at, {}, n);
 }
 
-void put_wages(const py_block& b, const std::vector<wage_line>& lines) {
+void put_wages(const pay_block& b, const std::vector<wage_line>& lines) {
   const pay_fields& at = b.at;
   put_each(at.hours, lines, [](const wage_line& l) { return l.has_hours ? std::to_string(l.hours) : ""; });
   put_each(at.rate, lines, [&](const wage_line& l) { return number_text(shown_rate(b.rules, l.rate)); });
@@ -125,7 +125,7 @@ void put_deductions(const pay_fields& at, const paycheck& check, account_texts& 
       at.employer_cost, check.employer, [](const deduction_line& l) { return l.cost; }, texts);
 }
 
-void put_taxes(py_block& b, const paycheck& check) {
+void put_taxes(pay_block& b, const paycheck& check) {
   for (int n = 0; n < payroll_taxes; ++n) {
     const paycheck_tax& tax = check.taxes[n];
     b.accounts[n] = {tax.account, tax.owed, tax.cost};
@@ -146,7 +146,7 @@ std::string letters(std::uint32_t flags) {
   return flags ? text_remove_char(flags_to_text(flags, text), ',') : "";
 }
 
-paycheck check_on_screen(const py_block& b, record_buffer* copy) {
+paycheck check_on_screen(const pay_block& b, record_buffer* copy) {
   const source in{copy};
   const pay_fields& at = b.at;
   paycheck check;
@@ -187,14 +187,14 @@ paycheck check_on_screen(const py_block& b, record_buffer* copy) {
   return check;
 }
 
-void put_totals(py_block& b, const paycheck& check) {
+void put_totals(pay_block& b, const paycheck& check) {
   char words[200];
   b.at.gross.put_number(check.wages_paid + check.ticket_pay);
   b.at.net.put_number(check.net);
   b.at.in_words.put(check.net > 0 ? num_amount_to_check_text(check.net, words, sizeof words - 1) : "");
 }
 
-void put_check(py_block& b, const paycheck& check) {
+void put_check(pay_block& b, const paycheck& check) {
   const pay_fields& at = b.at;
   account_texts texts;
   put_wages(b, check.wages);

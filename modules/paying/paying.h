@@ -1,0 +1,70 @@
+// What the two payroll screens share: a check on "PY", and the one that stands below the list of a batch.
+// Both show its lines in the same fields, bind the same functions to them, and bring it to the calculation
+// (support/payroll/paycheck.h) and back.
+//
+// A changed line computes the check anew. A tax or deduction that is typed only changes the net pay, and
+// stays until the next time.
+#pragma once
+#include "modules/document/document.h"
+#include "modules/document/fields.h"
+#include "modules/document/lines.h"
+#include "modules/document/records.h"
+#include "payroll/paycheck.h"
+
+// Accounts have their centres and job behind them. Each tax is a column of three lines: what the employee
+// pays, the employer's share, and, for Social Security, federal unemployment.
+struct pay_fields {
+  field number, check_date, period_end, name, address, flags;
+  field state, period, department, job, memo, ticket, is_final, centre;
+  field hours, description, rate, kind, line_code, wage_code, made_by, taken_over;  // wage lines
+  field share, account, by_hand;                                                    // of the wages
+  field tax_lines, taxes[payroll_taxes];
+  field before_tax, before_account, before_line, before_flags, before_code;
+  field after_tax, after_account, after_line, after_code;
+  field employer, employer_cost, employer_owed, employer_name, employer_line, employer_code;
+  field gross, net, in_words, cash;
+};
+namespace tax_line {
+constexpr int employee = 1, employer = 2, unemployment = 3;
+}
+
+struct tax_account_set {
+  composite_account withheld, owed, cost;
+};
+
+struct pay_block : document_block {
+  pay_fields at;
+  refusal refused;  // an account
+  pay_rules rules;
+  mlDMA employee;
+  tax_account_set accounts[payroll_taxes];  // no prompt shows them
+  bool counts_in_month;
+  int is_stale;     // a line is about to go: 1 compute, 2 add up when that is done
+  char fault[300];  // why the check can't be told
+};
+
+// Each of the two modules has its own of these.
+pay_block& pay_screen();                                 // of the task
+void compute_check(pay_block&, typed = typed::nothing);  // the one on the screen
+void total_check(pay_block&);
+
+// Between the screen and the calculation (converting.cpp)
+paycheck check_on_screen(const pay_block&, record_buffer* copy = nullptr);
+void put_check(pay_block&, const paycheck&);
+std::string letters(std::uint32_t flags);      // "05A", as their fields show them
+void put_totals(pay_block&, const paycheck&);  // the gross and the net pay alone
+
+// What happens in the fields (entering.cpp)
+bool has_left(const record_buffer* employee);
+// Whoever changes a field of a stored check locks it first. False: nothing is to be done.
+bool check_changed(pay_block&);
+
+int wage_code_field();
+int wages_field();
+int tax_field();
+int match_fica();
+int plan_field();
+int account_field();
+int share_field();
+int line_deleted();
+int follow_lines();

@@ -1,0 +1,153 @@
+// The employee and the head of the check, and the series of its numbers.
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "dataset/dataset.h"
+#include "get/common.h"
+#include "get/get.h"
+#include "keyin/keyin.h"
+#include "py.h"
+#include "rightskit/rightskit.h"
+#include "seriesdefs/seriesdefs.h"
+#include "tables/emp.h"
+#include "tables/name.h"
+
+// The employee ----------------------------------------------------------------------------------------------
+
+namespace {
+
+// Why he gets no check; "" when he does.
+std::string refused_employee(const py_block& b, const record_buffer* employee) {
+  const bool own_only = get::global.option_flags & option_bit::own_employees_only;
+  if (!employee) return "Can't read employee record";
+  if (own_only && !user_may_access(head_of(employee)->address)) return "You may not see this employee.";
+  const bool admits_them = current_pws()->has(flag::special_right);
+  if (!b.doc_address && has_left(employee) && !admits_them) return "Employee is terminated";
+  return "";
+}
+
+void put_cash_account(py_block& b, paycheck& check) {
+  char text[100] = "";
+  const int kind = pay_series(b);
+  if (get_module_setting(b.database, "py", "na", kind, get::global.station_code, text))
+    defaccount(text, &check.cash);
+  b.at.cash.put_account(check.cash);
+}
+
+void list_wage_codes(const py_block& b, const record_buffer* employee) {
+  const std::vector<wage_code> codes = wage_codes(b.database, employee);
+  droplist_add(drop_list::first_title, "Wage Code - Desc", b.at.wage_code);
+  for (const wage_code& code : codes) {
+    const std::string row = code.code + "; - " + code.description;
+    droplist_add(drop_list::entry, row.c_str(), b.at.wage_code);
+  }
+}
+
+// His usual check, with his time ticket.
+void begin_check(py_block& b) {
+  const std::uint16_t day = b.at.check_date.day();
+  const record_ptr employee = employee_for_check(b.database, b.employee, day);
+  if (fixed_int(employee.get(), emp::fixed::last_check) == day && !current_pws()->has(flag::no_warnings))
+    show_alert(alert::plain, "Employee already paid this period");
+  paycheck check{.employee = b.employee, .check_day = day};
+  begin_paycheck(check, b.rules, employee.get());
+  const pay_fields& at = b.at;
+  at.state.put(check.state);
+  at.period.put(std::string(1, check.period));
+  at.department.put(check.department);
+  at.job.put(check.job);
+  at.is_final.put(check.is_final ? "Y" : "N");
+  at.ticket.put_linked("", check.ticket);
+  put_cash_account(b, check);
+  put_check(b, check);
+  b.number_refresh_time = 0;  // direct deposits and cash have numbers of their own
+  refresh_number(b);
+  compute_check(b);
+  if (check.ticket) at.ticket.put_linked(std::to_string(check_on_screen(b).ticket_pay), check.ticket);
+}
+
+void refuse_employee(py_block& b, const std::string& why) {
+  b.name_refused = true;
+  b.employee = 0;
+  show_alert(alert::plain, why.c_str());
+  b.at.name.go();
+  stop_funcs();
+}
+
+void take_employee(py_block& b, mlDMA name_address) {
+  const record_ptr name = read_of(b.database, T_NAME, name_address);
+  const mlDMA address = occ_value(name.get(), name::value::employee, 1);
+  const bool same = address == b.employee;
+  b.name_refused = false;
+  const record_ptr employee = read_of(b.database, T_EMPLOYEE, address);
+  const std::string why = address ? refused_employee(b, employee.get()) : "Must be an employee";
+  if (!why.empty()) return refuse_employee(b, why);
+  b.employee = address;
+  b.at.address.put(address_line(name.get()));
+  list_wage_codes(b, employee.get());
+  if (!b.doc_address && !same) begin_check(b);
+}
+
+}
+
+int name_field() {
+  py_block& b = py_screen();
+  if (!look_up_name(b, name_kind::employee)) return 0;
+  if (const mlDMA name = b.at.name.link()) {
+    take_employee(b, name);
+    return 0;
+  }
+  b.employee = 0;
+  b.name_refused = !b.at.name.empty();
+  if (get::status_has(lookup_bit::other_kind)) refuse_employee(b, "Must be an employee");
+  return 0;
+}
+
+// The head --------------------------------------------------------------------------------------------------
+
+// Its date decides the tax tables, the year and the month; the state and the period the taxes too.
+int date_field() {
+  py_block& b = py_screen();
+  if (!check_changed(b)) return 0;
+  if (b.at.check_date.is_current()) date_entered(b);
+  compute_check(b);
+  return 0;
+}
+
+int flag_field() {
+  py_block& b = py_screen();
+  if (!check_changed(b)) return 0;
+  const std::uint32_t flags = flags_from_text(b.at.flags.text().c_str());
+  const bool is_void = fixed_int(b.working_record, py::fixed::flags) & py::flags::voided;
+  if (!(flags & py::flags::voided) || is_void) return 0;
+  show_alert(alert::plain, "You must use F8 to void a document");
+  b.at.flags.put(letters(flags & ~py::flags::voided));
+  return 0;
+}
+
+// Numbers and accounts of checks, direct deposits and cash --------------------------------------------------
+
+int series_number() {
+  constexpr struct {
+    const char *question, *key, *shared_key;
+    int kind;
+  } all[] = {{"Enter Check No.: ~                ", "no", "no", 1},
+             {"Enter Direct Deposit Check No.: ~                ", "no", "no", 2},
+             {"Enter Cash Pay Check No.: ~                ", "no", "no", 3},
+             {"Enter Checking G/L No.: ~                ", "na", "cc", 1},
+             {"Enter Direct Deposit G/L No.: ~                ", "na", "cc", 2},
+             {"Enter Cash Pay G/L No.: ~                ", "na", "cc", 3}};
+  const int chosen = static_cast<int>(current_pws()->call_argument);
+  if (chosen < 1 || chosen > static_cast<int>(std::size(all))) return 0;
+  const auto& wanted = all[chosen - 1];
+  const int db = py_screen().database;
+  char answer[100] = "";
+  if (!get_module_setting(db, "py", wanted.key, wanted.kind, nullptr, answer))
+    get_module_setting(db, "cd", wanted.shared_key, wanted.kind, nullptr, answer);
+  const bool shared = wanted.kind == 1 && setting_is_on("SAM");
+  if (!ask_text(message::proposal_selected, wanted.question, 0, 0, answer, nullptr, 16)) return 0;
+  put_module_setting(db, shared ? "cd" : "py", shared ? wanted.shared_key : wanted.key, wanted.kind, nullptr,
+                     answer);
+  py_screen().number_refresh_time = 0;
+  refresh_number(py_screen());
+  return 0;
+}
