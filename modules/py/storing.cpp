@@ -118,6 +118,10 @@ bool prepare_paycheck(document_block& base, deed what) {
     show_alert(alert::plain, "Its time ticket has been paid by another paycheck since.");
     return false;
   }
+  if (what == deed::unvoid && !pays_what_it_did(b.database, b.working_record, b.stored_tj)) {
+    show_alert(alert::plain, "Its time ticket has been changed since. Make a new paycheck.");
+    return false;
+  }
   if (what != deed::unvoid && by == b.doc_address && ticket)
     b.reopens_ticket = ask_yes_no(message::caution, "Reopen the timeticket for this paycheck");
   return true;
@@ -176,5 +180,6 @@ bool store_check(filing& f) {
 bool unpost_check(filing& f, undo what) {
   const py_block& b = py_of(f.notes);
   if (!take_back_paycheck(b.database, f.old_record.get())) return false;
-  return what == undo::refile || !b.reopens_ticket || reopen_ticket(b.database, f.old_record.get());
+  if (what == undo::refile || (what == undo::void_it && !b.reopens_ticket)) return true;
+  return reopen_ticket(b.database, f.old_record.get(), !b.reopens_ticket);
 }

@@ -123,8 +123,9 @@ std::uint32_t flags_of(const filing& f) {
          last;
 }
 
-bool is_paid(const record_buffer* ticket) {
-  return fixed_int(ticket, timeticket::fixed::flags) & timeticket::flags::paid;
+bool has_paycheck(const record_buffer* ticket) {
+  return fixed_int(ticket, timeticket::fixed::flags) & timeticket::flags::paid &&
+         occ_value(ticket, timeticket::value::paycheck, 1);
 }
 
 bool has_labour(const wg_block& b) {
@@ -174,13 +175,13 @@ bool prepare_ticket(document_block& base, deed what) {
   if (what == deed::remove && posted == b.at.first_day.day() && outside_period(posted) &&
       !period_allows(b, "Date is outside current period", verb, alert::plain))
     return false;
-  if (what == deed::file && is_paid(b.working_record))
+  if (what == deed::file && has_paycheck(b.working_record))
     show_alert(alert::refusal, "You MUST refile the paycheck\nafter altering the timeticket");
   return true;
 }
 
 bool confirm_delete(document_block& b) {
-  if (is_paid(b.working_record))
+  if (has_paycheck(b.working_record))
     show_alert(alert::refusal, "You MUST refile the paycheck\nafter deleting the timeticket");
   return ask_yes_no(message::plain, "Delete this record");
 }

@@ -233,11 +233,13 @@ static std::vector<wage_line> usual_lines(const paycheck& check, const pay_rules
     return wage_line{of_hours, true, rate, exempt | kind, name, code};
   };
   const amount worked = rules.only_tickets ? 0 : hours;  // beside a ticket they would be paid twice
+  const bool ticket_pays_salary = std::ranges::any_of(
+      check.ticket_lines, [](const wage_line& l) { return l.kind & pay_kind::salary && l.rate; });
   std::vector<wage_line> lines;
   const auto add_salary = [&] {
     const amount usual = hours || !rules.batch ? hours : hours_of_period(check.period);
     const bool told_already = rules.batch && (rules.only_tickets || (hourly && hours));
-    if (salary)
+    if (salary && !ticket_pays_salary)
       lines.push_back(line("Salary", told_already ? 0 : usual, rate_with(2, salary), pay_kind::salary));
   };
   if (!rules.batch) add_salary();

@@ -85,21 +85,20 @@ struct ticket_check {
             name_of(ticket) + " don't name each other");
   }
 
-  // All else of a check stands in its journal record; what the ticket pays is read from the ticket.
   void check_paychecks() {
     for_each_record(db, py::table, [&](const record_buffer* stored) {
+      if (fixed_int(stored, py::fixed::flags) & py::flags::voided) return;
       const mlDMA address = occ_value(stored, py::value::time_ticket, 1);
-      if (!address || fixed_int(stored, py::fixed::flags) & py::flags::voided) return;
       const std::string check = "Paycheck " + text_in(stored, py::text::number);
-      const record_ptr ticket(rcred(db, address)),
+      const record_ptr ticket(address ? rcred(db, address) : nullptr),
           journal(rcred(db, occ_value(stored, py::value::journal, 1)));
       const bool is_paid =
           fixed_int(ticket.get(), timeticket::fixed::flags) & timeticket::flags::paid &&
           occ_value(ticket.get(), timeticket::value::paycheck, 1) == head_of(stored)->address;
-      if (!is_paid) return fault(check + " and " + name_of(address) + " don't name each other");
-      const int net = static_cast<int>(number_in(stored, py::text::net_posting));
-      if (read_paycheck(db, stored, journal.get()).net != -number_in(journal.get(), tj::text::amount, net))
-        fault(check + " doesn't pay what " + name_of(address) + " comes to. File it again.");
+      if (address && !is_paid)
+        fault(check + " and " + name_of(address) + " don't name each other");
+      else if (!pays_what_it_did(db, stored, journal.get()))
+        fault(check + "'s time ticket has been changed since. File the check again.");
     });
   }
 };

@@ -217,10 +217,13 @@ bool store_paycheck(int db, const paycheck&, const pay_rules&, record_buffer* re
 // Inside the change: the employee loses what this stored check had added. To void it, also call tj_void and
 // set py::flags::voided; to delete it, tj_delete. Its ticket stays paid until reopen_ticket.
 bool take_back_paycheck(int db, const record_buffer* stored);
-bool reopen_ticket(int db, const record_buffer* stored);  // only where this check has paid it
+// Its ticket is open again, where this check has paid it; or stays paid, and only forgets a check that goes.
+bool reopen_ticket(int db, const record_buffer* stored, bool stays_paid = false);
 
 // The stored one, as it was filed. Its sums are those of its lines.
 paycheck read_paycheck(int db, const record_buffer* stored, const record_buffer* journal);
+// False: its time ticket has been changed or deleted since, and the check is to be filed again.
+bool pays_what_it_did(int db, const record_buffer* stored, const record_buffer* journal);
 
 // Totals of the year ----------------------------------------------------------------------------------------
 

@@ -228,13 +228,14 @@ bool store_paycheck(int db, const paycheck& check, const pay_rules& rules, recor
   return pay_ticket(db, check, itself) && add_to_employee(db, check.employee, added, check.check_day, itself);
 }
 
-bool reopen_ticket(int db, const record_buffer* stored) {
+bool reopen_ticket(int db, const record_buffer* stored, bool stays_paid) {
   const mlDMA address = occ_value(stored, py::value::time_ticket, 1);
   record_ptr ticket(address ? rcredl(db, address) : nullptr);
   if (!ticket || occ_value(ticket.get(), timeticket::value::paycheck, 1) != head_of(stored)->address)
     return true;
   const auto flags = fixed_int(ticket.get(), timeticket::fixed::flags);
-  put_fixed_int(ticket.get(), timeticket::fixed::flags, flags & ~std::int64_t{timeticket::flags::paid});
+  if (!stays_paid)
+    put_fixed_int(ticket.get(), timeticket::fixed::flags, flags & ~std::int64_t{timeticket::flags::paid});
   occ_put_value(ticket.get(), timeticket::value::paycheck, 1, 0);
   return rcwrtd(db, ticket);
 }
@@ -351,4 +352,10 @@ paycheck read_paycheck(int db, const record_buffer* r, const record_buffer* jour
   check.cash = lines.account(line_named(r, text::net_posting));
   total_paycheck(check);
   return check;
+}
+
+// All but the ticket's lines is read from the journal record, so nothing else can differ.
+bool pays_what_it_did(int db, const record_buffer* stored, const record_buffer* journal) {
+  const amount paid = -journal_lines{journal}.value(line_named(stored, py::text::net_posting));
+  return read_paycheck(db, stored, journal).net == paid;
 }

@@ -1,4 +1,6 @@
 // Time tickets of the sample company: their hours, what they cost jobs, and the paychecks that pay them.
+#include <future>
+
 #include "payroll/paycheck.h"
 #include "tables/jn.h"
 #include "tables/job.h"
@@ -102,8 +104,8 @@ TEST_F(time_ticket, isnt_changed_behind_the_back_of_its_paycheck) {
   ASSERT_EQ(company.play(newest + "go UN:4\nenter 3\npress F10\n" + told("You MUST refile the paycheck") +
                          "expect @ = Add:\n"),
             "");
-  EXPECT_NE(company.check().find("Paycheck 9001 doesn't pay what the time ticket of WADE"),
-            std::string::npos);
+  const std::string stale = "Paycheck 9001's time ticket has been changed since";
+  EXPECT_NE(company.check().find(stale), std::string::npos);
   ASSERT_EQ(company.play(june + "open PY\npress F2\n" + told("gross pay has changed") +
                          "click Details\ngo MO\nenter Fewer hours\npress F10\nexpect @ = Add:\n"),
             "");
@@ -113,6 +115,33 @@ TEST_F(time_ticket, isnt_changed_behind_the_back_of_its_paycheck) {
             "");
   EXPECT_EQ(tickets_of(shed) + tickets_of(fence), 0);
   EXPECT_EQ(accounts()["1250"], 0);
+  EXPECT_NE(company.check().find(stale), std::string::npos);
+  ASSERT_EQ(company.play(june + "open PY\npress F2\n" + told("gross pay has changed") + "press F8\n" +
+                         told("or delete", "D") + "expect @ = Add:\n"),
+            "");
+  EXPECT_EQ(accounts(), figures{});
+}
+
+// A voided check can't stand again when its ticket has other hours by now.
+TEST_F(time_ticket, keeps_a_voided_check_void_once_it_has_changed) {
+  const std::string of_check = june + "open PY\npress F2\nexpect @ = Select:\npress F8\n";
+  ASSERT_EQ(company.play(two_days() + "open PY\nenter WADE\npress F10\nexpect @ = Add:\n"), "");
+  ASSERT_EQ(company.play(of_check + told("or delete", "V") + told("Reopen the timeticket", "Y") +
+                         "expect @ = Add:\n" + newest + "go UN:4\nenter 3\n" + kept + of_check +
+                         told("or delete", "U") + told("has been changed since") + "expect @ = Select:\n"),
+            "");
+}
+
+TEST_F(time_ticket, is_paid_by_one_of_two_stations) {
+  ASSERT_EQ(company.play(two_days()), "");
+  const std::string pay =
+      june +
+      "pass has been paid by another\npass has been used\npass has not been filed\n"
+      "open PY\nenter WADE\nexpect WG = 474.50\nwait 1500\npress F10\nwait 500\npress F6\n";
+  auto other = std::async(std::launch::async, [&] { return company.play(pay); });
+  EXPECT_EQ(company.play(pay), "");
+  EXPECT_EQ(other.get(), "");
+  EXPECT_EQ(all(T_PY).size(), 1u);
 }
 
 TEST_F(time_ticket, refuses_closed_jobs_and_survives_what_bookkeepers_do_to_its_entry) {
