@@ -31,6 +31,10 @@ void follow(const wg_block& b, const worker& who, int line) {
 
 // The employee ----------------------------------------------------------------------------------------------
 
+bool is_paid(const wg_block& b) {
+  return fixed_int(b.working_record, timeticket::fixed::flags) & timeticket::flags::paid;
+}
+
 // He has one open ticket: its next line is today's.
 bool go_on_with_open_ticket(wg_block& b, mlDMA name) {
   const mlDMA open = open_ticket(b.database, name);
@@ -39,6 +43,11 @@ bool go_on_with_open_ticket(wg_block& b, mlDMA name) {
   const int line = last_line(b) + 1;
   document_edited(b);
   if (!b.stored_loaded) return true;
+  if (is_paid(b)) {
+    show_alert(alert::plain, "His time ticket has just been paid. Pick him again for a new one.");
+    clear_document(b);
+    return true;
+  }
   char date[12] = "";
   b.at.date.put(date_day_to_mmddyyyy(today(), date), line);
   b.at.date.go(line);
@@ -48,10 +57,6 @@ bool go_on_with_open_ticket(wg_block& b, mlDMA name) {
 void refuse_employee(wg_block& b, const char* why) {
   b.name_refused = true;
   refuse_field(b.at.employee, 1, why);
-}
-
-bool is_paid(const wg_block& b) {
-  return fixed_int(b.working_record, timeticket::fixed::flags) & timeticket::flags::paid;
 }
 
 void take_employee(wg_block& b, mlDMA name_address) {

@@ -1,5 +1,6 @@
-// Two clerks pay, correct, void and delete paychecks by chance and at once. The employees' totals are those
-// of the checks that stand, the ledger is balanced, and no number is used twice. TEST_ROUNDS and TEST_SEED
+// Two clerks enter time tickets and pay, correct, void and delete paychecks by chance and at once. The
+// employees' totals are those of the checks that stand, each ticket is paid once and as it is, the ledger is
+// balanced, and no number is used twice. TEST_ROUNDS and TEST_SEED
 // choose another run.
 #include <gtest/gtest.h>
 
@@ -25,24 +26,34 @@ struct payday {
     return texts[static_cast<std::size_t>(roll(static_cast<int>(texts.size())))];
   }
 
+  // What the other clerk has just locked, changed or paid is refused; F6 gives that up.
+  static inline const std::string as_asked = "expect @ = Add:\n", or_not = "press F6\n" + as_asked;
+
+  std::string work() {
+    return "open TIMETICKET\nenter " + one_of({"WADE", "GUS"}) +
+           "\ngo ED\ngo SD\nenter 06012026\ngo DT:1\nenter 06022026\ngo UN:1\npress Delete x9\nenter " +
+           one_of({"3", "7.5", "8"}) + "\npress F10\n" + or_not;
+  }
   std::string pay() {
-    std::string steps = "open PY\nenter " + one_of({"DANA", "JUNE", "MARCO", "PETRA", "WADE", "TESS"}) + "\n";
+    const std::string who = one_of({"DANA", "JUNE", "MARCO", "PETRA", "WADE", "GUS"});
+    const bool by_ticket = who == "WADE" || who == "GUS";
+    std::string steps = "open PY\nenter " + who + "\n";
     if (!roll(3)) steps += "go UN:3\nenter | " + std::to_string(50 + roll(200)) + ".00 | 7\n";
     if (!roll(3))
       steps +=
           "go UN:4\nenter " + one_of({"8", "-4", "2.5"}) + " | 20.00 | " + one_of({"4", "5", "1"}) + "\n";
     if (!roll(4)) steps += "go GA:2\nenter 6020 | 100.00\n";
-    return steps + "press F10\nexpect @ = Add:\n";
+    return steps + "press F10\n" + (by_ticket ? or_not : as_asked);
   }
   std::string change_of(const record_buffer* check) {
     const std::string shown =
         "open PY\ngo NO\nenter " + text_in(check, py::text::number) + "\nexpect @ = Select:\n";
     const bool is_void = fixed_int(check, py::fixed::flags) & py::flags::voided;
-    if (!roll(5)) return shown + "press F8\nmessage or delete\nanswer D\nexpect @ = Add:\n";
-    if (is_void) return shown + "press F8\nmessage or delete\nanswer U\nexpect @ = Add:\n";
-    if (!roll(3)) return shown + "press F8\nmessage or delete\nanswer V\nexpect @ = Add:\n";
-    return shown + "go UN:1\npress Delete x9\nenter " + one_of({"12", "60.5", "80"}) +
-           "\npress F10\nexpect @ = Add:\n";
+    const std::string& end = occ_value(check, py::value::time_ticket, 1) ? or_not : as_asked;
+    if (!roll(5)) return shown + "press F8\nmessage or delete\nanswer D\n" + end;
+    if (is_void) return shown + "press F8\nmessage or delete\nanswer U\n" + end;
+    if (!roll(3)) return shown + "press F8\nmessage or delete\nanswer V\n" + end;
+    return shown + "go UN:1\npress Delete x9\nenter " + one_of({"12", "60.5", "80"}) + "\npress F10\n" + end;
   }
   std::vector<mlDMA> checks() {
     std::vector<mlDMA> all;
@@ -55,8 +66,11 @@ struct payday {
     std::string steps =
         "today 06152026\npass Recompute | Y\npass already paid\npass has been used\npass less than or equal "
         "| Y\n"
-        "pass Abandon | Y\npass no wages or salary | Y\n";
-    for (int n = 0; n < 4; ++n) steps += pay();
+        "pass Abandon | Y\npass no wages or salary | Y\npass Reopen the timeticket | " +
+        one_of({"Y", "N"}) +
+        "\npass Try editing later\npass has just been paid\npass has been paid by another\n"
+        "pass has been changed\npass has not been filed\npass Nothing was changed\n";
+    for (int n = 0; n < 4; ++n) steps += (roll(2) ? work() : "") + pay();
     const int db = company.open();
     for (std::size_t n = station; n < checks.size(); n += 2)
       if (!roll(3)) steps += change_of(record_ptr(rcred(db, checks[n])).get());
