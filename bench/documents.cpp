@@ -7,6 +7,7 @@
 #include "alerts/alerts.h"
 #include "figures.h"
 #include "get/stock_entries.h"
+#include "tables/job.h"
 #include "tables/ko.h"
 #include "tests/fixtures/large_company.h"
 
@@ -36,6 +37,11 @@ constexpr int rounds = 21;
 
 void expect(bool right, const char* what) {
   if (!right) throw std::runtime_error(std::string("not so: ") + what);
+}
+
+std::string date_of_today() {
+  char date[12] = "";
+  return date_day_to_mmddyyyy(today(), date);
 }
 
 std::string several(const std::string& name) {
@@ -134,6 +140,40 @@ void receive_often(const char* item_number) {
   });
 }
 
+// Time tickets have no number, and an employee has one at a time: it is filed again and again. Each line
+// costs a job something, which is three lines in the journal.
+void measure_ticket(large_company& clerk, int lines, double goal) {
+  const std::string name = "time ticket of " + std::to_string(lines) + " lines ", today = date_of_today(),
+                    who = lines > 20 ? "GUS" : "WADE";
+  clerk.open("TIMETICKET");
+  for (const std::string& text : {who, today, today}) clerk.enter(text);
+  for (int line = 1; line <= lines; ++line)
+    for (const char* text : {"", line > 1 ? "" : "6010+SHED", "", "", ".01"}) clerk.enter(text);
+  clerk.press("F10");
+  const auto ask_for_it = [&] {
+    clerk.press("F6");
+    clerk.type(who);
+  };
+  measure(name + "loaded", goal, ask_for_it, [&] { clerk.press("Return"); });
+  expect(clerk.text_of("UN", lines).ends_with('1'), "it is on the screen");
+  measure(
+      name + "filed again", goal,
+      [&] {
+        ask_for_it();
+        clerk.press("Return");
+        clerk.go("UN", lines);
+        clerk.enter(clerk.text_of("UN", lines).ends_with('1') ? ".02" : ".01");
+      },
+      [&] { clerk.press("F10"); });
+  expect(clerk.text_of("NM").empty(), "it is filed");
+}
+
+void add_job(const char* number) {
+  record_ptr job(rcalc(0, get::table_number(T_JOB)));
+  occ_put_text(job.get(), job::text::number, 1, number);
+  rcwrtd(0, job);
+}
+
 // What many customers wait for: 5,000 orders, all of them open.
 void order_often(const char* item_number) {
   const mlDMA item = get::find_exact(T_ITEM, inventory::index::number, item_number),
@@ -201,6 +241,9 @@ int main() {
   put_log_into("/dev/null");
   large_company clerk;
   for (const document_kind& kind : kinds) measure_kind(clerk, kind);
+  add_job("SHED");
+  measure_ticket(clerk, 20, 2);
+  measure_ticket(clerk, 500, 30);
   for (const document_kind& kind : kinds)
     if (std::string(kind.line.back()) == "MULCH") {
       clerk.open(kind.screen);

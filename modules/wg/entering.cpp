@@ -284,7 +284,11 @@ int category_field() {
   const bool listed = star_typed();
   if (!was_edited() && !listed) return 0;
   mlDMA item = 0;
-  getinv(look_up::empty_ok | item_look_up::labour_only, &item, nullptr, nullptr, nullptr, nullptr);
+  {
+    const flag_scope no_question(current_pws(), flag::no_add_question);
+    getinv(listed ? look_up::empty_ok | item_look_up::labour_only : look_up::any_text | look_up::no_box,
+           &item, nullptr, nullptr, nullptr, nullptr);
+  }
   if (!item && listed) {
     take_star_back();
     return 0;

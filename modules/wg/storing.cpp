@@ -22,11 +22,16 @@ int last_line(const wg_block& b, record_buffer* copy) {
   return std::max({b.at.hours.in(copy).lines(), b.at.rate.in(copy).lines(), b.at.date.in(copy).lines()});
 }
 
-// Enter begins the next line by itself; nothing was done in it.
+// Enter begins the next line by itself; nothing was done in it. Nor was it in one that is blank.
 void drop_unused_lines(const wg_block& b) {
+  const column hours(0, b.at.hours), rates(0, b.at.rate);
+  bool is_last = true;
   for (int line = last_line(b, nullptr); line; --line) {
-    if (b.at.hours.number(line) || b.at.rate.number(line)) return;
-    DeleteCoupledLine(cursor_scope(b.at.date).task, line);
+    const bool is_used = hours.number(line) || rates.number(line);
+    if (!is_used && (is_last || is_blank(b, line)))
+      DeleteCoupledLine(cursor_scope(b.at.date).task, line);
+    else
+      is_last = false;
   }
 }
 

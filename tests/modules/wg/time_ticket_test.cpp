@@ -159,4 +159,26 @@ TEST_F(time_ticket, refuses_closed_jobs_and_survives_what_bookkeepers_do_to_its_
   EXPECT_EQ(accounts()["1250"], 458'25);
 }
 
+// Overtime from ten hours on, times in hundredths, an hour that costs jobs 30.00 on the line's own account.
+TEST_F(time_ticket, goes_by_the_settings_of_the_company) {
+  for (const auto& [keyword, value] : std::map<const char*, const char*>{{"OVE", "1000/0/0"},
+                                                                         {"TIMETICKET DECIMAL TIME", "Y"},
+                                                                         {"BURDEN", "30"},
+                                                                         {"LABORCHARGE", "45"},
+                                                                         {"USEWIP", "N"}})
+    ASSERT_TRUE(put_setting(db, keyword, value)) << keyword;
+  ASSERT_EQ(company.play(new_ticket + R"(enter MARCO | 06012026 | 06142026
+enter 06012026 | 6010+SHED | 8.25
+type 5.50p
+expect TF:1 = 815
+expect UN:1 = 9.25
+press Enter
+expect JCS:1 = 277.49
+expect JAM:1 = 416.25
+expect TW = 198.87
+)" + kept),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"6010", 78'62}, {"6040", -78'62}}));
+}
+
 }
