@@ -213,6 +213,11 @@ int account_field() {
   const bool in_line = at == b.at.account;
   composite_account a;
   if (!look_up_account(b, b.account_refused, look_up::empty_ok, a)) return 0;
+  if (in_line && !a.account && a.job) {  // "+J100": the job is all that is to be told
+    const mlDMA job = a.job;
+    a = worker(b).account;
+    a.job = job;
+  }
   if (in_line)
     at.put_account(a, line);
   else

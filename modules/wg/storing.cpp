@@ -141,8 +141,8 @@ bool has_labour(const wg_block& b) {
 }
 
 std::uint16_t day_of_entry(const wg_block& b) {
-  const record_ptr entry =
-      read_of(b.database, T_JN, occ_value(b.working_record, timeticket::value::labour_entry, 1));
+  if (!b.working_record) return 0;
+  const record_ptr entry = read_of(b.database, T_JN, labour_entry_of(b.database, b.working_record));
   const record_ptr journal = read_of(b.database, T_TJ, occ_value(entry.get(), jn::value::journal, 1));
   return journal ? day_in(journal.get(), tj::fixed::date) : 0;
 }
@@ -196,8 +196,8 @@ std::vector<mlDMA> linked_records(const document_block& base) {
   std::set<mlDMA> all = jobs_of(b.working_record);
   const field job = b.at.account.behind(composite_account::parts - 1);
   for (int line = b.at.account.lines(); line; --line) all.insert(job.link(line));
-  for (const int value : {timeticket::value::labour_entry, timeticket::value::paycheck})
-    all.insert(occ_value(b.working_record, value, 1));
+  all.insert(occ_value(b.working_record, timeticket::value::paycheck, 1));
+  if (b.working_record) all.insert(labour_entry_of(b.database, b.working_record));
   all.erase(0);
   return {all.begin(), all.end()};
 }

@@ -159,10 +159,17 @@ bool post_labour(int db, record_buffer* ticket, const labour_accounts& accounts,
   return true;
 }
 
-std::string take_back_labour(int db, const record_buffer* ticket) {
+// In the place of one that was deleted another record may stand by now.
+mlDMA labour_entry_of(int db, const record_buffer* ticket) {
   const mlDMA address = occ_value(ticket, timeticket::value::labour_entry, 1);
-  record_ptr entry(address ? rcredlf(db, address, get_global_record()->tables[T_JN][db].number) : nullptr);
-  if (!entry || occ_value(entry.get(), jn::value::time_ticket, 1) != head_of(ticket)->address) return "";
+  const record_ptr entry(address ? rcredf(db, address, get_global_record()->tables[T_JN][db].number)
+                                 : nullptr);
+  return entry && occ_value(entry.get(), jn::value::time_ticket, 1) == head_of(ticket)->address ? address : 0;
+}
+
+std::string take_back_labour(int db, const record_buffer* ticket) {
+  record_ptr entry(rcredl(db, labour_entry_of(db, ticket)));
+  if (!entry) return "";
   const std::string number = text_in(entry.get(), jn::text::number);
   for (int n = occ_count_values(entry.get(), jn::value::journal); n; --n)
     if (record_buffer* journal = rcredl(db, occ_value(entry.get(), jn::value::journal, n)))

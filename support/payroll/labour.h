@@ -33,8 +33,9 @@ std::vector<job_labour> labour_of_ticket(const record_buffer* ticket);  // lines
 // anything. `number` is the entry's; "": the next one of the journal's. False, after a message.
 bool post_labour(int db, record_buffer* ticket, const labour_accounts&, const std::string& number = "");
 
-// Inside the change: deletes the stored ticket's entry and gives its number, for the next one. What a
-// bookkeeper has deleted, or put in its place, is left alone.
+mlDMA labour_entry_of(int db, const record_buffer* ticket);  // 0: none, or a bookkeeper has deleted it
+
+// Inside the change: deletes the stored ticket's entry and gives its number, for the next one.
 std::string take_back_labour(int db, const record_buffer* ticket);
 
 // For `kelmar --check`: tickets against their entries, jobs and paychecks.

@@ -29,8 +29,9 @@ answer Y
 expect RT:2 = 39.00
 expect GL:2 = 6010+SHED
 expect at DT:3
-enter 06022026 | 6010+FENCE | 8 | 12
+enter 06022026 | +FENCE | 8 | 12
 press Enter
+expect GL:3 = 6010+FENCE
 expect UN:3 = 4.00
 enter | 6010 | | | 4
 expect TH = 17.50
@@ -155,7 +156,7 @@ TEST_F(time_ticket, refuses_closed_jobs_and_survives_what_bookkeepers_do_to_its_
       company.play(june + "open JN\npress F2\npress F8\n" + told("or delete", "D") + "expect @ = Add:\n"),
       "");
   EXPECT_EQ(accounts(), figures{});
-  ASSERT_EQ(company.play(newest + "go UN:4\nenter 3\n" + kept), "");
+  ASSERT_EQ(company.play(newest + "expect JN empty\ngo UN:4\nenter 3\n" + kept), "");
   EXPECT_EQ(accounts()["1250"], 458'25);
 }
 
@@ -179,6 +180,8 @@ expect TW = 198.87
 )" + kept),
             "");
   EXPECT_EQ(accounts(), (figures{{"6010", 78'62}, {"6040", -78'62}}));
+  ASSERT_TRUE(put_setting(db, "PAY_RATE_DECIMAL", "4"));
+  ASSERT_EQ(company.play(newest + "expect RT:1 = 21.5000\nexpect TW = 198.87\n"), "");
 }
 
 }
