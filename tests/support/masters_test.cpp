@@ -7,6 +7,7 @@
 #include "station/sample_company.h"
 #include "tables/emp.h"
 #include "tables/name.h"
+#include "tables/py.h"
 #include "tables/tj.h"
 #include "tests/fixtures/session.h"
 
@@ -40,7 +41,7 @@ struct masters : testing::Test {
 };
 
 TEST_F(masters, the_sample_company_is_whole_and_its_stock_is_in_its_books) {
-  EXPECT_EQ(count("NAME"), 202);
+  EXPECT_EQ(count("NAME"), 206);
   EXPECT_EQ(count("EMP"), 10);
   EXPECT_EQ(count("INVENTORY"), 300);
   const master_kind& items = *master_kind_named("INVENTORY");
@@ -163,7 +164,7 @@ TEST_F(masters, a_name_that_becomes_a_customer_begins_with_what_it_owes) {
 TEST_F(masters, only_what_nothing_refers_to_is_deleted) {
   record_ptr paycheck(rcalc(db, dadfil(db, "py")));
   occ_put_text(paycheck.get(), 1, 1, "500");
-  occ_put_value(paycheck.get(), 2, 1,
+  occ_put_value(paycheck.get(), py::value::employee, 1,
                 occ_value(record_ptr(rcred(db, of("EMP", "GUS").address)).get(), name::value::employee, 1));
   ASSERT_TRUE(rcwrtd(db, paycheck));
   const struct {
