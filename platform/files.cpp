@@ -36,10 +36,11 @@ disk_file disk_open(const char* name, unsigned mode) {
   int flags = O_CLOEXEC | O_NOCTTY | (mode & file_mode::read_only ? O_RDONLY : O_RDWR);
   if (mode & file_mode::truncate) flags |= O_TRUNC;
   if (mode & file_mode::append) flags |= O_APPEND;
+  const mode_t rights = mode & file_mode::delete_on_close ? 0600 : 0666;  // such a file is nobody else's
   std::string path = plain_path(name);
   auto opened = [&](int more) {
     if (mode & file_mode::database) more |= lies_on_server(path) ? O_DIRECT : O_NONBLOCK;
-    return retried([&] { return open(path.c_str(), flags | more, 0666); });
+    return retried([&] { return open(path.c_str(), flags | more, rights); });
   };
 
   const bool fresh = mode & file_mode::must_be_new;

@@ -59,6 +59,10 @@ bool has_left(const record_buffer* employee);
 // Whoever changes a field of a stored check locks it first. False: nothing is to be done.
 bool check_changed(pay_block&);
 
+// Filing (storing.cpp)
+void complete_accounts(paycheck&, const composite_account& usual);   // which lack a centre or a job
+bool terminate_employee(int db, mlDMA employee, std::uint16_t day);  // inside the change
+
 int wage_code_field();
 int wages_field();
 int tax_field();

@@ -1,10 +1,8 @@
 // What must hold before a check is filed or undone, the last questions, and the change itself.
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
-#include "modules/document/journal.h"
 #include "py.h"
 #include "screen/screen.h"
-#include "tables/emp.h"
 #include "tables/name.h"
 #include "tables/timeticket.h"
 #include "tables/tj.h"
@@ -139,42 +137,19 @@ std::vector<mlDMA> linked_records(const document_block& base) {
 
 // The change ------------------------------------------------------------------------------------------------
 
-// Accounts without a centre or a job get those of the check.
-static void complete_accounts(paycheck& check, const field centre) {
-  composite_account usual;
-  for (int n = 1; n < usual.parts; ++n) usual[n] = centre.behind(n - 1).link();
-  const journal_entry entry{usual};
-  const auto complete = [&](composite_account& a) {
-    if (a.account) a = entry.completed(a);
-  };
-  complete(check.cash);
-  for (distribution_line& line : check.distribution) complete(line.account);
-  for (paycheck_tax& tax : check.taxes)
-    for (composite_account* a : {&tax.account, &tax.owed, &tax.cost}) complete(*a);
-  for (auto* lines : {&check.before_tax, &check.after_tax, &check.employer})
-    for (deduction_line& line : *lines)
-      for (composite_account* a : {&line.owed, &line.cost}) complete(*a);
-}
-
-static bool terminate(const py_block& b, std::uint16_t day) {
-  record_ptr employee = lock_of(b.database, T_EMPLOYEE, b.employee);
-  if (!employee) return false;
-  put_fixed_int(employee.get(), emp::fixed::terminated, day);
-  put_fixed_int(employee.get(), emp::fixed::rehired, 0);
-  return rcwrtd(b.database, employee);
-}
-
 bool store_check(filing& f) {
   const py_block& b = py_of(f.notes);
   paycheck check = check_on_screen(b, f.screen.get());
   check.number = f.number;
-  complete_accounts(check, b.at.centre.in(f.screen.get()));
+  composite_account usual;
+  for (int n = 1; n < usual.parts; ++n) usual[n] = b.at.centre.in(f.screen.get()).behind(n - 1).link();
+  complete_accounts(check, usual);
   if (f.refiling() && !f.unvoiding) check.flags |= py::flags::refiled;
   const mlDMA old_ticket = occ_value(f.old_record.get(), py::value::time_ticket, 1);
   if (old_ticket && old_ticket != check.ticket && !reopen_ticket(b.database, f.old_record.get()))
     return false;
   return store_paycheck(b.database, check, b.rules, f.record.get(), f.journal.release()) &&
-         (!b.terminates || terminate(b, check.check_day));
+         (!b.terminates || terminate_employee(b.database, b.employee, check.check_day));
 }
 
 bool unpost_check(filing& f, undo what) {

@@ -1,0 +1,25 @@
+// What both screens do when a check is filed.
+#include "modules/document/journal.h"
+#include "paying.h"
+
+void complete_accounts(paycheck& check, const composite_account& usual) {
+  const journal_entry entry{usual};
+  const auto complete = [&](composite_account& a) {
+    if (a.account) a = entry.completed(a);
+  };
+  complete(check.cash);
+  for (distribution_line& line : check.distribution) complete(line.account);
+  for (paycheck_tax& tax : check.taxes)
+    for (composite_account* a : {&tax.account, &tax.owed, &tax.cost}) complete(*a);
+  for (auto* lines : {&check.before_tax, &check.after_tax, &check.employer})
+    for (deduction_line& line : *lines)
+      for (composite_account* a : {&line.owed, &line.cost}) complete(*a);
+}
+
+bool terminate_employee(int db, mlDMA address, std::uint16_t day) {
+  record_ptr employee = lock_of(db, T_EMPLOYEE, address);
+  if (!employee) return false;
+  put_fixed_int(employee.get(), emp::fixed::terminated, day);
+  put_fixed_int(employee.get(), emp::fixed::rehired, 0);
+  return rcwrtd(db, employee);
+}

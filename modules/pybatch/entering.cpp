@@ -1,0 +1,256 @@
+// What happens in the fields and in the list.
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "get/common.h"
+#include "get/get.h"
+#include "key_codes.h"
+#include "pybatch.h"
+#include "rightskit/rightskit.h"
+#include "screen/mouse.h"
+#include "tables/gl.h"
+#include "tables/name.h"
+
+// The check below the list ----------------------------------------------------------------------------------
+
+void compute_check(pay_block&, typed stays) {
+  pybatch_block& b = batch_screen();
+  if (!b.employee) return;
+  paycheck check = check_on_screen(b);
+  const record_ptr employee = employee_for_line(b, b.employee, b.current);
+  if (!employee) return;
+  const std::string fault = compute_line(b, check, employee.get(), stays);
+  const bool is_new = fault != b.fault;
+  text_copy_max(b.fault, fault.c_str(), sizeof b.fault - 1);
+  put_check(b, check);
+  keep_line(b, check);
+  if (is_new && !fault.empty()) show_alert(alert::refusal, fault.c_str());
+}
+
+void total_check(pay_block&) {
+  pybatch_block& b = batch_screen();
+  if (!b.employee) return;
+  const paycheck check = check_on_screen(b);
+  put_totals(b, check);
+  keep_line(b, check);
+}
+
+// A field that changes no amount: a memo, a description, whether it is his last check.
+int line_edited() {
+  pybatch_block& b = batch_screen();
+  if (check_changed(b) && b.employee) keep_line(b, check_on_screen(b));
+  return 0;
+}
+
+int line_account() {
+  pybatch_block& b = batch_screen();
+  account_field();
+  if (b.employee && !b.refused.where) keep_line(b, check_on_screen(b));
+  return 0;
+}
+
+// The employee ----------------------------------------------------------------------------------------------
+
+static std::string refused_employee(const pybatch_block& b, mlDMA address, const record_buffer* employee) {
+  const bool own_only = get::global.option_flags & option_bit::own_employees_only;
+  if (!address) return "Not an employee";
+  if (!employee) return "Can't read employee record";
+  if (own_only && !user_may_access(address)) return "You may not see this employee.";
+  if (fixed_int(employee, emp::fixed::last_check) == b.at.check_date.day())
+    return "Employee already paid for this period";
+  if (has_left(employee)) return "Employee terminated";
+  for (int n = 1; n <= occ_count(employee, emp::text::deduction_type); ++n)
+    if (text_in(employee, emp::text::deduction_type, n) == "E")
+      return name_of_employee(b.database, address) +
+             " has employer-only\rdeductions - use Add/Change Paycheck";
+  return "";
+}
+
+// His check takes the place of whatever the line holds.
+int employee_field() {
+  pybatch_block& b = batch_screen();
+  if (!look_up_name(b, name_kind::employee)) return 0;
+  const record_ptr name = read_of(b.database, T_NAME, b.at.name.link());
+  const mlDMA address = occ_value(name.get(), name::value::employee, 1);
+  if (address && address == b.employee) return 0;
+  if (!b.current) b.current = b.top = 1;
+  const record_ptr employee = employee_for_line(b, address, b.current);
+  const bool emptied = b.at.name.empty();
+  const std::string why = emptied ? "" : refused_employee(b, address, employee.get());
+  if (emptied || !why.empty()) {
+    show_line(b, b.current);  // as it was
+    if (why.empty()) return 0;
+    show_alert(alert::plain, why.c_str());
+    b.at.name.go();
+    stop_funcs();
+    return 0;
+  }
+  paycheck check{.employee = address, .check_day = b.at.check_date.day()};
+  begin_paycheck(check, b.rules, employee.get());
+  const std::string fault = compute_line(b, check, employee.get());
+  write_line(b, b.current, check, fault, pay_state_of(read_of(b.database, T_EMPLOYEE, address).get()));
+  show_line(b, b.current);
+  if (!fault.empty()) show_alert(alert::refusal, fault.c_str());
+  return 0;
+}
+
+// The head --------------------------------------------------------------------------------------------------
+
+int check_number() {
+  pybatch_block& b = batch_screen();
+  if (is_abandoned()) return 0;
+  const std::string number = b.at.number.text();
+  b.number_used =
+      !number.empty() && index_cursor(b.database, py::table, py::index::number).is(number.c_str()).first();
+  if (b.number_used && was_edited()) show_alert(alert::plain, "Check number has been used");
+  return 0;
+}
+
+// Tax tables, limits and the month follow the date of the checks.
+static void compute_all(pybatch_block& b) {
+  for (int line = 1; line <= b.list->count(); ++line) {
+    paycheck_image image;
+    if (!b.list->read(line, image)) continue;
+    const record_ptr employee = employee_for_line(b, image.employee, line);
+    if (!employee) continue;
+    paycheck check = check_in_image(image, (*b.list)[line].marks, b.rules, employee.get());
+    const std::string fault = compute_line(b, check, employee.get());
+    write_line(b, line, check, fault, (*b.list)[line].seen);
+  }
+  show_rows(b);
+  if (b.current) show_line(b, b.current);
+}
+
+int check_date() {
+  pybatch_block& b = batch_screen();
+  if (is_abandoned() || !was_edited()) return 0;
+  date_entered(b);
+  if (b.at.period_end.day() > b.at.check_date.day())
+    show_alert(alert::plain, "Pay end date can't be beyond current date");
+  if (b.at.check_date.is_current()) compute_all(b);
+  return 0;
+}
+
+int cash_account() {
+  pybatch_block& b = batch_screen();
+  if (!check_changed(b)) return 0;
+  account_field();
+  const record_ptr account = read_of(b.database, T_GL, b.at.cash.link());
+  if (b.refused.where || (account && fixed_int(account.get(), gl::fixed::flags) & gl::flags::cash)) return 0;
+  show_alert(alert::plain, "Account type must be CASH");
+  refuse(b.refused, b.at.cash);
+  return 0;
+}
+
+int remind_to_select() {
+  pybatch_block& b = batch_screen();
+  if (b.told_to_select || b.list->count() || is_abandoned()) return 0;
+  b.told_to_select = true;
+  show_alert(alert::plain, "You must press [F4] to select employees to pay");
+  return 0;
+}
+
+// The list --------------------------------------------------------------------------------------------------
+
+static void go_to_line(pybatch_block& b, int line) {
+  show_line(b, line);
+  b.rows.name.go(b.current - b.top + 1);
+}
+
+static int page(const pybatch_block& b) { return current_pws()->entry(b.rows.name)->lines_shown; }
+
+// An account that was refused is put right first.
+static bool may_leave_line(pybatch_block& b) {
+  if (!b.refused.where || b.refused.where == b.at.cash) return true;
+  b.refused.where.go(b.refused.line);
+  show_alert(alert::plain, "Incorrect G/L account number");
+  return false;
+}
+
+int move_in_list() {
+  pybatch_block& b = batch_screen();
+  PWS* task = current_pws();
+  int to = b.current;
+  switch (task->reqevent) {
+    case field_event::down: ++to; break;
+    case field_event::up: --to; break;
+    case field_event::page_down: to += page(b); break;
+    case field_event::page_up: to -= page(b); break;
+    case field_event::top: to = 1; break;
+    case field_event::bottom: to = b.list->count(); break;
+    default: return 0;
+  }
+  task->reqevent = field_event::none;
+  go_to_line(b, to);
+  return 0;
+}
+
+// A click has brought the cursor to another row.
+int line_entered() {
+  pybatch_block& b = batch_screen();
+  const int line = std::max(b.top, 1) + current_pws()->curline - 1;
+  if (line == b.current) return 0;
+  if (may_leave_line(b)) go_to_line(b, line);
+  return 0;
+}
+
+int scroll_list_by_bar() {
+  pybatch_block& b = batch_screen();
+  const PWS* task = current_pws();
+  int to = b.current;
+  switch (task->reqevent) {
+    case bar_event::dragged: to = task->goto_line; break;
+    case bar_event::down: ++to; break;
+    case bar_event::up: --to; break;
+    case bar_event::page_down: to += page(b); break;
+    case bar_event::page_up: to -= page(b); break;
+    default: return 0;
+  }
+  if (may_leave_line(b)) go_to_line(b, to);
+  return 0;
+}
+
+// Between the list and the check of its current line.
+int change_focus() {
+  pybatch_block& b = batch_screen();
+  PWS* task = current_pws();
+  task->reqevent = field_event::none;
+  if (b.rows.name.is_current())
+    (b.employee ? b.at.hours : b.at.name).go();
+  else if (b.current && may_leave_line(b))
+    b.rows.name.go(b.current - b.top + 1);
+  return 0;
+}
+
+int add_line() {
+  pybatch_block& b = batch_screen();
+  if (!may_leave_line(b)) return 0;
+  if (b.list->count() >= most_batch_lines) {
+    show_alert(alert::plain, "Screen is full");
+    return 0;
+  }
+  b.list->insert_blank(std::max(b.current, 1));
+  show_line(b, std::max(b.current, 1));
+  show_rows(b);
+  b.at.name.go();
+  return 0;
+}
+
+int remove_line() {
+  pybatch_block& b = batch_screen();
+  if (!b.list->has(b.current)) return 0;
+  b.list->remove(b.current);
+  if (!b.list->count()) b.current = b.top = 0;
+  show_line(b, b.current);
+  show_rows(b);
+  if (b.list->count()) b.rows.name.go(b.current - b.top + 1);
+  return 0;
+}
+
+int swap_lines() {
+  pybatch_block& b = batch_screen();
+  if (!b.list->has(b.current) || !b.list->has(b.current + 1) || !may_leave_line(b)) return 0;
+  b.list->swap_with_next(b.current);
+  show_line(b, b.current);
+  show_rows(b);
+  return 0;
+}

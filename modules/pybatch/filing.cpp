@@ -1,0 +1,282 @@
+// F10: every line becomes a filed paycheck. All questions come first; then each check is one change of the
+// books, so that whatever ends the run leaves whole checks, and the next batch pays only the rest.
+#include <map>
+#include <set>
+
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "get/common.h"
+#include "keyin/keyin.h"
+#include "modules/document/journal.h"
+#include "pybatch.h"
+#include "rightskit/rightskit.h"
+#include "screen/screen.h"
+#include "seriesdefs/seriesdefs.h"
+#include "tables/cd.h"
+#include "tables/timeticket.h"
+
+namespace {
+
+// Numbers ---------------------------------------------------------------------------------------------------
+
+constexpr int longest_number = 20, most_kinds = paid_by::cash + 1;
+
+struct number_series {
+  const char* module;
+  int kind;  // paid_by
+};
+
+std::string next_of(int db, const number_series& series) {
+  char number[100] = "";
+  get_module_setting(db, series.module, "no", series.kind, get::global.station_code, number);
+  return number;
+}
+
+// Deposits and cash have numbers of their own only where a series is set; other checks may share theirs.
+number_series series_for(int db, int way) {
+  const number_series own{"py", way}, paychecks{"py", paid_by::check}, all_checks{"cd", paid_by::check};
+  if (!next_of(db, own).empty()) return own;
+  return next_of(db, paychecks).empty() ? all_checks : paychecks;
+}
+
+bool is_used(int db, const char* number) {
+  const bool shared = get::global.company_flags & company_bit::shared_check_numbers;
+  return index_cursor(db, py::table, py::index::number).is(number).first() ||
+         (shared && get::find_exact(T_CD, 1, number));
+}
+
+// The first number is that of the checks, or of direct deposits where the batch is for these alone.
+number_series first_series(const pybatch_block& b) {
+  const bool for_deposits = b.only.deposits.text() == "Y";
+  return series_for(b.database, for_deposits ? paid_by::direct_deposit : paid_by::check);
+}
+
+// The batch -------------------------------------------------------------------------------------------------
+
+struct given_numbers {
+  std::string first, last;
+  bool is_typed = false;  // `last` is the number to begin with
+};
+
+struct batch_filing {
+  pybatch_block& b;
+  const int db = b.database;
+  const std::uint16_t day = b.at.check_date.day(), period_end = b.at.period_end.day();
+  given_numbers numbers[most_kinds] = {};
+  std::map<mlDMA, pay_state> paid = {};    // employees, by this batch
+  std::set<int> declined = {}, last = {};  // lines: without pay; of employees who leave
+  std::vector<std::string> passed_over = {};
+  int filed = 0;
+
+  bool is_sound();
+  bool is_confirmed();
+  bool run();
+  void tell() const;
+
+ private:
+  std::string file_line(int line);
+  bool write_check(int line, paycheck&, number_series, std::string& why);
+  std::string free_number(const number_series&) const;
+};
+
+// Before anything is written --------------------------------------------------------------------------------
+
+bool refuse_batch(const char* why, field where = {}) {
+  current_pws()->raise(flag::jump);
+  where.go();
+  if (why) show_alert(alert::plain, why);
+  return false;
+}
+
+bool period_is_open(const pybatch_block& b) {
+  return !outside_period(b.at.check_date.day()) ||
+         period_allows(b, "Document date is outside current period", "file", alert::plain);
+}
+
+bool batch_filing::is_sound() {
+  const pay_fields& at = b.at;
+  if (b.refused.where) {
+    b.refused.where.go(b.refused.line);
+    return refuse_batch("Incorrect G/L account number");
+  }
+  if (!b.list->checks) return refuse_batch("There is no paycheck to file.");
+  if (at.number.empty()) return refuse_batch("Blank check number is not allowed", at.number);
+  check_number();
+  if (b.number_used) return refuse_batch("Check number has been used", at.number);
+  if (!day || !period_end || period_end > day) return refuse_batch("Date error", at.check_date);
+  for (int line = 1; line <= b.list->count(); ++line) {
+    const batch_line& check = (*b.list)[line];
+    if (!check.employee || (check.fault.empty() && check.net >= 0)) continue;
+    show_line(b, line);
+    b.rows.name.go(line - b.top + 1);
+    const std::string why = check.fault.empty()
+                                ? "Check amount is less than zero. Correct all negative checks first"
+                                : name_of_employee(db, check.employee) + ": " + check.fault;
+    return refuse_batch(why.c_str());
+  }
+  return true;
+}
+
+bool batch_filing::is_confirmed() {
+  if (!period_is_open(b)) return false;
+  for (int line = 1; line <= b.list->count(); ++line) {
+    const batch_line& check = (*b.list)[line];
+    if (!check.employee) continue;
+    if (!check.net &&
+        !ask_yes_no(message::caution, (name_of_employee(db, check.employee) +
+                                       ": Check amount is less than or equal to zero - file anyway")
+                                          .c_str()))
+      declined.insert(line);
+    paycheck_image image;
+    b.list->read(line, image);
+    if (!image.is_final || declined.contains(line)) continue;
+    const std::string leaves =
+        "!!! Final paycheck for " + name_of_employee(db, check.employee) + " !!! Terminate now";
+    if (ask_yes_no(message::plain, leaves.c_str())) last.insert(line);
+  }
+  return true;
+}
+
+// One check -------------------------------------------------------------------------------------------------
+
+// Behind the last one that the batch has given, or what the series offers. "": there is none.
+std::string batch_filing::free_number(const number_series& series) const {
+  const given_numbers& given = numbers[series.kind];
+  char number[longest_number + 1];
+  text_copy_max(number, given.last.empty() ? next_of(db, series).c_str() : given.last.c_str(),
+                longest_number);
+  const bool begins = given.last.empty() || given.is_typed;
+  if (!*number || (!begins && !next_number_text(number, longest_number))) return "";
+  while (is_used(db, number))
+    if (!next_number_text(number, longest_number)) return "";
+  return number;
+}
+
+// Inside the change, with the numbers locked.
+bool batch_filing::write_check(int line, paycheck& check, number_series series, std::string& why) {
+  const pay_state now = pay_state_of(lock_of(db, T_EMPLOYEE, check.employee).get());
+  const auto by_us = paid.find(check.employee);
+  if (now != (by_us == paid.end() ? (*b.list)[line].seen : by_us->second)) {
+    why = "has been paid or changed by somebody else";
+    return false;
+  }
+  check.number = free_number(series);
+  if (check.number.empty()) {
+    why = "there is no free check number";
+    return false;
+  }
+  record_ptr record(rcalc(db, get::global.tables[T_PY][db].number));
+  if (!rcwrt(db, record.get()) || !store_paycheck(db, check, b.rules, record.get(), nullptr)) return false;
+  if (!rcwrtd(db, record)) return false;
+  series_filed(db, series.module, "no", series.kind, get::global.station_code, check.number.c_str());
+  return !last.contains(line) || terminate_employee(db, check.employee, day);
+}
+
+// Gives why it isn't filed.
+std::string batch_filing::file_line(int line) {
+  paycheck_image image;
+  if (!b.list->read(line, image)) return "the check can't be read";
+  const record_ptr employee = read_of(db, T_EMPLOYEE, image.employee);
+  if (!employee) return "Can't read employee";
+  paycheck check = check_in_image(image, (*b.list)[line].marks, b.rules, employee.get());
+  const record_ptr ticket = read_of(db, T_TICKET, check.ticket);
+  if (check.net != image.net || check.ticket_pay != image.ticket_pay)
+    return "the time ticket has been changed";
+  check.check_day = day;
+  check.period_end = ticket ? day_in(ticket.get(), timeticket::fixed::last_day) : period_end;
+  check.cash = b.at.cash.account();
+  complete_accounts(check, {.centres = {get::global.default_centre}});
+  if (const std::string why = why_not_filed(check); !why.empty()) return why;
+
+  const number_series series = series_for(db, way_of_payment(employee.get()));
+  const std::uint64_t numbering = chain_key(get::global.tables[T_PY][db].number);
+  std::string why;
+  held_alerts notes;
+  const bool written = all_or_nothing(db, [&] {
+    why.clear();
+    if (!rcdlok(db, numbering)) return false;
+    const bool done = write_check(line, check, series, why);
+    rcdunlok(db, numbering);
+    return done;
+  });
+  if (!written && why.empty()) why = notes.texts.empty() ? "it can't be written" : notes.texts.back().second;
+  notes.texts.clear();
+  if (!written) return why;
+
+  given_numbers& given = numbers[series.kind];
+  if (given.first.empty()) given.first = check.number;
+  given.last = check.number;
+  given.is_typed = false;
+  paid[check.employee] = pay_state_of(read_of(db, T_EMPLOYEE, check.employee).get());
+  return "";
+}
+
+// All of them -----------------------------------------------------------------------------------------------
+
+// False: the user has stopped it.
+bool batch_filing::run() {
+  numbers[first_series(b).kind] = {.last = b.at.number.text(), .is_typed = true};
+  progress so_far;
+  reset_ctrlc();
+  for (int line = 1; line <= b.list->count(); ++line) {
+    const mlDMA employee = (*b.list)[line].employee;
+    if (!employee) continue;
+    if (ctrlc()) {
+      if (ask_yes_no(message::caution, "^C interrupt - abort")) return false;
+      reset_ctrlc();
+    }
+    const std::string why = declined.contains(line) ? "no pay" : file_line(line);
+    filed += why.empty();
+    if (!why.empty()) passed_over.push_back(name_of_employee(db, employee) + ": " + why);
+    so_far.tell("Filing... " + std::to_string(line) + " of " + std::to_string(b.list->count()));
+  }
+  return true;
+}
+
+void batch_filing::tell() const {
+  constexpr const char* headings[most_kinds] = {
+      nullptr, "Regular check numbers:", "Direct deposit check numbers:", "Cash pay check numbers:"};
+  std::string text = "These check numbers were assigned. Write them down.";
+  for (int kind = paid_by::check; kind < most_kinds; ++kind)
+    if (const given_numbers& given = numbers[kind]; !given.first.empty())
+      text += std::string("\r\r") + headings[kind] + "\rStarting: " + given.first +
+              "          Ending: " + given.last;
+  if (filed) show_alert(alert::plain, text.c_str());
+  tell_names("Not filed:", passed_over);
+}
+
+// Print screens offer the numbers that were filed last.
+void note_numbers(const given_numbers& given) {
+  PWS* task = current_pws();
+  text_copy_max(task->filed_number[0], given.first.c_str(), sizeof task->filed_number[0] - 1);
+  text_copy_max(task->filed_number[1], given.last.c_str(), sizeof task->filed_number[1] - 1);
+  task->filed_state = !given.first.empty();
+}
+
+}
+
+int include_deposits() {
+  pybatch_block& b = batch_screen();
+  b.at.number.put(next_of(b.database, first_series(b)));
+  b.number_used = false;
+  return 0;
+}
+
+int file_batch() {
+  pybatch_block& b = batch_screen();
+  PWS* task = current_pws();
+  char answer[10] = "";
+  task->raise(flag::jump);
+  batch_filing batch{b};
+  if (!batch.is_sound()) return 0;
+  if (!ask_text(message::plain, "File now? ({YES}/{NO})", 0, 0, answer, "YESNO", 3) ||
+      text_compare(answer, "YES"))
+    return 0;
+  if (!batch.is_confirmed()) return 0;
+  const bool done = batch.run();
+  note_numbers(batch.numbers[paid_by::check]);
+  batch.tell();
+  begin_batch(b);
+  if (!done) popscreen();
+  return 0;
+}

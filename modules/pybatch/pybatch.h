@@ -1,0 +1,74 @@
+// Payroll for many at once: the screen "PYBATCH".
+//
+// F4 makes a paycheck for each employee who is due one, F10 files them all. In between they stand in a list,
+// of which the screen shows a few lines, and the check of the current line below it, in the fields of "PY"
+// (modules/paying). Whatever changes there is written to the batch's own file at once: list, register and
+// filing read nothing else.
+#pragma once
+#include "batch_list.h"
+#include "modules/paying/paying.h"
+
+// Which employees are taken.
+struct filter_fields {
+  field department, period, state, deposits;
+};
+// The list. Its last field is the bar.
+struct row_fields {
+  field mark, name, gross, federal, social, state, disability, before_tax, others, net, bar;
+  field count, total;
+};
+
+struct pybatch_block : pay_block {
+  filter_fields only;
+  row_fields rows;
+  batch_list* list;  // null: the screen was refused
+  int current, top;  // lines of the list: the one below it, and the first that shows; 0: none
+  int reported;      // the line that the register has come to
+  bool number_used, told_to_select, told_both_sources;
+};
+pybatch_block& batch_screen();  // of the task
+
+// The list and its current line (showing.cpp)
+void show_rows(pybatch_block&);
+void show_row(pybatch_block&, int line);          // if it is among those that show
+void show_line(pybatch_block&, int line);         // below the list, which moves along
+void keep_line(pybatch_block&, const paycheck&);  // what stands there now
+record_ptr employee_for_line(const pybatch_block&, mlDMA employee, int line);  // the lines above it count
+
+// Gives why the check can't be told, or doesn't fit; it stands in the list all the same.
+std::string compute_line(const pybatch_block&, paycheck&, const record_buffer* employee,
+                         typed = typed::nothing);
+bool write_line(pybatch_block&, int line, const paycheck&, const std::string& fault, const pay_state& seen);
+
+// Tells now and then how far a long run has come.
+struct progress {
+  void tell(const std::string& text);
+  ~progress();
+  std::uint32_t told = 0;
+};
+
+std::string name_of_employee(int db, mlDMA employee);
+void tell_names(const char* heading, const std::vector<std::string>& lines);  // nothing where there are none
+
+void begin_batch(pybatch_block&);  // a blank list and today's head (life.cpp)
+
+// Exports: entering.cpp, selecting.cpp, filing.cpp, register.cpp
+int check_number();
+int check_date();
+int cash_account();
+int include_deposits();
+int employee_field();
+int line_edited();
+int line_account();
+int remind_to_select();
+int move_in_list();
+int line_entered();
+int scroll_list_by_bar();
+int change_focus();
+int add_line();
+int remove_line();
+int swap_lines();
+int select_employees();
+int file_batch();
+int show_register();
+int make_report_data();

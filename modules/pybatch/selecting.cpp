@@ -1,0 +1,182 @@
+// F4: a paycheck for each employee who is due one, or one for each of his open time tickets.
+#include <utility>
+
+#include "alerts/alerts.h"
+#include "batchrun/batchrun.h"
+#include "bookkit/bookkit.h"
+#include "get/common.h"
+#include "keyin/keyin.h"
+#include "pybatch.h"
+#include "rightskit/rightskit.h"
+#include "screen/screen.h"
+
+namespace {
+
+// Salaried employees without a time ticket, at a firm that pays by tickets.
+enum class without_ticket : std::uint8_t { asks, all, none };
+
+struct due_employee {
+  mlDMA address;
+  record_ptr record;  // with what the batch pays him already
+  pay_state seen;
+};
+
+struct selection {
+  pybatch_block& b;
+  const std::uint16_t day = b.at.check_date.day();
+  const std::string department = b.only.department.text(), period = b.only.period.text().substr(0, 1),
+                    state = b.only.state.text(), deposits = b.only.deposits.text();
+  const bool with_zero_pay = setting_is_on("PYBATCH_INCLUDE_ZERO_GROSS");
+  without_ticket salaried = without_ticket::asks;
+  std::vector<std::string> left_out = {}, negative = {};
+  bool failed = false;
+
+  bool is_wanted(const record_buffer* employee) const;
+  void pay(mlDMA employee);
+  bool pay_once(const due_employee&, mlDMA ticket, bool is_first);
+  bool by_salary(const std::string& name);
+};
+
+bool same_text(const std::string& a, const std::string& b) {
+  return !text_compare_nocase(a.c_str(), b.c_str());
+}
+
+bool selection::is_wanted(const record_buffer* employee) const {
+  using text = emp::text;
+  const auto fits = [&](const std::string& wanted, int field) {
+    return wanted.empty() || same_text(text_in(employee, field).substr(0, wanted.size()), wanted);
+  };
+  const bool own_only = get::global.option_flags & option_bit::own_employees_only;
+  if (own_only && !user_may_access(head_of(employee)->address)) return false;
+  if (has_left(employee)) return false;
+  if (!b.rules.only_tickets && fixed_int(employee, emp::fixed::last_check) == day) return false;
+  const std::string lives_in = text_in(employee, text::state);
+  if (!state.empty() &&
+      !same_text(lives_in.empty() ? company_text(b, defaults::settings::state) : lives_in, state))
+    return false;
+  if (!fits(period, text::pay_period)) return false;
+  if (!department.empty() && !same_text(text_in(employee, text::department), department)) return false;
+  const bool deposited = way_of_payment(employee) == paid_by::direct_deposit;
+  if (deposits == "Y") return deposited;
+  return deposits != "N" || !deposited;
+}
+
+bool selection::by_salary(const std::string& name) {
+  if (salaried != without_ticket::asks) return salaried == without_ticket::all;
+  const int answer = ask_yes_no2(message::plain | message::third_answer,
+                                 (name + " has salary but no timeticket. Pay by salary").c_str());
+  if (answer != 3) return answer;
+  const bool all = ask_yes_no(message::plain,
+                              "Salaried without timeticket - Select Yes to include all or No to skip all.");
+  salaried = all ? without_ticket::all : without_ticket::none;
+  return all;
+}
+
+// Who is paid by tickets gets his usual hours for a salary alone.
+void give_usual_hours(paycheck& check, const pay_rules& rules, const record_buffer* employee) {
+  pay_rules usual = rules;
+  usual.only_tickets = false;
+  begin_paycheck(check, usual, employee);
+  for (wage_line& line : check.wages)
+    if (!(line.kind & pay_kind::any)) line.hours = 0;
+}
+
+// What he gets every time, a second check on the same day doesn't pay once more.
+void drop_usual_pay(paycheck& check) {
+  std::erase_if(check.wages, [](const wage_line& line) { return line.kind & pay_kind::salary; });
+  for (wage_line& line : check.wages) line.hours = 0;
+}
+
+bool has_usual_pay(const paycheck& check) {
+  return std::ranges::any_of(check.wages, [](const wage_line& line) { return line.pay() != 0; });
+}
+
+void tell_both_sources(pybatch_block& b) {
+  if (std::exchange(b.told_both_sources, true)) return;
+  show_alert(alert::error,
+             "Some employees have BOTH a timeticket AND default hours or salary.\r"
+             "This may cause overpayment. Examine paychecks carefully!");
+}
+
+// Gives whether he gets a check.
+bool selection::pay_once(const due_employee& due, mlDMA ticket, bool is_first) {
+  record_buffer* employee = due.record.get();
+  paycheck check{.employee = due.address, .ticket = ticket, .check_day = day};
+  begin_paycheck(check, b.rules, employee);
+  const auto name = [&] { return name_of_employee(b.database, check.employee); };
+  if (!is_first) drop_usual_pay(check);
+  if (b.rules.only_tickets && !check.ticket) {
+    const bool has_salary = fixed_int(employee, emp::fixed::salary);
+    if (!has_salary || !by_salary(name())) return false;
+    give_usual_hours(check, b.rules, employee);
+  }
+  if (check.ticket && is_first && has_usual_pay(check)) tell_both_sources(b);
+
+  const std::string fault = compute_line(b, check, employee);
+  if (!fault.empty()) {
+    left_out.push_back(name() + ": " + fault);
+    return false;
+  }
+  if (!with_zero_pay && !check.wages_paid && !check.ticket_pay) return false;
+  paycheck_image image;
+  image_marks marks;
+  if (const std::string too_much = put_into_image(check, b.rules, image, marks); !too_much.empty()) {
+    left_out.push_back(name() + ": his check has " + too_much);
+    return false;
+  }
+  if (check.net < 0) negative.push_back(name() + " has a Net Amount less than 0");
+  failed = !write_line(b, b.list->count() + 1, check, "", due.seen);
+  count_in(employee, check);
+  return !failed;
+}
+
+void selection::pay(mlDMA address) {
+  const due_employee due{address, employee_for_check(b.database, address, day),
+                         pay_state_of(read_of(b.database, T_EMPLOYEE, address).get())};
+  const mlDMA name = occ_value(due.record.get(), emp::value::name, 1);
+  if (!read_of(b.database, T_NAME, name)) return;
+  mlDMA ticket = open_ticket(b.database, name);
+  bool is_first = true;
+  do {
+    if (pay_once(due, ticket, is_first)) is_first = false;
+    if (ticket) ticket = open_ticket(b.database, name, ticket);
+  } while (ticket && !failed && b.list->count() < most_batch_lines);
+}
+
+}
+
+int select_employees() {
+  pybatch_block& b = batch_screen();
+  current_pws()->raise(flag::jump);
+  if (b.list->count()) return 0;
+  if (!b.at.check_date.day()) {
+    show_alert(alert::plain, "Date error");
+    b.at.check_date.go();
+    return 0;
+  }
+  const bool by_department = setting_is_on("PYBATCH BY DEPARTMENT");
+  index_cursor employees(b.database, emp::table, by_department ? emp::index::department : emp::index::code);
+  if (!employees.all().first()) {
+    show_alert(alert::plain, "No employees found");
+    return 0;
+  }
+  b.list->clear();
+  selection chosen{b};
+  progress so_far;
+  reset_ctrlc();
+  for (mlDMA at = employees.all().first(); at && !chosen.failed && !ctrlc(); at = employees.next()) {
+    if (b.list->count() >= most_batch_lines) break;
+    if (const record_ptr employee = read_of(b.database, T_EMPLOYEE, at);
+        employee && chosen.is_wanted(employee.get()))
+      chosen.pay(at);
+    so_far.tell(std::to_string(b.list->count()) + " paychecks");
+  }
+  b.top = b.current = 0;
+  show_line(b, 1);
+  show_rows(b);
+  if (b.list->count()) b.rows.name.go();
+  tell_names("Left out:", chosen.left_out);
+  tell_names("Correct these checks before you file:", chosen.negative);
+  if (!b.list->count() && chosen.left_out.empty()) show_alert(alert::plain, "Nobody is due a paycheck.");
+  return 0;
+}
