@@ -26,7 +26,7 @@ amount burdened(const std::string& burden, amount base, amount category_cost) {
   if (burden.empty()) return category_cost ? category_cost : base;
   const amount typed = typed_money(burden.c_str() + (burden[0] == '+' || burden[0] == '*'));
   if (burden[0] == '+') return base + typed * rate_of_money;
-  if (burden[0] == '*') return scaled_product(base, typed, money_one);
+  if (burden[0] == '*') return rounded_product(base, typed, money_one);
   return typed * rate_of_money;
 }
 
@@ -42,8 +42,8 @@ amount charge_of(const wg_block& b, const worker& who, const record_buffer* cate
 
 }
 
-worker::worker(const wg_block& b) {
-  const record_ptr name = read_of(b.database, T_NAME, b.at.employee.link());
+worker::worker(const wg_block& b, mlDMA name_address) {
+  const record_ptr name = read_of(b.database, T_NAME, name_address);
   employee = read_of(b.database, T_EMPLOYEE, occ_value(name.get(), name::value::employee, 1));
   if (!employee) return;
   const record_buffer* r = employee.get();

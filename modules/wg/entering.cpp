@@ -213,11 +213,8 @@ int account_field() {
   const bool in_line = at == b.at.account;
   composite_account a;
   if (!look_up_account(b, b.account_refused, look_up::empty_ok, a)) return 0;
-  if (in_line && !a.account && a.job) {  // "+J100": the job is all that is to be told
-    const mlDMA job = a.job;
-    a = worker(b).account;
-    a.job = job;
-  }
+  // "+J100": the job is all that is to be told.
+  if (in_line && !a.account && a.job) a = worker(b).account_with(a.job);
   if (in_line)
     at.put_account(a, line);
   else
@@ -255,19 +252,20 @@ int time_field() {
   const field typed{current_pws()->curprompt};
   const int line = current_line();
   if (is_abandoned() || !may_change(b)) return 0;
-  const bool in_hours = typed == b.at.hours;
-  if (!in_hours && (!was_edited() || !take_time(b, typed, line))) return 0;
-  if (in_hours && b.at.hours.empty(line) && !was_edited()) return 0;
+  const bool in_hours = typed == b.at.hours, edited = was_edited();
+  if (!in_hours && (!edited || !take_time(b, typed, line))) return 0;
+  if (b.at.hours.empty(line) && !edited) return 0;
   if (is_no_day(b, line)) {
     refuse_field(b.at.hours, line, "A day has 24 hours");
     return 0;
   }
   const worker who(b);
+  const bool had_rate = !b.at.rate.empty(line);
   if (in_hours || !b.at.hours.empty(line)) {
     put_usual_account(b, who, line);
     put_usual_rate(b, who, line);
   }
-  follow(b, who, line);
+  if (edited || !had_rate) follow(b, who, line);  // else what was typed for its job stays
   if (!in_hours) return 0;
   const bool goes_on = moves_on();
   const int made = offer_overtime(b, who, line);

@@ -95,15 +95,13 @@ void put_accounts(const filing& f) {
   using value = timeticket::value;
   const wg_block& b = ticket_of(f.notes);
   record_buffer *ticket = f.record.get(), *screen = f.screen.get();
-  const record_ptr company_employee = worker(b).employee;
-  const composite_account usual = wage_account(b.rules, company_employee.get());
+  const worker who(b, occ_value(ticket, value::employee, 1));
   const auto put = [&](int field, int n, mlDMA part) {
     if (part) occ_put_value(ticket, field, n, part);
   };
   for (int line = 1; line <= last_line(b, screen); ++line) {
     composite_account a = b.at.account.in(screen).account(line);
-    if (!a.account)
-      a = {usual.account, {usual.centres[0], usual.centres[1], usual.centres[2], usual.centres[3]}, a.job};
+    if (!a.account) a = who.account_with(a.job);
     put(value::account, 2 * line - 1, a.account);
     put(value::account, 2 * line, a.centres[0]);
     put(value::centre_2, line, a.centres[1]);

@@ -41,7 +41,14 @@ wg_block& ticket_screen();  // of the task
 
 // What lines are worth (costing.cpp). Rates have 4 decimals here.
 struct worker {
-  explicit worker(const wg_block&);  // the employee on the screen
+  explicit worker(const wg_block& b) : worker(b, b.at.employee.link()) {}  // that on the screen
+  worker(const wg_block&, mlDMA name);
+
+  composite_account account_with(mlDMA job) const {
+    return {account.account,
+            {account.centres[0], account.centres[1], account.centres[2], account.centres[3]},
+            job};
+  }
 
   record_ptr employee;  // null: none
   amount hourly = 0, salary = 0, salary_hours = 0;

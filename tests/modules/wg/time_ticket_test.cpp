@@ -1,6 +1,7 @@
 // Time tickets of the sample company: their hours, what they cost jobs, and the paychecks that pay them.
 #include <future>
 
+#include "bookkit/bookkit.h"
 #include "payroll/paycheck.h"
 #include "tables/jn.h"
 #include "tables/job.h"
@@ -158,6 +159,36 @@ TEST_F(time_ticket, refuses_closed_jobs_and_survives_what_bookkeepers_do_to_its_
   EXPECT_EQ(accounts(), figures{});
   ASSERT_EQ(company.play(newest + "expect JN empty\ngo UN:4\nenter 3\n" + kept), "");
   EXPECT_EQ(accounts()["1250"], 458'25);
+}
+
+// Dana's salary comes with her ticket, and not once more beside it. What a job is charged can be typed.
+TEST_F(time_ticket, pays_a_salary_once_and_keeps_what_is_typed) {
+  ASSERT_EQ(company.play(new_ticket + R"(enter DANA | 06012026 | 06142026
+enter 06012026 | +SHED | | | 8
+expect RT:1 = 2,450.00
+click Jobs
+go JAM:1
+enter 500.00
+go UN:1
+press Enter
+expect JAM:1 = 500.00
+expect JCS:1 = 306.25
+)" + kept + "open PY\nenter DANA\nexpect GW = 2,450.00\n"),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1250", 306'25}, {"6010", -306'25}}));
+}
+
+// Only what it posts to jobs is bound to the open period, under the first day of its own.
+TEST_F(time_ticket, asks_before_it_posts_outside_the_open_period) {
+  set_period(db, date_text_to_day("06012026"), 0);
+  const std::string long_ago = new_ticket + "enter WADE | 06011998 | 06141998\nenter 06011998 | ";
+  ASSERT_EQ(company.play(long_ago + "6010 | | | 8\n" + kept), "");
+  ASSERT_EQ(company.play(newest + "go GL:1\nenter +SHED\npress F10\n" +
+                         told("outside current period - file anyway", "Y") + "expect @ = Add:\n" + newest +
+                         "press F8\n" + told("Delete this record", "Y") +
+                         told("outside current period - delete anyway", "Y") + "expect @ = Add:\n"),
+            "");
+  EXPECT_EQ(accounts(), figures{});
 }
 
 // Overtime from ten hours on, times in hundredths, an hour that costs jobs 30.00 on the line's own account.
