@@ -8,7 +8,6 @@
 #include "tables/lot.h"
 #include "tables/name.h"
 #include "tables/sales_contract.h"
-#include "tables/variety.h"
 
 using namespace get;
 
@@ -40,20 +39,7 @@ mlDMA choose(row_list& list, table_slot table, std::vector<int> indexes, const s
 
 }
 
-mlDMA pick_variety(const std::string& text) {
-  row_list list("Varieties", "", {{"Number", 110}, {"Variety", 190}, {"Specie", 130}, {"Package", 90},
-                                  {"On hand", 110, shown_as::visible | shown_as::right}});
-  return choose(list, T_ITEM, {variety::index::number, variety::index::specie}, text,
-                [](record_buffer* r, std::vector<pick_row>& rows) {
-                  using columns = variety::text;
-                  rows.push_back({head_of(r)->address, {},
-                                  {text_in(r, columns::number), text_in(r, columns::variety_name),
-                                   text_in(r, columns::specie), text_in(r, columns::package),
-                                   stock_cell(fixed_int(r, variety::fixed::stock), variety_unit(r))}});
-                });
-}
-
-mlDMA pick_lot(const std::string& text, mlDMA of) {
+mlDMA pick_any_lot(const std::string& text) {
   row_list list("Lots", "", {{"Lot", 110}, {"Variety", 110}, {"Place", 110}, {"Package", 90}, {"Status", 90},
                              {"On hand", 110, shown_as::visible | shown_as::right}});
   const bool dormant_too = current_pws()->has(flag::dormant_ok);
@@ -68,7 +54,7 @@ mlDMA pick_lot(const std::string& text, mlDMA of) {
       },
       [=](record_buffer* r) {
         const bool is_dormant = list_shares_item(occ_text(r, lot::text::status, 1), "DRM");
-        return (dormant_too || !is_dormant) && (!of || occ_value(r, lot::value::variety, 1) == of);
+        return dormant_too || !is_dormant;
       });
 }
 

@@ -1,10 +1,7 @@
-// The lists from which users of a seed company pick what it sells. `text` is what was typed, "*" for all; a list
-// that would be empty is widened. 0: nothing was chosen.
-//
-// Dormant lots are listed for those who have flag::dormant_ok.
+// Lists of what a seed company keeps beside its varieties (those: seedstock/picking.h). `text` is what was typed,
+// "*" for all; a list that would be empty is widened. 0: nothing was chosen.
 #pragma once
 #include "mem_block.h"
 
-mlDMA pick_variety(const std::string& text);
-mlDMA pick_lot(const std::string& text, mlDMA variety = 0);  // 0: of any
+mlDMA pick_any_lot(const std::string& text);  // of all varieties; dormant ones for flag::dormant_ok
 mlDMA pick_sales_contract(const std::string& text);

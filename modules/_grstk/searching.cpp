@@ -6,7 +6,6 @@
 #include "dataset/dataset.h"
 #include "modules/document/document.h"
 #include "get/row_list.h"
-#include "get/seed_lists.h"
 #include "grstk.h"
 #include "keyin/keyin.h"
 #include "seedstock/picking.h"

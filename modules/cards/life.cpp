@@ -15,6 +15,7 @@
 #include "record/record.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
+#include "seedstock/picking.h"
 #include "tables/name.h"
 #include "textops/textops.h"
 
@@ -130,9 +131,10 @@ static mlDMA pick_goods(const master_kind& kind) {
   const std::string typed = task->edit_text;
   const bool lists = task->input.exit_key == '*' || typed.find_first_of("*?") != typed.npos;
   if (const mlDMA found = lists ? 0 : find_master(current_database(), kind, typed)) return found;
-  return kind.table == T_ITEM ? pick_variety(typed)
-         : kind.table == T_LOT ? pick_lot(typed)
-                               : pick_sales_contract(typed);
+  if (kind.table == T_LOT) return pick_any_lot(typed);
+  if (kind.table == T_SALES_CONTRACT) return pick_sales_contract(typed);
+  seed_choice chosen;
+  return lists ? pick_variety(typed) : pick_seed_item({}, chosen);
 }
 
 static mlDMA pick(const master_kind& kind) {

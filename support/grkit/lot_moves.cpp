@@ -105,7 +105,10 @@ void posting::keep_history(record_buffer* lot, bool is_listed) const {
     occ_delete(lot, lot::text::history, line);
     occ_delete(lot, lot::text::history_date, line);
   } else if (is_listed) {
-    const int at = line ? line : occ_count_values(lot, lot::value::history_document) + 1;
+    // The first date may have been typed: no document stands behind that.
+    const int entries = std::max(occ_count_values(lot, lot::value::history_document),
+                                 occ_count(lot, lot::text::history_date));
+    const int at = line ? line : entries + 1;
     occ_put_value(lot, lot::value::history_document, at, document.address);
     occ_put_text2(lot, lot::text::history, at, document.number.c_str());
     put_day_in(lot, lot::text::history_date, at, document.day);

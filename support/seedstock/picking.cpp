@@ -95,29 +95,6 @@ bool has_package(const record_buffer* r, const std::string& wanted) {
   return false;
 }
 
-// Numbers first, then species.
-mlDMA pick_variety(const std::string& typed, const std::string& package) {
-  const std::string wanted = norm_package(package), pattern = with_star(typed);
-  pick_source from{.database = current_database()};
-  from.finds_by = {index_in(T_ITEM, variety::index::number), index_in(T_ITEM, variety::index::specie)};
-  for (const index_handle index : from.finds_by) {
-    pick_run run{index, pattern};
-    if (!wanted.empty()) run.takes = [wanted](record_buffer* r) { return has_package(r, wanted); };
-    from.runs.push_back(run);
-  }
-  if (!wanted.empty() && !has_rows(from))
-    for (pick_run& run : from.runs) run.takes = nullptr;
-  from.rows = [](record_buffer* r, std::vector<pick_row>& rows) {
-    rows.push_back({head_of(r)->address, {}, variety_row(r)});
-  };
-  row_list list("Varieties", "inventory",
-                {{"Number", 120},
-                 {"Description", 300},
-                 {"On Hand", 110, shown_as::figure},
-                 {"Available", 110, shown_as::figure}});
-  return list.choose(from);
-}
-
 // The number in full, or the only one that begins so.
 mlDMA find_variety(const std::string& text, bool* several) {
   if (const mlDMA exact = find_exact(T_ITEM, variety::index::number, text)) return exact;
@@ -175,6 +152,28 @@ std::string only_place_of(mlDMA lot) {
   const seed_goods goods(lot, current_database());
   return occ_count(goods.record(), lot::text::place) == 1 ? text_in(goods.record(), lot::text::place) : "";
 }
+}
+
+mlDMA pick_variety(const std::string& typed, const std::string& package) {
+  const std::string wanted = norm_package(package), pattern = with_star(typed);
+  pick_source from{.database = current_database()};
+  from.finds_by = {index_in(T_ITEM, variety::index::number), index_in(T_ITEM, variety::index::specie)};
+  for (const index_handle index : from.finds_by) {
+    pick_run run{index, pattern};
+    if (!wanted.empty()) run.takes = [wanted](record_buffer* r) { return has_package(r, wanted); };
+    from.runs.push_back(run);
+  }
+  if (!wanted.empty() && !has_rows(from))
+    for (pick_run& run : from.runs) run.takes = nullptr;
+  from.rows = [](record_buffer* r, std::vector<pick_row>& rows) {
+    rows.push_back({head_of(r)->address, {}, variety_row(r)});
+  };
+  row_list list("Varieties", "inventory",
+                {{"Number", 120},
+                 {"Description", 300},
+                 {"On Hand", 110, shown_as::figure},
+                 {"Available", 110, shown_as::figure}});
+  return list.choose(from);
 }
 
 mlDMA pick_seed_item(const seed_pick& asked, seed_choice& choice) {

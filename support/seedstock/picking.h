@@ -25,6 +25,9 @@ struct seed_pick {
 // The variety, 0: none.
 mlDMA pick_seed_item(const seed_pick&, seed_choice&);
 
+// The list alone, of varieties whose number or specie begins so; "*": all. 0: nothing was chosen.
+mlDMA pick_variety(const std::string& typed, const std::string& package_filter = "");
+
 // Lots of a variety to choose from, with what is there and free of each, by package and location.
 mlDMA pick_lot(const seed_goods& variety, const seed_pick&, std::string* place);
 mlDMA make_lot(mlDMA variety, const std::string& number,

@@ -1,6 +1,7 @@
 // Varieties, lots, contracts and customers of a seed company, as its screens file them.
 #include <gtest/gtest.h>
 #include "bookkit/bookkit.h"
+#include "grkit/lot_moves.h"
 #include "masters/lot_counts.h"
 #include "tables/seed_customer.h"
 #include "tables/variety.h"
@@ -95,6 +96,16 @@ TEST_F(seed_masters, lots_are_listed_by_their_variety_until_they_are_dormant_or_
   EXPECT_EQ(remove("LOT", "CLV12.C3"), "C3 can't be deleted: it has stock on hand.\rMark it as dormant instead.");
   EXPECT_EQ(remove("INVENTORY", "ALF301-B"), "");
   EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(seed_masters, documents_leave_the_day_on_which_a_lot_was_received) {
+  const mlDMA lot = of("LOT", "BRM40.B7").address;
+  std::vector<lot_move> received = {{.lot = lot, .quantity = quantity_one}};
+  const moving_document purchase{find_master(db, *master_kind_named("GL"), "1210"), "P1", today(), true};
+  ASSERT_TRUE(post_lot_move(db, purchase, {}, received));
+  card after = of("LOT", "BRM40.B7");
+  EXPECT_EQ(after["RECEIVED"], card_lines{"08302025"});
+  EXPECT_EQ(after["MOVEDBY"], (card_lines{"", "P1"}));
 }
 
 TEST_F(seed_masters, a_customers_status_stands_in_both_forms) {
