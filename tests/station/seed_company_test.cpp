@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
+#include "seriesdefs/seriesdefs.h"
 #include "tables/seed_invoice.h"
 #include "tables/variety.h"
 #include "tests/fixtures/session.h"
@@ -15,6 +16,25 @@ TEST(seed_company, opens_with_its_own_menu_and_keeps_out_what_is_made_for_others
                          "open JN"),
             "");
   EXPECT_EQ(company.check(), "");
+}
+
+// Orders read them in this form.
+TEST(seed_company, sets_up_which_treatments_fit_which_seed) {
+  sample_company company("seed");
+  EXPECT_EQ(company.play("open TREATMENTS\n"
+                         "enter CORN | | | | | FS,FSI\n"
+                         "go SPECIE:2\n"
+                         "enter ; as of this season\n"
+                         "go CODE\n"
+                         "enter FS | Fungicide, red\n"
+                         "press F10\n"
+                         "open TREATMENTS\n"
+                         "expect SPECIE:2 = ; AS OF THIS SEASON\n"
+                         "expect MEANING = Fungicide, red"),
+            "");
+  char list[1000];
+  get_module_list(company.open(), "KO", "TR", 0, nullptr, list, sizeof list - 1);
+  EXPECT_STREQ(list, "CORN|||||FS,FSI\xFE; AS OF THIS SEASON\xFE;end\xFE" "FS|Fungicide, red");
 }
 
 TEST(seed_company, has_tables_of_its_own_and_never_works_together_with_a_standard_one) {
