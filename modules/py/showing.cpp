@@ -13,15 +13,7 @@ namespace {
 // What its lines come to has changed since it was printed: a time ticket, or the decimals of rates.
 void tell_changed_gross(const py_block& b, const paycheck& check) {
   const bool is_void = fixed_int(b.working_record, py::fixed::flags) & py::flags::voided;
-  const amount then = [&] {
-    for (int n = 1; n <= occ_count(b.working_record, py::text::added); ++n) {
-      const std::string line = text_in(b.working_record, py::text::added, n);
-      const std::string gross = "T" + std::to_string(emp::fixed::gross.field) + " ";
-      if (line.starts_with(gross)) return text_to_int64(line.c_str() + gross.size());
-    }
-    return amount{0};
-  }();
-  if (is_void || then == check.sums.gross + check.ticket_pay) return;
+  if (is_void || gross_as_filed(b.working_record) == check.sums.gross + check.ticket_pay) return;
   show_alert(alert::refusal,
              "This check's gross pay has changed and will no longer match the printed check. "
              "You must edit and re-file this check.");

@@ -222,6 +222,7 @@ bool reopen_ticket(int db, const record_buffer* stored, bool stays_paid = false)
 
 // The stored one, as it was filed. Its sums are those of its lines.
 paycheck read_paycheck(int db, const record_buffer* stored, const record_buffer* journal);
+amount gross_as_filed(const record_buffer* stored);  // its lines, or the ticket, may have changed since
 // False: its time ticket has been changed or deleted since, and the check is to be filed again.
 bool pays_what_it_did(int db, const record_buffer* stored, const record_buffer* journal);
 

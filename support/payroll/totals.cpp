@@ -282,6 +282,13 @@ constexpr std::uint16_t any_day = 0xFFFF;
 
 }
 
+amount gross_as_filed(const record_buffer* stored) {
+  const std::string place = std::to_string(emp::fixed::gross.field);
+  for (const added_line& line : read_added(stored).lines)
+    if (line.to == 'T' && line.key == place) return line.value;
+  return 0;
+}
+
 std::uint16_t year_of(std::uint16_t day) {
   char date[12] = "";
   date_day_to_mmddyyyy(day, date);
