@@ -164,6 +164,7 @@ struct document_lines {
   const char* columns[most_line_columns];
   int goods[4];  // the record's values for these four, copied both ways; 0: the module's hooks see to them
   int most = 500;
+  table_slot marks = T_AUX;  // the table of those behind the item
 };
 
 // The index that browsing follows. One that several kinds share is entered behind a leading number:
@@ -185,6 +186,7 @@ struct document {
   int first_own_column;      // the field of "#0"
   fixed_place flags;         // bit 0: voided
   fixed_place more_flags{};  // where there are more than 16, those above
+  int flag_text = 0;         // in place of both: a text of codes, "3,F"
   int memorized;             // the value that leads to its template; 0: it can't be memorized
   bool journal;              // value 1 leads to its journal records; it can be voided, and the period counts
   bool voidable;             // without a journal too
@@ -281,7 +283,11 @@ int compare_amounts(seek_block&, const std::vector<amount>&);  // for `compare`:
 bool refuse_filing(const char* why, int prompt = 0, int line = 1);
 bool run_print(const document_print&);  // of the document whose number is in the task's filed_number
 
-void store_flags(const filing&, std::uint32_t);  // for `store`: into `flags` and `more_flags`
+void store_flags(const filing&, std::uint32_t);  // for `store`: into `flags` and `more_flags`, or `flag_text`
+
+// For a dry run in `prepare`: what `store` would be given if the screen was filed now. Its record is a
+// temporary one, and nothing is locked.
+filing draft_filing(document_block&);
 
 // In two steps, for whoever has something to do between them that can't be taken back: a card's payment.
 bool check_filing(document_block&);  // rights, checks, period, and every question

@@ -75,6 +75,11 @@ bool linked_are_free(const document_block& b) {
 
 void store_flags(const filing& f, std::uint32_t flags) {
   const document& kind = *f.notes.kind;
+  if (kind.flag_text) {
+    char codes[64];
+    occ_put_text(f.record.get(), kind.flag_text, 0, flags_to_text(flags, codes));
+    return;
+  }
   put_fixed_int(f.record.get(), kind.flags, kind.more_flags.width ? flags & 0xFFFF : flags);
   if (kind.more_flags.width) put_fixed_int(f.record.get(), kind.more_flags, flags >> 16);
 }
@@ -220,7 +225,7 @@ static void copy_goods(const filing& f) {
   const auto& to = b.kind->lines.goods;
   for (int line = to[0] ? occ_count_values(screen, b.common.item) : 0; line > 0; --line) {
     if (!occ_value(screen, b.common.item, line)) continue;  // marks mean nothing without an item
-    for (int n = 0; n < 4; ++n)
+    for (int n = 0; n < 4 && to[n]; ++n)
       if (const mlDMA link = occ_value(screen, b.common.item + n, line))
         occ_put_value(f.record.get(), to[n], line, link);
   }
@@ -233,6 +238,14 @@ static void copy_into_record(const filing& f) {
   copy_goods(f);
   if (b.number_text) occ_put_text(f.record.get(), b.number_text, 0, f.number.c_str());
   if (b.kind->memorized) occ_put_value(f.record.get(), b.kind->memorized, 1, b.memorized_source);
+}
+
+filing draft_filing(document_block& b) {
+  filing f = begin_filing(b);
+  f.old_record = read_of(b.database, b.kind->table, b.doc_address);
+  f.record.reset(rctmp());
+  copy_into_record(f);
+  return f;
 }
 
 static bool write_new_version(filing& f) {

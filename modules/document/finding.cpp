@@ -42,6 +42,22 @@ mlDMA choose_or_tell(get::row_list& list, const pick_source& from, const char* n
   return chosen;
 }
 
+// Each mark that is set or taken away ends the list; it opens again.
+std::vector<std::uint64_t> choose_several(
+    get::row_list& list, const std::function<void(const std::vector<std::uint64_t>&)>& before_each) {
+  for (std::vector<std::uint64_t> marked;;) {
+    if (before_each) before_each(marked);
+    const std::uint64_t chosen = list.choose();
+    const std::size_t before = std::exchange(marked, {}).size();
+    for (const pick_row& row : current_pws()->pick_list.rows)
+      if (row.marked) marked.push_back(row.value);
+    if (!chosen) return {};
+    if (marked.size() != before) continue;
+    if (!std::ranges::count(marked, chosen)) marked.push_back(chosen);
+    return marked;
+  }
+}
+
 std::string short_date(std::int64_t day) {
   char text[12];
   return day ? get::pictured("' /  / '", date_day_to_mmddyy(static_cast<std::uint16_t>(day), text)) : "";

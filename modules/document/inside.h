@@ -1,5 +1,6 @@
 // What the files of modules/document call of each other.
 #pragma once
+#include "bookkit/bookkit.h"
 #include "document.h"
 #include "fields.h"
 #include "journal.h"
@@ -13,12 +14,13 @@ inline const table_entry& table_of(const document_block& b) {
   return get_global_record()->tables[b.kind->table][b.database];
 }
 inline bool is_voidable(const document_block& b) { return b.kind->journal || b.kind->voidable; }
-inline bool is_voided(const document_block& b, const record_buffer* r) {
-  return is_voidable(b) && fixed_int(r, b.kind->flags) & voided_flag;
-}
 inline std::uint32_t flags_in(const document_block& b, const record_buffer* r) {
+  if (b.kind->flag_text) return flags_from_text(occ_text(r, b.kind->flag_text, 1));
   const std::int64_t above = b.kind->more_flags.width ? fixed_int(r, b.kind->more_flags) : 0;
   return static_cast<std::uint32_t>(fixed_int(r, b.kind->flags) | above << 16);
+}
+inline bool is_voided(const document_block& b, const record_buffer* r) {
+  return is_voidable(b) && flags_in(b, r) & voided_flag;
 }
 inline bool is_scripted() { return current_pws()->script_mode != 0; }
 

@@ -272,9 +272,9 @@ void put_money_or_none(const document_block& b, field f, amount value, int line)
 
 // Names and the company -------------------------------------------------------------------------------------
 
-void put_name(field f, mlDMA address) {
+void put_name(field f, mlDMA address, int line) {
   const std::string code = get::number_of(T_NAME, address);
-  f.put_linked(code, code.empty() ? 0 : address);
+  f.put_linked(code, code.empty() ? 0 : address, line);
 }
 
 static std::string joined(const std::string& a, const char* between, const std::string& b) {

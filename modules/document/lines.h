@@ -79,7 +79,7 @@ amount in_document_currency(const document_block&, amount);
 
 // Names and the company -------------------------------------------------------------------------------------
 
-void put_name(field, mlDMA name);                     // with its code
+void put_name(field, mlDMA name, int line = 1);       // with its code
 std::string address_line(const record_buffer* name);  // "GREEN ACRES, 12 Mill Lane, Dover DE 19901"
 // The names in a value of the customer or vendor become the list of a field, ship-tos for example. A single
 // one is no list: it goes into the field itself, when that is empty and `fill_only_one` is set.

@@ -75,9 +75,9 @@ static void show_goods(const document_block& b) {
   column texts;
   for (int line = from[0] ? occ_count_values(stored, from[0]) : 0; line > 0; --line) {
     std::string text;
-    for (int n = 0; n < 4; ++n) {
+    for (int n = 0; n < 4 && from[n]; ++n) {
       const mlDMA address = occ_value(stored, from[n], line);
-      const record_ptr r = read_of(b.database, n ? T_AUX : T_ITEM, address);
+      const record_ptr r = read_of(b.database, n ? b.kind->lines.marks : T_ITEM, address);
       if (!r && !n) break;
       if (!r) continue;
       text += (n ? "." : "") + text_in(r.get(), 1);

@@ -23,7 +23,7 @@ bool write_void(filing& f) {
     if (!reversal) return false;
     occ_put_value(f.record.get(), journal_links, 2, reversal);
   }
-  put_flags(f.record.get(), b.kind->flags, voided_flag, true);
+  store_flags(f, flags_in(b, f.record.get()) | voided_flag);
   count_template_use(f, -1, 0);
   return rcwrtd(b.database, f.record);
 }

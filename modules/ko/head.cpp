@@ -119,22 +119,6 @@ void take_quotation(ko_block& m, mlDMA address) {
 
 }
 
-bool passes_hold(ko_block& m, const record_buffer* customer) {
-  if (!(fixed_int(customer, ar::fixed::status) & ar::status::on_hold)) return true;
-  bool authorized;
-  {
-    const flag_scope quiet(current_pws(), flag::quiet);
-    authorized = user_has_right(m.screen->area, m.screen->function, may::edit);
-  }
-  if (authorized)
-    return ask_yes_no(message::important | message::caution,
-                      "?Customer has a hold on all activity.\xFE"
-                      "Are you authorized to proceed?");
-  show_alert(message::important | alert::refusal,
-             "Customer has a hold on all activity.\nYou are not authorized to proceed.");
-  return false;
-}
-
 void show_customer(ko_block& m, const record_buffer* customers_name) {
   const record_ptr customer = customer_record(customers_name);
   m.at.address.put(address_line(customers_name));

@@ -25,7 +25,6 @@ int account_field();
 int terms_field();
 int interval_field();
 void show_customer(ko_block&, const record_buffer* customers_name);  // of a stored order
-bool passes_hold(ko_block&, const record_buffer* customer);          // false, after a message
 
 // lines.cpp
 int inventory_field();

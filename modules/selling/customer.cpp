@@ -1,8 +1,11 @@
 // What a customer brings to a sale: prices, accounts, terms and tax.
 #include <cmath>
 
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
 #include "levycalc/levycalc.h"
 #include "modules/document/records.h"
+#include "rightskit/rightskit.h"
 #include "selling.h"
 #include "tables/ar.h"
 #include "tables/defaults.h"
@@ -15,9 +18,9 @@ record_ptr customer_record(const record_buffer* customers_name) {
 
 bool is_own_salesmans(const record_buffer* document, int salesman) {
   const record_ptr name = get::read(T_NAME, occ_value(document, salesman, 1));
-  return std::ranges::any_of(
-      column(name.get(), name::text::search_names).texts,
-      [](const std::string& user) { return !text_compare_nocase(user.c_str(), get::global.user_name); });
+  return std::ranges::any_of(column(name.get(), name::text::search_names).texts, [](const std::string& user) {
+    return !text_compare_nocase(user.c_str(), get::global.user_name);
+  });
 }
 
 void forget_conditions(sale_block& m) {
@@ -56,13 +59,36 @@ void take_conditions(sale_block& m, const record_buffer* customer) {
     m.customers_ar_account = {receivable, {occ_value(customer, ar::value::first_centre, 2)}};
 }
 
-std::string terms_code_of(const sale_block& m, const record_buffer* customer) {
+std::string terms_code_of(const document_block& m, const record_buffer* customer) {
   std::string code = text_in(customer, ar::text::terms);
   char packed[100];
   if (code.empty())
     code =
         packed_terms_text(static_cast<std::uint32_t>(fixed_int(customer, ar::fixed::terms_number)), packed);
   return code.empty() ? company_text(m, defaults::settings::sales_terms) : code;
+}
+
+std::string terms_in_words(const std::string& code) {
+  char description[100];
+  terms_block terms;
+  terms_text(terms_mode::read, code.c_str(), &terms, description, sizeof description);
+  return text_upper(description);
+}
+
+bool passes_hold(const document_block& b, const record_buffer* customer) {
+  if (!(fixed_int(customer, ar::fixed::status) & ar::status::on_hold)) return true;
+  bool authorized;
+  {
+    const flag_scope quiet(current_pws(), flag::quiet);
+    authorized = user_has_right(b.screen->area, b.screen->function, may::edit);
+  }
+  if (authorized)
+    return ask_yes_no(message::important | message::caution,
+                      "?Customer has a hold on all activity.\xFE"
+                      "Are you authorized to proceed?");
+  show_alert(message::important | alert::refusal,
+             "Customer has a hold on all activity.\nYou are not authorized to proceed.");
+  return false;
 }
 
 composite_account take_tax_rate(sale_block& m) {
@@ -88,14 +114,15 @@ static std::string through_mask(const std::string& number, const char* mask) {
   return result;
 }
 
-// An account that the mask doesn't lead to another one stays as it is.
+composite_account masked_account(composite_account a, const char* mask) {
+  if (!*mask || !a.account) return a;
+  const std::string number = through_mask(get::number_of(T_GL, a.account), mask);
+  if (const mlDMA found = get::find_exact(T_GL, gl::index::number, number)) a.account = found;
+  return a;
+}
+
 void put_line_account(const sale_block& m, field column, composite_account a, int line) {
-  if (*m.account_mask && a.account) {
-    const std::string number = through_mask(get::number_of(T_GL, a.account), m.account_mask);
-    if (const mlDMA found = get::find_exact(T_GL, gl::index::number, number)) a.account = found;
-  }
-  char text[longest_account_text + 1] = "";
-  if (a.account) dspaccount(&a, text, sizeof text);
-  column.put(text, line);
+  a = masked_account(a, m.account_mask);
+  column.put(a.account ? account_text(a) : "", line);
   column.put_parts(a, line);
 }

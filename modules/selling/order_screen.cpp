@@ -66,12 +66,7 @@ void follow_column(sale_block& m) {
   m.sale->totals(m);
 }
 
-void put_terms(const sale_block& m, const std::string& code) {
-  char description[100];
-  terms_block terms;
-  terms_text(terms_mode::read, code.c_str(), &terms, description, sizeof description);
-  m.at.terms.put(text_upper(description));
-}
+void put_terms(const sale_block& m, const std::string& code) { m.at.terms.put(terms_in_words(code)); }
 
 // The record ------------------------------------------------------------------------------------------------
 

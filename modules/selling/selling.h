@@ -96,8 +96,12 @@ record_ptr customer_record(const record_buffer* customers_name);
 bool is_own_salesmans(const record_buffer* document, int salesman);  // the user's; `salesman` is a value
 void forget_conditions(sale_block&);                                 // all that the last one has brought
 void take_conditions(sale_block&, const record_buffer* customer);
-std::string terms_code_of(const sale_block&, const record_buffer* customer);
+std::string terms_code_of(const document_block&, const record_buffer* customer);
+std::string terms_in_words(const std::string& code);  // as documents show them
+bool passes_hold(const document_block&, const record_buffer* customer);  // false, after a message
 composite_account take_tax_rate(sale_block&);  // of the place that the goods go to; gives its tax account
+// His mask, laid over the account's number. One that leads to no other account changes nothing.
+composite_account masked_account(composite_account, const char* mask);
 void put_line_account(const sale_block&, field, composite_account, int line);  // through his mask
 
 // Lines (lines.cpp) -----------------------------------------------------------------------------------------

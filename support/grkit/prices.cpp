@@ -38,8 +38,7 @@ price_list lot_prices(const seed_goods& lot) {
   return list;
 }
 
-price_list variety_prices(const seed_goods& of) {
-  const record_buffer* const r = of.variety();
+price_list variety_prices(const record_buffer* r) {
   price_list list;
   const int lines = occ_count(r, variety::text::price);
   for (int n = 1; n <= lines; ++n)
@@ -104,7 +103,8 @@ struct pricing {
   // Where a variety has prices of the line's class, those for all don't count, even when too little is
   // bought.
   double of_variety() const {
-    const price_list list = variety_prices(of);
+    price_list list = variety_prices(wanted.sold_as);
+    if (list.empty()) list = variety_prices(of.variety());
     const auto price = [&](const list_price& p) { return in_line_unit(p.price, {"U", p.per}); };
     const list_price* best = lowest(list, has_own_class(list), [&](const list_price& p) {
       return is_enough(p, {"U", p.per}) ? price(p) : 0;

@@ -12,6 +12,7 @@ struct price_request {
   std::string price_class;  // the line's, else the customer's
   double agreed = 0;        // the customer's own price, per `agreed_per`
   std::string agreed_per = "";
+  const record_buffer* sold_as = nullptr;  // a substitute, which has prices of its own
 };
 double calc_price_line(const seed_goods&, const price_request&);  // 0: there is none
 

@@ -1,0 +1,94 @@
+// What an order must be to be filed, and what the user is asked before.
+#include "alerts/alerts.h"
+#include "bookkit/company.h"
+#include "grkit/prices.h"
+#include "grko.h"
+#include "modules/selling/selling.h"
+#include "screen/screen.h"
+#include "storing.h"
+#include "tables/name.h"
+#include "tables/seed_customer.h"
+
+namespace {
+
+void fill_warehouse(const order_block& m) {
+  for (const mlDMA party : {m.at.ship_to.link(), m.at.customer.link()})
+    if (m.at.warehouse.empty())
+      m.at.warehouse.put(
+          text_in(customer_record(get::read(T_NAME, party).get()).get(), seed_customer::text::warehouse));
+}
+
+// In cents, of lines that have a lot.
+amount worth_of_lots(const column& prices, const column& open, const std::function<mlDMA(int)>& lot) {
+  amount sum = 0;
+  for (int line = 1; line <= std::max(prices.lines(), open.lines()); ++line)
+    if (lot(line))
+      sum +=
+          rounded_product(prices.number(line), open.quantity(line), quantity_one * quantity_one / money_one);
+  return sum;
+}
+
+bool within_credit(const order_block& m) {
+  if (!m.credit_limit || is_firm("DRUMBAL")) return true;
+  const amount others = GetOpenSalesOrderBalance(m.at.customer.link(), m.doc_address),
+               on_screen = worth_of_lots(column(0, m.at.price), column(0, m.at.open),
+                                         [&](int line) { return m.at.lot().link(line); });
+  const record_buffer* stored = m.working_record;
+  const amount before =
+      worth_of_lots(column(stored, seed_order::text::unit_price), column(stored, seed_order::text::open),
+                    [&](int line) { return occ_value(stored, seed_order::value::lot, line); });
+  if (m.credit_limit - m.balance - others - in_home_currency(m, on_screen) + before >= 0) return true;
+  return ask_yes_no(message::caution, "Sale will exceed customer's credit limit - file anyway") &&
+         (!m.asks_supervisor_for_credit || ask_supervisor());
+}
+
+// Some users sell only from the places that the company has named for them.
+bool is_allowed_place(const order_block& m, int line) {
+  if (!*m.places || !m.at.lot().link(line)) return true;
+  std::string places = m.places;
+  std::ranges::replace(places, ';', ',');
+  for (const std::string& place : get::split(places, ','))
+    if (!get::trimmed(place).empty() && get::holds(m.at.location.text(line), get::trimmed(place)))
+      return true;
+  return false;
+}
+
+}
+
+bool check_order(document_block& b) {
+  const order_block& m = order_of(b);
+  if (m.name_refused.where || !m.at.customer.link()) return refuse_filing("Name error", m.at.customer);
+  if (m.account_refused.where)
+    return refuse_filing("Account error", m.account_refused.where, m.account_refused.line);
+  if (m.item_refused.where) return refuse_filing("Inventory error", m.at.item, m.item_refused.line);
+  if (m.at.number.empty()) return refuse_filing("Order number error", m.at.number);
+  if (m.void_stamp) return refuse_filing("Can't alter voided document");
+  if (m.needs_order_number && m.at.customers_order.empty())
+    return refuse_filing("Customer requires purchase order", m.at.customers_order);
+  fill_warehouse(m);
+  if (!within_credit(m)) return refuse_filing(nullptr);
+  for (int line = 1; line <= last_line(m); ++line)
+    if (!is_allowed_place(m, line))
+      return refuse_filing((std::string("You are limited to location(s) ") + m.places).c_str(), m.at.location,
+                           line);
+  return !ck_required() || refuse_filing(nullptr);
+}
+
+// Where a contract has too little of a variety, another one of its specie may do.
+bool ask_about_order(document_block& b, deed d) {
+  order_block& m = order_of(b);
+  *m.answers = {};
+  if (d == deed::file) {
+    filing draft = draft_filing(b);
+    complete_order(draft);
+    ask_about_sources(b.database, draft.old_record.get(), draft.record.get(), *m.answers);
+  } else if (d == deed::unvoid) {
+    const record_ptr again(rctmp());
+    rccpy(b.working_record, again.get());
+    char codes[64];
+    const std::uint32_t flags = flags_from_text(occ_text(again.get(), seed_order::text::status, 1));
+    occ_put_text2(again.get(), seed_order::text::status, 1, flags_to_text(flags & ~status::voided, codes));
+    ask_about_sources(b.database, b.working_record, again.get(), *m.answers);
+  }
+  return true;
+}

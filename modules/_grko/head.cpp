@@ -1,0 +1,290 @@
+// The head of an order: its customer and what he brings, terms, accounts and what kind of document it is.
+#include <cmath>
+#include "alerts/alerts.h"
+#include "bookkit/company.h"
+#include "grko.h"
+#include "levycalc/levycalc.h"
+#include "modules/selling/selling.h"
+#include "rightskit/rightskit.h"
+#include "screen/screen.h"
+#include "tables/defaults.h"
+#include "tables/gl.h"
+#include "tables/name.h"
+#include "tables/seed_customer.h"
+
+using customer_text = seed_customer::text;
+using customer_value = seed_customer::value;
+
+namespace {
+
+// What the customer brings ----------------------------------------------------------------------------------
+
+composite_account account_in(const record_buffer* customer, int field) {
+  composite_account a;
+  for (int n = 0; n < a.parts; ++n) a[n] = occ_value(customer, field, n + 1);
+  return a;
+}
+
+// His sales account may be a centre alone, or have only one: the account is the company's then.
+composite_account sales_account_of(const order_block& m, const record_buffer* customer) {
+  composite_account own = account_in(customer, customer_value::sales_account);
+  const record_ptr named = get::read(T_GL, own.account);
+  const bool is_centre = named && fixed_int(named.get(), gl::fixed::flags) & gl::flags::centre;
+  if (!is_centre && own.account) return own;
+  const mlDMA centre = is_centre ? own.account : own.centres[0];
+  return centre ? composite_account{m.sales_account.account, {centre}} : composite_account{};
+}
+
+void take_conditions(order_block& m, const record_buffer* customer) {
+  const auto keep = [&](char* to, std::size_t size, int field) {
+    text_copy_max(to, occ_text(customer, field, 1), static_cast<int>(size) - 1);
+  };
+  keep(m.price_class, sizeof m.price_class, customer_text::price_code);
+  if (!m.at.price_code.empty())
+    text_copy_max(m.price_class, m.at.price_code.text().c_str(), sizeof m.price_class - 1);
+  keep(m.account_mask, sizeof m.account_mask, customer_text::sales_mask);
+  m.name_rate = number_in(customer, customer_text::discount);
+  m.balance = fixed_int(customer, seed_customer::fixed::balance);
+  m.credit_limit = number_in(customer, customer_text::credit_limit);
+  m.customers_account = sales_account_of(m, customer);
+  if (!m.first_centre) m.first_centre = m.customers_account.centres[0];
+  m.needs_order_number = list_shares_item(occ_text(customer, customer_text::status_codes, 1), "4");
+}
+
+// The place that the goods go to has the rate, unless somebody has typed another one.
+void take_tax_rate(order_block& m) {
+  std::uint16_t exempt = 0;
+  const double rate = sales_tax_rate(m.database, m.at.customer.link(), m.at.ship_to.link(), m.at.date.day(),
+                                     nullptr, &exempt, nullptr, 0);
+  m.is_exempt = exempt;
+  if (!m.doc_address || !m.tax_rate) m.tax_rate = std::llround(rate * rate_one);
+  m.at.tax_rate.put_number(m.tax_rate);
+}
+
+// Comments that begin with a mark are for his documents, those with ";" are not. One that stands there
+// already isn't added again.
+void take_comments(order_block& m, const record_buffer* customer) {
+  if (setting_is_on("NOCUSTOMERCOMMENTSONKO", -1)) return;
+  column shown(0, m.at.comments);
+  for (const std::string& comment : column(customer, customer_text::comments).texts)
+    if (!comment.empty() && comment[0] != ';' && std::ranges::find(shown.texts, comment) == shown.texts.end())
+      shown.put(shown.lines() + 1, comment);
+  shown.put_into(0, m.at.comments);
+}
+
+void fill_head(order_block& m, const record_buffer* customer) {
+  const std::string terms = terms_in_words(terms_code_of(m, customer));
+  m.at.terms.put(terms.empty() ? "CASH" : terms);
+  if (const mlDMA salesman = occ_value(customer, customer_value::salesman, 1))
+    put_name(m.at.salesman, salesman);
+  if (const std::string via = text_in(customer, customer_text::ship_via); !via.empty())
+    m.at.ship_via.put(via);
+  if (m.at.ordered_by.empty()) m.at.ordered_by.put(text_in(customer, customer_text::ordered_by));
+  if (m.at.warehouse.empty()) m.at.warehouse.put(text_in(customer, customer_text::warehouse));
+  const composite_account receivable = account_in(customer, customer_value::account);
+  m.at.receivable_account.put_account(receivable.account ? receivable : m.receivable_account);
+  take_comments(m, customer);
+}
+
+constexpr struct {
+  const char *code, *text, *not_at = nullptr;
+} notes[] = {
+    {"3", "Customer is prohibited from charging on account.\nThis must be a CASH or CREDIT/DEBIT CARD sale."},
+    {"4", "Customer requires Purchase Order"},
+    {"9", "Customer requires ORGANIC seed when available"},
+    {"E", "Customer has Prebuy", "KESTOVARN"},
+    {"F", "See special instructions for Delivery Ticket"},
+};
+
+void tell_notes(const order_block& m, const char* codes) {
+  for (const auto& note : notes)
+    if (list_shares_item(codes, note.code) && !(note.not_at && is_firm(note.not_at)))
+      show_alert(alert::plain, note.text);
+  if (list_shares_item(codes, "3") && !is_firm("PORVIK")) m.at.terms.put("CASH");
+}
+
+// The customer's field --------------------------------------------------------------------------------------
+
+void refuse_customer(order_block& m) {
+  m.at.address.put("");
+  forget_customer(m);
+  refuse(m.name_refused, m.at.customer);
+}
+
+}
+
+bool is_welcome(const order_block& m, const record_buffer* customer) {
+  if (list_shares_item(occ_text(customer, customer_text::status_codes, 1), "0")) {
+    show_alert(alert::refusal, "Customer is inactive");
+    return false;
+  }
+  const bool is_held = fixed_int(customer, seed_customer::fixed::status) & seed_customer::status::on_hold;
+  return passes_hold(m, customer) && (!is_held || !m.asks_supervisor_for_holds || ask_supervisor());
+}
+
+bool enter_customer(order_block& m, mlDMA address) {
+  const record_ptr name = get::read(T_NAME, address), customer = customer_record(name.get());
+  if (!customer) {
+    if (!m.at.customer.empty()) show_alert(alert::refusal, "Name must be a customer");
+    m.at.customer.put_link(0);
+    refuse_customer(m);
+    return false;
+  }
+  if (!is_welcome(m, customer.get())) {
+    m.at.customer.clear();
+    refuse_customer(m);
+    return false;
+  }
+  const bool is_another = m.at.customer.link() != address;
+  forget_customer(m);
+  put_name(m.at.customer, address);
+  if (is_another) m.at.ship_to.clear();
+  show_customer(m, name.get());
+  fill_head(m, customer.get());
+  take_tax_rate(m);
+  tell_notes(m, occ_text(customer.get(), customer_text::status_codes, 1));
+  add_up_order(m);
+  return true;
+}
+
+namespace {
+
+void customer_left(order_block& m) {
+  PWS* task = current_pws();
+  const bool listed = star_typed();
+  if (!was_edited() && !listed && !m.name_refused.where) return;
+  const mlDMA found = getnam(look_up::empty_ok, name_kind::customer);
+  if (!found && listed) return take_star_back();
+  task->lower(flag::jump);
+  enter_customer(m, get::status_has(lookup_bit::other_kind) ? 0 : found);
+}
+
+// What the place that the seed goes to says, where the head says nothing yet.
+void ship_to_chosen(order_block& m) {
+  const record_ptr name = get::read(T_NAME, m.at.ship_to.link()), customer = customer_record(name.get());
+  if (customer) {
+    m.at.warehouse.put(text_in(customer.get(), customer_text::warehouse));
+    if (!m.at.salesman.link())
+      put_name(m.at.salesman, occ_value(customer.get(), customer_value::salesman, 1));
+    if (m.at.terms.empty()) m.at.terms.put(terms_in_words(terms_code_of(m, customer.get())));
+  }
+  take_tax_rate(m);
+  add_up_order(m);
+}
+
+}
+
+void forget_customer(order_block& m) {
+  m.customers_account = {};
+  m.first_centre = 0;
+  *m.account_mask = *m.price_class = 0;
+  m.name_rate = m.credit_limit = m.balance = 0;
+  m.open_orders = -1;
+  m.needs_order_number = m.is_exempt = m.credit_warned = false;
+  m.name_refused = m.account_refused = m.item_refused = {};
+  forget_names(m.at.ship_to);
+  if (m.at.end_user) forget_names(m.at.end_user);
+}
+
+void show_customer(order_block& m, const record_buffer* customers_name) {
+  const record_ptr customer = customer_record(customers_name);
+  m.at.address.put(address_line(customers_name));
+  take_conditions(m, customer.get());
+  list_names(m.at.ship_to, customer.get(), customer_value::ship_to, !m.doc_address);
+  list_names(m.at.end_user, customer.get(), customer_value::ship_to, false);
+}
+
+// The fields ------------------------------------------------------------------------------------------------
+
+int name_field() {
+  order_block& m = current_order();
+  const field chosen{current_pws()->curprompt};
+  if (is_abandoned()) {
+    if (m.at.customer.is_current() && was_edited()) m.name_refused = {m.at.customer, 1};
+    return 0;
+  }
+  if (!may_change(m)) return 0;
+  if (m.at.customer.is_current()) {
+    customer_left(m);
+    return 0;
+  }
+  const bool listed = star_typed();
+  const int line = current_pws()->curline;
+  if (!was_edited() && !listed) return 0;
+  const mlDMA found = getnam(look_up::empty_ok, name_kind::any);
+  if (listed && !found) {
+    take_star_back();
+    return 0;
+  }
+  chosen.put_link(found, line);
+  if (chosen == m.at.ship_to) ship_to_chosen(m);
+  return 0;
+}
+
+int account_field() {
+  order_block& m = current_order();
+  const field f{current_pws()->curprompt};
+  const int line = current_pws()->curline;
+  const bool in_line = f == m.at.account;
+  composite_account a;
+  if (!look_up_account(m, m.account_refused, in_line ? look_up::empty_ok : 0, a)) return 0;
+  if (a.account) (in_line ? m.customers_account : m.receivable_account) = a;  // of lines and orders to come
+  f.put_parts(a, line);
+  return 0;
+}
+
+int terms_field() {
+  order_block& m = current_order();
+  if (is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  m.at.terms.put(terms_in_words(m.at.terms.text()));
+  return 0;
+}
+
+// What it is called on the screen follows its codes.
+void show_kind(const order_block& m) {
+  const std::uint32_t flags = flags_from_text(m.at.status.text().c_str());
+  const char* heading = flags & status::quotation  ? "Quotation"
+                        : flags & status::contract ? "Contract"
+                                                   : "Sales Order";
+  if (m.at.heading) PutPatch(m.at.heading, heading);
+}
+
+int status_field() {
+  order_block& m = current_order();
+  if (is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  const int line = current_pws()->curline;
+  if (m.at.line_codes.is_current()) {
+    if (line != 1 || !list_shares_item(m.at.line_codes.text().c_str(), "+")) return 0;
+    show_alert(alert::error, "Can't use combine symbol on line 1");
+    m.at.line_codes.put("");
+    m.at.line_codes.go();
+    return 0;
+  }
+  char codes[64];
+  std::uint32_t flags = flags_from_text(m.at.status.text().c_str());
+  if (flags & status::voided && !m.void_stamp) {
+    show_alert(alert::plain, "You must use F8 to void a document");
+    flags &= ~status::voided;
+  }
+  m.at.status.put(flags_to_text(flags, codes));
+  show_kind(m);
+  return 0;
+}
+
+// {S}: whoever ships pays, {C}: whoever gets it, {P}: he gets the bill for it.
+int freight_field() {
+  order_block& m = current_order();
+  const field f{current_pws()->curprompt};
+  if (!was_edited() || !may_change(m)) return 0;
+  const auto name_of = [](mlDMA address, const char* otherwise) {
+    const record_ptr r = get::read(T_NAME, address);
+    return r ? text_in(r.get(), name::text::name) : otherwise;
+  };
+  std::string typed = f.text();
+  if (typed == "{S}") typed = name_of(m.at.customer.link(), "Shipper");
+  if (typed == "{C}") typed = name_of(m.at.ship_to.link(), "Consignee");
+  if (typed == "{P}") typed = "PP & Add";
+  std::erase_if(typed, [](char c) { return c == '{' || c == '}'; });
+  f.put(typed);
+  return 0;
+}

@@ -1,0 +1,360 @@
+// What kind of document a seed order is, and what screens and other modules call.
+#include "exports.h"
+
+#include "alerts/alerts.h"
+#include "bookkit/company.h"
+#include "dataset/dataset.h"
+#include "grko.h"
+#include "modules/document/bound.h"
+#include "modules/document/finding.h"
+#include "modules/document/labels.h"
+#include "modules/selling/selling.h"
+#include "pick_list.h"
+#include "rightskit/rightskit.h"
+#include "tables/defaults.h"
+#include "tables/name.h"
+
+namespace {
+
+// clang-format off
+using o = order_fields;
+constexpr known_label<order_fields> labels[] = {
+    {"ON",  &o::number},
+    {"OD",  &o::date},
+    {"NA",  &o::customer},
+    {"#",   &o::address,          optional},
+    {"ST",  &o::ship_to},
+    {"SA",  &o::salesman},
+    {"CP",  &o::customers_order},
+    {"OB",  &o::ordered_by,       optional},
+    {"TE",  &o::terms},
+    {"SV",  &o::ship_via,         optional},
+    {"FL",  &o::status},
+    {"CO",  &o::comments,         optional},
+    {"PC",  &o::price_code,       optional},
+    {"AG",  &o::receivable_account, !optional, account_values},
+    {"YE",  &o::crop_year},
+    {"SD",  &o::ship_date},
+    {"WA",  &o::warehouse,        optional},
+    {"AC",  &o::acres,            optional},
+    {"QE",  &o::last_day,         optional},
+    {"HEAD", &o::heading,         optional},
+    {"STX", &o::tax_rate,         optional},
+    {"WG",  &o::tax},
+    {"GT",  &o::total},
+    {"TP",  &o::pounds,           optional},
+    {"P1",  &o::pound_price,      optional},
+
+    {"IN",  &o::item,             !optional, 1},
+    {"OQ",  &o::ordered},
+    {"PRO", &o::extra,            optional},
+    {"QO",  &o::open},
+    {"UM",  &o::unit},
+    {"PA",  &o::package},
+    {"LOC", &o::location},
+    {"DE",  &o::description},
+    {"UP",  &o::price},
+    {"AM",  &o::amount},
+    {"TX",  &o::taxable},
+    {"DI",  &o::discount,         optional},
+    {"PL",  &o::is_pls},
+    {"PS",  &o::pls_share},
+    {"SC",  &o::seed_count},
+    {"GE",  &o::germination,      optional},
+    {"PU",  &o::purity,           optional},
+    {"IR",  &o::inert,            optional},
+    {"OC",  &o::other_crop,       optional},
+    {"WE",  &o::weed_seed,        optional},
+    {"TD",  &o::tested,           optional},
+    {"TR",  &o::treatment,        optional},
+    {"CT",  &o::coating,          optional},
+    {"RS",  &o::origin,           optional},
+    {"BS",  &o::seed_size,        optional},
+    {"LBN", &o::label_note,       optional},
+    {"QU",  &o::seed_class,       optional},
+    {"TRA", &o::trait,            optional},
+    {"ZO",  &o::agreement,        optional},
+    {"EU",  &o::end_user,         optional},
+    {"LG",  &o::account,          !optional, account_values},
+    {"LC",  &o::line_codes},
+    {"WVL", &o::line_number},
+    {"CS",  &o::source},
+    {"LN",  &o::source_line},
+    {"CC",  &o::contract,         optional},
+    {"DS",  &o::ship_days},
+    {"UC",  &o::unit_cost,        optional},
+    {"LB",  &o::weight,           optional},
+    {"PP",  &o::price_of_pound,   optional},
+    {"VX",  &o::is_vat,           optional},
+    {"VR",  &o::vat_rate,         optional},
+    {"VT",  &o::vat,              optional},
+    {"PDF", &o::pdf,              optional},
+};
+constexpr auto all_labels = labels_of(labels);
+
+constexpr document_screen screens[] = {
+    {"KO", 0, area::sales, area::sales, right_to::sales_orders, right_to::sales_orders, "Sales Order/Contract",
+     {{"ko", nullptr, 2}, {"ko"}}, area::seed},
+};
+
+using text = seed_order::text;
+using value = seed_order::value;
+using fixed = seed_order::fixed;
+using by = found_by;
+
+constexpr document_field fields[] = {
+    {"ON",  text::number,          by::text},
+    {"CP",  text::customers_order, by::text},
+    {"OB",  text::ordered_by,      by::text},
+    {"SV",  text::ship_via,        by::text},
+    {"TE",  text::terms,           by::text},
+    {"WA",  text::warehouse,       by::text},
+    {"YE",  text::crop_year,       by::text},
+    {"OQ",  text::ordered,         by::quantity},
+    {"QO",  text::open,            by::quantity},
+    {"DE",  text::description,     by::each_text},
+    {"UM",  text::unit,            by::text},
+    {"UP",  text::unit_price,      by::price},
+    {"TX",  text::taxable,         by::text},
+    {"DS",  text::ship_date,       by::text},
+    {"TR",  text::treatment,       by::text},
+    {"ZO",  text::agreement,       by::text},
+    {"LC",  text::line_codes,      by::text},
+    {"QU",  text::qu,              by::text},
+    {"CO",  text::comments},   {"AC",  text::acres},      {"SC",  text::seed_count},  {"PL",  text::is_pls},
+    {"GE",  text::ge},         {"PU",  text::pu},         {"TD",  text::td},          {"PH",  text::ph},
+    {"IP",  text::ip},         {"FO",  text::fo},         {"BQ",  text::bq},          {"OS",  text::os},
+    {"LA",  text::la},         {"CM",  text::cm},         {"RA",  text::ra},          {"BL",  text::bl},
+    {"LT",  text::lt},         {"CN",  text::cn},         {"SN",  text::sn},          {"BI",  text::label_number},
+    {"SF",  text::sf},         {"FT",  text::ft},         {"PT",  text::pallet_tags}, {"QE",  text::last_day},
+    {"CT",  text::coating},    {"PS",  text::pls_share},  {"PN",  text::pn},          {"WVL", text::line_number},
+    {"IR",  text::ir},         {"OC",  text::oc},         {"WE",  text::we},          {"DI",  text::di},
+    {"TY",  text::ty},         {"BN",  text::bn},         {"UC",  text::unit_cost},   {"VR",  text::vr},
+    {"VT",  text::vt},         {"VX",  text::vx},         {"RS",  text::rs},          {"BS",  text::bs},
+    {"PRO", text::pro},        {"PDF", text::pdf},        {"TRA", text::trait},       {"HQ",  text::hq},
+    {"HT",  text::ht},         {"VN",  text::vn},         {"CH",  text::ch},          {"PRG", text::prg},
+    {"PLN", text::pln},        {"VB",  text::vb},         {"CL",  text::cl},          {"LBN", text::lbn},
+    {"PC",  text::pc},         {"QP",  text::qp},
+    {"#0",  text::column_0},  {"#1", text::column_1},  {"#2", text::column_2},  {"#3", text::column_3},
+    {"#4",  text::column_4},  {"#5", text::column_5},  {"#6", text::column_6},  {"#7", text::column_7},
+    {"#8",  text::column_8},  {"#9", text::column_9},
+    {.label = "LN", .text = text::source_line, .not_copied = true},
+
+    {.label = "OD",  .search = by::date, .day = fixed::date},
+    {.label = "SD",  .search = by::date, .not_copied = true, .day = fixed::ship_date_first},
+    {.label = "DD",  .search = by::date, .not_copied = true, .day = fixed::dd},
+    {.label = "DDT", .day = fixed::ddt},
+    {.label = "FL",  .search = by::flags},
+    {.label = "NA",  .search = by::name, .links = value::customer},
+    {.label = "ST",  .search = by::name, .links = value::ship_to},
+    {.label = "SA",  .search = by::name, .links = value::salesman},
+    {.label = "EU",  .search = by::name, .links = value::end_user},
+    {.label = "CS",  .search = by::document, .second = T_SEED_ORDER, .not_copied = true, .links = value::source},
+    {.label = "CC",  .search = by::document, .second = T_SALES_CONTRACT, .links = value::sales_contracts},
+    {.label = "NV",  .search = by::document, .second = T_SEED_INVOICE, .not_copied = true, .links = value::followers},
+    {.label = "CCR", .not_copied = true, .links = value::receipts},
+    {.label = "BR",  .links = value::broker},   {.label = "SH", .links = value::sh},
+    {.label = "FB",  .links = value::fb},       {.label = "PR", .links = value::pr},
+    {.label = "OP",  .not_copied = true, .links = value::op},
+    {.links = value::linked},
+    {"IN",  0, by::item, value::variety, value::lot, 1},
+    {.label = "AG", .behind = composite_account::parts - 1},
+    {.label = "LG", .behind = composite_account::parts - 1},
+};
+
+using namespace pick_format;
+constexpr document_column columns[] = {
+    {"Date",        60,  visible | centred | date},
+    {"Order No.",   90,  visible | left},
+    {"Name",        200, visible | left},
+    {"Description", 320, visible | left},
+};
+// clang-format on
+
+// A rate that the company's settings give in percent: 8.25 is 825.
+amount rate_setting(const char* keyword) {
+  char percent[100] = "";
+  get_setting(nullptr, -1, keyword, percent);
+  return text_to_int64(num_text_scale_up(percent, 2, sizeof percent - 1));
+}
+
+// One that isn't set is as the others are.
+void read_tax_rates(order_block& m) {
+  amount usual = 0;
+  amount* const rates[] = {&m.seed_tax, &m.other_tax, &m.service_tax};
+  constexpr const char* keywords[] = {"SEEDTAXRATE", "NONSEEDTAXRATE", "NONINVTAXRATE"};
+  for (int n = 0; n < 3; ++n) {
+    *rates[n] = rate_setting(keywords[n]);
+    if (!usual) usual = *rates[n];
+  }
+  for (const char* keyword : {"VATRATE", "GSTRATE"})
+    if (!usual) usual = rate_setting(keyword);
+  for (amount* rate : rates)
+    if (!*rate) *rate = usual;
+}
+
+void started(document_block& b) {
+  order_block& m = order_of(b);
+  find_fields(m.at, labels);
+  m.only_quotations = get::global.quotation_mode.exchange(0);
+  m.taxes_all = !get::setting_begins("ALLITEMSTAXABLE", 'N', -1);
+  m.prices_by_table = setting_is_on("USEPRICETABLE", -1);
+  m.asks_supervisor_for_holds = setting_is_on("LVNDRLLWQNRUNJFAPFYJ", -1);
+  m.asks_supervisor_for_credit = setting_is_on("OVERCREDITLIMITPASSWORD", -1);
+  read_tax_rates(m);
+  m.sales_account = company_account(m, defaults::accounts::sales);
+  m.receivable_account = company_account(m, defaults::accounts::receivable);
+  m.discount_account = company_account(m, defaults::accounts::discounts);
+  if (m.own_salesman_only) get_setting(nullptr, -1, "LIMITLOCATION", m.places, sizeof m.places - 1);
+  m.own_salesman_only = m.own_salesman_only && setting_is_on("LSV", -1);
+  m.answers = new source_answers;
+}
+
+void closing(document_block& b) {
+  order_block& m = order_of(b);
+  delete m.answers;
+  m.answers = nullptr;
+}
+
+void blanked(document_block& b) {
+  order_block& m = order_of(b);
+  forget_customer(m);
+  m.tax_rate = 0;
+  m.line_below_cost = 0;
+  m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
+  m.at.terms.put(terms_in_words(company_text(m, defaults::settings::sales_terms)));
+  m.at.receivable_account.put_account(m.receivable_account);
+  if (m.only_quotations) m.at.status.put("5");
+  show_kind(m);
+}
+
+// Nothing of a new order has been shipped, nor drawn by others.
+void copied(document_block& b) {
+  order_block& m = order_of(b);
+  char codes[64];
+  const std::uint32_t flags = flags_from_text(m.at.status.text().c_str());
+  m.at.status.put(flags_to_text(flags & ~(status::voided | status::closed | status::refiled), codes));
+  column open(0, m.at.ordered);
+  const column extra(0, m.at.extra);
+  for (int line = 1; line <= extra.lines(); ++line)
+    if (!extra[line].empty()) open.put(line, quantity_text(open.quantity(line) + extra.quantity(line)));
+  open.put_into(0, m.at.open);
+  add_up_order(m);
+}
+
+const char* refuses(const document_block& b, const record_buffer* order, bool) {
+  return b.own_salesman_only && !is_own_salesmans(order, value::salesman)
+             ? "This order belongs to another\rsalesman. You may not view it."
+             : nullptr;
+}
+
+std::vector<std::string> row(const document_block& b, record_buffer* order) {
+  const record_ptr customer = read_of(b.database, T_NAME, occ_value(order, value::customer, 1));
+  return {short_date(day_in(order, fixed::date)), text_in(order, text::number),
+          text_in(customer.get(), name::text::name), text_in(order, text::description)};
+}
+
+int kind_of_series(const document_block& b) {
+  const order_block& m = order_of(b);
+  const bool quoted = flags_from_text(m.at.status.text().c_str()) & status::quotation;
+  return quoted || (m.only_quotations && m.at.status.empty()) ? 2 : 0;
+}
+
+constexpr document seed_order_document{
+    .code = "KO",
+    .version = "14.2(D)",
+    .screens = screens,
+    .table = T_SEED_ORDER,
+    .series_key = "on",
+    .number = "ON",
+    .date = "OD",
+    .flag_letters = "FL",
+    .fields = fields,
+    .first_own_column = text::column_0,
+    .flag_text = text::status,
+    .memorized = value::memorized,
+    .voidable = true,
+    .refile_right = may::edit,
+    .delete_right = may::remove_document,
+    .columns = columns,
+    .lines = {.whose = "Order",
+              .item = "IN",
+              .columns = {"OQ", "QO", "IN", "DE", "UP", "AM"},
+              .goods = {value::variety, value::lot},
+              .marks = T_LOT},
+    .started = started,
+    .blanked = blanked,
+    .show = show_order,
+    .check = check_order,
+    .row = row,
+    .refuses = refuses,
+    .totals = add_up_order,
+    .copied = copied,
+    .closing = closing,
+    .linked = linked_documents,
+    .series_kind = kind_of_series,
+    .prepare = ask_about_order,
+    .unpost = unpost_order,
+    .store = store_order,
+};
+
+using on_order = document_exports<current_order>;
+
+int ini() { return open_document(current_order(), seed_order_document); }
+
+int SetQuote() {
+  get::global.quotation_mode = 1;
+  return 1;
+}
+
+// The menu's entry for quotations.
+int quotations() {
+  SetQuote();
+  screen(opened::by_name, 1, 0, "KO");
+  return 0;
+}
+
+// clang-format off
+constexpr module_export exports[] = {
+    {1, "ini", ini},
+    {2, "next", on_order::call<browse_documents, browse::next>},
+    {3, "previous", on_order::call<browse_documents, browse::previous>},
+    {4, "group", on_order::call<browse_documents, browse::list>},
+    {5, "setkey", on_order::call<set_key>},
+    {6, "clear", on_order::call<clear_document>},
+    {7, "view", on_order::view},
+    {8, "delet", on_order::call<void_or_delete>},
+    {9, "quit", on_order::quit},
+    {10, "file", on_order::call<file_document>},
+    {11, "order", on_order::call<number_entered>},
+    {12, "date", on_order::call<date_entered>},
+    {13, "name", name_field},
+    {14, "inventory", item_field},
+    {15, "account", account_field},
+    {16, "terms", terms_field},
+    {17, "quantity", quantity_field},
+    {18, "unit_of_measure", unit_field},
+    {19, "savefile", on_order::call<save_key>},
+    {20, "did_it_change", on_order::call<document_edited>},
+    {21, "pls", pls_field},
+    {22, "flag", status_field},
+    {23, "SetQuote", SetQuote},
+    {24, "FreightPaidBy", freight_field},
+    {26, "contract", contract},
+    {27, "CustContract", CustContract},
+    {25, "say_void", on_order::call<repaint_void_stamp>},
+
+    {60, "quotations", quotations},
+    {61, "update_number", on_order::call<refresh_number>},
+};
+// clang-format on
+
+}
+
+order_block& current_order() { return own_block<order_block>(M_GRKO); }
+
+extern "C" [[gnu::visibility("default")]] const module_table* module_exports() {
+  static const module_table table{"_grko", exports, std::size(exports), all_labels.data(),
+                                  std::size(all_labels)};
+  return &table;
+}

@@ -1,0 +1,54 @@
+// From the record onto the screen: what the description's fields don't copy.
+#include <bit>
+#include <cmath>
+#include "grkit/packages.h"
+#include "storing.h"
+#include "tables/name.h"
+
+using text = seed_order::text;
+using value = seed_order::value;
+
+static void show_packages(const order_block& m, const record_buffer* order) {
+  column packages, locations;
+  const column stored(order, text::package);
+  for (int line = 1; line <= stored.lines(); ++line) {
+    const packing p = SeparateHowpak(stored[line]);
+    packages.put(line, p.package);
+    locations.put(line, p.location);
+  }
+  packages.put_into(0, m.at.package);
+  locations.put_into(0, m.at.location);
+}
+
+static void show_accounts(const order_block& m, const record_buffer* order) {
+  composite_account head;
+  for (int n = 0; n < head.parts; ++n) head[n] = occ_value(order, value::account, n + 1);
+  m.at.receivable_account.put_account(head);
+  account_texts known;
+  for (int line = last_line(m); line; --line) {
+    composite_account a;
+    for (int n = 0; n < a.parts - 1; ++n) a[n] = occ_value(order, value::line_account + n, line);
+    if (a.account) known.put(m.at.account, a, line);
+  }
+}
+
+std::string show_order(document_block& b) {
+  order_block& m = order_of(b);
+  const record_buffer* order = m.working_record;
+  forget_customer(m);
+  if (const record_ptr who = get::read(T_NAME, m.at.customer.link())) show_customer(m, who.get());
+  const auto rate =
+      std::bit_cast<float>(static_cast<std::int32_t>(fixed_int(order, seed_order::fixed::tax_rate)));
+  m.tax_rate = std::llround(static_cast<double>(rate) * rate_one);
+  m.at.tax_rate.put_number(m.tax_rate);
+  show_packages(m, order);
+  show_accounts(m, order);
+  column counts(0, m.at.seed_count);
+  for (std::string& count : counts.texts) count = seedcount_show(count);
+  counts.put_into(0, m.at.seed_count);
+  show_pure_seed(m);
+  show_kind(m);
+  add_up_order(m);
+  constexpr std::size_t longest_caption = 80;
+  return ("Sales Ord (" + m.at.number.text() + ", " + m.at.address.text()).substr(0, longest_caption) + ")";
+}

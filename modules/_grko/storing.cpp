@@ -1,0 +1,223 @@
+// From the screen into the record, and what that changes elsewhere: lots and varieties list the order,
+// contracts and other orders get less open, or more again.
+#include "storing.h"
+
+#include <bit>
+#include <cmath>
+#include "bookkit/bookkit.h"
+#include "grkit/packages.h"
+#include "grkit/pure_seed.h"
+#include "tables/seed_invoice.h"
+
+using text = seed_order::text;
+using value = seed_order::value;
+
+namespace {
+
+// Lines -----------------------------------------------------------------------------------------------------
+
+// Other documents name a line by its number: it keeps that, and no two have the same.
+void number_lines(record_buffer* order, int lines) {
+  column numbers(order, text::line_number);
+  amount last = 0;
+  for (int line = 1; line <= numbers.lines(); ++line) last = std::max(last, numbers.number(line));
+  std::set<amount> met{0};
+  for (int line = 1; line <= lines; ++line)
+    if (!met.insert(numbers.number(line)).second) {
+      numbers.put_number(line, ++last);
+      met.insert(last);
+    }
+  numbers.texts.resize(lines);
+  numbers.put_into(order, text::line_number);
+}
+
+void store_packages(const order_block& m, record_buffer* screen, record_buffer* order, int lines) {
+  const column packages(screen, m.at.package), locations(screen, m.at.location);
+  column places;
+  for (int line = 1; line <= lines; ++line) places.put(line, CombineHowpak(packages[line], locations[line]));
+  places.put_into(order, text::package);
+}
+
+void store_seed_counts(record_buffer* order) {
+  column counts(order, text::seed_count);
+  for (std::string& count : counts.texts) count = count.empty() ? "" : seedcount_store(count);
+  counts.put_into(order, text::seed_count);
+}
+
+// Accounts --------------------------------------------------------------------------------------------------
+
+void store_accounts(const order_block& m, record_buffer* screen, record_buffer* order, int lines) {
+  const composite_account head = m.at.receivable_account.in(screen).account();
+  for (int n = 0; n < head.parts; ++n)
+    if (head[n]) occ_put_value(order, value::account, n + 1, head[n]);
+  constexpr int kept_parts = composite_account::parts - 1;  // lines have no jobs
+  for (int line = lines; line; --line) {
+    composite_account a = m.at.account.in(screen).account(line);
+    if (a.account && !a.centres[0]) a.centres[0] = m.first_centre;
+    for (int n = 0; n < kept_parts; ++n)
+      if (a[n]) occ_put_value(order, value::line_account + n, line, a[n]);
+  }
+}
+
+// Pure live seed --------------------------------------------------------------------------------------------
+
+struct pure_line {
+  seed_goods lot;
+  amount fraction;
+
+  amount shown(amount bulk) const { return bulk_to_pls(lot, bulk, fraction); }
+  amount shown_price(amount bulk) const {
+    double price = static_cast<double>(bulk);
+    bulk_to_pls_f(lot, nullptr, &price, static_cast<double>(fraction) / quantity_one);
+    return std::llround(price);
+  }
+  amount bulk_price(amount shown_one) const {
+    double price = static_cast<double>(shown_one);
+    pls_to_bulk_f(lot, nullptr, &price, static_cast<double>(fraction) / quantity_one);
+    return std::llround(price);
+  }
+};
+
+// Nothing is converted for the others.
+std::optional<pure_line> pure_line_in(const record_buffer* order, int line) {
+  const mlDMA lot = occ_value(order, value::lot, line);
+  if (!lot || text_in(order, text::is_pls, line).empty() || is_by_area(text_in(order, text::unit, line)))
+    return {};
+  return pure_line{seed_goods(lot, order->database), number_in(order, text::pls_share, line)};
+}
+
+int same_line(const record_buffer* stored, const record_buffer* order, int line) {
+  const std::string number = text_in(order, text::line_number, line);
+  for (int n = occ_count(stored, text::line_number); n; --n)
+    if (text_in(stored, text::line_number, n) == number) return n;
+  return 0;
+}
+
+// What is shown for the stored figure stands for just that figure: filing again must not move it by a
+// rounding.
+void store_bulk(const filing& f, int lines) {
+  record_buffer* order = f.record.get();
+  for (int line = 1; line <= lines; ++line) {
+    const auto pure = pure_line_in(order, line);
+    if (!pure) continue;
+    const int before = same_line(f.old_record.get(), order, line);
+    for (const int field : {text::open, text::ordered}) {
+      const std::string typed = text_in(order, field, line);
+      if (typed.empty()) continue;
+      const amount now = quantity_of(typed.c_str()),
+                   stored = quantity_of(occ_text(f.old_record.get(), field, before ? before : 1));
+      const bool stays = before && pure->shown(stored) == now;
+      occ_put_text2(order, field, line,
+                    quantity_text(stays ? stored : pls_to_bulk(pure->lot, now, pure->fraction)).c_str());
+    }
+    for (const int field : {text::unit_price, text::unit_cost}) {
+      const amount now = number_in(order, field, line),
+                   stored = number_in(f.old_record.get(), field, before ? before : 1);
+      const bool stays = before && pure->shown_price(stored) == now;
+      if (now) put_number_in(order, field, line, stays ? stored : pure->bulk_price(now));
+    }
+  }
+}
+
+// Status ----------------------------------------------------------------------------------------------------
+
+bool is_used_up(const record_buffer* order, int lines) {
+  for (int line = 1; line <= lines; ++line) {
+    const std::string open = text_in(order, text::open, line);
+    if (open.empty() || quantity_of(open.c_str()) > 0) return false;
+  }
+  return lines > 0;
+}
+
+std::uint32_t status_of(const filing& f, int lines) {
+  std::uint32_t flags = flags_from_text(order_of(f.notes).at.status.in(f.screen.get()).text().c_str());
+  flags &= ~status::voided;
+  if (f.refiling() && !f.unvoiding) flags |= status::refiled;
+  if (flags & status::with_invoices) flags |= status::six;
+  const bool may_close = f.refiling() && flags & status::contract && !(flags & status::kept_open);
+  if (may_close && is_used_up(f.record.get(), lines)) flags |= status::closed;
+  return flags;
+}
+
+// Invoices that were made from the order know whether it has code F.
+bool mark_invoices(const filing& f) {
+  const bool marked = flags_from_text(occ_text(f.record.get(), text::status, 1)) & status::own_delivery;
+  for (int n = occ_count_values(f.record.get(), value::followers); n; --n) {
+    const mlDMA address = occ_value(f.record.get(), value::followers, n);
+    const record_ptr seen = read_of(f.notes.database, T_SEED_INVOICE, address);
+    const bool is_marked =
+        fixed_int(seen.get(), seed_invoice::fixed::flags) & seed_invoice::flags::order_code_f;
+    if (!seen || is_marked == marked) continue;
+    record_ptr invoice = lock_of(f.notes.database, T_SEED_INVOICE, address);
+    if (!invoice) return false;
+    put_flags(invoice.get(), seed_invoice::fixed::flags, seed_invoice::flags::order_code_f, marked);
+    if (!rcwrtd(f.notes.database, invoice)) return false;
+  }
+  return true;
+}
+
+}
+
+void complete_order(filing& f) {
+  const order_block& m = order_of(f.notes);
+  record_buffer *order = f.record.get(), *screen = f.screen.get();
+  const int lines = std::max({occ_count_values(order, value::variety), occ_count(order, text::description),
+                              occ_count(order, text::open), occ_count(order, text::unit_price)});
+  number_lines(order, lines);
+  store_packages(m, screen, order, lines);
+  store_seed_counts(order);
+  store_accounts(m, screen, order, lines);
+  store_bulk(f, lines);
+  const float rate = static_cast<float>(m.tax_rate) / rate_one;
+  put_fixed_int(order, seed_order::fixed::tax_rate, std::bit_cast<std::int32_t>(rate));
+  store_flags(f, status_of(f, lines));
+}
+
+bool store_order(filing& f) {
+  const int db = f.notes.database;
+  record_buffer *order = f.record.get(), *stored = f.old_record.get();
+  complete_order(f);
+  return relist_document(db, f.address, stored, order) &&
+         draw_from_sources(db, f.address, stored, order, *order_of(f.notes).answers) &&
+         relist_in_sales_contracts(db, f.address, stored, order) && mark_invoices(f);
+}
+
+// A voided order stays, and keeps what its lines had taken for good.
+bool unpost_order(filing& f, undo why) {
+  if (why == undo::refile) return true;  // `store` compares both versions
+  const int db = f.notes.database;
+  record_buffer *stored = f.old_record.get(), *now = nullptr;
+  if (why == undo::void_it) {
+    now = f.record.get();
+    store_flags(f, flags_from_text(occ_text(now, text::status, 1)) | status::voided);
+  }
+  return relist_document(db, f.address, stored, now) && draw_from_sources(db, f.address, stored, now, {}) &&
+         relist_in_sales_contracts(db, f.address, stored, nullptr);
+}
+
+std::vector<mlDMA> linked_documents(const document_block& b) {
+  std::set<mlDMA> all;
+  const field sources = order_of(b).at.source, contracts = order_of(b).at.contract;
+  const auto add = [&](record_handle r, int field) {
+    for (int n = field ? occ_count_values(r, field) : 0; n; --n) all.insert(occ_value(r, field, n));
+  };
+  add(0, sources);
+  add(0, contracts);
+  add(b.working_record, value::source);
+  add(b.working_record, value::sales_contracts);
+  all.erase(0);
+  return {all.begin(), all.end()};
+}
+
+void show_pure_line(const order_block& m, const record_buffer* order, int from, int to) {
+  const auto pure = pure_line_in(order, from);
+  if (!pure) return;
+  for (const field column : {m.at.open, m.at.ordered})
+    if (!column.empty(to)) column.put_quantity(pure->shown(column.quantity(to)), to);
+  for (const field column : {m.at.price, m.at.unit_cost})
+    if (column.number(to)) column.put_number(pure->shown_price(column.number(to)), to);
+}
+
+void show_pure_seed(const order_block& m) {
+  for (int line = last_line(m); line; --line) show_pure_line(m, m.working_record, line, line);
+}
