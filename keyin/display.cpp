@@ -168,13 +168,14 @@ void clip_field(const PWS* task, const inp_vals& in, const field_picture& pictur
                   m.depth - m.frame_top - m.frame_bottom});
 }
 
-// In a list the tick stands in the middle of its cell.
+// In a list the tick stands in the middle of its cell. "B" is a pale one: what it stands for is over.
 void paint_tick(const inp_vals& in, const line_box& at) {
   if (!in.text || !*in.text || std::strchr(" Nn0", *in.text)) return;
+  const int opacity = *in.text == 'B' ? 90 : 255;
   const double size = std::min(at.width, at.depth), x = at.x + (at.width - size) / 2, y = at.y;
   const auto stroke = [&](double x1, double y1, double x2, double y2) {
     blend_line(in.dc, x + x1 * size, y + y1 * size, x + x2 * size, y + y2 * size, size / 8,
-               plain_colour(in.colours->text), 255);
+               plain_colour(in.colours->text), opacity);
   };
   stroke(0.22, 0.50, 0.42, 0.70);
   stroke(0.38, 0.70, 0.76, 0.26);

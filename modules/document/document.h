@@ -281,6 +281,10 @@ int compare_amounts(seek_block&, const std::vector<amount>&);  // for `compare`:
 
 // For `check`: puts the cursor there (0: it stays), tells why, and gives false.
 bool refuse_filing(const char* why, int prompt = 0, int line = 1);
+bool is_edited_elsewhere(int database, mlDMA);  // after telling by whom
+// For documents that are made without a screen, under the table's lock (records.h): the number, or the first
+// behind it that none of the table has. "": there is none.
+std::string first_free_number(table_slot, const std::string& first);
 bool run_print(const document_print&);  // of the document whose number is in the task's filed_number
 
 void store_flags(const filing&, std::uint32_t);  // for `store`: into `flags` and `more_flags`, or `flag_text`

@@ -60,7 +60,7 @@ static bool refiling_confirmed(const document_block& b) {
 }
 
 // A lock that another station's filing needs ends by itself. Whoever edits the document keeps it.
-static bool is_edited_elsewhere(int db, mlDMA address) {
+bool is_edited_elsewhere(int db, mlDMA address) {
   constexpr int looks = 20, ms_between = 5;
   for (int n = 0; n < looks && TestLock(db, address, 0, nullptr, 0, nullptr); ++n) thread_sleep(ms_between);
   return TestLock(db, address, lock_mode::tell, nullptr, 0, nullptr);
@@ -120,24 +120,10 @@ filing begin_filing(document_block& b) {
 
 // The change ------------------------------------------------------------------------------------------------
 
-namespace {
-struct table_lock {
-  explicit table_lock(const document_block& b)
-      : db(b.database), key(chain_key(table_of(b).number)), held(rcdlok(db, key)) {}
-  ~table_lock() {
-    if (held) rcdunlok(db, key);
-  }
-  table_lock(const table_lock&) = delete;
-  int db;
-  std::uint64_t key;
-  bool held;
-};
-}
-
 bool reserve_document(filing& f) {
   const document_block& b = f.notes;
   return all_or_nothing(b.database, [&] {
-    const table_lock numbering(b);
+    const table_lock numbering(b.database, b.kind->table);
     if (!numbering.held) return false;
     const std::string typed = text_in(f.screen.get(), b.common.number);
     f.number = make_unique(b, typed);

@@ -4,6 +4,7 @@
 
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
+#include "get/common.h"
 #include "inside.h"
 #include "screen/screen.h"
 #include "seriesdefs/seriesdefs.h"
@@ -126,6 +127,17 @@ static free_number next_free(const document_block& b, const std::string& typed) 
     if (!result.owner) result.owner = owner;
     if (!next_number_text(number, length)) return {"", owner};
   }
+}
+
+std::string first_free_number(table_slot table, const std::string& first) {
+  const index_handle index = get::index_in(table, number_index);
+  const int length = index ? key_bytes(index_of(index).segments[0]) : 0;
+  if (first.empty() || std::ssize(first) > length) return "";
+  char number[most_key_bytes + 1];
+  text_copy_max(number, first.c_str(), length);
+  while (get::find_exact(table, number_index, number))
+    if (!next_number_text(number, length)) return "";
+  return number;
 }
 
 static bool tell_used_number(const free_number& number, const std::string& typed) {

@@ -44,3 +44,18 @@ struct column {
 // The values of a field as a list of other records. True: it has changed.
 bool add_link(record_buffer*, int field, mlDMA, bool in_front = false);  // unless it is there
 bool remove_link(record_buffer*, int field, mlDMA);
+
+// While a number is given out nobody else makes records of the table.
+struct table_lock {
+  table_lock(int database, table_slot table)
+      : db(database),
+        key(chain_key(get_global_record()->tables[table][database].number)),
+        held(rcdlok(db, key)) {}
+  ~table_lock() {
+    if (held) rcdunlok(db, key);
+  }
+  table_lock(const table_lock&) = delete;
+  int db;
+  std::uint64_t key;
+  bool held;
+};

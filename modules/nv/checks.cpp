@@ -138,7 +138,7 @@ std::vector<mlDMA> linked_documents(const document_block& b) {
   const nv_block& m = invoice_of(b);
   std::vector<mlDMA> linked{m.own.order.link(), m.own.credited.link(),
                             occ_value(m.working_record, nv::value::order, 1)};
-  for (const int list : {nv::value::credited, nv::value::billed, nv::value::receipts})
+  for (const int list : {nv::value::credited, nv::value::billed, nv::value::receipts, nv::value::job})
     for (int n = occ_count_values(m.working_record, list); n; --n)
       linked.push_back(occ_value(m.working_record, list, n));
   return linked;

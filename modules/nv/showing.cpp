@@ -143,6 +143,7 @@ void follow_items(const nv_block& m, account_texts& accounts) {
 
 void show_lines(nv_block& m) {
   show_prices(m);
+  column(m.working_record, nv::text::billed_line).put_into(0, labelled("JBL"));
   if (has_memo_terms(m))
     for (const field at : {m.at.ordered, m.at.shipped}) turn_quantities(0, at);
   take_price_code(m);

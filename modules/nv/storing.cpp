@@ -1,15 +1,16 @@
 // From the copy of the screen to the invoice's record, and back.
+#include <set>
+
+#include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "cardpay/cardpay.h"
+#include "jobcost/charges.h"
 #include "life.h"
 #include "modules/document/payments.h"
 #include "modules/selling/orders.h"
-#include "tables/jn.h"
 #include "tables/job.h"
 #include "tables/nv.h"
-#include "tables/timeticket.h"
 #include "tables/tj.h"
-#include "tables/vb.h"
 
 namespace {
 
@@ -102,31 +103,39 @@ std::uint32_t flags_of(const filing& f, const nv_block& m, const invoice_amounts
   return flags | (f.refiling() ? nv::flags::refiled : 0) | flags_by_terms(m.terms);
 }
 
-// What a job has billed with it is to be billed again -------------------------------------------------------
+// What a job has billed with it
+// ------------------------------------------------------------------------------
 
-void release_job(const filing& f) {
-  for (int line = 1; line <= occ_count_values(f.journal.get(), tj::value::job); ++line) {
-    record_ptr job = lock_of(f.notes.database, T_JOB, occ_value(f.journal.get(), tj::value::job, line));
-    if (!job) continue;
-    if (remove_link(job.get(), job::value::invoices, f.address)) rcwrtd(f.notes.database, job);
-    return;
-  }
+bool list_on_job(const filing& f, bool listed) {
+  const record_buffer* invoice = listed ? f.record.get() : f.old_record.get();
+  record_ptr job = lock_of(f.notes.database, T_JOB, occ_value(invoice, nv::value::job, 1));
+  if (!job) return true;
+  const bool changed = listed ? add_link(job.get(), job::value::invoices, f.address)
+                              : remove_link(job.get(), job::value::invoices, f.address);
+  return !changed || rcwrtd(f.notes.database, job);
 }
 
-void release_billed(const filing& f, mlDMA address) {
-  record_ptr billed(rcredl(f.notes.database, address));
-  if (!billed) return;
-  const auto [invoices, dates] =
-      belongs_to(billed.get(), T_TICKET)
-          ? std::pair<int, int>{timeticket::value::billing_invoice, timeticket::text::job_billing}
-      : belongs_to(billed.get(), T_JN)
-          ? std::pair<int, int>{jn::value::billing_invoice, jn::text::job_billing}
-          : std::pair<int, int>{vb::value::billing_invoice, vb::text::job_billing};
-  while (const int line = occ_locate_value(billed.get(), invoices, f.address)) {
-    occ_put_value(billed.get(), invoices, line, 0);
-    occ_put_text2(billed.get(), dates, line, "");
+// The lines that still stand here. Somebody may have billed them since a voided invoice has given them back.
+bool bill_again(const filing& f) {
+  const record_buffer* invoice = f.record.get();
+  const column lines(invoice, nv::text::billed_line);
+  std::vector<charge_line> charges;
+  for (int n = 1; n <= lines.lines(); ++n)
+    if (const mlDMA document = occ_value(invoice, nv::value::billed, n))
+      charges.push_back({document, static_cast<int>(lines.number(n))});
+  const std::string date = invoice_of(f.notes).at.date.in(f.screen.get()).text();
+  if (!bill_charges(f.notes.database, charges, f.address, date.c_str())) {
+    show_alert(alert::plain, "Another invoice has billed these charges of the job");
+    return false;
   }
-  rcwrtd(f.notes.database, billed);
+  return list_on_job(f, true);
+}
+
+void release_billed(const filing& f) {
+  std::set<mlDMA> documents;
+  for (int n = occ_count_values(f.old_record.get(), nv::value::billed); n; --n)
+    documents.insert(occ_value(f.old_record.get(), nv::value::billed, n));
+  for (const mlDMA document : documents) release_charges(f.notes.database, document, f.address);
 }
 
 // They are those of the customer who has paid.
@@ -165,18 +174,15 @@ bool store_invoice(filing& f) {
     put_fixed_int(invoice, nv::fixed::order_date, m.today_day);
   const std::uint32_t flags = flags_of(f, m, amounts, short_lines && source == shipped_from::no_order);
   put_fixed_int(invoice, nv::fixed::flags, flags);
-  return post_invoice(f, amounts);
+  return bill_again(f) && post_invoice(f, amounts);
 }
 
 // The stock of one that is filed again is seen to with the new version, which may want the same.
 bool unpost_invoice(filing& f, undo why) {
   if (stored_version_stands(f)) reopen_order(f);
-  if (f.journal && why != undo::refile) {
-    give_stock_back(f);
-    release_job(f);
-    for (int n = occ_count_values(f.old_record.get(), nv::value::billed); n; --n)
-      release_billed(f, occ_value(f.old_record.get(), nv::value::billed, n));
-  }
+  if (f.journal && why != undo::refile) give_stock_back(f);
+  release_billed(f);
+  if (why != undo::refile && !list_on_job(f, false)) return false;
   take_credits_back(f, why);
   if (why == undo::remove) release_payments(f);
   if (why == undo::remove) leave_quotation(f, occ_value(f.old_record.get(), nv::value::order, 1));

@@ -159,11 +159,13 @@ void layout::leave_numbers_free(const screen_block& block) {
   screen.prompts.resize(block.from - 1, screen_prompt(screen.prompts[0]));
 }
 
-// Each page has a tab; that of the page shown is no button, and has a mark under it. A rule closes the row.
+// Each page has a tab, unless its name stands in parentheses; that of the page shown is no button, and has a
+// mark under it. A rule closes the row.
 void layout::add_tabs() {
   constexpr int mark_depth = 3;
+  const auto has_tab = [](const std::string& page) { return !page.starts_with('('); };
   const int count = static_cast<int>(screen.pages.size());
-  if (count < 2) return;
+  if (std::ranges::count_if(screen.pages, has_tab) < 2) return;
   const module_export* show_page = find_export("screen", "show_page");
   if (const module_export* begin = find_export("screen", "begin_pages"))
     screen.functions.insert(screen.functions.begin(),
@@ -171,6 +173,7 @@ void layout::add_tabs() {
   screen_prompt fixture{.line = screen.line, .flags = prompt_flag::display_only};
   const int below = common_bottom + button_depth;
   for (int n = 1, x = margin; n <= count; ++n) {
+    if (!has_tab(screen.pages[n - 1])) continue;
     screen_prompt tab = fixture, mark = fixture;
     tab.caption = heading_colour + screen.pages[n - 1];
     tab.style = text_bold;

@@ -1,0 +1,278 @@
+// The invoice of the lines that are ticked on the billing page.
+//
+//   credit   sales               what each line is billed with
+//   debit    cost of sales       what it has cost
+//   credit   work in progress    the same, on the account that its document has debited
+//   debit    receivables         the sum
+//
+// An amount that was typed is what the customer owes: a line of its own makes up the difference. Questions
+// come first, and the whole is one change. In it the charges are read again, so that of two stations which
+// bill the same line only one succeeds.
+#include <optional>
+
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "get/common.h"
+#include "job.h"
+#include "key_codes.h"
+#include "modules/document/journal.h"
+#include "rightskit/rightskit.h"
+#include "seriesdefs/seriesdefs.h"
+#include "tables/ar.h"
+#include "tables/defaults.h"
+#include "tables/name.h"
+#include "tables/nv.h"
+#include "tables/tj.h"
+
+namespace {
+
+constexpr std::size_t most_invoice_lines = 500;
+
+struct job_invoice {
+  const job_block& b;
+  std::vector<bill_line> lines;
+  std::optional<amount> typed = std::nullopt;
+  mlDMA address = 0;
+  const char* refused = nullptr;  // why nothing was written
+
+  amount sum() const {
+    amount all = 0;
+    for (const bill_line& line : lines) all += line.charge.to_bill;
+    return all;
+  }
+};
+
+// Questions -------------------------------------------------------------------------------------------------
+
+std::string in_dollars(amount cents) { return get::trimmed(get::pictured("$$###,###,###,###^##", cents)); }
+
+// False: the user has quit.
+bool ask_amount(job_invoice& i) {
+  constexpr std::uint32_t flags = 0x100600;
+  const amount estimate = i.b.at.estimate.number(), contract = i.b.at.contract.number(), selected = i.sum();
+  std::string question;
+  const auto add = [&](const std::string& text) { question += (question.empty() ? "" : ", ") + text; };
+  if (estimate) add("Estimate: " + in_dollars(estimate));
+  if (contract) add("{{c=ired}}Contract: " + in_dollars(contract) + "{{c=}}");
+  if (selected) add("Selected for this billing: " + in_dollars(selected));
+  if (!question.empty()) question += "\r\r";
+  question += "[Q]uit, Enter new billing amount or [Enter] without changing";
+  char answer[40] = "";
+  const bool answered = ask_text(flags, question.c_str(), 10, 20, answer, "Qq0123456789.", 20);
+  if (current_pws()->reqevent == field_event::esc && !answered) return false;
+  if (*answer == 'Q' || *answer == 'q') return false;
+  if (*answer) i.typed = text_to_int64(num_text_scale_up(answer, money_decimals, sizeof answer - 1));
+  return true;
+}
+
+bool accepted(job_invoice& i) {
+  constexpr std::uint32_t flags = 0x100420;
+  if (!i.b.at.owner.link()) {
+    show_alert(alert::plain, "Customer is required");
+    return false;
+  }
+  if (i.lines.empty() && !ask_yes_no(flags, "You haven't selected anything to bill. Continue anyway"))
+    return false;
+  const std::size_t texts = 1 + static_cast<std::size_t>(i.b.at.description.lines());
+  if (i.lines.size() + texts >= most_invoice_lines) {
+    show_alert(alert::plain, "Invoice can't have more than 500 lines");
+    return false;
+  }
+  if (!ask_amount(i)) return false;
+  if (outside_period(i.b.today_day) &&
+      !period_allows(i.b, "Document date is outside current period", "file", alert::plain))
+    return false;
+  return std::ranges::none_of(i.lines, [&](const bill_line& line) {
+    return is_edited_elsewhere(i.b.database, line.charge.document);
+  });
+}
+
+// The change ------------------------------------------------------------------------------------------------
+
+bool refuse(job_invoice& i, const char* why) {
+  i.refused = why;
+  return false;
+}
+
+bool charges_stand(const job_invoice& i) {
+  std::map<charge_key, job_charge> now;
+  read_bill(i.b, [&](const charging_document& d, mlDMA) {
+    for (const job_charge& line : d.lines) now[{line.document, line.line}] = line;
+  });
+  return std::ranges::all_of(i.lines, [&](const bill_line& line) {
+    const auto found = now.find({line.charge.document, line.charge.line});
+    return found != now.end() && found->second == line.charge;
+  });
+}
+
+struct invoice_columns {
+  column quantities, texts, prices, taxable, sales, costs, stock, source_lines;
+
+  void add(const std::string& text) { texts.put(texts.lines() + 1, text); }
+  void put_into(record_buffer* r) const {
+    const std::pair<const column*, int> all[] = {
+        {&quantities, nv::text::ordered},      {&quantities, nv::text::shipped},
+        {&texts, nv::text::description},       {&prices, nv::text::unit_price},
+        {&taxable, nv::text::taxable},         {&sales, nv::text::sales_posting},
+        {&costs, nv::text::cost_posting},      {&stock, nv::text::stock_posting},
+        {&source_lines, nv::text::billed_line}};
+    for (const auto& [from, to] : all) from->put_into(r, to);
+  }
+};
+
+struct entry : journal_entry {
+  const job_invoice& i;
+  invoice_columns& to;
+
+  composite_account account(mlDMA own, int usual, mlDMA job) const {
+    composite_account a = company_account(i.b, usual);
+    if (own) a = {own};
+    a.job = job;
+    for (int n = 0; n < 4; ++n)
+      if (const mlDMA centre = i.b.at.centres.behind(n).link()) a.centres[n] = centre;
+    return a;
+  }
+  // In cents and decimal quantities: the price is what they give, cut to its decimals.
+  int add_sale(const std::string& text, amount quantity, amount sold, mlDMA own_account, mlDMA job) {
+    const int line = to.texts.lines() + 1;
+    const amount count = quantity ? quantity : quantity_one;
+    constexpr amount price_per_cent = quantity_one / money_one;
+    to.texts.put(line, text.empty() ? " " : text);
+    to.quantities.put(line, quantity_text(count));
+    to.prices.put_number(line, rounded_product(sold * price_per_cent, quantity_one, count));
+    to.taxable.put(line, "N");
+    to.sales.put_number(line, add(account(own_account, defaults::accounts::sales, job), -sold));
+    return line;
+  }
+  void add_cost(const bill_line& from, int line) {
+    const job_charge& charge = from.charge;
+    const composite_account in_progress = account_in_progress(i.b.database, from.kind, charge);
+    if (!charge.booked || !in_progress.account) return;
+    to.costs.put_number(
+        line, add(account(charge.cost_account, defaults::accounts::cost_of_sales, from.job), charge.booked));
+    to.stock.put_number(line, add(in_progress, -charge.booked));
+  }
+};
+
+void add_texts(const job_invoice& i, invoice_columns& to) {
+  const job_fields& at = i.b.at;
+  const std::string title = at.title.text();
+  to.add("Job Number: " + at.number.text() + (title.empty() ? "" : ", " + title));
+  for (int line = 1; line <= at.description.lines(); ++line) {
+    const std::string text = at.description.text(line);
+    to.add(text.empty() ? " " : text);
+  }
+}
+
+// Gives what the customer owes.
+amount add_lines(const job_invoice& i, record_buffer* invoice, entry& e) {
+  mlDMA first_account = 0;
+  for (const bill_line& line : i.lines) {
+    const job_charge& charge = line.charge;
+    const int n = e.add_sale(line.text, charge.quantity, charge.to_bill, charge.sales_account, line.job);
+    e.add_cost(line, n);
+    e.to.source_lines.put_number(n, charge.line);
+    occ_put_value(invoice, nv::value::billed, n, charge.document);
+    if (&line == &i.lines.front()) first_account = charge.sales_account;
+  }
+  const amount selected = i.sum(), owed = i.typed.value_or(selected);
+  if (owed != selected)
+    e.add_sale("Contract amount", quantity_one, owed - selected, first_account, i.b.doc_address);
+  return owed;
+}
+
+mlDMA post(const job_invoice& i, entry& e) {
+  const bool complete = std::ranges::all_of(e.lines, [](const posting_line& l) { return l.account; });
+  if (!complete) return 0;
+  e.lines.push_back({0, end_of_postings});
+  const posting_block block{.account = i.b.at.owner.link(),
+                            .document = i.address,
+                            .kind = tj::flags::normal,
+                            .day = i.b.today_day,
+                            .source = tj::kind::sales_invoice,
+                            .lines = e.lines.data(),
+                            .previous = nullptr};
+  return tj_create(i.b.database, get_global_record()->tables[T_TJ][i.b.database].number, &block);
+}
+
+std::string terms_of(const job_invoice& i) {
+  const record_ptr who = read_of(i.b.database, T_NAME, i.b.at.owner.link());
+  return text_in(read_of(i.b.database, T_CUSTOMER, occ_value(who.get(), name::value::customer, 1)).get(),
+                 ar::text::terms);
+}
+
+// Under the lock of the invoices' table: the next number that is free.
+std::string take_number(const job_invoice& i) {
+  const char* station = get_global_record()->station_code;
+  char next[100] = "";
+  get_module_setting(i.b.database, "nv", "nv", 0, station, next);
+  const std::string number = first_free_number(T_INVOICE, next);
+  if (number.empty()) return "";
+  if (number != next)
+    show_alert(alert::plain,
+               ("Document number " + std::string(next) + " has been used.\rAssigning " + number + " instead.")
+                   .c_str());
+  series_filed(i.b.database, "nv", "nv", 0, station, number.c_str());
+  return number;
+}
+
+bool list_on_job(const job_invoice& i) {
+  record_ptr job = lock_of(i.b.database, T_JOB, i.b.doc_address);
+  return job && add_link(job.get(), job::value::invoices, i.address) && rcwrtd(i.b.database, job);
+}
+
+bool write(job_invoice& i) {
+  const int db = i.b.database;
+  const table_lock numbering(db, T_INVOICE);
+  i.refused = nullptr;
+  if (!numbering.held) return false;
+  if (!charges_stand(i))
+    return refuse(i, "These lines have been billed or changed by another user. Nothing was billed.");
+  const std::string number = take_number(i);
+  if (number.empty()) return refuse(i, "The sales invoices have no next number");
+  record_ptr invoice(rcalc(db, get_global_record()->tables[T_INVOICE][db].number));
+  occ_put_text(invoice.get(), nv::text::number, 0, number.c_str());
+  occ_put_text(invoice.get(), nv::text::terms, 0, terms_of(i).c_str());
+  occ_put_value(invoice.get(), nv::value::job, 1, i.b.doc_address);
+  i.address = rcwrt(db, invoice.get());
+  if (!i.address) return false;
+
+  invoice_columns columns;
+  add_texts(i, columns);
+  entry e{{}, i, columns};
+  const amount owed = add_lines(i, invoice.get(), e);
+  columns.put_into(invoice.get());
+  put_number_in(invoice.get(), nv::text::account_posting, 1,
+                e.add(company_account(i.b, defaults::accounts::receivable), owed));
+  const mlDMA journal = post(i, e);
+  if (!journal) return refuse(i, "Account error");
+  occ_put_value(invoice.get(), nv::value::journal, 1, journal);
+
+  std::vector<charge_line> charges;
+  for (const bill_line& line : i.lines) charges.push_back({line.charge.document, line.charge.line});
+  return rcwrtd(db, invoice) && bill_charges(db, charges, i.address, i.b.today_text) && list_on_job(i);
+}
+
+}
+
+int make_invoice() {
+  job_block& b = job_screen();
+  if (!b.screen || !user_has_right(area::sales, right_to::sales_invoices, may::file)) return 0;
+  if (screen_page(0) != billing_page) {  // what will be billed is to be seen first
+    screen_page(billing_page);
+    return arrive();
+  }
+  if (!file_and_stay(b)) return 0;
+  job_invoice i{b, lines_to_bill(b)};
+  if (!accepted(i)) return 0;
+  labelled("@").put("Filing...");
+  const bool written = all_or_nothing(b.database, [&] { return write(i); });
+  if (written) b.bill->ticked.clear();
+  b.bill->ticks_all = false;
+  load_document(b);
+  if (written)
+    show_on("NV", i.address);
+  else
+    show_alert(alert::plain, i.refused ? i.refused : "The document has not been filed. Nothing was changed.");
+  return 0;
+}

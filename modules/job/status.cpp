@@ -1,0 +1,162 @@
+// The status of a job, the jobs below it, and its picture.
+#include <filesystem>
+
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "dataset/dataset.h"
+#include "get/jobs.h"
+#include "job.h"
+#include "platform/files.h"
+#include "platform/programs.h"
+#include "screen/screen.h"
+
+namespace {
+
+// Closing ---------------------------------------------------------------------------------------------------
+
+bool may_close(const job_block& b) {
+  constexpr std::uint32_t flags = 0x100420;
+  for (int line = 1; line <= b.at.sub_job.lines(); ++line)
+    if (const record_ptr sub = read_of(b.database, T_JOB, b.at.sub_job.link(line));
+        sub && !is_closed(sub.get())) {
+      show_alert(alert::refusal, "This job has open sub-jobs. It can't be closed.");
+      return false;
+    }
+  for (const field billed : {b.at.tickets.billed, b.at.entries.billed, b.at.purchases.billed})
+    for (int line = 1; line <= billed.lines(); ++line)
+      if (billed.text(line) != "Yes") return ask_yes_no(flags, "This job has un-billed items. Close anyway");
+  return true;
+}
+
+// Sub-jobs --------------------------------------------------------------------------------------------------
+
+const char* why_no_sub_job(const job_block& b, const record_buffer* sub) {
+  const mlDMA address = head_of(sub)->address, own = b.doc_address,
+              master = occ_value(sub, job::value::master, 1);
+  const bool own_class = flags_from_text(b.at.flags.text().c_str()) & job::flags::class_job;
+  if (own_class && !is_class(sub)) return "This job is a class. All sub-jobs must also be classes";
+  if (is_class(sub) && !own_class) return nullptr;  // it becomes a job of its own
+  if (master && master != own && read_of(b.database, T_JOB, master))
+    return "This is already a sub-job of another job";
+  if (address == b.at.master.link()) return "This job is our master job";
+  if (address == own) return "This job can't be a sub-job to itself";
+  if (is_above(b.database, address, b.at.master.link())) return "This job is one of our master jobs";
+  return nullptr;
+}
+
+void clear_sub_job(const job_block& b, int line) {
+  b.at.sub_job.clear(line);
+  for (const int n : {1, 2}) b.at.sub_job.behind(n).put("", line);
+}
+
+// Pictures --------------------------------------------------------------------------------------------------
+
+bool exists(const std::string& path) {
+  std::error_code failed;
+  return std::filesystem::exists(host_path(path.c_str()), failed);
+}
+
+bool names_pdf(const std::string& name) { return get::holds(name, ".PDF"); }
+
+// "" after a message.
+std::string find_picture(std::string name) {
+  const global_record& global = get::global;
+  if (name.find('.') == name.npos) name += ".PDF";
+  const std::string documents = global.pdf_folder, pictures = global.picture_folder;
+  const std::string first = names_pdf(name) ? documents : pictures;
+  const bool is_whole = name[0] == '/' || name[0] == '\\' || name.find(':') != name.npos;
+  const std::string company = text_in(global.database_names, 1, current_database()),
+                    beside = company.substr(0, company.find_last_of('/') + 1);
+  const std::string folders[] = {first.empty() ? documents + pictures : first, beside};
+  for (const std::string& folder : folders)
+    if (const std::string path = is_whole ? name : folder + name; exists(path)) return path;
+  show_alert(alert::refusal, "PDF file not found");
+  return "";
+}
+
+void open_picture(const std::string& name) {
+  const std::string path = find_picture(name);
+  if (path.empty()) return;
+  const std::string reader = get::global.pdf_reader;
+  const bool opened = names_pdf(path) && !reader.empty()
+                          ? start_for_user(host_path(reader.c_str()).c_str(), {host_path(path.c_str())})
+                          : open_with_desktop(path.c_str());
+  if (!opened) show_alert(alert::refusal, "No program could open the file");
+}
+
+}
+
+// The text is taken back where the job may not be closed.
+int status_field() {
+  job_block& b = job_screen();
+  PWS* task = current_pws();
+  if (!b.screen || !was_edited()) return 0;
+  const bool closes = flags_from_text(task->edit_text) & job::flags::closed,
+             was_closed = flags_from_text(task->before_text) & job::flags::closed;
+  if (closes && !was_closed && !may_close(b)) {
+    get::put_into_field(task, task->before_text);
+    get::set_edit_text(task, task->before_text);
+    task->lower(flag::changed);
+    return 0;
+  }
+  document_edited(b);
+  return 0;
+}
+
+int sub_job_field() {
+  job_block& b = job_screen();
+  PWS* task = current_pws();
+  const int line = std::max<int>(task->curline, 1);
+  if (!b.screen || task->reqevent == field_event::delete_line) return 0;
+  if (task->reqevent == field_event::double_click) {
+    if (b.changed) file_and_stay(b);
+    return 0;
+  }
+  if (is_abandoned()) return 0;
+  const bool listed = star_typed();
+  if ((!was_edited() && !listed) || !may_edit(b)) return 0;
+  const std::string typed = in_capitals(typed_with_star());
+  if (typed.empty()) {
+    clear_sub_job(b, line);
+    return 0;
+  }
+  std::string wanted = typed.substr(typed.starts_with('+'));
+  const mlDMA found = get::find_job(wanted, account_look_up::every_job);
+  const record_ptr sub = read_of(b.database, T_JOB, found);
+  const char* why = sub ? why_no_sub_job(b, sub.get()) : nullptr;
+  if (!sub || why) {
+    clear_sub_job(b, line);
+    get::set_edit_text(task, "");
+    if (why) show_alert(alert::refusal, why);
+    b.at.sub_job.go(line);
+    return 0;
+  }
+  put_sub_job(b, sub.get(), line);
+  get::set_edit_text(task, b.at.sub_job.text(line));
+  task->lower(flag::jump);
+  document_edited(b);
+  return 0;
+}
+
+int picture_field() {
+  const job_block& b = job_screen();
+  PWS* task = current_pws();
+  const field at = b.at.picture;
+  const int line = std::max<int>(task->curline, 1);
+  if (!b.screen || !at.is_current()) return 0;
+  if (task->reqevent != field_event::open_list) {
+    if (!at.empty(line)) open_picture(at.text(line));
+    task->reqevent = field_event::none;
+    return 0;
+  }
+  task->reqevent = field_event::none;
+  const global_record& global = get::global;
+  char path[300];
+  text_copy_max(path, *global.pdf_folder ? global.pdf_folder : global.picture_folder, sizeof path - 1);
+  if (!choose_file(file_choice::existing | (*path ? file_choice::in_folder : 0), "", path, sizeof path - 1) ||
+      !begin_edit(job_screen()))
+    return 0;
+  at.put(path, line);
+  get::set_edit_text(task, path);
+  return 0;
+}

@@ -1,0 +1,117 @@
+// What must hold before a job is filed or deleted, and its record.
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "job.h"
+#include "screen/screen.h"
+
+namespace {
+
+using value = job::value;
+using fixed = job::fixed;
+
+constexpr std::pair<field job_fields::*, fixed_place> amounts[] = {
+    {&job_fields::estimate, fixed::estimate}, {&job_fields::contract, fixed::contract},
+    {&job_fields::changes, fixed::ca},        {&job_fields::invested, fixed::iv},
+    {&job_fields::retained, fixed::re},       {&job_fields::cost, fixed::cost},
+    {&job_fields::billed, fixed::billed},     {&job_fields::percent_done, fixed::pc},
+};
+
+std::uint32_t flags_on_screen(const job_block& b, record_buffer* copy = nullptr) {
+  return flags_from_text(b.at.flags.in(copy).text().c_str());
+}
+
+bool is_refused(const refusal& mark, const char* why) {
+  if (mark.where) refuse_filing(why, mark.where, mark.line);
+  return mark.where;
+}
+
+bool sub_jobs_accepted(const job_block& b) {
+  if (!(flags_on_screen(b) & job::flags::class_job)) return true;
+  for (int line = 1; line <= b.at.sub_job.lines(); ++line)
+    if (const record_ptr sub = read_of(b.database, T_JOB, b.at.sub_job.link(line));
+        sub && !is_class(sub.get()))
+      return refuse_filing("This is a class. All sub-jobs must also be classes.", b.at.sub_job, line);
+  return true;
+}
+
+bool has_activity(int db, mlDMA job) {
+  bool found = false;
+  for_each_in_tree(db, job, [&](const record_buffer* r) {
+    for (const int list : {value::time_tickets, value::entries, value::purchase_invoices,
+                           value::purchase_orders, value::invoices})
+      found |= occ_count_values(r, list) > 0;
+  });
+  return found;
+}
+
+void store_accounts(const filing& f) {
+  const job_block& b = job_of(f.notes);
+  const auto put = [&](int value, field at, int n = 1) {
+    const mlDMA account = at.in(f.screen.get()).link();
+    if (account) occ_put_value(f.record.get(), value, n, account);
+    return account;
+  };
+  put(value::wip_account, b.at.wip_account);
+  put(value::labour_account, b.at.labour_account);
+  for (int n = 0; n < 4 && put(value::accounts, b.at.centres.behind(n), n + 1); ++n) {
+  }
+}
+
+}
+
+void show_amounts(const job_block& b) {
+  for (const auto& [at, place] : amounts) (b.at.*at).put_amount(fixed_int(b.working_record, place));
+}
+
+bool check_job(document_block& base) {
+  job_block& b = job_of(base);
+  if (ck_required()) {
+    current_pws()->curline = 1;
+    return refuse_filing(nullptr);
+  }
+  if (is_refused(b.account_refused, "?Account error")) return false;
+  if (b.number_refused || b.at.number.empty()) return refuse_filing("?Job number error", b.at.number);
+  if (is_refused(b.name_refused, "?Name error")) return false;
+  if (is_closed(b.working_record) && flags_on_screen(b) & job::flags::closed)
+    return refuse_filing("Job is closed. Re-open to edit.", b.at.flags);
+  return sub_jobs_accepted(b);
+}
+
+std::vector<mlDMA> linked_jobs(const document_block& base) {
+  const job_block& b = job_of(base);
+  std::set<mlDMA> all{b.at.master.link(), occ_value(b.working_record, value::master, 1)};
+  for (int n = occ_count_values(b.working_record, value::sub_jobs); n; --n)
+    all.insert(occ_value(b.working_record, value::sub_jobs, n));
+  for (int line = b.at.sub_job.lines(); line; --line) all.insert(b.at.sub_job.link(line));
+  all.erase(0);
+  return {all.begin(), all.end()};
+}
+
+bool store_job(filing& f) {
+  const job_block& b = job_of(f.notes);
+  record_buffer* r = f.record.get();
+  store_flags(f, flags_on_screen(b, f.screen.get()));
+  for (const auto& [at, place] : amounts)
+    if (const amount shown = (b.at.*at).in(f.screen.get()).number()) put_fixed_int(r, place, shown);
+  store_accounts(f);
+  store_schedule(f);
+  if (is_class(r))
+    for (const fixed_place day : {fixed::bd, fixed::sd, fixed::cd, fixed::pd}) put_fixed_int(r, day, 0);
+  return link_tree(f);
+}
+
+bool confirm_delete(document_block& base) {
+  job_block& b = job_of(base);
+  b.deletes_sub_jobs = false;
+  if (!ask_yes_no(message::plain, has_activity(b.database, b.doc_address)
+                                      ? "This job has activity and should not be deleted! Delete anyway"
+                                      : "Delete this record"))
+    return false;
+  if (!occ_count_values(b.working_record, value::sub_jobs)) return true;
+  b.deletes_sub_jobs = ask_yes_no(message::plain, "This job has sub-jobs. Delete all sub-jobs too");
+  return b.deletes_sub_jobs || ask_yes_no(message::plain, "Continue deleting the job");
+}
+
+bool unpost_job(filing& f, undo why) {
+  return why == undo::refile || unlink_tree(f, job_of(f.notes).deletes_sub_jobs);
+}

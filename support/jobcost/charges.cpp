@@ -1,0 +1,259 @@
+// Charges as their documents have them.
+#include "charges.h"
+
+#include <set>
+#include <utility>
+
+#include "bookkit/bookkit.h"
+#include "get/common.h"
+#include "payroll/labour.h"
+#include "tables/jn.h"
+#include "tables/job.h"
+#include "tables/timeticket.h"
+#include "tables/tj.h"
+#include "tables/vb.h"
+
+namespace {
+
+constexpr amount per_hundredth = quantity_one / money_one;  // hours are kept in hundredths
+
+int posting_of(const record_buffer* r, int postings, int line) {
+  return static_cast<int>(number_in(r, postings, line));
+}
+
+amount posted(const charging_document& d, int posting) {
+  return number_in(d.journal.get(), tj::text::amount, posting);
+}
+
+// Time tickets ----------------------------------------------------------------------------------------------
+
+void read_ticket(charging_document& d, mlDMA job) {
+  using text = timeticket::text;
+  using value = timeticket::value;
+  const record_buffer* r = d.record.get();
+  std::vector<wage_line> wages;
+  for (int n = 1; n <= occ_count_values(r, value::job); ++n) {
+    if (occ_value(r, value::job, n) != job) continue;
+    const amount booked = number_in(r, text::job_cost, n);
+    if (!booked && wages.empty()) wages = lines_of_ticket(r);
+    const auto own = static_cast<std::size_t>(n) - 1;
+    d.lines.push_back({.line = n,
+                       .quantity = number_in(r, text::hours, n) * per_hundredth,
+                       .cost = booked || own >= wages.size() ? booked : wages[own].pay(),
+                       .booked = booked,
+                       .to_bill = number_in(r, text::job_charge, n),
+                       .sales_account = occ_value(r, value::job_sales_account, n),
+                       .cost_account = occ_value(r, value::job_cost_account, n),
+                       .invoice = occ_value(r, value::billing_invoice, n)});
+  }
+}
+
+// Documents with a journal record, whose posting lines name the job
+// ------------------------------------------
+
+// Lines of the document, each with its posting line.
+std::vector<std::pair<int, int>> posted_for(const charging_document& d, int postings, mlDMA job) {
+  std::vector<std::pair<int, int>> lines;
+  for (int n = 1; n <= occ_count(d.record.get(), postings); ++n)
+    if (const int posting = posting_of(d.record.get(), postings, n);
+        posting && occ_value(d.journal.get(), tj::value::job, posting) == job)
+      lines.emplace_back(n, posting);
+  return lines;
+}
+
+void read_stock_entry(charging_document& d, mlDMA job) {
+  using text = jn::text;
+  using value = jn::value;
+  const record_buffer* r = d.record.get();
+  if (fixed_int(r, jn::fixed::flags) & jn::flags::voided) return;
+  for (const auto& [n, posting] : posted_for(d, text::line_posting, job)) {
+    const amount cost = -posted(d, posting);
+    d.lines.push_back({.line = n,
+                       .quantity = -number_in(r, text::quantity, n),
+                       .cost = cost,
+                       .booked = cost,
+                       .to_bill = number_in(r, text::job_amount, n),
+                       .sales_account = occ_value(r, value::job_sales_account, n),
+                       .cost_account = occ_value(r, value::job_cost_account, n),
+                       .invoice = occ_value(r, value::billing_invoice, n)});
+  }
+}
+
+void read_purchase(charging_document& d, mlDMA job) {
+  using text = vb::text;
+  using value = vb::value;
+  const record_buffer* r = d.record.get();
+  if (fixed_int(r, vb::fixed::flags) & vb::flags::voided) return;
+  for (const auto& [n, posting] : posted_for(d, text::line_posting, job)) {
+    const amount cost = posted(d, posting);
+    d.lines.push_back({.line = n,
+                       .quantity = get::decimal_quantity(occ_text(r, text::received, n)),
+                       .cost = cost,
+                       .booked = cost,
+                       .to_bill = number_in(r, text::job_amount, n),
+                       .sales_account = occ_value(r, value::job_sales_account, n),
+                       .cost_account = occ_value(r, value::job_cost_account, n),
+                       .invoice = occ_value(r, value::billing_invoice, n)});
+  }
+}
+
+constexpr struct {
+  charge_kind kind;
+  int list;     // of the job
+  int journal;  // value of the document; 0: it has none
+  void (*read)(charging_document&, mlDMA job);
+} sources[] = {
+    {charge_kind::stock, job::value::entries, jn::value::journal, read_stock_entry},
+    {charge_kind::purchase, job::value::purchase_invoices, vb::value::journal, read_purchase},
+    {charge_kind::labour, job::value::time_tickets, 0, read_ticket},
+};
+
+// The accounts of work in progress
+// ---------------------------------------------------------------------------
+
+composite_account account_in(const record_buffer* journal, int posting) {
+  constexpr mlDMA mark = 1;  // of an account that was chosen by hand
+  composite_account a;
+  for (int n = 0; n < a.parts; ++n) a[n] = occ_value(journal, tj::value::account + n, posting);
+  a.account &= ~mark;
+  return a;
+}
+
+record_ptr journal_of(int db, const record_buffer* r, int journal) {
+  return record_ptr(rcred(db, occ_value(r, journal, 1)));
+}
+
+// The ticket's entry has three posting lines for each line that costs a job something, the debit first.
+composite_account labour_account(int db, const record_buffer* ticket, const job_charge& charge) {
+  const record_ptr entry(rcred(db, occ_value(ticket, timeticket::value::labour_entry, 1)));
+  const record_ptr journal = entry ? journal_of(db, entry.get(), jn::value::journal) : nullptr;
+  int posting = 1;
+  for (int n = 1; n < charge.line; ++n)
+    if (occ_value(ticket, timeticket::value::job, n) && number_in(ticket, timeticket::text::job_cost, n))
+      posting += 3;
+  const bool is_there = number_in(journal.get(), tj::text::amount, posting) == charge.booked;
+  return is_there ? account_in(journal.get(), posting) : composite_account{};
+}
+
+// Behind the lines that credit the stock stands one for each job that debits its work in progress.
+composite_account stock_account(int db, const record_buffer* entry, const job_charge& charge) {
+  const record_ptr journal = journal_of(db, entry, jn::value::journal);
+  const composite_account taken =
+      account_in(journal.get(), posting_of(entry, jn::text::line_posting, charge.line));
+  int posting = 0;
+  for (int n = occ_count(entry, jn::text::line_posting); n; --n)
+    posting = std::max(posting, posting_of(entry, jn::text::line_posting, n));
+  while (++posting <= occ_count(journal.get(), tj::text::amount)) {
+    composite_account debited = account_in(journal.get(), posting);
+    const mlDMA account = std::exchange(debited.account, taken.account);
+    if (debited != taken) continue;
+    debited.account = account;
+    return debited;
+  }
+  return {};
+}
+
+composite_account purchase_account(int db, const record_buffer* invoice, const job_charge& charge) {
+  return account_in(journal_of(db, invoice, vb::value::journal).get(),
+                    posting_of(invoice, vb::text::line_posting, charge.line));
+}
+
+// Billing ---------------------------------------------------------------------------------------------------
+
+struct billing_fields {
+  int invoice, date;  // a value and a text of each line
+};
+billing_fields fields_of(const record_buffer* document) {
+  if (record_is_kind(0, document, timeticket::table))
+    return {timeticket::value::billing_invoice, timeticket::text::job_billing};
+  if (record_is_kind(0, document, jn::table)) return {jn::value::billing_invoice, jn::text::job_billing};
+  return {vb::value::billing_invoice, vb::text::job_billing};
+}
+
+}
+
+void for_each_charging(int db, const record_buffer* job,
+                       const std::function<void(const charging_document&)>& each) {
+  if (!job) return;
+  for (const auto& source : sources) {
+    std::set<mlDMA> seen;
+    for (int n = 1; n <= occ_count_values(job, source.list); ++n) {
+      const mlDMA address = occ_value(job, source.list, n);
+      if (!address || !seen.insert(address).second) continue;
+      charging_document d{source.kind, record_ptr(rcred(db, address)), nullptr, {}};
+      if (!d.record) continue;
+      if (source.journal) d.journal = journal_of(db, d.record.get(), source.journal);
+      source.read(d, head_of(job)->address);
+      for (job_charge& line : d.lines) line.document = address;
+      if (!d.lines.empty()) each(d);
+    }
+  }
+}
+
+void for_each_in_tree(int db, mlDMA first, const std::function<void(const record_buffer*)>& each) {
+  std::set<mlDMA> seen{0};
+  const std::function<void(mlDMA)> visit = [&](mlDMA address) {
+    if (!seen.insert(address).second) return;
+    const record_ptr job(rcred(db, address));
+    if (!job) return;
+    each(job.get());
+    for (int n = 1; n <= occ_count_values(job.get(), job::value::sub_jobs); ++n)
+      visit(occ_value(job.get(), job::value::sub_jobs, n));
+  };
+  visit(first);
+}
+
+void charge_totals::add(const charging_document& d) {
+  for (const job_charge& line : d.lines) {
+    cost += line.cost;
+    to_bill += line.to_bill;
+    if (line.invoice) billed += line.to_bill;
+  }
+}
+
+composite_account account_in_progress(int db, charge_kind kind, const job_charge& charge) {
+  const record_ptr document(rcred(db, charge.document));
+  constexpr composite_account (*accounts[])(int, const record_buffer*, const job_charge&) = {
+      labour_account, stock_account, purchase_account};
+  return document ? accounts[static_cast<int>(kind)](db, document.get(), charge) : composite_account{};
+}
+
+bool bill_charges(int db, std::vector<charge_line> lines, mlDMA invoice, const char* date) {
+  std::ranges::sort(lines);
+  lines.erase(std::ranges::unique(lines).begin(), lines.end());
+  for (auto next = lines.begin(); next != lines.end();) {
+    const mlDMA address = next->document;
+    const record_ptr document(rcredl(db, address));
+    if (!document) return false;
+    const billing_fields fields = fields_of(document.get());
+    for (; next != lines.end() && next->document == address; ++next) {
+      if (occ_value(document.get(), fields.invoice, next->line)) return false;
+      occ_put_value(document.get(), fields.invoice, next->line, invoice);
+      occ_put_text2(document.get(), fields.date, next->line, date);
+    }
+    if (!rcwrt(db, document.get())) return false;
+  }
+  return true;
+}
+
+void release_charges(int db, mlDMA address, mlDMA invoice) {
+  const record_ptr document(rcredl(db, address));
+  if (!document) return;
+  const billing_fields fields = fields_of(document.get());
+  bool changed = false;
+  while (const int line = occ_locate_value(document.get(), fields.invoice, invoice)) {
+    occ_put_value(document.get(), fields.invoice, line, 0);
+    occ_put_text2(document.get(), fields.date, line, "");
+    changed = true;
+  }
+  if (changed) rcwrt(db, document.get());
+}
+
+void release_charge(int db, const charge_line& charge) {
+  const record_ptr document(rcredl(db, charge.document));
+  if (!document) return;
+  const billing_fields fields = fields_of(document.get());
+  occ_put_value(document.get(), fields.invoice, charge.line, 0);
+  occ_put_text2(document.get(), fields.date, charge.line, "");
+  rcwrt(db, document.get());
+}

@@ -1,0 +1,62 @@
+// What a job was charged: lines of time tickets, of stock entries and of purchase invoices, and which sales
+// invoice has billed each of them. All who show, add up or bill charges read them here.
+//
+//   for_each_charging(db, job, [&](const charging_document& d) {
+//     for (const job_charge& line : d.lines) cost += line.cost;
+//   });
+//
+// The rule: a line is billed by one invoice at most. bill_charges refuses one that is billed already, so two
+// stations that bill the same job can't both succeed.
+#pragma once
+#include "composite_account.h"
+#include "fixed_amount.h"
+#include "record/record.h"
+
+enum class charge_kind : std::uint8_t { labour, stock, purchase };
+
+struct job_charge {
+  mlDMA document = 0;
+  int line = 0;         // of the document
+  amount quantity = 0;  // hours, for labour
+  amount cost = 0;      // cents
+  amount booked = 0;    // of it, what the books have: labour without a job cost is in none
+  amount to_bill = 0;
+  mlDMA sales_account = 0, cost_account = 0;  // 0: the company's
+  mlDMA invoice = 0;                          // that has billed it
+  bool operator==(const job_charge&) const = default;
+};
+
+struct charging_document {
+  charge_kind kind;
+  record_ptr record, journal;  // a time ticket has no journal record
+  std::vector<job_charge> lines;
+};
+
+// All that have lines for the job itself, each once; its sub-jobs have their own. Voided ones don't count.
+void for_each_charging(int db, const record_buffer* job,
+                       const std::function<void(const charging_document&)>&);
+
+struct charge_totals {
+  amount cost = 0, to_bill = 0, billed = 0;
+  void add(const charging_document&);
+};
+
+// The job, then its sub-jobs and theirs, each once, however they are linked.
+void for_each_in_tree(int db, mlDMA job, const std::function<void(const record_buffer*)>&);
+
+// The account that the line's document has debited with `booked`, which whoever bills the line credits. None:
+// a bookkeeper has taken that out of the books.
+composite_account account_in_progress(int db, charge_kind, const job_charge&);
+
+// Inside a change. `date`: MMDDYYYY. False: one of them is billed already, or gone.
+struct charge_line {
+  mlDMA document;
+  int line;
+  auto operator<=>(const charge_line&) const = default;
+};
+bool bill_charges(int db, std::vector<charge_line>, mlDMA invoice, const char* date);
+void release_charges(int db, mlDMA document, mlDMA invoice);  // all lines that it has billed
+void release_charge(int db, const charge_line&);
+
+// For `kelmar --check`
+int check_jobs(int db, const std::function<void(const char* fault)>&);
