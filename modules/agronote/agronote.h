@@ -27,7 +27,8 @@ struct recommendation_block : document_block {
   char told_on_by_default[9], applied_by_default[9];  // MMDDYYYY: those of the recommendation before
   std::uint16_t company_day;
   bool over_season;   // the user has refused to exceed a season's limit
-  bool to_be_tested;  // its lines, before it is filed: the day has changed, or it is a copy
+  bool to_be_tested;  // its lines, before it is filed: the day has changed, it is a copy, or one was refused
+  bool area_changed;  // since its lines were tested: their totals follow
 };
 inline recommendation_block& note_of(document_block& b) { return static_cast<recommendation_block&>(b); }
 inline const recommendation_block& note_of(const document_block& b) {
@@ -47,6 +48,7 @@ int crop_field();
 int party_field();
 int method_field();
 int acres_field();
+int rule_field();
 int bloom_field();
 int told_field();
 void show_crop(const recommendation_block&, const record_buffer* crop);
@@ -59,8 +61,11 @@ int rate_field();
 int total_field();
 int pest_field();
 int cost_field();
-bool test_lines_again(recommendation_block&);  // false: one was refused, and has the cursor
+// False: one was refused, and has the cursor.
+bool test_lines_again(recommendation_block&);
+bool test_lines_on_area(recommendation_block&);  // the same, when the crop or the acres have changed
 void add_up_cost(const recommendation_block&);
+int follow_lines();  // the cost, when lines were inserted, copied or deleted
 
 // The chemical of a label, as the rules need it.
 struct line_rules {
@@ -91,6 +96,12 @@ std::string containers_text(const line_rules&, const containers&);
 
 // storing.cpp -----------------------------------------------------------------------------------------------
 
+// Figures that the record keeps in its fixed part. Those whose field the screen lacks stay as they are.
+struct stored_figure {
+  field recommendation_fields::*shown;
+  fixed_place place;
+};
+extern const std::span<const stored_figure> stored_figures;
 bool check_recommendation(document_block&);
 bool store_recommendation(filing&);
 bool unpost_recommendation(filing&, undo);

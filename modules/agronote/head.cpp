@@ -73,7 +73,7 @@ void show_people(const recommendation_block& b) {
                     supplier = name_of(b, b.at.supplier.link()),
                     applicator = name_of(b, b.at.applicator.link()),
                     adviser = name_of(b, b.at.adviser.link()), scout = name_of(b, b.at.scout.link());
-  constexpr char side_by_side[] = "{{x5,l105}}~{{x120,l105}}~{{x235,l105}}~{{x350,l105}}~{{x465,l105}}~";
+  constexpr char side_by_side[] = "{{x5,l185}}~{{x200,l185}}~{{x395,l185}}~{{x590,l185}}~{{x785,l185}}~";
   char all[400];
   b.at.people.put(
       format_picture(sizeof all - 1, side_by_side, all,
@@ -109,7 +109,7 @@ int crop_field() {
   else
     forget_crop(b);
   show_people(b);
-  test_lines_again(b);
+  test_lines_on_area(b);
   return 0;
 }
 
@@ -129,14 +129,21 @@ int method_field() {
       put_name(b.at.applicator, usual);
   if (!method.starts_with('G')) b.at.coverage.put_number(whole_coverage);
   show_people(b);
-  test_lines_again(b);
+  test_lines_on_area(b);
   return 0;
 }
 
 // Also the adjustment and the coverage.
 int acres_field() {
   recommendation_block& b = recommendation();
-  if (!is_abandoned() && was_edited() && may_change(b)) test_lines_again(b);
+  if (!is_abandoned() && was_edited() && may_change(b)) test_lines_on_area(b);
+  return 0;
+}
+
+// What a label allows depends on the dilution and the day, too.
+int rule_field() {
+  recommendation_block& b = recommendation();
+  if (!is_abandoned() && was_edited() && may_change(b) && b.at.label.lines()) b.to_be_tested = true;
   return 0;
 }
 

@@ -23,12 +23,12 @@ std::string decimal_text(amount value, int decimals) {
   return num_text_trim_zeros(text);
 }
 
-// The band of rates that this one falls into; what stands behind the last limit belongs to none.
+// The band of rates that this one falls into: the last one when it is above all limits.
 int band_of(const record_buffer* label, amount rate) {
   const column limits(label, label::text::rate_limit);
   for (int band = 1; band <= limits.lines(); ++band)
     if (rate <= limits.number(band)) return band;
-  return limits.lines() + 1;
+  return std::max(limits.lines(), 1);
 }
 
 int days_to(int what, const record_buffer* label, amount rate) {

@@ -27,7 +27,7 @@ amount line_rules::divisor() const { return fixed_int(chemical.get(), chem::fixe
 
 amount line_rules::factor() const {
   constexpr amount pounds_in_gallon = 400, scale = 10'000'000;
-  const std::string unit_class = get::upper(text_in(chemical.get(), chem::text::unit_class));
+  const std::string unit_class = in_capitals(text_in(chemical.get(), chem::text::unit_class));
   const amount conversion = fixed_int(chemical.get(), chem::fixed::conversion);
   amount factor = conversion;
   if (unit_class == "LIQ" || unit_class == "EC")
@@ -52,8 +52,9 @@ std::uint16_t day_of_application(const recommendation_block& b) {
 }
 
 treated_area area_of(const recommendation_block& b) {
-  const amount coverage = b.at.coverage.number();
-  return {b.at.net_acres.number() + b.at.acres_adjustment.number(), coverage ? coverage : whole_coverage};
+  const amount coverage = b.at.coverage.number(),
+               acres = b.at.net_acres.number() + b.at.acres_adjustment.number();
+  return {std::max<amount>(acres, 0), coverage ? coverage : whole_coverage};
 }
 
 namespace {
@@ -67,24 +68,31 @@ std::string called(const recommendation_block& b, int line) {
   return get::cut(b.at.label.text(line), longest_id) + (chemical.empty() ? "" : " - " + chemical);
 }
 
-std::string why_not(const recommendation_block& b, const record_buffer* label, int line) {
+// Why a label can't be used. One that is never used this way loses its rate and total, too.
+struct objection {
+  std::string why;
+  bool empties_dose = false;
+};
+
+objection objection_to(const recommendation_block& b, const record_buffer* label, int line) {
   using flags = label::flags;
   const std::int64_t rules = fixed_int(label, label::fixed::flags);
   const std::string method = b.at.method.text().substr(0, 1), name = called(b, line);
   const bool by_air = method == "A" || method == "H";
-  if (rules & flags::expired) return "This label has expired\nIt can't be used.";
+  if (rules & flags::expired) return {"This label has expired\nIt can't be used."};
   if ((rules & flags::not_by_ground && method == "G") || (rules & flags::not_by_air && by_air) ||
       (rules & flags::not_by_chemigation && method == "C"))
-    return "Application method is not allowed\nfor label " + name;
-  if (!(rules & flags::any_crop) && !occ_locate_value(label, label::value::plants, b.at.plant.link()))
-    return "Label " + name + " is not listed for " + b.at.plant.text();
+    return {"Application method is not allowed\nfor label " + name, true};
+  if (b.at.crop.link() && !(rules & flags::any_crop) &&
+      !occ_locate_value(label, label::value::plants, b.at.plant.link()))
+    return {"Label " + name + " is not listed for " + b.at.plant.text(), true};
   constexpr amount hundredths = 100;
   const amount least =
       method == "C" ? 0 : fixed_int(label, by_air ? label::fixed::air_dilution : label::fixed::dilution);
   if (least > b.at.dilution.number() * hundredths)
-    return "{{a0}}{WARNING:}{{a=}}\nLabel " + name + " requires dilution at a\nrate of " +
-           get::trimmed(get::pictured("###^##", least)) + " gallons per acre.";
-  return "";
+    return {"{{a0}}{WARNING:}{{a=}}\nLabel " + name + " requires dilution at a\nrate of " +
+            get::trimmed(get::pictured("###^##", least)) + " gallons per acre."};
+  return {};
 }
 
 bool lies_in_exemption(const recommendation_block& b, const record_buffer* label) {
@@ -116,6 +124,11 @@ void fill_line(const recommendation_block& b, const line_rules& rules, int line,
   at.pest.put_linked(text_in(agro_record(b, pest::table, pest).get(), pest::text::name), pest, line);
 }
 
+void empty_dose(const recommendation_block& b, int line) {
+  b.at.rate.put("", line);
+  b.at.total.put("", line);
+}
+
 // Why a line can't be filed until it is put right; "": it can, or the user has said No himself.
 struct verdict {
   bool accepted;
@@ -128,10 +141,9 @@ verdict take_label(recommendation_block& b, int line, mlDMA address, bool again)
   b.at.label.put_link(0, line);
   if (!rules) return {false};
   if (!again) b.at.chemical.put(text_in(rules.chemical.get(), chem::text::name), line);
-  if (const std::string why = why_not(b, rules.label.get(), line); !why.empty()) {
-    b.at.rate.put("", line);
-    b.at.total.put("", line);
-    return {false, why};
+  if (const objection found = objection_to(b, rules.label.get(), line); !found.why.empty()) {
+    if (found.empties_dose) empty_dose(b, line);
+    return {false, found.why};
   }
   if (!keeps_interval(b, rules, address) || !lies_in_exemption(b, rules.label.get())) return {false};
   b.at.label.put_link(address, line);
@@ -162,16 +174,21 @@ void round_to_containers(const line_rules& rules, const treated_area& area, dose
   d.total = whole.total;
 }
 
-// False: the line keeps what it had.
-bool take_rate(recommendation_block& b, int line, amount typed, bool by_containers, bool again) {
+enum class dose_test { typed, by_containers, again };
+
+// False: the user has refused the rate, and the caller puts back what the line had. A test that is repeated
+// leaves a total as it was typed, since the cut rate may give a little less.
+bool take_rate(recommendation_block& b, int line, amount rate, dose_test how) {
   const line_rules rules(b, b.at.label.link(line));
   if (!rules) return true;
   const treated_area area = area_of(b);
-  dose d{std::min(typed, rules.most_rate())};
-  d.total = total_needed(area, d.rate, rules.divisor());
-  if (by_containers) round_to_containers(rules, area, d);
+  const bool again = how == dose_test::again;
+  dose d{std::min(rate, rules.most_rate())};
+  d.total = again && !b.area_changed && d.rate == rate ? b.at.total.number(line)
+                                                       : total_needed(area, d.rate, rules.divisor());
+  if (how == dose_test::by_containers) round_to_containers(rules, area, d);
   b.over_season = !keeps_season(b, rules, line, d.rate);
-  if (!b.over_season) {
+  if (!b.over_season || again) {
     b.at.rate.put_number(d.rate, line);
     b.at.total.put_number(d.total, line);
     add_up_cost(b);
@@ -191,7 +208,11 @@ bool is_dose(field typed, int line) {
   return false;
 }
 
-bool rounds_to_containers() { return current_pws()->reqevent == field_event::next; }
+// Tab does, also where the rate or total stands already.
+dose_test how_typed(field dose, int line) {
+  const bool rounds = current_pws()->reqevent == field_event::next && !dose.empty(line);
+  return rounds ? dose_test::by_containers : dose_test::typed;
+}
 
 }
 
@@ -202,8 +223,15 @@ void add_up_cost(const recommendation_block& b) {
   b.at.chemical_cost.put_amount(rounded_quotient(cost, b.at.net_acres.number()));
 }
 
+int follow_lines() {
+  const recommendation_block& b = recommendation();
+  if (b.screen && (!b.doc_address || b.stored_loaded)) add_up_cost(b);
+  return 0;
+}
+
 bool test_lines_again(recommendation_block& b) {
-  b.to_be_tested = false;
+  b.to_be_tested = true;
+  if (!b.at.crop.link()) return true;  // with the next crop
   std::string faults;
   int refused = 0;
   for (int line = 1; line <= b.at.label.lines(); ++line) {
@@ -215,16 +243,32 @@ bool test_lines_again(recommendation_block& b) {
                   .first();
     const verdict v = take_label(b, line, label, true);
     if (!v.why.empty()) faults += (faults.empty() ? "" : "\n\n") + v.why;
-    const bool accepted = v.accepted && take_rate(b, line, b.at.rate.number(line), false, true);
+    const bool accepted =
+        v.accepted && (b.at.rate.empty(line) || take_rate(b, line, b.at.rate.number(line), dose_test::again));
     if (!accepted && !refused) refused = line;
   }
   add_up_cost(b);
-  if (refused) b.at.label.go(refused);
+  b.to_be_tested = refused != 0;
+  if (refused)
+    b.at.label.go(refused);
+  else
+    b.area_changed = false;
   tell(faults);
   return !refused;
 }
 
+bool test_lines_on_area(recommendation_block& b) {
+  b.area_changed = true;
+  return test_lines_again(b);
+}
+
 // Fields ----------------------------------------------------------------------------------------------------
+
+static void empty_line(const recommendation_block& b, int line) {
+  for (const field f : {b.at.label, b.at.chemical, b.at.pest, b.at.unit, b.at.container_unit, b.at.unit_cost})
+    f.clear(line);
+  empty_dose(b, line);
+}
 
 int label_field() {
   recommendation_block& b = recommendation();
@@ -236,37 +280,46 @@ int label_field() {
     take_star_back();
     return 0;
   }
+  if (b.at.label.empty(line)) {
+    empty_line(b, line);
+    return 0;
+  }
   const verdict v = take_label(b, line, found, false);
   tell(v.why);
   if (!v.accepted && found) {
+    b.to_be_tested = true;
     current_pws()->lower(flag::changed);  // so that he can click on what the label asks for
     b.at.label.go(line);
   }
-  if (v.accepted && !b.at.rate.empty(line)) take_rate(b, line, b.at.rate.number(line), false, false);
+  if (v.accepted && !b.at.rate.empty(line) && !take_rate(b, line, b.at.rate.number(line), dose_test::typed))
+    empty_dose(b, line);  // it was that of another label
   return 0;
 }
 
 int rate_field() {
   recommendation_block& b = recommendation();
   const int line = current_pws()->curline;
-  const bool rounds = rounds_to_containers() && !b.at.rate.empty(line);
-  if (is_abandoned() || (!was_edited() && !rounds) || !may_change(b) || !is_dose(b.at.rate, line)) return 0;
-  take_rate(b, line, b.at.rate.number(line), rounds, false);
+  const dose_test how = how_typed(b.at.rate, line);
+  if (is_abandoned() || (!was_edited() && how == dose_test::typed)) return 0;
+  if (!may_change(b) || !is_dose(b.at.rate, line)) return 0;
+  if (!take_rate(b, line, b.at.rate.number(line), how)) b.at.rate.put(current_pws()->before_text, line);
   return 0;
 }
 
 int total_field() {
   recommendation_block& b = recommendation();
   const int line = current_pws()->curline;
-  const bool rounds = rounds_to_containers() && !b.at.total.empty(line);
-  if (is_abandoned() || (!was_edited() && !rounds) || !may_change(b) || !is_dose(b.at.total, line)) return 0;
+  const dose_test how = how_typed(b.at.total, line);
+  if (is_abandoned() || (!was_edited() && how == dose_test::typed)) return 0;
+  if (!may_change(b) || !is_dose(b.at.total, line)) return 0;
   const line_rules rules(b, b.at.label.link(line));
   if (!rules) return 0;
-  const amount total = b.at.total.number(line), rate = rate_of_total(area_of(b), total, rules.divisor());
-  if (take_rate(b, line, rate, rounds, false) && !rounds && rate <= rules.most_rate()) {
+  const treated_area area = area_of(b);
+  const amount total = b.at.total.number(line), most = total_needed(area, rules.most_rate(), rules.divisor());
+  if (!take_rate(b, line, rate_of_total(area, total, rules.divisor()), how))
+    b.at.total.put(current_pws()->before_text, line);
+  else if (how == dose_test::typed && total <= most)
     b.at.total.put_number(total, line);  // as typed, not as the cut rate gives it
-    add_up_cost(b);
-  }
   return 0;
 }
 

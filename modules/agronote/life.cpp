@@ -150,7 +150,7 @@ void put_parties(const recommendation_block& b) {
 
 // Who is usually told, by AGRONOTENOTIFIED: "Y" all, "GC" the grower and the commissioner.
 void propose_notifications(const recommendation_block& b) {
-  const std::string usual = get::upper(get::setting("AGRONOTENOTIFIED"));
+  const std::string usual = in_capitals(get::setting("AGRONOTENOTIFIED"));
   int line = 0;
   for (const char* party : parties) {
     ++line;
@@ -170,7 +170,7 @@ std::string number_behind_last(const document_block& b) {
 
 void blanked(document_block& base) {
   recommendation_block& b = note_of(base);
-  b.over_season = b.to_be_tested = false;
+  b.over_season = b.to_be_tested = b.area_changed = false;
   if (b.at.number.empty()) b.at.number.put(number_behind_last(b));
   put_parties(b);
   propose_notifications(b);
@@ -210,14 +210,8 @@ void show_line(const recommendation_block& b, int line) {
 std::string show(document_block& base) {
   recommendation_block& b = note_of(base);
   const record_buffer* r = b.working_record;
-  b.over_season = b.to_be_tested = false;
-  b.at.net_acres.put_amount(fixed_int(r, fixed::net_acres));
-  b.at.acres_adjustment.put_amount(fixed_int(r, fixed::acres_adjustment));
-  b.at.application_cost.put_amount(fixed_int(r, fixed::application_cost));
-  b.at.chemical_cost.put_amount(fixed_int(r, fixed::chemical_cost));
-  b.at.coverage.put_amount(fixed_int(r, fixed::coverage));
-  b.at.dp.put_amount(fixed_int(r, fixed::dp));
-  b.at.bw.put_amount(fixed_int(r, fixed::bw));
+  b.over_season = b.to_be_tested = b.area_changed = false;
+  for (const stored_figure& f : stored_figures) (b.at.*f.shown).put_amount(fixed_int(r, f.place));
   const std::int64_t flags = fixed_int(r, fixed::flags);
   b.at.bloom.put(flags & agronote::flags::bloom ? "Y" : "N");
   b.at.posting.put(flags & agronote::flags::posting_required ? "Y" : "N");
@@ -290,13 +284,8 @@ std::vector<amount> amounts_in(const record_buffer* r, int text) {
 
 int compare(document_block& base, int prompt, record_buffer* r) {
   recommendation_block& b = note_of(base);
-  const std::pair<field, fixed_place> figures[] = {{b.at.net_acres, fixed::net_acres},
-                                                   {b.at.acres_adjustment, fixed::acres_adjustment},
-                                                   {b.at.coverage, fixed::coverage},
-                                                   {b.at.application_cost, fixed::application_cost},
-                                                   {b.at.chemical_cost, fixed::chemical_cost}};
-  for (const auto& [shown, place] : figures)
-    if (prompt == shown) return compare_amounts(b.seek, {fixed_int(r, place)});
+  for (const stored_figure& f : stored_figures)
+    if (prompt == b.at.*f.shown) return compare_amounts(b.seek, {fixed_int(r, f.place)});
   if (prompt == b.at.rate) return compare_amounts(b.seek, amounts_in(r, text::rate));
   if (prompt == b.at.total) return compare_amounts(b.seek, amounts_in(r, text::total));
   if (prompt == b.at.told_on) {
@@ -365,12 +354,18 @@ constexpr document recommendation_document{
 
 int ini() { return open_document(recommendation(), recommendation_document); }
 
-// What a label allows depends on the day and the dilution, too.
+// A text that was copied in its column alone would push those below it onto the wrong lines. A copied line
+// counts in the season.
 int did_it_change() {
   recommendation_block& b = recommendation();
-  if (!b.screen || !document_edited(b)) return 0;
-  for (const field rule : {b.at.applied, b.at.completed, b.at.dilution})
-    if (rule.is_current()) b.to_be_tested = true;
+  PWS* task = current_pws();
+  if (!b.screen) return 0;
+  if (!document_edited(b)) {
+    if (task->reqevent == field_event::delete_line) task->reqevent = field_event::none;
+    return 0;
+  }
+  if (is_in_lines(b) && task->reqevent == field_event::copy_text) task->reqevent = field_event::copy_line;
+  if (is_in_lines(b) && task->reqevent == field_event::copy_line) b.to_be_tested = true;
   return 0;
 }
 
@@ -412,6 +407,8 @@ constexpr module_export exports[] = {
     {30, "get_chem_cost", cost_field},
 
     {40, "update_number", on_note::call<refresh_number>},
+    {41, "follow_lines", follow_lines},
+    {42, "test_later", rule_field},
 };
 // clang-format on
 

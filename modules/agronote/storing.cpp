@@ -13,6 +13,17 @@
 #include "tables/pest.h"
 #include "tables/plant.h"
 
+static constexpr stored_figure figures[] = {
+    {&recommendation_fields::net_acres, agronote::fixed::net_acres},
+    {&recommendation_fields::acres_adjustment, agronote::fixed::acres_adjustment},
+    {&recommendation_fields::coverage, agronote::fixed::coverage},
+    {&recommendation_fields::application_cost, agronote::fixed::application_cost},
+    {&recommendation_fields::chemical_cost, agronote::fixed::chemical_cost},
+    {&recommendation_fields::dp, agronote::fixed::dp},
+    {&recommendation_fields::bw, agronote::fixed::bw},
+};
+const std::span<const stored_figure> stored_figures = figures;
+
 namespace {
 
 // The list of a crop ----------------------------------------------------------------------------------------
@@ -52,6 +63,18 @@ void close_gaps(const recommendation_block& b) {
     if (b.at.label.empty(line)) remove_line(b, line);
 }
 
+bool fits(amount n, fixed_place place) {
+  const amount beyond = amount{1} << (8 * place.width - place.is_signed);
+  return n < beyond && n >= (place.is_signed ? -beyond : 0);
+}
+
+// What is typed but wasn't found has no record, and would be missing from the stored recommendation.
+bool check_found(field named, const char* why) {
+  for (int line = 1; line <= named.lines(); ++line)
+    if (!named.empty(line) && !named.link(line)) return refuse_filing(why, named, line);
+  return true;
+}
+
 }
 
 bool check_recommendation(document_block& base) {
@@ -65,8 +88,15 @@ bool check_recommendation(document_block& base) {
   close_gaps(b);
   if (b.to_be_tested && !test_lines_again(b))
     return refuse_filing(nullptr, b.at.label, current_pws()->curline);
-  for (int line = 1; line <= b.at.label.lines(); ++line)
-    if (!b.at.label.link(line)) return refuse_filing("?This label can't be used", b.at.label, line);
+  if (!check_found(b.at.label, "?This label can't be used") ||
+      !check_found(b.at.pest, "?This pest isn't on file") ||
+      !check_found(b.at.supplier, "?This name isn't on file") ||
+      !check_found(b.at.applicator, "?This name isn't on file"))
+    return false;
+  add_up_cost(b);
+  for (const stored_figure& f : stored_figures)
+    if (const field shown = b.at.*f.shown; !fits(shown.number(), f.place))
+      return refuse_filing("?This number is too large", shown);
   text_copy_max(b.told_on_by_default, b.at.told_on.text().c_str(), sizeof b.told_on_by_default - 1);
   text_copy_max(b.applied_by_default, b.at.applied.text().c_str(), sizeof b.applied_by_default - 1);
   return true;
@@ -77,14 +107,10 @@ bool store_recommendation(filing& f) {
   record_buffer *r = f.record.get(), *screen = f.screen.get();
   using fixed = agronote::fixed;
   const auto shown = [screen](field at) { return at.in(screen); };
-  put_fixed_int(r, fixed::net_acres, shown(b.at.net_acres).number());
-  put_fixed_int(r, fixed::acres_adjustment, shown(b.at.acres_adjustment).number());
-  put_fixed_int(r, fixed::application_cost, shown(b.at.application_cost).number());
-  put_fixed_int(r, fixed::chemical_cost, shown(b.at.chemical_cost).number());
-  put_fixed_int(r, fixed::coverage, shown(b.at.coverage).number());
-  const record_buffer* old = f.old_record.get();
-  put_fixed_int(r, fixed::dp, b.at.dp ? shown(b.at.dp).number() : fixed_int(old, fixed::dp));
-  put_fixed_int(r, fixed::bw, b.at.bw ? shown(b.at.bw).number() : fixed_int(old, fixed::bw));
+  for (const stored_figure& figure : stored_figures) {
+    const field from = shown(b.at.*figure.shown);
+    put_fixed_int(r, figure.place, from ? from.number() : fixed_int(f.old_record.get(), figure.place));
+  }
   if (!fixed_int(r, fixed::created)) put_fixed_int(r, fixed::created, b.today_day);
   using flags = agronote::flags;
   const std::int64_t letters = flags_from_text(shown(b.at.flags).text().c_str());

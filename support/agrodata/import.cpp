@@ -156,7 +156,9 @@ std::int64_t figure_of(const std::string& cell, int decimals) {
     fail(cell + (decimals ? " has more than " + std::to_string(decimals) + " decimals" : " isn't whole"));
   char digits[40];
   text_copy_max(digits, cell.c_str(), sizeof digits - 1);
-  return text_to_int64(num_text_scale_up(digits, decimals, sizeof digits - 1));
+  const std::string scaled = num_text_scale_up(digits, decimals, sizeof digits - 1);
+  if (scaled.size() > longest) fail(cell + " is too large");
+  return text_to_int64(scaled.c_str());
 }
 
 // YYYY-MM-DD
@@ -224,7 +226,8 @@ class file_import {
 
  private:
   void read_titles(const csv_row&);
-  parsed_line parse(const csv_row&);
+  std::vector<parsed_line> read_lines(std::istream&);
+  parsed_line parse(csv_row&);
   parsed_cell parse(const agro_column&, const std::string& cell);
   bool write_all(const std::vector<parsed_line>&, int& written);
   bool put_groups(const std::vector<parsed_line>&);
@@ -239,7 +242,13 @@ class file_import {
   std::vector<std::string>& faults;
   known_records known;
   std::vector<std::vector<const agro_column*>> titles;  // by cell
+  const char* lacking = nullptr;                        // a column that new records need
 };
+
+// Spreadsheets write empty cells behind the last column.
+void drop_empty_cells(std::vector<std::string>& cells, std::size_t behind) {
+  while (cells.size() > behind && cells.back().empty()) cells.pop_back();
+}
 
 void file_import::read_titles(const csv_row& row) {
   for (const std::string& title : row.cells) {
@@ -251,6 +260,10 @@ void file_import::read_titles(const csv_row& row) {
   const char* id = file.columns[0].title;
   if (std::ranges::none_of(titles, [&](const auto& t) { return t[0]->title == id; }))
     fail(std::string("the column \"") + id + "\" lacks");
+  for (const agro_column& c : file.columns)
+    if (c.above_zero && c.kind != is::figures &&
+        std::ranges::none_of(titles, [&](const auto& t) { return std::ranges::find(t, &c) != t.end(); }))
+      lacking = c.title;
 }
 
 parsed_cell file_import::parse(const agro_column& column, const std::string& cell) {
@@ -298,10 +311,12 @@ int decimals_of_conversion(const std::string& unit_class) {
   return get::same_text(unit_class, "LIQ") || get::same_text(unit_class, "EC") ? 2 : 4;
 }
 
-parsed_line file_import::parse(const csv_row& row) {
+parsed_line file_import::parse(csv_row& row) {
   parsed_line line{.line = row.line};
   if (!row.whole) fail("a quotation mark isn't closed");
+  drop_empty_cells(row.cells, titles.size());
   if (row.cells.size() > titles.size()) fail("there are more columns than titles");
+  row.cells.resize(titles.size());
   std::string unit_class;
   for (std::size_t n = 0; n < row.cells.size(); ++n)
     if (get::same_text(titles[n][0]->title, "class")) unit_class = row.cells[n];
@@ -321,6 +336,7 @@ parsed_line file_import::parse(const csv_row& row) {
   constexpr std::size_t longest_id = 20;
   if (line.id.empty()) fail("there is no ID");
   if (line.id.size() > longest_id) fail(line.id + " is longer than 20 characters");
+  if (lacking && !known.find(file.table, line.id)) fail(line.id + " is new, and has no " + lacking);
   return line;
 }
 
@@ -374,30 +390,40 @@ bool file_import::put_groups(const std::vector<parsed_line>& lines) {
   return true;
 }
 
-int file_import::run() {
-  std::ifstream in(to_utf8(folder + file.name), std::ios::binary);
-  if (!in) return 0;
+// None when the titles aren't sound: nothing is known of the cells then.
+std::vector<parsed_line> file_import::read_lines(std::istream& in) {
   std::vector<parsed_line> lines;
-  std::set<std::string> ids;
+  csv_row row;
+  if (!read_csv_row(in, row)) return lines;
+  try {
+    drop_empty_cells(row.cells, 0);
+    read_titles(row);
+  } catch (const bad_line& bad) {
+    fault(row.line, bad.why);
+    return lines;
+  }
   constexpr int lines_a_look = 1000;
-  for (csv_row row; read_csv_row(in, row);) {
+  while (read_csv_row(in, row)) {
     try {
-      if (titles.empty()) {
-        read_titles(row);
-        continue;
-      }
       lines.push_back(parse(row));
-      ids.insert(in_capitals(lines.back().id));
     } catch (const bad_line& bad) {
       fault(row.line, bad.why);
-      if (titles.size() < row.cells.size() && lines.empty())
-        return 0;  // without sound titles nothing is known
+      continue;
     }
-    if (lines.empty() || lines.size() % lines_a_look) continue;
+    if (lines.size() % lines_a_look) continue;
     show_message(message::plain,
                  ("Reading " + std::string(file.called) + ": " + std::to_string(lines.size())).c_str(), 0, 0,
                  "", "");
   }
+  return lines;
+}
+
+int file_import::run() {
+  std::ifstream in(to_utf8(folder + file.name), std::ios::binary);
+  if (!in) return 0;
+  std::vector<parsed_line> lines = read_lines(in);
+  std::set<std::string> ids;
+  for (const parsed_line& line : lines) ids.insert(in_capitals(line.id));
   std::erase_if(lines, [&](const parsed_line& line) {
     if (line.group.empty() || ids.contains(in_capitals(line.group)) || known.find(chem::table, line.group))
       return false;

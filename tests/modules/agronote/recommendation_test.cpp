@@ -81,6 +81,67 @@ TEST_F(recommendation, is_held_against_its_labels) {
   ASSERT_EQ(company.play(script), "");
 }
 
+// 40 acres: 1.999 pints an acre are 9.995 gallons, and 9.999 typed as the total give that rate, too.
+TEST_F(recommendation, keeps_what_was_typed_until_something_else_is_right) {
+  ASSERT_EQ(company.play(R"(open AGRONOTE
+enter M-CORN
+go AM
+enter G
+go DI
+enter 10
+enter A-CORN | 1
+message Days to harvest
+enter B-CORN | 8
+message Days to harvest
+expect CC = 10.21
+go LA:2
+press Ctrl+Delete
+expect CC = 5.31
+go TQ:1
+enter 9.999
+message Days to harvest
+go CV
+enter 700
+press F10
+message This number is too large
+answer
+go CV
+enter 100
+go TQ:1
+enter 9.999
+message Days to harvest
+# Less water than the label asks for: the doses wait until that is put right
+go DI
+enter 1
+press F10
+message requires dilution
+go DI
+enter 10
+press F10
+expect CR empty
+
+# What a season allows is asked, and No takes the new rate back
+press F2
+go LA:2
+enter B-CORN | 4
+message Days to harvest
+go RA:2
+enter 16
+message material allowed per season
+answer N
+message legal limits
+expect RA:2 = 4.000
+expect TQ:2 = 10.000
+press F10
+expect CR empty
+press F2
+expect RA:1 = 1.999
+expect TQ:1 = 9.999
+expect CC = 13.07)"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(recommendation, rounds_to_containers_only_as_far_as_the_label_goes) {
   const char* const dose =
       "go AM\nenter G\ngo DI\nenter 10\ngo LA:1\nenter A-CORN\ntype 1\npress Tab\nmessage Containers "
@@ -117,4 +178,14 @@ TEST_F(recommendation, data_is_imported_but_for_bad_lines) {
   EXPECT_EQ(fixed_int(changed.get(), label::fixed::most_rate), 2500);
   EXPECT_EQ(fixed_int(changed.get(), label::fixed::interval), 14);  // its column isn't in the file
   EXPECT_EQ(text_in(changed.get(), label::text::notes), "!Keep away from \"bees\", (always)");
+
+  std::ofstream(folder / "label.csv") << "id,max_rate,colour\nA-CORN,1,red\n";
+  EXPECT_EQ(import_agrodata(company.open(), folder / ""), 0);
+  std::ofstream(folder / "label.csv") << "id,max_rate,,\nNEW,1,,\nA-CORN,1,,\n";
+  EXPECT_EQ(import_agrodata(company.open(), folder / ""), 1);
+  const std::vector<shown_text> later = take_shown();
+  EXPECT_EQ(later.front().text,
+            "These lines were left out:\n\nagro/label.csv, line 1: there is no column \"colour\"");
+  EXPECT_EQ(later.back().text,
+            "These lines were left out:\n\nagro/label.csv, line 2: NEW is new, and has no chem");
 }
