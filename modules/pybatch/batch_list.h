@@ -33,6 +33,9 @@ struct batch_list {
   void clear();
   int count() const { return static_cast<int>(lines.size()); }
   bool has(int line) const { return line >= 1 && line <= count(); }
+  bool holds(mlDMA employee) const {
+    return std::ranges::find(lines, employee, &batch_line::employee) != lines.end();
+  }
   const batch_line& operator[](int line) const { return lines[static_cast<std::size_t>(line) - 1]; }
 
   bool read(int line, paycheck_image&) const;  // false: blank, the image is empty

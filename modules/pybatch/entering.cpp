@@ -12,6 +12,26 @@
 
 // The check below the list ----------------------------------------------------------------------------------
 
+// With whatever its employee's record and the lines above it say now.
+static void compute_again(pybatch_block& b, int line) {
+  paycheck_image image;
+  if (!b.list->read(line, image)) return;
+  const record_ptr employee = employee_for_line(b, image.employee, line);
+  if (!employee) return;
+  paycheck check = check_in_image(image, (*b.list)[line].marks, b.rules, employee.get());
+  const std::string fault = compute_line(b, check, employee.get());
+  write_line(b, line, check, fault, (*b.list)[line].seen);
+}
+
+// Limits of an employee's later checks go by his earlier ones.
+static void compute_later_checks(pybatch_block& b, mlDMA employee, int from) {
+  for (int line = std::max(from, 1); employee && line <= b.list->count(); ++line) {
+    if ((*b.list)[line].employee != employee) continue;
+    compute_again(b, line);
+    show_row(b, line);
+  }
+}
+
 void compute_check(pay_block&, typed stays) {
   pybatch_block& b = batch_screen();
   if (!b.employee) return;
@@ -23,6 +43,7 @@ void compute_check(pay_block&, typed stays) {
   text_copy_max(b.fault, fault.c_str(), sizeof b.fault - 1);
   put_check(b, check);
   keep_line(b, check);
+  compute_later_checks(b, b.employee, b.current + 1);
   if (is_new && !fault.empty()) show_alert(alert::refusal, fault.c_str());
 }
 
@@ -55,7 +76,7 @@ static std::string refused_employee(const pybatch_block& b, mlDMA address, const
   if (!address) return "Not an employee";
   if (!employee) return "Can't read employee record";
   if (own_only && !user_may_access(address)) return "You may not see this employee.";
-  if (fixed_int(employee, emp::fixed::last_check) == b.at.check_date.day())
+  if (fixed_int(employee, emp::fixed::last_check) == b.at.check_date.day() || b.list->holds(address))
     return "Employee already paid for this period";
   if (has_left(employee)) return "Employee terminated";
   for (int n = 1; n <= occ_count(employee, emp::text::deduction_type); ++n)
@@ -95,29 +116,26 @@ int employee_field() {
 
 // The head --------------------------------------------------------------------------------------------------
 
-int check_number() {
-  pybatch_block& b = batch_screen();
-  if (is_abandoned()) return 0;
+bool number_is_used(const pybatch_block& b) {
   const std::string number = b.at.number.text();
-  b.number_used =
-      !number.empty() && index_cursor(b.database, py::table, py::index::number).is(number.c_str()).first();
-  if (b.number_used && was_edited()) show_alert(alert::plain, "Check number has been used");
+  return !number.empty() && index_cursor(b.database, py::table, py::index::number).is(number.c_str()).first();
+}
+
+int check_number() {
+  if (!is_abandoned() && was_edited() && number_is_used(batch_screen()))
+    show_alert(alert::plain, "Check number has been used");
   return 0;
 }
 
 // Tax tables, limits and the month follow the date of the checks.
 static void compute_all(pybatch_block& b) {
+  progress so_far;
   for (int line = 1; line <= b.list->count(); ++line) {
-    paycheck_image image;
-    if (!b.list->read(line, image)) continue;
-    const record_ptr employee = employee_for_line(b, image.employee, line);
-    if (!employee) continue;
-    paycheck check = check_in_image(image, (*b.list)[line].marks, b.rules, employee.get());
-    const std::string fault = compute_line(b, check, employee.get());
-    write_line(b, line, check, fault, (*b.list)[line].seen);
+    compute_again(b, line);
+    so_far.tell("Computing... " + std::to_string(line) + " of " + std::to_string(b.list->count()));
   }
   show_rows(b);
-  if (b.current) show_line(b, b.current);
+  show_line(b, b.current);
 }
 
 int check_date() {
@@ -229,7 +247,7 @@ int add_line() {
     return 0;
   }
   b.list->insert_blank(std::max(b.current, 1));
-  show_line(b, std::max(b.current, 1));
+  show_line(b, b.current);
   show_rows(b);
   b.at.name.go();
   return 0;
@@ -238,11 +256,15 @@ int add_line() {
 int remove_line() {
   pybatch_block& b = batch_screen();
   if (!b.list->has(b.current)) return 0;
+  const mlDMA employee = (*b.list)[b.current].employee;
   b.list->remove(b.current);
-  if (!b.list->count()) b.current = b.top = 0;
+  compute_later_checks(b, employee, b.current);
   show_line(b, b.current);
   show_rows(b);
-  if (b.list->count()) b.rows.name.go(b.current - b.top + 1);
+  if (b.list->count())
+    b.rows.name.go(b.current - b.top + 1);
+  else
+    b.at.name.go();
   return 0;
 }
 
@@ -250,7 +272,10 @@ int swap_lines() {
   pybatch_block& b = batch_screen();
   if (!b.list->has(b.current) || !b.list->has(b.current + 1) || !may_leave_line(b)) return 0;
   b.list->swap_with_next(b.current);
+  if ((*b.list)[b.current].employee == (*b.list)[b.current + 1].employee)
+    compute_later_checks(b, (*b.list)[b.current].employee, b.current);
   show_line(b, b.current);
   show_rows(b);
+  current_pws()->raise(flag::jump);
   return 0;
 }

@@ -9,6 +9,7 @@
 #include "keyin/keyin.h"
 #include "modules/document/journal.h"
 #include "pybatch.h"
+#include "record/keeping.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "seriesdefs/seriesdefs.h"
@@ -101,8 +102,7 @@ bool batch_filing::is_sound() {
   }
   if (!b.list->checks) return refuse_batch("There is no paycheck to file.");
   if (at.number.empty()) return refuse_batch("Blank check number is not allowed", at.number);
-  check_number();
-  if (b.number_used) return refuse_batch("Check number has been used", at.number);
+  if (number_is_used(b)) return refuse_batch("Check number has been used", at.number);
   if (!day || !period_end || period_end > day) return refuse_batch("Date error", at.check_date);
   for (int line = 1; line <= b.list->count(); ++line) {
     const batch_line& check = (*b.list)[line];
@@ -158,6 +158,10 @@ bool batch_filing::write_check(int line, paycheck& check, number_series series, 
   const auto by_us = paid.find(check.employee);
   if (now != (by_us == paid.end() ? (*b.list)[line].seen : by_us->second)) {
     why = "has been paid or changed by somebody else";
+    return false;
+  }
+  if (by_us == paid.end() && now.last_check == day && !b.rules.only_tickets) {
+    why = "Employee already paid for this period";
     return false;
   }
   check.number = free_number(series);
@@ -258,7 +262,6 @@ void note_numbers(const given_numbers& given) {
 int include_deposits() {
   pybatch_block& b = batch_screen();
   b.at.number.put(next_of(b.database, first_series(b)));
-  b.number_used = false;
   return 0;
 }
 
@@ -273,10 +276,14 @@ int file_batch() {
       text_compare(answer, "YES"))
     return 0;
   if (!batch.is_confirmed()) return 0;
-  const bool done = batch.run();
+  bool done = false;
+  in_one_run([&] {
+    done = batch.run();
+    return true;
+  });
   note_numbers(batch.numbers[paid_by::check]);
   batch.tell();
   begin_batch(b);
-  if (!done) popscreen();
+  if (!done) quit_batch();
   return 0;
 }

@@ -114,21 +114,6 @@ bool may_quit(const pybatch_block& b) {
   return false;
 }
 
-int quit() {
-  PWS* task = current_pws();
-  pybatch_block& b = batch_screen();
-  if (!may_quit(b)) {
-    task->lower(flag::system_closing);
-    task->reqevent = field_event::enter;
-    task->raise(flag::jump);
-    return 0;
-  }
-  delete std::exchange(b.list, nullptr);
-  rcdmp(std::exchange(b.system_defaults, nullptr));
-  WarnPWSLockSet();
-  return popscreen();
-}
-
 // clang-format off
 constexpr module_export exports[] = {
     {1,  "version_info", document_exports<batch_screen>::standard_build},
@@ -139,7 +124,7 @@ constexpr module_export exports[] = {
     {6,  "amount", share_field},
     {7,  "account", line_account},
     {8,  "otherded", tax_field},
-    {9,  "pybatch_quit", quit},
+    {9,  "pybatch_quit", quit_batch},
     {10, "employee", employee_field},
     {11, "move", move_in_list},
     {12, "pybatch_toggle", change_focus},
@@ -171,10 +156,25 @@ constexpr module_export exports[] = {
 pybatch_block& batch_screen() { return own_block<pybatch_block>(M_PYBATCH); }
 pay_block& pay_screen() { return batch_screen(); }
 
+int quit_batch() {
+  PWS* task = current_pws();
+  pybatch_block& b = batch_screen();
+  if (!may_quit(b)) {
+    task->lower(flag::system_closing);
+    task->reqevent = field_event::enter;
+    task->raise(flag::jump);
+    return 0;
+  }
+  delete std::exchange(b.list, nullptr);
+  rcdmp(std::exchange(b.system_defaults, nullptr));
+  WarnPWSLockSet();
+  return popscreen();
+}
+
 void begin_batch(pybatch_block& b) {
   b.list->clear();
   b.refused = {};
-  b.told_to_select = b.told_both_sources = b.number_used = b.changed = false;
+  b.told_to_select = b.told_both_sources = b.changed = false;
   b.current = b.top = 0;
   char now[12] = "";
   for (const field date : {b.at.check_date, b.at.period_end}) date.put(date_day_to_mmddyyyy(today(), now));

@@ -24,7 +24,7 @@ struct pybatch_block : pay_block {
   batch_list* list;  // null: the screen was refused
   int current, top;  // lines of the list: the one below it, and the first that shows; 0: none
   int reported;      // the line that the register has come to
-  bool number_used, told_to_select, told_both_sources;
+  bool told_to_select, told_both_sources;
 };
 pybatch_block& batch_screen();  // of the task
 
@@ -50,6 +50,8 @@ struct progress {
 std::string name_of_employee(int db, mlDMA employee);
 void tell_names(const char* heading, const std::vector<std::string>& lines);  // nothing where there are none
 
+bool number_is_used(const pybatch_block&);  // the first one
+int quit_batch();
 void begin_batch(pybatch_block&);  // a blank list and today's head (life.cpp)
 
 // Exports: entering.cpp, selecting.cpp, filing.cpp, register.cpp

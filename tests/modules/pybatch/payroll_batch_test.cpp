@@ -1,55 +1,209 @@
 // The bookkeeper pays all employees of the sample company at once.
 #include <gtest/gtest.h>
+#include <sys/wait.h>
 
 #include <future>
+#include <map>
 #include <set>
 
-#include "bookkit/company.h"
 #include "payroll/paycheck.h"
-#include "slotio/items.h"
+#include "tables/timeticket.h"
 #include "tests/fixtures/session.h"
+#include "tests/fixtures/staff.h"
 
 namespace {
 
-const std::string batch = "today 06152026\nopen PYBATCH\npress F4\n";
-const std::string file = "press F10\nmessage File now\nanswer YES\nmessage numbers were assigned\nanswer\n";
+const std::string june = "today 06152026\n", batch = june + "open PYBATCH\npress F4\n";
+const std::string file = "press F10\nmessage File now\nanswer YES\n";
+const std::string filed = file + "message numbers were assigned\nanswer\nexpect CN empty\n";
 
 struct payroll_batch : testing::Test {
   sample_company company;
 
   // What each check has added to its employee, to the cent, by his code.
-  static std::map<std::string, std::multiset<std::string>> paid_at(sample_company& firm) {
-    std::map<std::string, std::multiset<std::string>> all;
+  static std::multimap<std::string, std::multiset<std::string>> paid_at(sample_company& firm) {
+    std::multimap<std::string, std::multiset<std::string>> all;
     const int db = firm.open();
     for_each_record(db, py::table, [&](const record_buffer* check) {
       const record_ptr employee(rcred(db, occ_value(check, py::value::employee, 1)));
-      auto& added = all[text_in(employee.get(), emp::text::code)];
+      std::multiset<std::string> added;
       for (int n = 1; n <= occ_count(check, py::text::added); ++n)
         added.insert(text_in(check, py::text::added, n));
+      all.emplace(text_in(employee.get(), emp::text::code), added);
     });
     firm.close();
     return all;
   }
-  std::set<std::string> numbers() {
-    std::set<std::string> all;
-    for_each_record(company.open(), py::table, [&](const record_buffer* check) {
-      EXPECT_TRUE(all.insert(text_in(check, py::text::number)).second);
+
+  // By number; each stands once, and nobody is paid twice.
+  std::map<std::string, std::string> checks() {
+    std::map<std::string, std::string> all;
+    std::set<std::string> paid;
+    const int db = company.open();
+    for_each_record(db, py::table, [&](const record_buffer* check) {
+      const record_ptr employee(rcred(db, occ_value(check, py::value::employee, 1)));
+      const std::string code = text_in(employee.get(), emp::text::code),
+                        number = text_in(check, py::text::number);
+      EXPECT_TRUE(paid.insert(code).second) << code;
+      EXPECT_TRUE(all.emplace(number, code).second) << number;
     });
     company.close();
     return all;
   }
+
+  void hand_in_ticket(const char* code, const char* hours, const char* rate) {
+    const int db = company.open();
+    const record_ptr employee(rcred(db, index_cursor(db, emp::table, emp::index::code).is(code).first()));
+    record_ptr ticket(rcalc(db, dadfil(db, timeticket::table)));
+    occ_put_value(ticket.get(), timeticket::value::employee, 1,
+                  occ_value(employee.get(), emp::value::name, 1));
+    occ_put_text(ticket.get(), timeticket::text::hours, 1, hours);
+    occ_put_text(ticket.get(), timeticket::text::rate, 1, rate);
+    ASSERT_TRUE(rcwrtd(db, ticket));
+    company.close();
+  }
 };
 
 TEST_F(payroll_batch, pays_everybody_what_the_paycheck_screen_pays_him) {
-  ASSERT_EQ(company.play(batch + "expect CN = 9\n" + file + "expect CN empty"), "");
+  ASSERT_EQ(company.play(batch + "expect CN = 9\n" + filed), "");
   sample_company other;
-  std::string one_by_one = "today 06152026\nopen PY\n";
+  std::string one_by_one = june + "open PY\n";
   for (const char* code : {"DANA", "ELI", "GUS", "JUNE", "LUCY", "MARCO", "OMAR", "PETRA", "TESS"})
     one_by_one += std::string("enter ") + code + "\npress F10\nexpect @ = Add:\n";
   ASSERT_EQ(other.play(one_by_one), "");
   const auto paid = paid_at(company);
   EXPECT_EQ(paid.size(), 9u);
   EXPECT_EQ(paid, paid_at(other));
+  EXPECT_EQ(company.check(), "");
+}
+
+// Marco's 76 hours at 21.50 are 1,634.00. Typed over his federal tax, 100.00 takes 60.45 more than the 39.55.
+TEST_F(payroll_batch, is_corrected_in_its_list_and_checked_on_paper) {
+  ASSERT_EQ(company.play(batch + R"(press Down x5
+expect NM = MARCO
+press Return
+enter 76.00
+expect GW = 1,634.00
+click Taxes
+go FI
+press Delete x9
+enter 100.00
+expect L3:6 = 100.00
+expect NP = 1,334.91
+press F5
+press Shift+F3
+expect L1:7 = Marco Reyes
+press Ctrl+Home
+press Down x2
+expect NM = GUS
+click TE
+press F5
+press Down
+expect NM = JUNE
+press F8
+expect CN = 8
+press Shift+F2
+expect at NM
+enter GUS
+message already paid
+answer
+enter WADE
+enter 10.00
+expect GW = 260.00
+press F7
+expect screen PAYREGISTER
+expect CN = 9
+press F2
+wait 300
+press F9 x2
+expect screen PYBATCH
+press F10
+message File now
+answer YES
+message Final paycheck for Gus
+answer Y
+message Starting: C101          Ending: C101
+answer
+press F4
+expect CN = 1
+expect NM = JUNE)"),
+            "");
+  EXPECT_EQ(company.check(), "");
+  const std::map<std::string, std::string> all = checks();
+  EXPECT_EQ(all.size(), 9u);
+  EXPECT_EQ(all.at("D101"), "DANA");
+  EXPECT_EQ(all.at("C101"), "GUS");
+  const int db = company.open();
+  const record_ptr gus(rcred(db, index_cursor(db, emp::table, emp::index::code).is("GUS").first()));
+  EXPECT_EQ(fixed_int(gus.get(), emp::fixed::terminated), date_text_to_day("06152026"));
+}
+
+// Wade hands in two tickets, Marco one beside his usual hours.
+TEST_F(payroll_batch, pays_each_open_ticket_with_a_check_and_the_usual_hours_once) {
+  for (const auto& [code, hours] :
+       {std::pair{"WADE", "4000"}, {"WADE", "3000"}, {"MARCO", "1000"}, {"MARCO", "500"}})
+    hand_in_ticket(code, hours, "2000");
+  ASSERT_EQ(company.play(june + "pass BOTH a timeticket\n" + batch.substr(june.size()) + "expect CN = 12\n" +
+                         filed + "press F4\nmessage Nobody is due\nanswer"),
+            "");
+  EXPECT_EQ(company.check(), "");
+  std::map<std::string, amount> gross;
+  for (const auto& [code, added] : paid_at(company))
+    for (const std::string& line : added)
+      if (line.starts_with("T-24 ")) gross[code] += std::stoll(line.substr(5));
+  EXPECT_EQ(gross["WADE"], 140000);
+  EXPECT_EQ(gross["MARCO"], 172000 + 30000);
+}
+
+// Each for a department, under numbers of one series. Then both have everybody on their lists.
+TEST_F(payroll_batch, of_two_at_once_uses_no_number_and_pays_nobody_twice) {
+  hire(company.open(), 100);
+  company.close();
+  ASSERT_EQ(company.play(""), "") << "the first to sign on becomes the administrator";
+  const auto pay = [&](const std::string& department) {
+    return company.play("pass has been used\n" + june + "open PYBATCH\ngo ODP\nenter " + department +
+                        "\npress F4\n" + filed);
+  };
+  auto other = std::async(std::launch::async, pay, "YARD");
+  EXPECT_EQ(pay("STORE"), "");
+  EXPECT_EQ(other.get(), "");
+  EXPECT_EQ(checks().size(), 107u);
+
+  const std::string both = batch + "expect CN = 2\n";
+  EXPECT_EQ(company.play(both + both + filed + "close\nexpect CN = 2\ngo NO\npress Delete x9\nenter 9500\n" +
+                         file + "message Lucy Tran: has been paid\nanswer"),
+            "");
+  EXPECT_EQ(checks().size(), 109u);
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(payroll_batch, of_a_station_that_dies_leaves_whole_checks_and_the_next_pays_the_rest) {
+  constexpr int staff = 600;
+  const int db = company.open();
+  hire(db, staff);
+  ASSERT_EQ(company.play(""), "");
+  const std::string script = company.folder / "batch.script", program = built("kelmar");
+  std::ofstream(script) << "sign on ANNA secret\n" << batch << file << "wait 9000";
+  setenv("XDG_CONFIG_HOME", company.folder.c_str(), 1);
+  setenv("QT_QPA_PLATFORM", "offscreen", 1);
+  const pid_t station = fork();
+  if (!station)
+    _exit(execl(program.c_str(), "kelmar", "--script", script.c_str(), company.file.c_str(), nullptr));
+  index_cursor numbers(db, py::table, py::index::number);
+  while (!numbers.is("9040").first()) {
+    ASSERT_EQ(waitpid(station, nullptr, WNOHANG), 0) << "it was never seen filing";
+    usleep(50);
+  }
+  kill(station, SIGKILL);
+  waitpid(station, nullptr, 0);
+  company.close();
+  const std::size_t first = checks().size();
+  EXPECT_LT(first, staff);
+  EXPECT_EQ(company.check(), "");
+  EXPECT_EQ(company.play(batch + "expect CN = " + std::to_string(staff + 9 - first) +
+                         "\npass has been used\n" + filed),
+            "");
+  EXPECT_EQ(checks().size(), staff + 9u);
   EXPECT_EQ(company.check(), "");
 }
 
