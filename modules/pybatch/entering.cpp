@@ -55,6 +55,19 @@ void total_check(pay_block&) {
   keep_line(b, check);
 }
 
+// The employee's exemptions belong to each of his wage lines.
+int line_wages() {
+  const pybatch_block& b = batch_screen();
+  wages_field();
+  if (!b.at.kind.is_current() || !was_edited() || !b.employee) return 0;
+  const record_ptr employee = read_of(b.database, T_EMPLOYEE, b.employee);
+  const std::uint32_t exempt = usual_exemptions(employee.get()) << pay_kind::exemptions;
+  const std::string kind = b.at.kind.text(std::max<int>(current_pws()->curline, 1));
+  if (exempt & ~flags_from_text(kind.c_str()))
+    show_alert(alert::plain, "Tax exemptions don't match employee filing status");
+  return 0;
+}
+
 // A field that changes no amount: a memo, a description, whether it is his last check.
 int line_edited() {
   pybatch_block& b = batch_screen();
@@ -122,8 +135,10 @@ bool number_is_used(const pybatch_block& b) {
 }
 
 int check_number() {
-  if (!is_abandoned() && was_edited() && number_is_used(batch_screen()))
-    show_alert(alert::plain, "Check number has been used");
+  pybatch_block& b = batch_screen();
+  if (is_abandoned() || !was_edited()) return 0;
+  b.number_typed = true;
+  if (number_is_used(b)) show_alert(alert::plain, "Check number has been used");
   return 0;
 }
 

@@ -101,6 +101,7 @@ bool batch_filing::is_sound() {
     return refuse_batch("Incorrect G/L account number");
   }
   if (!b.list->checks) return refuse_batch("There is no paycheck to file.");
+  if (!b.number_typed) include_deposits();  // others have filed meanwhile
   if (at.number.empty()) return refuse_batch("Blank check number is not allowed", at.number);
   if (number_is_used(b)) return refuse_batch("Check number has been used", at.number);
   if (!day || !period_end || period_end > day) return refuse_batch("Date error", at.check_date);
@@ -262,6 +263,7 @@ void note_numbers(const given_numbers& given) {
 int include_deposits() {
   pybatch_block& b = batch_screen();
   b.at.number.put(next_of(b.database, first_series(b)));
+  b.number_typed = false;
   return 0;
 }
 

@@ -120,7 +120,7 @@ constexpr module_export exports[] = {
     {2,  "pybatch_ini", ini},
     {3,  "checknumber", check_number},
     {4,  "enddate", check_date},
-    {5,  "units", wages_field},
+    {5,  "units", line_wages},
     {6,  "amount", share_field},
     {7,  "account", line_account},
     {8,  "otherded", tax_field},

@@ -60,6 +60,7 @@ int check_date();
 int cash_account();
 int include_deposits();
 int employee_field();
+int line_wages();
 int line_edited();
 int line_account();
 int remind_to_select();

@@ -148,7 +148,10 @@ void selection::pay(mlDMA address) {
 int select_employees() {
   pybatch_block& b = batch_screen();
   current_pws()->raise(flag::jump);
-  if (b.list->count()) return 0;
+  if (b.list->count()) {
+    show_alert(alert::plain, "File these paychecks first, or quit to begin anew.");
+    return 0;
+  }
   if (!b.at.check_date.day()) {
     show_alert(alert::plain, "Date error");
     b.at.check_date.go();

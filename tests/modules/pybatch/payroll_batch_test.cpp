@@ -161,8 +161,7 @@ TEST_F(payroll_batch, of_two_at_once_uses_no_number_and_pays_nobody_twice) {
   company.close();
   ASSERT_EQ(company.play(""), "") << "the first to sign on becomes the administrator";
   const auto pay = [&](const std::string& department) {
-    return company.play("pass has been used\n" + june + "open PYBATCH\ngo ODP\nenter " + department +
-                        "\npress F4\n" + filed);
+    return company.play(june + "open PYBATCH\ngo ODP\nenter " + department + "\npress F4\n" + filed);
   };
   auto other = std::async(std::launch::async, pay, "YARD");
   EXPECT_EQ(pay("STORE"), "");
@@ -200,9 +199,7 @@ TEST_F(payroll_batch, of_a_station_that_dies_leaves_whole_checks_and_the_next_pa
   const std::size_t first = checks().size();
   EXPECT_LT(first, staff);
   EXPECT_EQ(company.check(), "");
-  EXPECT_EQ(company.play(batch + "expect CN = " + std::to_string(staff + 9 - first) +
-                         "\npass has been used\n" + filed),
-            "");
+  EXPECT_EQ(company.play(batch + "expect CN = " + std::to_string(staff + 9 - first) + "\n" + filed), "");
   EXPECT_EQ(checks().size(), staff + 9u);
   EXPECT_EQ(company.check(), "");
 }
