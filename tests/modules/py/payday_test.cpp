@@ -147,6 +147,44 @@ expect @ = Add:)")),
   EXPECT_EQ(total("NORA", emp::fixed::health), 12000);
 }
 
+// Once as it stands, and once computed anew.
+TEST_F(payday, a_check_of_the_batch_is_filed_again_without_a_change_of_figures) {
+  EXPECT_EQ(checked(company.play(june + "open PYBATCH\npress F4\npress F10\nmessage File now\nanswer YES\n"
+                                        "message numbers were assigned\nanswer\nexpect CN empty")),
+            "");
+  const auto standing = [&] {
+    std::vector<amount> all;
+    for (const char* code : {"DANA", "ELI"})
+      for (const fixed_place place : {emp::fixed::gross, emp::fixed::net, emp::fixed::federal_tax,
+                                      emp::fixed::state_tax, emp::fixed::checks_this_month})
+        all.push_back(total(code, place));
+    return all;
+  };
+  const std::vector<amount> before = standing();
+  EXPECT_EQ(checked(company.play(june + R"(open PY
+go NO
+enter D101
+expect NM = DANA
+click Details
+go MO
+enter Seen
+press F10
+expect @ = Add:
+go NO
+enter 9001
+expect NM = ELI
+click Pay
+go UN:1
+press Delete x9
+enter 80
+message Recompute
+answer Y
+press F10
+expect @ = Add:)")),
+            "");
+  EXPECT_EQ(standing(), before);
+}
+
 TEST_F(payday, a_new_year_begins_with_new_totals) {
   EXPECT_EQ(checked(company.play("today 12312026\nopen PY\nenter MARCO\npress F10\nexpect @ = Add:")), "");
   enter_rates_of("2027");
