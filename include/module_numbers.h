@@ -15,5 +15,5 @@ constexpr struct {
     {26, "rptout"},    {27, "printers"},    {28, "station"},   {29, "master"},   {30, "setup"},
     {31, "hovertext"}, {32, "customhooks"}, {33, "rightskit"}, {34, "forex"},    {35, "finder"},
     {37, "keyin"},     {40, "corekit"},     {41, "tj"},        {42, "memorize"}, {43, "payment"},
-    {44, "fstmt2"},    {49, "agrodata"},    {99, "sample"},
+    {44, "fstmt2"},    {49, "agrodata"},    {50, "_grbq"},  {99, "sample"},
 };

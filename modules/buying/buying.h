@@ -22,9 +22,17 @@ struct purchase_fields {
   field ordered, item, description, price, amount, account;
 };
 
+// Those that only invoices have, see bills.h.
+struct bill_fields {
+  field vendors_number, flags, checks, authorised, authorised_by;
+  field freight, freight_account, total, paid;
+};
+
 struct purchase_block : document_block {
   purchase_fields at;
-  bool is_invoice;  // else an order: nothing is owed yet
+  bill_fields bill;
+  bool is_invoice;    // else an order: nothing is owed yet
+  bool only_vendors;  // nobody else is paid in cash
 
   // The company's, and from then on the ones that were typed last
   composite_account payable_account, cash_account, card_account;
@@ -33,6 +41,9 @@ struct purchase_block : document_block {
 
   terms_block terms;
   bool on_account;  // the name is a vendor; any other is paid at once
+
+  amount control_total;  // typed by the user for herself
+  bool paid_settled;     // the paid amount agrees with the payments, or is what the user wants
 
   refusal name_refused, account_refused, item_refused;
 };

@@ -18,4 +18,15 @@ constexpr known_label<purchase_fields> purchase_labels[] = {
     {"DS",  &purchase_fields::description},
     {"AC",  &purchase_fields::account,  !optional, account_values},
 };
+constexpr known_label<bill_fields> bill_labels[] = {
+    {"VI",  &bill_fields::vendors_number},
+    {"FL",  &bill_fields::flags},
+    {"PB",  &bill_fields::checks,           optional},
+    {"AP",  &bill_fields::authorised,       optional},
+    {"AB",  &bill_fields::authorised_by,    optional},
+    {"FA",  &bill_fields::freight},
+    {"FC",  &bill_fields::freight_account,  !optional, account_values},
+    {"WG",  &bill_fields::total},
+    {"PD",  &bill_fields::paid},
+};
 // clang-format on

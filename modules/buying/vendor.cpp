@@ -48,6 +48,10 @@ bool needs_approval(const record_buffer* vendor) {
   return list_shares_item(occ_text(vendor, ap::text::options, 1), "A");
 }
 
+static bool is_inactive(const record_buffer* vendor) {
+  return seed_mode() && list_shares_item(occ_text(vendor, ap::text::options, 1), "0");
+}
+
 static bool accepts_hold(const purchase_block& m, const record_buffer* vendor) {
   return !m.is_invoice || !needs_approval(vendor) ||
          ask_yes_no(message::important | message::caution,
@@ -89,7 +93,13 @@ void show_vendor(purchase_block& m, mlDMA name) {
 // An order is placed with vendors alone. An invoice from anybody else is paid at once.
 bool enter_vendor(purchase_block& m, mlDMA name) {
   const record_ptr vendor = vendor_record(name);
-  const bool accepted = get::read(T_NAME, name) && (vendor || m.is_invoice);
+  const bool accepted = get::read(T_NAME, name) && (vendor || (m.is_invoice && !m.only_vendors));
+  if (vendor && m.is_invoice && !m.doc_address && is_inactive(vendor.get())) {
+    show_alert(alert::refusal, "Vendor is inactive");
+    m.at.vendor.put_linked("", 0);
+    refuse(m.name_refused, m.at.vendor);
+    return false;
+  }
   if (!accepted) show_alert(alert::refusal, "?Name must be a vendor");
   if (!accepted || (!m.doc_address && !accepts_hold(m, vendor.get()))) {
     refuse(m.name_refused, m.at.vendor);

@@ -11,9 +11,9 @@
 namespace {
 
 using flags = nv::flags;  // purchases have the same ones
-constexpr std::int64_t memo = flags::credit_memo | flags::debit_memo, waits = flags::as_ordered;
+constexpr std::int64_t memo = flags::credit_memo | flags::debit_memo;
 static_assert(vb::flags::voided == flags::voided && vb::flags::paid_up == flags::paid_up &&
-              (vb::flags::credit_memo | vb::flags::debit_memo) == memo && vb::flags::on_hold == waits);
+              (vb::flags::credit_memo | vb::flags::debit_memo) == memo);
 
 bool is_memo(const payment_kind& kind, int db, mlDMA address) {
   const record_ptr invoice = read_of(db, kind.invoices.table, address);
@@ -75,12 +75,12 @@ std::string owed_invoice::why_not(mlDMA payee, amount paid) const {
   const std::string name = "Invoice " + number();
   const std::int64_t has = fixed_int(record.get(), kind.invoices.flags);
   const bool authorised = kind.invoices.table == T_VB &&
-                          fixed_int(record.get(), vb::fixed::more_flags) & vb::more_flags::authorised;
+                          fixed_int(record.get(), kind.invoices.more_flags) & vb::more_flags::authorised;
   if (!record || !journal) return "The invoice is no longer on file.";
   if (partner() != payee) return name + " belongs to another name.";
   if (has & flags::voided) return name + " is voided.";
   if (is_credited()) return name + " is a credit memo, and taken off another invoice.";
-  if (has & waits && !authorised) return name + kind.invoices.waits;
+  if (has & kind.invoices.on_hold && !authorised) return name + kind.invoices.waits;
   const amount open = balance();
   if (!open) return name + " is paid.";
   if ((paid < 0) == (open < 0) && std::abs(paid) <= std::abs(open)) return "";

@@ -8,6 +8,7 @@
 #include "screen/screen.h"
 #include "tables/defaults.h"
 #include "tables/nv.h"
+#include "tables/seed_purchase.h"
 #include "tables/tj.h"
 #include "tables/vb.h"
 
@@ -47,6 +48,8 @@ constexpr payment_kind receipts{
                  .credited = nv::value::credited,
                  .paid = nv::fixed::paid,
                  .flags = nv::fixed::flags,
+                 .more_flags = {},
+                 .on_hold = nv::flags::as_ordered,
                  .waits = " is a layaway. It is paid when the goods are fetched."},
     .source = tj::kind::receipt,
     .invoice_source = tj::kind::sales_invoice,
@@ -67,6 +70,8 @@ constexpr payment_kind checks{
                  .credited = 0,
                  .paid = vb::fixed::paid,
                  .flags = vb::fixed::flags,
+                 .more_flags = vb::fixed::more_flags,
+                 .on_hold = vb::flags::on_hold,
                  .waits = " is on hold. Its payment must be authorized first."},
     .source = tj::kind::disbursement,
     .invoice_source = tj::kind::purchase_invoice,
@@ -76,6 +81,23 @@ constexpr payment_kind checks{
     .discounts = defaults::accounts::purchases,
     .usual = 0,
     .caption = "Check"};
+
+
+// Seed purchases have nearly the same fields.
+static_assert(seed_purchase::text::number == vb::text::number && seed_purchase::text::description == vb::text::description &&
+              seed_purchase::text::account_posting == vb::text::account_posting &&
+              seed_purchase::value::checks == vb::value::checks &&
+              seed_purchase::index::vendors_number == vb::index::vendors_number &&
+              seed_purchase::fixed::paid.field == vb::fixed::paid.field &&
+              seed_purchase::fixed::flags.field == vb::fixed::flags.field &&
+              seed_purchase::more_flags::authorised == vb::more_flags::authorised);
+constexpr payment_kind of_seed_purchases() {
+  payment_kind kind = checks;
+  kind.invoices.more_flags = seed_purchase::fixed::more_flags;
+  kind.invoices.on_hold = seed_purchase::flags::on_hold;
+  return kind;
+}
+constexpr payment_kind seed_checks = of_seed_purchases();
 
 constexpr document_screen receipt_screens[] = {
     {"CR", 0, area::sales, area::sales, right_to::receipts, right_to::receipts, "Receipt", {"cr"}}};
@@ -228,7 +250,10 @@ bool is_driven() {
 }
 
 payment_block& payment() { return own_block<payment_block>(payment_slot); }
-const payment_kind& kind_of(const document_block& b) { return b.kind->table == T_CD ? checks : receipts; }
+const payment_kind& kind_of(const document_block& b) {
+  if (b.kind->table != T_CD) return receipts;
+  return seed_mode() ? seed_checks : checks;
+}
 
 extern "C" [[gnu::visibility("default")]] const module_table* module_exports() {
   static const module_table table{"payment", exports, std::size(exports), all_labels.data(),

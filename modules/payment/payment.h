@@ -39,8 +39,9 @@ struct payment_kind {
     int owed, paid_at_once;   // texts: lines of the journal record; 0: none
     int payments;             // value: the payments that stand
     int credited;             // value: the invoice that a credit memo is taken off; 0: memos aren't paid
-    fixed_place paid, flags;
-    const char* waits;  // why one with flag 0x80 can't be paid
+    fixed_place paid, flags, more_flags;
+    std::int64_t on_hold;  // the flag of one that waits
+    const char* waits;     // why that can't be paid
   } invoices;
   std::uint16_t source, invoice_source;  // tj::kind of the payment, and of its invoices
   int side;                              // 1: what is owed is a debit; -1: a credit

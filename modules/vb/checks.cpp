@@ -18,8 +18,8 @@ bool fields_accepted(const vb_block& m) {
   if (!m.at.date.day()) return refuse_filing("Date error", m.at.date);
   if (fixed_int(m.working_record, vb::fixed::flags) & vb::flags::voided)
     return refuse_filing("Can't alter voided document");
-  return !(flags_from_text(m.own.flags.text().c_str()) & vb::flags::voided) ||
-         refuse_filing("You must use F8 to void a document", m.own.flags);
+  return !(flags_from_text(m.bill.flags.text().c_str()) & vb::flags::voided) ||
+         refuse_filing("You must use F8 to void a document", m.bill.flags);
 }
 
 // The vendor may have been changed since his order was taken.
@@ -38,8 +38,8 @@ bool accounts_given(const vb_block& m) {
   for (int line = 1; line <= amounts.lines(); ++line)
     if (amounts.number(line) && !m.at.account.link(line))
       return refuse_filing("Account error", m.at.account, line);
-  if (m.own.freight.number() && !m.own.freight_account.link())
-    return refuse_filing("Account error", m.own.freight_account);
+  if (m.bill.freight.number() && !m.bill.freight_account.link())
+    return refuse_filing("Account error", m.bill.freight_account);
   return m.at.header_account.link() || refuse_filing("Account error", m.at.header_account);
 }
 

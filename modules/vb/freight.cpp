@@ -35,7 +35,7 @@ std::vector<amount> weights_of(const vb_block& m) {
 // The last line bears what the rounding leaves.
 int spread_freight() {
   vb_block& m = bill();
-  const amount freight = m.own.freight.number();
+  const amount freight = m.bill.freight.number();
   if (!freight || !document_edited(m)) return 0;
   const std::vector<amount> weights = weights_of(m);
   amount total = 0, left = freight;
@@ -54,7 +54,7 @@ int spread_freight() {
     add_to_amount(m, line, share - m.own.freight_share.number(line));
     put_money_or_none(m, m.own.freight_share, share, line);
   }
-  clear_money(m, m.own.freight);
+  clear_money(m, m.bill.freight);
   calculate_totals(m);
   current_pws()->lower(flag::changed);
   return 0;

@@ -26,11 +26,6 @@ constexpr known_label<purchase_fields> of_purchases[] = {
 using f = vb_fields;
 constexpr known_label<vb_fields> own[] = {
     {"BQ",  &f::order},
-    {"VI",  &f::vendors_number},
-    {"FL",  &f::flags},
-    {"PB",  &f::checks,             optional},
-    {"AP",  &f::authorised,         optional},
-    {"AB",  &f::authorised_by,      optional},
     {"PC",  &f::centres,            optional, account_values - 1},
 
     {"QR",  &f::received},
@@ -39,23 +34,17 @@ constexpr known_label<vb_fields> own[] = {
     {"JBD", &f::job_billing,        optional},
     {"PCS", &f::job_cost_account,   optional, account_values},
     {"PSA", &f::job_sales_account,  optional, account_values},
-
-    {"FA",  &f::freight},
-    {"FC",  &f::freight_account,    !optional, account_values},
-    {"WG",  &f::total},
-    {"PD",  &f::paid},
 };
-constexpr auto all_labels = labels_of(purchase_labels, of_purchases, own);
+constexpr auto all_labels = labels_of(purchase_labels, bill_labels, of_purchases, own);
 // clang-format on
 
 // The screen ------------------------------------------------------------------------------------------------
 
 void started(document_block& b) {
   vb_block& m = bill_of(b);
-  m.is_invoice = true;
   find_fields(m.at, of_purchases);
   find_fields(m.own, own);
-  start_purchase(m);
+  start_bill(m);
   m.freight_account = company_account(m, defaults::accounts::freight);
   m.job_cost_account = company_account(m, defaults::accounts::cost_of_sales);
   m.job_sales_account = company_account(m, defaults::accounts::sales);
@@ -77,7 +66,7 @@ void blanked(document_block& b) {
   m.control_total = 0;
   renew_due_date(m);
   m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
-  m.own.freight_account.put_account(m.freight_account);
+  m.bill.freight_account.put_account(m.freight_account);
   if (const record_ptr centre = read_of(m.database, T_GL, get_global_record()->default_centre))
     m.own.centres.put_linked(text_in(centre.get(), gl::text::number), get_global_record()->default_centre);
 }
@@ -231,7 +220,7 @@ constexpr module_export exports[] = {
     {8,  "delet", on_invoice::call<void_or_delete>},
     {9,  "quit", on_invoice::quit},
     {10, "file", on_invoice::call<file_document>},
-    {11, "invoice", number_field},
+    {11, "invoice", [] { return bill_number_field(bill()); }},
     {12, "date", date_field},
     {13, "name", name_field},
     {14, "order", order_field},
@@ -240,9 +229,9 @@ constexpr module_export exports[] = {
     {17, "account", account_field},
     {18, "terms", terms_field},
     {19, "savefile", on_invoice::call<save_key>},
-    {20, "flag", flag_field},
-    {21, "checksum", control_total_field},
-    {22, "vendorinvoice", vendors_number_field},
+    {20, "flag", [] { return bill_flag_field(bill()); }},
+    {21, "checksum", [] { return control_total_field(bill()); }},
+    {22, "vendorinvoice", [] { return vendors_number_field(bill()); }},
     {23, "vb_mmd", on_invoice::call<hand_over_next>},
     {24, "did_it_change", on_invoice::call<document_edited>},
     {25, "superedit_tj", on_invoice::call<show_journal>},
@@ -256,7 +245,7 @@ constexpr module_export exports[] = {
     {33, "version_info", on_invoice::standard_build},
     {34, "allocate_freight", spread_freight},
     {35, "se_lt_lc", se_lt_lc},
-    {36, "ToggleCheckMark", authorisation_field},
+    {36, "ToggleCheckMark", [] { return authorisation_field(bill()); }},
     {37, "total", on_invoice::call<add_up>},
 };
 // clang-format on

@@ -76,12 +76,12 @@ void job_amount_typed(vb_block& m, int line) {
 }
 
 void freight_typed(vb_block& m, int) {
-  keep_twin(m, m.own.freight);
-  if (m.own.freight.number() && moves_on()) m.own.freight_account.go();
+  keep_twin(m, m.bill.freight);
+  if (m.bill.freight.number() && moves_on()) m.bill.freight_account.go();
 }
 
 void paid_typed(vb_block& m, int) {
-  keep_twin(m, m.own.paid);
+  keep_twin(m, m.bill.paid);
   m.paid_settled = false;
 }
 
@@ -99,8 +99,10 @@ constexpr follow_up<vb_fields> own_columns[] = {
     {&vb_fields::received, received_typed},
     {&vb_fields::freight_share, share_typed},
     {&vb_fields::job_amount, job_amount_typed},
-    {&vb_fields::freight, freight_typed},
-    {&vb_fields::paid, paid_typed},
+};
+constexpr follow_up<bill_fields> foot[] = {
+    {&bill_fields::freight, freight_typed},
+    {&bill_fields::paid, paid_typed},
 };
 
 }
@@ -126,6 +128,19 @@ void add_to_amount(const vb_block& m, int line, amount freight) {
   put_money_or_none(m, m.at.amount, m.at.amount.number(line) + freight, line);
 }
 
+void add_up(document_block& b) {
+  const vb_block& m = bill_of(b);
+  const column amounts(0, m.at.amount);
+  amount total = m.bill.freight.number();
+  for (int line = 1; line <= amounts.lines(); ++line) total += amounts.number(line);
+  put_money(m, m.bill.total, total);
+}
+
+void calculate_totals(vb_block& m) {
+  add_up(m);
+  settle_paid_unless_shown(m);
+}
+
 int quantity_field() {
   vb_block& m = bill();
   const PWS* task = current_pws();
@@ -137,6 +152,8 @@ int quantity_field() {
       if (m.at.*column.typed == typed) column.settle(m, line);
     for (const auto& column : own_columns)
       if (m.own.*column.typed == typed) column.settle(m, line);
+    for (const auto& sum : foot)
+      if (m.bill.*sum.typed == typed) sum.settle(m, line);
     calculate_totals(m);
   }
   if (scans) m.at.item.go(line);

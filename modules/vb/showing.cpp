@@ -40,11 +40,11 @@ void show_lines(const vb_block& m) {
 void show_foot(const vb_block& m) {
   const record_buffer* invoice = m.working_record;
   const int freight = posting(invoice, vb::text::freight_posting);
-  m.own.freight.put_amount(freight ? number_in(m.stored_tj, tj::text::amount, freight) : 0);
-  m.own.freight_account.put_account(freight ? posted_account(m, freight) : m.freight_account);
+  m.bill.freight.put_amount(freight ? number_in(m.stored_tj, tj::text::amount, freight) : 0);
+  m.bill.freight_account.put_account(freight ? posted_account(m, freight) : m.freight_account);
   if (const int owed = posting(invoice, vb::text::account_posting))
     m.at.header_account.put_account(posted_account(m, owed));
-  m.own.paid.put_amount(fixed_int(invoice, vb::fixed::paid));
+  m.bill.paid.put_amount(fixed_int(invoice, vb::fixed::paid));
 }
 
 void read_terms(vb_block& m) {
@@ -54,14 +54,6 @@ void read_terms(vb_block& m) {
   take_purchase_terms(m, terms.empty() ? packed_terms_text(older, packed) : terms);
 }
 
-}
-
-record_ptr journal_of(const record_buffer* invoice) {
-  return invoice ? read_of(invoice->database, T_TJ, occ_value(invoice, vb::value::journal, 1)) : nullptr;
-}
-
-mlDMA vendor_of(const record_buffer* invoice) {
-  return occ_value(journal_of(invoice).get(), tj::value::name, 1);
 }
 
 std::string show_invoice(document_block& b) {
@@ -75,7 +67,7 @@ std::string show_invoice(document_block& b) {
   show_lines(m);
   show_foot(m);
   add_up(m);
-  m.own.authorised.put(m.own.authorised_by.empty() ? "" : "X");
+  m.bill.authorised.put(m.bill.authorised_by.empty() ? "" : "X");
   return "Purch Ivc (" + m.at.number.text() + ", " + m.at.address.text().substr(0, 40) + ")";
 }
 

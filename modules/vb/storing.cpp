@@ -52,7 +52,7 @@ amount add_lines(entry& e, const column& amounts) {
 
 // What is owed, and the freight, were posted to no centre: each department gets its own part.
 void spread_by_department(entry& e, const column& amounts, amount freight, amount owed) {
-  const composite_account freight_account = e.account(e.m.own.freight_account),
+  const composite_account freight_account = e.account(e.m.bill.freight_account),
                           credited = e.account(e.m.at.header_account);
   if (freight_account.centres[0]) freight = 0;
   const amount base = owed - freight;
@@ -75,9 +75,9 @@ void spread_by_department(entry& e, const column& amounts, amount freight, amoun
 // Gives what is owed.
 amount add_foot(entry& e, const column& amounts, amount sum) {
   record_buffer* invoice = e.f.record.get();
-  const amount freight = e.m.own.freight.in(e.f.screen.get()).number();
+  const amount freight = e.m.bill.freight.in(e.f.screen.get()).number();
   if (freight)
-    put_number_in(invoice, vb::text::freight_posting, 1, e.add(e.account(e.m.own.freight_account), freight));
+    put_number_in(invoice, vb::text::freight_posting, 1, e.add(e.account(e.m.bill.freight_account), freight));
   const amount owed = sum + freight;
   put_number_in(invoice, vb::text::account_posting, 1, e.add(e.account(e.m.at.header_account), -owed));
   if (e.m.spreads_by_centre && !e.lines.back().part[0]) spread_by_department(e, amounts, freight, owed);
@@ -85,8 +85,6 @@ amount add_foot(entry& e, const column& amounts, amount sum) {
 }
 
 // The head --------------------------------------------------------------------------------------------------
-
-mlDMA vendor_in(const filing& f) { return bill_of(f.notes).at.vendor.in(f.screen.get()).link(); }
 
 // A hold stays until the payment is authorised, whatever the letters say.
 bool is_held(const filing& f) {
@@ -106,25 +104,17 @@ void store_head(const filing& f, amount owed, amount released) {
   const vb_block& m = bill_of(f.notes);
   record_buffer* invoice = f.record.get();
   const bool at_once = m.terms.flags & (terms_flag::cash | terms_flag::credit_card);
-  const amount paid = at_once ? owed : m.own.paid.in(f.screen.get()).number() - released;
+  const amount paid = at_once ? owed : m.bill.paid.in(f.screen.get()).number() - released;
   if (paid) put_fixed_int(invoice, vb::fixed::paid, paid);
 
   constexpr std::uint32_t told_here = flags::voided | flags::paid_up | flags::refiled | flags::backordered |
                                       flags::debit_memo | flags::credit_memo | flags::on_hold;
-  std::uint32_t letters = flags_from_text(m.own.flags.in(f.screen.get()).text().c_str()) & ~told_here;
+  std::uint32_t letters = flags_from_text(m.bill.flags.in(f.screen.get()).text().c_str()) & ~told_here;
   if (paid && paid == owed) letters |= flags::paid_up;
   if (f.refiling()) letters |= flags::refiled;
   if (!occ_value(invoice, vb::value::order, 1) && is_backordered(invoice)) letters |= flags::backordered;
   if (is_held(f)) letters |= flags::on_hold;
   store_flags(f, letters);
-}
-
-// Another vendor's checks don't pay it. Gives what they had paid.
-amount release_if_not_his(const filing& f) {
-  if (!f.old_record || vendor_of(f.old_record.get()) == vendor_in(f)) return 0;
-  while (occ_count_values(f.record.get(), vb::value::checks))
-    occ_delete_value(f.record.get(), vb::value::checks, 1);
-  return release_payments(f);
 }
 
 void store_links(const filing& f) {
@@ -141,17 +131,6 @@ void store_links(const filing& f) {
     }
   for (int line = m.own.job_billing ? occ_count_values(screen, m.own.job_billing) : 0; line > 0; --line)
     keep(m.own.job_billing, vb::value::billing_invoice, 0, line);
-}
-
-// A check that no longer pays it is forgotten.
-void drop_other_checks(const filing& f) {
-  record_buffer* invoice = f.record.get();
-  for (int n = occ_count_values(invoice, vb::value::checks); n > 0; --n) {
-    const mlDMA address = occ_value(invoice, vb::value::checks, n);
-    const record_ptr check = read_of(f.notes.database, T_CD, address);
-    if (!check || !occ_locate_value(check.get(), cd::value::paid, f.address))
-      remove_link(invoice, vb::value::checks, address);
-  }
 }
 
 // The order -------------------------------------------------------------------------------------------------
@@ -175,11 +154,6 @@ void reopen_order(const filing& f) {
   rcwrtd(f.notes.database, order);
 }
 
-}
-
-bool stored_version_stands(const filing& f) {
-  return f.journal && !(fixed_int(f.old_record.get(), vb::fixed::flags) & flags::voided) &&
-         !(fixed_int(f.journal.get(), tj::fixed::flags) & tj::flags::voided);
 }
 
 bool store_invoice(filing& f) {

@@ -3,7 +3,7 @@
 // The rule: a line's goods enter the stock with exactly the cents that the line posts, its share of the
 // freight among them. What all lines post is owed to the vendor, or paid at once.
 #pragma once
-#include "modules/buying/buying.h"
+#include "modules/buying/bills.h"
 #include "modules/document/open_orders.h"
 #include "modules/document/records.h"
 #include "tables/vb.h"
@@ -11,15 +11,11 @@
 // The prompts that only purchase invoices have. An account has its centres and job behind it.
 struct vb_fields {
   // Head
-  field order, vendors_number, flags, checks, authorised, authorised_by;
+  field order;
   field centres;  // for all accounts that have none
 
   // Lines
   field received, freight_share, job_amount, job_billing, job_cost_account, job_sales_account;
-
-  // Foot
-  field freight, freight_account;  // to be spread over the lines, or booked as it is
-  field total, paid;
 };
 
 struct vb_block : purchase_block {
@@ -31,8 +27,6 @@ struct vb_block : purchase_block {
   bool takes_empty_lines;  // of an order: texts without an open quantity
   bool spreads_by_centre;  // what is owed is shared out among the departments
 
-  amount control_total;      // typed by the user for herself
-  bool paid_settled;         // the paid amount agrees with the payments, or is what the user wants
   struct mark_sheet* marks;  // while the screen "vb serial" is open
 };
 
@@ -42,15 +36,10 @@ vb_block& bill();  // of the calling task
 extern const document purchase_invoice;
 
 // head.cpp
-int number_field();
-int vendors_number_field();
 int date_field();
 int name_field();
 int account_field();
 int terms_field();
-int flag_field();
-int authorisation_field();
-int control_total_field();
 
 // orders.cpp
 int order_field();
@@ -62,14 +51,12 @@ amount received_quantity(const column& received, const column& ordered, int line
 amount line_quantity(const vb_block&, int line);
 void renew_amount(const vb_block&, int line);  // from price, quantity and freight
 void add_to_amount(const vb_block&, int line, amount freight);
+void add_up(document_block&);
 void calculate_totals(vb_block&);
 
 // freight.cpp
 int spread_freight();
 
-// paid.cpp
-void add_up(document_block&);
-void settle_paid(vb_block&);  // with what the payments say
 
 // checks.cpp
 bool check_invoice(document_block&);
@@ -79,7 +66,6 @@ std::vector<mlDMA> linked_documents(const document_block&);
 // storing.cpp, receiving.cpp
 bool store_invoice(filing&);
 bool unpost_invoice(filing&, undo);
-bool stored_version_stands(const filing&);
 void take_goods_back(const filing&, const std::vector<bool>& staying = {});  // but for these lines
 void receive_goods(const filing&, const column& amounts);                    // of the new version
 bool name_new_marks(filing&);  // serial numbers and lots that are on no file yet
@@ -88,5 +74,3 @@ bool name_new_marks(filing&);  // serial numbers and lots that are on no file ye
 std::string show_invoice(document_block&);
 const char* refuses_invoice(const document_block&, const record_buffer*, bool browsing);
 std::vector<std::string> invoice_row(const document_block&, record_buffer*);
-record_ptr journal_of(const record_buffer* invoice);
-mlDMA vendor_of(const record_buffer* invoice);

@@ -47,7 +47,7 @@ target target_of(const lot_move& m) { return {m.lot, m.lot ? 0 : m.variety}; }
 struct posting {
   int db;
   const moving_document& document;
-  bool is_old = document.day && today() - document.day > days_with_cost;
+  bool is_old = false;
   std::map<target, net_move> net;
 
   void take(const lot_move&, int sign);
@@ -220,6 +220,7 @@ bool post_lot_move(int db, const moving_document& document, const std::vector<lo
                    std::vector<lot_move>& now) {
   return all_or_nothing(db, [&] {
     posting all{db, document};
+    all.is_old = !stored.empty() && document.day && today() - document.day > days_with_cost;
     for (const lot_move& m : stored)
       if (m.lot || m.variety) all.take(m, -1);
     std::vector<lot_move> at_own_cost = stored;

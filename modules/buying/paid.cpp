@@ -1,10 +1,13 @@
-// What the invoice comes to, and how much of it is paid.
+// How much of a purchase invoice is paid.
+#include "bills.h"
+
 #include "alerts/alerts.h"
+#include "modules/document/records.h"
 #include "picformat/picformat.h"
 #include "tables/cd.h"
 #include "tables/gl.h"
 #include "tables/tj.h"
-#include "vb.h"
+#include "tables/vb.h"
 
 namespace {
 
@@ -12,14 +15,20 @@ bool is_payable(mlDMA account) {
   return fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & gl::flags::payable;
 }
 
-bool is_paid_at_once(const vb_block& m) {
-  const mlDMA credited = m.at.header_account.link();
+// What is kept back from a contractor is owed on an account of its own.
+bool is_retained(const purchase_block& m) {
+  const std::string text = in_capitals(m.at.description.text());
+  return seed_mode() && (text == "RETAINS" || text.starts_with("RETAINS PAYABLE"));
+}
+
+bool is_paid_at_once(const purchase_block& m) {
+  const mlDMA credited = is_retained(m) ? 0 : m.at.header_account.link();
   return m.terms.flags & (terms_flag::cash | terms_flag::credit_card) ||
          (m.doc_address && credited && !is_payable(credited));
 }
 
 // By the lines of the check that name this invoice.
-amount paid_by_check(const vb_block& m, mlDMA address) {
+amount paid_by_check(const purchase_block& m, mlDMA address) {
   const record_ptr check = read_of(m.database, T_CD, address);
   const record_ptr journal = read_of(m.database, T_TJ, occ_value(check.get(), cd::value::journal, 1));
   amount paid = 0;
@@ -39,7 +48,7 @@ amount paid_by_check(const vb_block& m, mlDMA address) {
   return paid;
 }
 
-amount credited_by_memo(const vb_block& m, mlDMA address) {
+amount credited_by_memo(const purchase_block& m, mlDMA address) {
   const record_ptr memo = read_of(m.database, T_VB, address);
   const record_ptr journal = read_of(m.database, T_TJ, occ_value(memo.get(), vb::value::journal, 1));
   const int posting = static_cast<int>(number_in(memo.get(), vb::text::account_posting));
@@ -47,7 +56,7 @@ amount credited_by_memo(const vb_block& m, mlDMA address) {
 }
 
 // Each payment counts once, however often it is listed.
-amount paid_by(const vb_block& m, int list, amount (*part)(const vb_block&, mlDMA)) {
+amount paid_by(const purchase_block& m, int list, amount (*part)(const purchase_block&, mlDMA)) {
   const record_buffer* stored = m.working_record;
   amount paid = 0;
   for (int n = occ_count_values(stored, list); n > 0; --n)
@@ -56,16 +65,20 @@ amount paid_by(const vb_block& m, int list, amount (*part)(const vb_block&, mlDM
   return paid;
 }
 
-void put_paid(const vb_block& m, amount paid) { put_money_or_none(m, m.own.paid, paid); }
+void put_paid(const purchase_block& m, amount paid) { put_money_or_none(m, m.bill.paid, paid); }
 
-void compare_with_payments(vb_block& m) {
+void compare_with_payments(purchase_block& m) {
   const amount paid =
       paid_by(m, vb::value::checks, paid_by_check) + paid_by(m, vb::value::memos, credited_by_memo);
   const amount computed = in_document_currency(m, paid);
-  if (computed == m.own.paid.number()) return;
-  if (m.own.paid.is_current() && m.own.paid.number()) {
+  if (computed == m.bill.paid.number()) return;
+  if (m.bill.paid.is_current() && m.bill.paid.number()) {
     const std::string sum = get::trimmed(get::pictured("#,###,###,###^##", computed));
     show_alert(alert::plain, ("Computed Paid Amount is $" + sum + ".").c_str());
+  } else if (seed_mode()) {
+    const std::string sum = get::trimmed(get::pictured("#,###,###,###^##", computed));
+    if (ask_yes_no(message::caution, ("Computed Paid Amount is " + sum + ". Change paid amount to computed").c_str()))
+      put_paid(m, computed);
   } else if (ask_yes_no2(message::error | message::caution | message::about_record,
                          "Computed {Paid Amount} is different than\xFE"
                          "amount displayed. Change it")) {
@@ -75,20 +88,13 @@ void compare_with_payments(vb_block& m) {
 
 }
 
-void add_up(document_block& b) {
-  const vb_block& m = bill_of(b);
-  const column amounts(0, m.at.amount);
-  amount total = m.own.freight.number();
-  for (int line = 1; line <= amounts.lines(); ++line) total += amounts.number(line);
-  put_money(m, m.own.total, total);
-}
-
-void settle_paid(vb_block& m) {
-  const field paid = m.own.paid;
+void settle_paid(purchase_block& m) {
+  const field paid = m.bill.paid;
   if (is_paid_at_once(m)) {
-    if (paid.is_current() && was_edited() && paid.number() != m.own.total.number())
-      show_alert(alert::plain, "Can't change the paid amount on\ncash or credit card invoice.");
-    put_paid(m, m.own.total.number());
+    if (paid.is_current() && was_edited() && paid.number() != m.bill.total.number())
+      show_alert(alert::plain, seed_mode() ? "Can't change paid amount on\nnon-A/P (cash) invoice."
+                                           : "Can't change the paid amount on\ncash or credit card invoice.");
+    put_paid(m, m.bill.total.number());
     m.paid_settled = false;
   } else if (!m.paid_settled) {
     m.paid_settled = true;
@@ -99,7 +105,6 @@ void settle_paid(vb_block& m) {
   }
 }
 
-void calculate_totals(vb_block& m) {
-  add_up(m);
+void settle_paid_unless_shown(purchase_block& m) {
   if (!m.doc_address || m.stored_loaded) settle_paid(m);
 }

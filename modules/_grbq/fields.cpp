@@ -1,0 +1,124 @@
+// The growers of a contract, and the lines: a cost extended by the quantity.
+#include "alerts/alerts.h"
+#include "grbq.h"
+
+namespace {
+
+constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a cost
+
+// What is still to come changes by as much as is ordered.
+void ordered_typed(order_block& m, int line) {
+  const field ordered = m.at.ordered, open = m.seed.second;
+  tidy_seed_quantity(ordered, line);
+  const amount before = quantity_of(current_pws()->before_text), now = ordered.quantity(line);
+  if (ordered.empty(line))
+    open.put("", line);
+  else
+    open.put_quantity(open.empty(line) ? now : open.quantity(line) + now - before, line);
+}
+
+void open_typed(order_block& m, int line) {
+  tidy_seed_quantity(m.seed.second, line);
+  if (m.at.ordered.empty(line)) m.at.ordered.put(m.seed.second.text(line), line);
+}
+
+void amount_typed(order_block& m, int line) {
+  const amount quantity = m.at.ordered.quantity(line, quantity_one);
+  if (quantity) m.at.price.put_amount(rounded_product(m.at.amount.number(line), per_cent, quantity), line);
+}
+
+void description_typed(order_block& m, int line) {
+  if (!m.at.description.empty(line) && !m.at.item.link(line)) put_default_account(m, line);
+}
+
+}
+
+// Each grower of a contract has a line. The first one's terms count.
+int name_field() {
+  order_block& m = current_order();
+  const int line = current_pws()->curline;
+  if (!m.at.vendor.is_current() || line <= 1) return vendor_field(m);
+  mlDMA grower = 0;
+  if (is_abandoned() || (!was_edited() && !star_typed()) || !may_change(m)) return 0;
+  grower = getnam(look_up::empty_ok, name_kind::vendor);
+  m.at.vendor.put_link(grower, line);
+  if (grower && !vendor_record(grower)) {
+    show_alert(alert::refusal, "?Name must be a vendor");
+    refuse(m.name_refused, m.at.vendor, line);
+  } else if (!grower && !m.at.vendor.empty(line)) {
+    refuse(m.name_refused, m.at.vendor, line);
+  } else {
+    m.name_refused = {};
+  }
+  return 0;
+}
+
+void extend_line(const order_block& m, int line) {
+  const amount cost = m.at.price.number(line);
+  m.at.amount.put_amount(rounded_product(cost, m.at.ordered.quantity(line, quantity_one), per_cent), line);
+}
+
+void add_up_order(document_block& b) {
+  const order_block& m = order_of(b);
+  const column amounts(0, m.at.amount);
+  amount total = 0;
+  for (int line = 1; line <= amounts.lines(); ++line) total += amounts.number(line);
+  m.own.total.put_number(total);
+}
+
+int quantity_field() {
+  constexpr std::pair<field purchase_fields::*, void (*)(order_block&, int)> columns[] = {
+      {&purchase_fields::ordered, ordered_typed},
+      {&purchase_fields::amount, amount_typed},
+      {&purchase_fields::description, description_typed}};
+  order_block& m = current_order();
+  const int line = current_pws()->curline;
+  if (is_abandoned() || !was_edited() || !may_change(m) || refuses_line(m, line)) return 0;
+  for (const auto& [column, follow] : columns)
+    if ((m.at.*column).is_current()) follow(m, line);
+  if (m.seed.second.is_current()) open_typed(m, line);
+  if (!m.at.amount.is_current()) extend_line(m, line);
+  add_up_order(m);
+  return 0;
+}
+
+int item_field() {
+  order_block& m = current_order();
+  const int line = current_pws()->curline;
+  if (!take_purchased_seed(m, line)) return 0;
+  if (m.at.item.link(line)) put_usual_quantity(m, m.seed.second, line);
+  extend_line(m, line);
+  add_up_order(m);
+  return 0;
+}
+
+int unit_field() {
+  order_block& m = current_order();
+  const int line = current_pws()->curline;
+  if (!unit_typed(m, line)) return 0;
+  extend_line(m, line);
+  add_up_order(m);
+  return 0;
+}
+
+int pls_field() {
+  order_block& m = current_order();
+  const int line = current_pws()->curline;
+  if (!was_edited() || !may_change(m)) return 0;
+  pls_typed(m, line);
+  extend_line(m, line);
+  add_up_order(m);
+  return 0;
+}
+
+int status_field() {
+  const order_block& m = current_order();
+  if (!was_edited()) return 0;
+  const std::uint32_t before = flags_from_text(current_pws()->before_text),
+                      typed = flags_from_text(m.own.status.text().c_str());
+  if (!(typed & ~before & status::voided)) return 0;
+  char codes[64];
+  show_alert(alert::plain, "You must use F8 to void a document");
+  m.own.status.put(flags_to_text(typed & ~status::voided, codes));
+  return 0;
+}

@@ -1,0 +1,175 @@
+// An order in its record and on the screen.
+#include <set>
+#include "alerts/alerts.h"
+#include "grbq.h"
+#include "modules/document/finding.h"
+#include "screen/screen.h"
+#include "seedstock/order_links.h"
+#include "tables/name.h"
+
+using text = seed_purchase_order::text;
+using value = seed_purchase_order::value;
+
+namespace {
+
+constexpr seed_line_columns columns{{text::ordered, text::open}, text::unit_cost, text::unit,  text::package,
+                                    text::is_pls,                text::pls_share, value::lot};
+
+// A contract's growers -------------------------------------------------------------------------------------
+
+// One who has no share typed gets what the others leave.
+bool shares_add_up(const order_block& m) {
+  int growers = 0, open_share = 0;
+  amount sum = 0;
+  for (int n = 1; n <= m.at.vendor.lines(); ++n) {
+    if (!m.at.vendor.link(n)) continue;
+    if (++growers > most_growers) return refuse_filing("A contract has four growers at most", m.at.vendor, n);
+    if (m.own.share.empty(n) && !open_share)
+      open_share = n;
+    else
+      sum += m.own.share.number(n);
+  }
+  if (open_share && sum < quantity_one) {
+    m.own.share.put_number(quantity_one - sum, open_share);
+    return true;
+  }
+  return sum == quantity_one || refuse_filing("The growers' shares must add up to 100 %", m.own.share);
+}
+
+// Status ----------------------------------------------------------------------------------------------------
+
+bool has_come_whole(const record_buffer* order) {
+  int lines = 0;
+  for (int line = occ_count_values(order, value::variety); line; --line) {
+    if (!occ_value(order, value::variety, line)) continue;
+    const std::string open = text_in(order, text::open, line);
+    if (open.empty() || quantity_of(open.c_str()) > 0) return false;
+    ++lines;
+  }
+  return lines > 0;
+}
+
+// Whoever orders more of what had come whole opens the order again, and who takes the rest off closes it.
+std::uint32_t status_of(const filing& f) {
+  const order_block& m = order_of(f.notes);
+  std::uint32_t flags = flags_from_text(m.own.status.in(f.screen.get()).text().c_str()) & ~status::voided;
+  flags = m.is_contract ? flags | status::contract : flags & ~status::contract;
+  if (!f.refiling()) return flags;
+  if (!f.unvoiding) flags |= status::refiled;
+  const bool was_whole = has_come_whole(f.old_record.get()), is_whole = has_come_whole(f.record.get());
+  if (was_whole && !is_whole) flags &= ~status::closed;
+  if (!was_whole && is_whole && !(flags & status::kept_open)) flags |= status::closed;
+  return flags;
+}
+
+// Accounts --------------------------------------------------------------------------------------------------
+
+void store_accounts(const order_block& m, record_buffer* screen, record_buffer* order) {
+  const field accounts = m.at.account.in(screen);
+  for (int line = occ_count_values(screen, accounts); line; --line) {
+    const composite_account a = accounts.account(line);
+    for (int n = 0; n < a.parts; ++n)
+      if (a[n]) occ_put_value(order, value::line_account + n, line, a[n]);
+  }
+}
+
+void show_accounts(const order_block& m, const record_buffer* order) {
+  account_texts known;
+  for (int line = occ_count_values(order, value::line_account); line; --line) {
+    composite_account a;
+    for (int n = 0; n < a.parts; ++n) a[n] = occ_value(order, value::line_account + n, line);
+    if (a.account) known.put(m.at.account, a, line);
+  }
+}
+
+// Receipts name a line by its number: it keeps that, and no two have the same.
+void number_lines(record_buffer* order) {
+  const int lines = std::max({occ_count_values(order, value::variety), occ_count(order, text::description),
+                              occ_count(order, text::ordered), occ_count(order, text::unit_cost)});
+  column numbers(order, text::line_number);
+  amount last = 0;
+  for (int line = 1; line <= numbers.lines(); ++line) last = std::max(last, numbers.number(line));
+  std::set<amount> met{0};
+  for (int line = 1; line <= lines; ++line)
+    if (!met.insert(numbers.number(line)).second) {
+      numbers.put_number(line, ++last);
+      met.insert(last);
+    }
+  numbers.texts.resize(lines);
+  numbers.put_into(order, text::line_number);
+}
+
+}
+
+bool check_order(document_block& b) {
+  const order_block& m = order_of(b);
+  if (ck_required()) {
+    current_pws()->curline = 1;
+    return refuse_filing(nullptr);
+  }
+  if (m.name_refused.where) return refuse_filing("?Name error", m.at.vendor, m.name_refused.line);
+  if (!m.at.vendor.link()) return refuse_filing("?Name error", m.at.vendor);
+  if (m.account_refused.where)
+    return refuse_filing("?Account error", m.account_refused.where, m.account_refused.line);
+  if (m.item_refused.where) return refuse_filing("?Inventory error", m.at.item, m.item_refused.line);
+  if (!m.at.date.day()) return refuse_filing("?Date error", m.at.date);
+  if (m.at.number.empty()) return refuse_filing("?Order number error", m.at.number);
+  if (flags_from_text(occ_text(m.working_record, text::status, 1)) & status::voided)
+    return refuse_filing("Can't alter voided document");
+  return !m.is_contract || shares_add_up(m);
+}
+
+// Its receipts go on naming it.
+bool may_remove(document_block& b, deed what) {
+  const bool has_receipts = occ_value(b.working_record, value::purchases, 1);
+  return what != deed::remove || !has_receipts ||
+         refuse_filing("Seed has been received on this order. Void it instead.");
+}
+
+bool store_order(filing& f) {
+  const order_block& m = order_of(f.notes);
+  record_buffer *order = f.record.get(), *screen = f.screen.get();
+  store_seed_lines(m, screen, f.old_record.get(), order, columns);
+  store_accounts(m, screen, order);
+  number_lines(order);
+  store_flags(f, status_of(f));
+  return relist_document(f.notes.database, f.address, f.old_record.get(), order);
+}
+
+bool unpost_order(filing& f, undo why) {
+  if (why == undo::refile) return true;  // `store` compares both versions
+  record_buffer* now = why == undo::void_it ? f.record.get() : nullptr;
+  if (now) store_flags(f, flags_from_text(occ_text(now, text::status, 1)) | status::voided);
+  return relist_document(f.notes.database, f.address, f.old_record.get(), now);
+}
+
+std::string show_order(document_block& b) {
+  order_block& m = order_of(b);
+  const record_buffer* order = m.working_record;
+  m.name_refused = m.account_refused = m.item_refused = {};
+  char packed[100];
+  const std::string terms = m.at.terms.text();
+  const auto older = static_cast<std::uint32_t>(fixed_int(order, seed_purchase_order::fixed::terms_number));
+  take_purchase_terms(m, terms.empty() ? packed_terms_text(older, packed) : terms);
+  show_vendor(m, occ_value(order, value::vendor, 1));
+  show_seed_lines(m, order, columns);
+  show_accounts(m, order);
+  const column costs(0, m.at.price);
+  for (int line = 1; line <= costs.lines(); ++line)
+    if (!costs[line].empty()) extend_line(m, line);
+  add_up_order(m);
+  return (m.is_contract ? "Grower Contract (" : "Purch Ord (") + m.at.number.text() + ", " +
+         m.at.address.text().substr(0, 40) + ")";
+}
+
+std::vector<std::string> order_row(const document_block& b, record_buffer* order) {
+  constexpr amount per_cent = quantity_one * quantity_one / money_one;
+  const record_ptr vendor = read_of(b.database, T_NAME, occ_value(order, value::vendor, 1));
+  const column costs(order, text::unit_cost), ordered(order, text::ordered);
+  amount total = 0;
+  for (int line = 1; line <= costs.lines(); ++line)
+    total += rounded_product(costs.number(line), ordered.quantity(line, quantity_one), per_cent);
+  return {short_date(fixed_int(order, seed_purchase_order::fixed::date)), text_in(order, text::number),
+          text_in(vendor.get(), name::text::name), text_in(order, text::description),
+          get::trimmed(get::pictured("#########^##", total))};
+}

@@ -1,0 +1,87 @@
+// What a purchase must be to be filed or undone.
+#include "alerts/alerts.h"
+#include "grvb.h"
+#include "screen/screen.h"
+#include "tables/tj.h"
+
+namespace {
+
+using flags = seed_purchase::flags;
+
+bool fields_accepted(const bill_block& m) {
+  if (m.name_refused.where || !m.at.vendor.link()) return refuse_filing("Name error", m.at.vendor);
+  if (m.account_refused.where)
+    return refuse_filing("Account error", m.account_refused.where, m.account_refused.line);
+  if (m.item_refused.where) return refuse_filing("Inventory error", m.at.item, m.item_refused.line);
+  if (m.at.number.empty()) return refuse_filing("Invoice number error", m.at.number);
+  if (!m.at.date.day()) return refuse_filing("Date error", m.at.date);
+  if (fixed_int(m.working_record, seed_purchase::fixed::flags) & flags::voided)
+    return refuse_filing("Can't alter voided document");
+  return !(flags_from_text(m.bill.flags.text().c_str()) & flags::voided) ||
+         refuse_filing("You must use F8 to void a document", m.bill.flags);
+}
+
+bool lines_accepted(const bill_block& m) {
+  const int last = last_line(m);
+  goods_at_hand known(m.database);
+  for (int line = 1; line <= last; ++line) {
+    const mlDMA variety = m.at.item.link(line);
+    const bool comes = m.seed.second.empty(line) || m.seed.second.quantity(line);
+    if (variety && !m.lot().link(line) && comes && !known[variety].has_class("NSD"))
+      return refuse_filing("Lot number required.\r(Non-seed items require\ra variety status of NSD.)", m.at.item, line);
+  }
+  for (int line = 1; line <= last; ++line) {
+    if (m.at.price.number(line) && m.seed.second.quantity(line) && !m.at.amount.number(line))
+      return refuse_filing("Line cost is zero.", m.at.price, line);
+    if (m.at.amount.number(line) && !m.at.account.link(line))
+      return refuse_filing("Account error", m.at.account, line);
+  }
+  if (m.bill.freight.number() && !m.bill.freight_account.link())
+    return refuse_filing("Account error", m.bill.freight_account);
+  return m.at.header_account.link() || refuse_filing("Account error", m.at.header_account);
+}
+
+}
+
+bool check_bill(document_block& b) {
+  bill_block& m = bill_of(b);
+  if (!fields_accepted(m) || !lines_accepted(m)) return false;
+  if (m.terms.flags & terms_flag::cash && m.changed &&
+      !ask_yes_no(message::plain, "This is a CASH purchase invoice. File anyway"))
+    return refuse_filing(nullptr);
+  if (fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported &&
+      !ask_yes_no(message::caution, "Transaction has been exported - change anyway"))
+    return refuse_filing(nullptr);
+  calculate_totals(m);
+  if (!ck_required()) return true;
+  current_pws()->curline = 1;
+  return refuse_filing(nullptr);
+}
+
+bool ask_about_bill(document_block& b, deed what) {
+  bill_block& m = bill_of(b);
+  m.reopens_orders = false;
+  if (what != deed::file && what != deed::unvoid) return true;
+  if (leaves_closed_orders(draft_filing(b)))
+    m.reopens_orders =
+        ask_yes_no(message::plain, "Closed purchase order(s) on this invoice contain unreceived lines. Re-open order(s)");
+  return true;
+}
+
+bool may_undo_bill(document_block& b) {
+  return !(fixed_int(b.working_record, seed_purchase::fixed::flags) & flags::paid_up) ||
+         ask_yes_no(message::caution, "Document is paid. You should un-pay it first. Continue");
+}
+
+std::vector<mlDMA> linked_documents(const document_block& b) {
+  const field orders = bill_of(b).own.order;
+  std::vector<mlDMA> linked;
+  const auto add = [&](record_handle r, int field) {
+    for (int n = field ? occ_count_values(r, field) : 0; n; --n)
+      if (const mlDMA link = occ_value(r, field, n); link && !std::ranges::count(linked, link)) linked.push_back(link);
+  };
+  add(0, orders);
+  add(b.working_record, seed_purchase::value::order);
+  add(b.working_record, seed_purchase::value::checks);
+  return linked;
+}

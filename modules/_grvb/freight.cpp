@@ -1,0 +1,81 @@
+// A line for freight, handling and the like is shared out among the lines of seed, by their weight. Each share goes
+// into the cost of its lot.
+#include <cmath>
+#include "alerts/alerts.h"
+#include "grvb.h"
+
+namespace {
+
+bool is_seed(const bill_block& m, int line) {
+  return m.lot().link(line) && m.own.classes.empty(line) && !goods_of(m, line).has_class("NSD");
+}
+
+double pounds(const bill_block& m, int line) {
+  double weight = static_cast<double>(line_quantity(m, line)) / quantity_one;
+  return to_uomf(&weight, unit_of(m, line), {"L"}, goods_of(m, line)) ? std::max(weight, 0.0) : 0;
+}
+
+// The lot gets the sum and no quantity: class 7, unless F says so already.
+std::string cost_classes(const bill_block& m, int line) {
+  char classes[100];
+  text_copy_max(classes, m.own.classes.text(line).c_str(), sizeof classes - 5);
+  if (!list_shares_item(classes, "F")) list_add_item(classes, sizeof classes - 1, "7");
+  return classes;
+}
+
+struct cost_line {
+  std::string classes, unit, description;
+  amount sum, tax;
+};
+
+void add_share(const bill_block& m, const cost_line& of, int seed, amount share, amount tax) {
+  copy_line(m, seed);
+  const int line = seed + 1;
+  const amount quantity = line_quantity(m, line);
+  m.own.classes.put(of.classes, line);
+  m.seed.unit.put(of.unit, line);
+  m.seed.package.put("", line);
+  m.at.description.put(of.description, line);
+  m.own.order.put_linked("", 0, line);
+  m.own.order_line.put("", line);
+  m.own.variance.put("", line);
+  m.own.variance_sum.put("", line);
+  m.own.variance_account.put_account({}, line);
+  put_money_or_none(m, m.at.amount, share, line);
+  put_money_or_none(m, m.at.price, quantity ? rounded_product(share, per_cent, quantity) : 0, line);
+  if (m.has_tax) put_money_or_none(m, m.own.tax, tax, line);
+}
+
+}
+
+void spread_cost_line(bill_block& m, int line) {
+  if (m.own.classes.empty(line) && seed_goods(m.at.item.link(line), m.database).has_class("FRT"))
+    m.own.classes.put("7,B", line);
+  const amount sum = m.at.amount.number(line);
+  if (m.own.classes.empty(line) || !sum || m.lot().link(line)) return;
+  double all = 0;
+  int seeds = 0;
+  for (int at = last_line(m); at; --at)
+    if (is_seed(m, at)) {
+      all += pounds(m, at);
+      ++seeds;
+    }
+  if (seeds < 2 || all <= 0 || !ask_yes_no(0xc00, "Apportion this line's cost to all seed lines")) return;
+  const cost_line cost{cost_classes(m, line), m.seed.unit.text(line), m.at.description.text(line), sum,
+                       m.own.tax.number(line)};
+  remove_line(m, line);
+  amount left = cost.sum, tax_left = cost.tax;
+  for (int at = last_line(m); at; --at) {
+    if (!is_seed(m, at)) continue;
+    const double part = pounds(m, at) / all;
+    // The first line bears what the rounding leaves.
+    const bool is_last = --seeds == 0;
+    const amount share = is_last ? left : std::llround(static_cast<double>(cost.sum) * part),
+                 tax = is_last ? tax_left : std::llround(static_cast<double>(cost.tax) * part);
+    left -= share;
+    tax_left -= tax;
+    add_share(m, cost, at, share, tax);
+  }
+  redisplay();
+  calculate_totals(m);
+}

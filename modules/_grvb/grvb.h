@@ -1,0 +1,87 @@
+// Seed purchase invoices, and the receipts that they book: the screen "VB" of a seed company.
+//
+// The rule: a lot gets exactly the cents that its line posts to the inventory account. That is the line's amount
+// less the variance, by which the price differs from what the variety should cost. What all lines post is owed to the
+// vendor, or paid at once.
+#pragma once
+#include "modules/buying/bills.h"
+#include "modules/buying/seed_lines.h"
+#include "tables/seed_purchase.h"
+
+namespace bill_flag {  // bits of the flag letters, and of a line's classes
+constexpr std::uint32_t voided = 0x1, paid_up = 0x2, refiled = 0x4, debit_memo = 0x20, value_only = 0x80,
+                        credit_memo = 0x100, on_hold = 0x200, freight = 0x8000, no_value = 0x80000000;
+constexpr std::uint32_t without_quantity = value_only | freight;  // 7: the bill for a receiver. F: freight
+}
+
+// The prompts that only these purchases have. An account has its centres and job behind it.
+struct bill_line_fields {
+  field received_on, terms_begin, buyer, tax_total;
+  field order, order_line, classes, seed_class, invoice;
+  field variance, variance_sum, variance_account;  // per unit, and in cents
+  field tax_rate, tax;
+};
+
+struct bill_block : seed_purchase_block {
+  bill_line_fields own;
+
+  // The company's settings
+  composite_account freight_account, tax_account, variance_account;
+  bool has_tax;
+  amount seed_tax, other_tax, service_tax;  // 6 decimals
+
+  bool reopens_orders;  // the user's answer, for the filing under way
+};
+inline bill_block& bill_of(document_block& b) { return static_cast<bill_block&>(b); }
+inline const bill_block& bill_of(const document_block& b) { return static_cast<const bill_block&>(b); }
+bill_block& current_bill();  // the calling task's
+
+constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a price
+
+// head.cpp
+int name_field();
+int date_field();
+int terms_field();
+int account_field();
+int flag_field();
+int invoice_field();
+void renew_due_day(const bill_block&);
+
+// lines.cpp
+int quantity_field();
+int item_field();
+int unit_field();
+int pls_field();
+int weigh();
+int show_stock();
+amount line_quantity(const bill_block&, int line);
+void balance_line(const bill_block&, int line);
+void renew_variance(const bill_block&, int line);
+void add_up_bill(document_block&);
+void calculate_totals(bill_block&);
+
+// freight.cpp
+void spread_cost_line(bill_block&, int line);
+
+// commission.cpp
+void offer_commission(bill_block&, int line);
+void renew_commission(const bill_block&, int line);  // of the line behind it
+bool has_commission(const bill_block&, int line);
+
+// orders.cpp
+int order_field();
+
+// checks.cpp
+bool check_bill(document_block&);
+bool ask_about_bill(document_block&, deed);
+bool may_undo_bill(document_block&);
+std::vector<mlDMA> linked_documents(const document_block&);
+
+// storing.cpp, showing.cpp
+bool store_bill(filing&);
+bool unpost_bill(filing&, undo);
+bool leaves_closed_orders(const filing&);  // a dry run
+void show_seed_columns(const bill_block&);
+std::string show_bill(document_block&);
+const char* refuses_bill(const document_block&, const record_buffer*, bool browsing);
+std::vector<std::string> bill_row(const document_block&, record_buffer*);

@@ -1,0 +1,88 @@
+// The fields of the head: vendor, dates, terms and accounts.
+#include "alerts/alerts.h"
+#include "grvb.h"
+#include "modules/document/finding.h"
+#include "rightskit/rightskit.h"
+#include "tables/gl.h"
+#include "tables/name.h"
+#include "tables/seed_invoice.h"
+#include "tables/tj.h"
+
+void renew_due_day(const bill_block& m) {
+  const field begin = m.own.terms_begin.empty() ? m.at.date : m.own.terms_begin;
+  char day[12];
+  due_date(&m.terms, text_copy_max(day, begin.text().c_str(), sizeof day - 1));
+  m.at.due_date.put(day);
+}
+
+int name_field() {
+  bill_block& m = current_bill();
+  const bool is_vendor = m.at.vendor.is_current();
+  vendor_field(m);
+  if (is_vendor && was_edited() && m.at.vendor.link() && !m.doc_address) renew_due_day(m);
+  calculate_totals(m);
+  return 0;
+}
+
+int date_field() {
+  bill_block& m = current_bill();
+  if (is_abandoned()) return 0;
+  if (m.at.due_date.is_current()) {
+    if (was_edited()) show_alert(alert::plain, "Consider adjusting the purchase terms to match the due date");
+    return 0;
+  }
+  if (m.at.date.is_current()) date_entered(m);
+  if (was_edited() || m.at.due_date.empty()) renew_due_day(m);
+  return 0;
+}
+
+int terms_field() {
+  bill_block& m = current_bill();
+  purchase_terms_field(m);
+  if (was_edited()) {
+    renew_due_day(m);
+    m.paid_settled = false;
+  }
+  calculate_totals(m);
+  return 0;
+}
+
+// Stock belongs to an inventory account, and nothing else does.
+static void tell_wrong_type(const bill_block& m, int line) {
+  const mlDMA account = m.at.account.link(line);
+  const seed_goods goods(m.at.item.link(line), m.database);
+  if (!account || !goods || is_firm("KESTOVARN")) return;
+  const bool is_inventory = fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & gl::flags::inventory;
+  const bool keeps_stock = !goods.has_class("NDP");
+  if (is_inventory && !keeps_stock) show_alert(alert::plain, "G/L account can't be INVENTORY");
+  const bool is_free = flags_from_text(m.bill.flags.text().c_str()) & bill_flag::no_value;
+  if (!is_inventory && keeps_stock && !is_free) show_alert(alert::plain, "G/L account must be INVENTORY");
+}
+
+int account_field() {
+  bill_block& m = current_bill();
+  const bool edited = was_edited();
+  purchase_account_field(m);
+  if (edited && m.at.account.is_current()) tell_wrong_type(m, current_pws()->curline);
+  return 0;
+}
+
+int flag_field() {
+  bill_block& m = current_bill();
+  return bill_flag_field(m);
+}
+
+// The sales invoice for which the line was bought, shown with its customer.
+int invoice_field() {
+  bill_block& m = current_bill();
+  const int line = current_pws()->curline;
+  if (is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  const std::string typed = m.own.invoice.text(line);
+  const mlDMA found = typed.empty() ? 0 : get::find_exact(T_SEED_INVOICE, seed_invoice::index::number, typed);
+  m.own.invoice.put_link(found, line);
+  const record_ptr invoice = read_of(m.database, T_SEED_INVOICE, found);
+  const record_ptr journal = read_of(m.database, T_TJ, occ_value(invoice.get(), seed_invoice::value::journal, 1));
+  const record_ptr customer = read_of(m.database, T_NAME, occ_value(journal.get(), tj::value::name, 1));
+  if (customer) m.own.invoice.put(typed + ", " + text_in(customer.get(), name::text::name), line);
+  return 0;
+}

@@ -1,0 +1,268 @@
+// The lines: quantities, costs and amounts, what a variety brings, and the variance.
+//
+// An amount is the cost times the quantity received, rounded to the cent. Whoever types the amount itself gets the
+// cost that makes it.
+#include <cmath>
+#include "alerts/alerts.h"
+#include "get/items.h"
+#include "grkit/lot_moves.h"
+#include "grkit/packages.h"
+#include "grkit/pure_seed.h"
+#include "grvb.h"
+#include "seedstock/picking.h"
+#include "tables/gl.h"
+#include "tables/lot.h"
+#include "tables/variety.h"
+
+namespace {
+
+constexpr amount rate_one_6 = 1000000;
+
+void fill_account(const bill_block& m, int line) {
+  if (!m.at.account.link(line)) m.at.account.put_account(m.line_account, line);
+}
+
+// Tax -------------------------------------------------------------------------------------------------------
+
+void fill_tax_rate(const bill_block& m, int line) {
+  const seed_goods goods(m.at.item.link(line), m.database);
+  constexpr amount of_item_rate = 100;  // it has 4 decimals, the line's 6
+  const amount own = fixed_int(goods.variety(), variety::fixed::tax_rate) * of_item_rate;
+  const amount usual = !goods ? m.service_tax : goods.has_class("NSD") ? m.other_tax : m.seed_tax;
+  m.own.tax_rate.put_amount(own ? own : usual, line);
+}
+
+void renew_tax(const bill_block& m, int line) {
+  if (!m.has_tax) return;
+  if (m.own.tax_rate.empty(line) && !m.at.price.empty(line)) fill_tax_rate(m, line);
+  put_money_or_none(m, m.own.tax, rounded_product(m.at.amount.number(line), m.own.tax_rate.number(line), rate_one_6),
+                    line);
+}
+
+// One function for each column ------------------------------------------------------------------------------
+
+void ordered_typed(bill_block& m, int line) {
+  tidy_seed_quantity(m.at.ordered, line);
+  m.seed.second.put(m.at.ordered.text(line), line);
+  clear_money(m, m.at.amount, line);
+}
+
+void received_typed(bill_block& m, int line) {
+  tidy_seed_quantity(m.seed.second, line);
+  if (!m.at.price.empty(line)) clear_money(m, m.at.amount, line);
+}
+
+void price_typed(bill_block& m, int line) {
+  keep_twin(m, m.at.price, line);
+  clear_money(m, m.at.amount, line);
+  if (m.at.price.number(line))
+    fill_account(m, line);
+  else if (moves_on())
+    m.at.amount.go(line);
+}
+
+void amount_typed(bill_block& m, int line) {
+  keep_twin(m, m.at.amount, line);
+  if (!m.at.amount.empty(line)) fill_account(m, line);
+  clear_money(m, m.at.price, line);
+}
+
+void tax_typed(bill_block& m, int line) {
+  keep_twin(m, m.own.tax, line);
+  const amount net = m.at.amount.number(line);
+  if (net) m.own.tax_rate.put_amount(rounded_product(m.own.tax.number(line), rate_one_6, net), line);
+}
+
+void freight_typed(bill_block& m, int) {
+  keep_twin(m, m.bill.freight);
+  if (m.bill.freight.number() && moves_on()) m.bill.freight_account.go();
+}
+
+void paid_typed(bill_block& m, int) {
+  keep_twin(m, m.bill.paid);
+  m.paid_settled = false;
+}
+
+bool follow(bill_block& m, int line) {
+  const std::pair<field, void (*)(bill_block&, int)> columns[] = {
+      {m.at.ordered, ordered_typed}, {m.seed.second, received_typed}, {m.at.price, price_typed},
+      {m.at.amount, amount_typed},   {m.own.tax, tax_typed},          {m.bill.freight, freight_typed},
+      {m.bill.paid, paid_typed}};
+  for (const auto& [column, settle] : columns)
+    if (column.is_current()) settle(m, line);
+  return is_in_lines(m);
+}
+
+}
+
+// A line without any quantity is for one.
+amount line_quantity(const bill_block& m, int line) {
+  return m.seed.second.quantity(line, m.at.ordered.empty(line) ? quantity_one : 0);
+}
+
+void balance_line(const bill_block& m, int line) {
+  const amount quantity = line_quantity(m, line), sum = m.at.amount.number(line);
+  if (sum) {
+    if (quantity) put_money_or_none(m, m.at.price, rounded_product(sum, per_cent, quantity), line);
+  } else {
+    put_money_or_none(m, m.at.amount, rounded_product(m.at.price.number(line), quantity, per_cent), line);
+  }
+  renew_tax(m, line);
+}
+
+// What a line for freight, treating or a test costs is no matter of the seed's price.
+void renew_variance(const bill_block& m, int line) {
+  const field per_unit = m.own.variance, sum = m.own.variance_sum;
+  const seed_goods goods = goods_of(m, line);
+  const bool is_cost = category_of(m.own.classes.text(line).c_str()) ||
+                       list_shares_item(m.own.classes.text(line).c_str(), "A,B,C,D,E,F,H,I,P,R,T");
+  double cost = !goods || is_cost || goods.has_class("NDP") ? 0 : lot_cost(goods).value_or(0);
+  cost = cost_in_line_unit(m, line, cost);
+  if (cost != 0 && !m.seed.is_pls.empty(line))
+    bulk_to_pls_f(goods, nullptr, &cost, static_cast<double>(m.seed.pls_share.number(line)) / quantity_one);
+  const amount price = m.at.price.number(line), usual = std::llround(cost * quantity_one);
+  const bool differs = usual && price && price != usual;
+  per_unit.put_amount(differs ? price - usual : 0, line);
+  sum.put_amount(differs ? rounded_product(price - usual, line_quantity(m, line), per_cent) : 0, line);
+  m.own.variance_account.put_account(differs ? m.variance_account : composite_account{}, line);
+}
+
+// Totals ----------------------------------------------------------------------------------------------------
+
+void add_up_bill(document_block& b) {
+  const bill_block& m = bill_of(b);
+  const auto sum = [](field f) {
+    const column all(0, f);
+    amount total = 0;
+    for (int line = 1; line <= all.lines(); ++line) total += all.number(line);
+    return total;
+  };
+  const amount tax = m.has_tax ? sum(m.own.tax) : 0;
+  if (m.has_tax) put_money_or_none(m, m.own.tax_total, tax);
+  put_money(m, m.bill.total, m.bill.freight.number() + tax + sum(m.at.amount));
+}
+
+void calculate_totals(bill_block& m) {
+  add_up_bill(m);
+  settle_paid_unless_shown(m);
+}
+
+// The fields ------------------------------------------------------------------------------------------------
+
+int quantity_field() {
+  bill_block& m = current_bill();
+  const int line = current_pws()->curline;
+  const bool scans = scanner_lead_typed() && is_in_lines(m);
+  if (!is_abandoned() && was_edited() && may_change(m) && !(is_in_lines(m) && refuses_line(m, line))) {
+    if (follow(m, line)) {
+      balance_line(m, line);
+      renew_variance(m, line);
+      renew_commission(m, line);
+    }
+    calculate_totals(m);
+    if (is_in_lines(m) && !m.at.ordered.is_current()) spread_cost_line(m, line);
+  }
+  if (scans) m.at.item.go(line);
+  return 0;
+}
+
+static void fill_seed_class(const bill_block& m, const seed_goods& goods, int line) {
+  constexpr std::pair<const char*, const char*> classes[] = {
+      {"FOU", "Foundation"},  {"BRE", "Breeder"},    {"STK", "Seedstock"}, {"CRT", "Certified"},
+      {"UNC", "Uncertified"}, {"REG", "Registered"}, {"SOD", "Sod"}};
+  if (!goods.is_lot() || !m.own.seed_class.empty(line)) return;
+  const std::string status = goods.text(lot::text::status);
+  for (const auto& [code, word] : classes)
+    if (list_shares_item(status.c_str(), code)) return m.own.seed_class.put(word, line);
+}
+
+static bool has_right_account(bill_block& m, int line) {
+  const mlDMA account = m.at.account.link(line);
+  if (!account) return true;
+  const bool is_inventory = fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & gl::flags::inventory;
+  const bool keeps_stock = !seed_goods(m.at.item.link(line), m.database).has_class("NDP");
+  if (is_inventory == keeps_stock) return true;
+  show_alert(alert::plain, keeps_stock ? "G/L account must be INVENTORY" : "G/L account can't be INVENTORY");
+  m.account_refused = {m.at.account, line};
+  return false;
+}
+
+int item_field() {
+  bill_block& m = current_bill();
+  const int line = current_pws()->curline;
+  if (scanner_lead_typed()) {
+    m.at.item.go(line);
+    return 0;
+  }
+  if (!take_purchased_seed(m, line)) return 0;
+  if (m.at.item.link(line)) {
+    put_usual_quantity(m, m.seed.second, line);
+    fill_seed_class(m, goods_of(m, line), line);
+    if (m.has_tax) fill_tax_rate(m, line);
+  }
+  if (!m.at.price.empty(line)) clear_money(m, m.at.amount, line);
+  balance_line(m, line);
+  renew_variance(m, line);
+  calculate_totals(m);
+  if (!m.at.item.link(line)) return 0;
+  const bool fits = has_right_account(m, line);
+  offer_commission(m, line);
+  if (!moves_on()) return 0;
+  if (!fits || !m.at.account.link(line))
+    m.at.account.go(line);
+  else if (!m.at.price.number(line))
+    m.at.price.go(line);
+  else
+    m.at.ordered.go(line + 1);
+  return 0;
+}
+
+int unit_field() {
+  bill_block& m = current_bill();
+  const int line = current_pws()->curline;
+  if (!unit_typed(m, line)) return 0;
+  if (!m.at.price.empty(line)) clear_money(m, m.at.amount, line);
+  balance_line(m, line);
+  renew_variance(m, line);
+  calculate_totals(m);
+  return 0;
+}
+
+int pls_field() {
+  bill_block& m = current_bill();
+  const int line = current_pws()->curline;
+  if (!was_edited() || !may_change(m)) return 0;
+  pls_typed(m, line);
+  balance_line(m, line);
+  renew_variance(m, line);
+  calculate_totals(m);
+  return 0;
+}
+
+// What lies on the scale, in the line's unit.
+int weigh() {
+  bill_block& m = current_bill();
+  const int line = current_pws()->curline;
+  const field quantity{current_pws()->curprompt};
+  char weight[20] = "", unit[10] = "";
+  if ((quantity != m.at.ordered && quantity != m.seed.second) || !may_change(m)) return 0;
+  if (!scale_weight(weight, unit) || !*weight) return 0;
+  const seed_unit of_scale{*unit ? unit : "L"};
+  if (m.seed.unit.empty(line)) m.seed.unit.put(of_scale.unit, line);
+  double weighed = static_cast<double>(text_to_int64(weight)) / quantity_one;
+  if (!to_uomf(&weighed, of_scale, unit_of(m, line), goods_of(m, line))) return 0;
+  quantity.put_quantity(std::llround(weighed * quantity_one), line);
+  if (quantity == m.at.ordered) m.seed.second.put(quantity.text(line), line);
+  clear_money(m, m.at.amount, line);
+  balance_line(m, line);
+  renew_variance(m, line);
+  calculate_totals(m);
+  return 0;
+}
+
+int show_stock() {
+  const bill_block& m = current_bill();
+  const int line = current_pws()->curline;
+  inv_popup(seed_goods(m.at.item.link(line), m.database), m.seed.unit.text(line), m.seed.package.text(line));
+  return 0;
+}

@@ -1,0 +1,241 @@
+// Purchase orders whose seed has come: their open lines become lines of the invoice.
+#include <cmath>
+#include <utility>
+#include "alerts/alerts.h"
+#include "grkit/packages.h"
+#include "grkit/pure_seed.h"
+#include "grvb.h"
+#include "modules/document/finding.h"
+#include "rightskit/rightskit.h"
+#include "seedstock/picking.h"
+#include "seedstock/varieties.h"
+#include "tables/ap.h"
+#include "tables/lot.h"
+#include "tables/name.h"
+#include "tables/seed_purchase_order.h"
+#include "tables/variety.h"
+
+using text = seed_purchase_order::text;
+using value = seed_purchase_order::value;
+
+namespace {
+
+bool is_open_line(const record_buffer* order, int n) {
+  return !list_shares_item(occ_text(order, text::line_codes, n), "C") &&
+         quantity_of(occ_text(order, text::open, n));
+}
+
+int lines_in(const record_buffer* order) {
+  return std::max({occ_count_values(order, value::variety), occ_count(order, text::description),
+                   occ_count(order, text::open)});
+}
+
+// Choosing --------------------------------------------------------------------------------------------------
+
+struct order_line {
+  mlDMA order;
+  int line;
+};
+
+// All open lines of the vendor's orders; with a variety, of those that have it.
+std::vector<order_line> pick_lines(const bill_block& m, mlDMA variety) {
+  using namespace get::shown_as;
+  std::vector<order_line> lines;
+  get::row_list list("", "",
+                     {{"", 24, visible | centred | pick_format::mark},
+                      {"Order \\#", 110},
+                      {"Quantity", 100, figure},
+                      {"Description", 250},
+                      {"Lot \\#", 120},
+                      {"Price", 90, figure},
+                      {"", 40}});
+  key_run orders(T_BQ, seed_purchase_order::index::vendor, m.at.vendor.link());
+  while (const mlDMA address = orders.next()) {
+    const record_ptr order = read_of(m.database, T_BQ, address);
+    if (!order || list_shares_item(occ_text(order.get(), text::status, 1), "0,1") ||
+        refuses_buyer(m, order.get(), value::buyer) ||
+        (variety && !occ_locate_value(order.get(), value::variety, variety)))
+      continue;
+    const bool is_contract = list_shares_item(occ_text(order.get(), text::status, 1), "5");
+    bool is_first = true;
+    for (int n = 1; n <= lines_in(order.get()); ++n) {
+      if (!is_open_line(order.get(), n)) continue;
+      lines.push_back({address, n});
+      const seed_goods lot(occ_value(order.get(), value::lot, n), m.database);
+      const std::string name = text_in(order.get(), text::number) + (is_contract ? " [Cnt]" : "");
+      list.add(lines.size(),
+               {"", std::exchange(is_first, false) ? name : "\"",
+                get::trimmed(get::pictured("###,###,###^####", quantity_of(occ_text(order.get(), text::open, n)))),
+                text_in(order.get(), text::description, n), lot ? text_in(lot.record(), lot::text::number) : "",
+                get::trimmed(get::pictured("#,###^####", number_in(order.get(), text::unit_cost, n))),
+                std::to_string(n)});
+    }
+  }
+  if (lines.empty()) {
+    show_alert(message::important, "Vendor has no open orders");
+    return {};
+  }
+  std::vector<order_line> chosen;
+  for (const std::uint64_t row : choose_several(list)) chosen.push_back(lines[row - 1]);
+  return chosen;
+}
+
+// The vendor ------------------------------------------------------------------------------------------------
+
+bool passes_hold(const record_buffer* vendor) {
+  if (!needs_approval(vendor)) return true;
+  const flag_scope quiet(current_pws(), flag::quiet);
+  if (user_has_right(area::purchases, right_to::purchase_orders, may::edit))
+    return ask_yes_no(message::important | message::caution,
+                      "Vendor has a hold on all activity.\xFE"
+                      "Are you authorized to proceed");
+  show_alert(message::important | alert::refusal,
+             "Vendor has a hold on all activity.\nYou are not authorized to proceed.");
+  return false;
+}
+
+bool accepts_vendor(bill_block& m, const record_buffer* order) {
+  const mlDMA vendor = occ_value(order, value::vendor, 1), now = m.at.vendor.link();
+  if (now && occ_locate_value(order, value::vendor, now)) return true;
+  if (now) {
+    const record_ptr other = read_of(m.database, T_NAME, vendor);
+    const std::string question = other ? "Contract belongs to " + text_in(other.get(), name::text::name) + ". Process anyway"
+                                       : "Contract doesn't belong to vendor. Process anyway";
+    if (!ask_yes_no(message::plain, question.c_str())) return false;
+  }
+  if (!passes_hold(vendor_record(vendor).get())) {
+    m.at.vendor.put_link(0);
+    m.name_refused = {m.at.vendor, 1};
+    return false;
+  }
+  return now || enter_vendor(m, vendor);
+}
+
+// Copying ---------------------------------------------------------------------------------------------------
+
+// Its own, else that of the lot or variety.
+composite_account account_of(const bill_block& m, const record_buffer* order, int n, const seed_goods& goods) {
+  composite_account a;
+  for (int part = 0; part < a.parts; ++part) a[part] = occ_value(order, value::line_account + part, n);
+  const auto take = [&](const record_buffer* r, int accounts, int centres) {
+    if (!a.account) a = {occ_value(r, accounts, 1), {occ_value(r, centres, 1)}};
+  };
+  if (goods.is_lot()) take(goods.record(), lot::value::accounts, lot::value::account_centre);
+  take(goods.variety(), variety::value::accounts, variety::value::account_centre);
+  for (int part = 1; part < 5 && a.centres[0]; ++part)
+    if (!a[part]) a[part] = m.inventory_account[part];
+  return a;
+}
+
+// The order has bulk; where it was for pure live seed, so is the invoice.
+void put_quantities(const bill_block& m, const record_buffer* order, int n, int line) {
+  amount quantity = quantity_of(occ_text(order, text::open, n));
+  double price = static_cast<double>(number_in(order, text::unit_cost, n));
+  const seed_goods lot(occ_value(order, value::lot, n), m.database);
+  if (lot && !text_in(order, text::is_pls, n).empty()) {
+    const amount stored = number_in(order, text::pls_share, n),
+                 fraction = stored ? stored : std::llround(lot_pls_pct(lot) * quantity_one);
+    quantity = bulk_to_pls(lot, quantity, fraction);
+    bulk_to_pls_f(lot, nullptr, &price, static_cast<double>(fraction) / quantity_one);
+    m.seed.is_pls.put("X", line);
+    m.seed.pls_share.put_amount(fraction, line);
+  }
+  for (const field f : {m.at.ordered, m.seed.second})
+    f.put(text_in(order, text::open, n).empty() ? "" : quantity_text(quantity), line);
+  put_home_money(m, m.at.price, std::llround(price), line);
+}
+
+// Gives how many lines it has become.
+int copy_order_line(bill_block& m, const record_buffer* order, int n, int line) {
+  const mlDMA bought = occ_value(order, value::variety, n), in_lot = occ_value(order, value::lot, n);
+  const seed_goods goods(in_lot ? in_lot : bought, m.database);
+  if (!is_blank(m, line) && !m.at.item.is_current()) insert_line(m, line);
+  m.own.order.put_linked(text_in(order, text::number), head_of(order)->address, line);
+  m.own.order_line.put(text_in(order, text::line_number, n), line);
+  m.at.item.put_linked(goods ? goods.number() : "", bought, line);
+  m.lot().put_link(in_lot, line);
+  m.seed.unit.put(text_in(order, text::unit, n), line);
+  const packing p = SeparateHowpak(text_in(order, text::package, n));
+  m.seed.package.put(norm_package(p.package), line);
+  m.seed.location.put(p.location, line);
+  const record_ptr variety = get::read(T_ITEM, bought);
+  const std::string description = text_in(order, text::description, n);
+  m.at.description.put(description.empty() && variety ? SeedBuildDescription(variety.get()) : description, line);
+  put_quantities(m, order, n, line);
+  if (const composite_account a = account_of(m, order, n, goods); a.account) m.at.account.put_account(a, line);
+  clear_money(m, m.at.amount, line);
+  balance_line(m, line);
+  renew_variance(m, line);
+  offer_commission(m, line);
+  return has_commission(m, line) ? 2 : 1;
+}
+
+void copy_head(bill_block& m, const record_buffer* order) {
+  if (m.at.remit_to.empty()) put_name(m.at.remit_to, occ_value(order, value::ship_to, 1));
+  if (m.own.buyer.empty()) put_name(m.own.buyer, occ_value(order, value::buyer, 1));
+  char packed[100];
+  const std::string terms = text_in(order, text::terms);
+  const auto older = static_cast<std::uint32_t>(fixed_int(order, seed_purchase_order::fixed::terms_number));
+  take_purchase_terms(m, terms.empty() ? packed_terms_text(older, packed) : terms);
+  renew_due_day(m);
+  m.at.ship_via.put(text_in(order, text::ship_via));
+  labelled("OB").put(text_in(order, text::ordered_by));
+  labelled("WA").put(text_in(order, text::warehouse));
+}
+
+// `only` 0: all that are open, and texts among them; with a variety, only its own.
+int copy_lines(bill_block& m, const record_buffer* order, int only, mlDMA variety, int line) {
+  for (int n = only ? only : 1; n <= (only ? only : lines_in(order)); ++n) {
+    const bool is_text = text_in(order, text::open, n).empty() && !text_in(order, text::description, n).empty();
+    if (!is_text && !is_open_line(order, n)) continue;
+    if (!only && variety && occ_value(order, value::variety, n) != variety) continue;
+    line += copy_order_line(m, order, n, line);
+  }
+  return line;
+}
+
+void take_lines(bill_block& m, const std::vector<order_line>& chosen, mlDMA variety) {
+  int line = current_pws()->curline;
+  // The line in which the order was asked for has only that, or a variety to find it by.
+  for (const field f : {m.own.order, m.at.item, m.lot()}) f.clear(line);
+  if (!is_blank(m, line)) insert_line(m, line);
+  mlDMA last = 0;
+  for (const order_line& l : chosen) {
+    const record_ptr order = read_of(m.database, T_BQ, l.order);
+    if (!order || (l.order != last && !accepts_vendor(m, order.get()))) break;
+    line = copy_lines(m, order.get(), l.line, variety, line);
+    if (l.order != last) copy_head(m, order.get());
+    last = l.order;
+  }
+  redisplay();
+  calculate_totals(m);
+  m.own.order.go(line);
+}
+
+}
+
+int order_field() {
+  bill_block& m = current_bill();
+  const int line = current_pws()->curline;
+  if (is_abandoned()) return 0;
+  const bool listed = star_typed();
+  if ((!listed && !was_edited()) || !may_change(m)) return 0;
+  const std::string typed = get::trimmed(m.own.order.text(line));
+  const mlDMA variety = m.at.item.link(line);
+  if (listed) {
+    const std::vector<order_line> chosen = pick_lines(m, variety);
+    if (chosen.empty())
+      take_star_back();
+    else
+      take_lines(m, chosen, variety);
+  } else if (typed.empty()) {
+    m.own.order.put_link(0, line);
+  } else if (const mlDMA order = get::find_exact(T_BQ, seed_purchase_order::index::number, typed)) {
+    take_lines(m, {{order, 0}}, variety);
+  } else {
+    show_alert(alert::plain, "Order not found");
+    m.own.order.put_linked("", 0, line);
+    m.own.order.go(line);
+  }
+  return 0;
+}

@@ -1,0 +1,109 @@
+// A stored purchase on the screen and in lists.
+#include "grvb.h"
+#include "modules/document/finding.h"
+#include "tables/name.h"
+#include "tables/seed_invoice.h"
+#include "tables/tj.h"
+
+using text = seed_purchase::text;
+
+namespace {
+
+int posting(const record_buffer* bill, int field, int line = 1) {
+  return static_cast<int>(number_in(bill, field, line));
+}
+
+composite_account posted_account(const bill_block& m, int posting) {
+  composite_account a;
+  if (posting) trnaccount(m.stored_tj, posting, &a, nullptr, 0);
+  return a;
+}
+
+void show_lines(const bill_block& m) {
+  const record_buffer* bill = m.working_record;
+  const column posted(m.stored_tj, tj::text::amount), postings(bill, text::line_posting),
+      variances(bill, text::variance_posting);
+  account_texts accounts;
+  for (int line = 1; line <= postings.lines(); ++line) {
+    const int n = static_cast<int>(postings.number(line)), v = static_cast<int>(variances.number(line));
+    if (!n) continue;
+    m.at.amount.put_amount(posted.number(n), line);
+    accounts.put(m.at.account, posted_account(m, n), line);
+    if (m.has_tax)
+      m.own.tax.put_amount(rounded_product(posted.number(n), m.own.tax_rate.number(line), 1000000), line);
+    if (!v) continue;
+    const amount sum = posted.number(v), quantity = line_quantity(m, line);
+    m.own.variance_sum.put_amount(sum, line);
+    m.own.variance.put_amount(quantity ? rounded_product(sum, per_cent, quantity) : 0, line);
+    accounts.put(m.own.variance_account, posted_account(m, v), line);
+  }
+}
+
+void show_foot(const bill_block& m) {
+  const record_buffer* bill = m.working_record;
+  const int freight = posting(bill, text::freight_posting), tax = posting(bill, text::tax_posting);
+  m.bill.freight.put_amount(freight ? number_in(m.stored_tj, tj::text::amount, freight) : 0);
+  m.bill.freight_account.put_account(freight ? posted_account(m, freight) : m.freight_account);
+  m.own.tax_total.put_amount(tax ? number_in(m.stored_tj, tj::text::amount, tax) : 0);
+  if (const int owed = posting(bill, text::account_posting))
+    m.at.header_account.put_account(posted_account(m, owed));
+  m.bill.paid.put_amount(fixed_int(bill, seed_purchase::fixed::paid));
+}
+
+void show_vendors_numbers(const bill_block& m) {
+  const column numbers(m.working_record, text::vendors_number);
+  std::string all;
+  for (const std::string& number : numbers.texts) all += (all.empty() ? "" : ",") + number;
+  m.bill.vendors_number.put(all);
+}
+
+void show_customers(const bill_block& m) {
+  for (int line = m.own.invoice.lines(); line; --line) {
+    const record_ptr invoice = read_of(m.database, T_SEED_INVOICE, m.own.invoice.link(line));
+    const record_ptr journal = read_of(m.database, T_TJ, occ_value(invoice.get(), seed_invoice::value::journal, 1));
+    if (const record_ptr who = read_of(m.database, T_NAME, occ_value(journal.get(), tj::value::name, 1)))
+      m.own.invoice.put(m.own.invoice.text(line) + ", " + text_in(who.get(), name::text::name), line);
+  }
+}
+
+}
+
+std::string show_bill(document_block& b) {
+  bill_block& m = bill_of(b);
+  m.paid_settled = false;
+  m.control_total = 0;
+  m.name_refused = m.account_refused = m.item_refused = {};
+  char packed[100];
+  const std::string terms = m.at.terms.text();
+  const auto older = static_cast<std::uint32_t>(fixed_int(m.working_record, seed_purchase::fixed::terms_number));
+  take_purchase_terms(m, terms.empty() ? packed_terms_text(older, packed) : terms);
+  show_vendor(m, vendor_of(m.working_record));
+  show_vendors_numbers(m);
+  show_seed_columns(m);
+  show_lines(m);
+  show_foot(m);
+  show_customers(m);
+  add_up_bill(m);
+  m.bill.authorised.put(m.bill.authorised_by.empty() ? "" : "X");
+  return "Purch Ivc (" + m.at.number.text() + ", " + m.at.address.text().substr(0, 40) + ")";
+}
+
+const char* refuses_bill(const document_block& b, const record_buffer* bill, bool) {
+  constexpr std::int64_t memo = seed_purchase::flags::debit_memo | seed_purchase::flags::credit_memo;
+  if (fixed_int(bill, seed_purchase::fixed::flags) & memo) return "Can't select a debit/credit memo with this screen";
+  return refuses_buyer(bill_of(b), bill, seed_purchase::value::buyer);
+}
+
+std::vector<std::string> bill_row(const document_block& b, record_buffer* bill) {
+  const record_ptr journal = journal_of(bill);
+  const record_ptr vendor = read_of(b.database, T_NAME, occ_value(journal.get(), tj::value::name, 1));
+  const std::int64_t flags = fixed_int(bill, seed_purchase::fixed::flags);
+  const int owed = posting(bill, text::account_posting);
+  const amount total = owed ? -number_in(journal.get(), tj::text::amount, owed) : 0;
+  return {short_date(fixed_int(journal.get(), tj::fixed::date)),
+          text_in(bill, text::vendors_number),
+          text_in(vendor.get(), name::text::name),
+          text_in(bill, text::description),
+          flags & (seed_purchase::flags::voided | seed_purchase::flags::paid_up) ? "PAID" : "OPEN",
+          flags & seed_purchase::flags::voided ? "  **VOID.**" : get::trimmed(get::pictured("########^##", total))};
+}

@@ -1,0 +1,264 @@
+// A purchase in the books: what its lines take from the orders, what comes into the lots, and its journal record.
+#include "alerts/alerts.h"
+#include "grkit/lot_moves.h"
+#include "grkit/packages.h"
+#include "grvb.h"
+#include "modules/document/journal.h"
+#include "modules/document/payments.h"
+#include "seedstock/receipts.h"
+#include "tables/gl.h"
+#include "tables/tj.h"
+
+using text = seed_purchase::text;
+using value = seed_purchase::value;
+
+namespace {
+
+constexpr seed_line_columns columns{{text::ordered, text::received}, text::unit_price, text::unit,  text::package,
+                                    text::is_pls,                    text::pls_share,  value::lot};
+
+std::uint32_t classes_of(const record_buffer* bill, std::uint32_t letters, int line) {
+  return letters | flags_from_text(occ_text(bill, text::line_classes, line));
+}
+
+std::uint32_t letters_of(const record_buffer* bill) {
+  return static_cast<std::uint32_t>(fixed_int(bill, seed_purchase::fixed::flags) |
+                                    fixed_int(bill, seed_purchase::fixed::more_flags) << 16);
+}
+
+// In the line's unit. Without any quantity a line is for one.
+amount received(const record_buffer* bill, std::uint32_t letters, int line) {
+  if (classes_of(bill, letters, line) & bill_flag::without_quantity) return 0;
+  const std::string typed = text_in(bill, text::received, line);
+  if (typed.empty()) return text_in(bill, text::ordered, line).empty() ? quantity_one : 0;
+  return quantity_of(typed.c_str());
+}
+
+// The orders ------------------------------------------------------------------------------------------------
+
+std::vector<receipt_line> receipts_of(const record_buffer* bill, std::uint32_t letters) {
+  std::vector<receipt_line> lines;
+  for (int n = 1; bill && n <= occ_count_values(bill, value::order); ++n) {
+    receipt_line& l = lines.emplace_back();
+    l.order = occ_value(bill, value::order, n);
+    if (!l.order) continue;
+    l.taken = text_in(bill, text::taken, n);
+    l.wanted.variety = occ_value(bill, value::variety, n);
+    l.wanted.lot = occ_value(bill, value::lot, n);
+    // A line for commission tax names the order, and takes nothing.
+    const bool takes = l.wanted.variety || !text_in(bill, text::received, n).empty();
+    l.wanted.quantity = takes ? static_cast<double>(received(bill, letters, n)) / quantity_one : 0;
+    l.wanted.unit = {text_in(bill, text::unit, n)};
+    l.wanted.place = text_in(bill, text::package, n);
+    l.wanted.description = text_in(bill, text::description, n);
+    l.wanted.number = static_cast<int>(number_in(bill, text::order_line, n));
+  }
+  return lines;
+}
+
+std::vector<receipt_line> stored_receipts(const filing& f) {
+  return stored_version_stands(f) ? receipts_of(f.old_record.get(), letters_of(f.old_record.get()))
+                                  : std::vector<receipt_line>();
+}
+
+order_receipt head_of_receipt(const filing& f, std::uint32_t letters) {
+  const bill_block& m = bill_of(f.notes);
+  return {m.database, f.address, m.at.date.in(f.screen.get()).day(), (letters & bill_flag::value_only) != 0,
+          m.reopens_orders};
+}
+
+bool receive(filing& f, std::uint32_t letters) {
+  std::vector<receipt_line> now = receipts_of(f.record.get(), letters);
+  if (!receive_on_orders(head_of_receipt(f, letters), stored_receipts(f), now)) return false;
+  column taken;
+  for (std::size_t n = 0; n < now.size(); ++n) taken.put(static_cast<int>(n) + 1, now[n].taken);
+  taken.put_into(f.record.get(), text::taken);
+  return true;
+}
+
+// The lots --------------------------------------------------------------------------------------------------
+
+// Under which part of a lot's cost a line of such a class counts.
+std::string cost_class(std::uint32_t classes) {
+  constexpr std::pair<std::uint32_t, const char*> known[] = {
+      {0x400, "M"},         {0x800, "N"},        {0x1000, "O"},      {0x2000, "P"},       {0x4000, "Q"},
+      {0x40000, "CHM"},     {0x8000000, "ROY"},  {0x20000000, "TST"}, {0x2000000, "PKG"}, {0x20000, "HND"}};
+  for (const auto& [bit, code] : known)
+    if (classes & bit) return code;
+  return "";
+}
+
+bool is_inventory(mlDMA account) {
+  return fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & gl::flags::inventory;
+}
+
+std::vector<lot_move> stored_moves(const filing& f) {
+  std::vector<lot_move> moves;
+  const record_buffer* const bill = stored_version_stands(f) ? f.old_record.get() : nullptr;
+  for (int n = 1; n <= (bill ? occ_count(bill, text::moved) : 0); ++n)
+    if (const std::string moved = text_in(bill, text::moved, n); !moved.empty())
+      moves.push_back(stored_move(occ_value(bill, value::variety, n), occ_value(bill, value::lot, n), moved));
+  return moves;
+}
+
+std::uint16_t day_of_goods(const filing& f) {
+  const bill_block& m = bill_of(f.notes);
+  const std::uint16_t received_on = m.own.received_on.in(f.screen.get()).day();
+  return received_on ? received_on : m.at.date.in(f.screen.get()).day();
+}
+
+moving_document document_of(const filing& f, std::uint16_t day) {
+  return {f.address, text_in(f.record.get(), text::number), day, true};
+}
+
+// What the line posts to the inventory account is what its lot gains.
+bool move_goods(filing& f, std::uint32_t letters, const column& amounts, const column& variances) {
+  const bill_block& m = bill_of(f.notes);
+  record_buffer* const bill = f.record.get();
+  std::vector<lot_move> moves;
+  std::vector<int> lines;
+  for (int n = 1; n <= occ_count_values(bill, value::variety); ++n) {
+    lot_move move{occ_value(bill, value::variety, n), occ_value(bill, value::lot, n)};
+    const seed_goods goods(move.lot ? move.lot : move.variety, m.database);
+    if (!move.variety || !goods || goods.has_class("NDP,OSM")) continue;
+    const std::uint32_t classes = classes_of(bill, letters, n);
+    move.place = norm_package(text_in(bill, text::package, n));
+    move.quantity = received(bill, letters, n);
+    const packing p = SeparateHowpak(move.place);
+    if (!to_lot_uom(&move.quantity, {text_in(bill, text::unit, n), p.package}, goods)) return false;
+    move.at_own_cost = classes & bill_flag::no_value;
+    if (!move.at_own_cost && is_inventory(m.at.account.in(f.screen.get()).link(n)))
+      move.cents = split_cents(amounts.number(n) - variances.number(n), goods, cost_class(classes).c_str());
+    moves.push_back(move);
+    lines.push_back(n);
+  }
+  if (!post_lot_move(m.database, document_of(f, day_of_goods(f)), stored_moves(f), moves)) return false;
+  column moved;
+  for (std::size_t n = 0; n < moves.size(); ++n) moved.put(lines[n], moves[n].as_text());
+  moved.put_into(bill, text::moved);
+  return true;
+}
+
+// The entry -------------------------------------------------------------------------------------------------
+
+// Gives what is owed.
+amount fill_entry(const filing& f, journal_entry& e, const column& amounts, const column& variances) {
+  const bill_block& m = bill_of(f.notes);
+  record_buffer *bill = f.record.get(), *screen = f.screen.get();
+  const auto account = [&](field at, int line = 1) { return e.completed(at.in(screen).account(line)); };
+  column postings, variance_postings, counter_postings;
+  amount owed = 0;
+  const int last = std::max(amounts.lines(), occ_count_values(screen, m.at.account));
+  for (int line = 1; line <= last; ++line) {
+    const composite_account a = account(m.at.account, line);
+    const amount cost = amounts.number(line), variance = variances.number(line);
+    if (!a.account && !cost) continue;
+    postings.put_number(line, e.add(a, cost));
+    owed += cost;
+    if (!variance) continue;
+    variance_postings.put_number(line, e.add(account(m.own.variance_account, line), variance));
+    counter_postings.put_number(line, e.add(a, -variance));
+  }
+  postings.put_into(bill, text::line_posting);
+  variance_postings.put_into(bill, text::variance_posting);
+  counter_postings.put_into(bill, text::variance_posting_2);
+  const auto add_sum = [&](amount sum, const composite_account& a, int field) {
+    if (!sum) return;
+    put_number_in(bill, field, 1, e.add(a, sum));
+    owed += sum;
+  };
+  add_sum(m.bill.freight.in(screen).number(), account(m.bill.freight_account), text::freight_posting);
+  if (m.has_tax) add_sum(m.own.tax_total.in(screen).number(), e.completed(m.tax_account), text::tax_posting);
+  put_number_in(bill, text::account_posting, 1, e.add(account(m.at.header_account), -owed));
+  return owed;
+}
+
+// The head --------------------------------------------------------------------------------------------------
+
+// A hold stays until the payment is authorised, whatever the letters say.
+bool is_held(const filing& f) {
+  const bool has_stood = f.old_record && vendor_of(f.old_record.get()) == vendor_in(f);
+  return has_stood ? letters_of(f.old_record.get()) & bill_flag::on_hold
+                   : needs_approval(vendor_record(vendor_in(f)).get());
+}
+
+std::uint32_t typed_letters(const filing& f) {
+  constexpr std::uint32_t told_here = bill_flag::voided | bill_flag::paid_up | bill_flag::refiled |
+                                      bill_flag::debit_memo | bill_flag::credit_memo | bill_flag::on_hold;
+  return flags_from_text(bill_of(f.notes).bill.flags.in(f.screen.get()).text().c_str()) & ~told_here;
+}
+
+bool store_payment(const filing& f, std::uint32_t letters, amount owed) {
+  const bill_block& m = bill_of(f.notes);
+  const amount released = release_if_not_his(f);
+  const amount paid = m.terms.flags & terms_flag::cash ? owed : m.bill.paid.in(f.screen.get()).number() - released;
+  if (paid) put_fixed_int(f.record.get(), seed_purchase::fixed::paid, paid);
+  const bool is_paid = paid && paid == owed;
+  if (is_paid) letters |= bill_flag::paid_up;
+  if (f.refiling()) letters |= bill_flag::refiled;
+  if (is_held(f)) letters |= bill_flag::on_hold;
+  store_flags(f, letters);
+  drop_other_checks(f);
+  return is_paid;
+}
+
+// "4711,4712": each can be found.
+void store_vendors_numbers(const filing& f) {
+  std::string rest = bill_of(f.notes).bill.vendors_number.in(f.screen.get()).text();
+  column numbers;
+  while (!rest.empty()) {
+    if (const std::string number = get::trimmed(get::before(rest, ',')); !number.empty())
+      numbers.put(numbers.lines() + 1, number);
+    rest = get::behind(rest, ',');
+  }
+  numbers.put_into(f.record.get(), text::vendors_number);
+}
+
+}
+
+bool leaves_closed_orders(const filing& f) {
+  const std::uint32_t letters = typed_letters(f);
+  store_seed_lines(bill_of(f.notes), f.screen.get(), f.old_record.get(), f.record.get(), columns);
+  return has_closed_rest(head_of_receipt(f, letters), receipts_of(f.old_record.get(), letters_of(f.old_record.get())),
+                         receipts_of(f.record.get(), letters));
+}
+
+bool store_bill(filing& f) {
+  const bill_block& m = bill_of(f.notes);
+  record_buffer *bill = f.record.get(), *screen = f.screen.get();
+  const column amounts(screen, m.at.amount), variances(screen, m.own.variance_sum);
+  const std::uint32_t letters = typed_letters(f);
+  store_vendors_numbers(f);
+  store_seed_lines(m, screen, f.old_record.get(), bill, columns);
+  if (!receive(f, letters) || !move_goods(f, letters, amounts, variances)) return false;
+  journal_entry e;
+  e.usual.centres[0] = get_global_record()->default_centre;
+  const bool is_paid = store_payment(f, letters, fill_entry(f, e, amounts, variances));
+  const posting_head head{.name = vendor_in(f),
+                          .kind = static_cast<std::uint16_t>(tj::flags::normal | (is_paid ? tj::flags::paid : 0)),
+                          .day = m.at.date.in(screen).day(),
+                          .source = tj::kind::purchase_invoice};
+  const mlDMA journal = post_entry(f, e, head, f.journal.release());
+  occ_put_value(bill, value::journal, 1, journal);
+  return journal;
+}
+
+// What a purchase that is filed again has moved is compared with its new version.
+bool unpost_bill(filing& f, undo why) {
+  if (why == undo::refile) return true;
+  const int db = f.notes.database;
+  const record_buffer* const bill = f.old_record.get();
+  if (stored_version_stands(f)) {
+    const std::uint16_t received_on = day_in(bill, seed_purchase::fixed::received_on),
+                        day = received_on ? received_on : day_in(f.journal.get(), tj::fixed::date);
+    std::vector<receipt_line> no_receipts;
+    std::vector<lot_move> no_moves;
+    if (!receive_on_orders({db, f.address}, stored_receipts(f), no_receipts) ||
+        !post_lot_move(db, document_of(f, day), stored_moves(f), no_moves))
+      return false;
+  }
+  if (why == undo::remove) release_payments(f);
+  return true;
+}
+
+void show_seed_columns(const bill_block& m) { show_seed_lines(m, m.working_record, columns); }

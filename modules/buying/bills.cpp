@@ -1,0 +1,188 @@
+// The fields of a purchase invoice's head: its numbers, and who may have it paid.
+#include "bills.h"
+
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "labels.h"
+#include "modules/document/finding.h"
+#include "modules/document/payments.h"
+#include "modules/document/records.h"
+#include "rightskit/rightskit.h"
+#include "tables/cd.h"
+#include "tables/tj.h"
+#include "tables/vb.h"
+
+void start_bill(purchase_block& m) {
+  m.is_invoice = true;
+  find_fields(m.bill, bill_labels);
+  start_purchase(m);
+}
+
+record_ptr journal_of(const record_buffer* invoice) {
+  return invoice ? read_of(invoice->database, T_TJ, occ_value(invoice, vb::value::journal, 1)) : nullptr;
+}
+
+mlDMA vendor_of(const record_buffer* invoice) {
+  return occ_value(journal_of(invoice).get(), tj::value::name, 1);
+}
+
+namespace {
+
+using flags = vb::flags;
+constexpr std::uint32_t authorised = vb::more_flags::authorised << 16;
+constexpr const char* check_mark = "X";
+
+std::uint32_t flags_on(const purchase_block& m) { return flags_from_text(m.bill.flags.text().c_str()); }
+void show_flags(const purchase_block& m, std::uint32_t shown) {
+  char letters[64];
+  m.bill.flags.put(flags_to_text(shown, letters));
+}
+
+// Finding an invoice by one of its numbers ------------------------------------------------------------------
+
+mlDMA pick_invoice(const purchase_block& m, int index, const std::string& begins_with) {
+  using namespace get::shown_as;
+  const mlDMA vendor = m.at.vendor.link();
+  const bool by_own = index == vb::index::number;
+  get::row_list list("", {{"Date", 70, visible | centred | date},
+                          {by_own ? "Control" : "Invoice", 110},
+                          {"Name", 170},
+                          {"Description", 220},
+                          {"Amount", 110, figure}});
+  const pick_run run{
+      .index = get::index_in(T_VB, index), .pattern = begins_with + '*', .takes = [&](record_buffer* r) {
+        return !m.kind->refuses(m, r, true) && (!vendor || vendor_of(r) == vendor);
+      }};
+  const auto add_row = [&](record_buffer* r, std::vector<pick_row>& rows) {
+    std::vector<std::string> cells = m.kind->row(m, r);
+    if (by_own) cells[1] = text_in(r, vb::text::number);
+    rows.push_back({.value = head_of(r)->address, .cells = cells});
+  };
+  return choose_or_tell(list, {current_database(), {run}, add_row, {run.index}},
+                        "There are no such invoices.");
+}
+
+void show_listed(purchase_block& m, int index, std::string begins_with) {
+  std::erase(begins_with, '*');
+  if (const mlDMA found = pick_invoice(m, index, in_capitals(begins_with)))
+    show_found(m, found);
+  else
+    take_star_back();
+}
+
+// Vendors may use the same numbers. Without a vendor the first invoice is meant.
+mlDMA with_vendors_number(const purchase_block& m, const std::string& number) {
+  const mlDMA vendor = m.at.vendor.link();
+  key_run run(T_VB, vb::index::vendors_number, number);
+  while (const mlDMA found = run.next())
+    if (!vendor || vendor_of(read_of(m.database, T_VB, found).get()) == vendor) return found;
+  return 0;
+}
+
+// Authorising the payment -----------------------------------------------------------------------------------
+
+bool may_authorise(const purchase_block& m) {
+  char users[500] = "";
+  get_setting(m.system_defaults, -1, "AUTHORIZEPAYMENT", users, sizeof users - 1);
+  char name[100];
+  text_copy_max(name, get_global_record()->user_name, sizeof name - 1);
+  return list_shares_item(text_upper(users), text_upper(name));
+}
+
+void show_authorised(const purchase_block& m, bool is) {
+  show_flags(m, is ? flags_on(m) | authorised : flags_on(m) & ~authorised);
+  m.bill.authorised.put(is ? check_mark : "");
+  m.bill.authorised_by.put(is ? get_global_record()->user_name : "");
+}
+
+}
+
+int bill_number_field(purchase_block& m) {
+  const std::string typed = typed_with_star();
+  if (typed.ends_with('*'))
+    show_listed(m, vb::index::number, typed);
+  else
+    number_entered(m);
+  return 0;
+}
+
+int vendors_number_field(purchase_block& m) {
+  const std::string typed = typed_with_star();
+  if (is_abandoned() || typed.empty()) return 0;
+  if (typed.ends_with('*')) {
+    show_listed(m, vb::index::vendors_number, typed);
+  } else if (was_edited()) {
+    if (const mlDMA found = with_vendors_number(m, typed); found && found != m.doc_address)
+      show_found(m, found);
+  }
+  return 0;
+}
+
+// Memos can't be loaded on this screen, and what is void is told by the journal record.
+int bill_flag_field(purchase_block& m) {
+  const PWS* task = current_pws();
+  if (!was_edited() || !may_change(m)) return 0;
+  const std::uint32_t before = flags_from_text(task->before_text), typed = flags_from_text(task->edit_text);
+  const std::uint32_t memo = flags::debit_memo | flags::credit_memo;
+  std::uint32_t shown = typed & ~memo;
+  if (typed & ~before & flags::voided) {
+    show_alert(alert::plain, "You must use F8 to void a document");
+    shown &= ~flags::voided;
+  }
+  if (typed & memo) show_alert(alert::plain, "Enter a credit as an invoice with a quantity below 0");
+  const bool changes = (typed ^ before) & authorised;
+  if (changes && !may_authorise(m)) {
+    show_alert(alert::plain, "You don't have authority to change this flag");
+    shown = (shown & ~authorised) | (before & authorised);
+  }
+  show_flags(m, shown);
+  if (changes) show_authorised(m, shown & authorised && (m.doc_address || m.at.vendor.link()));
+  return 0;
+}
+
+// The box has been ticked or cleared already.
+int authorisation_field(purchase_block& m) {
+  const bool was = flags_on(m) & authorised, ticked = !m.bill.authorised.empty();
+  if (ticked == was) return 0;
+  const bool has_invoice = m.at.vendor.link(), allowed = has_invoice && may_authorise(m);
+  if (has_invoice && !allowed) show_alert(alert::refusal, "You don't have authority to authorize payments");
+  if (allowed && may_change(m))
+    show_authorised(m, ticked);
+  else
+    m.bill.authorised.put(was ? check_mark : "");
+  return 0;
+}
+
+int control_total_field(purchase_block& m) {
+  const PWS* task = current_pws();
+  m.control_total = field{task->curprompt}.number();
+  return 0;
+}
+
+// Filing -----------------------------------------------------------------------------------------------------
+
+mlDMA vendor_in(const filing& f) { return static_cast<const purchase_block&>(f.notes).at.vendor.in(f.screen.get()).link(); }
+
+// Another vendor's checks don't pay it. Gives what they had paid.
+amount release_if_not_his(const filing& f) {
+  if (!f.old_record || vendor_of(f.old_record.get()) == vendor_in(f)) return 0;
+  while (occ_count_values(f.record.get(), vb::value::checks))
+    occ_delete_value(f.record.get(), vb::value::checks, 1);
+  return release_payments(f);
+}
+
+// A check that no longer pays it is forgotten.
+void drop_other_checks(const filing& f) {
+  record_buffer* invoice = f.record.get();
+  for (int n = occ_count_values(invoice, vb::value::checks); n > 0; --n) {
+    const mlDMA address = occ_value(invoice, vb::value::checks, n);
+    const record_ptr check = read_of(f.notes.database, T_CD, address);
+    if (!check || !occ_locate_value(check.get(), cd::value::paid, f.address))
+      remove_link(invoice, vb::value::checks, address);
+  }
+}
+
+bool stored_version_stands(const filing& f) {
+  return f.journal && !(fixed_int(f.old_record.get(), vb::fixed::flags) & flags::voided) &&
+         !(fixed_int(f.journal.get(), tj::fixed::flags) & tj::flags::voided);
+}

@@ -1,0 +1,24 @@
+// What the purchase invoices of standard and of seed companies share: finding them by their numbers, authorising
+// the payment, and what has been paid. Both keep these in the same fields of their records.
+#pragma once
+#include "buying.h"
+
+void start_bill(purchase_block&);  // in place of start_purchase
+
+int bill_number_field(purchase_block&);
+int vendors_number_field(purchase_block&);
+int bill_flag_field(purchase_block&);
+int authorisation_field(purchase_block&);
+int control_total_field(purchase_block&);
+
+void settle_paid(purchase_block&);  // with what the payments say
+void settle_paid_unless_shown(purchase_block&);
+
+record_ptr journal_of(const record_buffer* invoice);
+mlDMA vendor_of(const record_buffer* invoice);
+
+// For `store` and `unpost`
+mlDMA vendor_in(const filing&);
+bool stored_version_stands(const filing&);
+amount release_if_not_his(const filing&);  // another vendor's checks don't pay it. Gives what they had paid
+void drop_other_checks(const filing&);     // that no longer pay it

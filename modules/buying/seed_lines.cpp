@@ -1,0 +1,293 @@
+#include "seed_lines.h"
+
+#include <cmath>
+#include <optional>
+#include "alerts/alerts.h"
+#include "grkit/lot_moves.h"
+#include "grkit/packages.h"
+#include "grkit/pure_seed.h"
+#include "modules/selling/selling.h"
+#include "rightskit/rightskit.h"
+#include "seedstock/picking.h"
+#include "seedstock/varieties.h"
+#include "tables/lot.h"
+#include "tables/variety.h"
+
+namespace {
+
+double decimal(amount n) { return static_cast<double>(n) / quantity_one; }
+
+void put_if_empty(field f, const std::string& text, int line) {
+  if (f.empty(line)) f.put(text, line);
+}
+
+}
+
+void start_seed_lines(seed_purchase_block& m) {
+  m.own_buyer_only = m.own_salesman_only && setting_is_on("LSV", -1);
+}
+
+const char* refuses_buyer(const seed_purchase_block& m, const record_buffer* document, int buyer) {
+  return m.own_buyer_only && !is_own_salesmans(document, buyer)
+             ? "This invoice belongs to another\rsalesman. You may not view it."
+             : nullptr;
+}
+
+seed_goods goods_of(const seed_purchase_block& m, int line) {
+  const mlDMA lot = m.lot().link(line);
+  return {lot ? lot : m.at.item.link(line), m.database};
+}
+
+seed_unit unit_of(const seed_purchase_block& m, int line) {
+  const std::string unit = m.seed.unit.text(line);
+  return {unit.empty() ? "L" : unit, m.seed.package.text(line)};
+}
+
+// The variety and its lot -----------------------------------------------------------------------------------
+
+namespace {
+
+// What it should cost; else what the lot has cost, or the one from which it comes.
+double usual_cost(const seed_purchase_block& m, const seed_goods& goods, int line) {
+  if (goods.is_lot()) {
+    double cost = cost_in_line_unit(m, line, lot_cost(goods).value_or(0));
+    if (cost == 0) cost = cost_in_line_unit(m, line, decimal(text_to_int64(goods.text(lot::text::unit_cost).c_str())));
+    if (cost != 0) return cost;
+  }
+  const std::string standard = goods.variety_text(variety::text::standard_cost),
+                    last = goods.variety_text(variety::text::unit_cost);
+  double cost = decimal(text_to_int64((standard.empty() ? last : standard).c_str()));
+  const seed_goods variety(goods.variety());
+  return to_uomf(nullptr, {variety.unit(), own_package(variety)}, unit_of(m, line), goods, &cost) ? cost : 0;
+}
+
+composite_account account_in(const record_buffer* r, int accounts, int centres) {
+  return {occ_value(r, accounts, 1), {occ_value(r, centres, 1)}};
+}
+
+composite_account stock_account(const seed_purchase_block& m, const seed_goods& goods) {
+  composite_account a;
+  for (const record_buffer* of : {goods.is_lot() ? goods.record() : nullptr, goods.parent()})
+    if (!a.account) a = account_in(of, lot::value::accounts, lot::value::account_centre);
+  if (!a.account) a = account_in(goods.variety(), variety::value::accounts, variety::value::account_centre);
+  return a.account ? a : m.inventory_account;
+}
+
+void fill_line(const seed_purchase_block& m, const std::string& place, bool another_lot, int line) {
+  const seed_goods goods = goods_of(m, line);
+  const record_ptr bought = get::read(T_ITEM, m.at.item.link(line));
+  m.at.description.put(SeedBuildDescription(bought.get()), line);
+  put_if_empty(m.seed.unit, goods.unit(), line);
+  const packing found = SeparateHowpak(place.empty() ? own_package(goods) : place);
+  put_if_empty(m.seed.package, norm_package(found.package), line);
+  put_if_empty(m.seed.location, found.location, line);
+  if (another_lot || m.at.price.empty(line))
+    if (const amount cost = std::llround(usual_cost(m, goods, line) * quantity_one))
+      put_home_money(m, m.at.price, cost, line);
+  if (!m.at.account.link(line)) m.at.account.put_account(stock_account(m, goods), line);
+  if (goods.is_lot() && m.seed.pls_share.empty(line))
+    m.seed.pls_share.put_amount(std::llround(lot_pls_pct(goods) * quantity_one), line);
+}
+
+}
+
+double cost_in_line_unit(const seed_purchase_block& m, int line, double cost) {
+  return cost != 0 && FromLotCostf(&cost, unit_of(m, line), goods_of(m, line)) ? cost : 0;
+}
+
+bool take_purchased_seed(seed_purchase_block& m, int line) {
+  const field item = m.at.item, lot = m.lot();
+  const bool was_refused = m.item_refused.where && m.item_refused.line == line, listed = star_typed();
+  if (is_abandoned()) {
+    if (was_edited() && !item.link(line)) m.item_refused = {item, line};
+    return false;
+  }
+  if ((!was_edited() && !was_refused && !listed) || !may_change(m) || refuses_line(m, line)) return false;
+  const mlDMA variety_before = item.link(line), lot_before = lot.link(line);
+  const bool only_adds_lot = item.text(line).find('.') != std::string::npos &&
+                             !std::strchr(current_pws()->before_text, '.');
+  seed_choice choice{variety_before, lot_before};
+  pick_seed_item({.with_lots = true, .moves_stock = m.is_invoice, .unit = m.seed.unit.text(line)}, choice);
+  if (!choice.variety && listed) {
+    take_star_back();
+    return false;
+  }
+  m.item_refused = {};
+  item.put_link(choice.variety, line);
+  lot.put_link(choice.lot, line);
+  if (get::status_has(lookup_bit::nothing_chosen)) {
+    refuse(m.item_refused, item, line);
+    return false;
+  }
+  current_pws()->lower(flag::jump);
+  const bool another_variety = choice.variety != variety_before, another_lot = choice.lot != lot_before;
+  if (another_variety && !only_adds_lot) m.seed.unit.put("", line);
+  if (another_variety || another_lot)
+    for (const field f : {m.seed.pls_share, m.seed.package, m.seed.location}) f.put("", line);
+  if (another_variety) {
+    clear_money(m, m.at.price, line);
+    m.at.account.put_account({}, line);
+  }
+  if (choice.variety) fill_line(m, choice.place, choice.lot && another_lot, line);
+  return true;
+}
+
+// Units, packages, pure live seed ---------------------------------------------------------------------------
+
+namespace {
+
+bool refuse_unit(const seed_purchase_block& m, const char* why, int line) {
+  show_alert(alert::refusal, why);
+  m.seed.unit.go(line);
+  return false;
+}
+
+// A digit stands for a package that the company has defined: UOM3 is 50LB BAG.
+bool take_defined_unit(const seed_purchase_block& m, int line) {
+  const std::string typed = m.seed.unit.text(line);
+  if (typed.empty() || typed[0] < '0' || typed[0] > '9') return true;
+  if (std::atoi(typed.c_str()) > 9) return refuse_unit(m, "Use 0 through 9", line);
+  char package[100] = "";
+  if (!get_setting(m.system_defaults, 0, ("UOM" + typed.substr(0, 1)).c_str(), package))
+    return refuse_unit(m, "No definition for that unit of measure", line);
+  m.seed.unit.put("E", line);
+  m.seed.package.put(norm_package(package), line);
+  return true;
+}
+
+bool is_by_area(const std::string& unit) { return unit.starts_with('A') || unit.starts_with('H'); }
+
+}
+
+bool unit_typed(seed_purchase_block& m, int line) {
+  if (is_abandoned() || !was_edited() || !may_change(m)) return false;
+  seed_unit before = unit_of(m, line);
+  (m.seed.unit.is_current() ? before.unit : before.package) = current_pws()->before_text;
+  if (before.unit.empty()) before.unit = "L";
+  if (m.seed.unit.is_current() && !take_defined_unit(m, line)) return false;
+  if (m.seed.package.is_current()) {
+    const packing typed = SeparateHowpak(norm_package(m.seed.package.text(line)));
+    m.seed.package.put(typed.package, line);
+    if (!typed.location.empty()) m.seed.location.put(typed.location, line);
+  }
+  const amount price = m.at.price.number(line);
+  double converted = decimal(price);
+  if (price && to_uomf(nullptr, before, unit_of(m, line), goods_of(m, line), &converted))
+    put_money_or_none(m, m.at.price, std::llround(converted * quantity_one), line);
+  return true;
+}
+
+// The line is bought by the other measure from now on. Its worth stays.
+void pls_typed(const seed_purchase_block& m, int line) {
+  if (is_by_area(m.seed.unit.text(line)) || !m.lot().link(line)) return;
+  const seed_goods goods = goods_of(m, line);
+  const amount fraction = m.seed.pls_share.number(line);
+  const bool by_pls = !m.seed.is_pls.empty(line);
+  for (const field quantity : {m.at.ordered, m.seed.second}) {
+    if (quantity.empty(line)) continue;
+    const amount now = quantity.quantity(line);
+    quantity.put_quantity(by_pls ? bulk_to_pls(goods, now, fraction) : pls_to_bulk(goods, now, fraction), line);
+  }
+  double price = decimal(m.at.price.number(line));
+  (by_pls ? bulk_to_pls_f : pls_to_bulk_f)(goods, nullptr, &price, decimal(fraction));
+  put_money_or_none(m, m.at.price, std::llround(price * quantity_one), line);
+}
+
+void tidy_seed_quantity(field quantity, int line) {
+  std::string typed = quantity.text(line);
+  while (std::ranges::count(typed, '.') > 1) typed.erase(typed.rfind('.'), 1);
+  quantity.put(typed, line);
+  tidy_quantity(quantity, line);
+}
+
+// Records ---------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct pure_line {
+  seed_goods lot;
+  mlDMA lot_address;
+  amount fraction;
+
+  amount shown(amount bulk) const { return bulk_to_pls(lot, bulk, fraction); }
+  amount shown_price(amount bulk) const {
+    double price = static_cast<double>(bulk);
+    bulk_to_pls_f(lot, nullptr, &price, decimal(fraction));
+    return std::llround(price);
+  }
+  amount bulk_price(amount pure) const {
+    double price = static_cast<double>(pure);
+    pls_to_bulk_f(lot, nullptr, &price, decimal(fraction));
+    return std::llround(price);
+  }
+};
+
+// Nothing is converted for the others.
+std::optional<pure_line> pure_line_in(const record_buffer* r, const seed_line_columns& c, int line) {
+  const mlDMA lot = occ_value(r, c.lot, line);
+  const amount fraction = number_in(r, c.pls_share, line);
+  if (!lot || !fraction || text_in(r, c.is_pls, line).empty() || is_by_area(text_in(r, c.unit, line))) return {};
+  return pure_line{seed_goods(lot, r->database), lot, fraction};
+}
+
+// What is shown for a stored figure stands for just that figure: filing again must not move it by a rounding.
+template <class Shown>
+std::optional<amount> stored_figure(const record_buffer* stored, const seed_line_columns& c, const pure_line& of,
+                                    int field, amount typed, Shown shown) {
+  for (int line = stored ? occ_count_values(stored, c.lot) : 0; line; --line) {
+    if (occ_value(stored, c.lot, line) != of.lot_address || number_in(stored, c.pls_share, line) != of.fraction)
+      continue;
+    const amount bulk = field == c.price ? number_in(stored, field, line) : quantity_of(occ_text(stored, field, line));
+    if (shown(bulk) == typed) return bulk;
+  }
+  return {};
+}
+
+void store_bulk(const record_buffer* stored, record_buffer* now, const seed_line_columns& c, int line) {
+  const auto pure = pure_line_in(now, c, line);
+  if (!pure) return;
+  for (const int field : c.quantities) {
+    if (text_in(now, field, line).empty()) continue;
+    const amount typed = quantity_of(occ_text(now, field, line));
+    const auto kept =
+        stored_figure(stored, c, *pure, field, typed, [&](amount bulk) { return pure->shown(bulk); });
+    const amount bulk = kept ? *kept : pls_to_bulk(pure->lot, typed, pure->fraction);
+    occ_put_text2(now, field, line, quantity_text(bulk).c_str());
+  }
+  const amount typed = number_in(now, c.price, line);
+  if (!typed) return;
+  const auto kept =
+      stored_figure(stored, c, *pure, c.price, typed, [&](amount bulk) { return pure->shown_price(bulk); });
+  put_number_in(now, c.price, line, kept ? *kept : pure->bulk_price(typed));
+}
+
+}
+
+void store_seed_lines(const seed_purchase_block& m, record_buffer* screen, const record_buffer* stored,
+                      record_buffer* now, const seed_line_columns& c) {
+  const column packages(screen, m.seed.package), locations(screen, m.seed.location);
+  column places;
+  for (int line = std::max(packages.lines(), locations.lines()); line; --line)
+    places.put(line, CombineHowpak(packages[line], locations[line]));
+  places.put_into(now, c.package);
+  for (int line = occ_count_values(now, c.lot); line; --line) store_bulk(stored, now, c, line);
+}
+
+void show_seed_lines(const seed_purchase_block& m, const record_buffer* r, const seed_line_columns& c) {
+  column packages, locations;
+  const column places(r, c.package);
+  for (int line = 1; line <= places.lines(); ++line) {
+    const packing p = SeparateHowpak(places[line]);
+    packages.put(line, p.package);
+    locations.put(line, p.location);
+  }
+  packages.put_into(0, m.seed.package);
+  locations.put_into(0, m.seed.location);
+  for (int line = occ_count_values(r, c.lot); line; --line) {
+    const auto pure = pure_line_in(r, c, line);
+    if (!pure) continue;
+    for (const field quantity : {m.at.ordered, m.seed.second})
+      if (!quantity.empty(line)) quantity.put_quantity(pure->shown(quantity.quantity(line)), line);
+    if (const amount price = m.at.price.number(line)) m.at.price.put_number(pure->shown_price(price), line);
+  }
+}

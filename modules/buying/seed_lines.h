@@ -1,0 +1,53 @@
+// Lines of seed purchases: varieties with their lots, units and packages, and prices by pure live seed. Purchase
+// orders and purchase invoices have the same.
+//
+// Records hold quantities and prices in bulk, with the fraction that was used. A line that is bought by pure live
+// seed shows the other figures.
+#pragma once
+#include "buying.h"
+#include "grkit/units.h"
+#include "modules/document/records.h"
+
+// The prompts that the lines of a standard company's purchases don't have.
+struct seed_line_fields {
+  field second;  // what is still to come of an order, or what an invoice has received
+  field unit, package, location, is_pls, pls_share;
+};
+
+struct seed_purchase_block : purchase_block {
+  seed_line_fields seed;
+  bool own_buyer_only;  // the user sees only what he has ordered himself
+
+  field lot() const { return at.item.behind(1); }
+};
+
+void start_seed_lines(seed_purchase_block&);
+// Null: the user may see it. `buyer` is the value that leads to whoever has ordered.
+const char* refuses_buyer(const seed_purchase_block&, const record_buffer*, int buyer);
+
+seed_goods goods_of(const seed_purchase_block&, int line);
+seed_unit unit_of(const seed_purchase_block&, int line);
+
+// The fields' functions
+// -----------------------------------------------------------------------------------------
+
+// The variety and lot that were typed into the current field stand on the line afterwards, with what they bring.
+// False: nothing has changed.
+bool take_purchased_seed(seed_purchase_block&, int line);
+bool unit_typed(seed_purchase_block&, int line);  // or its package: the price is for the new one now
+void pls_typed(const seed_purchase_block&, int line);
+void tidy_seed_quantity(field, int line);  // "1.2.5" is 1.25
+// In the line's unit; 0: it isn't known.
+double cost_in_line_unit(const seed_purchase_block&, int line, double cost_of_lot);
+
+// Records
+// -------------------------------------------------------------------------------------------------------
+
+// Where a kind of document keeps them.
+struct seed_line_columns {
+  int quantities[2], price, unit, package, is_pls, pls_share;  // texts
+  int lot;                                                     // value
+};
+void store_seed_lines(const seed_purchase_block&, record_buffer* screen, const record_buffer* stored,
+                      record_buffer* now, const seed_line_columns&);
+void show_seed_lines(const seed_purchase_block&, const record_buffer*, const seed_line_columns&);

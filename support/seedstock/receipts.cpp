@@ -1,0 +1,249 @@
+#include "receipts.h"
+
+#include <cmath>
+#include <map>
+#include "alerts/alerts.h"
+#include "dataset/dataset.h"
+#include "grkit/packages.h"
+#include "order_links.h"
+#include "rightskit/rightskit.h"
+#include "slotio/items.h"
+#include "tables/lot.h"
+#include "tables/seed_purchase_order.h"
+#include "tables/variety.h"
+
+using text = seed_purchase_order::text;
+using value = seed_purchase_order::value;
+
+namespace {
+
+struct named_order {
+  record_ptr before, now;
+  bool was_whole = false;
+  bool is_named = false;  // by the new version
+};
+
+bool is_whole(const record_buffer* order) {
+  int lines = 0;
+  for (int n = occ_count_values(order, value::variety); n; --n) {
+    if (!occ_value(order, value::variety, n)) continue;
+    const char* const open = occ_text(order, text::open, n);
+    if (!*open || num_text_to_double(open) > 0) return false;
+    ++lines;
+  }
+  return lines > 0;
+}
+
+int line_numbered(const record_buffer* order, int number) {
+  for (int n = occ_count(order, text::line_number); n; --n)
+    if (std::atoi(occ_text(order, text::line_number, n)) == number) return n;
+  return 0;
+}
+
+matched_line line_in(const record_buffer* order, int n) {
+  return {occ_value(order, value::variety, n),
+          occ_value(order, value::lot, n),
+          num_text_to_double(occ_text(order, text::open, n)),
+          {text_in(order, text::unit, n)},
+          text_in(order, text::package, n),
+          text_in(order, text::description, n),
+          "",
+          std::atoi(occ_text(order, text::line_number, n)),
+          list_shares_item(occ_text(order, text::line_codes, n), "C") != 0};
+}
+
+// Another variety will do when it has the same name.
+bool same_name(const record_buffer* wanted, const record_buffer* offered) {
+  return !text_compare_nocase(text_in(wanted, variety::text::specie).c_str(),
+                              text_in(offered, variety::text::specie).c_str()) &&
+         !text_compare_nocase(text_in(wanted, variety::text::variety_name).c_str(),
+                              text_in(offered, variety::text::variety_name).c_str());
+}
+
+bool is_same(const receipt_line& a, const receipt_line& b) {
+  const matched_line &x = a.wanted, &y = b.wanted;
+  return a.order == b.order && x.variety == y.variety && x.lot == y.lot && x.quantity == y.quantity &&
+         x.unit.unit == y.unit.unit && x.place == y.place && x.description == y.description && x.number == y.number;
+}
+
+struct receiving {
+  const order_receipt& head;
+  bool is_trial;
+  std::map<mlDMA, named_order> orders = {};
+
+  named_order& order(mlDMA);
+  void give_back(const receipt_line&);
+  void take(receipt_line&);
+  void split(record_buffer* order, const matched_line&, std::vector<serving>&) const;
+  void tell(const receipt_line&, const record_buffer* order, bool is_found) const;
+  void run(const std::vector<receipt_line>& stored, std::vector<receipt_line>& now);
+  bool leaves_closed_rest(const named_order& o) const {
+    return !o.was_whole && !is_whole(o.now.get()) && list_shares_item(occ_text(o.now.get(), text::status, 1), "1");
+  }
+  void settle_status(const named_order&) const;
+  bool finish();
+};
+
+named_order& receiving::order(mlDMA address) {
+  const auto [at, is_new] = orders.try_emplace(address);
+  named_order& o = at->second;
+  if (!is_new) return o;
+  const int table = get_global_record()->tables[T_BQ][head.db].number;
+  o.before.reset(rcredf(head.db, address, table));
+  if (o.before) o.now.reset((is_trial ? rcredf : rcredlf)(head.db, address, table));
+  o.was_whole = o.now && is_whole(o.now.get());
+  return o;
+}
+
+void receiving::give_back(const receipt_line& l) {
+  record_buffer* const r = order(l.order).now.get();
+  if (!r) return;
+  for (const serving& part : served_in(l.taken).by)
+    if (const int n = line_numbered(r, part.number))
+      occ_put_text2(r, text::open, n,
+                    quantity_text(num_text_to_double(occ_text(r, text::open, n)) + part.quantity).c_str());
+}
+
+void receiving::tell(const receipt_line& l, const record_buffer* order, bool is_found) const {
+  const seed_goods goods(l.wanted.variety, head.db);
+  const std::string number = text_in(order, text::number);
+  if (!goods) {
+    if (is_found) show_alert(alert::plain, ("Quantity of \ninvoice greater than on order " + number).c_str());
+    return;
+  }
+  const record_buffer* const v = goods.record();
+  std::string told = (is_found ? "Quantity of " : "") + text_in(v, variety::text::specie) + ", " +
+                     text_in(v, variety::text::variety_name);
+  if (l.wanted.lot) told += " (Lot: " + text_in(seed_goods(l.wanted.lot, head.db).record(), lot::text::number) + ")";
+  told += (is_found ? "\non invoice greater than on order " : "\nnot found on order ") + number;
+  show_alert(alert::plain, told.c_str());
+}
+
+// The part that has come in a lot becomes a line of its own, for which nothing is open.
+void receiving::split(record_buffer* r, const matched_line& wanted, std::vector<serving>& parts) const {
+  const seed_goods goods(wanted.variety, head.db);
+  if (!wanted.lot || !setting_is_on("SPLITBQLINE", -1) || goods.has_class("NSD,NDP")) return;
+  for (serving& part : parts) {
+    const int n = line_numbered(r, part.number);
+    if (!n || occ_value(r, value::lot, n) || part.quantity <= 0) continue;
+    if (num_text_to_double(occ_text(r, text::open, n)) <= 0) {
+      occ_put_value(r, value::lot, n, wanted.lot);
+      continue;
+    }
+    constexpr int texts[] = {text::ordered,     text::description, text::unit_cost,  text::open,      text::column_0,
+                             text::column_1,    text::column_2,    text::unit,       text::column_3,  text::is_pls,
+                             text::package,     text::ship_date,   text::line_date,  text::years,     text::column_4,
+                             text::column_5,    text::pls_share,   text::column_6,   text::price_code, text::zone,
+                             text::column_7,    text::column_8,    text::column_9,   text::column_10, text::column_11,
+                             text::column_12,   text::column_13,   text::line_codes, text::line_number};
+    constexpr int links[] = {value::variety,       value::lot,           value::line_account, value::line_centre,
+                             value::line_centre_2, value::line_centre_3, value::line_centre_4, value::line_job,
+                             value::column_0_link, value::column_1_link, value::column_2_link};
+    int last = 0;
+    for (int at = occ_count(r, text::line_number); at; --at)
+      last = std::max(last, std::atoi(occ_text(r, text::line_number, at)));
+    for (const int field : texts)
+      if (occ_count(r, field) >= n) occ_insert_after(r, field, n, text_in(r, field, n).c_str());
+    for (const int field : links)
+      if (occ_count_values(r, field) >= n) occ_insert_value_after(r, field, n, occ_value(r, field, n));
+    const double ordered = num_text_to_double(occ_text(r, text::ordered, n));
+    occ_put_text2(r, text::ordered, n, quantity_text(ordered - part.quantity).c_str());
+    occ_put_text2(r, text::ordered, n + 1, quantity_text(part.quantity).c_str());
+    occ_put_text2(r, text::open, n + 1, "0");
+    occ_put_text2(r, text::line_number, n + 1, std::to_string(last + 1).c_str());
+    occ_put_value(r, value::lot, n + 1, wanted.lot);
+    part.number = last + 1;
+  }
+}
+
+void receiving::take(receipt_line& l) {
+  l.taken = "";
+  named_order& o = order(l.order);
+  record_buffer* const r = o.now.get();
+  if (!r || l.wanted.quantity == 0 || (!l.wanted.variety && l.wanted.description.empty())) return;
+  std::vector<matched_line> lines;
+  const int count = std::max(occ_count_values(r, value::variety), occ_count(r, text::description));
+  for (int n = 1; n <= count; ++n) lines.push_back(line_in(r, n));
+  bool is_short = false;
+  std::vector<serving> parts = match_line(head.db, lines, l.wanted, {same_name}, &is_short);
+  for (std::size_t n = 0; n < lines.size(); ++n)
+    if (std::ranges::any_of(parts, [&](const serving& p) { return p.number == lines[n].number; }))
+      occ_put_text2(r, text::open, static_cast<int>(n) + 1, quantity_text(lines[n].quantity).c_str());
+  if (is_trial) return;
+  if (is_short) tell(l, r, !parts.empty());
+  split(r, l.wanted, parts);
+  l.taken = text_of({l.wanted.quantity, parts});
+}
+
+void receiving::run(const std::vector<receipt_line>& stored, std::vector<receipt_line>& now) {
+  std::vector<const receipt_line*> former;
+  for (const receipt_line& l : stored)
+    if (l.order) former.push_back(&l);
+  std::vector<receipt_line*> changed;
+  for (receipt_line& l : now) {
+    if (!l.order) continue;
+    order(l.order).is_named = true;
+    const auto same = std::ranges::find_if(former, [&](const receipt_line* s) { return is_same(*s, l); });
+    if (same == former.end()) {
+      changed.push_back(&l);
+    } else {
+      l.taken = (*same)->taken;
+      former.erase(same);
+    }
+  }
+  for (const receipt_line* l : former) give_back(*l);
+  for (receipt_line* l : changed) take(*l);
+}
+
+void receiving::settle_status(const named_order& o) const {
+  record_buffer* const r = o.now.get();
+  std::string status = text_in(r, text::status);
+  status.resize(status.size() + 5);
+  const int room = static_cast<int>(status.size()) - 1;
+  if (is_whole(r)) {
+    if (!head.is_credit && !list_shares_item(status.c_str(), "7")) list_add_item(status.data(), room, "1");
+  } else if (o.was_whole) {
+    list_remove_items(status.data(), "1");
+  } else if (head.reopens && leaves_closed_rest(o)) {
+    list_remove_items(status.data(), "1");
+    list_add_item(status.data(), room, "3");
+  }
+  occ_put_text2(r, text::status, 1, status.c_str());
+}
+
+bool receiving::finish() {
+  for (const auto& [address, o] : orders) {
+    if (!o.before) continue;  // deleted meanwhile
+    record_buffer* const r = o.now.get();
+    if (!r) return false;
+    while (const int listed = occ_locate_value(r, value::purchases, head.document))
+      occ_delete_value(r, value::purchases, listed);
+    if (o.is_named) {
+      occ_insert_value(r, value::purchases, 1, head.document);
+      put_fixed_int(r, seed_purchase_order::fixed::last_receipt, head.day);
+    }
+    settle_status(o);
+    if (!relist_document(head.db, address, o.before.get(), r) || !rcwrt(head.db, r)) return false;
+  }
+  return true;
+}
+
+}
+
+bool receive_on_orders(const order_receipt& head, const std::vector<receipt_line>& stored,
+                       std::vector<receipt_line>& now) {
+  receiving all{head, false};
+  all.run(stored, now);
+  return all.finish();
+}
+
+bool has_closed_rest(const order_receipt& head, const std::vector<receipt_line>& stored,
+                     const std::vector<receipt_line>& now) {
+  receiving trial{head, true};
+  std::vector<receipt_line> lines = now;
+  trial.run(stored, lines);
+  return std::ranges::any_of(trial.orders, [&](const auto& one) {
+    const bool was_named = std::ranges::any_of(stored, [&](const receipt_line& l) { return l.order == one.first; });
+    return one.second.now && !was_named && trial.leaves_closed_rest(one.second);
+  });
+}

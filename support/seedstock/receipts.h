@@ -1,0 +1,30 @@
+// What purchases and receivers take from the purchase orders that their lines name.
+//
+//   std::vector<receipt_line> stored = ..., now = ...;      the lines as they were, and as they are
+//   if (!receive_on_orders({db, purchase, day}, stored, now)) return false;
+//   now[n].taken                                            is kept with the line
+//
+// Each line is served by match_line, which says how. What a stored line took it gives back, just that, unless it
+// stands in the new version as it was. An order is closed (code 1) when nothing is left to come, and open again when
+// something is.
+#pragma once
+#include "line_matching.h"
+
+struct receipt_line {
+  mlDMA order = 0;
+  matched_line wanted;
+  std::string taken;
+};
+
+struct order_receipt {
+  int db;
+  mlDMA document;
+  std::uint16_t day = 0;
+  bool is_credit = false;  // closes nothing
+  bool reopens = false;    // also orders that were closed with a rest, see has_closed_rest
+};
+// False: an order is locked or can't be written, and the filing must fail.
+bool receive_on_orders(const order_receipt&, const std::vector<receipt_line>& stored, std::vector<receipt_line>& now);
+// A dry run, for the question before it: an order that somebody has closed would still have something to come.
+bool has_closed_rest(const order_receipt&, const std::vector<receipt_line>& stored,
+                     const std::vector<receipt_line>& now);
