@@ -194,7 +194,7 @@ int item_field() {
     m.at.item.go(line);
     return 0;
   }
-  if (!take_purchased_seed(m, line)) return 0;
+  if (!take_purchased_seed(m, line, m.own.order.link(line))) return 0;
   if (m.at.item.link(line)) {
     put_usual_quantity(m, m.seed.second, line);
     fill_seed_class(m, goods_of(m, line), line);

@@ -61,12 +61,16 @@ double usual_cost(const seed_purchase_block& m, const seed_goods& goods, int lin
   return to_uomf(nullptr, {variety.unit(), own_package(variety)}, unit_of(m, line), goods, &cost) ? cost : 0;
 }
 
-composite_account account_in(const record_buffer* r, int accounts, int centres) {
-  return {occ_value(r, accounts, 1), {occ_value(r, centres, 1)}};
+composite_account account_in(const record_buffer* r, int accounts, int centres, int place = 1) {
+  return {occ_value(r, accounts, place), {occ_value(r, centres, place)}};
 }
 
 composite_account stock_account(const seed_purchase_block& m, const seed_goods& goods) {
   composite_account a;
+  if (goods.has_class("NDP")) {  // a service is a cost
+    a = account_in(goods.variety(), variety::value::accounts, variety::value::account_centre, variety::accounts::cost);
+    return a.account ? a : m.line_account;
+  }
   for (const record_buffer* of : {goods.is_lot() ? goods.record() : nullptr, goods.parent()})
     if (!a.account) a = account_in(of, lot::value::accounts, lot::value::account_centre);
   if (!a.account) a = account_in(goods.variety(), variety::value::accounts, variety::value::account_centre);
@@ -95,7 +99,7 @@ double cost_in_line_unit(const seed_purchase_block& m, int line, double cost) {
   return cost != 0 && FromLotCostf(&cost, unit_of(m, line), goods_of(m, line)) ? cost : 0;
 }
 
-bool take_purchased_seed(seed_purchase_block& m, int line) {
+bool take_purchased_seed(seed_purchase_block& m, int line, bool keeps_price) {
   const field item = m.at.item, lot = m.lot();
   const bool was_refused = m.item_refused.where && m.item_refused.line == line, listed = star_typed();
   if (is_abandoned()) {
@@ -128,7 +132,7 @@ bool take_purchased_seed(seed_purchase_block& m, int line) {
     clear_money(m, m.at.price, line);
     m.at.account.put_account({}, line);
   }
-  if (choice.variety) fill_line(m, choice.place, choice.lot && another_lot, line);
+  if (choice.variety) fill_line(m, choice.place, choice.lot && another_lot && !keeps_price, line);
   return true;
 }
 

@@ -32,8 +32,8 @@ seed_unit unit_of(const seed_purchase_block&, int line);
 // -----------------------------------------------------------------------------------------
 
 // The variety and lot that were typed into the current field stand on the line afterwards, with what they bring.
-// False: nothing has changed.
-bool take_purchased_seed(seed_purchase_block&, int line);
+// False: nothing has changed. With `keeps_price` another lot of the variety is bought at the price that stands there.
+bool take_purchased_seed(seed_purchase_block&, int line, bool keeps_price = false);
 bool unit_typed(seed_purchase_block&, int line);  // or its package: the price is for the new one now
 void pls_typed(const seed_purchase_block&, int line);
 void tidy_seed_quantity(field, int line);  // "1.2.5" is 1.25

@@ -125,6 +125,38 @@ bool file_codes() {
   return file_whole(code_columns, show_codes_in, write_codes);
 }
 
+// Commission taxes, by the name of the variety: "ALFALFA:2.5"
+
+const auto commission_columns = {"VARIETY", "RATE"};
+
+void show_commissions_in(record_buffer* screen) {
+  std::string list(longest_list + 1, '\0');
+  get_module_list(0, "inventory", "TX", 0, nullptr, list.data(), longest_list);
+  list.resize(std::strlen(list.c_str()));
+  for (int line = 1; !list.empty(); ++line) {
+    const std::string entry = list.substr(0, list.find(next_line));
+    list.erase(0, entry.size() + 1);
+    const std::size_t colon = std::min(entry.find(':'), entry.size());
+    at("VARIETY").in(screen).put(entry.substr(0, colon), line);
+    at("RATE").in(screen).put(colon < entry.size() ? entry.substr(colon + 1) : "", line);
+  }
+}
+
+bool file_commissions() {
+  std::string list;
+  for (int line = 1, count = lines_of(commission_columns); line <= count; ++line) {
+    const std::string variety = trimmed_text(at("VARIETY"), line), rate = trimmed_text(at("RATE"), line);
+    if (variety.empty() && rate.empty()) continue;
+    if (variety.empty() || variety.find(':') != variety.npos)
+      return refuse("For which variety is this?", at("VARIETY"), line);
+    if (rate.find_first_of("0123456789") == rate.npos) return refuse("How much is it?", at("RATE"), line);
+    list += (list.empty() ? "" : std::string(1, next_line)) + variety + ":" + rate;
+  }
+  if (list.size() > longest_list) return refuse("There are too many lines.", at("VARIETY"));
+  return file_whole(commission_columns, show_commissions_in,
+                    [&] { return put_module_setting(0, "inventory", "TX", 0, nullptr, list.c_str()) != 0; });
+}
+
 // The accounts that the payments of an order's two cards go to
 
 constexpr struct {
@@ -154,4 +186,5 @@ bool file_card_accounts() {
 
 const form treatments_form{"TREATMENTS", is_administrator, [] { show_treatments_in(nullptr); }, file_treatments};
 const form codes_form{"CODES", is_administrator, [] { show_codes_in(nullptr); }, file_codes};
+const form commission_form{"COMMISSION", is_administrator, [] { show_commissions_in(nullptr); }, file_commissions};
 const form card_accounts_form{"CARDACCT", is_administrator, show_card_accounts, file_card_accounts};

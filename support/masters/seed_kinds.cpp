@@ -124,7 +124,7 @@ fields variety_fields() {
       account_across("COSTACCT", links::accounts, variety::accounts::cost),
       account_across("SALES", links::accounts, variety::accounts::sales),
       account_across("COMMACCT", links::commission, 1),
-      text("COMMTAX", columns::commission_tax, percent_of_rate),
+      text("COMMTAX", columns::commission_tax),
       number("TAXRATE", variety::fixed::tax_rate, percent_of_price),
       text("HOLDS", columns::packaging),
       account_across("TRAITACCT", links::trait_fee, 1),
