@@ -99,6 +99,21 @@ int main() {
     }
     post_lot_move(db, {}, {}, now);
   });
+
+  // One round of a session shows two varieties; what it takes for the second one, from Enter until it is painted.
+  const auto round = [&](const char* second) {
+    constexpr int few = 10, many = 60;
+    const auto session = [&](int rounds) {
+      std::string steps = "open INVENTORY\n";
+      for (int n = 0; n < rounds; ++n) steps += std::string("enter V100001\ngo CODE\nenter ") + second + "\ngo CODE\n";
+      const double begun = now_ms();
+      if (!company.play(steps).empty()) worst = 0;
+      return now_ms() - begun;
+    };
+    const double first = session(few);
+    return (session(many) - first) / (many - few);
+  };
+  at_most("the variety on its screen", round("CORN1") - round("V100002") / 2, "ms", 50);
   if (sum == 0) worst = 0;
   print_worst();
 }

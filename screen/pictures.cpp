@@ -474,6 +474,31 @@ void setup_bitmaps(record_buffer* definition) {
   }
 }
 
+// The definition is told too: the table of prompts is made anew from it when the window changes its size.
+void put_picture(int n, const char* name) {
+  enum { width_column = 95, depth_column = 96 };
+  PWS* const task = current_pws();
+  prompt_entry* const p = task->entry(n);
+  if (!p || !task->screen_record) return;
+  std::uint16_t width = 0, depth = 0;
+  const bool is_one = *name && bitmap_wd(name, 0, 0, &width, &depth) && width && depth;
+  picture_entry* const found = is_one ? find_picture(name) : nullptr;
+  std::fill(std::begin(p->pictures), std::end(p->pictures), found);
+  const int room_width = p->patch.width, room_depth = p->patch.depth;
+  if (found && width * room_depth > depth * room_width) {
+    p->picture_width = static_cast<std::int16_t>(room_width);
+    p->picture_depth = static_cast<std::int16_t>(std::max(depth * room_width / width, 1));
+  } else if (found) {
+    p->picture_depth = static_cast<std::int16_t>(room_depth);
+    p->picture_width = static_cast<std::int16_t>(std::max(width * room_depth / depth, 1));
+  }
+  const auto unzoomed = [](int pixels, int scale) { return std::to_string(pixels * 100 / (scale ? scale : 100)); };
+  occ_put_text2(task->screen_record, definition_field::picture, n, found ? name : "");
+  occ_put_text2(task->screen_record, width_column, n, unzoomed(p->picture_width, task->scale_x).c_str());
+  occ_put_text2(task->screen_record, depth_column, n, unzoomed(p->picture_depth, task->scale_y).c_str());
+  prompt(prompt_op::normal, n);
+}
+
 void pokebitmaparrays(record_buffer* definition) {
   trace_scope trace(363);
   const PWS* task = current_pws();

@@ -84,6 +84,7 @@ constexpr int percent = 0x10;  // of its own size, where flag::centre_pictures p
 // Its own size. Null and zeros: that is no picture. `kind` doesn't matter, type 0 is 1.
 picture_entry* bitmap_wd(const char* name, int kind, int type, std::uint16_t* width, std::uint16_t* depth);
 void scale_bitmap(picture_entry*, int width, int depth);  // makes that size now, not when it's first painted
+void put_picture(int prompt, const char* name);  // into its place, as large as fits; "" none
 void setup_bitmaps(record_buffer* definition);            // of all prompts
 void pokebitmaparrays(record_buffer* definition);         // the place of the current prompt's
 void display_bitmap(int prompt, int mode);      // 1 plain, 2 under the mouse, 3 current; with 0x1000 pressed

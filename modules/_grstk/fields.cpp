@@ -3,6 +3,7 @@
 #include "alerts/texts.h"
 #include "grstk.h"
 #include "rightskit/rightskit.h"
+#include "seedstock/picking.h"
 #include "tables/variety.h"
 
 static void take_lists(card& from, std::initializer_list<const char*> labels) {
@@ -50,5 +51,16 @@ int price_pc() {
   }
   constexpr amount whole = 10000;
   price.put_number(price.number() - rounded_product(price.number(), below.number(line), whole), line);
+  return 0;
+}
+
+// A name with a star is looked for.
+int desc() {
+  const std::string typed = current_pws()->edit_text;
+  if (typed.find('*') == typed.npos) return 0;
+  const card_block& m = current_cards();
+  occ_put_text2(0, current_pws()->curprompt, 1, text_in(m.shown, current_pws()->curprompt).c_str());
+  const mlDMA found = pick_variety(typed);
+  if (found && found != m.address && may_abandon_card()) show_card(found);
   return 0;
 }

@@ -164,4 +164,5 @@ void show_figures(mlDMA address) {
   put_total("OH", on_hand - booked.total - stock.consigned - stock.rejected - stock.non_saleable +
                       (counts_expected ? coming.total : 0));
   if (const int mark = find_label("AS")) occ_put_text2(0, mark, 1, counts_expected ? "*" : "");
+  if (const int available = find_label("OH")) PutPatch(available, counts_expected ? "Available *" : "Available");
 }

@@ -15,20 +15,21 @@
 struct many_block {
   list_order order;
   bool changed;
+  int line;  // of PLANNED, whose entries are shown
 };
 
 struct variety_block {
   seek_block seek;       // what Previous, Next and the list look for
   many_block many;
-  int photos_from;       // the page from which the photos were opened; 0: it isn't theirs
-  int comment_from;      // likewise of the large comment
-  int photo;             // the one that is shown large
+  int comment_from;      // the page from which the comment was opened
+  char photo[260];       // the file of the one that is shown large
   char places[100];      // whose lots are listed: A*,#B1
 };
 variety_block& current_variety();
 
 // figures.cpp
 void show_figures(mlDMA variety);
+std::array<composite_account, 3> usual_accounts();  // the company's: inventory, cost, sales
 // searching.cpp
 void begin_search();
 bool fits_search(mlDMA variety);
@@ -40,6 +41,7 @@ void forget_search();
 int CopyDiscounts();
 int GetUoM();
 int price_pc();
+int desc();
 // prices.cpp
 int SelectPrices();
 int RecalcPrices();
@@ -47,3 +49,27 @@ int SortPrices();
 int FilePrices();
 int ChangedPrices();
 int ExitPrices();
+// spreading.cpp
+int SelectVarieties();
+int SortVarieties();
+int inventory();
+int FileStructure();
+// planned.cpp
+int FillPlanned();
+int PlannedVariety();
+int PlannedChanged();
+int SortLines();
+int FilePlanned();
+// importing.cpp
+int ImportVariety();
+// purging.cpp
+int SedPurgeInv();
+// photos.cpp
+void show_photos();
+int photo();
+int big_photo();
+int get_photo();
+int inv_hotprint();
+int answer();
+int ExpandComments();
+int ShrinkComments();

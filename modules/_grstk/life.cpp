@@ -3,16 +3,34 @@
 #include "bookkit/bookkit.h"
 #include "grstk.h"
 #include "key_codes.h"
+#include "rightskit/rightskit.h"
 #include "seedstock/figures.h"
 #include "seriesdefs/seriesdefs.h"
 #include "tables/defaults.h"
+#include "tables/jn.h"
 #include "tables/lot.h"
+#include "tables/seed_invoice.h"
+#include "tables/seed_order.h"
+#include "tables/seed_purchase.h"
+#include "tables/seed_purchase_order.h"
 #include "tables/variety.h"
 #include "task_blocks.h"
 
 static const global_record& global = *get_global_record();
 
 variety_block& current_variety() { return module_block<variety_block>(M_GRSTK); }
+
+std::array<composite_account, 3> usual_accounts() {
+  const record_ptr company(rcone(0, defaults::record));
+  std::array<composite_account, 3> usual{};
+  int n = 0;
+  using accounts = defaults::accounts;
+  for (const int first : {accounts::inventory, accounts::cost_of_sales, accounts::sales}) {
+    usual[n].account = occ_value(company.get(), defaults::value::accounts, first);
+    usual[n++].centres[0] = occ_value(company.get(), defaults::value::accounts, first + 1);
+  }
+  return usual;
+}
 
 namespace {
 
@@ -22,15 +40,9 @@ constexpr char series_module[] = "inventory", series_key[] = "nm", places_key[] 
 
 // Its accounts are the company's until somebody names others.
 void put_usual_accounts() {
-  const record_ptr company(rcone(0, defaults::record));
-  using accounts = defaults::accounts;
-  for (const auto& [label, first] :
-       {std::pair{"STOCKACCT", accounts::inventory}, {"COSTACCT", accounts::cost_of_sales}, {"SALES", accounts::sales}}) {
-    composite_account a{};
-    a.account = occ_value(company.get(), defaults::value::accounts, first);
-    a.centres[0] = occ_value(company.get(), defaults::value::accounts, first + 1);
-    labelled(label).put(account_text(a));
-  }
+  const std::array<composite_account, 3> usual = usual_accounts();
+  int n = 0;
+  for (const char* label : {"STOCKACCT", "COSTACCT", "SALES"}) labelled(label).put(account_text(usual[n++]));
 }
 
 void put_next_number() {
@@ -50,6 +62,7 @@ bool take_next_number(card& now) {
 
 void shown(mlDMA variety) {
   labelled("LF").put(current_variety().places);
+  show_photos();
   if (variety) return show_figures(variety);
   put_usual_accounts();
   put_next_number();
@@ -101,6 +114,11 @@ int ini() {
   return open_cards(own);
 }
 
+// Of the screens that change many.
+int ini_list() {
+  return user_has_right(area::inventory, right_to::items, may::edit) ? 0 : popscreen();
+}
+
 int clear() {
   forget_search();
   return cards::clear();
@@ -115,6 +133,20 @@ int savefile() {
   return 0;
 }
 
+// Whatever its documents' state is: each kind has an index of its lines by variety.
+bool is_in_documents(mlDMA variety) {
+  constexpr std::pair<table_slot, int> lines[] = {{T_BQ, seed_purchase_order::index::variety},
+                                                  {T_VB, seed_purchase::index::variety},
+                                                  {T_SEED_ORDER, seed_order::index::variety},
+                                                  {T_SEED_INVOICE, seed_invoice::index::variety},
+                                                  {T_JN, jn::index::item}};
+  const int db = current_database();
+  return std::ranges::any_of(lines, [&](const auto& l) {
+    const index_handle by_variety = global.tables[l.first][db].index[l.second];
+    return by_variety && index_cursor(db, by_variety).is(variety).first();
+  });
+}
+
 // Only what nobody has ever used.
 int delet() {
   const card_block& m = current_cards();
@@ -126,8 +158,17 @@ int delet() {
     show_alert(alert::plain, "Variety has lots and can't be deleted.");
   else if (by_variety && index_cursor(current_database(), by_variety).is(m.address).first())
     show_alert(alert::plain, "Variety has dormant lots and can't be deleted.");
+  else if (is_in_documents(m.address))
+    show_alert(alert::plain, "This variety has been used and can't be deleted.\rRemove it from all documents before "
+                             "deleting.");
   else
     return cards::delet();
+  return 0;
+}
+
+// Another screen, perhaps that of a lot, has ended.
+int refresh() {
+  if (current_cards().address) show_figures(current_cards().address);
   return 0;
 }
 
@@ -136,8 +177,7 @@ int relist() {
   variety_block& v = current_variety();
   text_copy_max(v.places, labelled("LF").text().c_str(), sizeof v.places - 1);
   put_module_setting(0, series_module, places_key, 0, global.station_code, v.places);
-  if (current_cards().address) show_figures(current_cards().address);
-  return 0;
+  return refresh();
 }
 
 constexpr module_export exports[] = {
@@ -166,6 +206,27 @@ constexpr module_export exports[] = {
     {23, "FilePrices", FilePrices},
     {24, "ChangedPrices", ChangedPrices},
     {25, "ExitPrices", ExitPrices},
+    {26, "ini_list", ini_list},
+    {27, "SelectVarieties", SelectVarieties},
+    {28, "SortVarieties", SortVarieties},
+    {29, "inventory", inventory},
+    {30, "FileStructure", FileStructure},
+    {31, "FillPlanned", FillPlanned},
+    {32, "PlannedVariety", PlannedVariety},
+    {33, "PlannedChanged", PlannedChanged},
+    {34, "SortLines", SortLines},
+    {35, "FilePlanned", FilePlanned},
+    {36, "ImportVariety", ImportVariety},
+    {37, "SedPurgeInv", SedPurgeInv},
+    {38, "photo", photo},
+    {39, "big_photo", big_photo},
+    {40, "get_photo", get_photo},
+    {41, "inv_hotprint", inv_hotprint},
+    {42, "answer", answer},
+    {43, "ExpandComments", ExpandComments},
+    {44, "ShrinkComments", ShrinkComments},
+    {45, "desc", desc},
+    {46, "refresh", refresh},
 };
 constexpr module_label labels[] = {{"CODE"}, {"@"}, {"BS", 4, true}, {"RP", 4, true}};
 constexpr module_table table{"_grstk", exports, std::size(exports), labels, std::size(labels)};

@@ -5,6 +5,7 @@
 #include "grkit/packages.h"
 #include "keyin/keyin.h"
 #include "masters/masters.h"
+#include "rightskit/rightskit.h"
 #include "screen/mouse.h"
 #include "tables/variety.h"
 
@@ -89,8 +90,9 @@ void walk_varieties(const std::function<bool(mlDMA, const record_buffer*)>& take
 }
 
 std::string specie_of(const record_buffer* r) {
-  const std::string category = text_in(r, variety::text::category);
-  return (category.empty() ? "" : category + " ") + text_in(r, variety::text::specie);
+  const std::string category = text_in(r, variety::text::category), specie = text_in(r, variety::text::specie);
+  if (category.empty()) return specie;
+  return setting_is_on("CATEGORYLAST") ? specie + ", " + category : category + " " + specie;
 }
 
 bool change_variety(mlDMA address, const std::function<bool(record_buffer*)>& change) {
@@ -137,8 +139,14 @@ std::vector<list_row> rows_on_screen(std::span<const char* const> columns) {
 
 int compare(const std::string& a, const std::string& b, bool numeric) {
   if (!numeric) return -text_compare_nocase(a.c_str(), b.c_str());
-  const amount first = text_to_int64(a.c_str()), second = text_to_int64(b.c_str());
+  const double first = num_text_to_double(a.c_str()), second = num_text_to_double(b.c_str());
   return (first > second) - (first < second);
+}
+
+bool is_numeric(const std::vector<list_row>& rows, std::size_t column) {
+  return std::ranges::all_of(rows, [column](const list_row& r) {
+    return r.cells[column].find_first_not_of("0123456789.-") == std::string::npos;
+  });
 }
 
 }
@@ -156,12 +164,14 @@ bool sort_by_heading(std::span<const char* const> columns, list_order& order) {
     order = {{column, order.by[0], std::abs(order.by[1]) == column ? order.by[2] : order.by[1]}};
 
   std::vector<list_row> rows = rows_on_screen(columns);
+  std::array<bool, 3> numeric{};
+  for (std::size_t n = 0; n < numeric.size() && order.by[n]; ++n)
+    numeric[n] = is_numeric(rows, static_cast<std::size_t>(std::abs(order.by[n]) - 1));
   std::ranges::stable_sort(rows, [&](const list_row& a, const list_row& b) {
-    for (const int by : order.by) {
-      if (!by) break;
-      const auto at = static_cast<std::size_t>(std::abs(by) - 1);
-      const bool numeric = action(labelled(columns[at])) & field_flag::numeric;
-      if (const int differs = compare(a.cells[at], b.cells[at], numeric)) return (differs < 0) == (by > 0);
+    for (std::size_t n = 0; n < numeric.size() && order.by[n]; ++n) {
+      const auto at = static_cast<std::size_t>(std::abs(order.by[n]) - 1);
+      if (const int differs = compare(a.cells[at], b.cells[at], numeric[n]))
+        return (differs < 0) == (order.by[n] > 0);
     }
     return false;
   });

@@ -136,8 +136,10 @@ int FilePrices() {
   return 0;
 }
 
+// What only selects or computes is nothing to lose.
 int ChangedPrices() {
-  if (current_pws()->has(flag::changed)) many().changed = true;
+  constexpr const char* asks[] = {"DESCR", "CLASSES", "PKG", "TRAITS", "FROM", "F1", "F2", "F3", "F4"};
+  if (column_of(asks, current_pws()->curprompt) < 0) many().changed = true;
   return 0;
 }
 

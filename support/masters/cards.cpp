@@ -1,9 +1,11 @@
 // Cards are read from records, and what has changed on them is written back.
 #include <stdexcept>
+#include "bookkit/bookkit.h"
 #include "get/get.h"
 #include "links.h"
 #include "pws.h"
 #include "tables/ar.h"
+#include "tables/ee.h"
 #include "tables/emp.h"
 #include "tables/gl.h"
 #include "tables/name.h"
@@ -279,6 +281,8 @@ card_result file_locked(int db, const card& before, const card& now) {
     return {};
   const mlDMA written = write_records(db, kind, std::move(record), std::move(part));
   if (written && kind.follow && !kind.follow(db, stored.get(), written)) return {};
+  if (written && stored && kind.logged_as)
+    log_change(stored.get(), record_ptr(rcred(db, written)).get(), kind.logged_as, ee::action::refiled);
   return {written};
 }
 
@@ -292,6 +296,8 @@ card_result check_key(const card& now) {
     return refusal("At most " + std::to_string(kind.longest_key) + " characters, please.", label);
   const char* signs = kind.table == T_NAME ? "*?/" : kind.table == T_GL ? "*?.+" : "*?.";
   const std::size_t at = key.find_first_of(signs, kind.table == T_GL && key[0] == '.');
+  if (kind.table == T_ITEM && at != key.npos && key[at] == '.')
+    return refusal("Decimal is not allowed in inventory number", label);
   return at == key.npos ? card_result{} : refusal(std::string("A number can't hold ") + key[at], label);
 }
 

@@ -4,6 +4,7 @@
 #include "tables/ar.h"
 #include "tables/dd.h"
 #include "tables/defaults.h"
+#include "tables/ee.h"
 #include "tables/name.h"
 #include "tables/variety.h"
 
@@ -88,6 +89,7 @@ card_result delete_locked(int db, const master_kind& kind, mlDMA address, refere
     return must_stay(record.get(), "it is used by " + who);
 
   const record_ptr stored(kind.follow ? rcred(db, address) : nullptr);
+  if (stored && kind.logged_as) log_change(stored.get(), nullptr, kind.logged_as, ee::action::deleted);
   const bool name_stays = part && own_records(db, record.get()).size() > 2;
   if (part && name_stays) {
     occ_put_value(record.get(), kind.part_link, 0, 0);

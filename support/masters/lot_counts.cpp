@@ -13,6 +13,18 @@
 #include "tables/tj.h"
 #include "tables/variety.h"
 
+std::string next_entry_number(int db) {
+  constexpr const char *module = "jn", *key = "no";
+  const char* station = get_global_record()->station_code;
+  char number[30] = "";
+  get_module_setting(db, module, key, 0, station, number, sizeof number - 1);
+  if (!*number) text_copy_max(number, "1", sizeof number - 1);
+  while (!records_numbered(db, T_JN, number).empty() && next_number_text(number)) {
+  }
+  series_filed(db, module, key, 0, station, number);
+  return number;
+}
+
 namespace {
 
 // Which of the lot's places is meant: what was left out may follow from the rest. "": the lot has none, and its
@@ -56,18 +68,6 @@ posting_line posting_to_stock(int db, const seed_goods& lot, amount cents) {
   if (part(0)) return {cents, part(0), {part(1), part(2), part(3), part(4)}, part(5)};
   const record_ptr defaults(rcone(db, defaults::record));
   return {cents, occ_value(defaults.get(), defaults::value::accounts, defaults::accounts::inventory)};
-}
-
-std::string next_entry_number(int db) {
-  constexpr const char *module = "jn", *key = "no";
-  const char* station = get_global_record()->station_code;
-  char number[30] = "";
-  get_module_setting(db, module, key, 0, station, number, sizeof number - 1);
-  if (!*number) text_copy_max(number, "1", sizeof number - 1);
-  while (!records_numbered(db, T_JN, number).empty() && next_number_text(number)) {
-  }
-  series_filed(db, module, key, 0, station, number);
-  return number;
 }
 
 bool post(int db, const lot_count& c, lot_count_result& result) {

@@ -85,6 +85,7 @@ struct master_kind {
   // What changes in other records along with one that has just been written or, for address 0, deleted; `stored`
   // is the record as it was. Within the same change. False: that can't be.
   bool (*follow)(int db, const record_buffer* stored, mlDMA address) = nullptr;
+  const char* logged_as = nullptr;  // the change log keeps its versions under this name; null: it doesn't
 };
 std::span<const master_kind> master_kinds();  // of the company's family
 const master_kind* master_kind_named(const char* screen);  // null: there is none

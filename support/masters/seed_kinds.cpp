@@ -293,7 +293,7 @@ std::vector<master_kind> all_kinds() {
     all.push_back(kind);
   }
   all.push_back({"INVENTORY", "variety", T_ITEM, number, area::inventory, right_to::items, variety_fields(), 0,
-                 T_NAME, settle_variety, variety_in_use, follow_variety});
+                 T_NAME, settle_variety, variety_in_use, follow_variety, "SEED INVENTORY"});
   all.push_back({"LOT", "lot", T_LOT, lot_number, area::inventory, right_to::serials, lot_fields(), 0, T_NAME,
                  settle_lot_card, lot_in_use, follow_lot});
   all.push_back({"SALES CONTRACT", "sales contract", T_SALES_CONTRACT, number, area::sales,

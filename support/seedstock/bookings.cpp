@@ -93,6 +93,7 @@ booking_list bookings_of(const seed_goods& of, stock_role role, const open_lines
   booking head;
   std::uint16_t usual = 0;
   std::size_t first = 0;  // of the document's rows
+  list.rows.reserve(all.size());
   for (const open_line& l : all) {
     if ((l.lot && loose_only) || !l.is_told) continue;
     if (!document || head.document != l.document) {

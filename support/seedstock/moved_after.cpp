@@ -27,14 +27,14 @@ constexpr line_source invoice_lines{seed_invoice::value::variety, seed_invoice::
              process::text::to_date};
 
 struct collection {
-  std::uint16_t after = 0;
+  std::uint16_t after = 0, until = 0;  // 0: no end
   int database = 0;
   std::vector<moved_stock> all;
 
   void take(const record_buffer* document, const line_source&, std::uint16_t day);
   void take_document(const record_buffer* journal, mlDMA journal_address);
   void take_entry(const record_buffer* entry, std::uint16_t day);
-  void build(std::uint16_t day);
+  void build(std::uint16_t from_behind, std::uint16_t to);
   std::map<std::tuple<mlDMA, mlDMA, std::string>, std::size_t> places;
 };
 
@@ -48,13 +48,15 @@ void collection::take(const record_buffer* document, const line_source& from, st
   for (int n = 1; n <= lines; ++n) {
     const std::uint16_t own_day = from.date ? day_in(document, from.date, n) : 0;
     const std::string text = text_in(document, from.moved, n);
-    if (text.empty() || (own_day ? own_day : day) <= after) continue;
+    const std::uint16_t moved_on = own_day ? own_day : day;
+    if (text.empty() || moved_on <= after || (until && moved_on > until)) continue;
     const lot_move m =
         stored_move(occ_value(document, from.variety, n), occ_value(document, from.lot, n), text);
     const std::string place = full_place(m.place);
     const auto [found, is_new] = places.try_emplace({m.variety, m.lot, place}, all.size());
     if (is_new) all.push_back({m.variety, m.lot, place, 0});
     all[found->second].quantity += m.quantity;
+    all[found->second].worth += total(m.cents);
   }
 }
 
@@ -87,15 +89,18 @@ void collection::take_document(const record_buffer* journal, mlDMA journal_addre
   }
 }
 
-void collection::build(std::uint16_t day) {
+void collection::build(std::uint16_t from_behind, std::uint16_t to) {
   *this = {};
-  after = day;
+  after = from_behind;
+  until = to;
   database = current_database();
-  if (!day) return;
   index_cursor by_date(0, tj::table, tj::index::date);
-  const int from = std::max(day - days_before, 1);
-  for (mlDMA at = by_date.from(from).first(); at; at = by_date.next())
-    if (const record_ptr journal(rcred(0, at)); journal) take_document(journal.get(), at);
+  const int from = std::max(after - days_before, 1);
+  for (mlDMA at = by_date.from(from).first(); at; at = by_date.next()) {
+    const record_ptr journal(rcred(0, at));
+    if (until && journal && fixed_int(journal.get(), tj::fixed::date) > until + days_before) break;
+    if (journal) take_document(journal.get(), at);
+  }
 }
 
 bool is_at(const std::string& place, const std::string& wanted) {
@@ -108,8 +113,17 @@ bool is_at(const std::string& place, const std::string& wanted) {
 
 const std::vector<moved_stock>& stock_moved_after(std::uint16_t day) {
   thread_local collection kept;
-  if (kept.after != day || kept.database != current_database()) kept.build(day);
+  if (!day)
+    kept = {};
+  else if (kept.after != day || kept.database != current_database())
+    kept.build(day, 0);
   return kept.all;
+}
+
+std::vector<moved_stock> stock_moved(std::uint16_t after, std::uint16_t until) {
+  collection c;
+  c.build(after, until);
+  return std::move(c.all);
 }
 
 double quantity_moved_after(std::uint16_t day, const seed_goods& of, const std::string& place,

@@ -10,7 +10,9 @@ struct moved_stock {
   mlDMA variety, lot;  // lot 0: loose stock
   std::string place;   // package:location; ":HERE" where no location was named
   amount quantity;     // in the lot's unit
+  amount worth = 0;    // cents
 };
+std::vector<moved_stock> stock_moved(std::uint16_t after, std::uint16_t until);
 const std::vector<moved_stock>& stock_moved_after(std::uint16_t day);
 
 // Of a lot in its unit, of a variety in its own, or in the one named. `place` may be "50LB BAG", ":WH2" or

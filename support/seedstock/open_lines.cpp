@@ -161,6 +161,7 @@ open_lines lines_for(const seed_goods& of, stock_role role, mlDMA without) {
   const crop_calendar calendar;
   std::set<mlDMA> met{0, without};
   const int documents = occ_count_values(list, field);
+  all.reserve(static_cast<std::size_t>(documents) * 2);
   for (int n = 1; n <= documents; ++n) {
     const mlDMA address = occ_value(list, field, n);
     const record_ptr document(met.insert(address).second ? rcred(variety->database, address) : nullptr);

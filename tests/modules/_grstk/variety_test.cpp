@@ -2,6 +2,9 @@
 #include <gtest/gtest.h>
 #include <thread>
 #include "masters/masters.h"
+#include "seedstock/carried_forward.h"
+#include "seedstock/line_fees.h"
+#include "seedstock/moved_after.h"
 #include "tables/variety.h"
 #include "tests/fixtures/seed_orders.h"
 #include "tests/fixtures/session.h"
@@ -12,9 +15,19 @@ struct varieties : testing::Test {
   sample_company company{"seed"};
   const int db = company.open();
 
-  card of(const std::string& number) const {
-    const master_kind& kind = *master_kind_named("INVENTORY");
+  card of_kind(const char* screen, const std::string& number) const {
+    const master_kind& kind = *master_kind_named(screen);
     return read_card(db, kind, find_master(db, kind, number));
+  }
+  card of(const std::string& number) const { return of_kind("INVENTORY", number); }
+  amount balance(const char* account) const { return std::stoll(of_kind("GL", account)["BALANCE"].at(0)); }
+
+  void agree(mlDMA customer, const char* agreement) const {
+    const card before = read_card(db, *master_kind_named("AR"), customer);
+    card now = before;
+    now["TRAIT"] = {"BEANS3"};
+    now["AGREEMENT"] = {agreement};
+    EXPECT_TRUE(file_card(db, before, now).address);
   }
 };
 
@@ -49,6 +62,158 @@ expect CATEGORY = BEANS)");
   const record_ptr r(rcred(db, before.address));
   EXPECT_EQ(occ_value(r.get(), variety::value::orders, 1), order);
   EXPECT_EQ(of("SOY24")["ONHAND"], before.fields.back());
+  EXPECT_EQ(company.check(), "");
+}
+
+// Worked out by hand: 400 and 600 bags at 30.00, a price of 60.00 raised by 5 %.
+TEST_F(varieties, a_day_in_the_office) {
+  const sample_company other{"seed"};
+  ASSERT_EQ(other.play(R"(open INVENTORY
+enter OATS9 | Oats 9 | OATS | GRAIN | 50LB BAG | B
+click Prices
+go PRICE
+enter 12
+press F10
+expect @ = Filed. Add:)"),
+            "");
+
+  ASSERT_EQ(company.play(R"(open INVENTORY
+enter SOY31 | Soybean 31, maturity 3.1 | SOYBEAN | ROW CROP | 140m bag | U
+click Details
+go SEEDS
+enter 2,700
+go STDCOST
+enter 30
+click Prices
+go PRICE
+enter 60 |  | 140M
+go DISCOUNT
+enter Early pay | 5 | | 4010
+click Fees
+go TRAIT
+enter BEANS3 | PLAINS=11.25, VALLEY=9.50
+go TRAITACCT
+enter 2150
+click Photos
+go PHOTO
+enter alfalfa.png
+press F10
+expect @ = Filed. Add:
+enter SOY31-B | River soybean 31 | SOYBEAN | ROW CROP | 140M BAG | U
+click Details
+go MASTER
+enter SOY31
+press F10
+expect @ = Filed. Add:
+open LOT
+enter 31-A | SOY31
+press F10
+expect @ = Filed. Add:
+enter SOY31.31-A
+click Stock
+go COUNTPKG
+enter 140M BAG | WH1 | 400
+press F11
+expect @ = Found more:
+click New
+enter 31-B | SOY31
+press F10
+expect @ = Filed. Add:
+enter SOY31.31-B
+click Stock
+go COUNTPKG
+enter 140M BAG | WH2 | 600
+press F11
+expect @ = Found more:
+open INVENTORY
+enter SOY31-B
+expect TO = 1,000.0000
+expect LO:2 = 31-B
+go LF
+enter WH1,#WH2
+expect LO:2 empty
+expect TO = 1,000.0000
+go LF
+enter
+open PRICES
+enter SOYBEAN AND !24
+press F3
+expect NUMBER:2 = SOY31-B
+go F1
+enter P1*1.05
+message Recalc this column
+answer Y
+expect P1 = 63.0000
+go F2
+enter P1*
+message Recalc this column
+answer Y
+message This formula
+answer
+press F10
+message Save all prices
+answer Y
+expect NUMBER empty
+open DISCOUNTS
+enter SOY31
+go DESCR
+enter 24
+press F3
+press F10
+message Save all discounts
+answer Y
+open PLANNED
+enter 2027
+go PLAN1:13
+enter 1200
+go AMOUNT
+enter 800 | Rusk | early
+enter 400 | Others
+press F10
+open IMPORTVARIETY
+enter )" + other.folder.string() + R"(
+press F10
+message 1 variety was imported.
+answer)"),
+            "");
+
+  EXPECT_EQ(of("SOY31")["PRICE"], card_lines{"630000"});
+  EXPECT_EQ(of("SOY31")["SUBST"], card_lines{"SOY31-B"});
+  EXPECT_EQ(of("SOY31-B")["CLASSES"], card_lines{"ALI"});
+  EXPECT_EQ(of("SOY24")["DISCOUNT"], card_lines{"Early pay"});
+  EXPECT_EQ(of("SOY24")["DISCACCT"], card_lines{"4010"});
+  EXPECT_EQ(of("OATS9")["PRICE"], card_lines{});
+  EXPECT_EQ(of("OATS9")["STOCKACCT"], card_lines{"1210"});
+  const record_ptr r(rcred(db, of("SOY31").address));
+  EXPECT_EQ(text_in(r.get(), variety::text::plan_year), "2027");
+  EXPECT_EQ(text_in(r.get(), variety::text::plan_1), "1200");
+  EXPECT_EQ(occ_value(r.get(), variety::value::entry_amount, 2), 400u * quantity_one);
+  EXPECT_EQ(company.check(), "");
+
+  // Who has signed for the plains pays their fee; the one who pays for the order isn't asked any more.
+  const mlDMA grower = of_kind("AR", "LINDEN").address, customer = of_kind("AR", "RUSK").address;
+  agree(grower, "VALLEY");
+  agree(customer, "PLAINS");
+  EXPECT_EQ(GetTrait(r.get(), {grower, 0, customer}).for_trait.charged, 95000);
+  EXPECT_EQ(GetTrait(r.get(), {0, 0, customer}).for_trait.charged, 112500);
+  EXPECT_EQ(GetTrait(r.get(), {0, 0, customer}).agreement, "PLAINS");
+  EXPECT_EQ(GetTrait(r.get(), {}).for_trait.charged, 0);
+}
+
+TEST_F(varieties, stock_is_carried_forward_once) {
+  const std::uint16_t day = today();
+  amount worth = 0;
+  for (const moved_stock& m : stock_moved(0, day)) worth += m.worth;
+  const amount books = balance("1200") + balance("1210") + balance("1220");
+  EXPECT_EQ(worth, books);
+  const carried_result done = carry_stock_forward(db, {.day = day});
+  EXPECT_EQ(done.why, "");
+  EXPECT_EQ(done.entries, 1);
+  EXPECT_EQ(carry_stock_forward(db, {.day = day}).why, "Stock was carried forward to this day already.");
+  amount again = 0;
+  for (const moved_stock& m : stock_moved(0, day)) again += m.worth;
+  EXPECT_EQ(again, worth);
+  EXPECT_EQ(balance("1200") + balance("1210") + balance("1220"), books);
   EXPECT_EQ(company.check(), "");
 }
 

@@ -1,0 +1,20 @@
+// The screen PURGE: stock is carried forward before old documents are put away.
+#include "alerts/alerts.h"
+#include "grstk.h"
+#include "rightskit/rightskit.h"
+#include "seedstock/carried_forward.h"
+
+int SedPurgeInv() {
+  const std::uint16_t day = labelled("DAY").day();
+  if (!day) {
+    show_alert(alert::plain, "Up to which day?");
+    labelled("DAY").go();
+    return 0;
+  }
+  if (!user_has_right(area::inventory, right_to::inventory_changes, may::special)) return 0;
+  const carried_result done = carry_stock_forward(current_database(), {.day = day});
+  labelled("NUMBER").put(done.last_number);
+  const std::string said = done.why.empty() ? std::to_string(done.lines) + " lots were carried forward." : done.why;
+  show_alert(alert::plain, said.c_str());
+  return 0;
+}

@@ -1,0 +1,84 @@
+// The screens DISCOUNTS and TECH FEES: one structure, put into all varieties that were selected.
+#include "alerts/alerts.h"
+#include "alerts/texts.h"
+#include "bookkit/bookkit.h"
+#include "grstk.h"
+#include "rightskit/rightskit.h"
+#include "seedstock/picking.h"
+#include "tables/variety.h"
+
+namespace {
+
+constexpr const char* list[] = {"NUMBER", "SPECIE", "NAME"};
+
+struct structure {
+  const char *screen, *question;
+  std::array<const char*, 4> fields;  // of the master kind, and on the screen
+};
+constexpr structure structures[] = {
+    {"DISCOUNTS", "Save all discounts", {"DISCOUNT", "DISCRATE", "DISCSUM", "DISCACCT"}},
+    {"TECH FEES", "Save all tech fees", {"TRAIT", "AGREEMENT", "TRAITACCT", "TRAITACC2"}},
+};
+
+const structure& on_screen() { return structures[is_screen(0, structures[1].screen) ? 1 : 0]; }
+many_block& many() { return current_variety().many; }
+
+}
+
+int SelectVarieties() {
+  const variety_selection wanted;
+  std::vector<mlDMA> records;
+  std::array<card_lines, std::size(list)> texts;
+  walk_varieties([&](mlDMA address, const record_buffer* r) {
+    if (!wanted.has(r)) return true;
+    records.push_back(address);
+    texts[0].push_back(text_in(r, variety::text::number));
+    texts[1].push_back(specie_of(r));
+    texts[2].push_back(text_in(r, variety::text::variety_name));
+    return true;
+  });
+  clear_list(list);
+  for (std::size_t n = 0; n < texts.size(); ++n) put_lines(0, labelled(list[n]), texts[n]);
+  put_records(labelled(list[0]), records);
+  if (records.empty()) show_alert(alert::plain, "No variety fits.");
+  return 0;
+}
+
+int SortVarieties() {
+  sort_by_heading(list, many().order);
+  return 0;
+}
+
+// The structure begins as that of a variety.
+int inventory() {
+  const field at{current_pws()->curprompt};
+  seed_choice chosen{at.link()};
+  const mlDMA found = pick_seed_item({}, chosen);
+  at.put_link(found);
+  if (!found) return 0;
+  card of = read_card(current_database(), *master_kind_of(T_ITEM), found);
+  for (const char* label : on_screen().fields) put_lines(0, labelled(label), of[label]);
+  many().changed = true;
+  return 0;
+}
+
+// Each variety is a change of its own. The first that can't be written is told.
+int FileStructure() {
+  const structure& s = on_screen();
+  if (ask_yes_no(message::plain, s.question) != 1) return 0;
+  const int db = current_database(), count = occ_count_values(0, labelled(list[0]));
+  std::string refused;
+  for (int line = 1; line <= count; ++line) {
+    const card before = read_card(db, *master_kind_of(T_ITEM), labelled(list[0]).link(line));
+    card now = before;
+    for (const char* label : s.fields) now[label] = lines_of(0, labelled(label));
+    if (!before.address || now.fields == before.fields) continue;
+    const card_result filed = file_card(db, before, now);
+    if (!filed.address && refused.empty()) refused = now.key() + " stays as it is. " + filed.why;
+  }
+  if (!refused.empty()) show_alert(alert::plain, with_backslashes(refused).c_str());
+  clear_list(list);
+  many().changed = false;
+  labelled("DESCR").go();
+  return 0;
+}

@@ -1,0 +1,78 @@
+#include "line_fees.h"
+
+#include "slotio/items.h"
+#include "tables/name.h"
+#include "tables/seed_customer.h"
+#include "tables/variety.h"
+
+namespace {
+
+constexpr char next_list = '\xFE', next_one = '\xFD';
+
+composite_account account_at(const record_buffer* r, int first_field) {
+  composite_account a{};
+  for (int part = 0; part < a.parts; ++part) a[part] = occ_value(r, first_field + part, 1);
+  return a;
+}
+
+std::string agreement_of(int db, mlDMA who, const std::string& trait) {
+  const record_ptr person(who ? rcred(db, who) : nullptr);
+  const mlDMA terms = occ_value(person.get(), name::value::customer, 1);
+  const record_ptr r(terms ? rcred(db, terms) : nullptr);
+  for (int n = 1, traits = occ_count(r.get(), seed_customer::text::trait); n <= traits; ++n)
+    if (!text_compare_nocase(text_in(r.get(), seed_customer::text::trait, n).c_str(), trait.c_str()))
+      return text_in(r.get(), seed_customer::text::agreement, n);
+  return "";
+}
+
+std::string part(const std::string& text, char separator, int n) {
+  char found[2000];
+  return text_get_token(text.c_str(), separator, n, found, sizeof found - 1);
+}
+
+// An agreement of which the variety says nothing costs what its first one does.
+amount fee_under(const std::string& packed, const std::string& agreement) {
+  const std::string names = part(packed, next_list, 1), fees = part(packed, next_list, 2);
+  const auto fee = [&fees](int n) { return text_to_int64(part(fees, next_one, n).c_str()); };
+  for (int n = 1; !part(names, next_one, n).empty(); ++n)
+    if (!text_compare_nocase(part(names, next_one, n).c_str(), agreement.c_str()) && fee(n)) return fee(n);
+  return fee(1);
+}
+
+// Of treatments and coatings: a list of codes with two fees each.
+line_fee fee_of_code(const record_buffer* r, const std::string& code, int codes, int income, int expense) {
+  line_fee f;
+  if (code.empty()) return f;
+  f.income = account_at(r, income);
+  f.expense = account_at(r, expense);
+  for (int n = 1, count = occ_count(r, codes); n <= count; ++n) {
+    if (text_in(r, codes, n) != code) continue;
+    f.charged = number_in(r, codes + 1, n);
+    f.further = number_in(r, codes + 2, n);
+    break;
+  }
+  return f;
+}
+
+}
+
+line_fees GetTrait(const record_buffer* r, std::initializer_list<mlDMA> names, const std::string& treatment,
+                   const std::string& coating, const std::string& typed_agreement) {
+  line_fees fees;
+  if (!r) return fees;
+  using columns = variety::text;
+  using links = variety::value;
+  fees.trait = text_in(r, columns::trait);
+  fees.agreement = typed_agreement;
+  if (!fees.trait.empty())
+    for (const mlDMA who : names)
+      if (fees.agreement.empty()) fees.agreement = agreement_of(r->database, who, fees.trait);
+  if (!fees.trait.empty() && !fees.agreement.empty()) {
+    fees.for_trait.charged = fee_under(text_in(r, columns::agreements), fees.agreement);
+    fees.for_trait.income = account_at(r, links::trait_fee);
+    fees.for_trait.expense = account_at(r, links::trait_fee_2);
+  }
+  fees.for_treatment = fee_of_code(r, treatment, columns::treatment, links::treatment_fees, links::treatment_fees_2);
+  fees.for_coating = fee_of_code(r, coating, columns::coating, links::coating_fees, links::coating_fees_2);
+  return fees;
+}
