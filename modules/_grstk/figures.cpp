@@ -133,6 +133,13 @@ void put_total(const char* label, double quantity) {
 
 }
 
+// What is to become another variety has no stock.
+void clear_figures() {
+  put_lots({});
+  for (const char* label : {"BS", "RP"}) put_bookings(label, {}, "");
+  for (const char* label : {"TO", "CM", "CN", "RJ", "NS", "BO", "RE", "OH"}) put_total(label, 0);
+}
+
 void show_figures(mlDMA address) {
   const seed_goods shown(address, current_database());
   const record_buffer* const r = shown.variety();  // a substitute shows its master's stock

@@ -29,6 +29,7 @@ variety_block& current_variety();
 
 // figures.cpp
 void show_figures(mlDMA variety);
+void clear_figures();
 std::array<composite_account, 3> usual_accounts();  // the company's: inventory, cost, sales
 // searching.cpp
 void begin_search();
@@ -56,7 +57,7 @@ int inventory();
 int FileStructure();
 // planned.cpp
 int FillPlanned();
-int PlannedVariety();
+int FollowPlanned();
 int PlannedChanged();
 int SortLines();
 int FilePlanned();

@@ -107,7 +107,12 @@ void filed(mlDMA variety) {
 
 int ini() {
   static constexpr card_screen own{
-      .shown = shown, .fits = fits_search, .pick = pick_by_search, .renumber = take_next_number, .filed = filed};
+      .shown = shown,
+      .fits = fits_search,
+      .pick = pick_by_search,
+      .renumber = take_next_number,
+      .filed = filed,
+      .copied = clear_figures};
   variety_block& v = current_variety();
   get_module_setting(0, series_module, places_key, 0, global.station_code, v.places, sizeof v.places - 1);
   begin_search();
@@ -212,7 +217,7 @@ constexpr module_export exports[] = {
     {29, "inventory", inventory},
     {30, "FileStructure", FileStructure},
     {31, "FillPlanned", FillPlanned},
-    {32, "PlannedVariety", PlannedVariety},
+    {32, "FollowPlanned", FollowPlanned},
     {33, "PlannedChanged", PlannedChanged},
     {34, "SortLines", SortLines},
     {35, "FilePlanned", FilePlanned},

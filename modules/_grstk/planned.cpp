@@ -166,7 +166,7 @@ int FillPlanned() {
 }
 
 // The entries follow the cursor from variety to variety.
-int PlannedVariety() {
+int FollowPlanned() {
   const PWS* task = current_pws();
   const int line = std::max<int>(task->curline, 1);
   const bool in_list = std::ranges::any_of(plans, [&](const char* label) { return labelled(label).is_current(); });

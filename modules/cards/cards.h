@@ -23,6 +23,7 @@ struct card_screen {
   // The last word on a new record, whose number somebody else has taken meanwhile. False: that is refused.
   bool (*renumber)(card& now) = nullptr;
   void (*filed)(mlDMA) = nullptr;  // it stands on file
+  void (*copied)() = nullptr;      // the record on the screen has become the beginning of a new one
 };
 
 // What such a screen knows of its record.

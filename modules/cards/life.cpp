@@ -241,6 +241,7 @@ int cards::copy() {
   rcclr(m.shown);
   occ_put_text2(0, m.prompts[0], 1, "");
   tell(m, "Add a copy:");
+  if (m.own->copied) m.own->copied();
   go_to(m.prompts[0]);
   return 0;
 }
