@@ -1,6 +1,7 @@
 // What an order must be to be filed, and what the user is asked before.
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
+#include "firms.h"
 #include "grkit/prices.h"
 #include "grko.h"
 #include "modules/selling/selling.h"
@@ -78,6 +79,7 @@ bool check_order(document_block& b) {
 bool ask_about_order(document_block& b, deed d) {
   order_block& m = order_of(b);
   *m.answers = {};
+  m.remakes_pallets = d == deed::file && asks_for_pallets(m);
   if (d == deed::file) {
     filing draft = draft_filing(b);
     complete_order(draft);

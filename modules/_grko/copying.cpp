@@ -180,11 +180,12 @@ std::string order_in_list(const record_buffer* order, bool first_row) {
 
 std::vector<offered_line> pick_lines(const order_block& m, int line) {
   namespace shown = get::shown_as;
-  get::row_list list("", {{"", 24, shown::picture | pick_format::mark},
-                          {"Order", 120},
-                          {"Quantity", 90, shown::figure},
-                          {"Description", 260},
-                          {"Price", 90, shown::figure}});
+  get::row_list list("Open orders", "",
+                     {{"", 24, shown::picture | pick_format::mark},
+                      {"Order", 120},
+                      {"Quantity", 90, shown::figure},
+                      {"Description", 260},
+                      {"Price", 90, shown::figure}});
   std::vector<offered_line> offered;
   const mlDMA variety = m.at.item.link(line);
   index_cursor orders(m.database, get::index_in(T_SEED_ORDER, seed_order::index::customer));

@@ -45,7 +45,8 @@ struct order_block : document_block {
   bool taxes_all, prices_by_table, asks_supervisor_for_holds, asks_supervisor_for_credit;
   amount seed_tax, other_tax, service_tax;  // 4 decimals
   composite_account sales_account, receivable_account, discount_account;
-  char places[200];  // from which the user may sell; "": from all
+  char scan_lead, scan_end;  // what a scanner sends round the code of a lot, 0: nothing
+  char places[200];          // from which the user may sell; "": from all
 
   // What the customer brings
   composite_account customers_account;
@@ -59,6 +60,7 @@ struct order_block : document_block {
   refusal name_refused, account_refused, item_refused;
   int line_below_cost;      // that the user was told of last
   source_answers* answers;  // of the filing under way
+  bool remakes_pallets;     // likewise
 };
 inline order_block& order_of(document_block& b) { return static_cast<order_block&>(b); }
 inline const order_block& order_of(const document_block& b) { return static_cast<const order_block&>(b); }
@@ -89,6 +91,11 @@ void show_kind(const order_block&);                                     // quota
 
 // items.cpp: the field for varieties and lots, and what it fills the line with
 int item_field();
+void take_scanned_lot(order_block&, int line);
+int fees_field();
+void put_cost(const order_block&, int line);
+void put_fees(const order_block&, int line);        // of the line's trait, treatment and coating
+void take_agreement(const order_block&, int line);  // under which its trait is sold
 bool fill_line(order_block&, const std::string& place, int line);  // false: the customer may not buy it
 void put_line_account(const order_block&, composite_account, int line);
 void put_usual_account(const order_block&, int line);  // where the line has none
@@ -96,6 +103,19 @@ void put_usual_account(const order_block&, int line);  // where the line has non
 // copying.cpp
 int contract();
 int CustContract();
+
+// discounts.cpp
+int offer_discounts(order_block&, int line);  // gives the last line that belongs to the item then
+void follow_with_discounts(const order_block&, int line);  // its quantity has changed
+
+// tools.cpp
+int ResortVariety();
+int SortLines();
+int EnterEndUser();
+int show_inv();
+int GetWeight();
+int bq();
+int PDF();
 
 // limits.cpp: who may buy a variety, and how much of it
 bool may_buy(order_block&, int line);

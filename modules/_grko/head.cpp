@@ -218,6 +218,7 @@ int name_field() {
   }
   chosen.put_link(found, line);
   if (chosen == m.at.ship_to) ship_to_chosen(m);
+  if (chosen == m.at.end_user) take_agreement(m, line);
   return 0;
 }
 

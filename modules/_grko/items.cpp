@@ -1,11 +1,13 @@
 // The field in which a line gets its variety and lot, and what these fill the line with.
 #include <cmath>
 #include "alerts/alerts.h"
+#include "firms.h"
 #include "grkit/packages.h"
 #include "grkit/pure_seed.h"
 #include "grko.h"
 #include "modules/selling/selling.h"
 #include "screen/screen.h"
+#include "seedstock/fees.h"
 #include "seedstock/picking.h"
 #include "seedstock/varieties.h"
 #include "tables/lot.h"
@@ -27,25 +29,6 @@ void fill_packing(const order_block& m, const seed_goods& goods, const std::stri
   const packing found = SeparateHowpak(place.empty() ? own_package(goods) : place);
   put_if_empty(m.at.package, norm_package(found.package), line);
   put_if_empty(m.at.location, found.location, line);
-}
-
-void fill_cost(const order_block& m, const seed_goods& goods, int line) {
-  if (!m.at.unit_cost) return;
-  double cost = 0;
-  if (goods.is_lot()) {
-    cost = static_cast<double>(text_to_int64(goods.text(lot::text::unit_cost).c_str())) / quantity_one;
-    if (cost != 0 && !FromLotCostf(&cost, unit_of(m, line), goods)) cost = 0;
-  }
-  if (cost == 0) {
-    const std::string standard = goods.variety_text(variety::text::standard_cost);
-    cost = static_cast<double>(text_to_int64(
-               standard.empty() ? goods.variety_text(variety::text::unit_cost).c_str() : standard.c_str())) /
-           quantity_one;
-    const std::string unit = variety_unit(goods.variety());
-    if (!to_uomf(nullptr, {unit, own_package(seed_goods(goods.variety()))}, unit_of(m, line), goods, &cost))
-      cost = 0;
-  }
-  put_home_money(m, m.at.unit_cost, std::llround(cost * quantity_one), line);
 }
 
 // Tax -------------------------------------------------------------------------------------------------------
@@ -150,6 +133,29 @@ void refuse_item(order_block& m, int line) {
 
 }
 
+// Of one unit, as the line is sold.
+void put_cost(const order_block& m, int line) {
+  const seed_goods goods = goods_of(m, line);
+  if (!m.at.unit_cost || !goods) return;
+  double cost = 0;
+  if (goods.is_lot()) {
+    cost = static_cast<double>(text_to_int64(goods.text(lot::text::unit_cost).c_str())) / quantity_one;
+    if (cost != 0 && !FromLotCostf(&cost, unit_of(m, line), goods)) cost = 0;
+  }
+  if (cost == 0) {
+    const std::string standard = goods.variety_text(variety::text::standard_cost);
+    cost = static_cast<double>(text_to_int64(
+               standard.empty() ? goods.variety_text(variety::text::unit_cost).c_str() : standard.c_str())) /
+           quantity_one;
+    const std::string unit = variety_unit(goods.variety());
+    if (!to_uomf(nullptr, {unit, own_package(seed_goods(goods.variety()))}, unit_of(m, line), goods, &cost))
+      cost = 0;
+  }
+  if (!m.at.is_pls.empty(line) && !is_by_area(m.at.unit.text(line)))
+    bulk_to_pls_f(goods, nullptr, &cost, static_cast<double>(m.at.pls_share.number(line)) / quantity_one);
+  put_home_money(m, m.at.unit_cost, std::llround(cost * quantity_one), line);
+}
+
 bool fill_line(order_block& m, const std::string& place, int line) {
   const record_ptr sold = get::read(T_ITEM, m.at.item.link(line));
   const seed_goods goods = goods_of(m, line);
@@ -159,9 +165,10 @@ bool fill_line(order_block& m, const std::string& place, int line) {
   if (goods.has_class("NOR") || list_shares_item(goods.text(lot::text::classes).c_str(), "NOR"))
     add_line_code(m, "N", line);
   fill_packing(m, goods, place, line);
-  fill_cost(m, goods, line);
+  put_cost(m, line);
   if (!may_buy(m, line)) return false;
   if (!goods.has_class("NSD")) fill_analysis(m, goods, line);
+  take_agreement(m, line);
   put_if_empty(m.at.description, SeedBuildDescription(sold.get()), line);
   if (const composite_account a = account_of_goods(m, goods, sold.get());
       a.account && !m.at.account.link(line))
@@ -182,11 +189,64 @@ void put_usual_account(const order_block& m, int line) {
   if (a.account) put_line_account(m, a, line);
 }
 
+void put_fees(const order_block& m, int line) {
+  const order_fields& at = m.at;
+  const seed_goods goods = goods_of(m, line);
+  const std::pair<field, seed_fees> fees[] = {
+      {at.trait, fees_of_trait(goods.variety(), at.agreement.text(line))},
+      {at.treatment, fees_of_treatment(goods.variety(), at.treatment.text(line))},
+      {at.coating, fees_of_coating(goods.variety(), at.coating.text(line))}};
+  for (const auto& [column, fee] : fees) column.behind(1).put_amount(fee.first + fee.second, line);
+}
+
+void take_agreement(const order_block& m, int line) {
+  const std::string trait = goods_of(m, line).variety_text(variety::text::trait),
+                    found = agreement_for(
+                        trait, {m.at.end_user.link(line), m.at.ship_to.link(), m.at.customer.link()});
+  m.at.trait.put(trait, line);
+  if (!found.empty()) m.at.agreement.put(found, line);
+  put_fees(m, line);
+}
+
+int fees_field() {
+  const order_block& m = current_order();
+  if (was_edited()) put_fees(m, current_pws()->curline);
+  return 0;
+}
+
+// One package of the lot whose code was scanned, whichever field it came into.
+void take_scanned_lot(order_block& m, int line) {
+  const order_fields& at = m.at;
+  const std::string code = "." + trimmed(current_pws()->edit_text);
+  for (const field f : {at.ordered, at.open})
+    if (f.is_current()) f.put(current_pws()->before_text, line);
+  {
+    const cursor_scope on_item(at.item, line);
+    on_item.task->reqevent = field_event::enter;
+    on_item.task->raise(flag::changed);
+    at.item.put(code, line);
+    get::set_edit_text(on_item.task, code);
+    item_field();
+  }
+  if (!at.lot().link(line) || !at.ordered.empty(line)) return;
+  at.ordered.put("1", line);
+  at.open.put("1", line);
+  at.unit.put("U", line);
+  clear_money(m, at.price, line);
+  price_lines(m, line);
+  put_cost(m, line);
+  add_up_order(m);
+}
+
 int item_field() {
   order_block& m = current_order();
   PWS* task = current_pws();
   const int line = task->curline;
   if (task->reqevent == field_event::delete_line) return quantity_field();
+  if (has_ended_with(m.scan_end) && may_change(m)) {
+    take_scanned_lot(m, line);
+    return 0;
+  }
   if (is_abandoned()) {
     if (was_edited() && !m.at.item.link(line)) m.item_refused = {m.at.item, line};
     return 0;
@@ -207,6 +267,9 @@ int item_field() {
   }
   m.at.item.put_link(choice.variety, line);
   m.at.lot().put_link(choice.lot, line);
+  if (before && before != choice.variety &&
+      m.at.unit.text(line) == variety_unit(get::read(T_ITEM, before).get()))
+    m.at.unit.put("", line);  // it came with the former variety
   if (before != choice.variety || lot_before != choice.lot) forget_item(m, before != choice.variety, line);
   if (!choice.variety) {
     put_usual_account(m, line);
@@ -219,7 +282,14 @@ int item_field() {
   redisplay();  // the user sees what the messages are about
   tell_allocation(m, line);
   tell_season_volume(m, line);
-  if (choice.lot) CheckProhibited(choice.lot, buyer_of(m));
-  if (moves_on() && !m.at.price.number(line) && !m.at.ordered.empty(line)) m.at.price.go(line);
+  if (choice.lot && CheckProhibited(choice.lot, buyer_of(m)))
+    task->lower(flag::jump);  // it is for him to decide
+  settle_deposit(m, line);
+  const int last = offer_discounts(m, line);
+  if (!moves_on()) return 0;
+  if (!m.at.price.number(line) && !m.at.ordered.empty(line))
+    m.at.price.go(line);
+  else if (last != line)
+    m.at.ordered.go(last + 1);
   return 0;
 }

@@ -4,7 +4,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
 #include "dataset/dataset.h"
-#include "grko.h"
+#include "firms.h"
 #include "modules/document/bound.h"
 #include "modules/document/finding.h"
 #include "modules/document/labels.h"
@@ -66,13 +66,13 @@ constexpr known_label<order_fields> labels[] = {
     {"OC",  &o::other_crop,       optional},
     {"WE",  &o::weed_seed,        optional},
     {"TD",  &o::tested,           optional},
-    {"TR",  &o::treatment,        optional},
-    {"CT",  &o::coating,          optional},
+    {"TR",  &o::treatment,        optional, 1},
+    {"CT",  &o::coating,          optional, 1},
     {"RS",  &o::origin,           optional},
     {"BS",  &o::seed_size,        optional},
     {"LBN", &o::label_note,       optional},
     {"QU",  &o::seed_class,       optional},
-    {"TRA", &o::trait,            optional},
+    {"TRA", &o::trait,            optional, 1},
     {"ZO",  &o::agreement,        optional},
     {"EU",  &o::end_user,         optional},
     {"LG",  &o::account,          !optional, account_values},
@@ -92,8 +92,11 @@ constexpr known_label<order_fields> labels[] = {
 };
 constexpr auto all_labels = labels_of(labels);
 
+constexpr int for_quotations = 1;
 constexpr document_screen screens[] = {
     {"KO", 0, area::sales, area::sales, right_to::sales_orders, right_to::sales_orders, "Sales Order/Contract",
+     {{"ko", nullptr, 2}, {"ko"}}, area::seed},
+    {"QUOTE", for_quotations, area::sales, area::sales, right_to::sales_orders, right_to::sales_orders, "Quotation",
      {{"ko", nullptr, 2}, {"ko"}}, area::seed},
 };
 
@@ -193,21 +196,34 @@ void read_tax_rates(order_block& m) {
     if (!*rate) *rate = usual;
 }
 
+char first_letter_of(const char* keyword) {
+  char value[100] = "";
+  get_setting(nullptr, -1, keyword, value);
+  return *value;
+}
+
 void started(document_block& b) {
   order_block& m = order_of(b);
   find_fields(m.at, labels);
-  m.only_quotations = get::global.quotation_mode.exchange(0);
+  m.only_quotations = get::global.quotation_mode.exchange(0) || m.screen->mode == for_quotations;
   m.taxes_all = !get::setting_begins("ALLITEMSTAXABLE", 'N', -1);
   m.prices_by_table = setting_is_on("USEPRICETABLE", -1);
   m.asks_supervisor_for_holds = setting_is_on("LVNDRLLWQNRUNJFAPFYJ", -1);
   m.asks_supervisor_for_credit = setting_is_on("OVERCREDITLIMITPASSWORD", -1);
   read_tax_rates(m);
+  m.scan_lead = first_letter_of("SCANCODEPREFIX");
+  m.scan_end = first_letter_of("SCANCODESUFFIX");
+  const field scanned[] = {m.at.ordered, m.at.open, m.at.item};
+  for (const char sign : {m.scan_lead, m.scan_end}) listen_for(sign, scanned);
   m.sales_account = company_account(m, defaults::accounts::sales);
   m.receivable_account = company_account(m, defaults::accounts::receivable);
   m.discount_account = company_account(m, defaults::accounts::discounts);
   if (m.own_salesman_only) get_setting(nullptr, -1, "LIMITLOCATION", m.places, sizeof m.places - 1);
   m.own_salesman_only = m.own_salesman_only && setting_is_on("LSV", -1);
   m.answers = new source_answers;
+  if (is_firm("KESTOVARN"))
+    for (const char* label : {"PT", "BI"})
+      if (const field own = labelled(label)) vanish(own, -1);
 }
 
 void closing(document_block& b) {
@@ -260,6 +276,16 @@ int kind_of_series(const document_block& b) {
   return quoted || (m.only_quotations && m.at.status.empty()) ? 2 : 0;
 }
 
+// Some firms number by the day: 202612260001.
+std::string number_by_date(const document_block&) {
+  if (!setting_is_on("KONUMBERISDATE", -1)) return "";
+  char date[12], number[30];
+  date_day_to_mmddyyyy(today(), date);
+  text_copy_max(number, (std::string(date + 4) + std::string(date, 4) + "0001").c_str(), sizeof number - 1);
+  while (get::find_exact(T_SEED_ORDER, seed_order::index::number, number)) next_number_text(number);
+  return number;
+}
+
 constexpr document seed_order_document{
     .code = "KO",
     .version = "14.2(D)",
@@ -292,6 +318,7 @@ constexpr document seed_order_document{
     .copied = copied,
     .closing = closing,
     .linked = linked_documents,
+    .makes_number = number_by_date,
     .series_kind = kind_of_series,
     .prepare = ask_about_order,
     .unpost = unpost_order,
@@ -305,13 +332,6 @@ int ini() { return open_document(current_order(), seed_order_document); }
 int SetQuote() {
   get::global.quotation_mode = 1;
   return 1;
-}
-
-// The menu's entry for quotations.
-int quotations() {
-  SetQuote();
-  screen(opened::by_name, 1, 0, "KO");
-  return 0;
 }
 
 // clang-format off
@@ -340,12 +360,21 @@ constexpr module_export exports[] = {
     {22, "flag", status_field},
     {23, "SetQuote", SetQuote},
     {24, "FreightPaidBy", freight_field},
+    {25, "say_void", on_order::call<repaint_void_stamp>},
     {26, "contract", contract},
     {27, "CustContract", CustContract},
-    {25, "say_void", on_order::call<repaint_void_stamp>},
+    {28, "ResortVariety", ResortVariety},
+    {29, "SortLines", SortLines},
+    {30, "EnterEndUser", EnterEndUser},
+    {31, "show_inv", show_inv},
+    {32, "GetWeight", GetWeight},
+    {33, "bq", bq},
+    {34, "PDF", PDF},
+    {35, "treatment", treatment},
+    {36, "GetPalletTagNumber", GetPalletTagNumber},
 
-    {60, "quotations", quotations},
-    {61, "update_number", on_order::call<refresh_number>},
+    {61, "fees", fees_field},
+    {60, "update_number", on_order::call<refresh_number>},
 };
 // clang-format on
 

@@ -99,7 +99,7 @@ bool may_buy(order_block& m, int line) {
     break;
   }
   show_alert(alert::error, (std::string(who) + " is NOT AUTHORIZED to purchase this product").c_str());
-  for (const field f : {m.at.item, m.at.package, m.at.location, m.at.description}) f.clear(line);
+  for (const field f : {m.at.item, m.at.unit, m.at.package, m.at.location, m.at.description}) f.clear(line);
   m.at.lot().put_link(0, line);
   m.at.item.go(line);
   return false;

@@ -59,9 +59,9 @@ std::vector<member> members_of(const order_block& m, int line) {
 }
 
 customers_price price_for_customer(const order_block& m, const record_buffer* customers_name,
-                                   const seed_goods& goods) {
+                                   const seed_goods& goods, const record_buffer* sold) {
   const record_ptr customer = customer_record(customers_name);
-  customers_price agreed = agreed_price(customer.get(), goods);
+  customers_price agreed = agreed_price(customer.get(), goods, sold);
   if (agreed.price_class.empty() || !m.at.price_code.empty()) agreed.price_class = m.price_class;
   if (agreed.price == 0 && m.prices_by_table) {
     const table_price found = GetPriceFromTable(text_in(customers_name, name::text::code), goods);
@@ -85,7 +85,7 @@ void price_lines(order_block& m, int line) {
       if (to_uomf(&quantity, other.unit, one.unit, other.goods)) total += quantity;
     }
     const record_ptr sold = get::read(T_ITEM, m.at.item.link(one.line));
-    const customers_price agreed = price_for_customer(m, customers_name.get(), one.goods);
+    const customers_price agreed = price_for_customer(m, customers_name.get(), one.goods, sold.get());
     double price = calc_price_line(
         one.goods, {one.unit, total, agreed.price_class, agreed.price, agreed.per, sold.get()});
     if (!m.at.is_pls.empty(one.line) && !is_by_area(one.unit.unit))

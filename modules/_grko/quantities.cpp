@@ -2,6 +2,7 @@
 #include <cmath>
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
+#include "firms.h"
 #include "grkit/packages.h"
 #include "grkit/pure_seed.h"
 #include "grko.h"
@@ -34,6 +35,8 @@ void ordered_typed(order_block& m, int line) {
     constexpr amount rate_of_percent = 100;  // two decimals of a percent in six of a rate
     at.discount.put_number(rounded_quotient(m.name_rate, rate_of_percent), line);
   }
+  follow_with_discounts(m, line);
+  settle_deposit(m, line);
   if (at.price.empty(line)) price_lines(m, line);
   tell_allocation(m, line);
 }
@@ -127,6 +130,14 @@ int quantity_field() {
   order_block& m = current_order();
   const PWS* task = current_pws();
   const int line = task->curline;
+  if (m.screen && has_ended_with(m.scan_lead)) {
+    m.at.item.go(line);
+    return 0;
+  }
+  if (m.screen && has_ended_with(m.scan_end) && may_change(m)) {
+    take_scanned_lot(m, line);
+    return 0;
+  }
   if (!m.screen || !may_change(m)) return 0;
   if (task->reqevent == field_event::delete_line) {
     line_deleted(m, line);
@@ -195,11 +206,13 @@ int unit_field() {
   if (before.unit.empty()) before.unit = "L";
   if (m.at.unit.is_current() && !take_defined_unit(m, line)) return 0;
   if (m.at.package.is_current()) take_package(m, line);
+  settle_deposit(m, line);
   if (m.at.item.link(line)) {
     if (m.at.price.empty(line))
       price_lines(m, line);
     else
       convert_price(m, before, line);
+    put_cost(m, line);
   }
   add_up_order(m);
   return 0;
@@ -223,6 +236,7 @@ void change_measure(const order_block& m, int line) {
   double price = decimal(m.at.price.number(line));
   (by_pls ? bulk_to_pls_f : pls_to_bulk_f)(goods, nullptr, &price, decimal(fraction));
   put_money_or_none(m, m.at.price, std::llround(price * quantity_one), line);
+  put_cost(m, line);
 }
 
 }

@@ -5,6 +5,7 @@
 #include <bit>
 #include <cmath>
 #include "bookkit/bookkit.h"
+#include "firms.h"
 #include "grkit/packages.h"
 #include "grkit/pure_seed.h"
 #include "tables/seed_invoice.h"
@@ -168,6 +169,7 @@ void complete_order(filing& f) {
   store_seed_counts(order);
   store_accounts(m, screen, order, lines);
   store_bulk(f, lines);
+  if (is_firm("KESTOVARN")) occ_put_text2(order, text::label_number, 1, shipping_label(f.number).c_str());
   const float rate = static_cast<float>(m.tax_rate) / rate_one;
   put_fixed_int(order, seed_order::fixed::tax_rate, std::bit_cast<std::int32_t>(rate));
   store_flags(f, status_of(f, lines));
@@ -177,6 +179,7 @@ bool store_order(filing& f) {
   const int db = f.notes.database;
   record_buffer *order = f.record.get(), *stored = f.old_record.get();
   complete_order(f);
+  store_pallets(f);
   return relist_document(db, f.address, stored, order) &&
          draw_from_sources(db, f.address, stored, order, *order_of(f.notes).answers) &&
          relist_in_sales_contracts(db, f.address, stored, order) && mark_invoices(f);

@@ -215,6 +215,8 @@ struct document {
   std::vector<mlDMA> (*linked)(const document_block&);
 
   // Numbers
+  // Of a new document, in place of the series' next one. Null, or "": the series'.
+  std::string (*makes_number)(const document_block&);
   const char* called;  // "Paycheck", where a used number is told; null: "Document"
   int (*series_kind)(const document_block&);
   // Why a used number is refused; null: the document gets the next one that is free.

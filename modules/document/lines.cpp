@@ -41,10 +41,12 @@ bool is_abandoned() {
          (task->reqevent == field_event::special_key && task->input.exit_key == key::f4);
 }
 
-bool star_typed() {
+bool has_ended_with(char sign) {
   const PWS* task = current_pws();
-  return task->reqevent == field_event::exit_char && task->input.exit_key == '*';
+  return sign && task->reqevent == field_event::exit_char && task->input.exit_key == sign;
 }
+
+bool star_typed() { return has_ended_with('*'); }
 
 void take_star_back() {
   PWS* task = current_pws();
@@ -54,18 +56,17 @@ void take_star_back() {
   task->raise(flag::jump);
 }
 
-bool scanner_lead_typed() {
-  const PWS* task = current_pws();
-  const char lead = *task_printer_block().pos.scanner_lead;
-  return lead && task->reqevent == field_event::exit_char && task->input.exit_key == lead;
+bool scanner_lead_typed() { return has_ended_with(*task_printer_block().pos.scanner_lead); }
+
+void listen_for(char sign, std::span<const field> fields) {
+  if (!sign) return;
+  for (const field f : fields)
+    if (const std::string ends = defined(f, screen::text::editor_text); f && ends.find(sign) == ends.npos)
+      redefine(f, screen::text::editor_text, sign + ends);
 }
 
 void listen_for_scanner(std::span<const field> fields) {
-  const char lead = *task_printer_block().pos.scanner_lead;
-  if (!lead) return;
-  for (const field f : fields)
-    if (const std::string ends = defined(f, screen::text::editor_text); f && ends.find(lead) == ends.npos)
-      redefine(f, screen::text::editor_text, lead + ends);
+  listen_for(*task_printer_block().pos.scanner_lead, fields);
 }
 
 std::string typed_with_star() {
@@ -185,6 +186,24 @@ void insert_line(const document_block& b, int before) {
 void copy_line(const document_block& b, int line) { DupCoupledLine(cursor_scope(b.common.item).task, line); }
 void remove_line(const document_block& b, int line) {
   DeleteCoupledLine(cursor_scope(b.common.item).task, line);
+}
+
+// In all columns of the list, with the values behind them.
+void reorder_lines(const document_block& b, const std::vector<int>& lines) {
+  const PWS* task = current_pws();
+  const int head = task->entry(b.common.item)->group_head, count = static_cast<int>(lines.size());
+  for (int prompt = 1; prompt <= task->maxprompt; ++prompt) {
+    const prompt_entry* p = task->entry(prompt);
+    if (!p || p->group_head != head) continue;
+    const field f{static_cast<std::uint16_t>(prompt)};
+    const column before(0, f);
+    std::vector<mlDMA> links;
+    for (int line = 1; line <= count; ++line) links.push_back(f.link(line));
+    for (int line = 1; line <= count; ++line) {
+      if (f.text(line) != before[lines[line - 1]]) f.put(before[lines[line - 1]], line);
+      f.put_link(links[lines[line - 1] - 1], line);
+    }
+  }
 }
 
 // Items -----------------------------------------------------------------------------------------------------

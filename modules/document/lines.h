@@ -17,10 +17,12 @@
 bool was_edited();    // its text; a line that is inserted or copied doesn't count
 bool moves_on();      // by Enter, so that it is for the module to say where the cursor goes
 bool is_abandoned();  // by a key that quits, browses or searches: nothing is looked up
+bool has_ended_with(char sign);  // which ends the field
 bool star_typed();
 void take_star_back();          // nothing was picked from the list: the field is as it was
 bool scanner_lead_typed();      // a code comes: it belongs into an item's field
-void listen_for_scanner(std::span<const field>);  // its sign ends them from now on
+void listen_for(char sign, std::span<const field>);  // it ends them from now on
+void listen_for_scanner(std::span<const field>);     // its lead does
 std::string typed_with_star();  // the '*' that has ended the field is part of its text, and counts as Enter
 // A stored document is locked at its first edit. False: it is only shown, and stays as it is.
 bool may_change(document_block&);
@@ -53,6 +55,7 @@ void tidy_quantity(field, int line);  // what is shown is what counts: "1-2" is 
 void insert_line(const document_block&, int before);
 void copy_line(const document_block&, int line);  // right below it
 void remove_line(const document_block&, int line);
+void reorder_lines(const document_block&, const std::vector<int>& lines);  // line n becomes what lines[n - 1] was
 
 // Items -----------------------------------------------------------------------------------------------------
 

@@ -32,7 +32,10 @@ static const document_series& series_of(const document_block& b) {
   return first ? *first : b.screen->series[0];
 }
 
-std::string next_number(const document_block& b) { return next_number_of(b, series_of(b)); }
+std::string next_number(const document_block& b) {
+  const std::string own = b.kind->makes_number ? b.kind->makes_number(b) : "";
+  return own.empty() ? next_number_of(b, series_of(b)) : own;
+}
 
 void advance_series(const document_block& b, const std::string& number) {
   const document_series& s = series_of(b);

@@ -200,8 +200,9 @@ double calc_price_line(const seed_goods& of, const price_request& wanted) {
   return p.of_firms_file();
 }
 
-customers_price agreed_price(const record_buffer* customer, const seed_goods& of) {
-  const record_buffer* const variety = of.variety();
+customers_price agreed_price(const record_buffer* customer, const seed_goods& of,
+                             const record_buffer* sold_as) {
+  const record_buffer* const variety = sold_as ? sold_as : of.variety();
   const int line =
       variety ? occ_locate_value(customer, seed_customer::value::rule_item, head_of(variety)->address) : 0;
   if (!line) return {text_in(customer, seed_customer::text::price_code), "", 0};

@@ -21,7 +21,8 @@ struct customers_price {
   std::string price_class, per;
   double price = 0;
 };
-customers_price agreed_price(const record_buffer* customer, const seed_goods&);
+customers_price agreed_price(const record_buffer* customer, const seed_goods&,
+                             const record_buffer* sold_as = nullptr);
 // The two together: what this customer would pay. `customer` may be null.
 double GetSeedPrice(const seed_goods&, const record_buffer* customer, double quantity, const seed_unit&);
 

@@ -119,6 +119,7 @@ struct seed_search {
   }
   bool find_variety_in(const std::string& text);
   bool find_lot_in(const std::string& number);
+  bool find_lot_alone(const std::string& number);
   void offer_lots();
 };
 
@@ -140,6 +141,22 @@ bool seed_search::find_lot_in(const std::string& number) {
     found.lot = make_lot(head_of(variety.variety())->address, number, asked.unit);
   if (found.lot) return true;
   return refuse(may_make ? "" : "Lot not found");
+}
+
+// As scanners send it. Lots of several varieties may have the number.
+bool seed_search::find_lot_alone(const std::string& number) {
+  index_cursor lots(0, index_in(T_LOT, lot::index::number));
+  row_list list(("Lots " + number).c_str(), "lot", {{"Lot", 160}, {"Description", 300}});
+  lots.is(number.c_str());
+  for (mlDMA at = lots.first(); at; at = lots.next()) {
+    const seed_goods goods(at, current_database());
+    list.add(at, {goods.number(), SeedBuildDescription(goods.variety())});
+    found.lot = at;
+  }
+  if (list.count() > 1) found.lot = task->has(flag::driven) ? 0 : list.choose();
+  if (!found.lot) return refuse(list.count() ? "" : "Lot not found");
+  found.variety = occ_value(seed_goods(found.lot, current_database()).record(), lot::value::variety, 1);
+  return true;
 }
 
 void seed_search::offer_lots() {
@@ -191,8 +208,9 @@ mlDMA pick_seed_item(const seed_pick& asked, seed_choice& choice) {
 
   seed_search s{task, asked};
   const std::string number = get::before(text, '.'), lot = behind(text, '.');
-  bool done = s.find_variety_in(number);
-  if (done && asked.with_lots && !lot.empty()) done = s.find_lot_in(lot);
+  const bool lot_alone = number.empty() && !lot.empty() && asked.with_lots;
+  bool done = lot_alone ? s.find_lot_alone(lot) : s.find_variety_in(number);
+  if (done && asked.with_lots && !lot.empty() && !lot_alone) done = s.find_lot_in(lot);
   if (done && asked.with_lots && lot.empty()) s.offer_lots();
   if (done) {
     const seed_goods goods(s.found.lot ? s.found.lot : s.found.variety, current_database());

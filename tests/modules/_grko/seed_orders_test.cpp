@@ -1,49 +1,72 @@
-// Seed orders as clerks enter them, on a sample company: what they come to, and what they take from
-// contracts.
+// Seed orders as clerks enter them, on a sample company.
 #include <gtest/gtest.h>
+#include "rightskit/rightskit.h"
+#include "slotio/items.h"
+#include "tables/seed_order.h"
+#include "tables/variety.h"
 #include "tests/fixtures/session.h"
 
 namespace {
 
+std::string order_desk() {
+  std::ifstream in(source_folder() / "tests/scripts/seed_company/order_desk.script");
+  return {std::istreambuf_iterator<char>(in), {}};
+}
+
 struct seed_desk : testing::Test {
   sample_company company{"seed"};
 
-  // Notes about customers and their season aren't what is tested.
-  void expect_played(const std::string& steps) const {
-    EXPECT_EQ(
-        company.play("pass this season\npass Customer has Prebuy\npass Abandon your changes | Y\nopen KO\n" +
-                     steps),
-        "");
+  void serves(const char* firm) {
+    const int db = company.open();
+    ASSERT_TRUE(put_setting(db, "FIRM CODE", firm));
+    record_ptr box(rcalc(db, get_global_record()->tables[T_ITEM][db].number));
+    const std::pair<int, const char*> texts[] = {{variety::text::number, "CORNHARDBOX"},
+                                                 {variety::text::variety_name, "Hard box deposit"},
+                                                 {variety::text::price, "250000"},
+                                                 {variety::text::classes, "NSD,NDP"}};
+    for (const auto& [field, text] : texts) occ_put_text(box.get(), field, 0, text);
+    ASSERT_TRUE(rcwrtd(db, box));
+    company.close();
   }
-  static std::string find(const char* number) { return std::string("go ON\nenter ") + number + "\n"; }
-  static std::string undone(const char* letter) {
-    return std::string("press F8\nmessage or delete\nanswer ") + letter + "\nexpect @ = Add:\n";
+  std::vector<std::string> stored(const char* number, int text) {
+    const int db = company.open();
+    const record_ptr order(
+        rcred(db, index_cursor(db, seed_order::table, seed_order::index::number).is(number).first()));
+    std::vector<std::string> lines;
+    for (int n = 1; n <= occ_count(order.get(), text); ++n) lines.push_back(text_in(order.get(), text, n));
+    company.close();
+    return lines;
   }
 };
-const std::string filed = "press F10\nexpect @ = Add:\nexpect NA empty\n";
 
-TEST_F(seed_desk, orders_are_priced_in_the_units_of_their_seed_and_can_be_changed) {
-  expect_played(
-      "enter RUSK | PO-77 | 40 | CRN4210 | 500 | ALF301.A26\n"
-      "expect UM:1 = U\nexpect AM:1 = 10,720.00\n"      // 268.00 for a bag
-      "expect UP:2 = 3.4500\nexpect AM:2 = 1,725.00\n"  // his own price for a pound
-      "expect GT = 12,445.00\nexpect TP = 2,500\n" +    // a bag weighs 80,000 / 1,600
-      filed +
-      find("26001") + "go OQ:1\nenter 30\nexpect GT = 9,765.00\n" + filed + find("26001") +
-      "expect OQ:1 = 30\nexpect QO:1 = 30\nexpect FL = 2");
+TEST_F(seed_desk, has_a_morning_whose_figures_are_known) {
+  ASSERT_EQ(company.play(order_desk()), "");
   EXPECT_EQ(company.check(), "");
 }
 
-TEST_F(seed_desk, orders_take_from_contracts_what_they_give_back_when_they_are_undone) {
-  const auto contract_has = [](const char* open) { return find("26001") + "expect QO:1 = " + open + "\n"; };
-  const std::string order = find("26002");
-  expect_played("enter LINDEN\ngo FL\nenter 3\ngo OQ\nenter 100 | CRN4210\n" + filed +
-                "enter LINDEN | PO-9\nclick Shipping\ngo CS:1\nenter 26001\nexpect IN:1 = CRN4210\ngo "
-                "OQ:1\nenter 30\n" +
-                filed + contract_has("70") + order + undone("V") + contract_has("100") + order + undone("U") +
-                contract_has("70") + order + "go OQ:1\nenter 50\n" + filed + contract_has("50") + order +
-                undone("D") + contract_has("100") + "expect FL = 3");
-  EXPECT_EQ(company.check(), "");
+// A pallet takes 18 bags. What is left of two lines goes onto one.
+TEST_F(seed_desk, makes_pallet_tags_for_one_firm) {
+  serves("KESTOVARN");
+  ASSERT_EQ(
+      company.play("open KO\nenter LINDEN | | 40\ngo UM:1\nenter U | ALF301\ngo PA:1\nenter 50LB BAG;EP18\n"
+                   "go OQ:2\nenter 10\ngo UM:2\nenter U | BRM40\ngo PA:2\nenter 50LB BAG;EP18\n"
+                   "click Details\ngo PT\nenter 0010000010\npress F10\nexpect @ = Add:"),
+      "");
+  EXPECT_EQ(stored("26001", seed_order::text::pallet_tags),
+            (std::vector<std::string>{"0010000014,1,18", "0010000021,1,18", "0010000038,1,4,2,10"}));
+  EXPECT_EQ(stored("26001", seed_order::text::label_number), std::vector<std::string>{"00841720000260011"});
+}
+
+// 8,000 thousand seeds are 25 boxes of four bags.
+TEST_F(seed_desk, bills_a_deposit_for_hard_boxes_of_another) {
+  serves("SORVEN");
+  ASSERT_EQ(
+      company.play("pass this season\npass Calculate a discount | N\npass hard box\n"
+                   "open KO\nenter LINDEN | | 8000\ngo UM:1\nenter M | CRN4210\ngo PA:1\nenter 4/80M BOX\n"
+                   "expect IN:2 = CORNHARDBOX\nexpect OQ:2 = 25\nexpect AM:2 = 625.00\n"
+                   "go OQ:1\nenter 8100\nexpect OQ:2 = 26\ngo PA:1\nenter 80M BAG\nexpect IN:2 empty\n"
+                   "press F10\nexpect @ = Add:"),
+      "");
 }
 
 }
