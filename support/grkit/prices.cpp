@@ -5,6 +5,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
+#include "dataset/dataset.h"
 #include "linefiles/linefiles.h"
 #include "packages.h"
 #include "pure_seed.h"
@@ -125,9 +126,10 @@ std::vector<std::string> cells_of(const std::string& line) {
 // A price file of the company, line by line. Its name comes from a customer, so it is a plain one.
 struct price_file {
   explicit price_file(const std::string& name) {
-    const global_record& global = *get_global_record();
+    const std::string company = text_in(get_global_record()->database_names, 1, current_database());
+    const std::string folder = company.substr(0, company.find_last_of("/\\") + 1);
     const bool is_plain = !name.empty() && name[0] != '.' && name.find_first_of("/\\:") == std::string::npos;
-    if (is_plain) handle = seq_open((std::string(global.base_folder) + global.base_subfolder + name).c_str());
+    if (is_plain) handle = seq_open((folder + name).c_str());
   }
   ~price_file() {
     if (handle >= 0) seq_close(handle);

@@ -177,11 +177,8 @@ TEST_F(units, are_priced_by_class_and_quantity) {
 }
 
 TEST_F(units, have_prices_in_a_customers_table) {
-  const std::string name = "prices" + std::to_string(getpid()), file = temporary_folder() + name + ".CSV";
-  global_record& global = *get_global_record();
-  std::strcpy(global.base_folder, temporary_folder().c_str());
-  *global.base_subfolder = 0;
-  std::ofstream(file)
+  const std::string name = "prices";
+  std::ofstream(std::filesystem::path(file).replace_filename(name + ".csv"))
       << "UM=M,CORN,SOY\nCOATINGS:\nNONE,48.50,51.00\nXC1,52.00,0\nTREATMENTS:\nTR9,3.25,4.00\n";
   const mlDMA coated = add_lot("X1", soy, {{lot::text::coating, "xc1"}, {lot::text::treatment, "TR9"}});
   EXPECT_EQ(GetPriceFromTable(name, soy).price, 51);
@@ -190,7 +187,6 @@ TEST_F(units, have_prices_in_a_customers_table) {
   EXPECT_EQ(GetPriceFromTable("../" + name, soy).price, 0) << "only in the company's folder";
   EXPECT_EQ(GetPriceFromTable(name, add_variety("RYE")).price, 0);
   EXPECT_EQ(shown_texts(), "Variety RYE not found in price table");
-  std::filesystem::remove(file);
 }
 
 TEST_F(units, know_crop_years_and_ship_dates) {
