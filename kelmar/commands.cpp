@@ -12,6 +12,7 @@
 #include "global_record.h"
 #include "invoice_check.h"
 #include "job_stock_check.h"
+#include "jobcost/charges.h"
 #include "order_check.h"
 #include "payment_check.h"
 #include "payroll/labour.h"
@@ -57,7 +58,8 @@ static constexpr struct {
     {check_invoices, nullptr, of_family::any},      {check_payments, nullptr, of_family::any},
     {check_card_payments, nullptr, of_family::any}, {check_job_stock, nullptr, of_family::standard},
     {check_orders, nullptr, of_family::standard},   {check_payroll, mend_payroll, of_family::any},
-    {check_tickets, nullptr, of_family::any},       {check_seed, nullptr, of_family::seed},
+    {check_tickets, nullptr, of_family::any},       {check_jobs, nullptr, of_family::standard},
+    {check_seed, nullptr, of_family::seed},
 };
 
 // The books are read only when the file is sound.

@@ -19,7 +19,7 @@ static taken_for by_entries(int db) {
     if (!(flags & jn::flags::for_job) || flags & jn::flags::voided) return;
     const record_ptr journal(rcred(db, occ_value(r, jn::value::journal, 1)));
     for (int n = occ_count_values(journal.get(), tj::value::job); n; --n)
-      if (const mlDMA job = occ_value(journal.get(), tj::value::job, n))
+      if (const mlDMA job = occ_value(journal.get(), tj::value::job, n); record_ptr(rcred(db, job)))
         all.emplace(head_of(r)->address, job);
   });
   return all;

@@ -97,10 +97,7 @@ void release(job_block& b, const bill_line& line) {
       !ask_yes_no(flags, "This line will be un-billed immediately! Continue"))
     return;
   const charge_line charge{line.charge.document, line.charge.line};
-  all_or_nothing(b.database, [&] {
-    release_charge(b.database, charge);
-    return true;
-  });
+  all_or_nothing(b.database, [&] { return release_charge(b.database, charge); });
   load_document(b);
 }
 
@@ -175,6 +172,7 @@ int load_bill() {
   if (has_changed && !file_and_stay(b)) return 0;
   if (!b.doc_address) return 0;
   show_bill(b);
+  redisplay();
   const auto tell = [&](const record_buffer* job) {
     if (has_open_orders(b.database, job))
       show_alert(alert::refusal, ("Job " + text_in(job, job::text::number) + " has open POs").c_str());

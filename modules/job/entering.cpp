@@ -234,7 +234,7 @@ int item_field() {
     return 0;
   }
   mlDMA chosen = 0;
-  getinv(look_up::empty_ok, &chosen, nullptr, nullptr, nullptr, nullptr);
+  getinv(look_up::empty_ok | look_up::no_rules, &chosen, nullptr, nullptr, nullptr, nullptr);
   if (!chosen && listed) {
     take_star_back();
     return 0;

@@ -97,7 +97,7 @@ void show_row(field chosen, field words, const schedule_list& list, mlDMA link, 
 mlDMA look_up(const schedule_list& list) {
   if (list.table == T_NAME) return getnam(look_up::empty_ok, name_kind::employee);
   mlDMA item = 0;
-  getinv(look_up::empty_ok, &item, nullptr, nullptr, nullptr, nullptr);
+  getinv(look_up::empty_ok | look_up::no_rules, &item, nullptr, nullptr, nullptr, nullptr);
   return item;
 }
 

@@ -9,6 +9,7 @@
 #include "payroll/labour.h"
 #include "tables/jn.h"
 #include "tables/job.h"
+#include "tables/nv.h"
 #include "tables/timeticket.h"
 #include "tables/tj.h"
 #include "tables/vb.h"
@@ -249,11 +250,19 @@ void release_charges(int db, mlDMA address, mlDMA invoice) {
   if (changed) rcwrt(db, document.get());
 }
 
-void release_charge(int db, const charge_line& charge) {
+// The invoice forgets the line, too, and so doesn't take it back when it is filed again.
+bool release_charge(int db, const charge_line& charge) {
   const record_ptr document(rcredl(db, charge.document));
-  if (!document) return;
+  if (!document) return false;
   const billing_fields fields = fields_of(document.get());
+  const record_ptr invoice(rcredl(db, occ_value(document.get(), fields.invoice, charge.line)));
   occ_put_value(document.get(), fields.invoice, charge.line, 0);
   occ_put_text2(document.get(), fields.date, charge.line, "");
-  rcwrt(db, document.get());
+  for (int n = occ_count_values(invoice.get(), nv::value::billed); n; --n)
+    if (occ_value(invoice.get(), nv::value::billed, n) == charge.document &&
+        number_in(invoice.get(), nv::text::billed_line, n) == charge.line) {
+      occ_put_value(invoice.get(), nv::value::billed, n, 0);
+      occ_put_text2(invoice.get(), nv::text::billed_line, n, "");
+    }
+  return rcwrt(db, document.get()) && (!invoice || rcwrt(db, invoice.get()));
 }

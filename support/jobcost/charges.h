@@ -56,7 +56,7 @@ struct charge_line {
 };
 bool bill_charges(int db, std::vector<charge_line>, mlDMA invoice, const char* date);
 void release_charges(int db, mlDMA document, mlDMA invoice);  // all lines that it has billed
-void release_charge(int db, const charge_line&);
+bool release_charge(int db, const charge_line&);        // by hand; its invoice stands
 
 // For `kelmar --check`
 int check_jobs(int db, const std::function<void(const char* fault)>&);

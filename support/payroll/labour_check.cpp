@@ -71,7 +71,7 @@ struct ticket_check {
     pairs by_tickets, by_jobs, one_sided;
     for_each_record(db, timeticket::table, [&](const record_buffer* ticket) {
       for (int n = occ_count_values(ticket, timeticket::value::job); n; --n)
-        if (const mlDMA job = occ_value(ticket, timeticket::value::job, n))
+        if (const mlDMA job = occ_value(ticket, timeticket::value::job, n); record_ptr(rcred(db, job)))
           by_tickets.emplace(head_of(ticket)->address, job);
     });
     for_each_record(db, job::table, [&](const record_buffer* job) {

@@ -1,0 +1,160 @@
+// Jobs of the sample company: their tree, what they are charged, and the invoices that bill it.
+#include <future>
+#include <random>
+
+#include "bookkit/bookkit.h"
+#include "jobcost/charges.h"
+#include "tables/tj.h"
+#include "tests/fixtures/invoices.h"
+
+namespace {
+
+const std::string june = "today 06152026\n", open_job = june + "open JOB\n";
+const std::string kept = "press F10\nexpect @ = Add:\nexpect TI empty\n";
+std::string job(const std::string& number) { return "go NU\nenter " + number + "\nexpect @ = Select:\n"; }
+std::string on_nv(const std::string& number) { return june + "open NV\n" + recall(number); }
+
+struct jobs : invoice {
+  record_ptr read_job(const std::string& number) const { return read(T_JOB, number); }
+  std::string master_of(const std::string& number) const {
+    return text_in(read_of(db, T_JOB, occ_value(read_job(number).get(), job::value::master, 1)).get(), 1);
+  }
+  std::string day() const {
+    std::ifstream in(source_folder() / "tests/scripts/sample_company/job_day.script");
+    return june + std::string(std::istreambuf_iterator<char>(in), {});
+  }
+  amount billed(const std::string& number) const {
+    charge_totals all;
+    for_each_in_tree(db, address_of(T_JOB, number), [&](const record_buffer* r) {
+      for_each_charging(db, r, [&](const charging_document& d) { all.add(d); });
+    });
+    return all.billed;
+  }
+  // What the script has entered: wages, stock and gravel lie in the work in progress, or are sold.
+  const figures charged{
+      {"1250", 478'00}, {"6010", -104'00}, {"6040", -26'00}, {"1230", -48'00}, {"2010", -300'00}},
+      sold{{"1100", 850'00},  {"4040", -650'00}, {"4060", -200'00}, {"5040", 348'00}, {"5060", 130'00},
+           {"6010", -104'00}, {"6040", -26'00},  {"1230", -48'00},  {"2010", -300'00}};
+};
+
+TEST_F(jobs, gather_charges_and_bill_each_of_them_once) {
+  ASSERT_EQ(company.play(day()), "");
+  EXPECT_EQ(accounts(), sold);
+  EXPECT_EQ(billed("J100"), 750'00);
+  EXPECT_EQ(company.check(), "");
+
+  // The invoice as it stands, without the rakes, void and back: the charges follow.
+  ASSERT_EQ(company.play(on_nv("1001") + "go TX:2\nenter N\npress F10\nexpect @ = Add:\n"), "");
+  EXPECT_EQ(accounts(), sold);
+  ASSERT_EQ(company.play(on_nv("1001") + undone("V") + "expect @ = Add:"), "");
+  EXPECT_EQ(accounts(), charged);
+  EXPECT_EQ(billed("J100"), 0);
+  ASSERT_EQ(company.play(on_nv("1001") + undone("U") + "expect @ = Add:"), "");
+  EXPECT_EQ(accounts(), sold);
+  EXPECT_EQ(billed("J100"), 750'00);
+  EXPECT_EQ(company.check(), "");
+  ASSERT_EQ(company.play(on_nv("1001") + "go QO:2\npress Ctrl+Delete\npress F10\nexpect @ = Add:\n"), "");
+  EXPECT_EQ(billed("J100"), 650'00);
+  EXPECT_EQ(accounts()["1250"], 48'00);
+  EXPECT_EQ(company.check(), "");
+
+  // Voided, its charges go onto another one: it can't come back.
+  const std::string bill = open_job + job("J100") + "click Billing\n" + told("has open POs") +
+                           "go SA\npress F7\n" + told("Selected for this billing") + "expect screen NV\n";
+  ASSERT_EQ(company.play(on_nv("1001") + undone("V") + "expect @ = Add:"), "");
+  ASSERT_EQ(company.play(bill + "expect GT = 750.00\n"), "");
+  ASSERT_EQ(company.play(on_nv("1001") + undone("U") + told("Another invoice has billed these charges") +
+                         told("Nothing was changed") + "press F6\n"),
+            "");
+  EXPECT_EQ(accounts()["1250"], 0);
+  ASSERT_EQ(company.play(on_nv("1002") + undone("D") + "expect @ = Add:"), "");
+  EXPECT_EQ(accounts(), charged);
+  EXPECT_EQ(occ_count_values(read_job("J100").get(), job::value::invoices), 0);
+}
+
+TEST_F(jobs, release_a_line_by_hand_and_close_only_when_all_is_settled) {
+  ASSERT_EQ(company.play(day()), "");
+  ASSERT_EQ(
+      company.play(open_job + job("J100") + "click Billing\n" + told("has open POs") + "go BBL:1\n" +
+                   told("Do you want to un-bill this line", "Y") +
+                   told("will be un-billed immediately", "Y") + "expect BBL:1 empty\nexpect BBL:2 = B\n"),
+      "");
+  EXPECT_EQ(billed("J100"), 650'00);
+  EXPECT_EQ(company.check(), "");
+  const std::string close = "go FL\nenter 1\n";
+  ASSERT_EQ(
+      company.play(open_job + job("J100") + close + told("This job has open sub-jobs. It can't be closed.") +
+                   "expect FL empty\n" + job("J100-1-1") + close + kept + job("J100-1") + close + kept +
+                   job("J100") + close + told("This job has un-billed items. Close anyway", "Y") + kept +
+                   job("J100") + "go TI\nenter Shed\n" + told("Job is closed. Re-open to edit.") +
+                   "expect TI = Barn for Baker\ngo FL\npress Backspace\npress F10\nexpect @ = Add:\n"),
+      "");
+  EXPECT_EQ(fixed_int(read_job("J100").get(), job::fixed::flags), 0);
+}
+
+TEST_F(jobs, form_a_tree_in_which_nobody_is_above_himself) {
+  ASSERT_EQ(company.play(open_job + "enter K1 | Pattern\ngo FL\nenter 5\n" + kept +
+                         "enter K | Patterns\ngo FL\n"
+                         "enter 5\ngo SJ:1\nenter K1\n" +
+                         kept + "enter A | House\ngo OW\nenter BAKER\ngo SJ:1\nenter K\n" + kept +
+                         "enter B | Garage\ngo MJ\nenter A\n"
+                         "expect OW = BAKER\n" +
+                         kept),
+            "");
+  EXPECT_EQ(master_of("A-1-1"), "A-1");
+  EXPECT_EQ(master_of("B"), "A");
+  EXPECT_EQ(fixed_int(read_job("K").get(), job::fixed::bd), 0);
+
+  // A clerk's mistakes
+  ASSERT_EQ(company.play(open_job + job("A") + "go MJ\nenter B\n" +
+                         told("You can't reference this job. Select a different job number") +
+                         "expect MJ empty\ngo SJ:3\nenter A\n" + told("can't be a sub-job to itself") +
+                         "expect SJ:3 empty\npress F6\n" + "enter 12+3\n" +
+                         told("Plus is not allowed in the job number") + "enter 1.2\n" +
+                         told("Dot is not allowed in the job number") + "enter C | Shed\ngo SJ:1\nenter B\n" +
+                         told("This is already a sub-job of another job") + "press F10\nexpect @ = Add:\n" +
+                         job("C") + "go NU\ntype A\npress Enter\nexpect TI = House\n"),
+            "");
+
+  // B leaves, and the house goes with what lies below it; the patterns stay.
+  ASSERT_EQ(company.play(open_job + job("A") + "go SJ:2\npress Ctrl+Delete\npress F10\nexpect @ = Add:\n"),
+            "");
+  EXPECT_EQ(master_of("B"), "");
+  ASSERT_EQ(company.play(open_job + job("A") + "press F8\n" + told("Delete this record", "Y") +
+                         told("This job has sub-jobs. Delete all sub-jobs too", "Y") + "expect @ = Add:\n"),
+            "");
+  EXPECT_EQ(all(T_JOB).size(), 4u) << "K1, K, B and C";
+}
+
+// Four stations bill lines of the same job and void some of the invoices. Whatever is billed has left the
+// work in progress, and nothing else has.
+TEST_F(jobs, are_billed_once_by_stations_that_do_so_together) {
+  const std::string whole_day = day();
+  ASSERT_EQ(company.play(whole_day.substr(0, whole_day.find("# The first bill"))), "");
+  const std::string passes =
+      june +
+      "pass has open POs\npass These lines have been billed\npass haven't selected | N\n"
+      "pass Selected for this billing\npass has been used\npass locked\n"
+      "pass un-bill this line | N\npass This job has activity | N\npass Void or delete | V\n";
+  const auto station = [&](unsigned seed) {
+    std::mt19937 random(seed);
+    std::string said;
+    for (int turn = 0; turn < 5; ++turn)
+      said += company.play(passes + "open JOB\n" + job("J100") +
+                           "click Billing\ngo BBL:" + std::to_string(1 + random() % 3) + "\npress F7\n" +
+                           (random() % 2 ? "press F8\n" : "") + "wait 300\n");
+    return said;
+  };
+  std::vector<std::future<std::string>> stations;
+  for (unsigned seed = 1; seed <= 4; ++seed)
+    stations.push_back(std::async(std::launch::async, station, seed));
+  for (auto& s : stations) EXPECT_EQ(s.get(), "");
+  amount open = 0;
+  for_each_charging(db, read_job("J100").get(), [&](const charging_document& d) {
+    for (const job_charge& line : d.lines) open += line.invoice ? 0 : line.booked;
+  });
+  EXPECT_EQ(accounts()["1250"], open);
+  EXPECT_FALSE(all(T_INVOICE).empty());
+}
+
+}
