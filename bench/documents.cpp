@@ -7,6 +7,9 @@
 #include "alerts/alerts.h"
 #include "figures.h"
 #include "get/stock_entries.h"
+#include "postings/postings.h"
+#include "tables/gl.h"
+#include "tables/jn.h"
 #include "tables/job.h"
 #include "tables/ko.h"
 #include "tests/fixtures/large_company.h"
@@ -174,6 +177,82 @@ void add_job(const char* number) {
   rcwrtd(0, job);
 }
 
+// Stock that was taken for a job, as INVJOB stores it: each line costs 12.00, and is billed with 20.00.
+mlDMA take_for_job(mlDMA job, int lines) {
+  const mlDMA stock = get::find_exact(T_GL, gl::index::number, "1230"),
+              progress = get::find_exact(T_GL, gl::index::number, "1250");
+  record_ptr entry(rcalc(0, get::table_number(T_JN)));
+  static int made = 0;
+  occ_put_text(entry.get(), jn::text::number, 1, ("S" + std::to_string(++made)).c_str());
+  for (int line = 1; line <= lines; ++line) {
+    put_number_in(entry.get(), jn::text::quantity, line, -quantity_one);
+    put_number_in(entry.get(), jn::text::line_posting, line, line);
+    put_number_in(entry.get(), jn::text::job_amount, line, 20'00);
+    occ_put_text2(entry.get(), jn::text::description, line, "Rake");
+  }
+  put_fixed_int(entry.get(), jn::fixed::flags, jn::flags::for_job);
+  const mlDMA address = rcwrt(0, entry.get());
+  std::vector<posting_line> postings(lines, {-12'00, stock, {}, job});
+  postings.push_back({lines * 12'00, progress, {}, job});
+  postings.push_back({0, end_of_postings});
+  const posting_block block{.document = address,
+                            .kind = tj::flags::normal,
+                            .day = today(),
+                            .source = tj::kind::entry,
+                            .lines = postings.data()};
+  occ_put_value(entry.get(), jn::value::journal, 1, tj_create(0, get::table_number(T_TJ), &block));
+  return rcwrtd(0, entry);
+}
+
+void charge_job(const char* number, int documents, int lines) {
+  const mlDMA address = get::find_exact(T_JOB, job::index::number, number);
+  std::vector<mlDMA> entries;
+  for (int n = 1; n <= documents; ++n) entries.push_back(take_for_job(address, lines));
+  record_ptr job(rcredl(0, address));
+  occ_put_value(job.get(), job::value::owner, 1, get::find_exact(T_NAME, name::index::code, "BAKER"));
+  int n = occ_count_values(job.get(), job::value::entries);
+  for (const mlDMA entry : entries) occ_put_value(job.get(), job::value::entries, ++n, entry);
+  rcwrtd(0, job);
+}
+
+void measure_jobs(large_company& clerk) {
+  const auto ask_for = [&](const char* number) {
+    clerk.press("F6");
+    clerk.type(number);
+  };
+  add_job("LARGE");
+  charge_job("LARGE", 1000, 1);
+  clerk.open("JOB");
+  measure(
+      "job with 1,000 documents loaded", 50, [&] { ask_for("LARGE"); }, [&] { clerk.press("Return"); });
+  expect(clerk.text_of("JNC", 1000) == "1200", "it is on the screen");
+  PWS* const job_screen = clerk.task;
+  std::vector<double> times;
+  for (int n = 0; n < 5; ++n) {
+    const std::string number = "BILL" + std::to_string(n);
+    add_job(number.c_str());
+    charge_job(number.c_str(), 24, 20);
+    charge_job(number.c_str(), 1, 19);
+    ask_for(number.c_str());
+    clerk.press("Return");
+    clerk.press("Page_Up");
+    clerk.go("SA");
+    clerk.type(" ");
+    answer_next("");
+    const double begun = now_ms();
+    clerk.press("F7");
+    times.push_back(now_ms() - begun);
+    expect(get::find_exact(T_JOB, job::index::number, number) &&
+               occ_count_values(get::read(T_JOB, get::find_exact(T_JOB, job::index::number, number)).get(),
+                                job::value::invoices) == 1,
+           "it is billed");
+    clerk.task = job_screen;
+    clerk.go("NU");
+  }
+  std::ranges::sort(times);
+  at_most("499 lines of a job billed", times[times.size() / 2], "ms", 50);
+}
+
 // What many customers wait for: 5,000 orders, all of them open.
 void order_often(const char* item_number) {
   const mlDMA item = get::find_exact(T_ITEM, inventory::index::number, item_number),
@@ -244,6 +323,7 @@ int main() {
   add_job("SHED");
   measure_ticket(clerk, 20, 2);
   measure_ticket(clerk, 500, 30);
+  measure_jobs(clerk);
   for (const document_kind& kind : kinds)
     if (std::string(kind.line.back()) == "MULCH") {
       clerk.open(kind.screen);

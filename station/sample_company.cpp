@@ -21,6 +21,7 @@
 #include "tables/defaults.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
+#include "tables/job.h"
 #include "tables/tj.h"
 #include "tables/wage.h"
 #include "textops/textops.h"
@@ -248,6 +249,33 @@ void take_user(const row& r) {
   must(put_user(user, ""));
 }
 
+// Jobs. STATUS 5: a class. One with a master is its sub-job.
+mlDMA job_numbered(const std::string& number) {
+  return number.empty() ? 0 : index_cursor(db, job::table, job::index::number).is(number.c_str()).first();
+}
+
+void take_job(const row& r) {
+  const std::string masters_number = r["MASTER"];
+  const mlDMA above = job_numbered(masters_number);
+  if (!above && !masters_number.empty()) fail("there is no job " + masters_number);
+  record_ptr made(rcalc(db, dadfil(db, job::table)));
+  occ_put_text(made.get(), job::text::number, 0, r["NUMBER"].c_str());
+  occ_put_text(made.get(), job::text::title, 0, r["TITLE"].c_str());
+  occ_put_value(made.get(), job::value::owner, 1, master("NAME", r["CUSTOMER"]));
+  occ_put_value(made.get(), job::value::master, 1, above);
+  const std::uint32_t flags = flags_from_text(r["STATUS"].c_str());
+  put_fixed_int(made.get(), job::fixed::flags, flags);
+  put_fixed_int(made.get(), job::fixed::estimate, amount_of(r["ESTIMATE"], money_decimals));
+  if (!(flags & job::flags::class_job)) put_fixed_int(made.get(), job::fixed::sd, today());
+  const mlDMA address = rcwrtd(db, made);
+  must(address);
+  if (!above) return;
+  record_ptr to(rcredl(db, above));
+  occ_put_value(to.get(), job::value::sub_jobs, occ_count_values(to.get(), job::value::sub_jobs) + 1,
+                address);
+  must(rcwrtd(db, to));
+}
+
 // What the year begins with ---------------------------------------------------------------------------------
 
 mlDMA default_account(int place) {
@@ -317,8 +345,9 @@ void take_stock(const row& r) {
 
 // What lies where, and how it got there: VARIETY.LOT.
 void take_count(const row& r) {
-  const lot_count_result counted = count_lot(db, {master("LOT", r["LOT"]), r["PACKAGE"], r["LOCATION"],
-                                                  amount_of(r["QUANTITY"], quantity_decimals), opening_day()});
+  const lot_count_result counted =
+      count_lot(db, {master("LOT", r["LOT"]), r["PACKAGE"], r["LOCATION"],
+                     amount_of(r["QUANTITY"], quantity_decimals), opening_day()});
   if (!counted.why.empty()) fail(counted.why);
   must(counted.address);
 }
@@ -337,6 +366,7 @@ constexpr struct section {
                 {"tax places", "NAME|STATE|CITY|RATE|ACCOUNT", take_tax_place},
                 {"exchange rates", "CURRENCY|RATE", take_exchange_rate},
                 {"users", "NAME|FULL NAME|WORK|SALESMAN", take_user},
+                {"jobs", "NUMBER|TITLE|CUSTOMER|MASTER|STATUS|ESTIMATE", take_job},
                 {"balances", "ACCOUNT|NAME|DEBIT|CREDIT", take_balance},
                 {"stock", "ITEM|QUANTITY|COST", take_stock},
                 {"counts", "LOT|PACKAGE|LOCATION|QUANTITY", take_count},

@@ -73,12 +73,12 @@ bool accepted(job_invoice& i) {
   }
   if (i.lines.empty() && !ask_yes_no(flags, "You haven't selected anything to bill. Continue anyway"))
     return false;
+  if (!ask_amount(i)) return false;
   const std::size_t texts = 1 + static_cast<std::size_t>(i.b.at.description.lines());
-  if (i.lines.size() + texts >= most_invoice_lines) {
+  if (i.lines.size() + texts + i.typed.has_value() > most_invoice_lines) {
     show_alert(alert::plain, "Invoice can't have more than 500 lines");
     return false;
   }
-  if (!ask_amount(i)) return false;
   if (outside_period(i.b.today_day) &&
       !period_allows(i.b, "Document date is outside current period", "file", alert::plain))
     return false;

@@ -131,7 +131,10 @@ int sub_job_field() {
     b.at.sub_job.go(line);
     return 0;
   }
-  put_sub_job(b, sub.get(), line);
+  // The name of a class that stands there already means the job that was made from it.
+  const record_ptr before = read_of(b.database, T_JOB, b.at.sub_job.link(line));
+  const bool is_made_from_it = before && occ_value(before.get(), job::value::job_class, 1) == found;
+  put_sub_job(b, is_made_from_it ? before.get() : sub.get(), line);
   get::set_edit_text(task, b.at.sub_job.text(line));
   task->lower(flag::jump);
   document_edited(b);

@@ -11,7 +11,7 @@ namespace {
 
 const std::string june = "today 06152026\n", open_job = june + "open JOB\n";
 const std::string kept = "press F10\nexpect @ = Add:\nexpect TI empty\n";
-std::string job(const std::string& number) { return "go NU\nenter " + number + "\nexpect @ = Select:\n"; }
+std::string job(const std::string& number) { return "go TI\ngo NU\nenter " + number + "\nexpect @ = Select:\n"; }
 std::string on_nv(const std::string& number) { return june + "open NV\n" + recall(number); }
 
 struct jobs : invoice {
@@ -40,7 +40,7 @@ struct jobs : invoice {
 TEST_F(jobs, gather_charges_and_bill_each_of_them_once) {
   ASSERT_EQ(company.play(day()), "");
   EXPECT_EQ(accounts(), sold);
-  EXPECT_EQ(billed("J100"), 750'00);
+  EXPECT_EQ(billed("J200"), 750'00);
   EXPECT_EQ(company.check(), "");
 
   // The invoice as it stands, without the rakes, void and back: the charges follow.
@@ -48,18 +48,18 @@ TEST_F(jobs, gather_charges_and_bill_each_of_them_once) {
   EXPECT_EQ(accounts(), sold);
   ASSERT_EQ(company.play(on_nv("1001") + undone("V") + "expect @ = Add:"), "");
   EXPECT_EQ(accounts(), charged);
-  EXPECT_EQ(billed("J100"), 0);
+  EXPECT_EQ(billed("J200"), 0);
   ASSERT_EQ(company.play(on_nv("1001") + undone("U") + "expect @ = Add:"), "");
   EXPECT_EQ(accounts(), sold);
-  EXPECT_EQ(billed("J100"), 750'00);
+  EXPECT_EQ(billed("J200"), 750'00);
   EXPECT_EQ(company.check(), "");
   ASSERT_EQ(company.play(on_nv("1001") + "go QO:2\npress Ctrl+Delete\npress F10\nexpect @ = Add:\n"), "");
-  EXPECT_EQ(billed("J100"), 650'00);
+  EXPECT_EQ(billed("J200"), 650'00);
   EXPECT_EQ(accounts()["1250"], 48'00);
   EXPECT_EQ(company.check(), "");
 
   // Voided, its charges go onto another one: it can't come back.
-  const std::string bill = open_job + job("J100") + "click Billing\n" + told("has open POs") +
+  const std::string bill = open_job + job("J200") + "click Billing\n" + told("has open POs") +
                            "go SA\npress F7\n" + told("Selected for this billing") + "expect screen NV\n";
   ASSERT_EQ(company.play(on_nv("1001") + undone("V") + "expect @ = Add:"), "");
   ASSERT_EQ(company.play(bill + "expect GT = 750.00\n"), "");
@@ -69,27 +69,27 @@ TEST_F(jobs, gather_charges_and_bill_each_of_them_once) {
   EXPECT_EQ(accounts()["1250"], 0);
   ASSERT_EQ(company.play(on_nv("1002") + undone("D") + "expect @ = Add:"), "");
   EXPECT_EQ(accounts(), charged);
-  EXPECT_EQ(occ_count_values(read_job("J100").get(), job::value::invoices), 0);
+  EXPECT_EQ(occ_count_values(read_job("J200").get(), job::value::invoices), 0);
 }
 
 TEST_F(jobs, release_a_line_by_hand_and_close_only_when_all_is_settled) {
   ASSERT_EQ(company.play(day()), "");
   ASSERT_EQ(
-      company.play(open_job + job("J100") + "click Billing\n" + told("has open POs") + "go BBL:1\n" +
+      company.play(open_job + job("J200") + "click Billing\n" + told("has open POs") + "go BBL:1\n" +
                    told("Do you want to un-bill this line", "Y") +
                    told("will be un-billed immediately", "Y") + "expect BBL:1 empty\nexpect BBL:2 = B\n"),
       "");
-  EXPECT_EQ(billed("J100"), 650'00);
+  EXPECT_EQ(billed("J200"), 650'00);
   EXPECT_EQ(company.check(), "");
   const std::string close = "go FL\nenter 1\n";
   ASSERT_EQ(
-      company.play(open_job + job("J100") + close + told("This job has open sub-jobs. It can't be closed.") +
-                   "expect FL empty\n" + job("J100-1-1") + close + kept + job("J100-1") + close + kept +
-                   job("J100") + close + told("This job has un-billed items. Close anyway", "Y") + kept +
-                   job("J100") + "go TI\nenter Shed\n" + told("Job is closed. Re-open to edit.") +
+      company.play(open_job + job("J200") + close + told("This job has open sub-jobs. It can't be closed.") +
+                   "expect FL empty\n" + job("J200-1-1") + close + kept + job("J200-1") + close + kept +
+                   job("J200") + close + told("This job has un-billed items. Close anyway", "Y") + kept +
+                   job("J200") + "go TI\nenter Shed\n" + told("Job is closed. Re-open to edit.") +
                    "expect TI = Barn for Baker\ngo FL\npress Backspace\npress F10\nexpect @ = Add:\n"),
       "");
-  EXPECT_EQ(fixed_int(read_job("J100").get(), job::fixed::flags), 0);
+  EXPECT_EQ(fixed_int(read_job("J200").get(), job::fixed::flags), 0);
 }
 
 TEST_F(jobs, form_a_tree_in_which_nobody_is_above_himself) {
@@ -113,7 +113,7 @@ TEST_F(jobs, form_a_tree_in_which_nobody_is_above_himself) {
                          told("Plus is not allowed in the job number") + "enter 1.2\n" +
                          told("Dot is not allowed in the job number") + "enter C | Shed\ngo SJ:1\nenter B\n" +
                          told("This is already a sub-job of another job") + "press F10\nexpect @ = Add:\n" +
-                         job("C") + "go NU\ntype A\npress Enter\nexpect TI = House\n"),
+                         job("C") + "go TI\ngo NU\ntype A\npress Enter\nexpect TI = House\n"),
             "");
 
   // B leaves, and the house goes with what lies below it; the patterns stay.
@@ -123,7 +123,45 @@ TEST_F(jobs, form_a_tree_in_which_nobody_is_above_himself) {
   ASSERT_EQ(company.play(open_job + job("A") + "press F8\n" + told("Delete this record", "Y") +
                          told("This job has sub-jobs. Delete all sub-jobs too", "Y") + "expect @ = Add:\n"),
             "");
-  EXPECT_EQ(all(T_JOB).size(), 4u) << "K1, K, B and C";
+  EXPECT_EQ(all(T_JOB).size(), 8u) << "K1, K, B and C beside the four of the company";
+}
+
+// A center of the accounts that was used as a job: what was charged to it comes along.
+TEST_F(jobs, are_made_from_the_account_of_an_order) {
+  put_setting(db, "FIRM CODE", "GRELMOOR");
+  record_ptr centre(rcalc(db, get_global_record()->tables[T_GL][db].number));
+  occ_put_text(centre.get(), gl::text::number, 0, ".2001");
+  put_fixed_int(centre.get(), gl::fixed::flags, gl::flags::centre);
+  rcwrtd(db, centre);
+  ASSERT_EQ(company.play(june + "open KO\nenter BAKER\ngo QO:1\nenter 1 | RAKE\ngo SD\nenter 06302026\n"
+                                "press F10\nexpect @ = Add:\n"
+                                "open TIMETICKET\nenter WADE | 06012026 | 06142026\n"
+                                "enter 06012026 | 6010.2001 | 8 | 12\npress Enter F10\nexpect @ = Add:\n"
+                                "open VB\nenter IRONWOOD\ngo QO:1\nenter 1\ngo DS:1\nenter Gravel\ngo UP:1\n"
+                                "enter 300.00\ngo AC:1\nenter 5100.2001\npress F10\nexpect @ = Add:\n"),
+            "");
+  ASSERT_EQ(company.play(open_job + "enter .3000\n" + told("Can't find the job") +
+                         "enter .2001\nexpect @ = Select:\nexpect NU = 2001\nexpect OW = BAKER\n"
+                         "expect WGC:1 = 104.00\nexpect VBC:1 = 300.00\n"),
+            "");
+  const figures moved{{"1250", 104'00}, {"6010", -104'00}, {"5100", 300'00}, {"2010", -300'00}};
+  EXPECT_EQ(accounts(), moved);
+}
+
+TEST_F(jobs, open_their_drawings_with_the_reader_that_is_set) {
+  const std::string reader = company.folder / "reader";
+  std::ofstream(reader) << "#!/bin/sh\necho \"$1\" > \"$(dirname \"$0\")/opened\"\n";
+  std::filesystem::permissions(reader, std::filesystem::perms::owner_all);
+  std::ofstream(company.folder / "plan.PDF") << "%PDF";
+  put_setting(db, "PDF READER", reader.c_str());
+  put_setting(db, "PDF FOLDER", company.folder.c_str());
+  ASSERT_EQ(
+      company.play(open_job + "go PDF\ntype plan\npress F1\nwait 700\ngo PDF\ntype gone.jpg\npress F1\n" +
+                   told("PDF file not found")),
+      "");
+  std::string opened;
+  std::getline(std::ifstream(company.folder / "opened"), opened);
+  EXPECT_EQ(opened, company.folder / "plan.PDF");
 }
 
 // Four stations bill lines of the same job and void some of the invoices. Whatever is billed has left the
@@ -140,7 +178,7 @@ TEST_F(jobs, are_billed_once_by_stations_that_do_so_together) {
     std::mt19937 random(seed);
     std::string said;
     for (int turn = 0; turn < 5; ++turn)
-      said += company.play(passes + "open JOB\n" + job("J100") +
+      said += company.play(passes + "open JOB\n" + job("J200") +
                            "click Billing\ngo BBL:" + std::to_string(1 + random() % 3) + "\npress F7\n" +
                            (random() % 2 ? "press F8\n" : "") + "wait 300\n");
     return said;
@@ -150,7 +188,7 @@ TEST_F(jobs, are_billed_once_by_stations_that_do_so_together) {
     stations.push_back(std::async(std::launch::async, station, seed));
   for (auto& s : stations) EXPECT_EQ(s.get(), "");
   amount open = 0;
-  for_each_charging(db, read_job("J100").get(), [&](const charging_document& d) {
+  for_each_charging(db, read_job("J200").get(), [&](const charging_document& d) {
     for (const job_charge& line : d.lines) open += line.invoice ? 0 : line.booked;
   });
   EXPECT_EQ(accounts()["1250"], open);
