@@ -147,12 +147,12 @@ int picture_field() {
   const field at = b.at.picture;
   const int line = std::max<int>(task->curline, 1);
   if (!b.screen || !at.is_current()) return 0;
-  if (task->reqevent != field_event::open_list) {
+  if (!star_typed()) {
     if (!at.empty(line)) open_picture(at.text(line));
     task->reqevent = field_event::none;
     return 0;
   }
-  task->reqevent = field_event::none;
+  take_star_back();
   const global_record& global = get::global;
   char path[300];
   text_copy_max(path, *global.pdf_folder ? global.pdf_folder : global.picture_folder, sizeof path - 1);

@@ -11,7 +11,9 @@ namespace {
 
 const std::string june = "today 06152026\n", open_job = june + "open JOB\n";
 const std::string kept = "press F10\nexpect @ = Add:\nexpect TI empty\n";
-std::string job(const std::string& number) { return "go TI\ngo NU\nenter " + number + "\nexpect @ = Select:\n"; }
+std::string job(const std::string& number) {
+  return "go TI\ngo NU\nenter " + number + "\nexpect @ = Select:\n";
+}
 std::string on_nv(const std::string& number) { return june + "open NV\n" + recall(number); }
 
 struct jobs : invoice {
@@ -31,8 +33,8 @@ struct jobs : invoice {
     return all.billed;
   }
   // What the script has entered: wages, stock and gravel lie in the work in progress, or are sold.
-  const figures charged{
-      {"1250", 478'00}, {"6010", -104'00}, {"6040", -26'00}, {"1230", -48'00}, {"2010", -300'00}},
+  const figures charged{{"1250", 348'00}, {"1255", 130'00}, {"6010", -104'00},
+                        {"6040", -26'00}, {"1230", -48'00}, {"2010", -300'00}},
       sold{{"1100", 850'00},  {"4040", -650'00}, {"4060", -200'00}, {"5040", 348'00}, {"5060", 130'00},
            {"6010", -104'00}, {"6040", -26'00},  {"1230", -48'00},  {"2010", -300'00}};
 };
@@ -144,7 +146,7 @@ TEST_F(jobs, are_made_from_the_account_of_an_order) {
                          "enter .2001\nexpect @ = Select:\nexpect NU = 2001\nexpect OW = BAKER\n"
                          "expect WGC:1 = 104.00\nexpect VBC:1 = 300.00\n"),
             "");
-  const figures moved{{"1250", 104'00}, {"6010", -104'00}, {"5100", 300'00}, {"2010", -300'00}};
+  const figures moved{{"1255", 104'00}, {"6010", -104'00}, {"5100", 300'00}, {"2010", -300'00}};
   EXPECT_EQ(accounts(), moved);
 }
 
@@ -191,7 +193,7 @@ TEST_F(jobs, are_billed_once_by_stations_that_do_so_together) {
   for_each_charging(db, read_job("J200").get(), [&](const charging_document& d) {
     for (const job_charge& line : d.lines) open += line.invoice ? 0 : line.booked;
   });
-  EXPECT_EQ(accounts()["1250"], open);
+  EXPECT_EQ(accounts()["1250"] + accounts()["1255"], open);
   EXPECT_FALSE(all(T_INVOICE).empty());
 }
 

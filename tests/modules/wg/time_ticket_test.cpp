@@ -52,7 +52,7 @@ expect TW = 474.50
 // An hour costs a job a quarter more than its wage: 260.00 and 68.25 the shed, 130.00 the fence.
 TEST_F(time_ticket, moves_its_labor_into_jobs_and_is_paid_by_one_check) {
   ASSERT_EQ(company.play(two_days()), "");
-  const figures labor{{"1250", 458'25}, {"6010", -370'50}, {"6040", -87'75}};
+  const figures labor{{"1255", 458'25}, {"6010", -370'50}, {"6040", -87'75}};
   EXPECT_EQ(accounts(), labor);
   EXPECT_EQ(tickets_of(shed), 1);
   EXPECT_EQ(tickets_of(fence), 1);
@@ -62,7 +62,7 @@ TEST_F(time_ticket, moves_its_labor_into_jobs_and_is_paid_by_one_check) {
                          "open JN\ngo NO\nenter 8001\nexpect DR:1 = 260.00\nexpect CR:2 = 208.00\n"
                          "expect CR:3 = 52.00\nexpect DS:1 = From timeticket dated:06/01/2026\n"),
             "");
-  const figures corrected{{"1250", 425'75}, {"6010", -344'50}, {"6040", -81'25}};
+  const figures corrected{{"1255", 425'75}, {"6010", -344'50}, {"6040", -81'25}};
   EXPECT_EQ(accounts(), corrected);
 
   // Beside the ticket's 448.50 a bonus of 100.00 and 8 hours of vacation. Social Security takes 46.90,
@@ -116,7 +116,7 @@ TEST_F(time_ticket, isnt_changed_behind_the_back_of_its_paycheck) {
                          told("Delete this record", "Y") + "expect @ = Add:\n"),
             "");
   EXPECT_EQ(tickets_of(shed) + tickets_of(fence), 0);
-  EXPECT_EQ(accounts()["1250"], 0);
+  EXPECT_EQ(accounts()["1255"], 0);
   EXPECT_NE(company.check().find(stale), std::string::npos);
   ASSERT_EQ(company.play(june + "open PY\npress F2\n" + told("gross pay has changed") + "press F8\n" +
                          told("or delete", "D") + "expect @ = Add:\n"),
@@ -158,7 +158,7 @@ TEST_F(time_ticket, refuses_closed_jobs_and_survives_what_bookkeepers_do_to_its_
       "");
   EXPECT_EQ(accounts(), figures{});
   ASSERT_EQ(company.play(newest + "expect JN empty\ngo UN:4\nenter 3\n" + kept), "");
-  EXPECT_EQ(accounts()["1250"], 458'25);
+  EXPECT_EQ(accounts()["1255"], 458'25);
 }
 
 // Dana's salary comes with her ticket, and not once more beside it. What a job is charged can be typed.
@@ -175,7 +175,7 @@ expect JAM:1 = 500.00
 expect JCS:1 = 306.25
 )" + kept + "open PY\nenter DANA\nexpect GW = 2,450.00\n"),
             "");
-  EXPECT_EQ(accounts(), (figures{{"1250", 306'25}, {"6010", -306'25}}));
+  EXPECT_EQ(accounts(), (figures{{"1255", 306'25}, {"6010", -306'25}}));
 }
 
 // Only what it posts to jobs is bound to the open period, under the first day of its own.
