@@ -35,10 +35,10 @@ int main() {
   const std::filesystem::path folder = adviser.folder / "agro";
   {
     std::ofstream file(folder / "label.csv");
-    file << "id,chem,plants,pest,rates,harvest_days,max_rate\n";
+    file << "id,chem,plants,pest,rates,harvest_days,max_rate,season_material\n";
     for (int n = 1; n <= labels; ++n)
       file << "L" << n << ",SAMPLE-"
-           << "ABCD"[n % 4] << ",CORN|SOY,APHID,1|2,7|14,2\n";
+           << "ABCD"[n % 4] << ",CORN|SOY,APHID,1|2,7|14,2,100000\n";
   }
   const auto nothing = [] {};
   measure("50,000 labels imported", 5000, 1, nothing, [&] { import_agrodata(0, folder / ""); });
@@ -65,5 +65,21 @@ int main() {
         adviser.enter("12312026");
       },
       [&] { adviser.press("F11"); });
+
+  constexpr int earlier = 30;
+  for (int n = 0; n < earlier; ++n) {
+    adviser.press("F6");
+    adviser.enter("M-CORN");
+    for (int line = 1; line <= 20; ++line) {
+      adviser.go("LA", line);
+      adviser.enter("L" + std::to_string(line));
+      adviser.enter("1");
+    }
+    if (n + 1 < earlier) adviser.press("F10");
+  }
+  int acres = 40;
+  measure(
+      "20 lines held against 30 recommendations", 50, 11, [&] { adviser.go("NA"); },
+      [&] { adviser.enter(std::to_string(++acres)); });
   std::printf("worst %.2f\n", worst);
 }

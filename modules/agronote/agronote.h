@@ -38,8 +38,9 @@ recommendation_block& recommendation();  // the calling task's
 
 constexpr int most_label_lines = 21;
 
-// By table: "crop", "label" ...; null for 0.
-record_ptr agro_record(const document_block&, const char* table, mlDMA);
+// A field, a label, a chemical ...; null for 0. Their tables aren't asked for: finding those by name would
+// take most of the time, and a season's test reads thousands of records.
+record_ptr agro_record(const document_block&, mlDMA);
 std::string name_of(const document_block&, mlDMA people);
 
 // head.cpp --------------------------------------------------------------------------------------------------

@@ -22,7 +22,7 @@ std::string with_text(const std::string& name, const std::string& text) {
 bool is_by_air(const std::string& method) { return method.starts_with('A') || method.starts_with('H'); }
 
 record_ptr grower_of(const document_block& b, const record_buffer* crop) {
-  return agro_record(b, grower::table, occ_value(crop, crop::value::grower, 1));
+  return agro_record(b, occ_value(crop, crop::value::grower, 1));
 }
 
 int applicator_for(const std::string& method) {
@@ -58,7 +58,7 @@ void forget_crop(const recommendation_block& b) {
 // Where it lies, what grows there, and its dates.
 void show_crop(const recommendation_block& b, const record_buffer* crop) {
   const mlDMA land = occ_value(crop, crop::value::land, 1), plant = occ_value(crop, crop::value::plant, 1);
-  const record_ptr where = agro_record(b, land::table, land), what = agro_record(b, plant::table, plant);
+  const record_ptr where = agro_record(b, land), what = agro_record(b, plant);
   b.at.location.put(with_text(text_in(where.get(), land::text::name), text_in(crop, crop::text::land_text)));
   b.at.plant.put_linked(
       with_text(text_in(what.get(), plant::text::name), text_in(crop, crop::text::plant_text)), plant);
@@ -67,8 +67,8 @@ void show_crop(const recommendation_block& b, const record_buffer* crop) {
 }
 
 void show_people(const recommendation_block& b) {
-  const record_ptr crop = agro_record(b, crop::table, b.at.crop.link());
-  const record_ptr land = agro_record(b, land::table, occ_value(crop.get(), crop::value::land, 1));
+  const record_ptr crop = agro_record(b, b.at.crop.link());
+  const record_ptr land = agro_record(b, occ_value(crop.get(), crop::value::land, 1));
   const std::string grower = name_of(b, occ_value(grower_of(b, crop.get()).get(), grower::value::name, 1)),
                     supplier = name_of(b, b.at.supplier.link()),
                     applicator = name_of(b, b.at.applicator.link()),
@@ -96,7 +96,7 @@ int crop_field() {
     return 0;
   }
   b.at.crop.put_link(found);
-  const record_ptr crop = agro_record(b, crop::table, found);
+  const record_ptr crop = agro_record(b, found);
   if (crop && fixed_int(crop.get(), crop::fixed::flags) & crop::flags::closed) {
     show_message(message::about_record | message::error, "That field is closed", 0, 0, "", "");
     b.at.crop.put("");
@@ -123,7 +123,7 @@ int method_field() {
   recommendation_block& b = recommendation();
   if (is_abandoned() || !was_edited() || !may_change(b)) return 0;
   const std::string method = b.at.method.text();
-  const record_ptr crop = agro_record(b, crop::table, b.at.crop.link());
+  const record_ptr crop = agro_record(b, b.at.crop.link());
   if (const record_ptr grower = grower_of(b, crop.get()))
     if (const mlDMA usual = occ_value(grower.get(), applicator_for(method), 1))
       put_name(b.at.applicator, usual);

@@ -70,7 +70,7 @@ std::string reentry_text(int interval) {
 
 // Days that remain between the application and the harvest when the label's are over.
 int harvest_margin(const recommendation_block& b, int days_to_harvest) {
-  const record_ptr crop = agro_record(b, crop::table, b.at.crop.link());
+  const record_ptr crop = agro_record(b, b.at.crop.link());
   const int harvest = day_in(crop.get(), crop::fixed::harvest), applied = b.at.applied.day();
   return harvest && applied ? harvest - days_to_harvest - applied : never_near;
 }

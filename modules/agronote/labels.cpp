@@ -13,8 +13,8 @@
 // A label and its chemical ----------------------------------------------------------------------------------
 
 line_rules::line_rules(const document_block& b, mlDMA address)
-    : label(agro_record(b, label::table, address)),
-      chemical(agro_record(b, chem::table, occ_value(label.get(), label::value::chemical, 1))) {}
+    : label(agro_record(b, address)),
+      chemical(agro_record(b, occ_value(label.get(), label::value::chemical, 1))) {}
 
 amount line_rules::most_rate() const {
   amount most = fixed_int(label.get(), label::fixed::most_rate);
@@ -121,7 +121,7 @@ void fill_line(const recommendation_block& b, const line_rules& rules, int line,
   if (again) return;
   at.unit_cost.put_number(fixed_int(chemical, chem::fixed::unit_cost), line);
   const mlDMA own = occ_value(rules.label.get(), label::value::pest, 1), pest = own ? own : default_pest();
-  at.pest.put_linked(text_in(agro_record(b, pest::table, pest).get(), pest::text::name), pest, line);
+  at.pest.put_linked(text_in(agro_record(b, pest).get(), pest::text::name), pest, line);
 }
 
 void empty_dose(const recommendation_block& b, int line) {
@@ -333,7 +333,7 @@ int pest_field() {
     take_star_back();
     return 0;
   }
-  const record_ptr pest = agro_record(b, pest::table, found);
+  const record_ptr pest = agro_record(b, found);
   if (pest) b.at.pest.put(text_in(pest.get(), pest::text::name), line);
   b.at.pest.put_link(found, line);
   return 0;

@@ -104,12 +104,12 @@ constexpr document_field fields[] = {
     {.label = "AD", .search = by::date, .day = fixed::applied},
     {.label = "CD", .search = by::date, .day = fixed::completed},
     {.day = fixed::created},
-    {.label = "CR", .search = by::document, .links = value::crop},
+    {.label = "CR", .search = by::function, .links = value::crop},
     {.label = "FS", .search = by::name,     .links = value::field_scout},
     {.label = "PC", .search = by::name,     .links = value::adviser},
     {.label = "CS", .search = by::name,     .links = value::supplier},
     {.label = "AP", .search = by::name,     .links = value::applicator},
-    {.label = "LA", .search = by::document, .links = value::label},
+    {.label = "LA", .search = by::function, .links = value::label},
     {.label = "PE", .search = by::function, .links = value::pest},
     {.label = "DR", .links = value::dr},
     {.label = "FL", .search = by::flags, .not_copied = true},
@@ -203,7 +203,7 @@ void show_line(const recommendation_block& b, int line) {
   const auto plural = [chemical](int unit) { return chemical ? text_in(chemical, unit) + "s" : ""; };
   b.at.unit.put(plural(chem::text::unit), line);
   b.at.container_unit.put(plural(chem::text::container_unit), line);
-  if (const record_ptr pest = agro_record(b, pest::table, b.at.pest.link(line)))
+  if (const record_ptr pest = agro_record(b, b.at.pest.link(line)))
     b.at.pest.put(text_in(pest.get(), pest::text::name), line);
 }
 
@@ -215,7 +215,7 @@ std::string show(document_block& base) {
   const std::int64_t flags = fixed_int(r, fixed::flags);
   b.at.bloom.put(flags & agronote::flags::bloom ? "Y" : "N");
   b.at.posting.put(flags & agronote::flags::posting_required ? "Y" : "N");
-  if (const record_ptr crop = agro_record(b, crop::table, b.at.crop.link())) show_crop(b, crop.get());
+  if (const record_ptr crop = agro_record(b, b.at.crop.link())) show_crop(b, crop.get());
   for (int line = 1; line <= b.at.label.lines(); ++line) show_line(b, line);
   put_parties(b);
   show_people(b);
@@ -225,27 +225,27 @@ std::string show(document_block& base) {
 // Finding ---------------------------------------------------------------------------------------------------
 
 record_ptr crop_of(const document_block& b, const record_buffer* r) {
-  return agro_record(b, crop::table, occ_value(r, value::crop, 1));
+  return agro_record(b, occ_value(r, value::crop, 1));
 }
-std::string linked_text(const document_block& b, const char* table, mlDMA address, int text) {
-  return text_in(agro_record(b, table, address).get(), text);
+std::string linked_text(const document_block& b, mlDMA address, int text) {
+  return text_in(agro_record(b, address).get(), text);
 }
 std::string joined(const std::string& a, const std::string& b) {
   return a + (a.empty() || b.empty() ? "" : ", ") + b;
 }
 
 std::string location_of(const document_block& b, const record_buffer* crop) {
-  return joined(linked_text(b, land::table, occ_value(crop, crop::value::land, 1), land::text::name),
+  return joined(linked_text(b, occ_value(crop, crop::value::land, 1), land::text::name),
                 text_in(crop, crop::text::land_text));
 }
 std::string plant_of(const document_block& b, const record_buffer* crop) {
-  return joined(linked_text(b, plant::table, occ_value(crop, crop::value::plant, 1), plant::text::name),
+  return joined(linked_text(b, occ_value(crop, crop::value::plant, 1), plant::text::name),
                 text_in(crop, crop::text::plant_text));
 }
 
 std::vector<std::string> row(const document_block& b, record_buffer* r) {
   const record_ptr crop = crop_of(b, r),
-                   grower = agro_record(b, grower::table, occ_value(crop.get(), crop::value::grower, 1));
+                   grower = agro_record(b, occ_value(crop.get(), crop::value::grower, 1));
   const line_rules first(b, occ_value(r, value::label, 1));
   const std::string told = text_in(r, text::told_date);
   return {told.empty() ? "" : short_date(date_text_to_day(told.c_str())),
@@ -295,17 +295,21 @@ int compare(document_block& base, int prompt, record_buffer* r) {
     return compare_days(b.seek, days);
   }
   const record_ptr crop = crop_of(b, r);
+  if (prompt == b.at.crop) return compare_one_of(b.seek, {text_in(crop.get(), crop::text::code)});
   if (prompt == b.at.crop_date) return compare_days(b.seek, {day_in(crop.get(), crop::fixed::date)});
   if (prompt == b.at.harvest) return compare_days(b.seek, {day_in(crop.get(), crop::fixed::harvest)});
   if (prompt == b.at.location)
     return compare_one_of(b.seek, {location_of(b, crop.get()), text_in(crop.get(), crop::text::search_text)});
   if (prompt == b.at.plant) return compare_one_of(b.seek, {plant_of(b, crop.get())});
   std::vector<std::string> names;
-  for (int line = 1; line <= occ_count_values(r, value::label); ++line)
-    names.push_back(
-        prompt == b.at.pest
-            ? linked_text(b, pest::table, occ_value(r, value::pest, line), pest::text::name)
-            : text_in(line_rules(b, occ_value(r, value::label, line)).chemical.get(), chem::text::name));
+  for (int line = 1; line <= occ_count_values(r, value::label); ++line) {
+    const line_rules rules(b, occ_value(r, value::label, line));
+    const record_ptr pest = agro_record(b, occ_value(r, value::pest, line));
+    if (prompt == b.at.label) names.push_back(text_in(rules.label.get(), label::text::code));
+    if (prompt == b.at.chemical) names.push_back(text_in(rules.chemical.get(), chem::text::name));
+    if (prompt == b.at.pest)
+      for (const int text : {pest::text::code, pest::text::name}) names.push_back(text_in(pest.get(), text));
+  }
   return compare_one_of(b.seek, names);
 }
 
@@ -416,8 +420,8 @@ constexpr module_export exports[] = {
 
 recommendation_block& recommendation() { return own_block<recommendation_block>(M_AGRONOTE); }
 
-record_ptr agro_record(const document_block& b, const char* table, mlDMA address) {
-  return record_ptr(address ? rcredf(b.database, address, dadfil(b.database, table)) : nullptr);
+record_ptr agro_record(const document_block& b, mlDMA address) {
+  return record_ptr(rcred(b.database, address));
 }
 
 std::string name_of(const document_block& b, mlDMA people) {

@@ -11,7 +11,7 @@ namespace {
 // The other recommendations for the crop, the newest first, until `look` gives false.
 template <class Look>
 void for_each_earlier(const recommendation_block& b, Look look) {
-  const record_ptr crop = agro_record(b, crop::table, b.at.crop.link());
+  const record_ptr crop = agro_record(b, b.at.crop.link());
   for (int n = 1; n <= occ_count_values(crop.get(), crop::value::recommendations); ++n) {
     const mlDMA address = occ_value(crop.get(), crop::value::recommendations, n);
     if (address == b.doc_address) continue;

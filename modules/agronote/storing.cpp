@@ -159,9 +159,9 @@ std::vector<std::string> audit_lines(const document_block& b, const record_buffe
   add("Compl Date: ", date(day_in(r, fixed::completed)));
   char letters[64];
   add("Flag: ", flags_to_text(static_cast<std::uint32_t>(fixed_int(r, fixed::flags)), letters));
-  if (const record_ptr crop = agro_record(b, crop::table, occ_value(r, value::crop, 1))) {
-    const record_ptr grower = agro_record(b, grower::table, occ_value(crop.get(), crop::value::grower, 1)),
-                     plant = agro_record(b, plant::table, occ_value(crop.get(), crop::value::plant, 1));
+  if (const record_ptr crop = agro_record(b, occ_value(r, value::crop, 1))) {
+    const record_ptr grower = agro_record(b, occ_value(crop.get(), crop::value::grower, 1)),
+                     plant = agro_record(b, occ_value(crop.get(), crop::value::plant, 1));
     add("Crop ID: ", text_in(crop.get(), crop::text::code));
     add("Grower: ", name_of(b, occ_value(grower.get(), grower::value::name, 1)));
     add("Plant: ", text_in(plant.get(), plant::text::name));
@@ -184,7 +184,7 @@ std::vector<std::string> audit_lines(const document_block& b, const record_buffe
   for (int n = 1; n <= occ_count_values(r, value::label); ++n) {
     const line_rules rules(b, occ_value(r, value::label, n));
     if (!rules || !rules.chemical) continue;
-    const record_ptr pest = agro_record(b, pest::table, occ_value(r, value::pest, n));
+    const record_ptr pest = agro_record(b, occ_value(r, value::pest, n));
     add("", "{{l55}}" + text_in(rules.label.get(), label::text::code) + "{{x60,l120}}" +
                 text_in(rules.chemical.get(), chem::text::name) + "{{r205}}" +
                 get::trimmed(get::pictured("#,###^###", rates.number(n))) + "{{r270}}" +

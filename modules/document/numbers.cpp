@@ -109,6 +109,9 @@ bool may_have_number(const document_block& b, const std::string& typed) {
   const char* why = b.kind->refuses_used_number ? b.kind->refuses_used_number(b) : nullptr;
   const index_handle index = table_of(b).index[number_index];
   if (!why || !index || has_kept_number(b, typed) || !owner_of_number(b, index, typed.c_str())) return true;
+  // One that was only offered has gone to another station meanwhile: here is the next.
+  if (const std::string next = b.number_typed ? "" : next_number(b); !next.empty())
+    prompt_field(b.common.number).put(next);
   return refuse_filing(why, b.common.number);
 }
 
