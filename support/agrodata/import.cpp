@@ -16,6 +16,7 @@
 #include "get/common.h"
 #include "keyin/keyin.h"
 #include "platform/code_page.h"
+#include "platform/files.h"
 #include "rightskit/rightskit.h"
 #include "tables/chem.h"
 #include "tables/crop.h"
@@ -448,7 +449,9 @@ void tell_faults(const std::vector<std::string>& faults) {
 }
 
 std::string data_folder() {
-  return std::string(get::global.base_folder) + get::global.base_subfolder + "agro/";
+  const std::string database = text_in(get::global.database_names, 1, current_database()),
+                    path = from_utf8(host_path(database.c_str()));
+  return path.substr(0, path.rfind('/') + 1) + "agro/";
 }
 
 }

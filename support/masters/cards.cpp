@@ -309,14 +309,15 @@ card read_card(int db, const master_kind& kind, mlDMA address) {
   card c{&kind, record ? address : 0, record && (part || !kind.part_link)};
   for (const master_field& f : kind.fields) {
     const record_buffer* from = f.in_part ? part.get() : record.get();
-    c.fields.push_back(from ? trimmed(read_field(db, from, f)) : card_lines());
+    c.fields.push_back(from || f.caption ? trimmed(read_field(db, from, f)) : card_lines());
   }
   return c;
 }
 
 // The table's lock keeps two stations from giving away the same number.
 card_result file_card(int db, const card& before, const card& now) {
-  const bool numbered_anew = before.key() != now.key() || !now.address || is_numbered_by_item(now.kind->table);
+  const bool numbered_anew =
+      before.key() != now.key() || !now.address || is_numbered_by_item(now.kind->table);
   if (card_result key = check_key(now); numbered_anew && !key.why.empty()) return key;
   const std::uint64_t numbers = chain_key(table_number(db, now.kind->table));
   if (numbered_anew && !rcdlok(db, numbers)) return {};

@@ -326,7 +326,7 @@ std::vector<master_field> employee_fields() {
           shown(number("GROSS", emp::fixed::gross, money_decimals)),
           shown(number("NET", emp::fixed::net, money_decimals)),
 
-          lines(derived("AUTHORITY", 0, authorities)),
+          captions("AUTHORITY", authorities),
           lines(text("CREDITS", is::tax_credits, money_decimals)),
           lines(text("INCOME", is::other_income, money_decimals)),
           lines(text("DEDUCTS", is::tax_deductions, money_decimals)),
@@ -342,7 +342,7 @@ std::vector<master_field> employee_fields() {
           mark("NOSU", status, spared::no_su_tax),
           mark("NOLOCAL", status, spared::no_local_tax),
           mark("GETSEI", status, spared::gets_ei),
-          lines(derived("TAXFOR", 0, tax_account_names)),
+          captions("TAXFOR", tax_account_names),
           accounts("TAXACCT", tax_accounts),
 
           lines(text("DEDTYPE", is::deduction_type), deductions),

@@ -57,6 +57,11 @@ inline field lines(field f, int list = 0) {
   f.list = list;
   return f;
 }
+inline field captions(const char* label, decltype(field::read) read) {
+  field f = lines(derived(label, 0, read));
+  f.caption = true;
+  return f;
+}
 inline field shown(field f) {
   f.shown = true;
   return f;

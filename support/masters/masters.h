@@ -57,6 +57,7 @@ struct master_field {
   bool lines = false;    // a list
   bool shown = false;    // never written
   bool in_part = false;  // lies in the customer's, vendor's or employee's record, not in the name
+  bool caption = false;  // `read` looks at no record, so it stands on a new card, too
   int list = 0;          // columns of one list are written together, so that its lines stay whole
 };
 

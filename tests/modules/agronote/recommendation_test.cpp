@@ -8,6 +8,7 @@
 #include "tables/crop.h"
 #include "tables/ee.h"
 #include "tables/label.h"
+#include "tables/pest.h"
 #include "tests/fixtures/session.h"
 
 namespace {
@@ -151,6 +152,14 @@ TEST_F(recommendation, rounds_to_containers_only_as_far_as_the_label_goes) {
                          "expect RA:1 = 1.000\nexpect TQ:1 = 0.125\n"
                          "go RA:1\ntype -1\npress Enter\nmessage can't be below 0\nexpect RA:1 empty"),
             "");
+}
+
+TEST_F(recommendation, data_comes_from_the_folder_beside_the_company) {
+  std::filesystem::remove_all(company.folder / "agro");
+  std::filesystem::create_directory(company.folder / "agro");
+  std::ofstream(company.folder / "agro/pest.csv") << "id,name\nMITE,Mites\n";
+  ASSERT_EQ(company.play("type import\npress Enter\nmessage 1 records were written\nanswer"), "");
+  EXPECT_TRUE(find(pest::table, "MITE"));
 }
 
 TEST_F(recommendation, data_is_imported_but_for_bad_lines) {
