@@ -6,6 +6,7 @@
 #include "pws.h"
 #include "seedstock/order_links.h"
 #include "slotio/items.h"
+#include "tables/gl.h"
 #include "tables/lot.h"
 #include "tables/process.h"
 #include "tables/seed_entry.h"
@@ -13,6 +14,7 @@
 #include "tables/seed_order.h"
 #include "tables/seed_purchase.h"
 #include "tables/seed_purchase_order.h"
+#include "tables/tj.h"
 #include "tables/variety.h"
 
 namespace {
@@ -46,6 +48,8 @@ struct seed_books {
   void collect_lists(const char* table, const char* what);
   void check_numbers(const char* table, const char* what, int field = 1);
   void check_lines(const record_buffer* order);
+  void check_purchase(const record_buffer*);
+  void check_receipts(const record_buffer* order);
 };
 
 void seed_books::collect_moves(const char* table, int variety, int lot, int moved_text, fixed_place flags) {
@@ -86,6 +90,45 @@ void seed_books::check_lines(const record_buffer* order) {
     if (const std::string number = text_in(order, seed_order::text::line_number, n);
         !number.empty() && !met.insert(number).second)
       tell(numbered(order, "Order ") + " has two lines with number " + number);
+}
+
+// A lot gains just the cents that its line has posted to the inventory account.
+void seed_books::check_purchase(const record_buffer* r) {
+  using text = seed_purchase::text;
+  constexpr std::int64_t moves_no_value = 0x8000;
+  if (fixed_int(r, seed_purchase::fixed::flags) & seed_purchase::flags::voided) return;
+  const std::string whose = "Purchase " + text_in(r, text::number);
+  const record_ptr journal(rcred(db, occ_value(r, seed_purchase::value::journal, 1)));
+  if (!journal) return tell(whose + " has no journal record");
+  const auto posted = [&](int field, int line) {
+    const int n = static_cast<int>(number_in(r, field, line));
+    const record_ptr account(n ? rcred(db, occ_value(journal.get(), tj::value::account, n)) : nullptr);
+    const bool is_stock = fixed_int(account.get(), gl::fixed::flags) & gl::flags::inventory;
+    return is_stock ? number_in(journal.get(), tj::text::amount, n) : 0;
+  };
+  for (int n = occ_count(r, text::moved); n; --n) {
+    const std::string moved = text_in(r, text::moved, n);
+    if (moved.empty() || fixed_int(r, seed_purchase::fixed::more_flags) & moves_no_value ||
+        list_shares_item(occ_text(r, text::line_classes, n), "V"))
+      continue;
+    const amount gained = total(stored_move(0, 0, moved).cents),
+                 booked = posted(text::line_posting, n) + posted(text::variance_posting_2, n);
+    if (gained != booked) tell(whose + " has moved other cents in line " + std::to_string(n) + " than it has posted");
+  }
+  for (int n = occ_count_values(r, seed_purchase::value::order); n; --n) {
+    const record_ptr order(rcred(db, occ_value(r, seed_purchase::value::order, n)));
+    if (order && !occ_locate_value(order.get(), seed_purchase_order::value::purchases, head_of(r)->address))
+      tell("Purchase order " + text_in(order.get(), 1) + " doesn't list purchase " + text_in(r, text::number));
+  }
+}
+
+void seed_books::check_receipts(const record_buffer* order) {
+  for (int n = occ_count_values(order, seed_purchase_order::value::purchases); n; --n) {
+    const record_ptr r(rcred(db, occ_value(order, seed_purchase_order::value::purchases, n)));
+    const bool stands = r && !(fixed_int(r.get(), seed_purchase::fixed::flags) & seed_purchase::flags::voided) &&
+                        occ_locate_value(r.get(), seed_purchase::value::order, head_of(order)->address);
+    if (!stands) tell(numbered(order, "Purchase order ") + " lists a purchase that doesn't receive it");
+  }
 }
 
 void seed_books::check_list(const record_buffer* r, int field, const std::string& whose) {
@@ -185,5 +228,9 @@ int check_seed(int db, const tell_fault& tell) {
   books.check_numbers(seed_purchase::table, "purchase ", seed_purchase::text::number);
   if (has_table(db, seed_order::table))
     for_each_record(db, seed_order::table, [&](const record_buffer* r) { books.check_lines(r); });
+  if (has_table(db, seed_purchase::table))
+    for_each_record(db, seed_purchase::table, [&](const record_buffer* r) { books.check_purchase(r); });
+  if (has_table(db, seed_purchase_order::table))
+    for_each_record(db, seed_purchase_order::table, [&](const record_buffer* r) { books.check_receipts(r); });
   return books.faults;
 }

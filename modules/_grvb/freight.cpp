@@ -28,19 +28,19 @@ struct cost_line {
   amount sum, tax;
 };
 
+// Behind the seed's own line, and its commission tax.
 void add_share(const bill_block& m, const cost_line& of, int seed, amount share, amount tax) {
-  copy_line(m, seed);
-  const int line = seed + 1;
-  const amount quantity = line_quantity(m, line);
-  m.own.classes.put(of.classes, line);
+  const int line = seed + (has_commission(m, seed) ? 2 : 1);
+  insert_line(m, line);
+  const amount quantity = line_quantity(m, seed);
+  m.at.item.put_linked(m.at.item.text(seed), m.at.item.link(seed), line);
+  m.lot().put_link(m.lot().link(seed), line);
+  m.at.ordered.put(m.at.ordered.text(seed), line);
+  m.seed.second.put(m.seed.second.text(seed), line);
   m.seed.unit.put(of.unit, line);
-  m.seed.package.put("", line);
+  m.own.classes.put(of.classes, line);
   m.at.description.put(of.description, line);
-  m.own.order.put_linked("", 0, line);
-  m.own.order_line.put("", line);
-  m.own.variance.put("", line);
-  m.own.variance_sum.put("", line);
-  m.own.variance_account.put_account({}, line);
+  m.at.account.put_account(m.at.account.account(seed), line);
   put_money_or_none(m, m.at.amount, share, line);
   put_money_or_none(m, m.at.price, quantity ? rounded_product(share, per_cent, quantity) : 0, line);
   if (m.has_tax) put_money_or_none(m, m.own.tax, tax, line);

@@ -213,7 +213,7 @@ int item_field() {
   else if (!m.at.price.number(line))
     m.at.price.go(line);
   else
-    m.at.ordered.go(line + 1);
+    m.at.ordered.go(line + (has_commission(m, line) ? 2 : 1));
   return 0;
 }
 

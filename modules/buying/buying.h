@@ -58,6 +58,7 @@ bool enter_vendor(purchase_block&, mlDMA name);
 void show_vendor(purchase_block&, mlDMA name);     // of a document that is loaded
 void forget_vendor(purchase_block&);               // for a blank one, with the company's terms and accounts
 record_ptr vendor_record(mlDMA name);              // ap.table; null: he is no vendor
+bool is_retained(const purchase_block&);  // kept back from a contractor: owed on an account of its own
 bool needs_approval(const record_buffer* vendor);  // his invoices are paid when somebody has authorised them
 
 // Terms, and the account that follows them

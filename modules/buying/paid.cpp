@@ -5,20 +5,18 @@
 #include "modules/document/records.h"
 #include "picformat/picformat.h"
 #include "tables/cd.h"
+#include "tables/cr.h"
 #include "tables/gl.h"
 #include "tables/tj.h"
 #include "tables/vb.h"
+
+static_assert(cd::value::paid == cr::value::paid && cd::value::journal == cr::value::journal &&
+              cd::text::line_posting == cr::text::line_posting && cd::text::number == cr::text::number);
 
 namespace {
 
 bool is_payable(mlDMA account) {
   return fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & gl::flags::payable;
-}
-
-// What is kept back from a contractor is owed on an account of its own.
-bool is_retained(const purchase_block& m) {
-  const std::string text = in_capitals(m.at.description.text());
-  return seed_mode() && (text == "RETAINS" || text.starts_with("RETAINS PAYABLE"));
 }
 
 bool is_paid_at_once(const purchase_block& m) {
@@ -27,22 +25,28 @@ bool is_paid_at_once(const purchase_block& m) {
          (m.doc_address && credited && !is_payable(credited));
 }
 
-// By the lines of the check that name this invoice.
+// By the lines of the check, or of a receipt, that name this invoice. Both are laid out alike.
 amount paid_by_check(const purchase_block& m, mlDMA address) {
-  const record_ptr check = read_of(m.database, T_CD, address);
-  const record_ptr journal = read_of(m.database, T_TJ, occ_value(check.get(), cd::value::journal, 1));
+  const record_ptr receipt = read_of(m.database, T_CR, address),
+                   check = receipt ? nullptr : read_of(m.database, T_CD, address);
+  const record_buffer* const payment = receipt ? receipt.get() : check.get();
+  const record_ptr journal = read_of(m.database, T_TJ, occ_value(payment, cd::value::journal, 1));
   amount paid = 0;
-  for (int line = occ_count_values(check.get(), cd::value::paid); journal && line > 0; --line) {
-    if (occ_value(check.get(), cd::value::paid, line) != m.doc_address) continue;
-    const int posting = static_cast<int>(number_in(check.get(), cd::text::line_posting, line));
+  for (int line = occ_count_values(payment, cd::value::paid); journal && line > 0; --line) {
+    if (occ_value(payment, cd::value::paid, line) != m.doc_address) continue;
+    const int posting = static_cast<int>(number_in(payment, cd::text::line_posting, line));
     if (!posting) continue;
     if (is_payable(occ_value(journal.get(), tj::value::account, posting))) {
       paid += number_in(journal.get(), tj::text::amount, posting);
       continue;
     }
-    const std::string told = "Disbursement check #" + text_in(check.get(), cd::text::number) +
-                             " which pays\nthis invoice is not an A/P check. Its amount\n"
-                             "is not included in the Paid Amount.";
+    const std::string number = text_in(payment, cd::text::number),
+                      told = receipt ? "Receipt #" + number +
+                                           " which pays\nthis invoice doesn't have an A/P G/L account. Its amount\n"
+                                           "is not included in the Paid Amount."
+                                     : "Disbursement check #" + number +
+                                           " which pays\nthis invoice is not an A/P check. Its amount\n"
+                                           "is not included in the Paid Amount.";
     show_alert(alert::plain, told.c_str());
   }
   return paid;

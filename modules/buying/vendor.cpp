@@ -44,6 +44,11 @@ static std::string terms_code_of(const record_buffer* vendor) {
                       : code;
 }
 
+bool is_retained(const purchase_block& m) {
+  const std::string text = in_capitals(m.at.description.text());
+  return seed_mode() && (text == "RETAINS" || text.starts_with("RETAINS PAYABLE"));
+}
+
 bool needs_approval(const record_buffer* vendor) {
   return list_shares_item(occ_text(vendor, ap::text::options, 1), "A");
 }
@@ -69,6 +74,17 @@ static composite_account account_to_credit(purchase_block& m, const record_buffe
   return a;
 }
 
+// Seed firms are only told about it.
+static void tell_wrong_type(const purchase_block& m, mlDMA account) {
+  const auto type = fixed_int(get::read(T_GL, account).get(), gl::fixed::flags);
+  const bool cash = m.terms.flags & terms_flag::cash;
+  if (!account || !m.is_invoice || !seed_mode() || type & (cash ? gl::flags::cash : gl::flags::payable)) return;
+  if (cash)
+    show_alert(message::important, "A/P G/L Account type should be CASH");
+  else if (!is_retained(m))
+    show_alert(message::important, "A/P G/L Account type must be ACCOUNTS PAYABLE");
+}
+
 static void take_conditions(purchase_block& m, const record_buffer* vendor) {
   take_purchase_terms(m, terms_code_of(vendor));
   if (const std::string via = text_in(vendor, ap::text::ship_via); !via.empty()) m.at.ship_via.put(via);
@@ -77,6 +93,7 @@ static void take_conditions(purchase_block& m, const record_buffer* vendor) {
   if (const composite_account own = account_in(vendor, ap::value::purchase_account); own.account)
     m.line_account = own;
   m.at.header_account.put_account(account_to_credit(m, vendor));
+  tell_wrong_type(m, account_in(vendor, ap::value::account).account);
 }
 
 void show_vendor(purchase_block& m, mlDMA name) {
@@ -178,8 +195,12 @@ static bool is_of_right_type(const purchase_block& m, mlDMA account) {
   const auto type = fixed_int(get::read(T_GL, account).get(), gl::fixed::flags);
   const bool cash = m.terms.flags & terms_flag::cash;
   if (!account || m.terms.flags & terms_flag::credit_card ||
-      type & (cash ? gl::flags::cash : gl::flags::payable))
+      type & (cash ? gl::flags::cash : gl::flags::payable) || is_retained(m))
     return true;
+  if (cash && seed_mode()) {
+    show_alert(message::important, "Account type should be CASH");
+    return true;
+  }
   show_alert(message::important,
              cash ? "Account type must be CASH" : "Account type must be ACCOUNTS PAYABLE");
   return false;

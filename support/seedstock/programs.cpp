@@ -1,7 +1,11 @@
 // What print and report programs call of this library. `of` is the address of a lot or variety.
 #include "figures.h"
 #include "moved_after.h"
+#include "grkit/seasons.h"
 #include "scriptcomp/bindings.h"
+#include "tables/seed_purchase.h"
+#include "tables/seed_purchase_order.h"
+#include "tables/tj.h"
 #include "varieties.h"
 
 namespace {
@@ -48,6 +52,20 @@ double cutoff_date(std::uint16_t day, std::uint64_t of, const std::string& place
   return 0;
 }
 
+// What a purchase has brought becomes a quantity in the variety's unit, when it counts in this allocation year.
+void bought_this_year(std::uint64_t variety, double* quantity, std::uint64_t purchase, const std::string& unit) {
+  const record_ptr bill(purchase ? rcred(0, purchase) : nullptr);
+  const mlDMA order = occ_value(bill.get(), seed_purchase::value::order, 1);
+  const record_ptr ordered(order ? rcred(0, order) : nullptr),
+      journal(rcred(0, occ_value(bill.get(), seed_purchase::value::journal, 1)));
+  const auto day = static_cast<std::uint16_t>(ordered ? fixed_int(ordered.get(), seed_purchase_order::fixed::date)
+                                                      : fixed_int(journal.get(), tj::fixed::date));
+  const seed_goods goods(variety);
+  if (!day || !goods || *quantity == 0 || crop_year(day) != crop_year(0)) return;
+  const quiet_units quiet;
+  to_uomf(quantity, {unit}, {goods.unit()}, goods);
+}
+
 [[maybe_unused]] const bool bound[] = {
     zex_bind("SeedBuildDescriptionZEX", description_of),
     zex_bind("GetVarietyAvailable", GetVarietyAvailable),
@@ -56,6 +74,7 @@ double cutoff_date(std::uint16_t day, std::uint64_t of, const std::string& place
     zex_bind("LotNsRjCn", held),
     zex_bind("GetAllocation", allocation_of),
     zex_bind("cutoff_date", cutoff_date),
+    zex_bind("VendAllocation", bought_this_year),
 };
 
 }

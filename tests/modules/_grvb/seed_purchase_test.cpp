@@ -1,0 +1,111 @@
+// Seed that is ordered, received and paid, on a sample company.
+#include <gtest/gtest.h>
+#include <random>
+#include <thread>
+#include "grkit/lot_moves.h"
+#include "tables/lot.h"
+#include "tests/fixtures/invoices.h"
+#include "tests/fixtures/session.h"
+
+namespace {
+
+struct seed_buyer : testing::Test {
+  sample_company company{"seed"};
+
+  // As a script: "COST" of a lot, and "to come" of an order's line.
+  static std::string lot_costs(const char* lot, const char* cost) {
+    return std::string("open LOT\nenter ") + lot + "\nexpect COST = " + cost + "\npress F9\n";
+  }
+  static std::string order_awaits(const char* line, const char* quantity) {
+    return std::string("open BQ\ngo BQ\nenter 3001\nclick Receiving\nexpect ND:") + line + " = " + quantity +
+           "\npress F9\n";
+  }
+  static std::string undone(const char* letter) {
+    return std::string("press F8\nmessage or delete\nanswer ") + letter + "\nexpect @ = Add:\n";
+  }
+};
+const std::string filed = "press F10\nexpect NM empty\n";
+
+// 12600.00 and 8800.00 of alfalfa, 23600.00 of corn, 250.00 of freight; less 535.00 of commission tax. The alfalfa
+// was 300.00 cheaper than it should be, and then 200.00 dearer. Fungicide for 180.00 was no stock.
+TEST_F(seed_buyer, ends_a_day_with_the_costs_worked_out_beforehand) {
+  std::ifstream in(source_folder() / "tests/scripts/seed_company/buyers_day.script");
+  ASSERT_EQ(company.play(std::string(std::istreambuf_iterator(in), {}), "IRIS"), "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 640 bags lie there at 116.50. Bags are counted, thousands of seeds bought: 8000 M are 100 bags.
+TEST_F(seed_buyer, takes_back_what_a_purchase_has_moved_whatever_the_lot_says_by_then) {
+  const std::string bought = "open VB\nenter BASIN | X-1 | 8000 | CRN4210.4210-F\ngo UM:1\nenter M\ngo UP:1\nenter 1.60\n"
+                             "expect AM:1 = 12800.00\nexpect SCT:1 = 1000.00\n" + filed + "press F9\n";
+  EXPECT_EQ(company.play(bought + lot_costs("CRN4210.4210-F", "116.7027") +  // (74560.00 + 11800.00) / 740
+                             "open LOT\nenter CRN4210.4210-F\ngo SEEDS\nenter 2000\npress F10\npress F9\n"
+                             "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n" + undone("D") + "press F9\n" +
+                             lot_costs("CRN4210.4210-F", "116.5000"),
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(seed_buyer, gives_an_order_back_just_what_was_taken_from_it) {
+  const std::string order = "open BQ\nenter BASIN | 1000 | CLV12 | 500 | CLV12\n" + filed + "press F9\n",
+                    receipt = "open VB\nenter BASIN | X-1\nclick Receiving\ngo BQ:1\nenter 3001\ngo IN:1\nenter "
+                              "CLV12.C3\ngo IN:2\nenter CLV12.C3\ngo QR:1\nenter 1600\n";
+  EXPECT_EQ(company.play(order + receipt + "press F10\nmessage greater than on order 3001\nanswer\nexpect NM empty\n"
+                                           "press F9\n" +
+                             order_awaits("1", "-600") + order_awaits("2", "0") +
+                             "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n" + undone("V") + "press F9\n" +
+                             order_awaits("1", "1000") + order_awaits("2", "500"),
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Each station works on purchases of its own, by chance, but all buy into the same two lots and from one order.
+TEST_F(seed_buyer, leaves_sound_books_when_three_stations_work_at_once) {
+  ASSERT_EQ(company.play("open BQ\nenter BASIN | 9000 | CLV12 | 90 | SOY24\n" + filed, "IRIS"), "");
+  const auto work = [&](int station) {
+    std::mt19937 dice(static_cast<unsigned>(station));
+    const auto upto = [&](int n) { return static_cast<int>(dice() % static_cast<unsigned>(n)); };
+    std::string steps = "pass has been used\npass greater than on order\npass Re-open | Y\nopen VB\n";
+    std::vector<int> states;  // of each purchase: 0 gone, 1 stands, 2 voided
+    const auto find = [&](int n) {
+      return "go VI\nenter S" + std::to_string(station) + "-" + std::to_string(n) + "\nexpect @ = Select:\n";
+    };
+    for (int step = 0; step < 14; ++step) {
+      const int n = states.empty() ? 0 : upto(static_cast<int>(states.size()));
+      const std::string quantity = std::to_string(1 + upto(50));
+      if (states.size() < 3 || (upto(3) == 0)) {
+        steps += "enter BASIN | S" + std::to_string(station) + "-" + std::to_string(states.size()) +
+                 "\nclick Receiving\ngo BQ:1\nenter 3001\ngo IN:1\nenter CLV12.C3\ngo IN:2\nenter SOY24.24-01\ngo "
+                 "QR:1\nenter " + quantity + "\ngo QR:2\nenter 3\nclick Invoice\n" + filed;
+        states.push_back(1);
+      } else if (states[n] == 1 && upto(2)) {
+        steps += find(n) + "go QR:1\nenter " + quantity + "\n" + filed;
+      } else if (states[n]) {
+        const bool removes = upto(4) == 0;
+        steps += find(n) + undone(removes ? "D" : states[n] == 1 ? "V" : "U");
+        states[n] = removes ? 0 : 3 - states[n];
+      }
+    }
+    return company.play(steps, "IRIS");
+  };
+  std::array<std::string, 3> said;
+  std::vector<std::thread> stations;
+  for (int n = 0; n < 3; ++n) stations.emplace_back([&, n] { said[n] = work(n + 1); });
+  for (std::thread& t : stations) t.join();
+  EXPECT_EQ(said, (std::array<std::string, 3>{}));
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(seed_buyer, is_told_what_keeps_a_purchase_from_being_filed) {
+  EXPECT_EQ(company.play("open VB\nenter BASIN | X-1 | 100 | ALF301\npress Esc\nexpect UP:1 = 2.1500\npress F10\n"
+                         "message Lot number required\nanswer\nexpect at IN:1\nenter ALF301.A26\n"
+                         "click Costs\ngo AC:1\nenter 5100\nmessage must be INVENTORY\nanswer\ngo AC:1\nenter 1210\n" +
+                             filed +
+                             "press F2\nexpect @ = Select:\nclick Details\ngo FL\nenter 0\nmessage You must use F8\nanswer\n",
+                         "IRIS"),
+            "");
+}
+
+}
