@@ -120,7 +120,7 @@ void renew_variance(const bill_block& m, int line) {
   cost = cost_in_line_unit(m, line, cost);
   if (cost != 0 && !m.seed.is_pls.empty(line))
     bulk_to_pls_f(goods, nullptr, &cost, static_cast<double>(m.seed.pls_share.number(line)) / quantity_one);
-  const amount price = m.at.price.number(line), usual = std::llround(cost * quantity_one);
+  const amount price = in_home_currency(m, m.at.price.number(line)), usual = std::llround(cost * quantity_one);
   const bool differs = usual && price && price != usual;
   per_unit.put_amount(differs ? price - usual : 0, line);
   sum.put_amount(differs ? rounded_product(price - usual, line_quantity(m, line), per_cent) : 0, line);

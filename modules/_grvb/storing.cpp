@@ -191,7 +191,8 @@ std::uint32_t typed_letters(const filing& f) {
 bool store_payment(const filing& f, std::uint32_t letters, amount owed) {
   const bill_block& m = bill_of(f.notes);
   const amount released = release_if_not_his(f);
-  const amount paid = m.terms.flags & terms_flag::cash ? owed : m.bill.paid.in(f.screen.get()).number() - released;
+  const bool at_once = m.terms.flags & (terms_flag::cash | terms_flag::credit_card);
+  const amount paid = at_once ? owed : m.bill.paid.in(f.screen.get()).number() - released;
   if (paid) put_fixed_int(f.record.get(), seed_purchase::fixed::paid, paid);
   const bool is_paid = paid && paid == owed;
   if (is_paid) letters |= bill_flag::paid_up;
@@ -219,7 +220,9 @@ void store_vendors_numbers(const filing& f) {
 bool leaves_closed_orders(const filing& f) {
   const std::uint32_t letters = typed_letters(f);
   store_seed_lines(bill_of(f.notes), f.screen.get(), f.old_record.get(), f.record.get(), columns);
-  return has_closed_rest(head_of_receipt(f, letters), receipts_of(f.old_record.get(), letters_of(f.old_record.get())),
+  const std::uint32_t before = letters_of(f.old_record.get());
+  const record_buffer* const standing = before & bill_flag::voided ? nullptr : f.old_record.get();
+  return has_closed_rest(head_of_receipt(f, letters), receipts_of(standing, before),
                          receipts_of(f.record.get(), letters));
 }
 

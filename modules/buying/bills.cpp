@@ -71,12 +71,28 @@ void show_listed(purchase_block& m, int index, std::string begins_with) {
 }
 
 // Vendors may use the same numbers. Without a vendor the first invoice is meant.
-mlDMA with_vendors_number(const purchase_block& m, const std::string& number) {
+std::vector<mlDMA> with_vendors_number(const purchase_block& m, const std::string& number) {
   const mlDMA vendor = m.at.vendor.link();
+  std::vector<mlDMA> all;
   key_run run(T_VB, vb::index::vendors_number, number);
   while (const mlDMA found = run.next())
-    if (!vendor || vendor_of(read_of(m.database, T_VB, found).get()) == vendor) return found;
-  return 0;
+    if (!vendor || vendor_of(read_of(m.database, T_VB, found).get()) == vendor) all.push_back(found);
+  return all;
+}
+
+// A purchase may have several numbers, parted by commas: the first that is known counts.
+void find_by_vendors_number(purchase_block& m, std::string numbers) {
+  while (!numbers.empty()) {
+    const std::string number = get::trimmed(get::before(numbers, ','));
+    numbers = get::behind(numbers, ',');
+    const std::vector<mlDMA> found = number.empty() ? std::vector<mlDMA>() : with_vendors_number(m, number);
+    if (found.empty()) continue;
+    if (std::ranges::count(found, m.doc_address)) return;
+    const bool may_be_any = found.size() > 1 && seed_mode();
+    if (const mlDMA one = may_be_any ? pick_invoice(m, vb::index::vendors_number, number) : found[0])
+      show_found(m, one);
+    return;
+  }
 }
 
 // Authorising the payment -----------------------------------------------------------------------------------
@@ -112,8 +128,7 @@ int vendors_number_field(purchase_block& m) {
   if (typed.ends_with('*')) {
     show_listed(m, vb::index::vendors_number, typed);
   } else if (was_edited()) {
-    if (const mlDMA found = with_vendors_number(m, typed); found && found != m.doc_address)
-      show_found(m, found);
+    find_by_vendors_number(m, typed);
   }
   return 0;
 }

@@ -45,15 +45,17 @@ mlDMA choose_or_tell(get::row_list& list, const pick_source& from, const char* n
 // Each mark that is set or taken away ends the list; it opens again.
 std::vector<std::uint64_t> choose_several(
     get::row_list& list, const std::function<void(const std::vector<std::uint64_t>&)>& before_each) {
+  pick_list& shown = current_pws()->pick_list;
   for (std::vector<std::uint64_t> marked;;) {
+    shown.options[1] |= pick_flag::rows_may_be_marked;
     if (before_each) before_each(marked);
     const std::uint64_t chosen = list.choose();
     const std::size_t before = std::exchange(marked, {}).size();
-    for (const pick_row& row : current_pws()->pick_list.rows)
+    for (const pick_row& row : shown.rows)
       if (row.marked) marked.push_back(row.value);
     if (!chosen) return {};
     if (marked.size() != before) continue;
-    if (!std::ranges::count(marked, chosen)) marked.push_back(chosen);
+    if (marked.empty()) marked.push_back(chosen);
     return marked;
   }
 }
