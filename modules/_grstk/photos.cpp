@@ -113,7 +113,7 @@ std::string print_invpix(const std::string& width) {
 static int print_photo() {
   PWS* task = current_pws();
   if (!*current_variety().photo) return big_photo();  // which says that there is none
-  text_copy_max(task->request_text, "seed_pix", sizeof task->request_text - 1);
+  text_copy_max(task->request_text, "seed_pix\xFE-L", sizeof task->request_text - 1);
   task->popup_word = 0;
   start_program();
   return 0;
