@@ -1,5 +1,5 @@
-// What a variety's screen shows beside its fields: what there is of it and what is free, its lots, and the open
-// documents behind these figures.
+// What a variety's screen shows beside its fields: what there is of it and what is free, its lots, and the
+// open documents behind these figures.
 #include <cmath>
 #include "grkit/packages.h"
 #include "grstk.h"
@@ -41,7 +41,8 @@ void put_list(const shown_column<Row> (&columns)[count], const std::vector<Row>&
   put_topline(first, 1);
 }
 
-// Texts of figures --------------------------------------------------------------------------------------------
+// Texts of figures
+// --------------------------------------------------------------------------------------------
 
 std::string with_decimals(double number, int decimals) {
   return number == 0 ? "" : std::to_string(std::llround(number * std::pow(10, decimals)));
@@ -74,7 +75,8 @@ struct germination_colours {
   }
 };
 
-// Lists -------------------------------------------------------------------------------------------------------
+// Lists
+// -------------------------------------------------------------------------------------------------------
 
 constexpr shown_column<lot_line> lot_columns[] = {
     {"LO", [](const lot_line& l) { return l.number; }},
@@ -87,7 +89,10 @@ constexpr shown_column<lot_line> lot_columns[] = {
     {"UP", [](const lot_line& l) { return with_decimals(l.price, money_decimals); }},
     {"CD", [](const lot_line& l) { return (l.is_held ? "{{c=red}}" : "") + l.status; }},
     {"DT", [](const lot_line& l) { return l.tested; }},
-    {"SC", [](const lot_line& l) { return l.seeds == 0 ? "" : seedcount_show(std::to_string(std::llround(l.seeds))); }},
+    {"SC",
+     [](const lot_line& l) {
+       return l.seeds == 0 ? "" : seedcount_show(std::to_string(std::llround(l.seeds)));
+     }},
     {"BW", [](const lot_line& l) { return with_decimals(l.package_weight, 2); }},
     {"PT", [](const lot_line& l) { return with_decimals(l.purity, quantity_decimals); }},
     {"SZ", [](const lot_line& l) { return l.size; }},
@@ -171,5 +176,6 @@ void show_figures(mlDMA address) {
   put_total("OH", on_hand - booked.total - stock.consigned - stock.rejected - stock.non_saleable +
                       (counts_expected ? coming.total : 0));
   if (const int mark = find_label("AS")) occ_put_text2(0, mark, 1, counts_expected ? "*" : "");
-  if (const int available = find_label("OH")) PutPatch(available, counts_expected ? "Available *" : "Available");
+  if (const int available = find_label("OH"))
+    PutPatch(available, counts_expected ? "Available *" : "Available");
 }

@@ -1,14 +1,15 @@
 // The varieties of a seed company, on the screen INVENTORY, and the screens that change many of them at once.
 //
-// Its fields are those of the master kind (support/masters/seed_kinds.cpp), and their life is that of all master
-// records (modules/cards/cards.h): every order that is filed writes its varieties, so nothing is locked while one
-// stands on the screen. What the module adds is worked out from lots and open documents when a variety is shown.
+// Its fields are those of the master kind (support/masters/seed_kinds.cpp), and their life is that of all
+// master records (modules/cards/cards.h): every order that is filed writes its varieties, so nothing is
+// locked while one stands on the screen. What the module adds is worked out from lots and open documents when
+// a variety is shown.
 #pragma once
-#include "modules/cards/cards.h"
 #include "dataset/dataset.h"
-#include "modules/document/fields.h"
 #include "finder/finder.h"
 #include "many.h"
+#include "modules/cards/cards.h"
+#include "modules/document/fields.h"
 #include "record/record.h"
 
 // Of a screen that changes many varieties.
@@ -19,11 +20,11 @@ struct many_block {
 };
 
 struct variety_block {
-  seek_block seek;       // what Previous, Next and the list look for
+  seek_block seek;  // what Previous, Next and the list look for
   many_block many;
-  int comment_from;      // the page from which the comment was opened
-  char photo[260];       // the file of the one that is shown large
-  char places[100];      // whose lots are listed: A*,#B1
+  int comment_from;  // the page from which the comment was opened
+  char photo[260];   // the file of the one that is shown large
+  char places[100];  // whose lots are listed: A*,#B1
 };
 variety_block& current_variety();
 

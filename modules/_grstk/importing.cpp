@@ -82,8 +82,9 @@ int ImportVariety() {
   const int imported = fits ? import_all(own, other) : 0;
   if (other != own) close_database(other);
   select_database(own);
-  const std::string said = fits ? std::to_string(imported) + (imported == 1 ? " variety was" : " varieties were") + " imported."
-                                : "This isn't the company of another seed firm.";
+  const std::string said =
+      fits ? std::to_string(imported) + (imported == 1 ? " variety was" : " varieties were") + " imported."
+           : "This isn't the company of another seed firm.";
   show_alert(alert::plain, said.c_str());
   return 0;
 }

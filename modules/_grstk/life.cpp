@@ -1,6 +1,6 @@
-#include "exports.h"
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
+#include "exports.h"
 #include "grstk.h"
 #include "key_codes.h"
 #include "rightskit/rightskit.h"
@@ -36,7 +36,8 @@ namespace {
 
 constexpr char series_module[] = "inventory", series_key[] = "nm", places_key[] = "LF";
 
-// A new one ---------------------------------------------------------------------------------------------------
+// A new one
+// ---------------------------------------------------------------------------------------------------
 
 // Its accounts are the company's until somebody names others.
 void put_usual_accounts() {
@@ -68,7 +69,8 @@ void shown(mlDMA variety) {
   put_next_number();
 }
 
-// Lots that are used up -----------------------------------------------------------------------------------------
+// Lots that are used up
+// -----------------------------------------------------------------------------------------
 
 std::vector<mlDMA> empty_lots(mlDMA address) {
   std::vector<mlDMA> empty;
@@ -98,21 +100,22 @@ void filed(mlDMA variety) {
   constexpr std::size_t most = 10;
   series_filed(0, series_module, series_key, 0, global.station_code, labelled("CODE").text().c_str());
   const std::vector<mlDMA> empty = empty_lots(variety);
-  if (empty.size() > most && ask_yes_no(message::caution, "There are more than 10 empty lots in this variety.\xFE"
-                                                          "Do you want to flag them as dormant") == 1)
+  if (empty.size() > most && ask_yes_no(message::caution,
+                                        "There are more than 10 empty lots in this variety.\xFE"
+                                        "Do you want to flag them as dormant") == 1)
     make_dormant(empty);
 }
 
-// The screen --------------------------------------------------------------------------------------------------
+// The screen
+// --------------------------------------------------------------------------------------------------
 
 int ini() {
-  static constexpr card_screen own{
-      .shown = shown,
-      .fits = fits_search,
-      .pick = pick_by_search,
-      .renumber = take_next_number,
-      .filed = filed,
-      .copied = clear_figures};
+  static constexpr card_screen own{.shown = shown,
+                                   .fits = fits_search,
+                                   .pick = pick_by_search,
+                                   .renumber = take_next_number,
+                                   .filed = filed,
+                                   .copied = clear_figures};
   variety_block& v = current_variety();
   get_module_setting(0, series_module, places_key, 0, global.station_code, v.places, sizeof v.places - 1);
   begin_search();
@@ -120,9 +123,7 @@ int ini() {
 }
 
 // Of the screens that change many.
-int ini_list() {
-  return user_has_right(area::inventory, right_to::items, may::edit) ? 0 : popscreen();
-}
+int ini_list() { return user_has_right(area::inventory, right_to::items, may::edit) ? 0 : popscreen(); }
 
 int clear() {
   forget_search();
@@ -134,7 +135,9 @@ int savefile() {
   constexpr int copy = key::alt_f1 + 9, stay = key::f11;
   const int pressed = current_pws()->last_key;
   const bool copies = pressed == copy && ask_yes_no(message::caution, "Copy this record") == 1;
-  file_card_on_screen(copies ? after_filing::copy : pressed == stay ? after_filing::same : after_filing::blank);
+  file_card_on_screen(copies            ? after_filing::copy
+                      : pressed == stay ? after_filing::same
+                                        : after_filing::blank);
   return 0;
 }
 
@@ -164,8 +167,9 @@ int delet() {
   else if (by_variety && index_cursor(current_database(), by_variety).is(m.address).first())
     show_alert(alert::plain, "Variety has dormant lots and can't be deleted.");
   else if (is_in_documents(m.address))
-    show_alert(alert::plain, "This variety has been used and can't be deleted.\rRemove it from all documents before "
-                             "deleting.");
+    show_alert(alert::plain,
+               "This variety has been used and can't be deleted.\rRemove it from all documents before "
+               "deleting.");
   else
     return cards::delet();
   return 0;

@@ -19,7 +19,9 @@ namespace {
 
 double decimal(amount q) { return static_cast<double>(q) / quantity_one; }
 
-bool tells_size(const std::string& package) { return std::isdigit(static_cast<unsigned char>(package[0])); }  // not "BULK"
+bool tells_size(const std::string& package) {
+  return std::isdigit(static_cast<unsigned char>(package[0]));
+}  // not "BULK"
 
 // Stock is shown in packages unless the company wants one unit for all.
 struct shown_units {
@@ -34,7 +36,8 @@ struct shown_units {
   }
 };
 
-// How a lot is described, the same on all of its lines --------------------------------------------------------
+// How a lot is described, the same on all of its lines
+// --------------------------------------------------------
 
 std::string first_of(const record_buffer* r, std::initializer_list<int> fields) {
   for (const int field : fields)
@@ -109,11 +112,13 @@ lot_line describe(const seed_goods& lot) {
   l.size = lot.text(lot::text::seed_size);
   l.description = description_of(lot);
   l.seeds = seeds_per_pound(lot);
-  if (const seed_test t = purity_test(lot); t.lot) l.purity = decimal(number_in(t.lot, lot::text::purity, t.line));
+  if (const seed_test t = purity_test(lot); t.lot)
+    l.purity = decimal(number_in(t.lot, lot::text::purity, t.line));
   return l;
 }
 
-// Its lines ---------------------------------------------------------------------------------------------------
+// Its lines
+// ---------------------------------------------------------------------------------------------------
 
 void put_money(lot_line& l, const seed_goods& lot, const seed_unit& unit) {
   l.cost = decimal(number_in(lot.record(), lot::text::unit_cost));
@@ -141,7 +146,8 @@ class lot_lines {
     if (std::fabs(rest) > nothing || lines.empty()) line_at("").on_hand += rest;
   }
 
-  // What an order says of package and place may be less than the lot knows: then the first line that suits has it.
+  // What an order says of package and place may be less than the lot knows: then the first line that suits
+  // has it.
   void add(const open_line& l, figure which) {
     double quantity = l.quantity;
     if (!ToLotUOMf(&quantity, l.unit, lot)) return;
@@ -239,7 +245,8 @@ bool is_in_places(const std::string& location, const std::string& patterns) {
     last_excludes = wanted[0] == '#';
     if (last_excludes) wanted.erase(0, 1);
     const std::size_t star = wanted.find('*');
-    if (star == wanted.npos ? place == wanted : place.starts_with(wanted.substr(0, star))) return !last_excludes;
+    if (star == wanted.npos ? place == wanted : place.starts_with(wanted.substr(0, star)))
+      return !last_excludes;
   }
   return last_excludes;
 }

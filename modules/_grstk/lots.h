@@ -9,7 +9,7 @@ struct lot_line {
   std::string unit;
   double cost = 0, price = 0;  // of one `unit`: money
   std::string status;
-  bool is_held = false;  // on hold, or being tested
+  bool is_held = false;    // on hold, or being tested
   double germination = 0;  // 0.93
   std::string tested, received, origin, size, description;
   double seeds = 0, package_weight = 0, purity = 0;

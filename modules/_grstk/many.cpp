@@ -9,11 +9,13 @@
 #include "screen/mouse.h"
 #include "tables/variety.h"
 
-// Selecting ---------------------------------------------------------------------------------------------------
+// Selecting
+// ---------------------------------------------------------------------------------------------------
 
 static std::vector<std::string> split(std::string text, std::string_view between, std::size_t most) {
   std::vector<std::string> parts;
-  for (std::size_t at; parts.size() + 1 < most && (at = text.find(between)) != text.npos; text.erase(0, at + between.size()))
+  for (std::size_t at; parts.size() + 1 < most && (at = text.find(between)) != text.npos;
+       text.erase(0, at + between.size()))
     parts.push_back(text.substr(0, at));
   parts.push_back(text);
   return parts;
@@ -70,27 +72,21 @@ bool variety_selection::has(const record_buffer* r) const {
     return [&text](const std::string& part) { return text.find(part) != text.npos; };
   };
   const std::string described =
-                        words.empty() ? ""
-                                      : all_lines(r, {columns::number, columns::category, columns::specie,
-                                                      columns::variety_name, columns::pn, columns::xn, columns::bn}),
+                        words.empty()
+                            ? ""
+                            : all_lines(r, {columns::number, columns::category, columns::specie,
+                                            columns::variety_name, columns::pn, columns::xn, columns::bn}),
                     its_traits = traits.empty() ? "" : all_lines(r, {columns::trait});
   const char* const its_classes = occ_text(r, columns::classes, 1);
   return fits_one(words, is_in(described)) && fits_one(traits, is_in(its_traits)) &&
-         fits_one(classes, [&](const std::string& code) { return list_shares_item(its_classes, code.c_str()) != 0; });
+         fits_one(classes,
+                  [&](const std::string& code) { return list_shares_item(its_classes, code.c_str()) != 0; });
 }
 
-void walk_varieties(const std::function<bool(mlDMA, const record_buffer*)>& take) {
-  const int db = current_database();
-  const index_handle by_number = get_global_record()->tables[T_ITEM][db].index[variety::index::number];
-  if (!by_number) return;
-  reset_ctrlc();
-  index_cursor all(db, by_number);
-  for (mlDMA at = all.all().first(); at && !ctrlc(); at = all.next())
-    if (const record_ptr r{rcred(db, at)}; r && !take(at, r.get())) return;
-}
-
-std::string specie_of(const record_buffer* r) {
-  const std::string category = text_in(r, variety::text::category), specie = text_in(r, variety::text::specie);
+// With its category.
+static std::string specie_of(const record_buffer* r) {
+  const std::string category = text_in(r, variety::text::category),
+                    specie = text_in(r, variety::text::specie);
   if (category.empty()) return specie;
   return setting_is_on("CATEGORYLAST") ? specie + ", " + category : category + " " + specie;
 }
@@ -103,9 +99,10 @@ bool change_variety(mlDMA address, const std::function<bool(record_buffer*)>& ch
          });
 }
 
-// The list ----------------------------------------------------------------------------------------------------
+// The list
+// ----------------------------------------------------------------------------------------------------
 
-void put_records(field first, const std::vector<mlDMA>& records) {
+static void put_records(field first, const std::vector<mlDMA>& records) {
   int line = 0;
   for (const mlDMA record : records) occ_put_value(0, first, ++line, record);
 }
@@ -116,6 +113,30 @@ void clear_list(std::span<const char* const> columns) {
     put_topline(labelled(label), 1);
   }
   occ_put_value(0, labelled(columns[0]), 0, 0);
+}
+
+void list_varieties(std::span<const char* const> columns,
+                    const std::function<bool(const record_buffer*)>& takes,
+                    const std::function<std::vector<std::string>(const record_buffer*)>& further) {
+  const int db = current_database();
+  const index_handle by_number = get_global_record()->tables[T_ITEM][db].index[variety::index::number];
+  std::vector<mlDMA> records;
+  std::vector<card_lines> texts(columns.size());
+  reset_ctrlc();
+  index_cursor all(db, by_number);
+  for (mlDMA at = by_number ? all.all().first() : 0; at && !ctrlc(); at = all.next()) {
+    const record_ptr r(rcred(db, at));
+    if (!r || !takes(r.get())) continue;
+    records.push_back(at);
+    card_lines cells = {text_in(r.get(), variety::text::number), specie_of(r.get()),
+                        text_in(r.get(), variety::text::variety_name)};
+    if (further) std::ranges::copy(further(r.get()), std::back_inserter(cells));
+    for (std::size_t n = 0; n < cells.size(); ++n) texts[n].push_back(cells[n]);
+  }
+  clear_list(columns);
+  for (std::size_t n = 0; n < columns.size(); ++n) put_lines(0, labelled(columns[n]), texts[n]);
+  put_records(labelled(columns[0]), records);
+  if (records.empty()) show_alert(alert::plain, "No variety fits.");
 }
 
 namespace {
@@ -154,8 +175,8 @@ bool is_numeric(const std::vector<list_row>& rows, std::size_t column) {
 bool sort_by_heading(std::span<const char* const> columns, list_order& order) {
   const PWS* task = current_pws();
   if (task->hot_area != hot_area::heading) return false;
-  const auto clicked = std::ranges::find_if(
-      columns, [&](const char* label) { return find_label(label) == task->hot_prompt; });
+  const auto clicked =
+      std::ranges::find_if(columns, [&](const char* label) { return find_label(label) == task->hot_prompt; });
   if (clicked == columns.end()) return false;
   const int column = static_cast<int>(clicked - columns.begin()) + 1;
   if (std::abs(order.by[0]) == column)

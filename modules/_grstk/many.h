@@ -4,9 +4,10 @@
 #include "modules/document/fields.h"
 #include "record/record.h"
 
-// What the screen's fields DESCR, CLASSES, PKG and TRAIT ask for. In the first two and the last stand words, with
-// "," or " OR " between those of which one will do, " AND " between those that all must fit, and "!" or "#" before
-// what mustn't be there: CORN AND !5518, SOYBEAN.
+// What the screen's fields DESCR, CLASSES, PKG and TRAIT ask for. In the first two and the last stand words,
+// with
+// "," or " OR " between those of which one will do, " AND " between those that all must fit, and "!" or "#"
+// before what mustn't be there: CORN AND !5518, SOYBEAN.
 class variety_selection {
  public:
   variety_selection();  // from the screen
@@ -20,10 +21,6 @@ class variety_selection {
   std::string package;
 };
 
-// All varieties in the order of their numbers, until `take` gives false.
-void walk_varieties(const std::function<bool(mlDMA, const record_buffer*)>& take);
-std::string specie_of(const record_buffer* variety);  // with its category
-
 // Reads it anew under its lock. False from `change`: it stays as it is. Gives whether it was written.
 bool change_variety(mlDMA, const std::function<bool(record_buffer*)>& change);
 
@@ -31,7 +28,11 @@ bool change_variety(mlDMA, const std::function<bool(record_buffer*)>& change);
 struct list_order {
   int by[3];  // places in the list from 1, the leading one first; below 0: downwards. 0: none
 };
-void put_records(field first, const std::vector<mlDMA>&);
+// Number, specie and name of each variety, in the order of their numbers, and what `further` gives for the
+// columns behind them.
+void list_varieties(std::span<const char* const> columns,
+                    const std::function<bool(const record_buffer*)>& takes,
+                    const std::function<std::vector<std::string>(const record_buffer*)>& further = {});
 bool sort_by_heading(std::span<const char* const> columns, list_order&);  // false: no heading was clicked
 void clear_list(std::span<const char* const> columns);
 

@@ -1,5 +1,5 @@
-// Photographs of a variety. Their files lie in the company's folder of photos unless they name another place. A
-// PDF is shown by its sign, and opened with its own program.
+// Photographs of a variety. Their files lie in the company's folder of photos unless they name another place.
+// A PDF is shown by its sign, and opened with its own program.
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "corekit/corekit.h"
@@ -7,8 +7,8 @@
 #include "grstk.h"
 #include "platform/programs.h"
 #include "runner/runner.h"
-#include "scriptcomp/bindings.h"
 #include "screen/screen.h"
+#include "scriptcomp/bindings.h"
 
 namespace {
 
@@ -76,7 +76,8 @@ int get_photo() {
   if (!*global.picture_folder && !is_told.exchange(true))
     show_alert(alert::plain,
                "You need to set a PHOTO FOLDER.\rInventory photos should be placed in a separate folder\r"
-               "identified in Preferences with the key \"PHOTO FOLDER\".\rThen, omit the path and put just the photo "
+               "identified in Preferences with the key \"PHOTO FOLDER\".\rThen, omit the path and put just "
+               "the photo "
                "file name.");
   PWS* task = current_pws();
   const std::string folder = global.picture_folder;
@@ -98,7 +99,8 @@ int get_photo() {
 std::string print_invpix(const std::string& width) {
   const std::string file = current_variety().photo;
   std::uint16_t wide = 0, deep = 0;
-  if (file.find_first_of(",}") != file.npos || !bitmap_wd(file.c_str(), 0, 0, &wide, &deep) || !wide || !deep) return "";
+  if (file.find_first_of(",}") != file.npos || !bitmap_wd(file.c_str(), 0, 0, &wide, &deep) || !wide || !deep)
+    return "";
   constexpr double deepest = 10;
   double w = num_text_to_double(width.c_str()), d = w * deep / wide;
   if (d > deepest) {

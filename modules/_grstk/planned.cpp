@@ -21,7 +21,8 @@ std::string token(const std::string& text, char separator, int n) {
   return text_get_token(text.c_str(), separator, n, part, sizeof part - 1);
 }
 
-// Entries -----------------------------------------------------------------------------------------------------
+// Entries
+// -----------------------------------------------------------------------------------------------------
 
 // Those of one variety stand in a list of their own, and packed beside the variety.
 void show_entries(int line) {
@@ -46,7 +47,8 @@ void keep_entries() {
   }
   for (std::size_t n = 0; n < lines; ++n) {
     std::string entry;
-    for (card_lines& column : columns) entry += (&column == columns.data() ? "" : "\xFD") + (n < column.size() ? column[n] : "");
+    for (card_lines& column : columns)
+      entry += (&column == columns.data() ? "" : "\xFD") + (n < column.size() ? column[n] : "");
     if (entry.find_first_not_of(next_part) == entry.npos) continue;
     packed += (packed.empty() ? "" : "\xFE") + entry;
   }
@@ -60,12 +62,14 @@ std::string entries_in(const record_buffer* r, const std::string& year) {
     if (text_in(r, variety::text::entry_year, n) != year) continue;
     const auto planned = static_cast<amount>(occ_value(r, variety::value::entry_amount, n));
     packed += (packed.empty() ? "" : "\xFE") + std::to_string(planned) + next_part +
-              text_in(r, variety::text::entry_text_1, n) + next_part + text_in(r, variety::text::entry_text_2, n);
+              text_in(r, variety::text::entry_text_1, n) + next_part +
+              text_in(r, variety::text::entry_text_2, n);
   }
   return packed;
 }
 
-// A year's plan -----------------------------------------------------------------------------------------------
+// A year's plan
+// -----------------------------------------------------------------------------------------------
 
 int place_of_year(const record_buffer* r, const std::string& year) {
   int found = 0;
@@ -88,14 +92,16 @@ struct parallel_lists {
     for (const int field : fields) {
       columns.emplace_back();
       for (int n = 1; n <= lines; ++n)
-        if (text_in(r, *fields.begin(), n).substr(0, 4) != without) columns.back().push_back(text_in(r, field, n));
+        if (text_in(r, *fields.begin(), n).substr(0, 4) != without)
+          columns.back().push_back(text_in(r, field, n));
     }
   }
 };
 
 void put_plan(record_buffer* r, const std::string& year, int line) {
   using columns = variety::text;
-  const std::initializer_list<int> fields = {columns::plan_year, columns::plan_1, columns::plan_2, columns::plan_3};
+  const std::initializer_list<int> fields = {columns::plan_year, columns::plan_1, columns::plan_2,
+                                             columns::plan_3};
   parallel_lists all(r, fields, year);
   std::array<std::string, 4> now = {year};
   for (int n = 0; n < 3; ++n) now[n + 1] = labelled(plans[n]).text(line);
@@ -109,10 +115,12 @@ void put_plan(record_buffer* r, const std::string& year, int line) {
 
 void put_entries(record_buffer* r, const std::string& year, const std::string& packed) {
   using columns = variety::text;
-  const std::initializer_list<int> fields = {columns::entry_year, columns::entry_text_1, columns::entry_text_2};
+  const std::initializer_list<int> fields = {columns::entry_year, columns::entry_text_1,
+                                             columns::entry_text_2};
   std::vector<mlDMA> amounts;
   for (int n = 1, entries = occ_count(r, columns::entry_year); n <= entries; ++n)
-    if (text_in(r, columns::entry_year, n) != year) amounts.push_back(occ_value(r, variety::value::entry_amount, n));
+    if (text_in(r, columns::entry_year, n) != year)
+      amounts.push_back(occ_value(r, variety::value::entry_amount, n));
   parallel_lists all(r, fields, year);
   for (int n = 1; !token(packed, next_entry, n).empty(); ++n) {
     const std::string entry = token(packed, next_entry, n);
@@ -138,27 +146,23 @@ int FillPlanned() {
     labelled("YEAR").go();
     return 0;
   }
-  std::vector<mlDMA> records;
-  std::array<card_lines, std::size(list)> columns;
-  walk_varieties([&](mlDMA address, const record_buffer* r) {
-    if (list_shares_item(occ_text(r, variety::text::classes, 1), "NOP,NDP")) return true;
-    records.push_back(address);
-    std::vector<std::string> cells = {text_in(r, variety::text::number), specie_of(r),
-                                      text_in(r, variety::text::variety_name)};
-    const int at = place_of_year(r, year);
-    std::string was;
-    for (const int field : plan_fields) {
-      cells.push_back(at ? text_in(r, field, at) : "");
-      was += cells.back() + '|';
-    }
-    cells.push_back(entries_in(r, year));
-    cells.push_back(was + cells.back());
-    for (std::size_t n = 0; n < cells.size(); ++n) columns[n].push_back(cells[n]);
-    return true;
-  });
-  clear_list(list);
-  for (std::size_t n = 0; n < columns.size(); ++n) put_lines(0, labelled(list[n]), columns[n]);
-  put_records(labelled("NUMBER"), records);
+  list_varieties(
+      list,
+      [](const record_buffer* r) {
+        return !list_shares_item(occ_text(r, variety::text::classes, 1), "NOP,NDP");
+      },
+      [&year](const record_buffer* r) {
+        const int at = place_of_year(r, year);
+        card_lines cells;
+        std::string was;
+        for (const int field : plan_fields) {
+          cells.push_back(at ? text_in(r, field, at) : "");
+          was += cells.back() + '|';
+        }
+        cells.push_back(entries_in(r, year));
+        cells.push_back(was + cells.back());
+        return cells;
+      });
   show_entries(0);
   many().changed = false;
   labelled("PLAN1").go();
@@ -169,7 +173,8 @@ int FillPlanned() {
 int FollowPlanned() {
   const PWS* task = current_pws();
   const int line = std::max<int>(task->curline, 1);
-  const bool in_list = std::ranges::any_of(plans, [&](const char* label) { return labelled(label).is_current(); });
+  const bool in_list =
+      std::ranges::any_of(plans, [&](const char* label) { return labelled(label).is_current(); });
   if (!in_list || line == many().line || !labelled("NUMBER").link(line)) return 0;
   keep_entries();
   show_entries(line);

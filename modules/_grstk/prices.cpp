@@ -11,7 +11,8 @@ namespace {
 
 constexpr int price_columns = 4;
 // What the prices were when they were listed stands hidden beside them: only what differs is written.
-constexpr const char* list[] = {"NUMBER", "SPECIE", "NAME", "UNIT", "P1", "P2", "P3", "P4", "W1", "W2", "W3", "W4"};
+constexpr const char* list[] = {"NUMBER", "SPECIE", "NAME", "UNIT", "P1", "P2",
+                                "P3",     "P4",     "W1",   "W2",   "W3", "W4"};
 constexpr const char *prices[] = {"P1", "P2", "P3", "P4"}, *listed[] = {"W1", "W2", "W3", "W4"},
                      *formulas[] = {"F1", "F2", "F3", "F4"};
 
@@ -30,7 +31,8 @@ std::string unit_text(const record_buffer* r) {
   return variety_unit(r) + (package.empty() ? "" : " - " + package);
 }
 
-// Formulas ----------------------------------------------------------------------------------------------------
+// Formulas
+// ----------------------------------------------------------------------------------------------------
 
 // False: it can't be read, or gives what no price can be.
 bool compute(const std::string& formula, int line, amount* price) {
@@ -57,7 +59,8 @@ void recalculate(const std::string& formula, int column) {
   many().changed = true;
 }
 
-// Filing ------------------------------------------------------------------------------------------------------
+// Filing
+// ------------------------------------------------------------------------------------------------------
 
 // Without a first price there is none; of the others a zero leaves what is stored.
 bool put_prices(record_buffer* r, int line) {
@@ -77,26 +80,15 @@ bool put_prices(record_buffer* r, int line) {
 int SelectPrices() {
   if (!may_leave_list(many().changed)) return 0;
   const variety_selection wanted;
-  std::vector<mlDMA> records;
-  std::array<card_lines, 4> texts;
-  std::array<card_lines, price_columns> its_prices;
-  walk_varieties([&](mlDMA address, const record_buffer* r) {
-    if (!wanted.has(r)) return true;
-    records.push_back(address);
-    texts[0].push_back(text_in(r, variety::text::number));
-    texts[1].push_back(specie_of(r));
-    texts[2].push_back(text_in(r, variety::text::variety_name));
-    texts[3].push_back(unit_text(r));
-    for (int n = 0; n < price_columns; ++n) its_prices[n].push_back(text_in(r, variety::text::price, n + 1));
-    return true;
-  });
-  clear_list(list);
-  for (std::size_t n = 0; n < texts.size(); ++n) put_lines(0, labelled(list[n]), texts[n]);
-  for (int n = 0; n < price_columns; ++n)
-    for (const char* column : {prices[n], listed[n]}) put_lines(0, labelled(column), its_prices[n]);
-  put_records(labelled("NUMBER"), records);
+  list_varieties(
+      list, [&](const record_buffer* r) { return wanted.has(r); },
+      [](const record_buffer* r) {
+        card_lines cells = {unit_text(r)};
+        for (int twice = 0; twice < 2; ++twice)
+          for (int n = 1; n <= price_columns; ++n) cells.push_back(text_in(r, variety::text::price, n));
+        return cells;
+      });
   many().changed = false;
-  if (records.empty()) show_alert(alert::plain, "No variety fits.");
   return 0;
 }
 

@@ -14,7 +14,8 @@ int SedPurgeInv() {
   if (!user_has_right(area::inventory, right_to::inventory_changes, may::special)) return 0;
   const carried_result done = carry_stock_forward(current_database(), {.day = day});
   labelled("NUMBER").put(done.last_number);
-  const std::string said = done.why.empty() ? std::to_string(done.lines) + " lots were carried forward." : done.why;
+  const std::string said =
+      done.why.empty() ? std::to_string(done.lines) + " lots were carried forward." : done.why;
   show_alert(alert::plain, said.c_str());
   return 0;
 }

@@ -1,13 +1,13 @@
-// Search keys: what stands in a field when "Find by" is pressed narrows Previous, Next and the list. A variety is
-// compared by what its screen would show in that field.
+// Search keys: what stands in a field when "Find by" is pressed narrows Previous, Next and the list. A
+// variety is compared by what its screen would show in that field.
 #include <cmath>
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
-#include "modules/document/document.h"
 #include "get/row_list.h"
 #include "grstk.h"
 #include "keyin/keyin.h"
+#include "modules/document/document.h"
 #include "seedstock/picking.h"
 #include "tables/variety.h"
 
@@ -88,7 +88,8 @@ bool fits_search(mlDMA variety) {
 mlDMA pick_by_search() {
   if (!current_variety().seek.key_count) return pick_variety(current_pws()->edit_text);
   pick_source from{.database = current_database()};
-  from.finds_by = {get::index_in(T_ITEM, variety::index::number), get::index_in(T_ITEM, variety::index::specie)};
+  from.finds_by = {get::index_in(T_ITEM, variety::index::number),
+                   get::index_in(T_ITEM, variety::index::specie)};
   from.runs = {{.index = from.finds_by[0], .takes = fits}};
   from.rows = [](record_buffer* r, std::vector<pick_row>& rows) {
     rows.push_back({head_of(r)->address, {}, variety_row(r)});

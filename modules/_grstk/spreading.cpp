@@ -27,20 +27,7 @@ many_block& many() { return current_variety().many; }
 
 int SelectVarieties() {
   const variety_selection wanted;
-  std::vector<mlDMA> records;
-  std::array<card_lines, std::size(list)> texts;
-  walk_varieties([&](mlDMA address, const record_buffer* r) {
-    if (!wanted.has(r)) return true;
-    records.push_back(address);
-    texts[0].push_back(text_in(r, variety::text::number));
-    texts[1].push_back(specie_of(r));
-    texts[2].push_back(text_in(r, variety::text::variety_name));
-    return true;
-  });
-  clear_list(list);
-  for (std::size_t n = 0; n < texts.size(); ++n) put_lines(0, labelled(list[n]), texts[n]);
-  put_records(labelled(list[0]), records);
-  if (records.empty()) show_alert(alert::plain, "No variety fits.");
+  list_varieties(list, [&](const record_buffer* r) { return wanted.has(r); });
   return 0;
 }
 

@@ -1,11 +1,11 @@
-// The screens of master records: enter, find, step, change, copy, delete, and hand the record back to the field
-// that asked. The screen's name says which kind it keeps, its labels which fields (masters/masters.h).
+// The screens of master records: enter, find, step, change, copy, delete, and hand the record back to the
+// field that asked. The screen's name says which kind it keeps, its labels which fields (masters/masters.h).
 //
-// Nothing is locked while a record stands on the screen. Filing reads it again under its lock, and writes only
-// what the user has changed: other stations sell and count it meanwhile.
+// Nothing is locked while a record stands on the screen. Filing reads it again under its lock, and writes
+// only what the user has changed: other stations sell and count it meanwhile.
 //
-// The functions of namespace cards are exports as they stand. A module with more to show than the kind's fields
-// tells it at the start:
+// The functions of namespace cards are exports as they stand. A module with more to show than the kind's
+// fields tells it at the start:
 //
 //   constexpr card_screen inventory{.shown = show_figures, .fits = fits_keys};
 //   int ini() { return open_cards(inventory); }
@@ -16,9 +16,9 @@ struct card_screen {
   // A record has been put up; of a new one `address` is 0. What is written into the screen's other fields now
   // doesn't count as the user's change.
   void (*shown)(mlDMA address) = nullptr;
-  bool (*fits)(mlDMA) = nullptr;       // stepping passes over all others
-  mlDMA (*pick)() = nullptr;           // its list of records; 0: none was chosen
-  bool (*holds_more)() = nullptr;      // something else on the screen would be lost
+  bool (*fits)(mlDMA) = nullptr;          // stepping passes over all others
+  mlDMA (*pick)() = nullptr;              // its list of records; 0: none was chosen
+  bool (*holds_more)() = nullptr;         // something else on the screen would be lost
   bool (*may_file)(card& now) = nullptr;  // the last questions. False: it isn't filed
   // The last word on a new record, whose number somebody else has taken meanwhile. False: that is refused.
   bool (*renumber)(card& now) = nullptr;
@@ -44,8 +44,8 @@ int open_cards(const card_screen&);
 
 card card_on_screen();
 bool is_card_changed();
-bool may_abandon_card();                // asks before changes are lost
-void show_card(mlDMA);                  // in place of whatever is there, without a question
+bool may_abandon_card();  // asks before changes are lost
+void show_card(mlDMA);    // in place of whatever is there, without a question
 void tell_card_state(const char* text);
 void go_to(int prompt, int line = 1);  // when the running function has returned
 void refuse_card(const card_result&);  // tells why, and goes to the field at fault

@@ -32,7 +32,9 @@ void go_to(int prompt, int line) {
 
 constexpr const char* ticked = "X";  // what a check box holds
 
-static bool is_box(const master_field& f) { return f.form == master_field::mark || f.form == master_field::code; }
+static bool is_box(const master_field& f) {
+  return f.form == master_field::mark || f.form == master_field::code;
+}
 
 // Rights ----------------------------------------------------------------------------------------------------
 
@@ -88,7 +90,9 @@ static card card_on(const card_block& m, record_handle screen) {
   return c;
 }
 
-static void tell(const card_block& m, const std::string& state) { occ_put_text2(0, m.state, 1, state.c_str()); }
+static void tell(const card_block& m, const std::string& state) {
+  occ_put_text2(0, m.state, 1, state.c_str());
+}
 
 static void show(card_block& m, card c) {
   rcclr(0);
@@ -109,7 +113,9 @@ static void show(card_block& m, card c) {
   current_pws()->lower(flag::changed);
 }
 
-static void show_record(card_block& m, mlDMA address) { show(m, read_card(current_database(), *m.kind, address)); }
+static void show_record(card_block& m, mlDMA address) {
+  show(m, read_card(current_database(), *m.kind, address));
+}
 
 // A number alone is nothing to lose.
 static bool is_changed(const card_block& m) {
@@ -120,7 +126,8 @@ static bool is_changed(const card_block& m) {
 }
 
 static bool may_abandon(const card_block& m) {
-  return (!is_changed(m) && !(m.own->holds_more && m.own->holds_more())) || ask_yes_no(message::caution, "Abandon your changes") == 1;
+  return (!is_changed(m) && !(m.own->holds_more && m.own->holds_more())) ||
+         ask_yes_no(message::caution, "Abandon your changes") == 1;
 }
 
 // The number ------------------------------------------------------------------------------------------------
@@ -300,10 +307,10 @@ int cards::drill_down() {
   const master_field* f = current_field(current_cards());
   if (!f || (f->form != master_field::link && f->form != master_field::account)) return 0;
   const table_slot target = f->form == master_field::account ? T_GL : f->target;
-  return superhelp(current_database(), target == T_GL     ? drill::account
-                                       : target == T_ITEM ? drill::item
+  return superhelp(current_database(), target == T_GL                       ? drill::account
+                                       : target == T_ITEM                   ? drill::item
                                        : target == T_AUX || target == T_LOT ? drill::mark
-                                                          : drill::name);
+                                                                            : drill::name);
 }
 
 // For lists whose lines have their places. Stored paychecks know an employee's deductions by theirs.
@@ -431,4 +438,3 @@ int open_cards(const card_screen& own) {
   }
   return 0;
 }
-

@@ -43,12 +43,14 @@ int count() {
   }
   if (!user_has_right(area::inventory, right_to::inventory_changes, may::file)) return 0;
   const bool is_worthless = typed("COST").empty() && num_text_to_long(typed("COUNTED").c_str()) > 0;
-  if (is_worthless && ask_yes_no(message::caution, "This lot has no cost yet. Post the count at no value") != 1)
+  if (is_worthless &&
+      ask_yes_no(message::caution, "This lot has no cost yet. Post the count at no value") != 1)
     return 0;
   const std::string day = typed("COUNTDAY");
-  const lot_count_result posted = count_lot(
-      current_database(), {m.address, typed("COUNTPKG"), typed("COUNTAT"), num_text_to_long(typed("COUNTED").c_str()),
-                           day.empty() ? today() : static_cast<std::uint16_t>(date_text_to_day(day.c_str()))});
+  const lot_count_result posted =
+      count_lot(current_database(),
+                {m.address, typed("COUNTPKG"), typed("COUNTAT"), num_text_to_long(typed("COUNTED").c_str()),
+                 day.empty() ? today() : static_cast<std::uint16_t>(date_text_to_day(day.c_str()))});
   if (!posted.address) {
     refuse_card(posted);
     return 0;

@@ -25,8 +25,8 @@ struct carried_line {
   amount quantity, worth;
 };
 
-// By variety, lot and package, in the order of the varieties' numbers. Stock without a lot counts only where there
-// are never lots.
+// By variety, lot and package, in the order of the varieties' numbers. Stock without a lot counts only where
+// there are never lots.
 std::vector<carried_line> lines_until(int db, std::uint16_t day) {
   std::map<std::tuple<std::string, mlDMA, mlDMA, std::string>, std::pair<amount, amount>> sums;
   for (const moved_stock& m : stock_moved(0, day)) {
@@ -71,7 +71,8 @@ bool write_entry(int db, const carrying& c, std::span<const carried_line> lines,
   const mlDMA address = rcwrt(db, entry.get());
 
   const record_ptr defaults(rcone(db, defaults::record));
-  const mlDMA account = occ_value(defaults.get(), defaults::value::accounts, defaults::accounts::balance_offset);
+  const mlDMA account =
+      occ_value(defaults.get(), defaults::value::accounts, defaults::accounts::balance_offset);
   std::vector<posting_line> postings;
   amount sum = 0;
   int n = 0;

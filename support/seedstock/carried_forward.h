@@ -1,5 +1,5 @@
-// What all stock documents up to a day come to, by lot and package, written as entries of the journal that post
-// nothing: so quantities and values can still be told when the documents themselves are put away.
+// What all stock documents up to a day come to, by lot and package, written as entries of the journal that
+// post nothing: so quantities and values can still be told when the documents themselves are put away.
 #pragma once
 #include "grkit/lot_moves.h"
 
@@ -9,7 +9,7 @@ struct carrying {
 };
 struct carried_result {
   int entries = 0, lines = 0;
-  std::string why;         // not empty: it was refused
+  std::string why;  // not empty: it was refused
   std::string last_number;
 };
 // A day that was carried forward already isn't a second time.

@@ -72,7 +72,8 @@ line_fees GetTrait(const record_buffer* r, std::initializer_list<mlDMA> names, c
     fees.for_trait.income = account_at(r, links::trait_fee);
     fees.for_trait.expense = account_at(r, links::trait_fee_2);
   }
-  fees.for_treatment = fee_of_code(r, treatment, columns::treatment, links::treatment_fees, links::treatment_fees_2);
+  fees.for_treatment =
+      fee_of_code(r, treatment, columns::treatment, links::treatment_fees, links::treatment_fees_2);
   fees.for_coating = fee_of_code(r, coating, columns::coating, links::coating_fees, links::coating_fees_2);
   return fees;
 }

@@ -1,4 +1,5 @@
-// What an order or invoice charges on top of a variety's price: for its trait, for the treatment and the coating.
+// What an order or invoice charges on top of a variety's price: for its trait, for the treatment and the
+// coating.
 //
 // A trait costs what was agreed with the grower. His record, that of the place it is shipped to, or the
 // customer's names the agreement; the variety says what the trait costs under it.
@@ -16,7 +17,8 @@ struct line_fees {
   std::string trait, agreement;
   line_fee for_trait, for_treatment, for_coating;
 };
-// `names` are asked in their order: end user, ship-to, customer; 0 is nobody. An agreement that was typed holds.
+// `names` are asked in their order: end user, ship-to, customer; 0 is nobody. An agreement that was typed
+// holds.
 line_fees GetTrait(const record_buffer* variety, std::initializer_list<mlDMA> names,
                    const std::string& treatment = "", const std::string& coating = "",
                    const std::string& typed_agreement = "");

@@ -1,11 +1,11 @@
 // The screen on which a seed company keeps its varieties.
+#include "tables/variety.h"
 #include <gtest/gtest.h>
 #include <thread>
 #include "masters/masters.h"
 #include "seedstock/carried_forward.h"
 #include "seedstock/line_fees.h"
 #include "seedstock/moved_after.h"
-#include "tables/variety.h"
 #include "tests/fixtures/seed_orders.h"
 #include "tests/fixtures/session.h"
 
@@ -49,7 +49,8 @@ enter SOY24
 expect STDCOST = 33.0000
 expect CATEGORY = BEANS)");
   });
-  while (!std::filesystem::exists(typed) && said == "never ran") std::this_thread::sleep_for(std::chrono::milliseconds(5));
+  while (!std::filesystem::exists(typed) && said == "never ran")
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));
   const card before = of("SOY24");
   const mlDMA order = file_order(0, "S1", {{before.address, 0, "40", "U"}});
   card now = before;
@@ -171,7 +172,8 @@ enter 800 | Rusk | early
 enter 400 | Others
 press F10
 open IMPORTVARIETY
-enter )" + other.folder.string() + R"(
+enter )" + other.folder.string() +
+                         R"(
 press F10
 message 1 variety was imported.
 answer)"),
