@@ -41,8 +41,7 @@ void put_list(const shown_column<Row> (&columns)[count], const std::vector<Row>&
   put_topline(first, 1);
 }
 
-// Texts of figures
-// --------------------------------------------------------------------------------------------
+// Texts of figures -----------------------------------------------------------------------------------------
 
 std::string with_decimals(double number, int decimals) {
   return number == 0 ? "" : std::to_string(std::llround(number * std::pow(10, decimals)));
@@ -75,8 +74,7 @@ struct germination_colours {
   }
 };
 
-// Lists
-// -------------------------------------------------------------------------------------------------------
+// Lists ----------------------------------------------------------------------------------------------------
 
 constexpr shown_column<lot_line> lot_columns[] = {
     {"LO", [](const lot_line& l) { return l.number; }},

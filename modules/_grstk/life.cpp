@@ -36,8 +36,7 @@ namespace {
 
 constexpr char series_module[] = "inventory", series_key[] = "nm", places_key[] = "LF";
 
-// A new one
-// ---------------------------------------------------------------------------------------------------
+// A new one ------------------------------------------------------------------------------------------------
 
 // Its accounts are the company's until somebody names others.
 void put_usual_accounts() {
@@ -69,8 +68,7 @@ void shown(mlDMA variety) {
   put_next_number();
 }
 
-// Lots that are used up
-// -----------------------------------------------------------------------------------------
+// Lots that are used up ------------------------------------------------------------------------------------
 
 std::vector<mlDMA> empty_lots(mlDMA address) {
   std::vector<mlDMA> empty;
@@ -106,8 +104,7 @@ void filed(mlDMA variety) {
     make_dormant(empty);
 }
 
-// The screen
-// --------------------------------------------------------------------------------------------------
+// The screen -----------------------------------------------------------------------------------------------
 
 int ini() {
   static constexpr card_screen own{.shown = shown,

@@ -36,8 +36,7 @@ struct shown_units {
   }
 };
 
-// How a lot is described, the same on all of its lines
-// --------------------------------------------------------
+// How a lot is described, the same on all of its lines -----------------------------------------------------
 
 std::string first_of(const record_buffer* r, std::initializer_list<int> fields) {
   for (const int field : fields)
@@ -117,8 +116,7 @@ lot_line describe(const seed_goods& lot) {
   return l;
 }
 
-// Its lines
-// ---------------------------------------------------------------------------------------------------
+// Its lines ------------------------------------------------------------------------------------------------
 
 void put_money(lot_line& l, const seed_goods& lot, const seed_unit& unit) {
   l.cost = decimal(number_in(lot.record(), lot::text::unit_cost));

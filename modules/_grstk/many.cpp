@@ -9,8 +9,7 @@
 #include "screen/mouse.h"
 #include "tables/variety.h"
 
-// Selecting
-// ---------------------------------------------------------------------------------------------------
+// Selecting ------------------------------------------------------------------------------------------------
 
 static std::vector<std::string> split(std::string text, std::string_view between, std::size_t most) {
   std::vector<std::string> parts;
@@ -99,8 +98,7 @@ bool change_variety(mlDMA address, const std::function<bool(record_buffer*)>& ch
          });
 }
 
-// The list
-// ----------------------------------------------------------------------------------------------------
+// The list -------------------------------------------------------------------------------------------------
 
 static void put_records(field first, const std::vector<mlDMA>& records) {
   int line = 0;

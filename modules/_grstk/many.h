@@ -4,10 +4,9 @@
 #include "modules/document/fields.h"
 #include "record/record.h"
 
-// What the screen's fields DESCR, CLASSES, PKG and TRAIT ask for. In the first two and the last stand words,
-// with
-// "," or " OR " between those of which one will do, " AND " between those that all must fit, and "!" or "#"
-// before what mustn't be there: CORN AND !5518, SOYBEAN.
+// What the screen's fields DESCR, CLASSES, PKG and TRAITS ask for. All but PKG hold words: "," or " OR "
+// stands between those of which one will do, " AND " between those that all must fit, and "!" or "#" before
+// what mustn't be there: CORN AND !5518, SOYBEAN.
 class variety_selection {
  public:
   variety_selection();  // from the screen

@@ -21,8 +21,7 @@ std::string token(const std::string& text, char separator, int n) {
   return text_get_token(text.c_str(), separator, n, part, sizeof part - 1);
 }
 
-// Entries
-// -----------------------------------------------------------------------------------------------------
+// Entries --------------------------------------------------------------------------------------------------
 
 // Those of one variety stand in a list of their own, and packed beside the variety.
 void show_entries(int line) {
@@ -68,8 +67,7 @@ std::string entries_in(const record_buffer* r, const std::string& year) {
   return packed;
 }
 
-// A year's plan
-// -----------------------------------------------------------------------------------------------
+// A year's plan --------------------------------------------------------------------------------------------
 
 int place_of_year(const record_buffer* r, const std::string& year) {
   int found = 0;

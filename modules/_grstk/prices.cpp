@@ -31,8 +31,7 @@ std::string unit_text(const record_buffer* r) {
   return variety_unit(r) + (package.empty() ? "" : " - " + package);
 }
 
-// Formulas
-// ----------------------------------------------------------------------------------------------------
+// Formulas -------------------------------------------------------------------------------------------------
 
 // False: it can't be read, or gives what no price can be.
 bool compute(const std::string& formula, int line, amount* price) {
@@ -59,8 +58,7 @@ void recalculate(const std::string& formula, int column) {
   many().changed = true;
 }
 
-// Filing
-// ------------------------------------------------------------------------------------------------------
+// Filing ---------------------------------------------------------------------------------------------------
 
 // Without a first price there is none; of the others a zero leaves what is stored.
 bool put_prices(record_buffer* r, int line) {

@@ -73,7 +73,7 @@ bool write_entry(int db, const carrying& c, std::span<const carried_line> lines,
   const record_ptr defaults(rcone(db, defaults::record));
   const mlDMA account =
       occ_value(defaults.get(), defaults::value::accounts, defaults::accounts::balance_offset);
-  std::vector<posting_line> postings;
+  std::vector<posting_line> postings;  // behind the entry's kind stand the texts of its lines
   amount sum = 0;
   int n = 0;
   for (const carried_line& l : lines) {
