@@ -25,7 +25,8 @@ void make_own(record_buffer* r) {
 
 void put_accounts(record_buffer* r) {
   const std::array<composite_account, 3> usual = usual_accounts();
-  for (int n = 0; n < 3; ++n) {
+  const bool keeps_stock = !list_shares_item(occ_text(r, variety::text::classes, 1), "NDP");
+  for (int n = keeps_stock ? 0 : 1; n < 3; ++n) {
     occ_put_value(r, variety::value::accounts, n + 1, usual[n].account);
     occ_put_value(r, variety::value::account_centre, n + 1, usual[n].centres[0]);
   }
