@@ -55,9 +55,9 @@ bool take_next_number(card& now) {
   char number[30];
   text_copy_max(number, now.key().c_str(), sizeof number - 1);
   if (!find_master(current_database(), *now.kind, number)) return false;
-  next_number_text(number);
+  const bool has_next = next_number_text(number);
   now["CODE"] = {number};
-  return true;
+  return has_next;
 }
 
 void shown(mlDMA variety) {

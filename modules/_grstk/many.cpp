@@ -90,12 +90,30 @@ static std::string specie_of(const record_buffer* r) {
   return setting_is_on("CATEGORYLAST") ? specie + ", " + category : category + " " + specie;
 }
 
-bool change_variety(mlDMA address, const std::function<bool(record_buffer*)>& change) {
-  const int db = current_database(), table = get_global_record()->tables[T_ITEM][db].number;
-  return address && all_or_nothing(db, [&] {
-           record_ptr r(rcredlf(db, address, table));
-           return r && change(r.get()) && rcwrtd(db, r) != 0;
-         });
+// False: it can't be had. What isn't changed isn't written.
+static bool change_variety(int db, mlDMA address, const std::function<bool(record_buffer*)>& change) {
+  record_ptr r(rcredlf(db, address, get_global_record()->tables[T_ITEM][db].number));
+  return r && (!change(r.get()) || rcwrtd(db, r));
+}
+
+void change_varieties(field records, const std::function<bool(record_buffer*, int line)>& change) {
+  constexpr int at_once = 100;
+  const int db = current_database();
+  std::vector<mlDMA> all;
+  for (int n = 1, count = occ_count_values(0, records); n <= count; ++n) all.push_back(records.link(n));
+  const auto write = [&](int from, int to) {
+    return all_or_nothing(db, [&] {
+      for (int n = from; n < to; ++n)
+        if (!change_variety(db, all[n], [&](record_buffer* r) { return change(r, n + 1); })) return false;
+      return true;
+    });
+  };
+  const int count = static_cast<int>(all.size());
+  for (int from = 0; from < count; from += at_once) {
+    const int to = std::min(from + at_once, count);
+    if (write(from, to)) continue;
+    for (int n = from; n < to; ++n) write(n, n + 1);
+  }
 }
 
 // The list -------------------------------------------------------------------------------------------------

@@ -20,8 +20,9 @@ class variety_selection {
   std::string package;
 };
 
-// Reads it anew under its lock. False from `change`: it stays as it is. Gives whether it was written.
-bool change_variety(mlDMA, const std::function<bool(record_buffer*)>& change);
+// Those of a list, each read anew under its lock. False from `change`: it stays as it is. A hundred are one
+// change of the database; where one of them can't be written, each is its own.
+void change_varieties(field records, const std::function<bool(record_buffer*, int line)>& change);
 
 // A list whose headings sort it. The first column has the records as values.
 struct list_order {

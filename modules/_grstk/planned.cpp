@@ -193,13 +193,11 @@ int SortLines() {
 int FilePlanned() {
   keep_entries();
   const std::string year = labelled("YEAR").text();
-  for (int line = 1, count = occ_count_values(0, labelled("NUMBER")); line <= count; ++line) {
-    if (line_on_screen(line) == labelled("WAS").text(line)) continue;
-    change_variety(labelled("NUMBER").link(line), [&](record_buffer* r) {
-      put_plan(r, year, line);
-      put_entries(r, year, labelled("ENTRIES").text(line));
-      return true;
-    });
-  }
+  change_varieties(labelled("NUMBER"), [&year](record_buffer* r, int line) {
+    if (line_on_screen(line) == labelled("WAS").text(line)) return false;
+    put_plan(r, year, line);
+    put_entries(r, year, labelled("ENTRIES").text(line));
+    return true;
+  });
   return popscreen();
 }

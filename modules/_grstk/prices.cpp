@@ -116,9 +116,7 @@ int SortPrices() {
 }
 
 int FilePrices() {
-  if (ask_yes_no(message::plain, "Save all prices") == 1)
-    for (int line = 1; line <= lines_listed(); ++line)
-      change_variety(labelled("NUMBER").link(line), [line](record_buffer* r) { return put_prices(r, line); });
+  if (ask_yes_no(message::plain, "Save all prices") == 1) change_varieties(labelled("NUMBER"), put_prices);
   clear_list(list);
   for (const char* label : {"DESCR", "CLASSES", "TRAITS"}) labelled(label).put("");
   many().changed = false;
