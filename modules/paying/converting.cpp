@@ -97,7 +97,9 @@ void put_wages(const pay_block& b, const std::vector<wage_line>& lines) {
   put_each(at.wage_code, lines, [](const wage_line& l) { return l.wage_code; });
   put_each(at.made_by, lines, [](const wage_line& l) { return number_text(l.deduction); });
   put_each(at.taken_over, lines, [](const wage_line& l) { return l.taken_over ? "X" : ""; });
-  for (int n = 0; n < static_cast<int>(lines.size()); ++n) at.hours.put_parts(lines[n].account, n + 1);
+  const int last = std::max(at.hours.lines(), occ_count_values(0, at.hours)), count = std::ssize(lines);
+  for (int n = 0; n < std::max(last, count); ++n)
+    at.hours.put_parts(n < count ? lines[n].account : composite_account{}, n + 1);
 }
 
 void put_deductions(const pay_fields& at, const paycheck& check, account_texts& texts) {

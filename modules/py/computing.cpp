@@ -2,7 +2,7 @@
 #include "alerts/alerts.h"
 #include "py.h"
 
-static bool amounts_follow(py_block& b) {
+bool amounts_follow(py_block& b) {
   if (!b.doc_address) return true;
   if (!b.was_asked)
     b.follows = ask_yes_no(message::about_record | message::caution, "Recompute paycheck dollar amounts");

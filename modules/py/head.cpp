@@ -42,13 +42,17 @@ void list_wage_codes(const py_block& b, const record_buffer* employee) {
   }
 }
 
-// His usual check, with his time ticket.
+// His usual check, with his time ticket. A stored one that comes back to its employee pays its own again.
 void begin_check(py_block& b) {
   const std::uint16_t day = b.at.check_date.day();
-  const record_ptr employee = employee_for_check(b.database, b.employee, day);
+  const record_ptr employee = employee_for_check(b.database, b.employee, day, b.working_record);
+  const bool comes_back = occ_value(b.working_record, py::value::employee, 1) == b.employee;
+  b.filled_for = b.employee;
   if (fixed_int(employee.get(), emp::fixed::last_check) == day && !current_pws()->has(flag::no_warnings))
     show_alert(alert::plain, "Employee already paid this period");
-  paycheck check{.employee = b.employee, .check_day = day};
+  paycheck check{.employee = b.employee,
+                 .ticket = comes_back ? occ_value(b.working_record, py::value::time_ticket, 1) : 0,
+                 .check_day = day};
   begin_paycheck(check, b.rules, employee.get());
   const pay_fields& at = b.at;
   at.state.put(check.state);
@@ -73,18 +77,30 @@ void refuse_employee(py_block& b, const std::string& why) {
   stop_funcs();
 }
 
+// The lines of a stored check name the deductions and the time ticket of its employee: they can't be paid to
+// somebody else as they are.
+bool may_begin_anew(py_block& b) {
+  if (!b.doc_address) return true;
+  b.was_asked = false;
+  if (amounts_follow(b)) return true;
+  b.employee = b.filled_for;
+  put_name(b.at.name, occ_value(read_of(b.database, T_EMPLOYEE, b.employee).get(), emp::value::name, 1));
+  return false;
+}
+
 void take_employee(py_block& b, mlDMA name_address) {
   const record_ptr name = read_of(b.database, T_NAME, name_address);
   const mlDMA address = occ_value(name.get(), name::value::employee, 1);
-  const bool same = address == b.employee;
   b.name_refused = false;
   const record_ptr employee = read_of(b.database, T_EMPLOYEE, address);
   const std::string why = address ? refused_employee(b, employee.get()) : "Must be an employee";
   if (!why.empty()) return refuse_employee(b, why);
+  const bool begins = address != b.filled_for;
+  if (begins && !may_begin_anew(b)) return;
   b.employee = address;
   b.at.address.put(address_line(name.get()));
   list_wage_codes(b, employee.get());
-  if (!b.doc_address && !same) begin_check(b);
+  if (begins) begin_check(b);
 }
 
 }

@@ -114,7 +114,7 @@ void blanked(document_block& base) {
   b.name_refused = b.was_asked = b.follows = b.terminates = b.reopens_ticket = false;
   b.counts_in_month = true;
   b.is_stale = 0;
-  b.employee = 0;
+  b.employee = b.filled_for = 0;
   *b.fault = 0;
   b.at.period_end.put(b.today_text);
   b.at.is_final.put("N");
@@ -140,10 +140,9 @@ const char* number_taken(const document_block&, const char* number) {
   return shared && get::find_exact(T_CD, 1, number) ? "Disbursement" : nullptr;
 }
 
-const char* refuses(const document_block& b, const record_buffer* check, bool) {
+const char* refuses(const document_block&, const record_buffer* check, bool) {
   const bool own_only = get::global.option_flags & option_bit::own_employees_only;
   const mlDMA employee = occ_value(check, value::employee, 1);
-  static_cast<void>(b);
   return own_only && employee && !user_may_access(employee) ? "You may not see this employee." : nullptr;
 }
 

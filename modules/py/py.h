@@ -7,6 +7,7 @@
 
 struct py_block : pay_block {
   bool name_refused;
+  mlDMA filled_for;         // the employee whose pay the lines are
   bool was_asked, follows;  // a change of a stored check asks once whether its amounts follow
   bool terminates, reopens_ticket, told_left_out;  // answers
 };
@@ -25,6 +26,8 @@ std::vector<mlDMA> linked_records(const document_block&);
 std::string show_check(document_block&);
 std::vector<std::string> check_row(const document_block&, record_buffer*);
 int compare_check(document_block&, int prompt, record_buffer*);
+
+bool amounts_follow(py_block&);  // asks it of a stored check, once
 
 // Exports (head.cpp, maintenance.cpp)
 int name_field();

@@ -31,7 +31,7 @@ std::string show_check(document_block& base) {
   b.name_refused = b.was_asked = b.follows = false;
   b.is_stale = 0;
   *b.fault = 0;
-  b.employee = check.employee;
+  b.employee = b.filled_for = check.employee;
   b.counts_in_month = check.counts_in_month;
   put_name(at.name, check.name);
   at.address.put(address_line(name.get()));

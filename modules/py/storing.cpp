@@ -44,13 +44,28 @@ bool head_is_complete(const py_block& b) {
   return !at.number.empty() || refuse_filing("Blank check number is not allowed", at.number);
 }
 
+// Somebody may have corrected the time ticket since the taxes were reckoned. False: they are new now, and to
+// be looked at first.
+bool fits_ticket(py_block& b, const paycheck& check) {
+  if (b.doc_address) {
+    if (b.was_asked || check.wages_paid + check.ticket_pay == gross_as_filed(b.working_record)) return true;
+    compute_check(b);
+    return !b.follows || refuse_filing(nullptr);
+  }
+  if (check.ticket_pay == b.at.ticket.number()) return true;
+  b.at.ticket.put_linked(std::to_string(check.ticket_pay), check.ticket);
+  compute_check(b);
+  return refuse_filing("The time ticket has been changed. These are the new amounts.");
+}
+
 }
 
 bool check_paycheck(document_block& base) {
-  const py_block& b = py_of(base);
+  py_block& b = py_of(base);
   if (!head_is_complete(b) || !void_allows(b) || !change_confirmed(b)) return false;
   if (*b.fault) return refuse_filing(b.fault);
   const paycheck check = check_on_screen(b);
+  if (!fits_ticket(b, check)) return false;
   if (check.net != b.at.net.number()) return refuse_filing("The net pay isn't what its lines come to.");
   if (const std::string why = why_not_filed(check); !why.empty()) return refuse_filing(why.c_str());
   return check.net > 0 ||
@@ -140,7 +155,12 @@ std::vector<mlDMA> linked_records(const document_block& base) {
 bool store_check(filing& f) {
   const py_block& b = py_of(f.notes);
   paycheck check = check_on_screen(b, f.screen.get());
+  if (check.net != b.at.net.in(f.screen.get()).number()) {
+    show_alert(alert::plain, "The time ticket has been changed.");
+    return false;
+  }
   check.number = f.number;
+  check.paid_by = static_cast<int>(number_in(f.old_record.get(), py::text::paid_by));
   composite_account usual;
   for (int n = 1; n < usual.parts; ++n) usual[n] = b.at.centre.in(f.screen.get()).behind(n - 1).link();
   complete_accounts(check, usual);

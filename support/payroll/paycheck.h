@@ -117,6 +117,7 @@ struct paycheck {
   std::string number, state, department, job, memo;
   char period = 'W';        // how often he is paid: emp::text::pay_period
   std::uint32_t flags = 0;  // py::flags as typed; those of rates and of a final check follow by themselves
+  int paid_by = 0;          // by check, deposit or cash when it was first filed; 0: not filed yet
   bool is_final = false;
   bool counts_in_month = true;  // as one of the month's checks, which some deductions go by
   int number_in_month = 1;

@@ -161,7 +161,7 @@ bool pay_ticket(int db, const paycheck& check, mlDMA itself) {
   for (const wage_line& line : lines_of_ticket(db, check.ticket)) pay += line.pay();
   for (const wage_line& line : check.ticket_lines) known += line.pay();
   if (pay != known) {
-    show_alert(alert::plain, "The time ticket has been changed. Pick the employee again.");
+    show_alert(alert::plain, "The time ticket has been changed.");
     return false;
   }
   put_fixed_int(ticket.get(), timeticket::fixed::flags, flags | timeticket::flags::paid);
@@ -187,7 +187,8 @@ std::string why_not_filed(const paycheck& check, std::string* told) {
     if (without(line.account, line.value)) return needs("the wages");
   for (const auto* lines : {&check.before_tax, &check.after_tax, &check.employer})
     for (const deduction_line& line : *lines)
-      if (without(line.owed, line.value)) return needs("the deduction " + line.description);
+      if (without(line.owed, line.value))
+        return needs(line.description.empty() ? "a deduction" : "the deduction " + line.description);
   for (const deduction_line& line : check.employer)
     if (without(line.cost, line.value)) return needs("the cost of " + line.description);
   if (!check.cash.account) return needs("the net pay");
@@ -203,6 +204,8 @@ bool store_paycheck(int db, const paycheck& check, const pay_rules& rules, recor
     return false;
   }
   put_head(record, check, rules);
+  const record_ptr employee(rcred(db, check.employee));
+  put_number_in(record, py::text::paid_by, 1, check.paid_by ? check.paid_by : way_of_payment(employee.get()));
   put_wages(record, check.wages, rules);
   put_deductions(record, check.before_tax, before_tax_fields);
   put_deductions(record, check.after_tax, after_tax_fields);
@@ -327,6 +330,7 @@ paycheck read_paycheck(int db, const record_buffer* r, const record_buffer* jour
   if (!period.empty()) check.period = period[0];
   check.flags = flags;
   check.is_final = flags & py::flags::final;
+  check.paid_by = static_cast<int>(number_in(r, text::paid_by));
   const added_amounts added = read_added(r);
   check.counts_in_month = std::ranges::find(added.lines, 'M', &added_line::to) != added.lines.end();
 

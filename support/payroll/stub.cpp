@@ -114,9 +114,8 @@ std::string in_words(std::int64_t cents) {
 int is_negotiable(std::uint64_t address) {
   const int db = current_pws()->task_database;
   const record_ptr stored(rcred(db, address));
-  const record_ptr employee(rcred(db, occ_value(stored.get(), py::value::employee, 1)));
   const bool is_void = fixed_int(stored.get(), py::fixed::flags) & py::flags::voided;
-  return stored && !is_void && way_of_payment(employee.get()) != paid_by::direct_deposit;
+  return stored && !is_void && number_in(stored.get(), py::text::paid_by) != paid_by::direct_deposit;
 }
 
 // A preview or a file is no check.

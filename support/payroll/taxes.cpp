@@ -55,12 +55,13 @@ amount adjusted(amount tax, const std::string& by) {
   }
 }
 
-// What is left of the pay bounds a tax that is taken from it; then none of those behind it is due.
+// What is left of the pay bounds a tax that is taken from it; then none of those behind it is due. A check
+// that takes wages back gives no tax back by itself.
 bool takes_the_rest(paycheck_tax& tax, int n, amount& left) {
   if (n == FC3 || n == OT1) return false;
   left += n == EI ? tax.withheld : -tax.withheld;
   if (left > 0) return false;
-  tax.withheld += left;
+  tax.withheld = std::max<amount>(tax.withheld + left, 0);
   if (n == FC || n == ME) tax.employer = std::max<amount>(tax.employer + left, 0);
   return true;
 }

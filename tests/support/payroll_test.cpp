@@ -273,6 +273,9 @@ TEST_F(payroll, taxes_take_no_more_than_the_pay_but_in_a_batch) {
   EXPECT_EQ(batch.taxes[ME].withheld, 4000);
   EXPECT_EQ(batch.taxes[SU].employer, 100);
   EXPECT_EQ(batch.net, -2000);
+  const paycheck taken_back = computed("06152026", false, [](paycheck& c) { c.wages[0].rate = -1000000; });
+  EXPECT_EQ(taken_back.taxes[FI].withheld, 0);
+  EXPECT_EQ(taken_back.net, -10000);
   std::filesystem::remove_all(file.substr(0, file.size() - 4) + ".taxes");
 }
 

@@ -104,6 +104,33 @@ expect @ = Add:)")),
         << "the check's profit center, line " << line;
 }
 
+// Marco's check was Dana's: she gets her own pay, and his loan has nothing to do with her 401(k).
+TEST_F(payday, a_check_under_a_wrong_name_becomes_that_of_another_employee) {
+  EXPECT_EQ(checked(company.play(june + R"(open PY
+enter MARCO
+press F10
+expect @ = Add:
+press F2
+go NM
+press End Shift+Home
+enter DANA
+message Recompute
+answer N
+expect NM = MARCO
+expect NP = 1,462.91
+go NM
+press End Shift+Home
+enter DANA
+message Recompute
+answer Y
+expect NP = 2,089.62
+press F10
+expect @ = Add:)")),
+            "");
+  EXPECT_EQ(total("MARCO", emp::fixed::gross), 0);
+  EXPECT_EQ(text_in(employee("DANA").get(), emp::text::deduction_taken, 1), "12250");
+}
+
 // 3 % of 1,960.00 go into her 401(k), which leaves 49,431.20 a year: 3,751.74 federal and 1,384.39 state tax.
 TEST_F(payday, a_new_employee_is_paid_as_her_record_says) {
   EXPECT_EQ(checked(company.play(june + R"(open EMP

@@ -109,7 +109,8 @@ TEST_F(time_ticket, isnt_changed_behind_the_back_of_its_paycheck) {
   const std::string stale = "Paycheck 9001's time ticket has been changed since";
   EXPECT_NE(company.check().find(stale), std::string::npos);
   ASSERT_EQ(company.play(june + "open PY\npress F2\n" + told("gross pay has changed") +
-                         "click Details\ngo MO\nenter Fewer hours\npress F10\nexpect @ = Add:\n"),
+                         "click Details\ngo MO\nenter Fewer hours\npress F10\n" + told("Recompute", "Y") +
+                         "press F10\nexpect @ = Add:\n"),
             "");
   EXPECT_EQ(company.check(), "");
   ASSERT_EQ(company.play(newest + "press F8\n" + told("You MUST refile the paycheck") +
@@ -144,6 +145,16 @@ TEST_F(time_ticket, is_paid_by_one_of_two_stations) {
   EXPECT_EQ(company.play(pay), "");
   EXPECT_EQ(other.get(), "");
   EXPECT_EQ(all(T_PY).size(), 1u);
+}
+
+// His check is on one screen while his ticket is corrected on another.
+TEST_F(time_ticket, is_paid_as_it_is_when_the_check_is_filed) {
+  ASSERT_EQ(company.play(two_days() + "open PY\nenter WADE\nexpect WG = 474.50\n" + newest +
+                         "go UN:4\nenter 3\n" + kept + "press F9\nexpect screen PY\npress F10\n" +
+                         told("The time ticket has been changed") +
+                         "expect WG = 448.50\npress F10\nexpect @ = Add:\nexpect NM empty\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
 }
 
 TEST_F(time_ticket, refuses_closed_jobs_and_survives_what_bookkeepers_do_to_its_entry) {
