@@ -161,11 +161,11 @@ TEST_F(invoice_entry, accounts_must_be_of_their_kind_and_go_through_the_mask) {
     expect CC = 1020
     expect at FX)"),
             "");
-  change(customer("BAKER"), {{ar::text::account_mask, "??6*"}});
+  change(customer("BAKER"), {{ar::text::account_mask, "??7*"}});
   EXPECT_EQ(on_invoice(R"(
     enter BAKER | | 1 | SHOVEL
-    expect AC = 4060
-    expect HC = 5040              # there is no 5060
+    expect AC = 4070
+    expect HC = 5040              # there is no 5070
     expect HI = 1230)"),
             "");
 }
