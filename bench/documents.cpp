@@ -246,6 +246,9 @@ void measure_jobs(large_company& clerk) {
                occ_count_values(get::read(T_JOB, get::find_exact(T_JOB, job::index::number, number)).get(),
                                 job::value::invoices) == 1,
            "it is billed");
+    clerk.await([&] { return (clerk.task = front_task()) != job_screen && waits_for_keys(clerk.task); });
+    send_key(clerk.task->task_window, "F9");
+    clerk.await([&] { return front_task() == job_screen; });
     clerk.task = job_screen;
     clerk.go("NU");
   }

@@ -1,5 +1,6 @@
 // A stored invoice on the screen and in lists. Its amounts and accounts are those of its journal record.
 #include "forex/forex.h"
+#include "jobcost/charges.h"
 #include "life.h"
 #include "picformat/picformat.h"
 #include "tables/inventory.h"
@@ -141,9 +142,23 @@ void follow_items(const nv_block& m, account_texts& accounts) {
   }
 }
 
+// Which lines of tickets, stock entries and purchases a job has billed here.
+void show_billed_lines(const nv_block& m) {
+  const record_buffer* invoice = m.working_record;
+  column lines(invoice, nv::text::billed_line);
+  std::vector<charge_line> charges;
+  for (int line = 1; line <= lines.lines(); ++line)
+    charges.push_back({occ_value(invoice, nv::value::billed, line), static_cast<int>(lines.number(line))});
+  if (charges.empty()) return;
+  follow_charges(m.database, m.doc_address, charges);
+  for (int line = 1; line <= lines.lines(); ++line)
+    if (charges[line - 1].document) lines.put_number(line, charges[line - 1].line);
+  lines.put_into(0, labelled("JBL"));
+}
+
 void show_lines(nv_block& m) {
   show_prices(m);
-  column(m.working_record, nv::text::billed_line).put_into(0, labelled("JBL"));
+  show_billed_lines(m);
   if (has_memo_terms(m))
     for (const field at : {m.at.ordered, m.at.shipped}) turn_quantities(0, at);
   take_price_code(m);

@@ -117,12 +117,18 @@ bool list_on_job(const filing& f, bool listed) {
 
 // The lines that still stand here. Somebody may have billed them since a voided invoice has given them back.
 bool bill_again(const filing& f) {
-  const record_buffer* invoice = f.record.get();
+  record_buffer* invoice = f.record.get();
   const column lines(invoice, nv::text::billed_line);
   std::vector<charge_line> charges;
-  for (int n = 1; n <= lines.lines(); ++n)
-    if (const mlDMA document = occ_value(invoice, nv::value::billed, n))
-      charges.push_back({document, static_cast<int>(lines.number(n))});
+  for (int n = 1; n <= lines.lines(); ++n) {
+    const charge_line charge{occ_value(invoice, nv::value::billed, n), static_cast<int>(lines.number(n))};
+    if (charge.document && !std::ranges::count(charges, charge)) {
+      charges.push_back(charge);
+    } else if (charge.document) {  // the copy of a line bills nothing
+      occ_put_value(invoice, nv::value::billed, n, 0);
+      occ_put_text2(invoice, nv::text::billed_line, n, "");
+    }
+  }
   const std::string date = invoice_of(f.notes).at.date.in(f.screen.get()).text();
   if (!bill_charges(f.notes.database, charges, f.address, date.c_str())) {
     show_alert(alert::plain, "Another invoice has billed these charges of the job");

@@ -1,6 +1,7 @@
 // Charges as their documents have them.
 #include "charges.h"
 
+#include <map>
 #include <set>
 #include <utility>
 
@@ -217,6 +218,22 @@ composite_account account_in_progress(int db, charge_kind kind, const job_charge
   constexpr composite_account (*accounts[])(int, const record_buffer*, const job_charge&) = {
       labour_account, stock_account, purchase_account};
   return document ? accounts[static_cast<int>(kind)](db, document.get(), charge) : composite_account{};
+}
+
+void follow_charges(int db, mlDMA invoice, std::vector<charge_line>& charges) {
+  std::map<mlDMA, std::vector<charge_line*>> by_document;
+  for (charge_line& charge : charges) by_document[charge.document].push_back(&charge);
+  for (auto& [address, known] : by_document) {
+    const record_ptr document(rcred(db, address));
+    if (!document) continue;
+    const int field = fields_of(document.get()).invoice;
+    std::vector<int> now;
+    for (int line = 1; line <= occ_count_values(document.get(), field); ++line)
+      if (occ_value(document.get(), field, line) == invoice) now.push_back(line);
+    if (now.size() != known.size()) continue;
+    std::ranges::sort(known, {}, [](const charge_line* charge) { return charge->line; });
+    for (std::size_t n = 0; n < now.size(); ++n) known[n]->line = now[n];
+  }
 }
 
 bool bill_charges(int db, std::vector<charge_line> lines, mlDMA invoice, const char* date) {

@@ -54,6 +54,8 @@ struct charge_line {
   int line;
   auto operator<=>(const charge_line&) const = default;
 };
+// Those that an invoice has billed, where they stand now: their documents may have got lines above them since.
+void follow_charges(int db, mlDMA invoice, std::vector<charge_line>&);
 bool bill_charges(int db, std::vector<charge_line>, mlDMA invoice, const char* date);
 void release_charges(int db, mlDMA document, mlDMA invoice);  // all lines that it has billed
 bool release_charge(int db, const charge_line&);        // by hand; its invoice stands

@@ -63,14 +63,13 @@ struct job_check {
       fault("Job " + number_of(master) + " and sub-job " + number_of(sub) + " don't name each other");
   }
 
-  // Each billed line, with the invoice that its document names, and as the invoices have it.
-  using billed_lines = std::map<charge_line, std::multiset<mlDMA>>;
+  // How many lines of a document an invoice has billed. They may have moved since.
+  using billed_lines = std::map<std::pair<mlDMA, mlDMA>, int>;
 
   void add_charges(const char* table, int invoices, billed_lines& all) const {
     for_each_record(db, table, [&](const record_buffer* r) {
       for (int line = occ_count_values(r, invoices); line; --line)
-        if (const mlDMA invoice = occ_value(r, invoices, line))
-          all[{head_of(r)->address, line}].insert(invoice);
+        if (const mlDMA invoice = occ_value(r, invoices, line)) ++all[{head_of(r)->address, invoice}];
     });
   }
 
@@ -86,22 +85,20 @@ struct job_check {
       if (record_ptr(rcred(db, job))) made.emplace(job, address);
       for (int n = occ_count_values(r, nv::value::billed); n; --n)
         if (const mlDMA document = occ_value(r, nv::value::billed, n); record_ptr(rcred(db, document)))
-          by_invoices[{document, static_cast<int>(number_in(r, nv::text::billed_line, n))}].insert(address);
+          ++by_invoices[{document, address}];
     });
     for_each_record(db, job::table, [&](const record_buffer* job) {
       for (int n = occ_count_values(job, job::value::invoices); n; --n)
         if (const mlDMA invoice = occ_value(job, job::value::invoices, n))
           listed.emplace(head_of(job)->address, invoice);
     });
-    for (const auto& [line, invoices] : by_charges)
-      if (by_invoices[line] != invoices)
-        fault("Line " + std::to_string(line.line) + " of " + number_of(line.document) +
-              " is billed by invoice " + number_of(*invoices.begin()) +
-              ", which doesn't stand or doesn't name it");
-    for (const auto& [line, invoices] : by_invoices)
-      if (!invoices.empty() && !by_charges.contains(line))
-        fault("Invoice " + number_of(*invoices.begin()) + " bills a line of " + number_of(line.document) +
-              " that doesn't know it");
+    billed_lines all = by_charges;
+    all.insert(by_invoices.begin(), by_invoices.end());
+    for (const auto& [line, count] : all)
+      if (by_charges[line] != by_invoices[line])
+        fault("Invoice " + number_of(line.second) + " bills " + std::to_string(by_invoices[line]) +
+              " lines of " + number_of(line.first) + ", where " + std::to_string(by_charges[line]) +
+              " name it");
     pairs one_sided;
     std::ranges::set_symmetric_difference(listed, made, std::inserter(one_sided, one_sided.end()));
     for (const auto& [job, invoice] : one_sided)

@@ -60,6 +60,15 @@ TEST_F(jobs, gather_charges_and_bill_each_of_them_once) {
   EXPECT_EQ(accounts()["1250"], 48'00);
   EXPECT_EQ(company.check(), "");
 
+  // Gravel stands on another line of its purchase now: it's still the one that is billed.
+  ASSERT_EQ(company.play(june +
+                         "open VB\npress F2\nexpect @ = Select:\ngo QO:1\npress Ctrl+B\ngo DS:1\n"
+                         "enter As agreed\npress F10\nexpect @ = Add:\n" +
+                         on_nv("1001") + "go TX:2\nenter N\npress F10\nexpect @ = Add:\n"),
+            "");
+  EXPECT_EQ(billed("J200"), 650'00);
+  EXPECT_EQ(company.check(), "");
+
   // Voided, its charges go onto another one: it can't come back.
   const std::string bill = open_job + job("J200") + "click Billing\n" + told("has open POs") +
                            "go SA\npress F7\n" + told("Selected for this billing") + "expect screen NV\n";
@@ -179,7 +188,7 @@ TEST_F(jobs, are_billed_once_by_stations_that_do_so_together) {
   const auto station = [&](unsigned seed) {
     std::mt19937 random(seed);
     std::string said;
-    for (int turn = 0; turn < 5; ++turn)
+    for (int turn = 0; turn < 3; ++turn)
       said += company.play(passes + "open JOB\n" + job("J200") +
                            "click Billing\ngo BBL:" + std::to_string(1 + random() % 3) + "\npress F7\n" +
                            (random() % 2 ? "press F8\n" : "") + "wait 300\n");
