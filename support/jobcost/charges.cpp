@@ -27,33 +27,42 @@ amount posted(const charging_document& d, int posting) {
   return number_in(d.journal.get(), tj::text::amount, posting);
 }
 
-// Time tickets ----------------------------------------------------------------------------------------------
+// What all of them have for a line of a job.
+struct charge_fields {
+  int to_bill, sales_account, cost_account, invoice;  // a text, and values
+};
 
+job_charge read_line(const record_buffer* r, int line, const charge_fields& from, amount quantity,
+                     amount cost) {
+  return {.line = line,
+          .quantity = quantity,
+          .cost = cost,
+          .booked = cost,
+          .to_bill = number_in(r, from.to_bill, line),
+          .sales_account = occ_value(r, from.sales_account, line),
+          .cost_account = occ_value(r, from.cost_account, line),
+          .invoice = occ_value(r, from.invoice, line)};
+}
+
+// Without a job cost a line of a ticket costs what it pays, which the books have elsewhere.
 void read_ticket(charging_document& d, mlDMA job) {
   using text = timeticket::text;
   using value = timeticket::value;
+  constexpr charge_fields fields{text::job_charge, value::job_sales_account, value::job_cost_account,
+                                 value::billing_invoice};
   const record_buffer* r = d.record.get();
   std::vector<wage_line> wages;
   for (int n = 1; n <= occ_count_values(r, value::job); ++n) {
     if (occ_value(r, value::job, n) != job) continue;
-    const amount booked = number_in(r, text::job_cost, n);
-    if (!booked && wages.empty()) wages = lines_of_ticket(r);
-    const auto own = static_cast<std::size_t>(n) - 1;
-    d.lines.push_back({.line = n,
-                       .quantity = number_in(r, text::hours, n) * per_hundredth,
-                       .cost = booked || own >= wages.size() ? booked : wages[own].pay(),
-                       .booked = booked,
-                       .to_bill = number_in(r, text::job_charge, n),
-                       .sales_account = occ_value(r, value::job_sales_account, n),
-                       .cost_account = occ_value(r, value::job_cost_account, n),
-                       .invoice = occ_value(r, value::billing_invoice, n)});
+    d.lines.push_back(read_line(r, n, fields, number_in(r, text::hours, n) * per_hundredth,
+                                number_in(r, text::job_cost, n)));
+    if (d.lines.back().booked) continue;
+    if (wages.empty()) wages = lines_of_ticket(r);
+    if (n <= std::ssize(wages)) d.lines.back().cost = wages[n - 1].pay();
   }
 }
 
-// Documents with a journal record, whose posting lines name the job
-// ------------------------------------------
-
-// Lines of the document, each with its posting line.
+// Lines of a document whose posting lines name the job, each with that line.
 std::vector<std::pair<int, int>> posted_for(const charging_document& d, int postings, mlDMA job) {
   std::vector<std::pair<int, int>> lines;
   for (int n = 1; n <= occ_count(d.record.get(), postings); ++n)
@@ -66,37 +75,24 @@ std::vector<std::pair<int, int>> posted_for(const charging_document& d, int post
 void read_stock_entry(charging_document& d, mlDMA job) {
   using text = jn::text;
   using value = jn::value;
+  constexpr charge_fields fields{text::job_amount, value::job_sales_account, value::job_cost_account,
+                                 value::billing_invoice};
   const record_buffer* r = d.record.get();
   if (fixed_int(r, jn::fixed::flags) & jn::flags::voided) return;
-  for (const auto& [n, posting] : posted_for(d, text::line_posting, job)) {
-    const amount cost = -posted(d, posting);
-    d.lines.push_back({.line = n,
-                       .quantity = -number_in(r, text::quantity, n),
-                       .cost = cost,
-                       .booked = cost,
-                       .to_bill = number_in(r, text::job_amount, n),
-                       .sales_account = occ_value(r, value::job_sales_account, n),
-                       .cost_account = occ_value(r, value::job_cost_account, n),
-                       .invoice = occ_value(r, value::billing_invoice, n)});
-  }
+  for (const auto& [n, posting] : posted_for(d, text::line_posting, job))
+    d.lines.push_back(read_line(r, n, fields, -number_in(r, text::quantity, n), -posted(d, posting)));
 }
 
 void read_purchase(charging_document& d, mlDMA job) {
   using text = vb::text;
   using value = vb::value;
+  constexpr charge_fields fields{text::job_amount, value::job_sales_account, value::job_cost_account,
+                                 value::billing_invoice};
   const record_buffer* r = d.record.get();
   if (fixed_int(r, vb::fixed::flags) & vb::flags::voided) return;
-  for (const auto& [n, posting] : posted_for(d, text::line_posting, job)) {
-    const amount cost = posted(d, posting);
-    d.lines.push_back({.line = n,
-                       .quantity = get::decimal_quantity(occ_text(r, text::received, n)),
-                       .cost = cost,
-                       .booked = cost,
-                       .to_bill = number_in(r, text::job_amount, n),
-                       .sales_account = occ_value(r, value::job_sales_account, n),
-                       .cost_account = occ_value(r, value::job_cost_account, n),
-                       .invoice = occ_value(r, value::billing_invoice, n)});
-  }
+  for (const auto& [n, posting] : posted_for(d, text::line_posting, job))
+    d.lines.push_back(
+        read_line(r, n, fields, get::decimal_quantity(occ_text(r, text::received, n)), posted(d, posting)));
 }
 
 constexpr struct {
