@@ -69,6 +69,8 @@ constexpr known_option known_everywhere[] = {
     {"TIMETICKET DECIMAL TIME", "Y: times of day are typed as decimal hours"},
     {"BURDEN", "Burden of labor: +amount, *factor or a rate"},
     {"LABORCHARGE", "What an hour is charged, where the employee says nothing"},
+    {"AGRONOTENOTIFIED", "Told of recommendations: Y all, N none, or GASC"},
+    {"DEFAULTPEST", "Pest of the labels that name none"},
     {"PDF FOLDER", "Where PDF files go; else to the documents folder"},
     {"PDF READER", "The program that shows PDF files; else the desktop's"},
     {"PHOTO FOLDER", "Where pictures are looked for"},

@@ -188,6 +188,12 @@ TEST_F(recommendation, data_is_imported_but_for_bad_lines) {
   EXPECT_EQ(fixed_int(changed.get(), label::fixed::interval), 14);  // its column isn't in the file
   EXPECT_EQ(text_in(changed.get(), label::text::notes), "!Keep away from \"bees\", (always)");
 
+  // Above the last band of rates, that one's days count.
+  company.close();
+  EXPECT_EQ(company.play("open AGRONOTE\nenter M-CORN\ngo DI\nenter 10\ngo LA:1\nenter A-CORN | 2.5\n"
+                         "message Days to harvest: 21"),
+            "");
+
   std::ofstream(folder / "label.csv") << "id,max_rate,colour\nA-CORN,1,red\n";
   EXPECT_EQ(import_agrodata(company.open(), folder / ""), 0);
   std::ofstream(folder / "label.csv") << "id,max_rate,,\nNEW,1,,\nA-CORN,1,,\n";
