@@ -1,29 +1,24 @@
 // An adviser's waits with 50,000 labels: their import, the list of them, and a recommendation of 20 lines.
-#include <chrono>
-
 #include "agrodata/agrodata.h"
 #include "alerts/alerts.h"
+#include "figures.h"
 #include "tests/fixtures/large_company.h"
 
 namespace {
 
 constexpr int labels = 50'000;
-double worst = 1e9;
 
 void measure(const char* what, double goal, int rounds, const std::function<void()>& before,
              const std::function<void()>& deed) {
-  using clock = std::chrono::steady_clock;
   std::vector<double> times;
   for (int n = 0; n < rounds; ++n) {
     before();
-    const auto begun = clock::now();
+    const double begun = now_ms();
     deed();
-    times.push_back(std::chrono::duration<double, std::milli>(clock::now() - begun).count());
+    times.push_back(now_ms() - begun);
   }
   std::ranges::sort(times);
-  const double measured = times[rounds / 2];
-  std::printf("%-44s %8.2f ms   goal %g\n", what, measured, goal);
-  worst = std::min(worst, goal / measured);
+  at_most(what, times[rounds / 2], "ms", goal);
 }
 
 }
@@ -81,5 +76,5 @@ int main() {
   measure(
       "20 lines held against 30 recommendations", 50, 11, [&] { adviser.go("NA"); },
       [&] { adviser.enter(std::to_string(++acres)); });
-  std::printf("worst %.2f\n", worst);
+  print_worst();
 }

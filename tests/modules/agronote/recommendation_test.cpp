@@ -47,6 +47,27 @@ TEST_F(recommendation, of_an_advisers_day) {
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(recommendation, goes_from_one_field_to_another) {
+  ASSERT_EQ(company.play("open AGRONOTE\nenter M-CORN\ngo DI\nenter 10\nenter D-ANY | 1\n"
+                         "message Days to harvest\npress F10\nexpect CR empty\npress F2\n"
+                         "enter V-ALFALFA\nexpect TQ:1 = 7.100\npress F10\nexpect CR empty"),
+            "");
+  EXPECT_EQ(listed_by("M-CORN"), std::vector<std::string>{});
+  EXPECT_EQ(listed_by("V-ALFALFA"), std::vector<std::string>{"R101"});
+
+  std::vector<std::string> logged;
+  index_cursor entries(company.open(), ee::table, ee::index::day);
+  for (mlDMA at = entries.all().first(); at; at = entries.next()) {
+    const record_ptr entry(rcred(0, at));
+    if (text_in(entry.get(), ee::text::kind) != "RECOMMENDATION") continue;
+    for (const int version : {ee::text::old_lines, ee::text::new_lines})
+      for (int line = 1; line <= occ_count(entry.get(), version); ++line)
+        if (const std::string text = text_in(entry.get(), version, line); text.starts_with("Crop ID"))
+          logged.push_back(text);
+  }
+  EXPECT_EQ(logged, (std::vector<std::string>{"Crop ID: M-CORN", "Crop ID: V-ALFALFA"}));
+}
+
 // Each rule lets one label pass and holds up another.
 TEST_F(recommendation, is_held_against_its_labels) {
   constexpr struct {
