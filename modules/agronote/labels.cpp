@@ -184,8 +184,8 @@ bool take_rate(recommendation_block& b, int line, amount rate, dose_test how) {
   const treated_area area = area_of(b);
   const bool again = how == dose_test::again;
   dose d{std::min(rate, rules.most_rate())};
-  d.total = again && !b.area_changed && d.rate == rate ? b.at.total.number(line)
-                                                       : total_needed(area, d.rate, rules.divisor());
+  const bool total_stands = again && !b.area_changed && d.rate == rate && !b.at.total.empty(line);
+  d.total = total_stands ? b.at.total.number(line) : total_needed(area, d.rate, rules.divisor());
   if (how == dose_test::by_containers) round_to_containers(rules, area, d);
   b.over_season = !keeps_season(b, rules, line, d.rate);
   if (!b.over_season || again) {
@@ -264,6 +264,15 @@ bool test_lines_on_area(recommendation_block& b) {
 
 // Fields ----------------------------------------------------------------------------------------------------
 
+// A dose is reckoned by its label, and waits for one that can be used. What that lacked may be right by now.
+static bool has_label(recommendation_block& b, field dose, int line) {
+  if (!b.at.label.link(line) && !b.at.label.empty(line)) test_lines_again(b);
+  if (b.at.label.link(line)) return true;
+  dose.put(current_pws()->before_text, line);
+  b.at.label.go(line);
+  return false;
+}
+
 static void empty_line(const recommendation_block& b, int line) {
   for (const field f : {b.at.label, b.at.chemical, b.at.pest, b.at.unit, b.at.container_unit, b.at.unit_cost})
     f.clear(line);
@@ -301,7 +310,7 @@ int rate_field() {
   const int line = current_pws()->curline;
   const dose_test how = how_typed(b.at.rate, line);
   if (is_abandoned() || (!was_edited() && how == dose_test::typed)) return 0;
-  if (!may_change(b) || !is_dose(b.at.rate, line)) return 0;
+  if (!may_change(b) || !is_dose(b.at.rate, line) || !has_label(b, b.at.rate, line)) return 0;
   if (!take_rate(b, line, b.at.rate.number(line), how)) b.at.rate.put(current_pws()->before_text, line);
   return 0;
 }
@@ -311,7 +320,7 @@ int total_field() {
   const int line = current_pws()->curline;
   const dose_test how = how_typed(b.at.total, line);
   if (is_abandoned() || (!was_edited() && how == dose_test::typed)) return 0;
-  if (!may_change(b) || !is_dose(b.at.total, line)) return 0;
+  if (!may_change(b) || !is_dose(b.at.total, line) || !has_label(b, b.at.total, line)) return 0;
   const line_rules rules(b, b.at.label.link(line));
   if (!rules) return 0;
   const treated_area area = area_of(b);

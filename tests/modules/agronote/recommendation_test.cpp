@@ -137,6 +137,10 @@ go DI
 enter 1
 press F10
 message requires dilution
+go RA:1
+enter 1
+message requires dilution
+expect RA:1 = 1.999
 go DI
 enter 10
 press F10
