@@ -245,15 +245,20 @@ card_result check_deductions(const tax_tables& tables, const record_buffer* stor
   return {};
 }
 
+bool accrues_leave(const record_buffer* r, int line) {
+  const std::string type = text_in(r, is::deduction_type, line);
+  return type == "V" || type == "S";
+}
+
 // A line that accrues leave has reached his balance, which its limit bounds. The others have reached nothing
-// before he is paid, whichever line stood in their place.
-void settle_what_was_reached(record_buffer* r) {
+// before he is paid, whichever line stood in their place, nor has one that has accrued leave until now.
+void settle_what_was_reached(const record_buffer* before, record_buffer* r) {
   const bool was_paid = fixed_int(r, emp::fixed::last_check) != 0;
   const int count = std::max(count_deductions(r), occ_count(r, is::deduction_taken));
   for (int line = 1; line <= count; ++line) {
-    const std::string type = deduction_on(r, line).type;
-    const bool accrues = type == "V" || type == "S";
-    if (!accrues && was_paid) continue;
+    const bool accrues = accrues_leave(r, line);
+    if (!accrues && was_paid && !accrues_leave(before, line)) continue;
+    const std::string type = text_in(r, is::deduction_type, line);
     const std::string balance = text_in(r, type == "V" ? is::vacation_balance : is::sick_balance);
     const std::string reached = accrues ? balance : "";
     if (text_in(r, is::deduction_taken, line) != reached)
@@ -381,7 +386,7 @@ card_result settle_employee(int db, const record_buffer* stored, record_buffer* 
                                      check_deductions(tables, before.get(), r)})
     if (!checked.why.empty()) return checked;
 
-  settle_what_was_reached(r);
+  settle_what_was_reached(before.get(), r);
   const bool has_bank = !text_in(r, is::bank).empty() && !text_in(r, is::bank_account).empty();
   if (!has_bank && text_in(r, is::direct_deposit) == "Y")
     return refusal("A direct deposit needs his bank and his account there.", "BANK");

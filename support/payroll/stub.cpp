@@ -2,7 +2,7 @@
 //
 //   if paystub(check) = 0 ...                                      not for this user, or no such check
 //   while paystub_row(n, group, text, hours, rate, amount, year)   group 1 wages, 2 taxes, 3 deductions,
-//     ...                                                          4 paid by the firm, 5 leave that is left
+//     ...                                                          4 paid by the firm, 5 leave
 //   endwhile
 #include "bookkit/bookkit.h"
 #include "global_record.h"
@@ -60,6 +60,26 @@ void add_taxes(const record_buffer* employee) {
   }
 }
 
+// Leave that a check accrues has hours below 0. On paper that would read as if it had been taken.
+bool accrues(const wage_line& line, std::uint32_t kind) {
+  return line.kind & kind && line.hours < 0 && !line.pay();
+}
+
+void add_wages(const wage_line& line) {
+  if (accrues(line, pay_kind::vacation | pay_kind::sick) || !(line.pay() || line.hours)) return;
+  rows.push_back(
+      {wages, line.description.empty() ? "Wages" : line.description, line.hours, line.rate, line.pay()});
+}
+
+void add_leave(const char* what, std::uint32_t kind, amount left) {
+  amount accrued = 0;
+  for (const auto* lines : {&printed.wages, &printed.ticket_lines})
+    for (const wage_line& line : *lines)
+      if (accrues(line, kind)) accrued -= line.hours;
+  if (accrued) rows.push_back({leave, std::string(what) + " hours earned", accrued});
+  if (left) rows.push_back({leave, std::string(what) + " hours left", left});
+}
+
 // Gives the net pay's place among the stub's sums, or 0.
 int begin_stub(std::uint64_t address) {
   rows.clear();
@@ -71,17 +91,13 @@ int begin_stub(std::uint64_t address) {
   const record_ptr employee = employee_up_to(db, printed.employee, printed.check_day);
   if (!employee) return 0;
   for (const auto* lines : {&printed.wages, &printed.ticket_lines})
-    for (const wage_line& line : *lines)
-      if (line.pay() || line.hours)
-        rows.push_back({wages, line.description.empty() ? "Wages" : line.description, line.hours, line.rate,
-                        line.pay()});
+    for (const wage_line& line : *lines) add_wages(line);
   add_taxes(employee.get());
   add_deductions(printed.before_tax, deductions, employee.get());
   add_deductions(printed.after_tax, deductions, employee.get());
   add_deductions(printed.employer, by_employer, employee.get());
-  for (const auto& [text, balance] : {std::pair{"Vacation hours", emp::text::vacation_balance},
-                                      std::pair{"Sick hours", emp::text::sick_balance}})
-    if (const amount left = number_in(employee.get(), balance)) rows.push_back({leave, text, left});
+  add_leave("Vacation", pay_kind::vacation, number_in(employee.get(), emp::text::vacation_balance));
+  add_leave("Sick", pay_kind::sick, number_in(employee.get(), emp::text::sick_balance));
   gross_of_the_year = fixed_int(employee.get(), emp::fixed::gross);
   net_of_the_year = fixed_int(employee.get(), emp::fixed::net);
   return 1;

@@ -104,6 +104,8 @@ TEST_F(employees, deductions_keep_their_places_once_somebody_was_paid) {
   card_lines types = of("DANA")["DEDTYPE"];
   types.pop_back();
   EXPECT_EQ(change("DANA", {{"DEDTYPE", types}, {"DEDNAME", {}}, {"DEDFORM", {"5%", "210"}}}), "DEDTYPE:3");
+  EXPECT_EQ(change("DANA", {{"DEDTYPE", {"B", "H", "W"}}}), "");
+  EXPECT_EQ(of("DANA")["DEDTAKEN"], card_lines{}) << "hours of leave aren't money that was paid";
 }
 
 TEST_F(employees, hourly_rates_follow_the_companys_decimals) {
