@@ -25,6 +25,7 @@ struct document_kind {
   const char* edited;                 // a column that is changed on line 500
   std::vector<const char*> end = {};  // typed behind the lines
   const char* date = nullptr;         // that every copy has to be given
+  int slack = 1;                      // so many times the usual time to be filed and loaded
 };
 const document_kind kinds[] = {
     {"invoice", "NV", "NV", "QO", {"CASH", ""}, {"1", "MULCH"}, "QO"},
@@ -34,6 +35,11 @@ const document_kind kinds[] = {
     {"purchase invoice", "VB", "VB", "QO", {"IRONWOOD", ""}, {"1", "MULCH"}, "QO"},
     {"journal entry", "JN", "NO", "AC", {}, {"6310", "1.00", "Fees"}, "DR", {"2010"}},
     {"receipt", "CR", "NO", "DS", {"BAKER"}, {"Paid ahead", "1.00"}, "AM"},
+};
+
+// Their units, lots and links take time of their own.
+const document_kind of_seed_firms[] = {
+    {"seed order", "KO", "ON", "OQ", {"LINDEN", ""}, {"1", "BRM40"}, "OQ", {}, nullptr, 2},
 };
 
 constexpr int rounds = 21;
@@ -98,11 +104,11 @@ std::string measure_filing(large_company& clerk, const document_kind& kind, int 
 
 void measure_kind(large_company& clerk, const document_kind& kind) {
   const std::string name = kind.name;
-  if (kind.screen != std::string("NV")) clerk.open(kind.screen);
-  measure_filing(clerk, kind, 20, 2);
-  const std::string number = measure_filing(clerk, kind, 500, 30);
+  if (std::string(clerk.task->screen_name) != kind.screen) clerk.open(kind.screen);
+  measure_filing(clerk, kind, 20, 2 * kind.slack);
+  const std::string number = measure_filing(clerk, kind, 500, 30 * kind.slack);
   measure(
-      name + " of 500 lines loaded", 30,
+      name + " of 500 lines loaded", 30 * kind.slack,
       [&] {
         clerk.press("F6");
         clerk.go(kind.number);
@@ -318,10 +324,17 @@ double filed_per_second(const sample_company& company, const document_kind& kind
 }
 }
 
-int main() {
+// `documents seed`: those of a seed firm. A station has only one company.
+int main(int count, char** arguments) {
   if (!access("/dev/shm", W_OK)) setenv("TMPDIR", "/dev/shm", 1);
   put_log_into("/dev/null");
-  large_company clerk;
+  const bool of_seed = count > 1 && arguments[1] == std::string("seed");
+  large_company clerk(of_seed ? "seed" : "");
+  if (of_seed) {
+    for (const document_kind& kind : of_seed_firms) measure_kind(clerk, kind);
+    print_worst();
+    return 0;
+  }
   for (const document_kind& kind : kinds) measure_kind(clerk, kind);
   add_job("SHED");
   measure_ticket(clerk, 20, 2);

@@ -1,9 +1,11 @@
 // Lines that are tied to earlier documents of the customer: to an order, a contract or a quotation, whose
 // lines are copied with it, or to a sales contract.
+#include <cmath>
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
 #include "grkit/packages.h"
+#include "grkit/pure_seed.h"
 #include "keyin/keyin.h"
 #include "modules/document/finding.h"
 #include "modules/selling/selling.h"
@@ -245,6 +247,18 @@ mlDMA pick_contract(const order_block& m, int line) {
   return list.count() ? list.choose() : 0;
 }
 
+// What was agreed, in the line's unit.
+void take_agreed_price(const order_block& m, const record_buffer* contract, int line) {
+  double price = static_cast<double>(number_in(contract, sales_contract::text::unit_price)) / quantity_one;
+  const std::string unit = text_in(contract, sales_contract::text::unit);
+  const seed_goods goods = goods_of(m, line);
+  const seed_unit per{unit.empty() ? goods.unit() : unit, own_package(goods)};
+  if (price == 0 || !to_uomf(nullptr, per, unit_of(m, line), goods, &price)) return;
+  if (!m.at.is_pls.empty(line) && !is_by_area(m.at.unit.text(line)))
+    bulk_to_pls_f(goods, nullptr, &price, static_cast<double>(m.at.pls_share.number(line)) / quantity_one);
+  put_home_money(m, m.at.price, std::llround(price * quantity_one), line);
+}
+
 void take_contract(order_block& m, mlDMA address, int line) {
   using contract = sales_contract;
   const order_fields& at = m.at;
@@ -264,6 +278,7 @@ void take_contract(order_block& m, mlDMA address, int line) {
     fill_line(m, "", line);
     put_usual_account(m, line);
   }
+  take_agreed_price(m, r.get(), line);
   m.item_refused = {};
   at.contract.put_linked(text_in(r.get(), contract::text::number), address, line);
   if (const std::string terms = text_in(r.get(), contract::text::terms); !terms.empty())

@@ -7,7 +7,7 @@
 #include "grko.h"
 #include "modules/selling/selling.h"
 #include "screen/screen.h"
-#include "seedstock/fees.h"
+#include "seedstock/line_fees.h"
 #include "seedstock/picking.h"
 #include "seedstock/varieties.h"
 #include "tables/lot.h"
@@ -189,24 +189,20 @@ void put_usual_account(const order_block& m, int line) {
   if (a.account) put_line_account(m, a, line);
 }
 
-void put_fees(const order_block& m, int line) {
+static void put_fees_under(const order_block& m, const std::string& agreement, int line) {
   const order_fields& at = m.at;
-  const seed_goods goods = goods_of(m, line);
-  const std::pair<field, seed_fees> fees[] = {
-      {at.trait, fees_of_trait(goods.variety(), at.agreement.text(line))},
-      {at.treatment, fees_of_treatment(goods.variety(), at.treatment.text(line))},
-      {at.coating, fees_of_coating(goods.variety(), at.coating.text(line))}};
-  for (const auto& [column, fee] : fees) column.behind(1).put_amount(fee.first + fee.second, line);
+  const line_fees fees =
+      GetTrait(goods_of(m, line).variety(), {at.end_user.link(line), at.ship_to.link(), at.customer.link()},
+               at.treatment.text(line), at.coating.text(line), agreement);
+  at.trait.put(fees.trait, line);
+  at.agreement.put(fees.agreement, line);
+  const std::pair<field, line_fee> columns[] = {
+      {at.trait, fees.for_trait}, {at.treatment, fees.for_treatment}, {at.coating, fees.for_coating}};
+  for (const auto& [column, fee] : columns) column.behind(1).put_amount(fee.charged + fee.further, line);
 }
 
-void take_agreement(const order_block& m, int line) {
-  const std::string trait = goods_of(m, line).variety_text(variety::text::trait),
-                    found = agreement_for(
-                        trait, {m.at.end_user.link(line), m.at.ship_to.link(), m.at.customer.link()});
-  m.at.trait.put(trait, line);
-  if (!found.empty()) m.at.agreement.put(found, line);
-  put_fees(m, line);
-}
+void put_fees(const order_block& m, int line) { put_fees_under(m, m.at.agreement.text(line), line); }
+void take_agreement(const order_block& m, int line) { put_fees_under(m, "", line); }
 
 int fees_field() {
   const order_block& m = current_order();

@@ -14,7 +14,7 @@ namespace {
 
 struct member {
   int line;
-  seed_goods goods;
+  const seed_goods& goods;
   double quantity;
   seed_unit unit;
 };
@@ -45,15 +45,19 @@ double bulk_quantity(const order_block& m, const seed_goods& goods, int line) {
   return quantity;
 }
 
-std::vector<member> members_of(const order_block& m, int line) {
+std::vector<member> members_of(const order_block& m, goods_at_hand& known, int line) {
   std::vector<member> all;
-  const std::string list = list_of(goods_of(m, line));
+  const auto goods_on = [&](int n) -> const seed_goods& {
+    const mlDMA lot = m.at.lot().link(n);
+    return known[lot ? lot : m.at.item.link(n)];
+  };
+  const std::string list = list_of(goods_on(line));
   for (int n = 1, lines = m.at.item.lines(); n <= lines; ++n) {
     if (!m.at.item.link(n) || !belongs_together(m, line, n)) continue;
-    seed_goods goods = goods_of(m, n);
+    const seed_goods& goods = goods_on(n);
     if (n != line && list_of(goods) != list) continue;
     const double quantity = bulk_quantity(m, goods, n);
-    all.push_back({n, std::move(goods), quantity, unit_of(m, n)});
+    all.push_back({n, goods, quantity, unit_of(m, n)});
   }
   return all;
 }
@@ -75,7 +79,8 @@ customers_price price_for_customer(const order_block& m, const record_buffer* cu
 
 void price_lines(order_block& m, int line) {
   if (!m.at.item.link(line)) return;
-  const std::vector<member> members = members_of(m, line);
+  goods_at_hand known(m.database);
+  const std::vector<member> members = members_of(m, known, line);
   const record_ptr customers_name = get::read(T_NAME, m.at.customer.link());
   for (const member& one : members) {
     if (!m.at.price.empty(one.line)) continue;

@@ -47,8 +47,9 @@ std::string show_order(document_block& b) {
   for (std::string& count : counts.texts) count = seedcount_show(count);
   counts.put_into(0, m.at.seed_count);
   show_pure_seed(m);
+  const column traits(0, m.at.trait), treatments(0, m.at.treatment), coatings(0, m.at.coating);
   for (int line = last_line(m); line; --line)
-    if (m.at.item.link(line)) put_fees(m, line);
+    if (!(traits[line] + treatments[line] + coatings[line]).empty()) put_fees(m, line);
   show_kind(m);
   add_up_order(m);
   constexpr std::size_t longest_caption = 80;

@@ -98,7 +98,9 @@ int same_line(const record_buffer* stored, const record_buffer* order, int line)
 // rounding.
 void store_bulk(const filing& f, int lines) {
   record_buffer* order = f.record.get();
-  for (int line = 1; line <= lines; ++line) {
+  const column marks(order, text::is_pls);
+  for (int line = 1; line <= std::min(lines, marks.lines()); ++line) {
+    if (marks[line].empty()) continue;
     const auto pure = pure_line_in(order, line);
     if (!pure) continue;
     const int before = same_line(f.old_record.get(), order, line);
@@ -222,5 +224,7 @@ void show_pure_line(const order_block& m, const record_buffer* order, int from, 
 }
 
 void show_pure_seed(const order_block& m) {
-  for (int line = last_line(m); line; --line) show_pure_line(m, m.working_record, line, line);
+  const column marks(m.working_record, text::is_pls);
+  for (int line = marks.lines(); line; --line)
+    if (!marks[line].empty()) show_pure_line(m, m.working_record, line, line);
 }

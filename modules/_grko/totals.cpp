@@ -11,21 +11,17 @@ namespace {
 
 double decimal(amount n) { return static_cast<double>(n) / quantity_one; }
 
-// The lines as they stand on the screen, read once.
+// The lines as they stand on the screen, column by column, each read once.
 struct order_lines {
-  explicit order_lines(const order_block& order)
-      : m(order),
-        open(0, m.at.open),
-        prices(0, m.at.price),
-        discounts(0, m.at.discount),
-        taxable(0, m.at.taxable),
-        known(m.database),
-        count(last_line(order)) {}
+  explicit order_lines(const order_block& order) : m(order), known(m.database), count(last_line(order)) {}
 
   const seed_goods& goods(int line) {
     const mlDMA lot = m.at.lot().link(line);
     return known[lot ? lot : m.at.item.link(line)];
   }
+  seed_unit unit(int line) const { return {units[line].empty() ? "L" : units[line], packages[line]}; }
+  // Quantity and price stand for pure live seed.
+  bool is_pure(int line) const { return !pure[line].empty() && !is_by_area(units[line]); }
   bool is_mix(int line) { return m.at.item.link(line) && goods(line).has_class("OSM"); }
   bool is_component(int line) {
     return line <= count && m.at.item.link(line) && !goods(line).has_class("OSM,NSD,NDP");
@@ -38,7 +34,10 @@ struct order_lines {
   }
 
   const order_block& m;
-  column open, prices, discounts, taxable;
+  column open{0, m.at.open}, prices{0, m.at.price};
+  const column discounts{0, m.at.discount}, taxable{0, m.at.taxable}, units{0, m.at.unit},
+      packages{0, m.at.package}, pure{0, m.at.is_pls}, shares{0, m.at.pls_share}, amounts{0, m.at.amount};
+  column weights, prices_of_pound;  // as they will be
   goods_at_hand known;
   int count;
 };
@@ -56,16 +55,15 @@ int mix_above(order_lines& lines, int line) {
 
 // In bulk, and in the unit of the mix.
 double share_of_mix(order_lines& lines, int line, const seed_unit& unit) {
-  const order_block& m = lines.m;
   double quantity = decimal(lines.open.quantity(line, quantity_one));
-  if (!m.at.is_pls.empty(line) && !is_by_area(m.at.unit.text(line)))
-    pls_to_bulk_f(lines.goods(line), &quantity, nullptr, decimal(m.at.pls_share.number(line)));
-  return to_uomf(&quantity, unit_of(m, line), unit, lines.goods(line)) ? quantity : 0;
+  if (lines.is_pure(line))
+    pls_to_bulk_f(lines.goods(line), &quantity, nullptr, decimal(lines.shares.number(line)));
+  return to_uomf(&quantity, lines.unit(line), unit, lines.goods(line)) ? quantity : 0;
 }
 
 void settle_mix(order_lines& lines, int head) {
   const order_block& m = lines.m;
-  const seed_unit unit = unit_of(m, head);
+  const seed_unit unit = lines.unit(head);
   amount worth = 0;
   double quantity = 0;
   for (int line = head + 1; lines.is_component(line); ++line) {
@@ -91,23 +89,21 @@ std::string pounds_text(double pounds) {
 }
 
 // Gives the line's weight.
-double put_weight(order_lines& lines, int line) {
-  const order_block& m = lines.m;
-  if (!m.at.weight && !m.at.pounds) return 0;
+double weigh(order_lines& lines, int line) {
   const seed_goods& goods = lines.goods(line);
-  const bool has_weight = goods && !goods.has_class("PAK,NDP,NSD") && lines.open.quantity(line);
   double pounds = decimal(lines.open.quantity(line)), price = decimal(lines.prices.number(line));
+  if (pounds == 0 || !goods || goods.has_class("PAK,NDP,NSD")) return 0;
   const quiet_units quiet;
-  if (!has_weight || !to_uomf(&pounds, unit_of(m, line), {"L"}, goods, &price)) {
-    m.at.weight.put("", line);
-    m.at.price_of_pound.put("", line);
-    return 0;
-  }
-  if (!m.at.is_pls.empty(line) && !is_by_area(m.at.unit.text(line)))
-    pls_to_bulk_f(goods, &pounds, &price, decimal(m.at.pls_share.number(line)));
-  m.at.weight.put(pounds_text(pounds), line);
-  m.at.price_of_pound.put_amount(std::llround(price * quantity_one), line);
+  if (!to_uomf(&pounds, lines.unit(line), {"L"}, goods, &price)) return 0;
+  if (lines.is_pure(line)) pls_to_bulk_f(goods, &pounds, &price, decimal(lines.shares.number(line)));
+  lines.weights.put(line, pounds_text(pounds));
+  if (const amount of_pound = std::llround(price * quantity_one))
+    lines.prices_of_pound.put_number(line, of_pound);
   return pounds;
+}
+
+void put_changed(const column& texts, field at) {
+  if (at && column(0, at).texts != texts.texts) texts.put_into(0, at);
 }
 
 // Warnings --------------------------------------------------------------------------------------------------
@@ -142,7 +138,6 @@ void warn_of_cost(order_block& m) {
 
 amount put_vat(const order_lines& lines, int line) {
   const order_block& m = lines.m;
-  if (!m.at.is_vat) return 0;
   const bool taxed = m.at.is_vat.text(line).starts_with('Y');
   const amount vat = taxed ? rounded_product(lines.worth(line), m.at.vat_rate.number(line), quantity_one) : 0;
   if (taxed || !m.at.vat.empty(line)) put_money_or_none(m, m.at.vat, vat, line);
@@ -162,21 +157,25 @@ void add_up_order(document_block& b) {
   amount subtotal = 0, taxable = 0, vat = 0;
   double pounds = 0;
   bool in_mix = false;
+  const bool has_vat = m.at.is_vat.lines() || m.at.vat.lines();
   for (int line = 1; line <= lines.count; ++line) {
     const bool is_head = lines.is_mix(line);
     in_mix = is_head || (in_mix && lines.is_component(line));
-    const double weight = put_weight(lines, line);
+    const double weight = weigh(lines, line);
     if (in_mix && !is_head) {
-      if (!m.at.amount.empty(line)) clear_money(m, m.at.amount, line);
+      if (!lines.amounts[line].empty()) clear_money(m, m.at.amount, line);
       continue;
     }
     const amount worth = lines.worth(line);
-    put_money_or_none(m, m.at.amount, worth, line);
+    if (worth != lines.amounts.number(line) || lines.amounts[line].empty() != !worth)
+      put_money_or_none(m, m.at.amount, worth, line);
     pounds += weight;
     subtotal += worth;
     if (lines.taxable[line].starts_with('Y')) taxable += worth;
-    vat += put_vat(lines, line);
+    if (has_vat) vat += put_vat(lines, line);
   }
+  put_changed(lines.weights, m.at.weight);
+  put_changed(lines.prices_of_pound, m.at.price_of_pound);
   const amount tax = rounded_product(taxable, m.tax_rate, rate_one);
   put_money(m, m.at.tax, tax + vat);
   put_money(m, m.at.total, subtotal + tax);
