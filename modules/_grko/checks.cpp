@@ -43,17 +43,17 @@ bool within_credit(const order_block& m) {
          (!m.asks_supervisor_for_credit || ask_supervisor());
 }
 
+}
+
 // Some users sell only from the places that the company has named for them.
-bool is_allowed_place(const order_block& m, int line) {
-  if (!*m.places || !m.at.lot().link(line)) return true;
+bool refuses_place(const order_block& m, int line) {
+  if (!*m.places || !m.at.lot().link(line)) return false;
   std::string places = m.places;
   std::ranges::replace(places, ';', ',');
   for (const std::string& place : get::split(places, ','))
     if (!get::trimmed(place).empty() && get::holds(m.at.location.text(line), get::trimmed(place)))
       return true;
   return false;
-}
-
 }
 
 bool check_order(document_block& b) {
@@ -69,9 +69,7 @@ bool check_order(document_block& b) {
   fill_warehouse(m);
   if (!within_credit(m)) return refuse_filing(nullptr);
   for (int line = 1; line <= last_line(m); ++line)
-    if (!is_allowed_place(m, line))
-      return refuse_filing((std::string("You are limited to location(s) ") + m.places).c_str(), m.at.location,
-                           line);
+    if (refuses_place(m, line)) return false;
   return !ck_required() || refuse_filing(nullptr);
 }
 

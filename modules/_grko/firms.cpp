@@ -156,7 +156,8 @@ void store_pallets(filing& f) {
 
 int GetPalletTagNumber() {
   order_block& m = current_order();
-  if (m.screen && is_firm(pallet_firm) && document_edited(m)) labelled("PT").put(first_tag(m.database));
+  const field tags = labelled("PT");
+  if (m.screen && is_firm(pallet_firm) && tags.empty() && document_edited(m)) tags.put(first_tag(m.database));
   return 0;
 }
 

@@ -54,6 +54,7 @@ struct order_block : document_block {
   char account_mask[20], price_class[10];
   amount name_rate, credit_limit, balance;  // the rate has 6 decimals
   amount open_orders;                       // his others; below 0: not asked yet
+  char last_customer[40];
   bool needs_order_number, is_exempt, credit_warned;
   amount tax_rate;  // 6 decimals
 
@@ -135,6 +136,7 @@ void add_up_order(document_block&);
 
 // checks.cpp, storing.cpp, showing.cpp
 bool check_order(document_block&);
+bool refuses_place(const order_block&, int line);  // after a message: the user may not sell from there
 bool ask_about_order(document_block&, deed);
 bool store_order(filing&);
 bool unpost_order(filing&, undo);

@@ -138,6 +138,7 @@ bool enter_customer(order_block& m, mlDMA address) {
   const bool is_another = m.at.customer.link() != address;
   forget_customer(m);
   put_name(m.at.customer, address);
+  text_copy_max(m.last_customer, m.at.customer.text().c_str(), sizeof m.last_customer - 1);
   if (is_another) m.at.ship_to.clear();
   show_customer(m, name.get());
   fill_head(m, customer.get());
@@ -149,8 +150,19 @@ bool enter_customer(order_block& m, mlDMA address) {
 
 namespace {
 
+// "+" is the last customer once more.
+void take_last_customer(order_block& m) {
+  PWS* task = current_pws();
+  if (!has_ended_with('+') || !*m.last_customer) return;
+  get::put_into_field(task, m.last_customer);
+  get::set_edit_text(task, m.last_customer);
+  task->reqevent = field_event::enter;
+  task->raise(flag::changed);
+}
+
 void customer_left(order_block& m) {
   PWS* task = current_pws();
+  take_last_customer(m);
   const bool listed = star_typed();
   if (!was_edited() && !listed && !m.name_refused.where) return;
   const mlDMA found = getnam(look_up::empty_ok, name_kind::customer);
@@ -190,8 +202,9 @@ void show_customer(order_block& m, const record_buffer* customers_name) {
   const record_ptr customer = customer_record(customers_name);
   m.at.address.put(address_line(customers_name));
   take_conditions(m, customer.get());
-  list_names(m.at.ship_to, customer.get(), customer_value::ship_to, !m.doc_address);
-  list_names(m.at.end_user, customer.get(), customer_value::ship_to, false);
+  const int list_from = setting_is_on("FORCESHIPTODROPBOX") ? 1 : 2;
+  list_names(m.at.ship_to, customer.get(), customer_value::ship_to, !m.doc_address, list_from);
+  list_names(m.at.end_user, customer.get(), customer_value::ship_to, false, list_from);
 }
 
 // The fields ------------------------------------------------------------------------------------------------
@@ -248,6 +261,7 @@ void show_kind(const order_block& m) {
                         : flags & status::contract ? "Contract"
                                                    : "Sales Order";
   if (m.at.heading) PutPatch(m.at.heading, heading);
+  if (m.at.last_day) vanish(m.at.last_day, flags & status::quotation ? -1 : 1);
 }
 
 int status_field() {

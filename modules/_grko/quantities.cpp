@@ -205,7 +205,10 @@ int unit_field() {
   (m.at.unit.is_current() ? before.unit : before.package) = typed_over;
   if (before.unit.empty()) before.unit = "L";
   if (m.at.unit.is_current() && !take_defined_unit(m, line)) return 0;
-  if (m.at.package.is_current()) take_package(m, line);
+  if (m.at.package.is_current()) {
+    take_package(m, line);
+    if (refuses_place(m, line)) return 0;
+  }
   settle_deposit(m, line);
   if (m.at.item.link(line)) {
     if (m.at.price.empty(line))

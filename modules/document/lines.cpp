@@ -311,7 +311,7 @@ static void put_list(field f, const std::string& list) {
   occ_put_text2(current_pws()->screen_record, screen::text::default_text, f, list.c_str());
 }
 
-void list_names(field f, const record_buffer* owner, int value, bool fill_only_one) {
+void list_names(field f, const record_buffer* owner, int value, bool fill_only_one, int list_from) {
   constexpr std::size_t longest_list = 3999;
   if (!f) return;
   std::string list;
@@ -323,8 +323,8 @@ void list_names(field f, const record_buffer* owner, int value, bool fill_only_o
     list = joined(list, get::line_break, entry);
     ++count;
   }
-  if (count == 1 && fill_only_one && !f.link()) put_name(f, occ_value(owner, value, 1));
-  put_list(f, count > 1 ? list : "");
+  if (count == 1 && list_from > 1 && fill_only_one && !f.link()) put_name(f, occ_value(owner, value, 1));
+  put_list(f, count >= list_from ? list : "");
 }
 
 void forget_names(field f) {

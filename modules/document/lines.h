@@ -86,7 +86,7 @@ void put_name(field, mlDMA name, int line = 1);       // with its code
 std::string address_line(const record_buffer* name);  // "GREEN ACRES, 12 Mill Lane, Dover DE 19901"
 // The names in a value of the customer or vendor become the list of a field, ship-tos for example. A single
 // one is no list: it goes into the field itself, when that is empty and `fill_only_one` is set.
-void list_names(field, const record_buffer* owner, int value, bool fill_only_one);
+void list_names(field, const record_buffer* owner, int value, bool fill_only_one, int list_from = 2);
 void forget_names(field);  // the list
 
 mlDMA opening_job();  // the job on the screen "JOB" that has opened this one, for new lines; 0: none

@@ -93,22 +93,28 @@ std::vector<offer> let_scan(nv_block& m, int line, const std::vector<offer>& off
   return sheet.taken;
 }
 
+// Each mark that is set or taken away ends the list; it opens again with what is still to be chosen.
 std::vector<offer> let_choose(nv_block& m, int line, get::row_list& list, const std::vector<offer>& offers) {
+  pick_list& shown = current_pws()->pick_list;
   const auto offer_of = [&](mlDMA mark) { return *std::ranges::find(offers, mark, &offer::mark); };
   const std::string item = item_in_words(m.at, nullptr, line);
-  const std::vector<std::uint64_t> chosen =
-      choose_several(list, [&](const std::vector<std::uint64_t>& marked) {
-        amount lacking = m.at.shipped.quantity(line);
-        for (const std::uint64_t mark : marked) lacking -= mark == scan_row ? 0 : offer_of(mark).quantity;
-        const std::string heading = item + "    Select " + quantity_text(std::max<amount>(lacking, 0)) +
-                                    (marked.empty() ? " Items" : " More Items");
-        pick_list& shown = current_pws()->pick_list;
-        text_copy_max(shown.heading, heading.c_str(), sizeof shown.heading - 1);
-      });
-  if (std::ranges::count(chosen, scan_row)) return let_scan(m, line, offers);
-  std::vector<offer> taken;
-  for (const std::uint64_t mark : chosen) taken.push_back(offer_of(mark));
-  return taken;
+  for (std::vector<offer> marked;;) {
+    amount lacking = m.at.shipped.quantity(line);
+    for (const offer& o : marked) lacking -= o.quantity;
+    const std::string heading = item + "    Select " + quantity_text(std::max<amount>(lacking, 0)) +
+                                (marked.empty() ? " Items" : " More Items");
+    text_copy_max(shown.heading, heading.c_str(), sizeof shown.heading - 1);
+    const mlDMA chosen = list.choose();
+    if (chosen == scan_row) return let_scan(m, line, offers);
+
+    const std::size_t before = std::exchange(marked, {}).size();
+    for (const pick_row& row : shown.rows)
+      if (row.marked && row.value != scan_row) marked.push_back(offer_of(row.value));
+    if (!chosen) return {};
+    if (marked.size() != before) continue;
+    if (!std::ranges::count(marked, chosen, &offer::mark)) marked.push_back(offer_of(chosen));
+    return marked;
+  }
 }
 
 // The line's quantity is shared out among the picks, each on a line of its own.
