@@ -214,9 +214,13 @@ struct pure_line {
   amount fraction;
 
   amount shown(amount bulk) const { return bulk_to_pls(lot, bulk, fraction); }
+  // Several prices have the same one in bulk: what was typed is the roundest of them.
   amount shown_price(amount bulk) const {
     double price = static_cast<double>(bulk);
     bulk_to_pls_f(lot, nullptr, &price, decimal(fraction));
+    for (const amount step : {10000, 1000, 100, 10})
+      if (const amount round = std::llround(price / static_cast<double>(step)) * step; bulk_price(round) == bulk)
+        return round;
     return std::llround(price);
   }
   amount bulk_price(amount pure) const {
