@@ -1,5 +1,4 @@
 // An order in its record and on the screen.
-#include <set>
 #include "alerts/alerts.h"
 #include "grbq.h"
 #include "modules/document/finding.h"
@@ -82,23 +81,6 @@ void show_accounts(const order_block& m, const record_buffer* order) {
   }
 }
 
-// Receipts name a line by its number: it keeps that, and no two have the same.
-void number_lines(record_buffer* order) {
-  const int lines = std::max({occ_count_values(order, value::variety), occ_count(order, text::description),
-                              occ_count(order, text::ordered), occ_count(order, text::unit_cost)});
-  column numbers(order, text::line_number);
-  amount last = 0;
-  for (int line = 1; line <= numbers.lines(); ++line) last = std::max(last, numbers.number(line));
-  std::set<amount> met{0};
-  for (int line = 1; line <= lines; ++line)
-    if (!met.insert(numbers.number(line)).second) {
-      numbers.put_number(line, ++last);
-      met.insert(last);
-    }
-  numbers.texts.resize(lines);
-  numbers.put_into(order, text::line_number);
-}
-
 }
 
 bool check_order(document_block& b) {
@@ -131,7 +113,9 @@ bool store_order(filing& f) {
   record_buffer *order = f.record.get(), *screen = f.screen.get();
   store_seed_lines(m, screen, f.old_record.get(), order, columns);
   store_accounts(m, screen, order);
-  number_lines(order);
+  number_lines(order, text::line_number,
+               std::max({occ_count_values(order, value::variety), occ_count(order, text::description),
+                         occ_count(order, text::ordered), occ_count(order, text::unit_cost)}));
   store_flags(f, status_of(f));
   return relist_document(f.notes.database, f.address, f.old_record.get(), order);
 }

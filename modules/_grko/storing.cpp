@@ -17,21 +17,6 @@ namespace {
 
 // Lines -----------------------------------------------------------------------------------------------------
 
-// Other documents name a line by its number: it keeps that, and no two have the same.
-void number_lines(record_buffer* order, int lines) {
-  column numbers(order, text::line_number);
-  amount last = 0;
-  for (int line = 1; line <= numbers.lines(); ++line) last = std::max(last, numbers.number(line));
-  std::set<amount> met{0};
-  for (int line = 1; line <= lines; ++line)
-    if (!met.insert(numbers.number(line)).second) {
-      numbers.put_number(line, ++last);
-      met.insert(last);
-    }
-  numbers.texts.resize(lines);
-  numbers.put_into(order, text::line_number);
-}
-
 void store_packages(const order_block& m, record_buffer* screen, record_buffer* order, int lines) {
   const column packages(screen, m.at.package), locations(screen, m.at.location);
   column places;
@@ -166,7 +151,7 @@ void complete_order(filing& f) {
   record_buffer *order = f.record.get(), *screen = f.screen.get();
   const int lines = std::max({occ_count_values(order, value::variety), occ_count(order, text::description),
                               occ_count(order, text::open), occ_count(order, text::unit_price)});
-  number_lines(order, lines);
+  number_lines(order, text::line_number, lines);
   store_packages(m, screen, order, lines);
   store_seed_counts(order);
   store_accounts(m, screen, order, lines);

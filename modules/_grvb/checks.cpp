@@ -8,19 +8,6 @@ namespace {
 
 using flags = seed_purchase::flags;
 
-bool fields_accepted(const bill_block& m) {
-  if (m.name_refused.where || !m.at.vendor.link()) return refuse_filing("Name error", m.at.vendor);
-  if (m.account_refused.where)
-    return refuse_filing("Account error", m.account_refused.where, m.account_refused.line);
-  if (m.item_refused.where) return refuse_filing("Inventory error", m.at.item, m.item_refused.line);
-  if (m.at.number.empty()) return refuse_filing("Invoice number error", m.at.number);
-  if (!m.at.date.day()) return refuse_filing("Date error", m.at.date);
-  if (fixed_int(m.working_record, seed_purchase::fixed::flags) & flags::voided)
-    return refuse_filing("Can't alter voided document");
-  return !(flags_from_text(m.bill.flags.text().c_str()) & flags::voided) ||
-         refuse_filing("You must use F8 to void a document", m.bill.flags);
-}
-
 bool lines_accepted(const bill_block& m) {
   const int last = last_line(m);
   goods_at_hand known(m.database);
@@ -45,7 +32,7 @@ bool lines_accepted(const bill_block& m) {
 
 bool check_bill(document_block& b) {
   bill_block& m = bill_of(b);
-  if (!fields_accepted(m) || !lines_accepted(m)) return false;
+  if (!head_accepted(m, "Invoice number error") || !lines_accepted(m)) return false;
   if (m.terms.flags & terms_flag::cash && m.changed &&
       !ask_yes_no(message::plain, "This is a CASH purchase invoice. File anyway"))
     return refuse_filing(nullptr);

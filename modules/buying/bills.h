@@ -17,6 +17,8 @@ void settle_paid_unless_shown(purchase_block&);
 record_ptr journal_of(const record_buffer* invoice);
 mlDMA vendor_of(const record_buffer* invoice);
 
+bool head_accepted(const purchase_block&, const char* without_number);  // for `check`
+
 // For `store` and `unpost`
 mlDMA vendor_in(const filing&);
 bool stored_version_stands(const filing&);

@@ -380,6 +380,7 @@ void browse_documents(document_block& b, browse way) {
   PWS* task = current_pws();
   task->raise(flag::jump);  // the cursor stays
   if (!may_abandon(b)) return;
+  const mlDMA shown = b.doc_address;
   forget_stored(b);
   show_mode(b, "Searching...");
   redisplay();
@@ -394,6 +395,12 @@ void browse_documents(document_block& b, browse way) {
     found = head_of(r.get())->address;
   if (found) {
     show_document(b, found);
+    return;
+  }
+  // Whoever only closes the list goes on where he was.
+  if (way == browse::list && !task->pick_list.rows.empty()) {
+    show_mode(b, "Add:");
+    if (shown) show_document(b, shown);
     return;
   }
   show_alert(alert::plain, way == browse::previous ? "At beginning of file - no more matches"

@@ -1,5 +1,7 @@
 #include "records.h"
 
+#include <set>
+
 column::column(record_handle r, int field) {
   const char* text = field ? occ_text(r, field, 0) : "";
   if (!*text) return;
@@ -38,4 +40,18 @@ bool remove_link(record_buffer* r, int field, mlDMA other) {
   for (int place; other && (place = occ_locate_value(r, field, other)); removed = true)
     occ_delete_value(r, field, place);
   return removed;
+}
+
+void number_lines(record_buffer* r, int field, int lines) {
+  column numbers(r, field);
+  amount last = 0;
+  for (int line = 1; line <= numbers.lines(); ++line) last = std::max(last, numbers.number(line));
+  std::set<amount> met{0};
+  for (int line = 1; line <= lines; ++line)
+    if (!met.insert(numbers.number(line)).second) {
+      numbers.put_number(line, ++last);
+      met.insert(last);
+    }
+  numbers.texts.resize(lines);
+  numbers.put_into(r, field);
 }

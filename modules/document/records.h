@@ -41,6 +41,9 @@ struct column {
   std::vector<std::string> texts;
 };
 
+// Other documents name a line by the number in `field`: it keeps that, and no two have the same.
+void number_lines(record_buffer*, int field, int lines);
+
 // The values of a field as a list of other records. True: it has changed.
 bool add_link(record_buffer*, int field, mlDMA, bool in_front = false);  // unless it is there
 bool remove_link(record_buffer*, int field, mlDMA);

@@ -9,19 +9,6 @@
 
 namespace {
 
-bool fields_accepted(const vb_block& m) {
-  if (m.name_refused.where || !m.at.vendor.link()) return refuse_filing("Name error", m.at.vendor);
-  if (m.account_refused.where)
-    return refuse_filing("Account error", m.account_refused.where, m.account_refused.line);
-  if (m.item_refused.where) return refuse_filing("Inventory error", m.at.item, m.item_refused.line);
-  if (m.at.number.empty()) return refuse_filing("Control number error", m.at.number);
-  if (!m.at.date.day()) return refuse_filing("Date error", m.at.date);
-  if (fixed_int(m.working_record, vb::fixed::flags) & vb::flags::voided)
-    return refuse_filing("Can't alter voided document");
-  return !(flags_from_text(m.bill.flags.text().c_str()) & vb::flags::voided) ||
-         refuse_filing("You must use F8 to void a document", m.bill.flags);
-}
-
 // The vendor may have been changed since his order was taken.
 bool order_is_his(const vb_block& m) {
   const mlDMA vendor = m.at.vendor.link(), taken = m.own.order.link();
@@ -75,7 +62,7 @@ bool jobs_are_open(const vb_block& m) {
 
 bool check_invoice(document_block& b) {
   vb_block& m = bill_of(b);
-  if (!fields_accepted(m) || !order_is_his(m)) return false;
+  if (!head_accepted(m, "Control number error") || !order_is_his(m)) return false;
   if (m.terms.flags & terms_flag::cash && m.changed &&
       !ask_yes_no(message::plain, "This is a CASH purchase invoice. File anyway"))
     return refuse_filing(nullptr);

@@ -2,9 +2,7 @@
 #include <gtest/gtest.h>
 #include <random>
 #include <thread>
-#include "grkit/lot_moves.h"
-#include "tables/lot.h"
-#include "tests/fixtures/invoices.h"
+#include "rightskit/rightskit.h"
 #include "tests/fixtures/session.h"
 
 namespace {
@@ -56,6 +54,39 @@ TEST_F(seed_buyer, gives_an_order_back_just_what_was_taken_from_it) {
                              order_awaits("1", "-600") + order_awaits("2", "0") +
                              "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n" + undone("V") + "press F9\n" +
                              order_awaits("1", "1000") + order_awaits("2", "500"),
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 1000 pounds of a bulk line of 4000 come in a lot: that part gets a line of its own. Tax of 6 % is owed too, and a
+// bill of class 7 adds to the lot's cost alone.
+TEST_F(seed_buyer, follows_the_settings_of_the_company) {
+  const int db = company.open();
+  for (const auto& [keyword, value] : {std::pair{"SPLITBQLINE", "Y"}, {"VAT", "Y"}, {"SEEDTAXRATE", "6"}})
+    ASSERT_TRUE(put_setting(db, keyword, value));
+  EXPECT_EQ(company.play("open BQ\nenter BASIN | 4000 | CLV12\n" + filed + "press F9\n" +
+                             "open VB\nenter BASIN | X-1\nclick Receiving\ngo BQ:1\nenter 3001\ngo QR:1\nenter 1000\n"
+                             "go IN:1\nenter CLV12.C3\nexpect TO = 111.00\nexpect WG = 1961.00\n" +
+                             filed + "press F2\nexpect TO = 111.00\nexpect WG = 1961.00\npress F9\n" +
+                             order_awaits("1", "3000") + order_awaits("2", "0") +
+                             // 7650 pounds at 1.79, 1000 at 1.85, and then 100.00 for nothing that comes
+                             lot_costs("CLV12.C3", "1.7969") +
+                             "open VB\nenter BASIN | X-2 | 1 | CLV12.C3\nclick Costs\ngo LC:1\nenter 7,B\nclick Invoice\n"
+                             "go AM:1\nenter 100.00\n" +
+                             filed + "press F9\n" + lot_costs("CLV12.C3", "1.8085") +
+                             "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n" + undone("V") + "press F9\n" +
+                             order_awaits("2", "1000"),
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(seed_buyer, pays_for_pure_live_seed_and_sees_what_was_typed) {
+  const std::string as_typed = "press F2\nexpect @ = Select:\nexpect QR:1 = 1000\nexpect UP:1 = 2.5000\n";
+  EXPECT_EQ(company.play("open VB\nenter BASIN | P-1 | 1000 | ALF301.A26\nclick Receiving\ngo PL:1\ngo QR:1\nenter "
+                         "1000\nclick Invoice\ngo UP:1\nenter 2.50\nexpect AM:1 = 2500.00\n" +
+                             filed + as_typed + "go DS:1\nenter Certified\n" + filed + as_typed,
                          "IRIS"),
             "");
   EXPECT_EQ(company.check(), "");
