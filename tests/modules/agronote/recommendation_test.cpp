@@ -8,6 +8,7 @@
 #include "tables/crop.h"
 #include "tables/ee.h"
 #include "tables/label.h"
+#include "tables/nv.h"
 #include "tables/pest.h"
 #include "tests/fixtures/session.h"
 
@@ -66,6 +67,20 @@ TEST_F(recommendation, goes_from_one_field_to_another) {
           logged.push_back(text);
   }
   EXPECT_EQ(logged, (std::vector<std::string>{"Crop ID: M-CORN", "Crop ID: V-ALFALFA"}));
+}
+
+TEST_F(recommendation, opens_from_an_older_invoice) {
+  ASSERT_EQ(company.play("open AGRONOTE\nenter M-CORN\npress F10\nexpect CR empty\npress F9\n"
+                         "open NV\nenter CASH\ngo QO:1\nenter 1 | MULCH\npress F10\nexpect NM empty"),
+            "");
+  const int db = company.open();
+  record_ptr invoice(rcredl(db, index_cursor(db, "nv", 1).all().first()));
+  occ_put_value(invoice.get(), nv::value::order, 1, head_of(find(agronote::table, "R101").get())->address);
+  rcwrtd(db, invoice);
+  company.close();
+  EXPECT_EQ(company.play("open NV\npress F2\nclick Details\ngo RE\nexpect RE = R101\npress F1\n"
+                         "expect screen AGRONOTE\nexpect IN = R101"),
+            "");
 }
 
 // Each rule lets one label pass and holds up another.
