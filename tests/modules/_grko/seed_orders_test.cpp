@@ -1,5 +1,6 @@
 // Seed orders as clerks enter them, on a sample company.
 #include <gtest/gtest.h>
+#include "bookkit/bookkit.h"
 #include "rightskit/rightskit.h"
 #include "slotio/items.h"
 #include "tables/seed_order.h"
@@ -42,6 +43,20 @@ struct seed_desk : testing::Test {
 TEST_F(seed_desk, has_a_morning_whose_figures_are_known) {
   ASSERT_EQ(company.play(order_desk()), "");
   EXPECT_EQ(company.check(), "");
+}
+
+// Numbers made from the day, and prices from the table that bears the customer's name: 236.00 for a bag.
+TEST_F(seed_desk, follows_the_settings_of_its_company) {
+  const int db = company.open();
+  for (const char* keyword : {"USEPRICETABLE", "KONUMBERISDATE"}) ASSERT_TRUE(put_setting(db, keyword, "Y"));
+  company.close();
+  char day[12];
+  date_day_to_mmddyyyy(today(), day);
+  const std::string number = std::string(day + 4) + std::string(day, 4) + "000";
+  ASSERT_EQ(company.play("pass this season\npass Calculate a discount | N\nopen KO\nexpect ON = " + number +
+                         "1\nenter LINDEN | | 10 | CRN4210\nexpect AM:1 = 2,360.00\npress F10\nexpect ON = " +
+                         number + "2"),
+            "");
 }
 
 // A pallet takes 18 bags. What is left of two lines goes onto one.
