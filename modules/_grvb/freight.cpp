@@ -64,17 +64,11 @@ void spread_cost_line(bill_block& m, int line) {
   const cost_line cost{cost_classes(m, line), m.seed.unit.text(line), m.at.description.text(line), sum,
                        m.own.tax.number(line)};
   remove_line(m, line);
-  amount left = cost.sum, tax_left = cost.tax;
   for (int at = last_line(m); at; --at) {
     if (!is_seed(m, at)) continue;
     const double part = pounds(m, at) / all;
-    // The first line bears what the rounding leaves.
-    const bool is_last = --seeds == 0;
-    const amount share = is_last ? left : std::llround(static_cast<double>(cost.sum) * part),
-                 tax = is_last ? tax_left : std::llround(static_cast<double>(cost.tax) * part);
-    left -= share;
-    tax_left -= tax;
-    add_share(m, cost, at, share, tax);
+    add_share(m, cost, at, std::llround(static_cast<double>(cost.sum) * part),
+              std::llround(static_cast<double>(cost.tax) * part));
   }
   redisplay();
   calculate_totals(m);
