@@ -10,6 +10,10 @@ bool amounts_follow(py_block& b) {
   return b.follows;
 }
 
+amount earned_this_year(const py_block& b) {
+  return fixed_int(read_of(b.database, T_EMPLOYEE, b.employee).get(), emp::fixed::gross);
+}
+
 pay_block& pay_screen() { return py_screen(); }
 
 void compute_check(pay_block& on_screen, typed stays) {
@@ -18,6 +22,7 @@ void compute_check(pay_block& on_screen, typed stays) {
   paycheck check = check_on_screen(b);
   const record_ptr employee = employee_for_check(b.database, b.employee, check.check_day, b.working_record);
   if (!employee) return;
+  b.earned_before = earned_this_year(b);
   const std::string fault = compute_paycheck(check, b.rules, employee.get(), stays);
   const bool is_new = fault != b.fault;
   text_copy_max(b.fault, fault.c_str(), sizeof b.fault - 1);

@@ -8,6 +8,7 @@
 struct py_block : pay_block {
   bool name_refused;
   mlDMA filled_for;         // the employee whose pay the lines are
+  amount earned_before;     // by the employee this year, when the amounts were reckoned
   bool was_asked, follows;  // a change of a stored check asks once whether its amounts follow
   bool terminates, reopens_ticket, told_left_out;  // answers
 };
@@ -28,6 +29,7 @@ std::vector<std::string> check_row(const document_block&, record_buffer*);
 int compare_check(document_block&, int prompt, record_buffer*);
 
 bool amounts_follow(py_block&);  // asks it of a stored check, once
+amount earned_this_year(const py_block&);
 
 // Exports (head.cpp, maintenance.cpp)
 int name_field();

@@ -44,6 +44,9 @@ bool head_is_complete(const py_block& b) {
   return !at.number.empty() || refuse_filing("Blank check number is not allowed", at.number);
 }
 
+// The limits of the year know nothing of a check that another station has filed since.
+bool was_paid_since(const py_block& b) { return !b.doc_address && earned_this_year(b) != b.earned_before; }
+
 // Somebody may have corrected the time ticket since the taxes were reckoned. False: they are new now, and to
 // be looked at first.
 bool fits_ticket(py_block& b, const paycheck& check) {
@@ -66,6 +69,10 @@ bool check_paycheck(document_block& base) {
   if (*b.fault) return refuse_filing(b.fault);
   const paycheck check = check_on_screen(b);
   if (!fits_ticket(b, check)) return false;
+  if (was_paid_since(b)) {
+    compute_check(b);
+    return refuse_filing("This employee has just been paid. These are the new amounts.");
+  }
   if (check.net != b.at.net.number()) return refuse_filing("The net pay isn't what its lines come to.");
   if (const std::string why = why_not_filed(check); !why.empty()) return refuse_filing(why.c_str());
   return check.net > 0 ||
@@ -157,6 +164,10 @@ bool store_check(filing& f) {
   paycheck check = check_on_screen(b, f.screen.get());
   if (check.net != b.at.net.in(f.screen.get()).number()) {
     show_alert(alert::plain, "The time ticket has been changed.");
+    return false;
+  }
+  if (was_paid_since(b)) {
+    show_alert(alert::plain, "This employee has just been paid.");
     return false;
   }
   check.number = f.number;

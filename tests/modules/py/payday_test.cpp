@@ -212,6 +212,30 @@ expect @ = Add:)")),
   EXPECT_EQ(standing(), before);
 }
 
+// 400 hours are 8,600.00, which leaves the other check nothing of the 7,000.00 that federal unemployment
+// counts.
+TEST_F(payday, a_check_on_another_screen_counts_for_the_limits_of_this_one) {
+  EXPECT_EQ(checked(company.play(june + R"(pass has been used
+open PY
+enter MARCO
+open PY
+enter MARCO
+press Delete x9
+enter 400
+press F10
+expect @ = Add:
+press F9
+expect screen PY
+press F10
+message has just been paid
+answer
+press F10
+expect NM empty)")),
+            "");
+  EXPECT_EQ(total("MARCO", emp::fixed::gross), 1032000);
+  EXPECT_EQ(total("MARCO", emp::fixed::fc3), 4200);
+}
+
 TEST_F(payday, a_new_year_begins_with_new_totals) {
   EXPECT_EQ(checked(company.play("today 12312026\nopen PY\nenter MARCO\npress F10\nexpect @ = Add:")), "");
   enter_rates_of("2027");
