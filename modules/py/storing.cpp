@@ -171,7 +171,8 @@ bool store_check(filing& f) {
     return false;
   }
   check.number = f.number;
-  check.paid_by = static_cast<int>(number_in(f.old_record.get(), py::text::paid_by));
+  if (occ_value(f.old_record.get(), py::value::employee, 1) == check.employee)
+    check.paid_by = static_cast<int>(number_in(f.old_record.get(), py::text::paid_by));
   composite_account usual;
   for (int n = 1; n < usual.parts; ++n) usual[n] = b.at.centre.in(f.screen.get()).behind(n - 1).link();
   complete_accounts(check, usual);
