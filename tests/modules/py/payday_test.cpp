@@ -264,6 +264,16 @@ expect @ = Add:)")),
   EXPECT_EQ(payroll_year(company.open()), 2027);
 }
 
+TEST_F(payday, a_clerk_who_pays_can_begin_the_year) {
+  ASSERT_EQ(company.play("open USERS\nenter CLERK | | secret | secret\nclick BALANCES\nclick Rights\n"
+                         "expect WORK:18 = Paychecks\ngo OPEN:18\npress F5 F10\nexpect @ = CLERK is filed."),
+            "");
+  EXPECT_EQ(company.play(june + "open PAYMAINT\npress F10\nmessage totals are those of 2026\nanswer\n"
+                                "open PY\nenter MARCO\npress F10\nexpect @ = Add:\nexpect NM empty",
+                         "CLERK"),
+            "");
+}
+
 // Wade's 40 hours at 26.00. His usual lines pay nothing beside them.
 TEST_F(payday, a_time_ticket_is_paid_by_one_check_at_a_time) {
   const int db = company.open();
