@@ -139,7 +139,7 @@ TEST_F(time_ticket, is_paid_by_one_of_two_stations) {
   ASSERT_EQ(company.play(two_days()), "");
   const std::string pay =
       june +
-      "pass has been paid by another\npass has been used\npass has not been filed\n"
+      "pass has been paid by another\npass has just been paid\npass has been used\npass has not been filed\n"
       "open PY\nenter WADE\nexpect WG = 474.50\nwait 1500\npress F10\nwait 500\npress F6\n";
   auto other = std::async(std::launch::async, [&] { return company.play(pay); });
   EXPECT_EQ(company.play(pay), "");
