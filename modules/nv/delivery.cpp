@@ -19,7 +19,10 @@ shipped_from ship_order(filing& f, mlDMA address) {
   const nv_block& m = invoice_of(f.notes);
   const mlDMA before = occ_value(f.old_record.get(), nv::value::order, 1);
   if (before != address) leave_quotation(f, before);
-  if (address) occ_put_value(f.record.get(), nv::value::order, 1, address);
+  if (address)
+    occ_put_value(f.record.get(), nv::value::order, 1, address);
+  else if (belongs_to(record_ptr(rcred(m.database, before)).get(), T_AGRONOTE))  // which older invoices have
+    occ_put_value(f.record.get(), nv::value::order, 1, before);
   record_ptr order = lock_of(m.database, T_ORDER, address);
   if (!order) return address ? shipped_from::order : shipped_from::no_order;  // deleted since, with its rest
   if (is_quotation(order.get())) {

@@ -75,6 +75,7 @@ bool is_quotation(const record_buffer* order) {
 }
 
 void leave_quotation(const filing& f, mlDMA address) {
+  if (!belongs_to(record_ptr(rcred(f.notes.database, address)).get(), T_ORDER)) return;
   record_ptr quotation = lock_of(f.notes.database, T_ORDER, address);
   if (quotation && remove_link(quotation.get(), ko::value::quotation, f.address))
     rcwrtd(f.notes.database, quotation);

@@ -78,9 +78,11 @@ TEST_F(recommendation, opens_from_an_older_invoice) {
   occ_put_value(invoice.get(), nv::value::order, 1, head_of(find(agronote::table, "R101").get())->address);
   rcwrtd(db, invoice);
   company.close();
-  EXPECT_EQ(company.play("open NV\npress F2\nclick Details\ngo RE\nexpect RE = R101\npress F1\n"
-                         "expect screen AGRONOTE\nexpect IN = R101"),
-            "");
+  EXPECT_EQ(
+      company.play("open NV\npress F2\nclick Details\ngo SV\nenter TRUCK\npress F11\nexpect @ = Select:\n"
+                   "go RE\nexpect RE = R101\npress F1\n"
+                   "expect screen AGRONOTE\nexpect IN = R101"),
+      "");
 }
 
 // Each rule lets one label pass and holds up another.
