@@ -132,10 +132,11 @@ bool mark_invoices(const filing& f) {
   const bool marked = flags_from_text(occ_text(f.record.get(), text::status, 1)) & status::own_delivery;
   for (int n = occ_count_values(f.record.get(), value::followers); n; --n) {
     const mlDMA address = occ_value(f.record.get(), value::followers, n);
-    const record_ptr seen = read_of(f.notes.database, T_SEED_INVOICE, address);
+    const record_ptr seen(rcred(f.notes.database, address));  // orders that draw from it stand there, too
+    if (!belongs_to(seen.get(), T_SEED_INVOICE)) continue;
     const bool is_marked =
         fixed_int(seen.get(), seed_invoice::fixed::flags) & seed_invoice::flags::order_code_f;
-    if (!seen || is_marked == marked) continue;
+    if (is_marked == marked) continue;
     record_ptr invoice = lock_of(f.notes.database, T_SEED_INVOICE, address);
     if (!invoice) return false;
     put_flags(invoice.get(), seed_invoice::fixed::flags, seed_invoice::flags::order_code_f, marked);
