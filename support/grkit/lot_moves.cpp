@@ -237,6 +237,16 @@ amount stock_at(const record_buffer* lot, const std::string& place) {
   return number_in(lot, lot::text::place_stock, line_of_place(lot, place));
 }
 
+amount stock_without_place(const record_buffer* lot) {
+  amount rest = fixed_int(lot, lot::fixed::stock);
+  for (int n = occ_count(lot, lot::text::place_stock); n > 0; --n) rest -= number_in(lot, lot::text::place_stock, n);
+  return rest;
+}
+
+void place_rest(record_buffer* lot, const std::string& place) {
+  move_places(lot, {{place, stock_without_place(lot)}});
+}
+
 bool settle_lot(int db, mlDMA address, mlDMA former_variety) {
   return all_or_nothing(db, [&] {
     const record_ptr lot = locked(db, address, T_LOT);

@@ -69,6 +69,9 @@ std::optional<int> category_of(const char* classes);             // the first th
 
 amount stock_of(const seed_goods&);  // of a variety: that lies in no lot
 amount stock_at(const record_buffer* lot, const std::string& place);
+// What documents have moved without telling where. It can be put where it turns out to be.
+amount stock_without_place(const record_buffer* lot);
+void place_rest(record_buffer* lot, const std::string& place);
 cost_split worth_of_stock(const seed_goods&);
 double unit_cost_of(const seed_goods&);  // money per unit of its stock: 2.5
 // What the variety should cost, per cost unit of the lot: purchases post the difference as a variance.

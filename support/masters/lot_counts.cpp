@@ -52,10 +52,14 @@ place_meant place_of(const record_buffer* lot, const lot_count& c) {
   return {norm_package(CombineHowpak(package, typed.location))};
 }
 
-amount stock_without_place(const record_buffer* lot) {
-  amount rest = fixed_int(lot, lot::fixed::stock);
-  for (int n = occ_count(lot, lot::text::place_stock); n > 0; --n) rest -= number_in(lot, lot::text::place_stock, n);
-  return rest;
+// Part of the stock may have been moved without telling where. It belongs to the lot's only place; of several to the
+// one whose count it explains. Else it would stay in the books for ever, however often the lot is counted.
+bool has_rest_at(const record_buffer* lot, const std::string& place, amount counted) {
+  const amount rest = stock_without_place(lot), more = counted - stock_at(lot, place);
+  if (!rest || place.empty()) return false;
+  const int places = occ_count(lot, lot::text::place);
+  const bool is_only_place = !places || (places == 1 && same_package(text_in(lot, lot::text::place), place));
+  return is_only_place || std::abs(more - rest) < std::abs(more);
 }
 
 // Of the lot, else of its variety, else the company's.
@@ -71,12 +75,17 @@ posting_line posting_to_stock(int db, const seed_goods& lot, amount cents) {
 }
 
 bool post(int db, const lot_count& c, lot_count_result& result) {
-  const record_ptr r(rcred(db, c.lot));
+  const record_ptr r(rcredl(db, c.lot));
+  if (!r) return false;
   const seed_goods lot(r.get());
   const auto [place, unclear] = place_of(r.get(), c);
   if (unclear) {
     result = {refusal(unclear, "COUNTAT")};
     return false;
+  }
+  if (has_rest_at(r.get(), place, c.counted)) {
+    place_rest(r.get(), place);
+    if (!rcwrt(db, r.get())) return false;
   }
   lot_move m{.variety = occ_value(r.get(), lot::value::variety, 1), .lot = c.lot};
   m.quantity = c.counted - (place.empty() ? stock_without_place(r.get()) : stock_at(r.get(), place));

@@ -60,9 +60,11 @@ card_result settle_seed_customer(int db, const record_buffer* stored, record_buf
   using columns = seed_customer::text;
   const int rules = std::max({occ_count(r, columns::rule_price), occ_count(r, columns::allocated),
                               occ_count(r, columns::rule_price_code), occ_count(r, columns::authorised)});
-  for (int n = 1; n <= rules; ++n)
+  for (int n = 1; n <= rules; ++n) {
     if (!occ_value(r, seed_customer::value::rule_item, n))
       return refusal("Which variety is this line for?", "ITEM", n);
+    if (!is_unit(text_in(r, columns::rule_unit, n))) return refusal("There is no such unit.", "RULEUNIT", n);
+  }
   for (int n = std::max(occ_count(r, columns::trait), occ_count(r, columns::agreement)); n > 0; --n)
     if (text_in(r, columns::trait, n).empty()) return refusal("Which trait is this agreement for?", "TRAIT", n);
   char codes[64];
@@ -180,8 +182,9 @@ static card_result keep_worth(const record_buffer* stored, record_buffer* r) {
   const lot_costs before(stored);
   lot_costs now(r);
   if (!before.known || !now.known) return refusal("Without its seed count its cost can't be told.", "SEEDS");
-  if (now.worth == before.worth) return {};
+  if (now.per_unit == before.per_unit) return {};
   now.worth = before.worth;
+  now.per_unit = before.per_unit;
   now.put_into(r);
   return {};
 }

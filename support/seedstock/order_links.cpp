@@ -113,7 +113,7 @@ int line_numbered(const record_buffer* order, int number) {
 // Leaves what isn't open any more.
 served drawing::give_back(mlDMA from, served s, double open) {
   record_buffer* const r = source(from);
-  const double share = s.quantity > open ? open / s.quantity : 1;
+  const double share = s.quantity != 0 ? std::min(open / s.quantity, 1.0) : 1;
   s.quantity -= s.quantity * share;
   for (serving& part : s.by) {
     const double returned = std::round(part.quantity * share * quantity_one) / quantity_one;

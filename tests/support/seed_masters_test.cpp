@@ -64,6 +64,18 @@ TEST_F(seed_masters, a_lot_with_stock_keeps_what_its_worth_hangs_on) {
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(seed_masters, a_cost_for_a_thousand_seeds_follows_their_count) {
+  const auto make = [&](const char* seeds) { return change("LOT", "ALF301.M1", {{"SEEDS", {seeds}}}); };
+  ASSERT_EQ(change("LOT", "", {{"CODE", {"M1"}}, {"VARIETY", {"ALF301"}}, {"PACKAGE", {"50LB BAG"}},
+                               {"SEEDS", {"200000"}}, {"COST", {"200"}}, {"COSTUNIT", {"M"}}}),
+            "");
+  EXPECT_EQ(count("ALF301.M1", "", "WH1", 100), "100");
+  EXPECT_EQ(of("LOT", "ALF301.M1")["VALUE"], card_lines{"40000"});
+  EXPECT_EQ(make("100000"), "");
+  EXPECT_EQ(of("LOT", "ALF301.M1")["COST"], card_lines{"400"});
+  EXPECT_EQ(of("LOT", "ALF301.M1")["VALUE"], card_lines{"40000"});
+}
+
 TEST_F(seed_masters, counting_a_lot_posts_the_difference_at_its_cost) {
   const amount stock = balance("1210"), offset = balance("3020");
   EXPECT_EQ(count("ALF301.A26", "", "", 20000), "It lies in several places. Which one was counted?");
@@ -75,6 +87,23 @@ TEST_F(seed_masters, counting_a_lot_posts_the_difference_at_its_cost) {
   EXPECT_EQ(count("ALF301.A26", "", "WH3", 50), "50");
   EXPECT_EQ(of("LOT", "ALF301.A26")["STOCKAT"], (card_lines{"50LB BAG:WH1", "50LB BAG:WH2", "50LB BAG:WH3"}));
   EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(seed_masters, counting_finds_what_was_moved_without_a_place) {
+  const auto sell = [&](const char* lot, amount quantity) {
+    std::vector<lot_move> sold = {{.lot = of("LOT", lot).address, .quantity = -quantity * quantity_one}};
+    ASSERT_TRUE(post_lot_move(db, {1, "S1", today()}, {}, sold));
+  };
+  const auto on_hand = [&](const char* lot) { return std::stoll(of("LOT", lot)["ONHAND"].at(0)) / quantity_one; };
+  const amount bromegrass = on_hand("BRM40.B7"), alfalfa = on_hand("ALF301.A26"),
+               second = std::stoll(of("LOT", "ALF301.A26")["STOCK"].at(1)) / quantity_one;
+  sell("BRM40.B7", 10);
+  EXPECT_EQ(count("BRM40.B7", "", "", bromegrass - 10), "0");
+  EXPECT_EQ(on_hand("BRM40.B7"), bromegrass - 10);
+  sell("ALF301.A26", 10);
+  EXPECT_EQ(count("ALF301.A26", "", "WH1", alfalfa - second), "0");
+  EXPECT_EQ(count("ALF301.A26", "", "WH2", second - 10), "0");
+  EXPECT_EQ(on_hand("ALF301.A26"), alfalfa - 10);
 }
 
 TEST_F(seed_masters, lots_are_listed_by_their_variety_until_they_are_dormant_or_gone) {

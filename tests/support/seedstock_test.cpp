@@ -126,6 +126,15 @@ TEST_F(seed_documents, keep_what_they_took_for_delivered_goods) {
   EXPECT_EQ(open_of(contract), "38   3");
 }
 
+TEST_F(seed_documents, bring_back_to_contracts_only_what_was_not_delivered) {
+  const mlDMA contract = file_order(0, "3", {{soy, 0, "50"}}),
+              returned = file_order(0, "", {{soy, 0, "-10", "L", "", "", contract}});
+  EXPECT_EQ(open_of(contract), "60   3");
+  edit(returned, [](record_buffer* r) { occ_put_text2(r, text::open, 1, "-4"); });
+  file_order(returned, "", {});
+  EXPECT_EQ(open_of(contract), "56   3");
+}
+
 TEST_F(seed_documents, take_another_variety_of_the_specie_only_when_told) {
   const mlDMA other = add_variety(
                   "SOY2", {{variety::text::specie, "soybean"}, {variety::text::variety_name, "SILVER"}}),
@@ -173,6 +182,11 @@ TEST_F(seed_documents, are_held_against_a_customers_allocation) {
   EXPECT_EQ(is.ordered, 200);
   EXPECT_EQ(is.invoiced, 50);
   EXPECT_EQ(GetAllocation(soy, other).allocated, -1);
+  const mlDMA cheap = add_variety("CHEAP");
+  edit(cheap, [&](record_buffer* r) { occ_put_value(r, variety::value::master, 1, soy); });
+  edit(soy, [&](record_buffer* r) { occ_put_value(r, variety::value::substitutes, 1, cheap); });
+  edit(invoice, [&](record_buffer* r) { occ_put_value(r, seed_invoice::value::variety, 2, cheap); });
+  EXPECT_EQ(GetAllocation(soy, baker).invoiced, 50) << "what is sold as a substitute counts as well";
 
   const auto yesterday = static_cast<std::uint16_t>(today() - 1);
   EXPECT_EQ(quantity_moved_after(yesterday, a), -50);
