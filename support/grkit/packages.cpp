@@ -37,7 +37,7 @@ double number_of(std::string text) {
 // Words for what seed is packed in. Without a unit before it, the lot's own is meant.
 bool names_container(const std::string& text) {
   for (const char* word : {"BAG", "BOX", "CAN", "SACK", "CARTON", "PAIL", "BUCKET", "BULK", "TOTE", "BIN",
-                           "FOIL", "POUCH", "PKT"})
+                           "FOIL", "POUCH", "PKT", "MINI", "PRO"})
     if (text.starts_with(word)) return true;
   return false;
 }
@@ -142,7 +142,8 @@ struct counted {
 
 counted count_packages(double quantity, const seed_unit& unit, const seed_goods& of,
                        const std::string& second, double pls, const char* blank) {
-  std::string text = !unit.package.empty() ? unit.package : !second.empty() ? second : own_package(of);
+  std::string text = package_meant(unit.package.empty() ? second : unit.package, of);
+  if (text.empty()) text = own_package(of);
   package_count c;
   if (quantity == 0) return {c};
   if (text.empty())
@@ -220,6 +221,17 @@ package_words ParseHowpak(const std::string& typed) {
   }
   w.package = trimmed(text);
   return w;
+}
+
+std::string package_meant(const std::string& typed, const seed_goods& of) {
+  if (typed.empty() || begins_number(typed[0])) return typed;
+  const std::string own = own_package(of);
+  const package_words named = ParseHowpak(typed), whole = ParseHowpak(own);
+  const bool is_own = named.unit.empty() && !named.package.empty() &&
+                      !text_compare_nocase(named.package.c_str(), whole.package.c_str());
+  if (!is_own) return typed;
+  const std::string codes = named.codes.empty() ? whole.codes : named.codes;
+  return part(part(own, ':', 1), ';', 1) + (codes.empty() ? "" : ";" + codes);
 }
 
 package_size read_package(const std::string& typed) {

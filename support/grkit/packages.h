@@ -32,6 +32,8 @@ struct package_size {
   bool is_pls = false;
 };
 package_size read_package(const std::string&);
+// A "BAG" of a lot that comes in "50LB BAG" is such a bag. Anything else is what it says.
+std::string package_meant(const std::string& typed, const seed_goods&);
 
 // A quantity in packages, cases and pallets. `second` is used where neither line nor lot name a package.
 struct package_count {

@@ -56,7 +56,7 @@ struct conversion {
   // The line's own package, else that of the lot or variety, else what stands on the other side.
   std::string package_text(const seed_unit& unit, const seed_unit& opposite) const {
     const bool named = !unit.package.empty() && unit.package != "U" && unit.package != "E";
-    if (named) return unit.package;
+    if (named) return package_meant(unit.package, of);
     if (!unit.package.empty() && letter_of(unit.unit) == letter_of(opposite.unit) &&
         !opposite.package.empty())
       return opposite.package;
@@ -88,7 +88,17 @@ struct conversion {
       if (counts) s.size *= p.count;
       s.letter = p.unit.empty() ? own : letter_of(p.unit);
     }
-    if (is_package(s.letter)) s.letter = 0;  // packages of packages
+    if (is_package(s.letter)) open_package(s);
+  }
+
+  // Packages of packages, as a tote of 40 units. The lot says what one of them holds.
+  void open_package(side& s) const {
+    const std::string inner = own_package(of);
+    const char holds = letter_of(read_package(inner).unit);
+    if (holds && !is_package(holds))
+      take_package(s, inner);
+    else
+      s.letter = 0;
   }
 
   side resolve(const seed_unit& unit, const seed_unit& opposite) const {

@@ -32,6 +32,7 @@ struct units : seed_books {
 };
 
 TEST_F(units, convert_as_worked_out_by_hand_and_back) {
+  const mlDMA by_bag = add_variety("RYE", {{variety::text::unit, "U"}, {variety::text::package, "80M BAG"}});
   const struct {
     double quantity;
     seed_unit from, to;
@@ -59,6 +60,10 @@ TEST_F(units, convert_as_worked_out_by_hand_and_back) {
       {1, {"H"}, {"A"}, 2.471},
       {2, {"B"}, {"U"}, 2.4, soy},
       {7, {"U"}, {"L"}, 7, plain},  // nothing tells what one holds
+      {3, {"U", "BAG"}, {"L"}, 150, soy},
+      {3, {"U", "bag"}, {"U"}, 3, by_bag},
+      {3, {"U", "40 UNIT TOTE"}, {"U"}, 120, by_bag},
+      {3, {"U", "40 minibulk"}, {"M"}, 9600, by_bag},
   };
   for (const auto& c : cases) {
     double quantity = c.quantity, price = 12;
