@@ -176,6 +176,12 @@ void for_all(package_count& c, double packages) {
   c.cases = packages / (c.per_case != 0 ? c.per_case : 1);
   c.pallets = c.per_pallet != 0 ? packages / c.per_pallet : 0;
 }
+
+// As many as went out with the same quantity.
+package_count taken_back(package_count c) {
+  for (double* part : {&c.packages, &c.cases, &c.pallets, &c.weight, &c.extra}) *part = 0 - *part;
+  return c;
+}
 }
 
 packing SeparateHowpak(const std::string& stored) {
@@ -257,6 +263,7 @@ package_size read_package(const std::string& typed) {
 
 package_count to_packages(double quantity, const seed_unit& unit, const seed_goods& of,
                           const std::string& second, double pls) {
+  if (quantity < 0) return taken_back(to_packages(-quantity, unit, of, second, pls));
   auto [c, exact] = count_packages(quantity, unit, of, second, pls, " ");
   for_all(c, rounded_up(exact));
   c.cases = std::floor(c.cases);
@@ -266,6 +273,7 @@ package_count to_packages(double quantity, const seed_unit& unit, const seed_goo
 
 package_count to_packagesf(double quantity, const seed_unit& unit, const seed_goods& of,
                            const std::string& second, double pls) {
+  if (quantity < 0) return taken_back(to_packagesf(-quantity, unit, of, second, pls));
   auto [c, exact] = count_packages(quantity, unit, of, second, pls, "");
   for_all(c, std::trunc(exact + 0.999999));
   c.pallets = std::trunc(c.pallets + 0.5);

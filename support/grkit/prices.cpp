@@ -59,9 +59,10 @@ struct pricing {
   double in_line_unit(double price, const seed_unit& per) const {
     return to_uomf(nullptr, per, wanted.unit, of, &price) ? price : 0;
   }
+  // What is taken back is worth what it was sold for.
   bool is_enough(const list_price& p, const seed_unit& per) const {
     double minimum = p.minimum;
-    return minimum == 0 || (to_uomf(&minimum, per, wanted.unit, of) && minimum <= wanted.quantity);
+    return minimum == 0 || (to_uomf(&minimum, per, wanted.unit, of) && minimum <= std::fabs(wanted.quantity));
   }
   double bulk(const list_price& p) const {
     double price = p.price;

@@ -147,13 +147,15 @@ TEST_F(units, count_packages_cases_and_pallets) {
   } cases[] = {{1000, "50LB BAG;EC4 EP12", 20, 5, 2, 1000},
                {1010, "50LB BAG", 21, 21, 0, 1050},
                {1000, "4/25LB", 40, 10, 0, 1000},
-               {100, "80M;EW33", 4, 4, 0, 132}};
+               {100, "80M;EW33", 4, 4, 0, 132},
+               {-1010, "50LB BAG;EC4 EP12", -21, -5, -2, -1050}};
   for (const auto& c : cases) {
     const package_count counted = to_packages(c.pounds, {"L", c.package}, soy);
     EXPECT_EQ(counted.packages, c.packages) << c.package;
     EXPECT_EQ(counted.cases, c.cases) << c.package;
     EXPECT_EQ(counted.pallets, c.pallets) << c.package;
     EXPECT_EQ(counted.weight, c.weight) << c.package;
+    EXPECT_EQ(to_packagesf(c.pounds, {"L", c.package}, soy).packages, c.packages) << c.package;
   }
 }
 
@@ -175,6 +177,7 @@ TEST_F(units, are_priced_by_class_and_quantity) {
   EXPECT_EQ(calc_price_line(lot, {{"L"}, 100, "B"}), 12);
   EXPECT_EQ(calc_price_line(lot, {{"L"}, 600, "A"}), 10);
   EXPECT_EQ(calc_price_line(lot, {{"L"}, 600, "B"}), 9);
+  EXPECT_EQ(calc_price_line(lot, {{"L"}, -600, "B"}), 9);
   EXPECT_EQ(calc_price_line(lot, {{"L"}, 600, "B", 30, "L"}), 30) << "agreed with the customer";
   const mlDMA bagged =
       add_variety("OATS", {{variety::text::price, "250000"}, {variety::text::price_package, "50LB"}});
