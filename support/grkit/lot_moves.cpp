@@ -199,6 +199,9 @@ bool find_stock(int db, lot_move& m) {
   if (!m.lot && !m.variety) return false;
   const seed_goods goods(m.lot ? m.lot : m.variety, db);
   if (const record_buffer* variety = goods.variety()) m.variety = head_of(variety)->address;
+  // Typed short, ":WH2" or "BAG:WH2", it is still the place where the lot lies.
+  if (const packing p = SeparateHowpak(m.place); !p.location.empty())
+    m.place = CombineHowpak(p.package.empty() ? own_package(goods) : package_meant(p.package, goods), p.location);
   return !goods.has_class("NDP,OSM");
 }
 

@@ -100,7 +100,7 @@ TEST_F(lot_moves, know_packages_locations_and_history) {
     return all;
   };
   ASSERT_TRUE(bought.receive(a, 100, 10000, "50 lb bag:WH1"));
-  ASSERT_TRUE(sale.sell(a, 30, "50LB BAG:wh1"));
+  ASSERT_TRUE(sale.sell(a, 30, ":wh1"));
   EXPECT_EQ(places(), "50LB BAG:WH1 700000 ");
   ASSERT_TRUE(bought.receive(a, 100, 10000, "50LB BAG:WH2"));
   EXPECT_EQ(places(), "50LB BAG:WH1 -300000 50LB BAG:WH2 1000000 ");
