@@ -1,6 +1,7 @@
 #include "seed_rules.h"
 
 #include "bookkit/bookkit.h"
+#include "bookkit/company.h"
 #include "grkit/lot_costs.h"
 #include "grkit/packages.h"
 #include "links.h"
@@ -159,9 +160,34 @@ static bool list_substitute(int db, mlDMA master, mlDMA substitute, bool is_one)
   return rcwrtd(db, r) != 0;
 }
 
+// A variety's stock is told in its own unit, and package, seed count and the like may be those of the variety or of a
+// parent lot. When these change, its lots count as something else there.
+static bool settle_lots(int db, mlDMA variety, mlDMA parent = 0) {
+  const company_index by_variety(db, T_LOT, lot::table, lot::index::variety);
+  std::vector<mlDMA> concerned;
+  index_cursor lots(db, by_variety.handle);
+  for (mlDMA at = lots.is(variety).first(); at; at = lots.next()) {
+    const record_ptr lot(rcred(db, at));
+    const bool is_concerned = !parent || occ_value(lot.get(), lot::value::parent, 1) == parent;
+    if (is_concerned && fixed_int(lot.get(), lot::fixed::stock)) concerned.push_back(at);
+  }
+  return std::ranges::all_of(concerned, [&](mlDMA lot) { return settle_lot(db, lot); });
+}
+
+static bool differs_in(const record_buffer* stored, const record_buffer* now, std::initializer_list<int> texts) {
+  return stored && now && std::ranges::any_of(texts, [&](int text) { return differs(stored, now, text); });
+}
+
 bool follow_variety(int db, const record_buffer* stored, mlDMA address) {
+  using columns = variety::text;
+  const record_ptr r(rcred(db, address));
   const mlDMA former = occ_value(stored, variety::value::master, 1),
-              now = occ_value(record_ptr(rcred(db, address)).get(), variety::value::master, 1);
+              now = occ_value(r.get(), variety::value::master, 1);
+  if (differs_in(stored, r.get(),
+                 {columns::package, columns::second_package, columns::seed_count, columns::seeding_rate,
+                  columns::bushel_weight}) &&
+      !settle_lots(db, address))
+    return false;
   if (former == now) return true;
   const mlDMA self = address ? address : head_of(stored)->address;
   return list_substitute(db, former, self, false) && list_substitute(db, now, self, true);
@@ -233,7 +259,16 @@ const char* lot_in_use(const record_buffer* r, const record_buffer*) {
 
 bool follow_lot(int db, const record_buffer* stored, mlDMA address) {
   const mlDMA former = occ_value(stored, lot::value::variety, 1);
-  if (address) return settle_lot(db, address, former);
+  if (address) {
+    using columns = lot::text;
+    const record_ptr now(rcred(db, address));
+    const bool others_follow =
+        differs_in(stored, now.get(),
+                   {columns::package, columns::second_package, columns::seed_count, columns::seeding_rate,
+                    columns::bushel_weight});
+    return settle_lot(db, address, former) &&
+           (!others_follow || settle_lots(db, occ_value(now.get(), lot::value::variety, 1), address));
+  }
   record_ptr variety(rcredl(db, former));
   if (!variety) return false;
   if (const int listed = occ_locate_value(variety.get(), variety::value::lots, head_of(stored)->address))

@@ -64,6 +64,13 @@ TEST_F(seed_masters, a_lot_with_stock_keeps_what_its_worth_hangs_on) {
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(seed_masters, a_varietys_stock_follows_its_package) {
+  const amount before = std::stoll(of("INVENTORY", "CRN4210")["ONHAND"].at(0));
+  EXPECT_EQ(change("INVENTORY", "CRN4210", {{"PACKAGE", {"40M BAG"}}}), "");
+  EXPECT_EQ(of("INVENTORY", "CRN4210")["ONHAND"], card_lines{std::to_string(2 * before)});
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(seed_masters, a_cost_for_a_thousand_seeds_follows_their_count) {
   const auto make = [&](const char* seeds) { return change("LOT", "ALF301.M1", {{"SEEDS", {seeds}}}); };
   ASSERT_EQ(change("LOT", "", {{"CODE", {"M1"}}, {"VARIETY", {"ALF301"}}, {"PACKAGE", {"50LB BAG"}},
