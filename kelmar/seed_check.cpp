@@ -41,6 +41,8 @@ struct seed_books {
   std::map<mlDMA, amount> moved;                    // by lot, and loose by variety
   std::map<document_list, std::set<mlDMA>> listed;  // the documents that belong there
 
+  std::set<std::string> lot_numbers;
+
   void check_lot(const record_buffer*);
   void check_variety(const record_buffer*);
   void check_list(const record_buffer*, int field, const std::string& whose);
@@ -154,6 +156,7 @@ void seed_books::check_lot(const record_buffer* r) {
   const mlDMA address = head_of(r)->address;
   const record_buffer* const variety = lot.variety();
   if (!variety) return tell(whose + " is of no variety");
+  if (!lot_numbers.insert(lot.number()).second) tell("Two have the number of lot " + lot.number());
   const mlDMA of = head_of(variety)->address;
   const seed_goods counts(variety);
   amount stock = stock_of(lot), in_variety = stock;

@@ -4,6 +4,7 @@
 #include <map>
 #include <utility>
 #include "alerts/texts.h"
+#include "bookkit/company.h"
 #include "dataset/dataset.h"
 #include "get/row_list.h"
 #include "grkit/lot_moves.h"
@@ -255,6 +256,11 @@ mlDMA make_lot(mlDMA variety, const std::string& number, const std::string& unit
   const seed_goods goods(variety, db);
   const bool done =
       goods && all_or_nothing(db, [&] {
+        // Another station may have made it meanwhile.
+        const mlDMA keeper = head_of(goods.variety())->address;
+        const company_index by_number(db, T_LOT, lot::table, lot::index::number_variety);
+        made = index_cursor(db, by_number.handle).is(number.c_str()).is(keeper).first();
+        if (made) return true;
         record_ptr r(rcalc(db, table_number(T_LOT)));
         if (!r) return false;
         occ_put_text2(r.get(), lot::text::number, 1, number.c_str());
@@ -264,7 +270,7 @@ mlDMA make_lot(mlDMA variety, const std::string& number, const std::string& unit
                       goods.variety_text(variety::text::bushel_weight).c_str());
         occ_put_text2(r.get(), lot::text::seeding_rate, 1,
                       goods.variety_text(variety::text::seeding_rate).c_str());
-        occ_put_value(r.get(), lot::value::variety, 1, head_of(goods.variety())->address);
+        occ_put_value(r.get(), lot::value::variety, 1, keeper);
         made = rcwrtd(db, r);
         return made && settle_lot(db, made);
       });

@@ -85,6 +85,7 @@ TEST_F(seed_field, makes_a_lot_where_seed_comes_in) {
             "SOY100.NEW ");
   EXPECT_EQ(text_of(found.lot, lot::text::unit), "M");
   EXPECT_TRUE(occ_locate_value(record_ptr(rcred(db, soy)).get(), variety::value::lots, found.lot));
+  EXPECT_EQ(make_lot(soy, "NEW", "L"), found.lot) << "another station has answered Yes as well";
 }
 
 }
