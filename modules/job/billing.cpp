@@ -5,9 +5,12 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "job.h"
+#include "modules/document/journal.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "tables/bq.h"
+#include "tables/nv.h"
+#include "tables/tj.h"
 
 namespace {
 
@@ -87,6 +90,14 @@ bool may_release() {
   return user_has_right(area::sales, right_to::job_billing, may::special);
 }
 
+// The cost leaves the entry of the invoice on the day on which it stands there.
+bool period_is_open(const job_block& b, mlDMA address) {
+  const record_ptr invoice = read_of(b.database, T_INVOICE, address),
+                   journal = read_of(b.database, T_TJ, occ_value(invoice.get(), nv::value::journal, 1));
+  return !journal || !outside_period(day_in(journal.get(), tj::fixed::date)) ||
+         period_allows(b, "Date is outside current period", "un-bill", alert::plain);
+}
+
 void release(job_block& b, const bill_line& line) {
   constexpr std::uint32_t flags = 0x100420;
   if (!may_release()) {
@@ -97,7 +108,9 @@ void release(job_block& b, const bill_line& line) {
       !ask_yes_no(flags, "This line will be un-billed immediately! Continue"))
     return;
   const charge_line charge{line.charge.document, line.charge.line};
-  all_or_nothing(b.database, [&] { return release_charge(b.database, charge); });
+  if (!period_is_open(b, line.charge.invoice) || is_edited_elsewhere(b.database, line.charge.invoice)) return;
+  if (!all_or_nothing(b.database, [&] { return release_charge(b.database, charge); }))
+    show_alert(alert::plain, "Nothing was changed.");
   load_document(b);
 }
 

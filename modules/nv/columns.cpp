@@ -13,11 +13,21 @@ namespace {
 
 // Quantities ------------------------------------------------------------------------------------------------
 
+// What a job has billed is billed once: the copy of its line is a sale that costs nothing.
+void part_from_job(const nv_block& m, int copy) {
+  const field billed = labelled("JBL");
+  if (!billed || !billed.link(copy)) return;
+  billed.put_linked("", 0, copy);
+  m.at.cost.put("", copy);
+  for (const field account : {m.at.cost_account, m.at.stock_account}) account.put_account({}, copy);
+}
+
 // What is no longer ordered on this line goes onto a new one.
 void split_line(nv_block& m, int line, amount before) {
   const amount now = m.at.ordered.quantity(line);
   if (now <= 0 || now >= before || role_of(m, line) == kit_role::kit) return;
   copy_line(m, line);
+  part_from_job(m, line + 1);
   put_quantities(m, before - now, line + 1);
   settle_line(m, line + 1);
 }
@@ -191,7 +201,8 @@ int quantity_field() {
 
 int follow_lines() {
   nv_block& m = invoice_block();
-  const bool copied = m.copied_line;
+  const int copied = m.copied_line;
+  if (copied) part_from_job(m, copied + 1);
   if (!follow_line_command(m)) return 0;
   if (m.at_till)
     enter_tender(m);

@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "alerts/alerts.h"
+#include "jobcost/charges.h"
 #include "life.h"
 #include "modules/document/journal.h"
 #include "tables/inventory.h"
@@ -143,20 +144,31 @@ bool was_shipped_before(const filing& f, int line) {
          quantity_of(text_in(before, nv::text::shipped, line).c_str());
 }
 
+// A line that a job has billed takes out of the work in progress what lies there for it, to the cent and
+// whatever quantity the customer is told. 0: it's none.
+amount cost_in_progress(const filing& f, int line) {
+  const charge_line charge{occ_value(f.record.get(), nv::value::billed, line),
+                           static_cast<int>(number_in(f.record.get(), nv::text::billed_line, line))};
+  if (!charge.document || occ_value(f.record.get(), nv::value::item, line)) return 0;
+  return booked_cost(f.notes.database, charge).value_or(0);
+}
+
 // Goods that have cost nothing are posted too: whoever takes them back must know it.
 void add_cost(entry& e, int line, amount quantity, amount unit_cost) {
   constexpr mlDMA no_cost_posting = 10;
   const nv_block& m = e.m;
+  const amount in_progress = cost_in_progress(e.f, line);
   composite_account cost_account = e.account(m.at.cost_account, line),
                     stock = e.account(m.at.stock_account, line);
-  if (!quantity || (!unit_cost && !is_held_in_stock(e.f, line)) || cost_account.account == no_cost_posting)
+  if (!quantity || (!unit_cost && !in_progress && !is_held_in_stock(e.f, line)) ||
+      cost_account.account == no_cost_posting)
     return;
   if (!cost_account.account && !was_shipped_before(e.f, line))
     cost_account = e.completed(m.default_cogs_account);
   if (!cost_account.account) return;
   if (!stock.account) stock = e.completed(m.default_inventory_account);
   if (unit_cost < 0) show_alert(alert::warning, "?Negative cost encountered (NV)");
-  const amount cost = scaled_product(quantity, unit_cost, per_cent);
+  const amount cost = in_progress ? in_progress : scaled_product(quantity, unit_cost, per_cent);
   e.cost_lines.put_number(line, e.add(cost_account, cost));
   e.stock_lines.put_number(line, e.add(stock, -cost));
 }

@@ -144,15 +144,15 @@ void follow_items(const nv_block& m, account_texts& accounts) {
 
 // Which lines of tickets, stock entries and purchases a job has billed here.
 void show_billed_lines(const nv_block& m) {
-  const record_buffer* invoice = m.working_record;
-  column lines(invoice, nv::text::billed_line);
-  std::vector<charge_line> charges;
-  for (int line = 1; line <= lines.lines(); ++line)
-    charges.push_back({occ_value(invoice, nv::value::billed, line), static_cast<int>(lines.number(line))});
+  std::vector<charge_line> charges = charges_on(m.working_record);
   if (charges.empty()) return;
   follow_charges(m.database, m.doc_address, charges);
-  for (int line = 1; line <= lines.lines(); ++line)
-    if (charges[line - 1].document) lines.put_number(line, charges[line - 1].line);
+  column lines;
+  int n = 0;
+  for (const charge_line& charge : charges) {
+    ++n;
+    if (charge.document) lines.put_number(n, charge.line);
+  }
   lines.put_into(0, labelled("JBL"));
 }
 

@@ -115,19 +115,46 @@ bool list_on_job(const filing& f, bool listed) {
   return !changed || rcwrtd(f.notes.database, job);
 }
 
+// While an invoice is void, nothing in the documents tells which of their lines it had billed.
+void note_charges(const filing& f) {
+  const int db = f.notes.database;
+  std::vector<charge_line> charges = charges_on(f.old_record.get());
+  if (charges.empty()) return;
+  follow_charges(db, f.address, charges);
+  int n = 0;
+  for (const charge_line& charge : charges) {
+    ++n;
+    if (!charge.document) continue;
+    put_number_in(f.record.get(), nv::text::billed_line, n, charge.line);
+    occ_put_text2(f.record.get(), nv::text::billed_look, n, look_of_charge(db, charge).c_str());
+  }
+}
+
+bool charges_look_alike(const filing& f) {
+  int n = 0;
+  return std::ranges::all_of(charges_on(f.old_record.get()), [&](const charge_line& charge) {
+    const std::string before = text_in(f.old_record.get(), nv::text::billed_look, ++n);
+    return !charge.document || (!before.empty() && before == look_of_charge(f.notes.database, charge));
+  });
+}
+
 // The lines that still stand here. Somebody may have billed them since a voided invoice has given them back.
 bool bill_again(const filing& f) {
   record_buffer* invoice = f.record.get();
-  const column lines(invoice, nv::text::billed_line);
   std::vector<charge_line> charges;
-  for (int n = 1; n <= lines.lines(); ++n) {
-    const charge_line charge{occ_value(invoice, nv::value::billed, n), static_cast<int>(lines.number(n))};
+  int n = 0;
+  for (const charge_line& charge : charges_on(invoice)) {
+    ++n;
     if (charge.document && !std::ranges::count(charges, charge)) {
       charges.push_back(charge);
     } else if (charge.document) {  // the copy of a line bills nothing
       occ_put_value(invoice, nv::value::billed, n, 0);
       occ_put_text2(invoice, nv::text::billed_line, n, "");
     }
+  }
+  if (f.unvoiding && !charges_look_alike(f)) {
+    show_alert(alert::plain, "These charges of the job have changed since the invoice was voided");
+    return false;
   }
   const std::string date = invoice_of(f.notes).at.date.in(f.screen.get()).text();
   if (!bill_charges(f.notes.database, charges, f.address, date.c_str())) {
@@ -187,6 +214,7 @@ bool store_invoice(filing& f) {
 bool unpost_invoice(filing& f, undo why) {
   if (stored_version_stands(f)) reopen_order(f);
   if (f.journal && why != undo::refile) give_stock_back(f);
+  if (why == undo::void_it) note_charges(f);
   release_billed(f);
   if (why != undo::refile && !list_on_job(f, false)) return false;
   take_credits_back(f, why);

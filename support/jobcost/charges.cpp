@@ -8,6 +8,7 @@
 #include "bookkit/bookkit.h"
 #include "get/common.h"
 #include "payroll/labour.h"
+#include "postings/postings.h"
 #include "tables/jn.h"
 #include "tables/job.h"
 #include "tables/nv.h"
@@ -159,13 +160,48 @@ composite_account purchase_account(int db, const record_buffer* invoice, const j
 // Billing ---------------------------------------------------------------------------------------------------
 
 struct billing_fields {
-  int invoice, date;  // a value and a text of each line
+  int invoice, date;         // a value and a text of each line
+  int text, quantity, cost;  // with a journal record, `cost` is the line's posting there
+  int journal;
+  int sign = 1;  // of that posting: a stock entry has credited the stock
 };
 billing_fields fields_of(const record_buffer* document) {
   if (record_is_kind(0, document, timeticket::table))
-    return {timeticket::value::billing_invoice, timeticket::text::job_billing};
-  if (record_is_kind(0, document, jn::table)) return {jn::value::billing_invoice, jn::text::job_billing};
-  return {vb::value::billing_invoice, vb::text::job_billing};
+    return {timeticket::value::billing_invoice, timeticket::text::job_billing,
+            timeticket::text::description,      timeticket::text::hours,
+            timeticket::text::job_cost,         0};
+  if (record_is_kind(0, document, jn::table))
+    return {jn::value::billing_invoice,
+            jn::text::job_billing,
+            jn::text::description,
+            jn::text::quantity,
+            jn::text::line_posting,
+            jn::value::journal,
+            -1};
+  return {vb::value::billing_invoice, vb::text::job_billing,  vb::text::description,
+          vb::text::received,         vb::text::line_posting, vb::value::journal};
+}
+
+// The line of the invoice that bills the charge. 0: none.
+int line_that_bills(int db, const record_buffer* invoice, const charge_line& charge) {
+  std::vector<charge_line> billed = charges_on(invoice);
+  if (billed.empty()) return 0;
+  follow_charges(db, head_of(invoice)->address, billed);
+  const auto found = std::ranges::find(billed, charge);
+  return found == billed.end() ? 0 : static_cast<int>(found - billed.begin()) + 1;
+}
+
+// The line's cost and its work in progress are posted alike, so that the entry balances without them.
+bool take_cost_off(int db, record_buffer* invoice, int line) {
+  const record_ptr journal(rcredl(db, occ_value(invoice, nv::value::journal, 1)));
+  if (!journal) return false;
+  for (const int postings : {nv::text::cost_posting, nv::text::stock_posting}) {
+    if (const int posting = posting_of(invoice, postings, line))
+      occ_put_text2(journal.get(), tj::text::amount, posting, "0");
+    occ_put_text2(invoice, postings, line, "");
+  }
+  const bool counts = !(fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided);
+  return counts ? tj_write(db, journal.get()) : rcwrt(db, journal.get()) != 0;
 }
 
 }
@@ -214,6 +250,14 @@ composite_account account_in_progress(int db, charge_kind kind, const job_charge
   constexpr composite_account (*accounts[])(int, const record_buffer*, const job_charge&) = {
       labour_account, stock_account, purchase_account};
   return document ? accounts[static_cast<int>(kind)](db, document.get(), charge) : composite_account{};
+}
+
+std::vector<charge_line> charges_on(const record_buffer* invoice) {
+  std::vector<charge_line> charges;
+  for (int n = 1; n <= occ_count_values(invoice, nv::value::billed); ++n)
+    charges.push_back({occ_value(invoice, nv::value::billed, n),
+                       static_cast<int>(number_in(invoice, nv::text::billed_line, n))});
+  return charges;
 }
 
 void follow_charges(int db, mlDMA invoice, std::vector<charge_line>& charges) {
@@ -269,13 +313,32 @@ bool release_charge(int db, const charge_line& charge) {
   if (!document) return false;
   const billing_fields fields = fields_of(document.get());
   const record_ptr invoice(rcredl(db, occ_value(document.get(), fields.invoice, charge.line)));
+  if (const int line = invoice ? line_that_bills(db, invoice.get(), charge) : 0) {
+    if (!take_cost_off(db, invoice.get(), line)) return false;
+    occ_put_value(invoice.get(), nv::value::billed, line, 0);
+    occ_put_text2(invoice.get(), nv::text::billed_line, line, "");
+  }
   occ_put_value(document.get(), fields.invoice, charge.line, 0);
   occ_put_text2(document.get(), fields.date, charge.line, "");
-  for (int n = occ_count_values(invoice.get(), nv::value::billed); n; --n)
-    if (occ_value(invoice.get(), nv::value::billed, n) == charge.document &&
-        number_in(invoice.get(), nv::text::billed_line, n) == charge.line) {
-      occ_put_value(invoice.get(), nv::value::billed, n, 0);
-      occ_put_text2(invoice.get(), nv::text::billed_line, n, "");
-    }
   return rcwrt(db, document.get()) && (!invoice || rcwrt(db, invoice.get()));
+}
+
+std::optional<amount> booked_cost(int db, const charge_line& charge) {
+  const record_ptr document(rcred(db, charge.document));
+  if (!document) return std::nullopt;
+  const billing_fields fields = fields_of(document.get());
+  if (!fields.journal) return number_in(document.get(), fields.cost, charge.line);
+  const record_ptr journal = journal_of(db, document.get(), fields.journal);
+  if (!journal || fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided) return std::nullopt;
+  return fields.sign *
+         number_in(journal.get(), tj::text::amount, posting_of(document.get(), fields.cost, charge.line));
+}
+
+std::string look_of_charge(int db, const charge_line& charge) {
+  const std::optional<amount> cost = booked_cost(db, charge);
+  if (!cost) return "";
+  const record_ptr document(rcred(db, charge.document));
+  const billing_fields fields = fields_of(document.get());
+  return text_in(document.get(), fields.quantity, charge.line) + ' ' + std::to_string(*cost) + ' ' +
+         text_in(document.get(), fields.text, charge.line);
 }

@@ -8,6 +8,8 @@
 // The rule: a line is billed by one invoice at most. bill_charges refuses one that is billed already, so two
 // stations that bill the same job can't both succeed.
 #pragma once
+#include <optional>
+
 #include "composite_account.h"
 #include "fixed_amount.h"
 #include "record/record.h"
@@ -54,11 +56,22 @@ struct charge_line {
   int line;
   auto operator<=>(const charge_line&) const = default;
 };
-// Those that an invoice has billed, where they stand now: their documents may have got lines above them since.
+std::vector<charge_line> charges_on(const record_buffer* invoice);  // line by line; 0: the line bills none
+// Where those that the invoice has billed stand now: their documents may have got lines above them since.
 void follow_charges(int db, mlDMA invoice, std::vector<charge_line>&);
 bool bill_charges(int db, std::vector<charge_line>, mlDMA invoice, const char* date);
 void release_charges(int db, mlDMA document, mlDMA invoice);  // all lines that it has billed
-bool release_charge(int db, const charge_line&);        // by hand; its invoice stands
+
+// By hand: its invoice stands, and charges the customer as before. What the line has cost goes back from
+// there into the work in progress, for whoever bills it next.
+bool release_charge(int db, const charge_line&);
+
+// What the books have in progress for it. None: its document is gone or voided.
+std::optional<amount> booked_cost(int db, const charge_line&);
+
+// Its quantity, cost and text: by these a voided invoice finds out whether the line is still the one that it
+// had billed. Empty: as above.
+std::string look_of_charge(int db, const charge_line&);
 
 // For `kelmar --check`
 int check_jobs(int db, const std::function<void(const char* fault)>&);

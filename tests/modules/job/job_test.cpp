@@ -83,6 +83,30 @@ TEST_F(jobs, gather_charges_and_bill_each_of_them_once) {
   EXPECT_EQ(occ_count_values(read_job("J200").get(), job::value::invoices), 0);
 }
 
+TEST_F(jobs, charge_no_copy_of_a_line_and_no_line_that_has_changed_while_the_invoice_was_void) {
+  ASSERT_EQ(company.play(day()), "");
+
+  // The customer gets three rakes, and once more three: four were charged, and are billed.
+  ASSERT_EQ(company.play(on_nv("1001") +
+                         "go QO:2\nenter 3\ngo QO:2\npress Ctrl+G\nexpect AM:3 = 75.00\nexpect GT = 900.00\n"
+                         "press F10\nexpect @ = Add:\n"),
+            "");
+  EXPECT_EQ(accounts()["1250"], 0);
+  EXPECT_EQ(billed("J200"), 750'00);
+  EXPECT_EQ(company.check(), "");
+
+  // Another line stands where the gravel was.
+  ASSERT_EQ(company.play(on_nv("1001") + undone("V") +
+                         "expect @ = Add:\nopen VB\npress F2\n"
+                         "expect @ = Select:\ngo QO:1\npress Ctrl+B\ngo DS:1\n"
+                         "enter As agreed\npress F10\nexpect @ = Add:\n" +
+                         on_nv("1001") + undone("U") + told("have changed since the invoice was voided") +
+                         told("Nothing was changed") + "press F6\n"),
+            "");
+  EXPECT_EQ(billed("J200"), 0);
+  EXPECT_EQ(accounts(), charged);
+}
+
 TEST_F(jobs, release_a_line_by_hand_and_close_only_when_all_is_settled) {
   ASSERT_EQ(company.play(day()), "");
   ASSERT_EQ(
@@ -91,7 +115,17 @@ TEST_F(jobs, release_a_line_by_hand_and_close_only_when_all_is_settled) {
                    told("will be un-billed immediately", "Y") + "expect BBL:1 empty\nexpect BBL:2 = B\n"),
       "");
   EXPECT_EQ(billed("J200"), 650'00);
+  EXPECT_EQ(accounts()["1250"], 48'00);
   EXPECT_EQ(company.check(), "");
+
+  // Billed again, the rakes leave the work in progress once, whatever happens to the first invoice.
+  ASSERT_EQ(company.play(on_nv("1001") + "go TX:2\nenter N\npress F10\nexpect @ = Add:\n" + open_job +
+                         job("J200") + "click Billing\n" + told("has open POs") + "go SA\npress F7\n" +
+                         told("Selected for this billing: $100.00") + "expect screen NV\n"),
+            "");
+  EXPECT_EQ(accounts()["1250"], 0);
+  ASSERT_EQ(company.play(on_nv("1002") + undone("D") + "expect @ = Add:"), "");
+  EXPECT_EQ(accounts()["1250"], 48'00);
   const std::string close = "go FL\nenter 1\n";
   ASSERT_EQ(
       company.play(open_job + job("J200") + close + told("This job has open sub-jobs. It can't be closed.") +
