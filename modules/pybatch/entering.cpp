@@ -217,14 +217,20 @@ int move_in_list() {
   return 0;
 }
 
-// A click has brought the cursor to another row.
-int line_entered() {
+static int go_to_row(int row) {
   pybatch_block& b = batch_screen();
-  const int line = std::max(b.top, 1) + current_pws()->curline - 1;
-  if (line == b.current) return 0;
+  const int line = std::max(b.top, 1) + row - 1;
   if (may_leave_line(b)) go_to_line(b, line);
   return 0;
 }
+
+// A click on a name takes the cursor there, one on an amount doesn't by itself.
+int line_entered() {
+  const pybatch_block& b = batch_screen();
+  const int row = current_pws()->curline;
+  return row == b.current - b.top + 1 ? 0 : go_to_row(row);
+}
+int line_clicked() { return go_to_row(current_pws()->hot_line); }
 
 int scroll_list_by_bar() {
   pybatch_block& b = batch_screen();

@@ -155,7 +155,8 @@ std::string batch_filing::free_number(const number_series& series) const {
 
 // Inside the change, with the numbers locked.
 bool batch_filing::write_check(int line, paycheck& check, number_series series, std::string& why) {
-  const pay_state now = pay_state_of(lock_of(db, T_EMPLOYEE, check.employee).get());
+  const record_ptr employee = lock_of(db, T_EMPLOYEE, check.employee);
+  const pay_state now = pay_state_of(employee.get());
   const auto by_us = paid.find(check.employee);
   if (now != (by_us == paid.end() ? (*b.list)[line].seen : by_us->second)) {
     why = "has been paid or changed by somebody else";
@@ -197,13 +198,15 @@ std::string batch_filing::file_line(int line) {
   const std::uint64_t numbering = chain_key(get::global.tables[T_PY][db].number);
   std::string why;
   held_alerts notes;
-  const bool written = all_or_nothing(db, [&] {
+  const auto file = [&] {
     why.clear();
     if (!rcdlok(db, numbering)) return false;
     const bool done = write_check(line, check, series, why);
     rcdunlok(db, numbering);
     return done;
-  });
+  };
+  const bool ticket_is_free = !ticket || !is_edited_elsewhere(db, check.ticket);
+  const bool written = ticket_is_free && all_or_nothing(db, file);
   if (!written && why.empty()) why = notes.texts.empty() ? "it can't be written" : notes.texts.back().second;
   notes.texts.clear();
   if (!written) return why;

@@ -66,6 +66,7 @@ int line_account();
 int remind_to_select();
 int move_in_list();
 int line_entered();
+int line_clicked();
 int scroll_list_by_bar();
 int change_focus();
 int add_line();

@@ -106,8 +106,8 @@ bool selection::pay_once(const due_employee& due, mlDMA ticket, bool is_first) {
   const auto name = [&] { return name_of_employee(b.database, check.employee); };
   if (!is_first) drop_usual_pay(check);
   if (b.rules.only_tickets && !check.ticket) {
-    const bool has_salary = fixed_int(employee, emp::fixed::salary);
-    if (!has_salary || !by_salary(name())) return false;
+    const bool is_paid = fixed_int(employee, emp::fixed::last_check) == day;
+    if (is_paid || !fixed_int(employee, emp::fixed::salary) || !by_salary(name())) return false;
     give_usual_hours(check, b.rules, employee);
   }
   if (check.ticket && is_first && has_usual_pay(check)) tell_both_sources(b);

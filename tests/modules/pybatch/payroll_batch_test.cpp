@@ -74,6 +74,13 @@ TEST_F(payroll_batch, pays_everybody_what_the_paycheck_screen_pays_him) {
   const auto paid = paid_at(company);
   EXPECT_EQ(paid.size(), 9u);
   EXPECT_EQ(paid, paid_at(other));
+
+  std::string once_more = june + "open PY\n";
+  for (const char* number : {"D101", "C101", "9002", "9004"})
+    once_more += std::string("go NO\npress Delete x9\nenter ") + number +
+                 "\nexpect @ = Select:\nclick Details\ngo MO\nenter For June\npress F10\nexpect @ = Add:\n";
+  ASSERT_EQ(company.play(once_more), "");
+  EXPECT_EQ(paid_at(company), paid) << "filed again unchanged";
   EXPECT_EQ(company.check(), "");
 }
 
