@@ -50,6 +50,9 @@ std::int64_t report_figure(int what) {
   constexpr int how_many = 10;
   if (const pybatch_block* b = what == how_many ? reported_batch() : nullptr) return b->list->checks;
   const paycheck_image i = reported_check();
+  std::int64_t by_firm = std::int64_t{i.fc_employer} + i.me_employer + i.fc3 + i.sd_employer + i.su_employer +
+                         i.ot1_employer + i.ot2_employer;
+  for (const std::int64_t contribution : i.employer) by_firm += contribution;
   const std::int64_t figures[] = {hours_of(i),
                                   i.gross,
                                   i.federal,
@@ -58,8 +61,7 @@ std::int64_t report_figure(int what) {
                                   std::int64_t{i.sd} + i.su + i.local + i.ot1 + i.ot2,
                                   std::int64_t{i.before_tax_total} + i.after_tax_total,
                                   i.net,
-                                  std::int64_t{i.fc_employer} + i.me_employer + i.fc3 + i.sd_employer +
-                                      i.su_employer + i.ot1_employer + i.ot2_employer};
+                                  by_firm};
   return what >= 1 && what <= static_cast<int>(std::size(figures)) ? figures[what - 1] : 0;
 }
 

@@ -8,6 +8,7 @@
 
 #include "payroll/paycheck.h"
 #include "tables/timeticket.h"
+#include "tables/tj.h"
 #include "tests/fixtures/session.h"
 #include "tests/fixtures/staff.h"
 
@@ -20,7 +21,7 @@ const std::string filed = file + "message numbers were assigned\nanswer\nexpect 
 struct payroll_batch : testing::Test {
   sample_company company;
 
-  // What each check has added to its employee, to the cent, by his code.
+  // What each check has added to its employee and to the ledger, to the cent, by his code.
   static std::multimap<std::string, std::multiset<std::string>> paid_at(sample_company& firm) {
     std::multimap<std::string, std::multiset<std::string>> all;
     const int db = firm.open();
@@ -29,6 +30,13 @@ struct payroll_batch : testing::Test {
       std::multiset<std::string> added;
       for (int n = 1; n <= occ_count(check, py::text::added); ++n)
         added.insert(text_in(check, py::text::added, n));
+      const record_ptr journal(rcred(db, occ_value(check, py::value::journal, 1)));
+      for (int n = 1; n <= occ_count(journal.get(), tj::text::amount); ++n) {
+        std::string posted = text_in(journal.get(), tj::text::amount, n);
+        for (const int part : {tj::value::account, tj::value::centre_1, tj::value::job})
+          posted += " " + std::to_string(occ_value(journal.get(), part, n));
+        added.insert(posted);
+      }
       all.emplace(text_in(employee.get(), emp::text::code), added);
     });
     firm.close();
@@ -51,12 +59,15 @@ struct payroll_batch : testing::Test {
     return all;
   }
 
+  static mlDMA employee(int db, const char* code) {
+    return index_cursor(db, emp::table, emp::index::code).is(code).first();
+  }
+
   void hand_in_ticket(const char* code, const char* hours, const char* rate) {
     const int db = company.open();
-    const record_ptr employee(rcred(db, index_cursor(db, emp::table, emp::index::code).is(code).first()));
+    const record_ptr paid(rcred(db, employee(db, code)));
     record_ptr ticket(rcalc(db, dadfil(db, timeticket::table)));
-    occ_put_value(ticket.get(), timeticket::value::employee, 1,
-                  occ_value(employee.get(), emp::value::name, 1));
+    occ_put_value(ticket.get(), timeticket::value::employee, 1, occ_value(paid.get(), emp::value::name, 1));
     occ_put_text(ticket.get(), timeticket::text::hours, 1, hours);
     occ_put_text(ticket.get(), timeticket::text::rate, 1, rate);
     ASSERT_TRUE(rcwrtd(db, ticket));
@@ -141,15 +152,22 @@ expect NM = JUNE)"),
   EXPECT_EQ(all.at("D101"), "DANA");
   EXPECT_EQ(all.at("C101"), "GUS");
   const int db = company.open();
-  const record_ptr gus(rcred(db, index_cursor(db, emp::table, emp::index::code).is("GUS").first()));
+  const record_ptr gus(rcred(db, employee(db, "GUS")));
   EXPECT_EQ(fixed_int(gus.get(), emp::fixed::terminated), date_text_to_day("06152026"));
 }
 
-// Wade hands in two tickets, Marco one beside his usual hours.
+// Wade hands in two tickets, Marco too, beside his usual hours. Of Marco's loan only 60.00 are left to pay.
 TEST_F(payroll_batch, pays_each_open_ticket_with_a_check_and_the_usual_hours_once) {
   for (const auto& [code, hours] :
        {std::pair{"WADE", "4000"}, {"WADE", "3000"}, {"MARCO", "1000"}, {"MARCO", "500"}})
     hand_in_ticket(code, hours, "2000");
+  {
+    const int db = company.open();
+    record_ptr marco(rcredl(db, employee(db, "MARCO")));
+    occ_put_text(marco.get(), emp::text::deduction_limit, 1, "6000");
+    ASSERT_TRUE(rcwrtd(db, marco));
+    company.close();
+  }
   ASSERT_EQ(company.play(june + "pass BOTH a timeticket\n" + batch.substr(june.size()) + "expect CN = 12\n" +
                          filed + "press F4\nmessage Nobody is due\nanswer"),
             "");
@@ -158,6 +176,9 @@ TEST_F(payroll_batch, pays_each_open_ticket_with_a_check_and_the_usual_hours_onc
   for (const auto& [code, added] : paid_at(company))
     for (const std::string& line : added)
       if (line.starts_with("T-24 ")) gross[code] += std::stoll(line.substr(5));
+  const int db = company.open();
+  EXPECT_EQ(text_in(record_ptr(rcred(db, employee(db, "MARCO"))).get(), emp::text::deduction_taken, 1),
+            "6000");
   EXPECT_EQ(gross["WADE"], 140000);
   EXPECT_EQ(gross["MARCO"], 172000 + 30000);
 }
@@ -184,7 +205,7 @@ TEST_F(payroll_batch, of_two_at_once_uses_no_number_and_pays_nobody_twice) {
 }
 
 TEST_F(payroll_batch, of_a_station_that_dies_leaves_whole_checks_and_the_next_pays_the_rest) {
-  constexpr int staff = 600;
+  constexpr int staff = 1500;
   const int db = company.open();
   hire(db, staff);
   ASSERT_EQ(company.play(""), "");
@@ -196,7 +217,7 @@ TEST_F(payroll_batch, of_a_station_that_dies_leaves_whole_checks_and_the_next_pa
   if (!station)
     _exit(execl(program.c_str(), "kelmar", "--script", script.c_str(), company.file.c_str(), nullptr));
   index_cursor numbers(db, py::table, py::index::number);
-  while (!numbers.is("9040").first()) {
+  while (!numbers.is("9002").first()) {
     ASSERT_EQ(waitpid(station, nullptr, WNOHANG), 0) << "it was never seen filing";
     usleep(50);
   }
