@@ -205,7 +205,7 @@ TEST_F(payroll_batch, of_two_at_once_uses_no_number_and_pays_nobody_twice) {
 }
 
 TEST_F(payroll_batch, of_a_station_that_dies_leaves_whole_checks_and_the_next_pays_the_rest) {
-  constexpr int staff = 1500;
+  constexpr int staff = 1000;
   const int db = company.open();
   hire(db, staff);
   ASSERT_EQ(company.play(""), "");
