@@ -97,7 +97,6 @@ void seed_books::check_lines(const record_buffer* order) {
 // A lot gains just the cents that its line has posted to the inventory account.
 void seed_books::check_purchase(const record_buffer* r) {
   using text = seed_purchase::text;
-  constexpr std::int64_t moves_no_value = 0x8000;
   if (fixed_int(r, seed_purchase::fixed::flags) & seed_purchase::flags::voided) return;
   const std::string whose = "Purchase " + text_in(r, text::number);
   const record_ptr journal(rcred(db, occ_value(r, seed_purchase::value::journal, 1)));
@@ -110,10 +109,9 @@ void seed_books::check_purchase(const record_buffer* r) {
   };
   for (int n = occ_count(r, text::moved); n; --n) {
     const std::string moved = text_in(r, text::moved, n);
-    if (moved.empty() || fixed_int(r, seed_purchase::fixed::more_flags) & moves_no_value ||
-        list_shares_item(occ_text(r, text::line_classes, n), "V"))
-      continue;
-    const amount gained = total(stored_move(0, 0, moved).cents),
+    const lot_move move = stored_move(0, 0, moved);
+    if (moved.empty() || move.at_own_cost) continue;
+    const amount gained = total(move.cents),
                  booked = posted(text::line_posting, n) + posted(text::variance_posting_2, n);
     if (gained != booked) tell(whose + " has moved other cents in line " + std::to_string(n) + " than it has posted");
   }

@@ -92,6 +92,15 @@ TEST_F(seed_buyer, pays_for_pure_live_seed_and_sees_what_was_typed) {
   EXPECT_EQ(company.check(), "");
 }
 
+// A line of code V brings no value of its own, and its lot costs what it did. Codes may be typed without commas.
+TEST_F(seed_buyer, leaves_the_cost_of_a_lot_alone_by_code_v) {
+  EXPECT_EQ(company.play("open VB\nenter BASIN | X-1 | 100 | ALF301.A26\nclick Costs\ngo LC:1\nenter BV\n" + filed +
+                             "press F9\n" + lot_costs("ALF301.A26", "2.0500"),
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Each station works on purchases of its own, by chance, but all buy into the same two lots and from one order.
 TEST_F(seed_buyer, leaves_sound_books_when_three_stations_work_at_once) {
   ASSERT_EQ(company.play("open BQ\nenter BASIN | 9000 | CLV12 | 90 | SOY24\n" + filed, "IRIS"), "");
