@@ -4,6 +4,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "jn.h"
+#include "jobcost/charges.h"
 #include "modules/document/journal.h"
 #include "rebuild/rebuild.h"
 #include "screen/screen.h"
@@ -227,6 +228,7 @@ bool store_entry(filing& f) {
   journal_entry e;
   column postings;
   store_columns(f);
+  if (!keeps_billing(f.record.get(), f.old_record.get())) return false;
   store_flags(f, flags_of(f));
   if (is_for_jobs(f.notes))
     add_job_lines(f, e, postings);
@@ -239,6 +241,7 @@ bool store_entry(filing& f) {
 
 bool unpost_entry(filing& f, undo why) {
   if (fixed_int(f.old_record.get(), jn::fixed::flags) & jn::flags::voided) return true;
+  if (why != undo::refile && !may_take_back(f.old_record.get())) return false;
   take_stock_back(f);
   if (is_for_jobs(f.notes)) forget_jobs(f);
   // Balances that the new version asks for are those without this one.

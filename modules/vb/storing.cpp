@@ -4,6 +4,7 @@
 // the freight that wasn't spread.
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
+#include "jobcost/charges.h"
 #include "modules/document/finding.h"
 #include "modules/document/journal.h"
 #include "modules/document/payments.h"
@@ -166,6 +167,7 @@ bool store_invoice(filing& f) {
   const amount owed = add_foot(e, amounts, add_lines(e, amounts));
   store_head(f, owed, release_if_not_his(f));
   store_links(f);
+  if (!keeps_billing(invoice, f.old_record.get())) return false;
   drop_other_checks(f);
   receive_goods(f, amounts);
   const bool is_paid = fixed_int(invoice, vb::fixed::flags) & flags::paid_up;
@@ -184,6 +186,7 @@ bool store_invoice(filing& f) {
 
 // The goods of one that is filed again are seen to with the new version, which may have the same.
 bool unpost_invoice(filing& f, undo why) {
+  if (why != undo::refile && !may_take_back(f.old_record.get())) return false;
   if (stored_version_stands(f)) reopen_order(f);
   if (why != undo::refile) take_goods_back(f);
   if (why == undo::remove) release_payments(f);

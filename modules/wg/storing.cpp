@@ -3,6 +3,7 @@
 
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
+#include "jobcost/charges.h"
 #include "modules/document/journal.h"
 #include "screen/screen.h"
 #include "tables/jn.h"
@@ -206,6 +207,7 @@ bool store_ticket(filing& f) {
   const wg_block& b = ticket_of(f.notes);
   record_buffer* ticket = f.record.get();
   put_accounts(f);
+  if (!keeps_billing(ticket, f.old_record.get())) return false;
   store_flags(f, flags_of(f));
   const std::string number = f.refiling() ? take_back_labour(b.database, f.old_record.get()) : "";
   return post_labour(b.database, ticket, b.accounts, number) &&
@@ -217,6 +219,7 @@ bool unpost_ticket(filing& f, undo what) {
   if (what == undo::refile) return true;
   const int db = f.notes.database;
   const record_buffer* ticket = f.old_record.get();
+  if (!may_take_back(ticket)) return false;
   take_back_labour(db, ticket);
   if (record_ptr check = lock_of(db, T_PY, occ_value(ticket, timeticket::value::paycheck, 1));
       check && occ_value(check.get(), py::value::time_ticket, 1) == f.address) {

@@ -5,6 +5,7 @@
 #include <set>
 #include <utility>
 
+#include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "get/common.h"
 #include "payroll/labour.h"
@@ -182,6 +183,11 @@ billing_fields fields_of(const record_buffer* document) {
           vb::text::received,         vb::text::line_posting, vb::value::journal};
 }
 
+bool refuse_billed() {
+  show_alert(alert::plain, "A sales invoice has billed this to a job. Un-bill it first.");
+  return false;
+}
+
 // The line of the invoice that bills the charge. 0: none.
 int line_that_bills(int db, const record_buffer* invoice, const charge_line& charge) {
   std::vector<charge_line> billed = charges_on(invoice);
@@ -321,6 +327,46 @@ bool release_charge(int db, const charge_line& charge) {
   occ_put_value(document.get(), fields.invoice, charge.line, 0);
   occ_put_text2(document.get(), fields.date, charge.line, "");
   return rcwrt(db, document.get()) && (!invoice || rcwrt(db, invoice.get()));
+}
+
+bool keeps_billing(record_buffer* now, const record_buffer* before) {
+  const billing_fields fields = fields_of(now);
+  const auto look = [&](const record_buffer* r, int line) {
+    return text_in(r, fields.quantity, line) + ' ' + text_in(r, fields.text, line);
+  };
+  std::map<mlDMA, std::vector<std::string>> billed;  // by invoice: how its lines looked
+  for (int line = 1; line <= occ_count_values(before, fields.invoice); ++line)
+    if (const mlDMA invoice = occ_value(before, fields.invoice, line))
+      billed[invoice].push_back(look(before, line));
+
+  // Of a line and its copy the one that looks as before was billed; if neither does, the upper one.
+  std::map<mlDMA, std::vector<int>> altered;
+  for (int line = 1; line <= occ_count_values(now, fields.invoice); ++line) {
+    const mlDMA invoice = occ_value(now, fields.invoice, line);
+    if (!invoice) continue;
+    std::vector<std::string>& looks = billed[invoice];
+    const auto same = std::ranges::find(looks, look(now, line));
+    if (same == looks.end())
+      altered[invoice].push_back(line);
+    else
+      looks.erase(same);
+  }
+  for (const auto& [invoice, looks] : billed) {
+    const std::vector<int>& lines = altered[invoice];
+    if (lines.size() < looks.size()) return refuse_billed();
+    for (std::size_t n = looks.size(); n < lines.size(); ++n) {
+      occ_put_value(now, fields.invoice, lines[n], 0);
+      occ_put_text2(now, fields.date, lines[n], "");
+    }
+  }
+  return true;
+}
+
+bool may_take_back(const record_buffer* document) {
+  const int invoice = document ? fields_of(document).invoice : 0;
+  for (int line = invoice ? occ_count_values(document, invoice) : 0; line; --line)
+    if (occ_value(document, invoice, line)) return refuse_billed();
+  return true;
 }
 
 std::optional<amount> booked_cost(int db, const charge_line& charge) {

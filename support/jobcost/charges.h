@@ -66,6 +66,12 @@ void release_charges(int db, mlDMA document, mlDMA invoice);  // all lines that 
 // there into the work in progress, for whoever bills it next.
 bool release_charge(int db, const charge_line&);
 
+// For documents that charge jobs, when they are filed again: what was billed stays so, and the copy of such a
+// line is a charge of its own. False after a message: a line that was billed is gone.
+bool keeps_billing(record_buffer* now, const record_buffer* before);
+// When they are voided or deleted. False after a message: an invoice has billed some of it.
+bool may_take_back(const record_buffer* document);
+
 // What the books have in progress for it. None: its document is gone or voided.
 std::optional<amount> booked_cost(int db, const charge_line&);
 

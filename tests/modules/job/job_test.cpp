@@ -107,6 +107,28 @@ TEST_F(jobs, charge_no_copy_of_a_line_and_no_line_that_has_changed_while_the_inv
   EXPECT_EQ(accounts(), charged);
 }
 
+TEST_F(jobs, keep_what_was_billed_on_the_documents_that_have_charged_it) {
+  ASSERT_EQ(company.play(day()), "");
+  const std::string purchase = june + "open VB\npress F2\nexpect @ = Select:\n",
+                    refused = told("has billed this to a job");
+
+  // A copied line is a charge of its own.
+  ASSERT_EQ(company.play(purchase + "go QO:1\npress Ctrl+G\npress F10\nexpect @ = Add:\n"
+                                    "open TIMETICKET\npress F2\nexpect @ = Select:\ngo GL:1\npress Ctrl+G\n"
+                                    "press F10\nexpect @ = Add:\n"),
+            "");
+  EXPECT_EQ(billed("J200"), 750'00);
+  EXPECT_EQ(accounts()["1250"], 300'00);
+  EXPECT_EQ(accounts()["1255"], 130'00);
+  EXPECT_EQ(company.check(), "");
+
+  ASSERT_EQ(company.play(purchase + "go QO:1\npress Ctrl+Delete\npress F10\n" + refused +
+                         told("Nothing was changed") + "press F6\n"),
+            "");
+  ASSERT_EQ(company.play(purchase + undone("D") + refused + told("Nothing was changed")), "");
+  EXPECT_EQ(accounts()["1250"], 300'00);
+}
+
 TEST_F(jobs, release_a_line_by_hand_and_close_only_when_all_is_settled) {
   ASSERT_EQ(company.play(day()), "");
   ASSERT_EQ(
