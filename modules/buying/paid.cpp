@@ -27,9 +27,9 @@ bool is_paid_at_once(const purchase_block& m) {
 
 // By the lines of the check, or of a receipt, that name this invoice. Both are laid out alike.
 amount paid_by_check(const purchase_block& m, mlDMA address) {
-  const record_ptr receipt = read_of(m.database, T_CR, address),
-                   check = receipt ? nullptr : read_of(m.database, T_CD, address);
-  const record_buffer* const payment = receipt ? receipt.get() : check.get();
+  const record_ptr read(rcred(m.database, address));
+  const record_buffer* const payment = read.get();
+  const bool is_receipt = belongs_to(payment, T_CR);
   const record_ptr journal = read_of(m.database, T_TJ, occ_value(payment, cd::value::journal, 1));
   amount paid = 0;
   for (int line = occ_count_values(payment, cd::value::paid); journal && line > 0; --line) {
@@ -41,12 +41,12 @@ amount paid_by_check(const purchase_block& m, mlDMA address) {
       continue;
     }
     const std::string number = text_in(payment, cd::text::number),
-                      told = receipt ? "Receipt #" + number +
-                                           " which pays\nthis invoice doesn't have an A/P G/L account. Its amount\n"
-                                           "is not included in the Paid Amount."
-                                     : "Disbursement check #" + number +
-                                           " which pays\nthis invoice is not an A/P check. Its amount\n"
-                                           "is not included in the Paid Amount.";
+                      told = is_receipt ? "Receipt #" + number +
+                                              " which pays\nthis invoice doesn't have an A/P G/L account. Its "
+                                              "amount\nis not included in the Paid Amount."
+                                        : "Disbursement check #" + number +
+                                              " which pays\nthis invoice is not an A/P check. Its amount\n"
+                                              "is not included in the Paid Amount.";
     show_alert(alert::plain, told.c_str());
   }
   return paid;

@@ -30,6 +30,9 @@ TEST_F(seed_buyer, ends_a_day_with_the_costs_worked_out_beforehand) {
   std::ifstream in(source_folder() / "tests/scripts/seed_company/buyers_day.script");
   ASSERT_EQ(company.play(std::string(std::istreambuf_iterator(in), {}), "IRIS"), "");
   EXPECT_EQ(company.check(), "");
+  const std::string paid = "go VB\nenter 6001\nexpect @ = Select:\nexpect PD = 36135.00\n";
+  EXPECT_EQ(company.play("open VB\n" + paid + "go DS:1\nenter Certified\n" + filed + paid, "IRIS"), "");
+  EXPECT_EQ(company.check(), "");
 }
 
 // 640 bags lie there at 116.50. Bags are counted, thousands of seeds bought: 8000 M are 100 bags.
