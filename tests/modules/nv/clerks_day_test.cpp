@@ -73,7 +73,8 @@ TEST_F(clerks_day, ends_the_same_on_four_stations_at_once) {
 // It is killed at the moment at which it is seen to hold the table's lock: in the midst of a filing.
 TEST_F(clerks_day, a_station_that_dies_while_filing_leaves_whole_invoices_only) {
   constexpr amount lines = 20;
-  std::string first = "open NV\nenter MILLER |\n", copies = "sign on ANNA secret\nopen NV\npress F2\n";
+  std::string first = "open NV\nenter MILLER |\n",
+              copies = "sign on ANNA secret\npass Filing broke off\nopen NV\npress F2\n";
   for (int n = 0; n < lines; ++n) first += n % 2 ? "enter 0.1 | FEED\n" : "enter 0.1 | CLOVER\n";
   ASSERT_EQ(company.play(first + "expect GT = 18.20\npress F10\nexpect NV = 1002"), "");
   for (int n = 0; n < 200; ++n) copies += "press Alt+F10\nmessage Copy this record\nanswer Y\n";

@@ -227,7 +227,8 @@ TEST_F(payroll_batch, of_a_station_that_dies_leaves_whole_checks_and_the_next_pa
   const std::size_t first = checks().size();
   EXPECT_LT(first, staff);
   EXPECT_EQ(company.check(), "");
-  EXPECT_EQ(company.play(batch + "expect CN = " + std::to_string(staff + 9 - first) + "\n" + filed), "");
+  const std::string rest = "expect CN = " + std::to_string(staff + 9 - first) + "\n";
+  EXPECT_EQ(company.play("pass Filing broke off\n" + batch + rest + filed), "");
   EXPECT_EQ(checks().size(), staff + 9u);
   EXPECT_EQ(company.check(), "");
 }

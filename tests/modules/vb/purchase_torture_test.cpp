@@ -175,7 +175,7 @@ TEST_F(buying, at_four_stations_at_once_leaves_the_books_right) {
 // Killed while it holds the table's lock, in the midst of a receipt.
 TEST_F(buying, of_a_station_that_dies_while_filing_leaves_whole_receipts_only) {
   ASSERT_EQ(company.play("open BQ\nenter IRONWOOD | 1000 | HOSE | 1000 | RAKE\n" + filed), "");
-  std::string steps = "sign on ANNA secret\npass backordered\nopen VB\n";
+  std::string steps = "sign on ANNA secret\npass backordered\npass Filing broke off\nopen VB\n";
   for (int n = 0; n < 300; ++n)
     steps += "go BQ\nenter 3001\ngo QR:1\nenter 2\ngo QR:2\nenter 1\n" + filed_by_key();
   const std::string script = company.folder / "receipts.script", program = built("kelmar");
