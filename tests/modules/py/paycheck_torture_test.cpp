@@ -29,21 +29,25 @@ struct payday {
   // What the other clerk has just locked, changed or paid is refused; F6 gives that up.
   static inline const std::string as_asked = "expect @ = Add:\n", or_not = "press F6\n" + as_asked;
 
-  std::string work() {
-    return "open TIMETICKET\nenter " + one_of({"WADE", "GUS"}) +
+  // Who is paid by tickets is one clerk's: a ticket that the other one has paid since would be altered behind
+  // its paycheck, and that must then be filed again.
+  static inline const std::string by_ticket[] = {"WADE", "GUS"};
+
+  std::string work(std::size_t station) {
+    return "open TIMETICKET\nenter " + by_ticket[station] +
            "\ngo ED\ngo SD\nenter 06012026\ngo DT:1\nenter 06022026\ngo UN:1\npress Delete x9\nenter " +
            one_of({"3", "7.5", "8"}) + "\npress F10\n" + or_not;
   }
-  std::string pay() {
-    const std::string who = one_of({"DANA", "JUNE", "MARCO", "PETRA", "WADE", "GUS"});
-    const bool by_ticket = who == "WADE" || who == "GUS";
+  std::string pay(std::size_t station) {
+    const std::string& own = by_ticket[station];
+    const std::string who = one_of({"DANA", "JUNE", "MARCO", "PETRA", own, own});
     std::string steps = "open PY\nenter " + who + "\n";
     if (!roll(3)) steps += "go UN:3\nenter | " + std::to_string(50 + roll(200)) + ".00 | 7\n";
     if (!roll(3))
       steps +=
           "go UN:4\nenter " + one_of({"8", "-4", "2.5"}) + " | 20.00 | " + one_of({"4", "5", "1"}) + "\n";
     if (!roll(4)) steps += "go GA:2\nenter 6020 | 100.00\n";
-    return steps + "press F10\n" + (by_ticket ? or_not : as_asked);
+    return steps + "press F10\n" + (who == own ? or_not : as_asked);
   }
   std::string change_of(const record_buffer* check) {
     const std::string shown =
@@ -62,6 +66,12 @@ struct payday {
     company.close();
     return all;
   }
+  static std::size_t clerk_of(const record_buffer* check, std::size_t n) {
+    const record_ptr employee(rcred(0, occ_value(check, py::value::employee, 1))),
+        name(rcred(0, occ_value(employee.get(), emp::value::name, 1)));
+    const std::string code = text_in(name.get(), 1);
+    return code == by_ticket[0] ? 0 : code == by_ticket[1] ? 1 : n % 2;
+  }
   std::string deeds(std::size_t station, const std::vector<mlDMA>& checks) {
     std::string steps =
         "today 06152026\npass Recompute | Y\npass already paid\npass has been used\npass less than or equal "
@@ -70,10 +80,12 @@ struct payday {
         one_of({"Y", "N"}) +
         "\npass Try editing later\npass has just been paid\npass has been paid by another\n"
         "pass has been changed\npass has not been filed\npass Nothing was changed\n";
-    for (int n = 0; n < 4; ++n) steps += (roll(2) ? work() : "") + pay();
+    for (int n = 0; n < 4; ++n) steps += (roll(2) ? work(station) : "") + pay(station);
     const int db = company.open();
-    for (std::size_t n = station; n < checks.size(); n += 2)
-      if (!roll(3)) steps += change_of(record_ptr(rcred(db, checks[n])).get());
+    for (std::size_t n = 0; n < checks.size(); ++n) {
+      const record_ptr check(rcred(db, checks[n]));
+      if (clerk_of(check.get(), n) == station && !roll(3)) steps += change_of(check.get());
+    }
     company.close();
     return steps;
   }
