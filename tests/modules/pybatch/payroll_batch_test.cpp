@@ -204,6 +204,16 @@ TEST_F(payroll_batch, of_two_at_once_uses_no_number_and_pays_nobody_twice) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Eli's salary is 2,100.00.
+TEST_F(payroll_batch, has_taxes_whose_formulas_ask_for_amounts_of_the_check) {
+  const std::filesystem::path own = company.folder / "company.taxes";
+  std::filesystem::create_directories(own);
+  std::ofstream(own / "IA.tax") << std::ifstream(source_folder() / "library/taxes/IA.tax").rdbuf()
+                                << "\nkind LI\nformula SLOT(31)*1%\n";
+  EXPECT_EQ(company.play(batch + "press Down\nclick Taxes\nexpect LI:1 = 21.00\n" + filed), "");
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(payroll_batch, of_a_station_that_dies_leaves_whole_checks_and_the_next_pays_the_rest) {
   constexpr int staff = 1000;
   const int db = company.open();
