@@ -1,5 +1,5 @@
-// A line for freight, handling and the like is shared out among the lines of seed, by their weight. Each share goes
-// into the cost of its lot.
+// A line for freight, handling and the like is shared out among the lines of seed, by their weight. Each
+// share goes into the cost of its lot.
 #include <cmath>
 #include "alerts/alerts.h"
 #include "grvb.h"
@@ -60,7 +60,9 @@ void spread_cost_line(bill_block& m, int line) {
       all += pounds(m, at);
       ++seeds;
     }
-  if (seeds < 2 || all <= 0 || !ask_yes_no(0xc00, "Apportion this line's cost to all seed lines")) return;
+  if (seeds < 2 || all <= 0 ||
+      !ask_yes_no(message::about_record, "Apportion this line's cost to all seed lines"))
+    return;
   const cost_line cost{cost_classes(m, line), m.seed.unit.text(line), m.at.description.text(line), sum,
                        m.own.tax.number(line)};
   remove_line(m, line);

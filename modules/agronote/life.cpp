@@ -315,7 +315,7 @@ int compare(document_block& base, int prompt, record_buffer* r) {
 
 const char* used_number(const document_block&) { return "?Recommendation number has been used"; }
 
-bool confirms_delete(document_block&) { return ask_yes_no(0x400, "Delete this record"); }
+bool confirms_delete(document_block&) { return ask_yes_no(message::plain, "Delete this record"); }
 
 constexpr document recommendation_document{
     .code = "AGRONOTE",
