@@ -30,6 +30,11 @@ void centre_shares::take_from_none() {
 }
 
 mlDMA post_entry(const filing& f, journal_entry& entry, const posting_head& head, record_buffer* previous) {
+  return post_entry(f.notes.database, f.address, entry, head, previous);
+}
+
+mlDMA post_entry(int db, mlDMA document, journal_entry& entry, const posting_head& head,
+                 record_buffer* previous) {
   const bool complete =
       std::ranges::all_of(entry.lines, [](const posting_line& l) { return l.account || !l.amount; });
   if (!complete) {
@@ -38,8 +43,7 @@ mlDMA post_entry(const filing& f, journal_entry& entry, const posting_head& head
     return 0;
   }
   entry.lines.push_back({0, end_of_postings});
-  const posting_block block{head.name,   f.address, head.kind,          head.day,
+  const posting_block block{head.name,   document, head.kind,          head.day,
                             head.source, 0,         entry.lines.data(), previous};
-  const int db = f.notes.database;
   return tj_create(db, get_global_record()->tables[T_TJ][db].number, &block);
 }

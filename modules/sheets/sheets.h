@@ -25,6 +25,8 @@
 #include "grkit/lot_moves.h"
 #include "modules/document/fields.h"
 #include "modules/document/records.h"
+#include "postings/postings.h"
+#include "seedstock/order_links.h"
 #include "tables/process.h"
 
 enum class sheet_side : std::uint8_t { from, to };
@@ -96,6 +98,7 @@ struct sheet_posting {
   mlDMA name = 0;                         // grower or customer
   bool is_blend = false;                  // each TO line is made of all FROM lines, and amounts are cut
   bool no_averaging = false;              // a TO line's cost is never made up like that of its lot
+  const source_answers* contract_answers = nullptr;
 };
 // Lots, lists of open documents, the entry and its journal record, value 1 there. The caller writes sheet and
 // entry. False, after a message: the filing must fail. Up to 29 days a sheet's costs follow it; see
@@ -103,6 +106,13 @@ struct sheet_posting {
 bool post_sheet(const sheet_posting&);
 // The same for a sheet that is voided or deleted: lots and lists. Its journal records aren't touched.
 bool unpost_sheet(int db, mlDMA address, const record_buffer* stored);
+
+// TO lines of a sheet that receives (code 6) take what they bring from the contract or purchase order that
+// `contract` names. Before the change: asks where only another variety of the specie is open there. `draft`:
+// see draft_filing.
+void ask_about_contracts(int db, const record_buffer* stored, const record_buffer* draft, source_answers&);
+// How much of what was weighed is left when it is clean: 0.95
+double clean_share(const record_buffer* sheet);
 
 // A further journal record on the entry: what a grower is charged.
 bool add_charge(const sheet_posting&, mlDMA name, std::uint16_t day, std::vector<posting_line>);
