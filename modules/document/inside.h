@@ -4,9 +4,10 @@
 #include "document.h"
 #include "fields.h"
 #include "journal.h"
+#include "records.h"
 
 constexpr int voided_flag = 1;    // in every kind's flags
-constexpr int journal_links = 1;  // the field whose values are a document's journal records
+constexpr int journal_links = 1;  // the field whose values are a document's journal records, or its entry's
 constexpr int number_index = 1;
 
 inline field prompt_field(int prompt) { return {static_cast<std::uint16_t>(prompt)}; }
@@ -22,6 +23,7 @@ inline std::uint32_t flags_in(const document_block& b, const record_buffer* r) {
 inline bool is_voided(const document_block& b, const record_buffer* r) {
   return is_voidable(b) && flags_in(b, r) & voided_flag;
 }
+inline bool posts_nothing(const document_block& b, std::uint32_t flags) { return flags & b.kind->unposted; }
 inline bool is_scripted() { return current_pws()->script_mode != 0; }
 
 // life.cpp
@@ -54,6 +56,14 @@ filing begin_filing(document_block&);
 bool reserve_document(filing&);  // under the table's lock: a unique number, the address, the series
 bool post_document(filing&);
 void finish_filing(document_block&, const filing&);  // memorizes, prints, hands back, puts up what comes next
+
+// The record on which the journal records of a document hang: its own, or its companion.
+inline record_ptr entry_of(const document_block& b, const record_buffer* r) {
+  return b.kind->entry ? read_of(b.database, T_JN, occ_value(r, b.kind->entry, 1)) : nullptr;
+}
+inline record_buffer* linking(const filing& f, const record_ptr& own) {
+  return (f.entry ? f.entry : own).get();
+}
 
 bool linked_are_free(const document_block&);
 void read_stored_version(filing&);

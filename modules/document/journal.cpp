@@ -30,7 +30,8 @@ void centre_shares::take_from_none() {
 }
 
 mlDMA post_entry(const filing& f, journal_entry& entry, const posting_head& head, record_buffer* previous) {
-  return post_entry(f.notes.database, f.address, entry, head, previous);
+  const mlDMA document = f.entry ? head_of(f.entry.get())->address : f.address;
+  return post_entry(f.notes.database, document, entry, head, previous);
 }
 
 mlDMA post_entry(int db, mlDMA document, journal_entry& entry, const posting_head& head,
@@ -43,7 +44,12 @@ mlDMA post_entry(int db, mlDMA document, journal_entry& entry, const posting_hea
     return 0;
   }
   entry.lines.push_back({0, end_of_postings});
-  const posting_block block{head.name,   document, head.kind,          head.day,
-                            head.source, 0,         entry.lines.data(), previous};
+  const posting_block block{.account = head.name,
+                            .document = document,
+                            .kind = head.kind,
+                            .day = head.day,
+                            .source = head.source,
+                            .lines = entry.lines.data(),
+                            .previous = previous};
   return tj_create(db, get_global_record()->tables[T_TJ][db].number, &block);
 }

@@ -26,6 +26,7 @@ void show_mode(const document_block& b, const char* text) { prompt_field(b.commo
 
 void forget_stored(document_block& b) {
   rcdmp(std::exchange(b.working_record, nullptr));
+  rcdmp(std::exchange(b.stored_entry, nullptr));
   rcdmp(std::exchange(b.stored_tj, nullptr));
   b.stored_loaded = b.changed = false;
   b.edited_prompt = 0;

@@ -93,6 +93,13 @@ static bool has_kept_number(const document_block& b, const std::string& typed) {
   return b.working_record && typed == text_in(b.working_record, b.number_text);
 }
 
+// The entry of a document has its number, which no other entry may have.
+static bool other_entry_has(const document_block& b, const char* number) {
+  if (!b.kind->entry) return false;
+  const mlDMA found = get::find_exact(T_JN, number_index, number);
+  return found && found != occ_value(b.working_record, b.kind->entry, 1);
+}
+
 // What kind of document has the number already; null: none.
 static const char* owner_of_number(const document_block& b, index_handle index, const char* number) {
   std::uint8_t wanted[most_key_bytes + 8] = {}, key[sizeof wanted];
@@ -101,6 +108,7 @@ static const char* owner_of_number(const document_block& b, index_handle index, 
   const mlDMA found = ixbest(b.database, index, key);
   if (found && found != b.doc_address && !std::memcmp(key, wanted, key_bytes(index_of(index).segments[0])))
     return b.kind->called ? b.kind->called : "Document";
+  if (other_entry_has(b, number)) return "Document";
   return b.kind->number_taken ? b.kind->number_taken(b, number) : nullptr;
 }
 
