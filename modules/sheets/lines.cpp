@@ -1,4 +1,5 @@
 // The lines of a sheet: in its record, and on the screen.
+#include <cmath>
 #include "dataset/dataset.h"
 #include "grkit/packages.h"
 #include "seedstock/varieties.h"
@@ -102,6 +103,27 @@ bool is_in_books(const record_buffer* sheet) {
 
 // The screen ------------------------------------------------------------------------------------------------
 
+int sheet_fields::lines() const { return item ? occ_count_values(item.data(), item) : 0; }
+
+seed_goods sheet_fields::goods(int line) const {
+  const mlDMA in_lot = lot().link(line);
+  return {in_lot ? in_lot : item.link(line), current_database()};
+}
+
+seed_unit sheet_fields::in_unit(int line) const {
+  const std::string typed = unit.text(line);
+  return {typed.empty() ? "L" : typed, package.text(line)};
+}
+
+void sheet_fields::put_cost(double per_unit, int line) const {
+  cost.put_amount(std::llround(per_unit * quantity_one), line);
+  extend(line);
+}
+
+void sheet_fields::extend(int line) const {
+  worth.put_amount(sheet_amount({.quantity = quantity.number(line), .cost = cost.number(line)}), line);
+}
+
 void store_sheet_side(const sheet_fields& at, record_buffer* screen, record_buffer* sheet, sheet_side side) {
   const sheet_columns& c = columns_of(side);
   const auto in = [&](field f) { return f.in(screen); };
@@ -141,6 +163,7 @@ void show_sheet_side(const sheet_fields& at, const record_buffer* sheet, sheet_s
     locations.put(n, p.location);
     if (l.account.account) accounts.put(at.account, l.account, n);
     if (l.offset.account) accounts.put(at.offset, l.offset, n);
+    at.extend(n);
   }
   numbers.put_into(0, at.item);
   descriptions.put_into(0, at.lot());

@@ -76,10 +76,19 @@ bool is_in_books(const record_buffer* sheet);  // null: no
 // The screen ------------------------------------------------------------------------------------------------
 
 struct sheet_fields {
-  field item, quantity, cost, unit, package,
-      location;           // the lot stands behind the item, with the description
+  field item;  // the lot stands behind it, with the description
+  field quantity, cost, unit, package, location, classes;
+  field worth;            // quantity times cost, in cents
   field account, offset;  // each with its centres and job behind it
   field lot() const { return item.behind(1); }
+
+  int lines() const;  // up to the last with a variety
+  seed_goods goods(int line) const;
+  seed_unit in_unit(int line) const;
+  double in_units(int line) const { return static_cast<double>(quantity.number(line)) / quantity_one; }
+  double unit_cost(int line) const { return static_cast<double>(cost.number(line)) / quantity_one; }
+  void put_cost(double, int line) const;  // and what it comes to
+  void extend(int line) const;
 };
 // What a document's `fields` don't copy: varieties, lots, packages with locations, accounts.
 void store_sheet_side(const sheet_fields&, record_buffer* screen, record_buffer* sheet, sheet_side);
