@@ -76,7 +76,7 @@ void put_charge(const sheet_block& m, const charge_template& t, int line) {
 
 amount sum_in_whole(field quantities) {
   amount sum = 0;
-  for (int n = quantities.lines(); n; --n) sum += quantities.number(n);
+  for (int n = quantities.lines(); n; --n) sum += quantities.quantity(n);
   return sum / quantity_one;
 }
 

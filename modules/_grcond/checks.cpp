@@ -49,7 +49,7 @@ void drop_empty_lines(const sheet_fields& at, std::initializer_list<field> other
 }
 
 bool needs_lot(const sheet_fields& at, int line) {
-  return at.item.link(line) && !at.lot().link(line) && at.quantity.number(line) &&
+  return at.item.link(line) && !at.lot().link(line) && at.quantity.quantity(line) &&
          !seed_goods(at.item.link(line)).has_class("NSD");
 }
 

@@ -82,7 +82,7 @@ void take_open_lines(const sheet_block& m, const record_buffer* contract, int li
     const amount open = quantity_of(occ_text(contract, text::open, n));
     if (!open || !occ_value(contract, value::variety, n)) continue;
     take_line(m, contract, n, line);
-    m.to.quantity.put_number(open, line);
+    put_units(m.to.quantity, open, line);
     m.to.extend(line);
     m.at.contract.put_linked(text_in(contract, text::number), head_of(contract)->address, line++);
   }

@@ -209,7 +209,7 @@ void renew_times(const sheet_block& m) {
   for (int n = w.task_time.lines(); n; --n) tasks += in_hours(duration(w.task_time.text(n)));
   w.all_hours.put_amount(all);
   w.all_task_time.put_amount(tasks);
-  const amount made = m.to.quantity.number(1);
+  const amount made = m.to.quantity.quantity(1);
   w.per_hour.put_amount(all && made ? rounded_product(made, money_one, all) : 0);
 }
 

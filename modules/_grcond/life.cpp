@@ -135,8 +135,6 @@ using by = found_by;
 constexpr document_field fields[] = {
     {"PN",  text::number,        by::text},
     {"DE",  text::description,   by::text},
-    {"QF",  text::from_quantity, by::price},
-    {"QT",  text::to_quantity,   by::price},
     {"AF",  text::from_cost,     by::price},
     {"AT",  text::to_cost,       by::price},
     {"CF",  text::from_classes,  by::text},
@@ -145,8 +143,6 @@ constexpr document_field fields[] = {
     {"DO",  text::document,      by::text},
     {"U1",  text::from_unit,     by::text},
     {"U2",  text::to_unit,       by::text},
-    {"GW",  text::gross_weight,  by::price},
-    {"TW",  text::tare_weight,   by::price},
     {"WT",  text::weight_ticket, by::each_text},
     {"MO",  text::moisture,      by::each_text},
     {"DK",  text::dockage,       by::each_text},
@@ -177,6 +173,10 @@ constexpr document_field fields[] = {
     {.label = "RCD", .search = by::date, .not_copied = true, .day = fixed::rcd},
 
     // Kept in another form (storing.cpp, showing.cpp)
+    {"QF",  0, by::function,     text::from_quantity},
+    {"QT",  0, by::function,     text::to_quantity},
+    {"GW",  0, by::function,     text::gross_weight},
+    {"TW",  0, by::function,     text::tare_weight},
     {"PR",  0, by::text,         text::types},
     {"TN",  0, by::each_text,    text::names},
     {"FH",  0, by::text,         text::from_package},
@@ -272,6 +272,19 @@ void copied(document_block& b) {
       if (at->item.link(n)) at->put_cost(cost_of_goods(*at, n), n);
 }
 
+// In whole units: any line may have it.
+int compare_quantities(document_block& b, int prompt, record_buffer* r) {
+  const sheet_block& m = sheet_of(b);
+  const int source = prompt == m.from.quantity ? text::from_quantity
+                     : prompt == m.to.quantity ? text::to_quantity
+                     : prompt == m.load.gross  ? text::gross_weight
+                                               : text::tare_weight;
+  const column stored(r, source);
+  std::vector<amount> units;
+  for (int n = 1; n <= stored.lines(); ++n) units.push_back(stored.number(n) / quantity_one);
+  return compare_amounts(b.seek, units);
+}
+
 constexpr document sheet_document{
     .code = "PROCESS",
     .version = "14.3(B)",
@@ -298,6 +311,7 @@ constexpr document sheet_document{
     .row = sheet_row,
     .refuses = refuses_sheet,
     .shown_on = shown_on,
+    .compare = compare_quantities,
     .copied = copied,
     .closing = closing,
     .linked = linked_documents,

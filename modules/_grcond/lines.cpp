@@ -150,7 +150,7 @@ void propose(const sheet_block& m, int line) {
   const auto p = std::ranges::find_if(proposals, [&](const proposal& of) { return has_type(m, of.types); });
   if (p == std::end(proposals)) return;
   const bool is_seed = !m.from.goods(line).has_class("NSD");
-  if (m.from.quantity.empty(line)) m.from.quantity.put_amount(on_hand(m.from, line), line);
+  if (m.from.quantity.empty(line)) put_units(m.from.quantity, on_hand(m.from, line), line);
   if (!is_seed && !p->also_supplies) return;
   if (p->copies_quantity && m.to.quantity.empty(line) && !setting_is_on("PROCESSNOTOQTY", -1))
     m.to.quantity.put(m.from.quantity.text(line), line);
@@ -171,7 +171,7 @@ void propose_classes(const sheet_block& m, const sheet_fields& at, int line) {
 // A market write-down counts for all that there is.
 void propose_write_down(const sheet_block& m, int line) {
   if (!has_type(m, "F")) return;
-  if (m.to.quantity.empty(line)) m.to.quantity.put_amount(on_hand(m.to, line), line);
+  if (m.to.quantity.empty(line)) put_units(m.to.quantity, on_hand(m.to, line), line);
   m.to.cost.put("", line);
   m.to.extend(line);
 }
@@ -190,7 +190,7 @@ void fill_composition(sheet_block& m) {
     const packing p = SeparateHowpak(text_in(last.get(), xref::text::package, n));
     m.from.package.put(p.package, n);
     m.from.location.put(p.location, n);
-    m.from.quantity.put_amount(quantity_of(occ_text(last.get(), xref::text::quantity, n)), n);
+    put_units(m.from.quantity, quantity_of(occ_text(last.get(), xref::text::quantity, n)), n);
     m.from.put_cost(cost_of_goods(m.from, n), n);
     put_accounts(m, m.from, n);
   }
@@ -299,7 +299,7 @@ int unit_field() {
   double quantity = at.in_units(line), cost = at.unit_cost(line);
   if (!at.item.link(line) || before.empty()) return 0;
   if (to_uomf(&quantity, {before, at.package.text(line)}, at.in_unit(line), at.goods(line), &cost)) {
-    at.quantity.put_amount(std::llround(quantity * quantity_one), line);
+    put_units(at.quantity, std::llround(quantity * quantity_one), line);
     at.put_cost(cost, line);
   }
   spread_costs(m);
@@ -350,14 +350,14 @@ void scale_components(const sheet_block& m) {
   for (int n = 1; n <= m.from.lines(); ++n) {
     double quantity = m.to.in_units(1);
     if (to_uomf(&quantity, m.to.in_unit(1), m.from.in_unit(n), {m.from.item.link(n), m.database}))
-      m.from.quantity.put_amount(std::llround(quantity * quantity_one), n);
+      put_units(m.from.quantity, std::llround(quantity * quantity_one), n);
     m.from.extend(n);
   }
 }
 
 // Part of a component comes from another lot: the rest gets a line of its own.
 void split_component(const sheet_block& m, int line) {
-  const amount before = text_to_int64(current_pws()->before_text), now = m.from.quantity.number(line);
+  const amount before = quantity_of(current_pws()->before_text), now = m.from.quantity.quantity(line);
   if (now >= before || !m.from.item.link(line)) return;
   const sheet_fields& f = m.from;
   for (int n = f.lines(); n > line; --n) {
@@ -367,7 +367,7 @@ void split_component(const sheet_block& m, int line) {
     for (const field account : {f.account, f.offset}) account.put_account(account.account(n), n + 1);
   }
   put_goods(f, f.item.link(line), 0, line + 1);
-  f.quantity.put_amount(before - now, line + 1);
+  put_units(f.quantity, before - now, line + 1);
   for (const field column : {f.unit, f.package, f.location}) column.put(column.text(line), line + 1);
   for (const field account : {f.account, f.offset}) account.put_account(account.account(line), line + 1);
   for (const field column : {f.cost, f.worth, f.classes}) column.put("", line + 1);
@@ -425,7 +425,7 @@ int weigh() {
   if (at.unit.empty(line)) at.unit.put(of_scale.unit, line);
   double weighed = static_cast<double>(text_to_int64(weight)) / quantity_one;
   if (!to_uomf(&weighed, of_scale, is_load ? seed_unit{"L"} : at.in_unit(line), at.goods(line))) return 0;
-  current.put_number(std::llround(weighed * quantity_one), line);
+  put_units(current, std::llround(weighed * quantity_one), line);
   get::set_edit_text(current_pws(), current.text(line));
   current_pws()->raise(flag::changed);
   return is_load ? weight_field() : quantity_field();

@@ -37,8 +37,10 @@ void show_posted_accounts(const sheet_block& m, const sheet_fields& at, int firs
 
 void show_loads(const sheet_block& m) {
   if (m.screen->mode != receiving) return;
+  show_quantities(m.load.gross, m.working_record, text::gross_weight);
+  show_quantities(m.load.tare, m.working_record, text::tare_weight);
   for (int n = std::max(m.load.gross.lines(), m.load.tare.lines()); n; --n)
-    m.load.net.put_amount(m.load.gross.number(n) - m.load.tare.number(n), n);
+    put_units(m.load.net, m.load.gross.quantity(n) - m.load.tare.quantity(n), n);
   add_up_loads(m);
 }
 
@@ -92,6 +94,7 @@ std::string show_sheet(document_block& b) {
   sheet_block& m = sheet_of(b);
   m.item_refused = m.account_refused = {};
   m.makes_lots = false;
+  m.at.types.put(text_in(m.working_record, text::types));
   std::string names = occ_text(m.working_record, text::names, 0);
   std::ranges::replace(names, '\xFF', ',');
   m.at.template_name.put(names);

@@ -77,6 +77,8 @@ void fill_record(filing& f) {
   if (m.screen->mode == receiving) place_loads(m, screen);
   store_sheet_side(m.from, screen, sheet, sheet_side::from);
   store_sheet_side(m.to, screen, sheet, sheet_side::to);
+  store_quantities(m.load.gross, screen, sheet, text::gross_weight);
+  store_quantities(m.load.tare, screen, sheet, text::tare_weight);
   store_contracts(m, f);
   store_charge_accounts(m, f);
   store_billed(m, f);

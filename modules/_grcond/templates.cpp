@@ -56,7 +56,7 @@ bool add_to_line(const sheet_fields& at, const sheet_line& l) {
   for (int n = 1; n <= at.lines(); ++n) {
     if (at.item.link(n) != l.variety) continue;
     amount more = l.quantity;
-    if (to_uom(&more, l.in_unit(), at.in_unit(n), at.goods(n))) at.quantity.put_amount(at.quantity.number(n) + more, n);
+    if (to_uom(&more, l.in_unit(), at.in_unit(n), at.goods(n))) put_units(at.quantity, at.quantity.quantity(n) + more, n);
     return true;
   }
   return false;
@@ -71,7 +71,7 @@ void take_line(const sheet_fields& at, const sheet_line& l, bool with_quantity) 
   at.package.put(norm_package(p.package), n);
   at.location.put(p.location, n);
   at.classes.put(l.classes, n);
-  if (with_quantity) at.quantity.put_amount(l.quantity, n);
+  if (with_quantity) put_units(at.quantity, l.quantity, n);
   at.account.put_account(l.account, n);
   at.offset.put_account(l.offset, n);
   at.put_cost(cost_of_goods(at, n), n);

@@ -32,13 +32,13 @@ double dock_moisture(double net, double moisture, double dockage) {
 }
 
 void put_clean(const sheet_block& m, int line, double quantity) {
-  m.to.quantity.put_amount(std::llround(quantity), line);
+  put_units(m.to.quantity, std::llround(quantity), line);
   m.to.extend(line);
 }
 
 amount sum_of(field f) {
   amount sum = 0;
-  for (int n = f.lines(); n; --n) sum += f.number(n);
+  for (int n = f.lines(); n; --n) sum += f.quantity(n);
   return sum;
 }
 
@@ -48,7 +48,7 @@ void dock_loads(const sheet_block& m) {
   get_setting(nullptr, -1, "DOCKEXCESSMOISTURE", answer);
   const bool docks = *answer != 'N' && *answer != 'n';
   for (int n = m.load.net.lines(); n; --n) {
-    const double net = static_cast<double>(m.load.net.number(n));
+    const double net = static_cast<double>(m.load.net.quantity(n));
     put_clean(m, n, docks ? dock_moisture(net, percent(m.load.moisture.text(n)), percent(m.load.dockage.text(n))) : net);
   }
   const amount net = sum_of(m.load.net);
@@ -61,26 +61,26 @@ void dock_loads(const sheet_block& m) {
 // Two of the three weights tell the third.
 void balance_weights(const sheet_block& m, int line) {
   const field gross = m.load.gross, tare = m.load.tare, net = m.load.net;
-  const bool finds_gross = !gross.number(line) && !gross.is_current();
+  const bool finds_gross = !gross.quantity(line) && !gross.is_current();
   if (net.is_current() && !finds_gross)
-    tare.put_amount(gross.number(line) - net.number(line), line);
+    put_units(tare, gross.quantity(line) - net.quantity(line), line);
   else if (finds_gross)
-    gross.put_amount(net.number(line) + tare.number(line), line);
+    put_units(gross, net.quantity(line) + tare.quantity(line), line);
   else
-    net.put_amount(gross.number(line) - tare.number(line), line);
+    put_units(net, gross.quantity(line) - tare.quantity(line), line);
 }
 
 }
 
 void add_up_loads(const sheet_block& m) {
-  m.load.gross_sum.put_amount(sum_of(m.load.gross));
-  m.load.tare_sum.put_amount(sum_of(m.load.tare));
-  m.load.net_sum.put_amount(sum_of(m.load.net));
-  if (m.screen->mode == receiving) m.charge.total.put_amount(sum_of(m.to.quantity));
+  put_units(m.load.gross_sum, sum_of(m.load.gross));
+  put_units(m.load.tare_sum, sum_of(m.load.tare));
+  put_units(m.load.net_sum, sum_of(m.load.net));
+  if (m.screen->mode == receiving) put_units(m.charge.total, sum_of(m.to.quantity));
 }
 
 void renew_clean_weights(const sheet_block& m) {
-  for (int n = m.load.net.lines(); n; --n) put_clean(m, n, static_cast<double>(m.load.net.number(n)) * share_left(m));
+  for (int n = m.load.net.lines(); n; --n) put_clean(m, n, static_cast<double>(m.load.net.quantity(n)) * share_left(m));
   add_up_loads(m);
 }
 
@@ -97,7 +97,7 @@ int weight_field() {
     dock_loads(m);
   } else {
     balance_weights(m, line);
-    put_clean(m, line, static_cast<double>(m.load.net.number(line)) * share_left(m));
+    put_clean(m, line, static_cast<double>(m.load.net.quantity(line)) * share_left(m));
   }
   add_up_loads(m);
   return 0;

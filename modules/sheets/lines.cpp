@@ -103,6 +103,19 @@ bool is_in_books(const record_buffer* sheet) {
 
 // The screen ------------------------------------------------------------------------------------------------
 
+void store_quantities(field at, record_buffer* screen, record_buffer* sheet, int text) {
+  const column typed(screen, at);
+  column stored;
+  for (int n = 1; n <= typed.lines(); ++n)
+    if (const amount quantity = typed.quantity(n)) stored.put_number(n, quantity);
+  stored.put_into(sheet, text);
+}
+
+void show_quantities(field at, const record_buffer* sheet, int text) {
+  const column stored(sheet, text);
+  for (int n = at ? stored.lines() : 0; n; --n) put_units(at, stored.number(n), n);
+}
+
 int sheet_fields::lines() const { return item ? occ_count_values(item.data(), item) : 0; }
 
 seed_goods sheet_fields::goods(int line) const {
@@ -121,12 +134,13 @@ void sheet_fields::put_cost(double per_unit, int line) const {
 }
 
 void sheet_fields::extend(int line) const {
-  worth.put_amount(sheet_amount({.quantity = quantity.number(line), .cost = cost.number(line)}), line);
+  worth.put_amount(sheet_amount({.quantity = quantity.quantity(line), .cost = cost.number(line)}), line);
 }
 
 void store_sheet_side(const sheet_fields& at, record_buffer* screen, record_buffer* sheet, sheet_side side) {
   const sheet_columns& c = columns_of(side);
   const auto in = [&](field f) { return f.in(screen); };
+  store_quantities(at.quantity, screen, sheet, c.quantity);
   const column packages(screen, at.package), locations(screen, at.location);
   column places;
   for (int n = std::max(packages.lines(), locations.lines()); n; --n)
@@ -144,6 +158,7 @@ void store_sheet_side(const sheet_fields& at, record_buffer* screen, record_buff
 
 void show_sheet_side(const sheet_fields& at, const record_buffer* sheet, sheet_side side) {
   const std::vector<sheet_line> lines = sheet_lines(sheet, side);
+  show_quantities(at.quantity, sheet, columns_of(side).quantity);
   account_texts accounts;
   column numbers, descriptions, packages, locations;
   for (int n = 1; n <= std::ssize(lines); ++n) {

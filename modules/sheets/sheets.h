@@ -75,6 +75,13 @@ bool is_in_books(const record_buffer* sheet);  // null: no
 
 // The screen ------------------------------------------------------------------------------------------------
 
+inline void put_units(field f, amount quantity, int line = 1) {  // "1250.5", 0 is left empty
+  f.put(quantity ? quantity_text(quantity) : "", line);
+}
+// A column of quantities, which are texts with a point on the screen, from and to the record.
+void store_quantities(field, record_buffer* screen, record_buffer* sheet, int text);
+void show_quantities(field, const record_buffer* sheet, int text);
+
 struct sheet_fields {
   field item;  // the lot stands behind it, with the description
   field quantity, cost, unit, package, location, classes;
@@ -85,7 +92,7 @@ struct sheet_fields {
   int lines() const;  // up to the last with a variety
   seed_goods goods(int line) const;
   seed_unit in_unit(int line) const;
-  double in_units(int line) const { return static_cast<double>(quantity.number(line)) / quantity_one; }
+  double in_units(int line) const { return static_cast<double>(quantity.quantity(line)) / quantity_one; }
   double unit_cost(int line) const { return static_cast<double>(cost.number(line)) / quantity_one; }
   void put_cost(double, int line) const;  // and what it comes to
   void extend(int line) const;
