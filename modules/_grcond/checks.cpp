@@ -121,7 +121,7 @@ std::string number_of_source(const sheet_block& m) {
 bool check_sheet(document_block& b) {
   sheet_block& m = sheet_of(b);
   const std::uint32_t letters = letters_of(m);
-  const bool is_open = letters & is::unfinished;
+  const bool is_open = letters & (is::unfinished | is::is_template);
   if (m.item_refused.where) return refuse_filing("Inventory error", m.item_refused.where, m.item_refused.line);
   if (m.account_refused.where) return refuse_filing("G/L error", m.account_refused.where, m.account_refused.line);
   if (m.at.number.empty()) return refuse_filing("Process number error", m.at.number);

@@ -100,7 +100,7 @@ void take_contract(const sheet_block& m, const record_buffer* contract, int line
     take_open_lines(m, contract, line);
   } else if (m.screen->mode == receiving && !m.to.item.link() && occ_count_values(contract, value::variety) == 1) {
     take_line(m, contract, 1, 1);
-    m.load.gross.go();
+    (m.to.lot().link() ? m.load.gross : m.to.item).go();
   }
   if (has_type(m, "1")) put_zone_charge(m, contract);
 }

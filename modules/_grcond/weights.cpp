@@ -70,6 +70,15 @@ void balance_weights(const sheet_block& m, int line) {
     put_units(net, gross.quantity(line) - tare.quantity(line), line);
 }
 
+// One load follows the other: the same seed into the same lot.
+void continue_load(const sheet_block& m, int line) {
+  if (m.load.date.empty(line)) m.load.date.put(line > 1 ? m.load.date.text(line - 1) : m.at.date.text(), line);
+  if (line < 2 || m.to.item.link(line)) return;
+  put_goods(m.to, m.to.item.link(line - 1), m.to.lot().link(line - 1), line);
+  for (const field f : {m.to.unit, m.to.package, m.to.location, m.to.cost, m.to.classes}) f.put(f.text(line - 1), line);
+  for (const field f : {m.to.account, m.to.offset}) f.put_account(f.account(line - 1), line);
+}
+
 }
 
 void add_up_loads(const sheet_block& m) {
@@ -96,6 +105,7 @@ int weight_field() {
   if (m.load.moisture.is_current() || m.load.dockage.is_current()) {
     dock_loads(m);
   } else {
+    continue_load(m, line);
     balance_weights(m, line);
     put_clean(m, line, static_cast<double>(m.load.net.quantity(line)) * share_left(m));
   }
