@@ -117,7 +117,8 @@ void extend_charge(const sheet_block& m, int line) {
   double units = static_cast<double>(weight);
   const std::string per = c.rate_unit.text(line), in = c.unit.text(line);
   if (to_uomf(&units, {in.empty() ? "L" : in}, {"U", per.empty() ? "L" : per}, {m.from.item.link(), m.database}))
-    c.sum.put_amount(std::llround(units * static_cast<double>(rate) / rate_decimals * money_one), line);
+    c.sum.put_amount(
+        rounded_product(std::llround(units * quantity_one), rate, rate_decimals * quantity_one / money_one), line);
 }
 
 // '+' in the weight: all that came in.

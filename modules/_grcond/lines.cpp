@@ -196,6 +196,16 @@ void fill_composition(sheet_block& m) {
   }
 }
 
+// Each component of a packet follows how many are made.
+void scale_component(const sheet_block& m, int line) {
+  double quantity = m.to.in_units(1);
+  const seed_goods component(m.from.item.link(line), m.database);
+  const bool is_counted = component.has_class("NSD");  // one for each packet, whatever that weighs
+  if (is_counted || to_uomf(&quantity, m.to.in_unit(1), m.from.in_unit(line), component))
+    put_units(m.from.quantity, std::llround(quantity * quantity_one), line);
+  m.from.extend(line);
+}
+
 bool moves_stock(const sheet_block& m, const sheet_fields& at, int line) {
   return !(letters_of(m) & process::flags::unfinished) && !has_type(m, "S") &&
          !list_shares_item(at.classes.text(line).c_str(), "S");
@@ -277,6 +287,7 @@ int item_field() {
   fill_line(m, at, place, line);
   const bool is_new = !m.doc_address;
   if (&at == &m.from && is_new && m.screen->mode != composing) propose(m, line);
+  if (&at == &m.from && m.screen->mode == composing && at.quantity.empty(line)) scale_component(m, line);
   if (&at == &m.to) propose_write_down(m, line);
   propose_classes(m, at, line);
   at.extend(line);
@@ -345,14 +356,8 @@ int package_field() {
 
 namespace {
 
-// Each component of a packet follows how much is made.
 void scale_components(const sheet_block& m) {
-  for (int n = 1; n <= m.from.lines(); ++n) {
-    double quantity = m.to.in_units(1);
-    if (to_uomf(&quantity, m.to.in_unit(1), m.from.in_unit(n), {m.from.item.link(n), m.database}))
-      put_units(m.from.quantity, std::llround(quantity * quantity_one), n);
-    m.from.extend(n);
-  }
+  for (int n = 1; n <= m.from.lines(); ++n) scale_component(m, n);
 }
 
 // Part of a component comes from another lot: the rest gets a line of its own.
