@@ -23,8 +23,11 @@ struct PWS;
 
 constexpr int most_document_fields = 250, most_line_columns = 8, most_series = 4;
 
+struct background_filing;
+
 // What a screen knows of the document on it. It lies on the task's heap and begins zeroed.
 struct document_block {
+  std::uint32_t block_size, block_slot;  // of the module's whole block: own_block sets them
   const document* kind;
   const document_screen* screen;  // null: the module wasn't started on one of its screens
   int database;
@@ -56,6 +59,7 @@ struct document_block {
   int edited_prompt;  // the only one so far; 0 none, -1 several
   bool takes_any;     // `refuses` isn't asked
   std::uint32_t number_refresh_time;
+  background_filing* background;
   char saved_filed_number[2][100];
   std::uint16_t saved_filed_state;
 };
@@ -200,6 +204,8 @@ struct document {
   // filing::entry. 0: the document has its journal records itself.
   int entry;
   std::uint32_t unposted;  // flags of one that isn't in the books yet: the period doesn't count
+  // Where filing takes long, the user goes on typing meanwhile (modules/README.md, "In the background").
+  bool in_background;
   std::uint32_t refile_right, delete_right;
   std::span<const document_print> prints;
   std::span<const document_column> columns;  // of the list
@@ -265,6 +271,7 @@ void number_entered(document_block&);   // that of a stored one loads it
 void date_entered(document_block&);
 void refresh_number(document_block&);  // follows the series while others file
 void repaint_void_stamp(document_block&);
+void look_after_filing(document_block&);  // on "return", where documents are filed in the background
 
 bool file_document(document_block&);  // true: it stands in the books as it was on the screen
 bool save_key(document_block&);       // the same; the key may ask to memorize it, to copy it or to stay

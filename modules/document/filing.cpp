@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "alerts/alerts.h"
+#include "background.h"
 #include "bookkit/changes.h"
 #include "forex/forex.h"
 #include "inside.h"
@@ -87,6 +88,7 @@ void store_flags(const filing& f, std::uint32_t flags) {
 }
 
 bool check_filing(document_block& b) {
+  await_filing(b, "The previous record is still filing...");
   if (!has_right(b, b.stored_loaded ? b.kind->refile_right : may::file) ||
       (b.stored_loaded && WeBrokeLock(b.database, b.doc_address))) {
     blank_document(b);
@@ -101,7 +103,7 @@ bool check_filing(document_block& b) {
          (!b.kind->prepare || b.kind->prepare(b, deed::file));
 }
 
-static record_ptr copy_of_screen() {
+record_ptr copy_of_screen() {
   const flag_scope no_new_record(current_pws(), flag::keep_locked, false);
   record_ptr copy(rctmp());
   rccpy(0, copy.get());
@@ -297,15 +299,27 @@ static void memorize_document(const document_block& b) {
   screen(opened::by_name | opened::waits, 1, 0, "MEMDOCSAVE");
 }
 
-static void run_prints(const document_block& b) {
-  char letters[100];
-  if (b.kind->prints.empty() || !get_setting(nullptr, -1, "PIM", letters)) return;
+// What PIM asks for: the form, and what is typed into its screen.
+static std::vector<std::pair<const document_print*, std::string>> wanted_prints(const document_block& b) {
+  std::vector<std::pair<const document_print*, std::string>> wanted;
+  char setting[100];
+  if (b.kind->prints.empty() || !get_setting(nullptr, -1, "PIM", setting)) return wanted;
   for (const document_print& print : b.kind->prints) {
-    const std::string number = labelled(print.number).text(),
-                      typed = print.letters ? print.letters(b, letters) : "";
-    if (!(print.letters ? !typed.empty() : text_find_char(letters, print.letter)) || number.empty()) continue;
+    const std::string typed = print.letters ? print.letters(b, setting) : "";
+    if (print.letters ? !typed.empty() : text_find_char(setting, print.letter))
+      wanted.emplace_back(&print, typed);
+  }
+  return wanted;
+}
+
+bool prints_anything(const document_block& b) { return !wanted_prints(b).empty(); }
+
+static void run_prints(const document_block& b) {
+  for (const auto& [print, typed] : wanted_prints(b)) {
+    const std::string number = labelled(print->number).text();
+    if (number.empty()) continue;
     note_filed_number(number);
-    run_print(print, typed);
+    run_print(*print, typed);
   }
 }
 
@@ -329,12 +343,12 @@ static bool hand_back(const document_block& b) {
 }
 
 // A clerk who enters the documents of another day keeps that date.
-static void go_on_with_blank(document_block& b, bool keeps_date) {
+void go_on_with_blank(document_block& b, bool keeps_date) {
   const field date = prompt_field(b.common.date);
   const std::string kept = date.text();
   text_copy_max(b.bang_text, prompt_field(b.common.bang).text().c_str(), sizeof b.bang_text - 1);
   blank_document(b);
-  if (keeps_date) date.put(kept);
+  if (keeps_date && !b.changed) date.put(kept);
 }
 
 static void finish(document_block& b, bool was_new) {
@@ -354,29 +368,36 @@ static void finish(document_block& b, bool was_new) {
   }
 }
 
-void finish_filing(document_block& b, const filing& f) {
+void finish_filing(document_block& b, mlDMA address, const std::string& number) {
   const bool was_new = !b.doc_address;
   forget_stored(b);
-  b.doc_address = f.address;
-  prompt_field(b.common.number).put(f.number);
-  note_filed_number(f.number);
+  b.doc_address = address;
+  prompt_field(b.common.number).put(number);
+  note_filed_number(number);
   current_pws()->pick_list.flags &= ~pick_flag::still_valid;
   finish(b, was_new);
 }
 
 // All of it -------------------------------------------------------------------------------------------------
 
+bool write_filing(filing& f) {
+  return all_or_nothing(f.notes.database, [&] { return reserve_document(f) && post_document(f); });
+}
+
+static bool file_while_waiting(document_block& b) {
+  filing f = begin_filing(b);
+  if (!write_filing(f)) return false;
+  finish_filing(b, f.address, f.number);
+  return true;
+}
+
 bool file_checked(document_block& b) {
   const std::string mode = prompt_field(b.common.mode).text();
   show_mode(b, "Filing...");
   redisplay();
-  filing f = begin_filing(b);
-  if (!all_or_nothing(b.database, [&] { return reserve_document(f) && post_document(f); })) {
-    show_mode(b, mode.c_str());
-    return refuse_filing("The document has not been filed. Nothing was changed.");
-  }
-  finish_filing(b, f);
-  return true;
+  if ((may_file_in_background(b) ? file_in_background : file_while_waiting)(b)) return true;
+  show_mode(b, mode.c_str());
+  return refuse_filing("The document has not been filed. Nothing was changed.");
 }
 
 static bool file_as_asked(document_block& b) {

@@ -53,9 +53,14 @@ void browse_from_number(document_block&, const char* number);
 // filing.cpp. file_checked is these four, and makes one change of the two in the middle: what
 // reserve_document alone commits is a record that holds only a number.
 filing begin_filing(document_block&);
+bool write_filing(filing&);              // the two in the middle
 bool reserve_document(filing&);  // under the table's lock: a unique number, the address, the series
 bool post_document(filing&);
-void finish_filing(document_block&, const filing&);  // memorizes, prints, hands back, puts up what comes next
+// Memorizes, prints, hands back, puts up what comes next.
+void finish_filing(document_block&, mlDMA address, const std::string& number);
+record_ptr copy_of_screen();
+void go_on_with_blank(document_block&, bool keeps_date);
+bool prints_anything(const document_block&);  // after filing, by the setting PIM
 
 // The record on which the journal records of a document hang: its own, or its companion.
 inline record_ptr entry_of(const document_block& b, const record_buffer* r) {

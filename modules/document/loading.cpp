@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "alerts/alerts.h"
+#include "background.h"
 #include "bookkit/bookkit.h"
 #include "captions/captions.h"
 #include "forex/forex.h"
@@ -157,6 +158,10 @@ bool load_document(document_block& b) {
 }
 
 bool show_document(document_block& b, mlDMA address) {
+  if (is_filing(b, address)) {
+    await_filing(b, "The record is still filing...");
+    if (bring_back_unfiled(b)) return false;
+  }
   b.doc_address = address;
   b.stored_loaded = false;
   to_first_lines();

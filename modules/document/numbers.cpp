@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "alerts/alerts.h"
+#include "background.h"
 #include "bookkit/bookkit.h"
 #include "get/common.h"
 #include "inside.h"
@@ -64,6 +65,7 @@ void number_entered(document_block& b) {
   if (!b.number_typed) return;
   char number[30];
   text_trim(text_copy_max(number, task->edit_text, sizeof number - 1));
+  if (is_filing(b, number)) await_filing(b, "The record is still filing...");
   browse_from_number(b, number);  // whether there is such a document or not
   if (const mlDMA found = find_number(b, number); found && found != b.doc_address) show_found(b, found);
 }
@@ -76,7 +78,7 @@ bool show_found(document_block& b, mlDMA found) {
 void refresh_number(document_block& b) {
   constexpr std::uint32_t pause = 3;  // seconds
   const field shown = prompt_field(b.common.number);
-  if (!b.screen || b.doc_address || b.number_typed || shown.is_current()) return;
+  if (!b.screen || b.doc_address || b.number_typed || shown.is_current() || is_filing(b)) return;
   const auto now = static_cast<std::uint32_t>(std::time(nullptr));
   b.number_refresh_time = std::min(b.number_refresh_time, now);
   if (now - b.number_refresh_time < pause) return;

@@ -1,5 +1,6 @@
 // Voiding, un-voiding and deleting the document on the screen.
 #include "alerts/alerts.h"
+#include "background.h"
 #include "bookkit/bookkit.h"
 #include "inside.h"
 #include "postings/postings.h"
@@ -126,6 +127,7 @@ bool carry_out(document_block& b, const choice& chosen) {
 
 // Runs `action` with the document locked. One that was only shown is so again when nothing has come of it.
 bool with_lock(document_block& b, const std::function<bool()>& action) {
+  await_filing(b, "The previous record is still filing...");
   const bool was_only_shown = !b.stored_loaded;
   if (was_only_shown && !hold_for_change(b)) return false;
   if (action()) return true;
