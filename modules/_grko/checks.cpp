@@ -32,7 +32,7 @@ amount worth_of_lots(const column& prices, const column& open, const std::functi
 bool within_credit(const order_block& m) {
   if (!m.credit_limit || is_firm("DRUMBAL")) return true;
   const amount others = GetOpenSalesOrderBalance(m.at.customer.link(), m.doc_address),
-               on_screen = worth_of_lots(column(0, m.at.price), column(0, m.at.open),
+               on_screen = worth_of_lots(column(0, m.at.price), column(0, m.at.shipped),
                                          [&](int line) { return m.at.lot().link(line); });
   const record_buffer* stored = m.working_record;
   const amount before =

@@ -256,12 +256,12 @@ int terms_field() {
 
 // What it is called on the screen follows its codes.
 void show_kind(const order_block& m) {
-  const std::uint32_t flags = flags_from_text(m.at.status.text().c_str());
+  const std::uint32_t flags = flags_from_text(m.own.status.text().c_str());
   const char* heading = flags & status::quotation  ? "Quotation"
                         : flags & status::contract ? "Contract"
                                                    : "Sales Order";
-  if (m.at.heading) PutPatch(m.at.heading, heading);
-  if (m.at.last_day) vanish(m.at.last_day, flags & status::quotation ? -1 : 1);
+  if (m.own.heading) PutPatch(m.own.heading, heading);
+  if (m.own.last_day) vanish(m.own.last_day, flags & status::quotation ? -1 : 1);
 }
 
 int status_field() {
@@ -276,12 +276,12 @@ int status_field() {
     return 0;
   }
   char codes[64];
-  std::uint32_t flags = flags_from_text(m.at.status.text().c_str());
+  std::uint32_t flags = flags_from_text(m.own.status.text().c_str());
   if (flags & status::voided && !m.void_stamp) {
     show_alert(alert::plain, "You must use F8 to void a document");
     flags &= ~status::voided;
   }
-  m.at.status.put(flags_to_text(flags, codes));
+  m.own.status.put(flags_to_text(flags, codes));
   show_kind(m);
   return 0;
 }
