@@ -7,7 +7,7 @@
 // figures.
 #pragma once
 #include "modules/document/records.h"
-#include "modules/seed_sales/seed_sales.h"
+#include "modules/seed_sales/customer.h"
 #include "seedstock/order_links.h"
 #include "tables/seed_order.h"
 
@@ -93,7 +93,6 @@ void add_up_order(document_block&);
 
 // checks.cpp, storing.cpp, showing.cpp
 bool check_order(document_block&);
-bool refuses_place(const order_block&, int line);  // after a message: the user may not sell from there
 bool ask_about_order(document_block&, deed);
 bool store_order(filing&);
 bool unpost_order(filing&, undo);
