@@ -98,8 +98,10 @@ int terms_field();
 void take_terms(invoice_block&, const std::string& code);  // shows them, and all that follows from them
 int follow_end_user();                                     // a line's, from the line above
 int start_cash_sale();
-void put_cost_accounts(const invoice_block&,
-                       int line);  // where the line has none; through the customer's masks
+// Where the cost of a lot or variety goes, and where its stock stands; through the customer's masks.
+composite_account cost_account_of(const invoice_block&, const seed_goods&);
+composite_account stock_account_of(const invoice_block&, const seed_goods&);
+void put_cost_accounts(const invoice_block&, int line);  // where the line has none
 
 // pallets.cpp
 int edit_pallet_tags();

@@ -60,7 +60,8 @@ bool says_the_same(const record_buffer* invoice, int n, amount cents) {
 }
 
 void put_cost(const filing& f, const seed_goods& goods, int n, lot_move& m) {
-  const record_buffer *invoice = f.record.get(), *stored = f.old_record.get();
+  record_buffer* const invoice = f.record.get();
+  const record_buffer* const stored = f.old_record.get();
   const int before = former_line(f, n);
   const lot_move former = before ? stored_move_of(stored, before) : lot_move{};
   if (before && former.quantity == m.quantity &&
@@ -72,6 +73,8 @@ void put_cost(const filing& f, const seed_goods& goods, int n, lot_move& m) {
   if (!says_the_same(invoice, n, total(m.cents)) &&
       !says_the_same(invoice, n, total(worth_of(goods, m.quantity))))
     m.cents = split_cents(at_lines_cost(invoice, n), goods);
+  if (text_in(invoice, text::unit_cost, n).empty() && shipped_quantity(invoice, n))
+    put_number_in(invoice, text::unit_cost, n, rounded_product(-total(m.cents), per_cent, shipped_quantity(invoice, n)));
 }
 
 moving_document document_of(const filing& f, std::uint16_t day) {
@@ -196,8 +199,11 @@ void add_costs(entry& e, std::uint32_t letters) {
     const amount cost =
         -(moved.empty() ? at_lines_cost(invoice, n) : total(stored_move_of(invoice, n).cents));
     if (!cost) continue;
-    e.post(text::cost_posting, n, e.account(e.m.own.cost_account, n), cost);
-    e.post(text::stock_posting, n, e.account(e.m.own.stock_account, n), -cost);
+    const composite_account costs = e.account(e.m.own.cost_account, n), stock = e.account(e.m.own.stock_account, n);
+    const mlDMA lot = occ_value(invoice, value::lot, n);
+    const seed_goods& goods = known[lot ? lot : variety];
+    e.post(text::cost_posting, n, costs.account ? costs : e.completed(cost_account_of(e.m, goods)), cost);
+    e.post(text::stock_posting, n, stock.account ? stock : e.completed(stock_account_of(e.m, goods)), -cost);
   }
 }
 

@@ -61,16 +61,20 @@ static composite_account account_of(const seed_goods& goods, int of_lot, int of_
   return a;
 }
 
+composite_account cost_account_of(const invoice_block& m, const seed_goods& goods) {
+  const composite_account own = account_of(goods, lot::accounts::cost, variety::accounts::cost);
+  return masked_account(own.account ? own : m.cost_account, m.account_mask);
+}
+
+composite_account stock_account_of(const invoice_block& m, const seed_goods& goods) {
+  const composite_account own = account_of(goods, lot::accounts::inventory, variety::accounts::inventory);
+  return masked_account(own.account ? own : m.stock_account, m.cost_mask);
+}
+
 void put_cost_accounts(const invoice_block& m, int line) {
   const seed_goods goods = goods_of(m, line);
-  const auto put = [&](field f, const composite_account& own, const composite_account& usual,
-                       const char* mask) {
-    if (!f.link(line)) f.put_account(masked_account(own.account ? own : usual, mask), line);
-  };
-  put(m.own.cost_account, account_of(goods, lot::accounts::cost, variety::accounts::cost), m.cost_account,
-      m.account_mask);
-  put(m.own.stock_account, account_of(goods, lot::accounts::inventory, variety::accounts::inventory),
-      m.stock_account, m.cost_mask);
+  if (!m.own.cost_account.link(line)) m.own.cost_account.put_account(cost_account_of(m, goods), line);
+  if (!m.own.stock_account.link(line)) m.own.stock_account.put_account(stock_account_of(m, goods), line);
 }
 
 // Terms -----------------------------------------------------------------------------------------------------
