@@ -25,26 +25,26 @@ lot_move stored_move_of(const record_buffer* invoice, int n) {
                      text_in(invoice, text::moved, n));
 }
 
-std::vector<lot_move> stored_moves(const filing& f) {
+// The stored version, as long as what it has moved hasn't been given back.
+const record_buffer* standing_version(const filing& f) {
+  return stored_version_stands(f) ? f.old_record.get() : nullptr;
+}
+
+std::vector<lot_move> moves_of(const record_buffer* invoice) {
   std::vector<lot_move> moves;
-  const record_buffer* const invoice = stored_version_stands(f) ? f.old_record.get() : nullptr;
   for (int n = 1; n <= (invoice ? occ_count(invoice, text::moved) : 0); ++n)
     if (!text_in(invoice, text::moved, n).empty()) moves.push_back(stored_move_of(invoice, n));
   return moves;
 }
 
 // The stored line that this one continues: of the same lot or variety. 0: there is none.
-int former_line(const filing& f, int n) {
-  const record_buffer *stored = stored_version_stands(f) ? f.old_record.get() : nullptr,
-                      *now = f.record.get();
+int former_line(const record_buffer* stored, const record_buffer* now, int n) {
   const std::string number = text_in(now, text::line_number, n);
-  for (int line = stored ? occ_count(stored, text::line_number) : 0; line; --line)
-    if (text_in(stored, text::line_number, line) == number)
-      return occ_value(stored, value::lot, line) == occ_value(now, value::lot, n) &&
-                     occ_value(stored, value::variety, line) == occ_value(now, value::variety, n)
-                 ? line
-                 : 0;
-  return 0;
+  int line = stored ? occ_count(stored, text::line_number) : 0;
+  while (line && text_in(stored, text::line_number, line) != number) --line;
+  const bool same_goods = line && occ_value(stored, value::lot, line) == occ_value(now, value::lot, n) &&
+                          occ_value(stored, value::variety, line) == occ_value(now, value::variety, n);
+  return same_goods ? line : 0;
 }
 
 // What a quantity comes to at the cost that stands on the line, as the lot loses or gains it.
@@ -59,10 +59,9 @@ bool says_the_same(const record_buffer* invoice, int n, amount cents) {
          std::abs(cost - rounded_product(-cents, per_cent, quantity)) <= 1;
 }
 
-void put_cost(const filing& f, const seed_goods& goods, int n, lot_move& m) {
-  record_buffer* const invoice = f.record.get();
-  const record_buffer* const stored = f.old_record.get();
-  const int before = former_line(f, n);
+void put_cost(const record_buffer* stored, record_buffer* invoice, const seed_goods& goods, int n,
+              lot_move& m) {
+  const int before = former_line(stored, invoice, n);
   const lot_move former = before ? stored_move_of(stored, before) : lot_move{};
   if (before && former.quantity == m.quantity &&
       number_in(stored, text::unit_cost, before) == number_in(invoice, text::unit_cost, n)) {
@@ -74,7 +73,8 @@ void put_cost(const filing& f, const seed_goods& goods, int n, lot_move& m) {
       !says_the_same(invoice, n, total(worth_of(goods, m.quantity))))
     m.cents = split_cents(at_lines_cost(invoice, n), goods);
   if (text_in(invoice, text::unit_cost, n).empty() && shipped_quantity(invoice, n))
-    put_number_in(invoice, text::unit_cost, n, rounded_product(-total(m.cents), per_cent, shipped_quantity(invoice, n)));
+    put_number_in(invoice, text::unit_cost, n,
+                  rounded_product(-total(m.cents), per_cent, shipped_quantity(invoice, n)));
 }
 
 moving_document document_of(const filing& f, std::uint16_t day) {
@@ -111,6 +111,7 @@ bool move_goods(filing& f, std::uint32_t letters) {
   const invoice_block& m = invoice_of(f.notes);
   record_buffer* const invoice = f.record.get();
   const std::uint16_t day = m.at.date.in(f.screen.get()).day();
+  const record_buffer* const stored = standing_version(f);
   std::vector<lot_move> moves;
   std::vector<int> lines;
   goods_at_hand known(m.database);
@@ -125,11 +126,11 @@ bool move_goods(filing& f, std::uint32_t letters) {
                     goods))
       return false;
     if (!move.quantity) continue;
-    put_cost(f, goods, n, move);
+    put_cost(stored, invoice, goods, n, move);
     moves.push_back(move);
     lines.push_back(n);
   }
-  if (!post_lot_move(m.database, document_of(f, day), stored_moves(f), moves)) return false;
+  if (!post_lot_move(m.database, document_of(f, day), moves_of(stored), moves)) return false;
   column moved;
   for (std::size_t n = 0; n < moves.size(); ++n) moved.put(lines[n], moves[n].as_text());
   moved.put_into(invoice, text::moved);
@@ -140,7 +141,7 @@ bool move_goods(filing& f, std::uint32_t letters) {
 bool return_goods(const filing& f) {
   std::vector<lot_move> none;
   return post_lot_move(f.notes.database, document_of(f, day_in(f.journal.get(), tj::fixed::date)),
-                       stored_moves(f), none) &&
+                       moves_of(standing_version(f)), none) &&
          count_allocations(f.notes.database, stored_uses(f), {});
 }
 
@@ -199,7 +200,8 @@ void add_costs(entry& e, std::uint32_t letters) {
     const amount cost =
         -(moved.empty() ? at_lines_cost(invoice, n) : total(stored_move_of(invoice, n).cents));
     if (!cost) continue;
-    const composite_account costs = e.account(e.m.own.cost_account, n), stock = e.account(e.m.own.stock_account, n);
+    const composite_account costs = e.account(e.m.own.cost_account, n),
+                            stock = e.account(e.m.own.stock_account, n);
     const mlDMA lot = occ_value(invoice, value::lot, n);
     const seed_goods& goods = known[lot ? lot : variety];
     e.post(text::cost_posting, n, costs.account ? costs : e.completed(cost_account_of(e.m, goods)), cost);

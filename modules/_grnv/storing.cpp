@@ -44,9 +44,10 @@ amount posted_total(const record_buffer* invoice, const record_buffer* journal) 
 // One that doesn't count in the books (code 7) has a journal record that never does.
 bool stored_version_stands(const filing& f) {
   const std::uint32_t letters = letters_of(f.old_record.get());
-  if (!f.journal || letters & invoice_flag::voided) return false;
+  const record_ptr journal = journal_of(f.old_record.get());
+  if (!journal || letters & invoice_flag::voided) return false;
   return letters & invoice_flag::not_posted ||
-         !(fixed_int(f.journal.get(), tj::fixed::flags) & tj::flags::voided);
+         !(fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided);
 }
 
 namespace {

@@ -87,7 +87,10 @@ bool has_rest(const record_buffer* source) {
   return false;
 }
 
-bool is_closed(const record_buffer* source) { return list_shares_item(occ_text(source, text::status, 1), "1"); }
+bool is_closed_contract(const record_buffer* source) {
+  const char* const status = occ_text(source, text::status, 1);
+  return list_shares_item(status, "1") && list_shares_item(status, "3");
+}
 
 struct drawing {
   int db;
@@ -112,7 +115,7 @@ record_buffer* drawing::source(mlDMA address) {
     r.reset(is_trial ? rcredf(db, address, table_of(db, T_SEED_ORDER))
                      : rcredlf(db, address, table_of(db, T_SEED_ORDER)));
     if (!is_trial) listed[address] = lists_of(db, r.get(), true);
-    if (is_closed(r.get()) && has_rest(r.get())) closed_by_hand.insert(address);
+    if (r && is_closed_contract(r.get()) && has_rest(r.get())) closed_by_hand.insert(address);
   }
   return r.get();
 }
