@@ -45,17 +45,6 @@ bool within_credit(const order_block& m) {
 
 }
 
-// Some users sell only from the places that the company has named for them.
-bool refuses_place(const order_block& m, int line) {
-  if (!*m.places || !m.at.lot().link(line)) return false;
-  std::string places = m.places;
-  std::ranges::replace(places, ';', ',');
-  for (const std::string& place : get::split(places, ','))
-    if (!get::trimmed(place).empty() && get::holds(m.at.location.text(line), get::trimmed(place)))
-      return true;
-  return false;
-}
-
 bool check_order(document_block& b) {
   const order_block& m = order_of(b);
   if (m.name_refused.where || !m.at.customer.link()) return refuse_filing("Name error", m.at.customer);
