@@ -58,7 +58,7 @@ bool check_order(document_block& b) {
   fill_warehouse(m);
   if (!within_credit(m)) return refuse_filing(nullptr);
   for (int line = 1; line <= last_line(m); ++line)
-    if (refuses_place(m, line)) return false;
+    if (refuses_place(m, line)) return refuse_filing(nullptr, m.at.location, line);
   return !ck_required() || refuse_filing(nullptr);
 }
 

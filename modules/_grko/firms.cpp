@@ -104,14 +104,6 @@ pallets combined(const pallets& all, int stacked) {
   return full;
 }
 
-std::string next_tag(std::string tag) {
-  tag.pop_back();
-  char number[40];
-  text_copy_max(number, tag.c_str(), sizeof number - 1);
-  next_number_text(number, sizeof number - 2);
-  return with_check_digit(number);
-}
-
 std::string first_tag(int db) {
   char number[100] = "";
   get_module_setting(db, "ko", "pt", 0, get::global.station_code, number);
@@ -147,7 +139,7 @@ void store_pallets(filing& f) {
       for (const auto& [line, cases] : p.cases)
         entry += "," + std::to_string(line) + "," + std::to_string(cases);
       list.put(list.lines() + 1, entry);
-      tag = next_tag(tag);
+      tag = next_pallet_tag(tag);
     }
     put_module_setting(f.notes.database, "ko", "pt", 1, nullptr, tag.c_str());
   }

@@ -7,7 +7,7 @@
 // figures.
 #pragma once
 #include "modules/document/records.h"
-#include "modules/seed_sales/seed_sales.h"
+#include "modules/seed_sales/customer.h"
 #include "seedstock/order_links.h"
 #include "tables/seed_order.h"
 
@@ -42,7 +42,6 @@ int terms_field();
 int status_field();
 int freight_field();
 void forget_customer(order_block&);
-bool is_welcome(const order_block&, const record_buffer* customer);     // false, after telling why
 bool enter_customer(order_block&, mlDMA name);                          // likewise; with all that he brings
 void show_customer(order_block&, const record_buffer* customers_name);  // of a stored order
 void show_kind(const order_block&);                                     // quotation, or order and contract
