@@ -84,6 +84,7 @@ std::uint32_t typed_letters(const invoice_block&, record_handle screen = 0);
 int date_field();
 int name_field();
 int flag_field();
+int credited_field();
 int fill_name_blocks();
 bool enter_customer(invoice_block&,
                     mlDMA name);  // as if he was typed. False: he was refused, after a message

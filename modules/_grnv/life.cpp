@@ -400,6 +400,7 @@ constexpr module_export exports[] = {
     {26, "update_nv_no", on_invoice::call<refresh_number>},
     {27, "nv_mmd", on_invoice::call<hand_over_next>},
     {28, "QuikAdd", [] { return 0; }},
+    {29, "credit_invoice", credited_field},
 
     {40, "quantity", quantity_field},
     {41, "inventory", item_field},
