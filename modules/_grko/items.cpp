@@ -40,6 +40,7 @@ int item_field() {
   if (!take_sold_seed(m, line, {.with_lots = true, .selling = true, .unit = m.at.unit.text(line)})) return 0;
   if (!m.at.item.link(line)) {
     add_up_order(m);
+    if (moves_on()) m.at.description.go(line);
     return 0;
   }
   take_agreement(m, line);

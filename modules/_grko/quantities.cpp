@@ -1,6 +1,7 @@
 // What follows when a column of an order's line is typed.
 #include "alerts/alerts.h"
 #include "firms.h"
+#include "grkit/packages.h"
 #include "grko.h"
 #include "screen/screen.h"
 
@@ -59,13 +60,15 @@ void tax_rate_typed(order_block& m, int) { m.tax_rate = m.at.tax_rate.number(); 
 constexpr struct {
   field seed_sale_fields::*typed;
   void (*follow)(order_block&, int line);
-} columns[] = {{&seed_sale_fields::ordered, ordered_typed},
-               {&seed_sale_fields::shipped, open_typed},
-               {&seed_sale_fields::price, [](order_block& m, int line) { price_typed(m, line); }},
-               {&seed_sale_fields::amount, [](order_block& m, int line) { amount_typed(m, line); }},
-               {&seed_sale_fields::description, description_typed},
-               {&seed_sale_fields::acres, acres_typed},
-               {&seed_sale_fields::tax_rate, tax_rate_typed}};
+} columns[] = {
+    {&seed_sale_fields::ordered, ordered_typed},
+    {&seed_sale_fields::shipped, open_typed},
+    {&seed_sale_fields::price,
+     [](order_block& m, int line) { price_typed(m, line, ParseHowpak(m.at.package.text(line)).unit); }},
+    {&seed_sale_fields::amount, [](order_block& m, int line) { amount_typed(m, line); }},
+    {&seed_sale_fields::description, description_typed},
+    {&seed_sale_fields::acres, acres_typed},
+    {&seed_sale_fields::tax_rate, tax_rate_typed}};
 
 void line_deleted(order_block& m, int line) {
   for (refusal* r : {&m.item_refused, &m.account_refused})

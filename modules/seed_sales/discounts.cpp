@@ -1,5 +1,6 @@
 // Discounts of a variety: lines of their own, below the line that they lower.
 #include "alerts/alerts.h"
+#include "grkit/line_worth.h"
 #include "modules/document/finding.h"
 #include "modules/selling/selling.h"
 #include "screen/screen.h"
@@ -57,6 +58,7 @@ void add_discount(const seed_sale_block& m, const record_buffer* variety, int ty
   at.description.put(text_in(variety, variety::text::discount_name, type), line);
   at.taxable.put("N", line);
   put_money(m, at.price, -off, line);
+  put_money(m, at.amount, full_worth(at.shipped.quantity(line), -off), line);
   put_line_account(m, account_of(m, variety, type), line);
 }
 
@@ -88,5 +90,6 @@ void follow_with_discounts(const seed_sale_block& m, int line) {
   for (int at = line + 1; variety && is_discount_of(m, variety.get(), at); ++at) {
     m.at.ordered.put(m.at.ordered.text(line), at);
     m.at.shipped.put(m.at.shipped.text(line), at);
+    put_money_or_none(m, m.at.amount, full_worth(m.at.shipped.quantity(line), m.at.price.number(at)), at);
   }
 }

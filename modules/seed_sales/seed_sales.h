@@ -91,13 +91,16 @@ bool refuses_place(const seed_sale_block&, int line);  // after a message: the u
 // Prices, and what is typed (pricing.cpp, typing.cpp, discounts.cpp) ----------------------------------------
 
 void price_lines(seed_sale_block&, int line);  // it, and others of its variety, where they have no price yet
-void price_typed(seed_sale_block&, int line);
+void complete_line(const seed_sale_block&, int line);  // its account and tax, once it has a price
+// `unit`: what a typed price is for, where the company has the setting UPRICE_IS_PER_LB.
+void price_typed(seed_sale_block&, int line, const std::string& unit);
 void amount_typed(seed_sale_block&, int line);
 bool unit_typed(seed_sale_block&, int line);  // or its package. False: it was refused, or stays
 void change_measure(const seed_sale_block&,
                     int line);                    // it is marked as sold by pure live seed, or no longer
 int offer_discounts(seed_sale_block&, int line);  // gives the last line that belongs to the item then
 void follow_with_discounts(const seed_sale_block&, int line);  // its quantity has changed
+void list_treatments(const seed_sale_block&);                  // for one firm
 // Seed for acres: mixes are sown on each of them. Both have 2 decimals; 0: what stands is for one.
 void sow_acres(const seed_sale_block&, amount before, amount now);
 

@@ -64,7 +64,8 @@ std::vector<amount> sold_lines::worths() {
     lines[line - 1] = {is_head         ? priced_line::mix
                        : mix[line - 1] ? priced_line::component
                                        : priced_line::alone,
-                       shipped.quantity(line, quantity_one), prices.number(line), discounts.number(line)};
+                       shipped.quantity(line, quantity_one), prices.number(line),
+                       takes_discounts ? discounts.number(line) : 0};
   }
   return worth_of_lines(lines);
 }
@@ -76,7 +77,7 @@ double sold_lines::share_of_mix(int line, const seed_unit& unit_of_mix) {
   return to_uomf(&quantity, unit(line), unit_of_mix, goods(line)) ? quantity : 0;
 }
 
-void sold_lines::settle_mix(int head) {
+amount sold_lines::settle_mix(int head) {
   const seed_unit unit_of_mix = unit(head);
   const std::vector<amount> worth = worths();
   amount sum = 0, cost = 0;
@@ -88,7 +89,7 @@ void sold_lines::settle_mix(int head) {
   }
   if (is_pure(head)) bulk_to_pls_f(goods(head), &quantity, nullptr, decimal(shares.number(head)));
   const amount total = std::llround(quantity * quantity_one);
-  if (!total) return;
+  if (!total) return 0;
   m.at.shipped.put_quantity(total, head);
   if (!m.at.shipped.is_current()) m.at.ordered.put_quantity(total, head);
   const amount price = price_of_mix(sum, total);
@@ -96,6 +97,7 @@ void sold_lines::settle_mix(int head) {
   put_money_or_none(m, m.at.unit_cost, price_of_mix(cost, total), head);
   shipped.put(head, quantity_text(total));
   prices.put_number(head, price);
+  return sum;
 }
 
 // Pounds ----------------------------------------------------------------------------------------------------
@@ -114,7 +116,10 @@ double sold_lines::weigh(int line) {
   if (!to_uomf(&pounds, unit(line), {"L"}, sold, &price)) return 0;
   if (is_pure(line)) pls_to_bulk_f(sold, &pounds, &price, decimal(shares.number(line)));
   weights.put(line, pounds_text(pounds));
-  if (const amount of_pound = std::llround(price * quantity_one)) prices_of_pound.put_number(line, of_pound);
+  // Without a lot nobody knows how many seeds a pound has.
+  const bool is_known = sold.is_lot() || !std::strchr("MXCZB", units[line].empty() ? 'L' : units[line][0]);
+  if (const amount of_pound = std::llround(price * quantity_one); of_pound && is_known)
+    prices_of_pound.put_number(line, of_pound);
   return pounds;
 }
 
@@ -141,6 +146,8 @@ void warn_of_cost(seed_sale_block& m) {
 amount put_vat(const sold_lines& lines, int line, amount worth) {
   const seed_sale_block& m = lines.m;
   const bool taxed = m.at.is_vat.text(line).starts_with('Y');
+  if (taxed && !m.at.vat_rate.number(line) && !lines.prices[line].empty())
+    m.at.vat_rate.put_amount(m.service_tax, line);
   const amount vat = taxed ? rounded_product(worth, m.at.vat_rate.number(line), quantity_one) : 0;
   if (taxed || !m.at.vat.empty(line)) put_money_or_none(m, m.at.vat, vat, line);
   return vat;

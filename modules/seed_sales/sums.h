@@ -21,13 +21,15 @@ struct sold_lines {
   std::vector<int> mixes();      // for each line that of which it is part; 0: none. The first is for line 1
   std::vector<amount> worths();  // as worth_of_lines
 
-  // What a component was changed to changes its mix: quantity, price and cost.
-  void settle_mix(int head);
+  // What a component was changed to changes its mix: quantity, price and cost. Gives what they are worth
+  // together.
+  amount settle_mix(int head);
   double weigh(int line);  // in pounds; remembered for put_weights
   void put_weights() const;
 
   const seed_sale_block& m;
   record_handle screen;
+  bool takes_discounts = true;
   column shipped, prices;
   const column discounts, taxable, units, packages, pure, shares, amounts;
   int count;

@@ -1,24 +1,34 @@
 // What follows when a column of a line is typed: units and packages, prices, pure live seed.
 #include <cmath>
 #include "alerts/alerts.h"
+#include "bookkit/company.h"
 #include "grkit/packages.h"
 #include "grkit/pure_seed.h"
 #include "modules/document/records.h"
 #include "modules/selling/selling.h"
 #include "rightskit/rightskit.h"
 #include "seed_sales.h"
+#include "seedstock/varieties.h"
+#include "tables/screen.h"
 
 static double decimal(amount n) { return static_cast<double>(n) / quantity_one; }
 
-void price_typed(seed_sale_block& m, int line) {
+// What every line needs that costs something, also one of words alone.
+void complete_line(const seed_sale_block& m, int line) {
+  if (!m.at.price.number(line)) return;
+  put_usual_account(m, line);
+  if (m.at.taxable.empty(line)) m.at.taxable.put(m.is_exempt ? "N" : "Y", line);
+}
+
+void price_typed(seed_sale_block& m, int line, const std::string& unit) {
   const seed_sale_fields& at = m.at;
-  const std::string unit = ParseHowpak(at.package.text(line)).unit;
   if (was_edited() && !unit.empty() && setting_is_on("UPRICE_IS_PER_LB")) {
     double price = decimal(at.price.number(line));
     if (to_uomf(nullptr, {unit}, unit_of(m, line), goods_of(m, line), &price))
       at.price.put_amount(std::llround(price * quantity_one), line);
   }
   keep_twin(m, at.price, line);
+  complete_line(m, line);
 }
 
 // An amount that was typed tells the price.
@@ -29,6 +39,7 @@ void amount_typed(seed_sale_block& m, int line) {
   put_money_or_none(m, at.price, rounded_product(typed, units_in_cent, quantity ? quantity : quantity_one),
                     line);
   at.discount.put("", line);
+  complete_line(m, line);
 }
 
 // Acres -----------------------------------------------------------------------------------------------------
@@ -58,6 +69,16 @@ void sow_acres(const seed_sale_block& m, amount before, amount now) {
     if (text_find_nocase(text.c_str(), "ACRES)")) text = get::trimmed(text.substr(0, text.rfind('(')));
     m.at.description.put(text + (now ? acres_in_words(now) : ""), line);
   }
+}
+
+// The treatments that suit the line's variety become the list of the field.
+void list_treatments(const seed_sale_block& m) {
+  const record_ptr variety = get::read(T_ITEM, m.at.item.link(current_pws()->curline));
+  if (!is_firm("SORVEN") || !variety) return;
+  std::string list;
+  for (const std::string& one : BuildTreatmentDropBox(variety.get(), GetTreatmentList(m.database)))
+    list += (list.empty() ? "" : get::line_break) + one;
+  redefine(m.at.treatment, screen::text::default_text, list);
 }
 
 // Units and packages ----------------------------------------------------------------------------------------
