@@ -65,7 +65,7 @@ void store_billed(const sheet_block& m, const filing& f) {
 // Bins that were told for the whole receiver hold for loads without one.
 void place_loads(const sheet_block& m, record_buffer* screen) {
   const std::string place = m.load.place.in(screen).text();
-  for (int n = place.empty() ? 0 : m.to.lines(); n; --n)
+  for (int n = place.empty() ? 0 : occ_count_values(screen, m.to.item); n; --n)
     if (const field own = m.to.location.in(screen); own.empty(n)) own.put(place, n);
 }
 
