@@ -86,6 +86,7 @@ struct correction {
   record_buffer* told_in() const { return document.get(); }
   std::optional<amount> cost_in_line_unit() const;
   amount new_worth(amount cost) const;
+  amount drop_variance();
   void change_postings(amount worth);
   void settle_payment() const;
   bool write();
@@ -163,8 +164,20 @@ amount correction::new_worth(amount cost) const {
   return rounded_product(quantity, cost, per_cent);
 }
 
+// By how much the price differed from what the variety should cost. The lot gets all that was paid from now on.
+amount correction::drop_variance() {
+  amount dropped = 0;
+  for (const int field : {seed_purchase::text::variance_posting, seed_purchase::text::variance_posting_2})
+    if (const int n = posting_in(document.get(), field, line)) {
+      dropped = number_in(journal.get(), tj::text::amount, n);
+      put_number_in(journal.get(), tj::text::amount, n, 0);
+    }
+  return -dropped;  // the last one was taken off the stock
+}
+
 void correction::change_postings(amount worth) {
   const auto posted = [&](int n) { return number_in(journal.get(), tj::text::amount, n); };
+  const amount of_variance = asked.kind == cost_of::purchase ? drop_variance() : 0;
   const amount change = sign * worth - posted(stock_posting);
   put_number_in(journal.get(), tj::text::amount, stock_posting, posted(stock_posting) + change);
   put_number_in(journal.get(), tj::text::amount, counter_posting, posted(counter_posting) - change);
@@ -175,7 +188,7 @@ void correction::change_postings(amount worth) {
   const record_ptr account = read(db, occ_value(journal.get(), tj::value::account, stock_posting));
   const bool is_stock = fixed_int(account.get(), gl::fixed::flags) & gl::flags::inventory;
   if (text.empty() || moved.at_own_cost || !is_stock) return;
-  moved.cents = split_like(total(moved.cents) + change, moved.cents);
+  moved.cents = split_like(total(moved.cents) + change + of_variance, moved.cents);
   occ_put_text2(told_in(), place->moved, line, moved.as_text().c_str());
 }
 
@@ -348,6 +361,7 @@ std::vector<lot_line> lines_of_lot(int db, mlDMA lot) {
     all.take(sheet.get(), of_to, cost_of::sheet_made, "Sheet " + number, day,
              [from](int n) { return 2 * (from + n) - 1; });
   });
-  std::ranges::stable_sort(all.lines, {}, &lot_line::day);
+  // What came on a day stands before what left.
+  std::ranges::stable_sort(all.lines, {}, [](const lot_line& l) { return std::pair(l.day, l.quantity < 0); });
   return all.lines;
 }
