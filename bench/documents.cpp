@@ -40,6 +40,7 @@ const document_kind kinds[] = {
 // Their units, lots and links take time of their own.
 const document_kind of_seed_firms[] = {
     {"seed order", "KO", "ON", "OQ", {"LINDEN", ""}, {"1", "BRM40"}, "OQ", {}, nullptr, 2},
+    {"processing sheet", "PROCESS", "PN", "IF", {"8"}, {"BRM40.B7", "1"}, "QF", {}, nullptr, 2},
 };
 
 constexpr int rounds = 21;
