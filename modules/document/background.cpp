@@ -10,6 +10,7 @@
 #include "keyin/keyin.h"
 #include "platform/threads.h"
 #include "record/give_record.h"
+#include "screen/painter.h"
 #include "screen/workspace.h"
 
 namespace {
@@ -259,6 +260,7 @@ bool bring_back_unfiled(document_block& b) {
   rccpy(std::exchange(w->typed, nullptr).get(), 0);
   show_mode(b, b.doc_address ? "Change:" : "Add:");
   note_filed_number(prompt_field(b.common.number).text());
+  scrndspl(paint::label | paint::data);
   current_pws()->raise(flag::jump);
   return true;
 }

@@ -21,9 +21,7 @@ struct held_up : testing::Test {
   mlDMA find(table_slot table, int index, const char* number) const {
     return index_cursor(db, get_global_record()->tables[table][db].index[index]).is(number).first();
   }
-  record_ptr lock_lot(const char* number) const {
-    return record_ptr(rcredl(db, find(T_LOT, 1, number)));
-  }
+  record_ptr lock_lot(const char* number) const { return record_ptr(rcredl(db, find(T_LOT, 1, number))); }
   // A script tells by a picture how far it has come.
   std::string mark(const char* name) const { return "screenshot " + (company.folder / name).string() + "\n"; }
   void await(const char* name) const {
@@ -40,9 +38,10 @@ TEST_F(held_up, the_next_order_can_be_typed_and_waits_only_when_it_is_filed) {
   record_ptr lot = lock_lot("A26");
   ASSERT_TRUE(lot);
   auto desk = std::async(std::launch::async, [&] {
-    return company.play(at_the_desk + "enter LINDEN | | 10 | ALF301.A26\npress F10\nexpect ON = 26002\nexpect IN:1 empty\n" +
-                        "pass The previous record is still filing\nenter LINDEN | | 5 | CLV12.C3\n" + mark("typed.png") +
-                        "press F10\nexpect ON = 26003\ngo ON\nenter 26001\nexpect OQ:1 = 10");
+    return company.play(
+        at_the_desk + "enter LINDEN | | 10 | ALF301.A26\npress F10\nexpect ON = 26002\nexpect IN:1 empty\n" +
+        "pass The previous record is still filing\nenter LINDEN | | 5 | CLV12.C3\n" + mark("typed.png") +
+        "press F10\nexpect ON = 26003\ngo ON\nenter 26001\nexpect OQ:1 = 10");
   });
   await("typed.png");
   sleep(2);
@@ -58,14 +57,18 @@ TEST_F(held_up, the_next_order_can_be_typed_and_waits_only_when_it_is_filed) {
 TEST_F(held_up, what_can_not_be_filed_comes_back_as_it_was_typed) {
   record_ptr account(rcalc(db, get_global_record()->tables[T_GL][db].number));
   occ_put_text(account.get(), gl::text::number, 1, "1299");
+  put_fixed_int(account.get(), gl::fixed::flags, gl::flags::inventory);
   const mlDMA gone = rcwrtd(db, account);
   record_ptr lot = lock_lot("4210-F");
   ASSERT_TRUE(gone && lot);
   auto desk = std::async(std::launch::async, [&] {
-    return company.play("pass Current balance\nopen VB\nenter BASIN | X-1 | 100 | CRN4210.4210-F\ngo AC:1\nenter 1299\npress F10\nexpect VI empty\n" +
-                        mark("left.png") + "message no longer on file\nanswer\nmessage Document 6001 has not been filed\n" +
-                        "answer\nexpect VI = X-1\nexpect QO:1 = 100\nexpect @ = Add:\ngo AC:1\nenter 1200\npress F10\n" +
-                        "expect VB = 6002");
+    return company.play(
+        "open VB\nenter BASIN | X-1 | 100 | CRN4210.4210-F\nclick Costs\ngo AC:1\nenter 1299\npress "
+        "F10\nexpect VI empty\n" +
+        mark("left.png") + "message no longer on file\nanswer\nmessage Document 6001 has not been filed\n" +
+        "answer\nexpect VI = X-1\nexpect QO:1 = 100\nexpect @ = Add:\nclick Costs\ngo AC:1\nenter "
+        "1200\npress F10\n" +
+        "expect VB = 6002");
   });
   await("left.png");
   EXPECT_TRUE(rcdel(db, rcredl(db, gone)));
@@ -78,8 +81,9 @@ TEST_F(held_up, what_can_not_be_filed_comes_back_as_it_was_typed) {
 TEST_F(held_up, a_station_that_dies_meanwhile_leaves_no_order_that_is_only_a_number) {
   ASSERT_EQ(company.play(""), "");
   const std::string script = company.folder / "killed.script", program = built("kelmar");
-  std::ofstream(script) << "sign on ANNA secret\n" + at_the_desk + "enter LINDEN | | 10 | ALF301.A26\npress F10\n" +
-                               "expect ON = 26002\n" + mark("left.png") + "wait 100000\n";
+  std::ofstream(script) << "sign on ANNA secret\n" + at_the_desk +
+                               "enter LINDEN | | 10 | ALF301.A26\npress F10\n" + "expect ON = 26002\n" +
+                               mark("left.png") + "wait 100000\n";
   setenv("XDG_CONFIG_HOME", company.folder.c_str(), 1);
   setenv("QT_QPA_PLATFORM", "offscreen", 1);
   record_ptr lot = lock_lot("A26");
