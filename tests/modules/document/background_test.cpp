@@ -53,28 +53,42 @@ TEST_F(held_up, the_next_order_can_be_typed_and_waits_only_when_it_is_filed) {
   EXPECT_EQ(company.check(), "");
 }
 
-// The account of its line is deleted meanwhile.
+// The account of its line is deleted meanwhile: first of a new purchase, then of the same one that is
+// changed.
 TEST_F(held_up, what_can_not_be_filed_comes_back_as_it_was_typed) {
-  record_ptr account(rcalc(db, get_global_record()->tables[T_GL][db].number));
-  occ_put_text(account.get(), gl::text::number, 1, "1299");
-  put_fixed_int(account.get(), gl::fixed::flags, gl::flags::inventory);
-  const mlDMA gone = rcwrtd(db, account);
+  mlDMA accounts[2];
+  for (int n = 0; n < 2; ++n) {
+    record_ptr account(rcalc(db, get_global_record()->tables[T_GL][db].number));
+    occ_put_text(account.get(), gl::text::number, 1, n ? "1299" : "1298");
+    put_fixed_int(account.get(), gl::fixed::flags, gl::flags::inventory);
+    accounts[n] = rcwrtd(db, account);
+  }
+  const auto fails_with = [&](const std::string& account, const char* left, const char* mode) {
+    return "click Costs\ngo AC:1\nenter " + account + "\npress F10\nexpect VI empty\n" + mark(left) +
+           "message no longer on file\nanswer\nmessage Document 6001 has not been filed\nanswer\n" +
+           "expect VI = X-1\nexpect AC:1 = " + account + "\nexpect @ = " + mode +
+           "\ngo AC:1\nenter 1200\npress F10\nexpect VI empty\nexpect VB = 6002\n";
+  };
   record_ptr lot = lock_lot("4210-F");
-  ASSERT_TRUE(gone && lot);
+  ASSERT_TRUE(lot);
   auto desk = std::async(std::launch::async, [&] {
-    return company.play(
-        "open VB\nenter BASIN | X-1 | 100 | CRN4210.4210-F\nclick Costs\ngo AC:1\nenter 1299\npress "
-        "F10\nexpect VI empty\n" +
-        mark("left.png") + "message no longer on file\nanswer\nmessage Document 6001 has not been filed\n" +
-        "answer\nexpect VI = X-1\nexpect QO:1 = 100\nexpect @ = Add:\nclick Costs\ngo AC:1\nenter "
-        "1200\npress F10\n" +
-        "expect VB = 6002");
+    return company.play("open VB\nenter BASIN | X-1 | 100 | CRN4210.4210-F\n" +
+                        fails_with("1298", "new.png", "Add:") + mark("filed.png") +
+                        "wait 1000\ngo VB\nenter 6001\ngo QR:1\nenter 120\n" +
+                        fails_with("1299", "changed.png", "Change:"));
   });
-  await("left.png");
-  EXPECT_TRUE(rcdel(db, rcredl(db, gone)));
-  lot.reset();
+  const auto delete_account = [&](const char* when, mlDMA account) {
+    await(when);
+    EXPECT_TRUE(rcdel(db, rcredl(db, account)));
+    lot.reset();
+  };
+  delete_account("new.png", accounts[0]);
+  await("filed.png");
+  lot = lock_lot("4210-F");
+  delete_account("changed.png", accounts[1]);
   EXPECT_EQ(desk.get(), "");
-  EXPECT_TRUE(find(T_VB, seed_purchase::index::number, "6001"));
+  const record_ptr purchase = read_of(db, T_VB, find(T_VB, seed_purchase::index::number, "6001"));
+  EXPECT_EQ(text_in(purchase.get(), seed_purchase::text::received), "120");
   EXPECT_EQ(company.check(), "");
 }
 
