@@ -142,6 +142,7 @@ void renew_fees(const invoice_block&, int line);  // of the trait, under the agr
 
 // totals.cpp. The screen, the till and the journal go by the same figures.
 void add_up_invoice(document_block&);
+bool takes_discounts(const invoice_block&);  // of its lines: the terms may rule them out
 // What the lines' discounts come to, in cents; 0 where the terms don't take them apart. `screen`: a filing's
 // copy.
 amount discounts_of(const invoice_block&, record_handle screen);

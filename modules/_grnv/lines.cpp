@@ -4,13 +4,25 @@
 #include "grkit/lot_moves.h"
 #include "grnv.h"
 #include "modules/document/records.h"
+#include "modules/seed_sales/sums.h"
 #include "seedstock/figures.h"
 
-// Its price or quantity has changed. Without any quantity it is for one.
-void renew_line(invoice_block& m, int line) {
+// Without any quantity it is for one. A mix may be worth just what its components are.
+static amount worth_of_line(const invoice_block& m, int line) {
+  if (m.at.item.link(line) && goods_of(m, line).has_class("OSM")) {
+    sold_lines lines(m);
+    lines.takes_discounts = takes_discounts(m);
+    lines.discounts.put(line, "");  // its own stays apart
+    return lines.worths()[line - 1];
+  }
   const amount quantity =
       m.at.shipped.empty(line) && m.at.ordered.empty(line) ? quantity_one : m.at.shipped.quantity(line);
-  put_money_or_none(m, m.at.amount, full_worth(quantity, m.at.price.number(line)), line);
+  return full_worth(quantity, m.at.price.number(line));
+}
+
+// Its price or quantity has changed.
+void renew_line(invoice_block& m, int line) {
+  put_money_or_none(m, m.at.amount, worth_of_line(m, line), line);
   complete_line(m, line);
 }
 

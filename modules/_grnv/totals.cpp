@@ -5,9 +5,9 @@
 #include "grnv.h"
 #include "modules/seed_sales/sums.h"
 
-namespace {
-
 bool takes_discounts(const invoice_block& m) { return !(m.terms.flags & terms_flag::discounts_not_apart); }
+
+namespace {
 
 // A component was changed: the mix has other figures now.
 void renew_mix(invoice_block& m, sold_lines& lines) {
