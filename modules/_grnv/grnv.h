@@ -119,6 +119,7 @@ bool store_invoice(filing&);
 bool unpost_invoice(filing&, undo);
 std::string show_invoice(document_block&);
 const char* refuses_invoice(const document_block&, const record_buffer*, bool browsing);
+const char* screen_of_invoice(const document_block&, const record_buffer*);
 std::vector<std::string> invoice_row(const document_block&, record_buffer*);
 
 // The lines -------------------------------------------------------------------------------------------------
