@@ -72,6 +72,7 @@ int item_field() {
           {.with_lots = true, .moves_stock = moves_stock, .selling = true, .unit = m.at.unit.text(line)},
           m.keeps_prices))
     return 0;
+  if (m.opened_at_till) name_cash_customer(m);
   m.tax_typed = false;
   if (variety_before != m.at.item.link(line) || lot_before != m.at.lot().link(line)) forget_costs(m, line);
   if (!m.at.item.link(line)) {

@@ -112,7 +112,10 @@ void tax_amount_typed(invoice_block& m, int) {
   m.tax_typed = true;
 }
 void tax_rate_typed(invoice_block& m, int) { m.tax_rate = m.at.tax_rate.number(); }
-void foot_typed(invoice_block& m, int) { keep_twin(m, {current_pws()->curprompt}); }
+void foot_typed(invoice_block& m, int) {
+  keep_twin(m, {current_pws()->curprompt});
+  if (m.at_till && m.own.on_account.is_current()) charge_at_till(m);
+}
 
 // What was paid before, besides the cash of this invoice.
 void paid_typed(invoice_block& m, int) {
@@ -138,11 +141,11 @@ constexpr struct {
                       {&s::tax, tax_amount_typed},
                       {&s::tax_rate, tax_rate_typed}};
 constexpr struct {
-  field invoice_fields::*typed;
+  field till_fields::*typed;
   void (*follow)(invoice_block&, int line);
-} own_columns[] = {{&invoice_fields::cash, foot_typed},
-                   {&invoice_fields::on_account, foot_typed},
-                   {&invoice_fields::paid, paid_typed}};
+} own_columns[] = {{&till_fields::cash, foot_typed},
+                   {&till_fields::on_account, foot_typed},
+                   {&till_fields::paid, paid_typed}};
 
 void line_deleted(invoice_block& m, int line) {
   for (refusal* r : {&m.item_refused, &m.account_refused})
@@ -151,14 +154,14 @@ void line_deleted(invoice_block& m, int line) {
   for (const field f : {m.at.price, m.at.amount}) clear_money(m, f, line);
 }
 
+}
+
 // To the next free line: the next scan is another sale.
 void begin_scan(invoice_block& m) {
   const int line = current_pws()->curline;
   m.scan_pending = true;
   m.at.item.go(is_in_lines(m) && !m.at.item.link(line) && m.at.description.empty(line) ? line
                                                                                        : last_line(m) + 1);
-}
-
 }
 
 int quantity_field() {
@@ -185,6 +188,7 @@ int quantity_field() {
     for (const auto& c : own_columns)
       if ((m.own.*c.typed).is_current()) c.follow(m, line);
   }
+  if (m.opened_at_till) name_cash_customer(m);
   add_up_invoice(m);
   if (m.at_till) show_line_to_customer(m, line);
   return 0;

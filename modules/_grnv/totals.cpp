@@ -79,8 +79,10 @@ void add_up_invoice(document_block& b) {
   put_money(m, m.own.subtotal, all.lines - all.discounts);
   put_money(m, m.at.total, total);
   m.at.pounds.put(pounds_text(all.pounds));
-  split_total(m, total);
-  if (m.at_till) settle_till(m);
+  if (m.at_till)
+    settle_till(m);
+  else
+    split_total(m, total);
   if (!is_shown_only) warn_of_cost(m);
 }
 

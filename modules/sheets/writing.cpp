@@ -64,7 +64,7 @@ bool delete_later_charges(int db, const record_buffer* entry, int from) {
 
 }
 
-mlDMA write_sheet(int db, const record_buffer* filled, mlDMA name) {
+mlDMA write_sheet(int db, const record_buffer* filled, mlDMA name, const source_answers* contract_answers) {
   mlDMA written = 0;
   const bool done = all_or_nothing(db, [&] {
     const table_lock entries(db, T_JN), sheets(db, T_PROCESS);
@@ -75,7 +75,9 @@ mlDMA write_sheet(int db, const record_buffer* filled, mlDMA name) {
     occ_put_text2(entry.get(), seed_entry::text::number, 1, occ_text(sheet.get(), text::number, 1));
     const mlDMA address = rcwrt(db, sheet.get());
     if (!address || !rcwrt(db, entry.get())) return false;
-    return (written = post_and_write({.db = db, .address = address, .name = name}, sheet, entry)) != 0;
+    return (written = post_and_write(
+                {.db = db, .address = address, .name = name, .contract_answers = contract_answers}, sheet,
+                entry)) != 0;
   });
   return done ? written : 0;
 }
