@@ -82,7 +82,7 @@ void new_invoice::put_terms() const {
   char words[200], due[12];
   terms_text(0, terms.c_str(), &block, words, sizeof words);
   due_date(&block, text_copy_max(due, m.today_text, sizeof due - 1));
-  put_fixed_int(r, seed_invoice::fixed::dd, date_text_to_day(due));
+  put_fixed_int(r, seed_invoice::fixed::du, date_text_to_day(due));
 }
 
 std::string next_invoice_number(int db) {

@@ -133,6 +133,19 @@ void propose_weight(const sheet_block& m, int line) {
 
 }
 
+// Where it is booked that growers owe for cleaning, unless it has been booked elsewhere already.
+void put_charge_accounts(const sheet_block& m) {
+  const auto fill = [](field at, std::initializer_list<const char*> keywords) {
+    for (const char* keyword : keywords) {
+      composite_account a;
+      const std::string key = get::setting(keyword);
+      if (at && !at.link() && !key.empty() && defaccount(key.c_str(), &a)) at.put_account(a);
+    }
+  };
+  fill(m.charge.credit, {"MEMBERCLEANINGINCOME", "CLEANINGINCOME"});
+  fill(m.charge.debit, {"GROWERRECEIVABLES"});
+}
+
 void renew_charge_total(const sheet_block& m) {
   if (m.screen->mode == receiving || !m.charge.sum) return;
   amount total = 0;

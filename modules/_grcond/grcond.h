@@ -105,6 +105,7 @@ void add_up_loads(const sheet_block&);
 int charge_field();
 void offer_charges(sheet_block&);  // from the company's templates
 void renew_charge_total(const sheet_block&);
+void put_charge_accounts(const sheet_block&);
 
 // contracts.cpp
 int contract_field();

@@ -207,13 +207,6 @@ constexpr document_column columns[] = {
 
 // The screens -----------------------------------------------------------------------------------------------
 
-composite_account account_of_setting(std::initializer_list<const char*> keywords) {
-  composite_account a;
-  for (const char* keyword : keywords)
-    if (const std::string key = get::setting(keyword); !a.account && !key.empty()) defaccount(key.c_str(), &a);
-  return a;
-}
-
 void started(document_block& b) {
   sheet_block& m = sheet_of(b);
   find_fields(m.from, of_from);
@@ -254,10 +247,7 @@ void blanked(document_block& b) {
   sheet_block& m = sheet_of(b);
   m.item_refused = m.account_refused = {};
   m.makes_lots = false;
-  if (m.charge.to_grower) {
-    m.charge.credit.put_account(account_of_setting({"MEMBERCLEANINGINCOME", "CLEANINGINCOME"}));
-    m.charge.debit.put_account(account_of_setting({"GROWERRECEIVABLES"}));
-  }
+  put_charge_accounts(m);
   m.charge.day.put(m.today_text);
   if (m.screen->mode != composing) m.at.started.put(m.today_text);
   offer_work(m);
@@ -300,6 +290,7 @@ constexpr document sheet_document{
     .journal = true,
     .entry = value::entry,
     .unposted = process::flags::unfinished,
+    .in_background = true,
     .refile_right = may::edit,
     .delete_right = may::remove_document,
     .columns = columns,
@@ -322,6 +313,14 @@ constexpr document sheet_document{
 
 using on_sheet = document_exports<current_sheet>;
 
+// A tick for the invoice is no change of the sheet.
+int did_it_change() {
+  sheet_block& m = current_sheet();
+  const bool ticks = m.charge.billed && (m.charge.billed.is_current() || m.charge.all_billed.is_current());
+  if (m.screen && !ticks) document_edited(m);
+  return 0;
+}
+
 int ini() { return open_document(current_sheet(), sheet_document); }
 
 // clang-format off
@@ -337,11 +336,12 @@ constexpr module_export exports[] = {
     {9,  "quit", on_sheet::quit},
     {10, "file", on_sheet::call<file_document>},
     {11, "savefile", on_sheet::call<save_key>},
-    {12, "did_it_change", on_sheet::call<document_edited>},
+    {12, "did_it_change", did_it_change},
     {13, "superedit_tj", on_sheet::call<show_journal>},
     {14, "say_void", on_sheet::call<repaint_void_stamp>},
     {15, "gDisplay", on_sheet::call<load_document>},
     {16, "update_number", on_sheet::call<refresh_number>},
+    {17, "look_after_filing", on_sheet::call<look_after_filing>},
     {20, "procflag", types_field},
     {21, "number", number_field},
     {22, "name", name_field},

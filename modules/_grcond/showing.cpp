@@ -57,6 +57,16 @@ void show_charges(const sheet_block& m) {
     if (c.rate_unit.empty(n)) c.rate_unit.put("100L", n);
   }
   c.to_grower.put(fixed_int(m.working_record, process::fixed::flags) & is::grower_charged ? "Y" : "N");
+  // As the first grower was charged; also for sheets that corrected a quantity.
+  if (const record_ptr later = read_of(m.database, T_TJ, occ_value(m.stored_entry, seed_entry::value::journal, 2))) {
+    composite_account debit, credit;
+    trnaccount(later.get(), 1, &debit, nullptr, 0);
+    trnaccount(later.get(), 2, &credit, nullptr, 0);
+    c.debit.put_account(debit);
+    c.credit.put_account(credit);
+    c.day.put_day(day_in(later.get(), tj::fixed::date));
+  }
+  put_charge_accounts(m);
   renew_charge_total(m);
 }
 
