@@ -139,7 +139,9 @@ bool add_charge(const sheet_posting&, mlDMA name, std::uint16_t day, std::vector
 // entry and posts it. 0, after a message: nothing was written. All that the record needs: `date`, `types`,
 // the lines; process::flags::receiver for one that brings seed of a grower, which takes the receivers'
 // series.
-mlDMA write_sheet(int db, const record_buffer* filled, mlDMA name);
+// `contract_answers` as in sheet_posting.
+mlDMA write_sheet(int db, const record_buffer* filled, mlDMA name,
+                  const source_answers* contract_answers = nullptr);
 // Writes it anew as filled: only what differs is posted.
 bool rewrite_sheet(int db, mlDMA sheet, const record_buffer* filled, mlDMA name);
 bool delete_sheet(int db, mlDMA sheet);  // with all that it has posted

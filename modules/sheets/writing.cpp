@@ -54,6 +54,12 @@ record_buffer* new_record(int db, table_slot table) {
   return rcalc(db, get_global_record()->tables[table][db].number);
 }
 
+// The first time. It is written once more when it has been posted.
+mlDMA write_locked(int db, const record_ptr& r) {
+  current_pws()->raise(flag::keep_locked);
+  return rcwrt(db, r.get());
+}
+
 bool delete_later_charges(int db, const record_buffer* entry, int from) {
   for (int n = occ_count_values(entry, seed_entry::value::journal); n >= from; --n)
     if (record_ptr r = lock_of(db, T_TJ, occ_value(entry, seed_entry::value::journal, n));
@@ -64,7 +70,7 @@ bool delete_later_charges(int db, const record_buffer* entry, int from) {
 
 }
 
-mlDMA write_sheet(int db, const record_buffer* filled, mlDMA name) {
+mlDMA write_sheet(int db, const record_buffer* filled, mlDMA name, const source_answers* contract_answers) {
   mlDMA written = 0;
   const bool done = all_or_nothing(db, [&] {
     const table_lock entries(db, T_JN), sheets(db, T_PROCESS);
@@ -73,9 +79,11 @@ mlDMA write_sheet(int db, const record_buffer* filled, mlDMA name) {
     rccpy(filled, sheet.get());
     if (!number_sheet(db, sheet.get())) return false;
     occ_put_text2(entry.get(), seed_entry::text::number, 1, occ_text(sheet.get(), text::number, 1));
-    const mlDMA address = rcwrt(db, sheet.get());
-    if (!address || !rcwrt(db, entry.get())) return false;
-    return (written = post_and_write({.db = db, .address = address, .name = name}, sheet, entry)) != 0;
+    const mlDMA address = write_locked(db, sheet);
+    if (!address || !write_locked(db, entry)) return false;
+    return (written = post_and_write(
+                {.db = db, .address = address, .name = name, .contract_answers = contract_answers}, sheet,
+                entry)) != 0;
   });
   return done ? written : 0;
 }
