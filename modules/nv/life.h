@@ -52,6 +52,7 @@ void show_currency(document_block&);
 
 // posting.cpp
 bool post_invoice(filing&, const invoice_amounts&);
+bool sells_stock(const filing&, int line);  // an item that is held in stock
 bool stored_version_stands(const filing&);  // what it has taken and delivered hasn't been given back
 void give_stock_back(const filing&, const std::vector<bool>& staying = {});  // but for these lines
 
