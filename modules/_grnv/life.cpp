@@ -157,7 +157,7 @@ constexpr int parts = composite_account::parts - 1;
 
 constexpr document_field fields[] = {
     {"NV",  text::number,          by::text},
-    {"OO",  text::oo,              by::text},
+    {"OO",  text::one_time_name,              by::text},
     {"SV",  text::ship_via,        by::text},
     {"OB",  text::ordered_by,      by::text},
     {"QO",  text::ordered,         by::quantity},
@@ -195,9 +195,9 @@ constexpr document_field fields[] = {
 
     // How it was paid, and what it was shipped from, which a copy wasn't
     {.label = "TEN", .text = text::tendered,       .not_copied = true},
-    {.label = "AN",  .text = text::an,             .not_copied = true},
-    {.label = "BY",  .text = text::by,             .not_copied = true},
-    {.label = "BN",  .text = text::bn,             .not_copied = true},
+    {.label = "AN",  .text = text::payment_result,             .not_copied = true},
+    {.label = "BY",  .text = text::paid_by,             .not_copied = true},
+    {.label = "BN",  .text = text::payment_reference,             .not_copied = true},
     {.label = "CTR", .text = text::card_reference, .not_copied = true},
     {"CCN", text::card_number},  {"CCT", text::card_type},  {"CNM", text::card_holder},
     {"AD",  text::card_address}, {"ZC",  text::card_postal_code},
