@@ -159,8 +159,6 @@ bool take_defined_unit(const seed_purchase_block& m, int line) {
   return true;
 }
 
-bool is_by_area(const std::string& unit) { return unit.starts_with('A') || unit.starts_with('H'); }
-
 }
 
 bool unit_typed(seed_purchase_block& m, int line) {
