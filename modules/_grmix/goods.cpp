@@ -119,7 +119,9 @@ int item_field() {
     return 0;
   }
   for (const field f : {at.cost, at.package, at.location}) f.put("", line);
-  if (&at == &m.from && line > 1 && at.is_pls.empty(line)) at.is_pls.put(at.is_pls.text(line - 1), line);
+  const bool is_seed = !seed_goods(choice.variety, m.database).has_class("NSD");
+  if (&at == &m.from && line > 1 && at.is_pls.empty(line))
+    at.is_pls.put(is_seed ? at.is_pls.text(line - 1) : "", line);
   fill_line(m, at, choice.variety, choice.lot, line, choice.place);
   current_pws()->lower(flag::jump);
   if (choice.lot) CheckProhibited(choice.lot, m.at.name.link());

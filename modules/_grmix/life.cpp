@@ -203,7 +203,9 @@ void blanked(document_block& b) {
   blend_block& m = blend_of(b);
   m.item_refused = m.account_refused = {};
   m.last_was_a_share = false;
+  screen_page(1);
   m.at.started.put(m.today_text);
+  m.at.kind.put("B");
   m.at.shares_kept.put(m.keeps_shares ? ticked : "");
   part_work(m);
 }

@@ -42,10 +42,11 @@ void follow_component(const blend_block& m, int line) {
   if (at < parts.size() && parts[at].is_seed) {
     const bool was_split = splits_line(m, line);
     if (was_split) parts = parts_of(m.from);
-    if (!keeps_shares(m) || was_split) {
+    const bool is_new = parts[at].share == 0;
+    if (!keeps_shares(m) || was_split || is_new) {
       share_out(parts);
       put_shares(m.from, parts);
-    } else if (parts[at].share != 0 && parts[at].quantity != 0) {
+    } else if (parts[at].quantity != 0) {
       fill_by_shares(parts, parts[at].pounds() / parts[at].share, line - 1);
       put_quantities(m.from, parts);
     }

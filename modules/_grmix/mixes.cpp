@@ -58,7 +58,7 @@ bool ask_acres(const blend_block& m, amount& acres) {
 
 // Varieties -------------------------------------------------------------------------------------------------
 
-// "INDIANGRASS" is the one without a name of its own, "INDIANGRASS|HOLT" that one alone.
+// "INDIANGRASS" is the one without a name of its own, else any; "INDIANGRASS|HOLT" that one alone.
 bool is_meant(const record_buffer* variety, const std::string& name) {
   const std::string specie = in_capitals(trimmed(text_in(variety, variety::text::specie))),
                     own = in_capitals(trimmed(text_in(variety, variety::text::variety_name)));
@@ -78,7 +78,7 @@ std::vector<mlDMA> varieties_of(const blend_block& m, const std::string& name) {
     has_meant |= is_it;
     found.insert(is_it ? found.begin() : found.end(), at);
   }
-  return has_meant ? found : std::vector<mlDMA>{};
+  return has_meant || specie == name ? found : std::vector<mlDMA>{};
 }
 
 struct found_lot {
