@@ -74,7 +74,7 @@ bool take_goods(blend_block& m, const blend_side& at, int line, seed_choice& cho
   const bool is_component = &at == &m.from;
   // A finished lot is named, or made, but never picked from a list that opens by itself.
   const bool names_lot = get::holds(current_pws()->edit_text, ".");
-  const bool is_open = letters_of(m) & process::flags::unfinished;
+  const bool is_open = letters_of(m) & (process::flags::unfinished | process::flags::bill_of_materials);
   const mlDMA before = choice.variety;
   pick_seed_item(
       {.with_lots = true, .moves_stock = is_component ? !is_open : names_lot, .unit = at.unit.text(line)},

@@ -214,6 +214,7 @@ void blanked(document_block& b) {
 void copied(document_block& b) {
   blend_block& m = blend_of(b);
   m.at.started.put(m.today_text);
+  m.at.date.put("");
   recost_blend(m);
 }
 

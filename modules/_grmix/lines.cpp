@@ -100,7 +100,8 @@ void follow_finished_item(const blend_block& m, int line) {
 
 // Units and packages ----------------------------------------------------------------------------------------
 
-// The quantity is as typed, only its cost follows. Finished seed is still all that there is, if it was that.
+// The quantity is as typed, only its cost follows. Finished seed is still all that there is, if it was that, or if it
+// was told by the acres that it is for.
 void follow_unit(const blend_block& m, const blend_side& at, int line) {
   constexpr amount all = quantity_one;
   if (&at == &m.from) {
@@ -112,7 +113,8 @@ void follow_unit(const blend_block& m, const blend_side& at, int line) {
     forget_finished_quantity(m);
     return follow_component(m, line);
   }
-  if (line == 1 && m.to.lines() < 2 && at.share.number() == all) at.quantity.put("");
+  const bool was_whole = at.share.number() == all || is_by_area(current_pws()->before_text);
+  if (line == 1 && m.to.lines() < 2 && was_whole) at.quantity.put("");
   renew_blend(m, finding::all_but_tests);
 }
 

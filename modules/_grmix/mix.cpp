@@ -115,9 +115,10 @@ amount seeds_of(const mix_species& s) {
   return static_cast<amount>(static_cast<__int128>(s.pounds) * s.seeds / one);
 }
 
-// Of the group's seeds, in pounds an acre.
+// Of the group's seeds, in pounds an acre. Rounded up, so that a whole share is enough.
 amount pounds_for(amount share, const mix_species& s, amount target) {
-  return static_cast<amount>(static_cast<__int128>(share) * target / s.seeds / percent);
+  const __int128 seeds = static_cast<__int128>(share) * target, per_pound = s.seeds * percent;
+  return static_cast<amount>((seeds + per_pound - 1) / per_pound);
 }
 
 // The cheapest ones, by what the whole group would cost of them alone, and all that must be in.

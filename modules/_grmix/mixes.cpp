@@ -132,7 +132,7 @@ void tell_densities(const seed_mix& mix) {
   std::string told;
   for (std::size_t n = 0; n < mix.groups.size(); ++n)
     if (mix.groups[n].wanted)
-      told += trimmed(get::pictured("###,###,##&.&&", mix.groups[n].seeds() * money_one / square_feet)) +
+      told += trimmed(get::pictured("###,###^##", mix.groups[n].seeds() * money_one / square_feet)) +
               words[n].reached;
   show_alert(alert::plain, told.c_str());
 }
@@ -175,6 +175,8 @@ void calculate_mix(blend_block& m, const std::string& file) {
   if (!choose_groups(mix) || !find_species(m, file, mix, found) || !ask_acres(m, acres)) return;
   const bool with_lots = ask_yes_no2(message::plain, "Do you want Quorvald to select lots");
   put_head(m, mix);
+  if (found.size() > 1) m.at.kind.put("M");
+  m.at.acres.put(quantity_text(acres));
   put_units(m.to.quantity, acres);
   m.to.unit.put("A");
   m.to.is_pls.put("");
