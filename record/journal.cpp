@@ -255,7 +255,7 @@ bool find_journal(store& s) {
 news read_journal(store& s) {
   if (!s.shared) return news::none;
   const std::uint32_t sole = sole_use(s.file);
-  const bool has_place = s.next || !s.journal;
+  const bool has_place = s.next || !s.journal;  // else the journal is read anew, also by who is alone
   if (sole && sole == s.sole && has_place) return news::none;
   if (!s.journal && !find_journal(s)) return news::failed;
   news result = news::none;
