@@ -118,6 +118,15 @@ int GetWeight();
 int bq();
 int PDF();
 
+// payments.cpp
+int PriceCode();
+int TotalPayments();
+int FindCashReceipts();
+int EditCrList();
+int MakeCashReceipt();
+
+int SedPurgeKO();  // purging.cpp, on the screen PURGE
+
 // limits.cpp: who may buy a variety, and how much of it
 bool may_buy(order_block&, int line);
 void tell_allocation(const order_block&, int line);

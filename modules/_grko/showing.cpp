@@ -50,6 +50,7 @@ std::string show_order(document_block& b) {
   const column traits(0, m.at.trait), treatments(0, m.at.treatment), coatings(0, m.at.coating);
   for (int line = last_line(m); line; --line)
     if (!(traits[line] + treatments[line] + coatings[line]).empty()) put_fees(m, line);
+  FindCashReceipts();
   show_kind(m);
   add_up_order(m);
   constexpr std::size_t longest_caption = 80;
