@@ -29,6 +29,10 @@ bool is_number(const std::string& typed) {
 // What the caller names
 // ----------------------------------------------------------------------------------------
 
+bool is_in(table_slot table, mlDMA address) {
+  return belongs_to(record_ptr(rcred(current_database(), address)).get(), table);
+}
+
 struct dealer_request {
   record_buffer* r;
 
@@ -37,8 +41,7 @@ struct dealer_request {
 
   // By its address or, where that is 0, by its code. 0: there is none.
   mlDMA named(table_slot table, int index, int field, int line = 1) const {
-    const mlDMA address = occ_value(r, field, line);
-    if (address) return read_of(current_database(), table, address) ? address : 0;
+    if (const mlDMA address = occ_value(r, field, line)) return is_in(table, address) ? address : 0;
     const std::string code = get::upper(words(field, line));
     return code.empty() ? 0 : get::find_exact(table, index, code);
   }
@@ -46,10 +49,9 @@ struct dealer_request {
   mlDMA order(int line = 1) const { return named(T_SEED_ORDER, seed_order::index::number, 1, line); }
   std::string item(int line) const {  // as a clerk types it: VARIETY.LOT
     const mlDMA address = occ_value(r, 14, line);
-    const int db = current_database();
     if (!address) return get::upper(words(14, line));
-    const bool is_known = read_of(db, T_ITEM, address) || read_of(db, T_LOT, address);
-    return is_known ? seed_goods(address, db).number() : "";
+    const bool is_known = is_in(T_ITEM, address) || is_in(T_LOT, address);
+    return is_known ? seed_goods(address, current_database()).number() : "";
   }
 };
 
@@ -59,7 +61,8 @@ struct dealer_request {
 bool take_name(const hidden_order& order, const dealer_request& request, const char* label, int field,
                const char* what) {
   const mlDMA name = request.name(field);
-  if (!name) return request.words(field).empty() || refuse(std::string("There is no such ") + what + ".");
+  const bool is_named = !request.words(field).empty() || occ_value(request.r, field, 1);
+  if (!name) return !is_named || refuse(std::string("There is no such ") + what + ".");
   if (labelled(label).link() == name) return true;
   order.type(label, get::number_of(T_NAME, name), "name");
   return labelled(label).link() == name;  // else it was told why not

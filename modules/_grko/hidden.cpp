@@ -26,7 +26,8 @@ hidden_order::~hidden_order() {
 
 bool hidden_order::show(mlDMA order, change how) {
   order_block& m = current_order();
-  if (!read_of(m.database, T_SEED_ORDER, order) || !show_document(m, order)) return false;
+  const record_ptr known(order ? rcred(m.database, order) : nullptr);
+  if (!belongs_to(known.get(), T_SEED_ORDER) || !show_document(m, order)) return false;
   return how == change::no || document_edited(m);
 }
 
