@@ -51,31 +51,30 @@ bool takes_customer(order_block& m, mlDMA owner, const char* whose) {
 // Lines -----------------------------------------------------------------------------------------------------
 
 struct copied_column {
-  field order_fields::*to;
+  field seed_sale_fields::*to;
   int from;
 };
-constexpr copied_column copied_columns[] = {{&order_fields::ordered, text::open},
-                                            {&order_fields::open, text::open},
-                                            {&order_fields::unit, text::unit},
-                                            {&order_fields::is_pls, text::is_pls},
-                                            {&order_fields::description, text::description},
-                                            {&order_fields::price, text::unit_price},
-                                            {&order_fields::seed_count, text::seed_count},
-                                            {&order_fields::germination, text::ge},
-                                            {&order_fields::purity, text::pu},
-                                            {&order_fields::tested, text::td},
-                                            {&order_fields::pls_share, text::pls_share},
-                                            {&order_fields::treatment, text::treatment},
-                                            {&order_fields::ship_days, text::ship_date},
-                                            {&order_fields::discount, text::di},
-                                            {&order_fields::agreement, text::agreement},
-                                            {&order_fields::coating, text::coating},
-                                            {&order_fields::trait, text::trait},
-                                            {&order_fields::unit_cost, text::unit_cost},
-                                            {&order_fields::seed_class, text::qu},
-                                            {&order_fields::origin, text::rs},
-                                            {&order_fields::seed_size, text::bs},
-                                            {&order_fields::taxable, text::taxable}};
+constexpr copied_column copied_columns[] = {{&seed_sale_fields::ordered, text::open},
+                                            {&seed_sale_fields::shipped, text::open},
+                                            {&seed_sale_fields::unit, text::unit},
+                                            {&seed_sale_fields::is_pls, text::is_pls},
+                                            {&seed_sale_fields::description, text::description},
+                                            {&seed_sale_fields::price, text::unit_price},
+                                            {&seed_sale_fields::seed_count, text::seed_count},
+                                            {&seed_sale_fields::germination, text::ge},
+                                            {&seed_sale_fields::purity, text::pu},
+                                            {&seed_sale_fields::tested, text::td},
+                                            {&seed_sale_fields::pls_share, text::pls_share},
+                                            {&seed_sale_fields::treatment, text::treatment},
+                                            {&seed_sale_fields::discount, text::di},
+                                            {&seed_sale_fields::agreement, text::agreement},
+                                            {&seed_sale_fields::coating, text::coating},
+                                            {&seed_sale_fields::trait, text::trait},
+                                            {&seed_sale_fields::unit_cost, text::unit_cost},
+                                            {&seed_sale_fields::seed_class, text::qu},
+                                            {&seed_sale_fields::origin, text::rs},
+                                            {&seed_sale_fields::seed_size, text::bs},
+                                            {&seed_sale_fields::taxable, text::taxable}};
 
 void copy_account(const order_block& m, const record_buffer* source, int from, int to) {
   composite_account a;
@@ -87,8 +86,9 @@ void copy_account(const order_block& m, const record_buffer* source, int from, i
 }
 
 void copy_line(const order_block& m, const record_buffer* source, int from, int to) {
-  const order_fields& at = m.at;
+  const seed_sale_fields& at = m.at;
   for (const copied_column& c : copied_columns) (at.*c.to).put(text_in(source, c.from, from), to);
+  m.own.ship_days.put(text_in(source, text::ship_date, from), to);
   show_pure_line(m, source, from, to);
   char codes[200];
   text_copy_max(codes, occ_text(source, text::line_codes, from), sizeof codes - 1);
@@ -103,8 +103,8 @@ void copy_line(const order_block& m, const record_buffer* source, int from, int 
   put_name(at.end_user, occ_value(source, value::end_user, from), to);
   copy_account(m, source, from, to);
   const std::string number = text_in(source, text::line_number, from);
-  at.source.put_linked(text_in(source, text::number), head_of(source)->address, to);
-  at.source_line.put(number.empty() ? std::to_string(from) : number, to);
+  m.own.source.put_linked(text_in(source, text::number), head_of(source)->address, to);
+  m.own.source_line.put(number.empty() ? std::to_string(from) : number, to);
 }
 
 int lines_in(const record_buffer* order) {
@@ -125,13 +125,13 @@ bool is_offered(const record_buffer* order, int line, mlDMA variety) {
 // ---------------------------------------------------------------------------------------------------
 
 void copy_head(order_block& m, const record_buffer* source) {
-  const order_fields& at = m.at;
+  const seed_sale_fields& at = m.at;
   if (at.comments.lines() == 0) column(source, text::comments).put_into(0, at.comments);
   if (const std::string terms = text_in(source, text::terms); !terms.empty())
     at.terms.put(terms_in_words(terms));
-  constexpr copied_column if_empty[] = {{&order_fields::ship_via, text::ship_via},
-                                        {&order_fields::customers_order, text::customers_order},
-                                        {&order_fields::ordered_by, text::ordered_by}};
+  constexpr copied_column if_empty[] = {{&seed_sale_fields::ship_via, text::ship_via},
+                                        {&seed_sale_fields::customers_order, text::customers_order},
+                                        {&seed_sale_fields::ordered_by, text::ordered_by}};
   for (const copied_column& c : if_empty)
     if ((at.*c.to).empty()) (at.*c.to).put(text_in(source, c.from));
   if (!at.salesman.link()) put_name(at.salesman, occ_value(source, value::salesman, 1));
@@ -139,7 +139,7 @@ void copy_head(order_block& m, const record_buffer* source) {
   constexpr std::uint32_t carried = 0xE000;  // D, E, F
   const std::uint32_t flags = flags_from_text(occ_text(source, text::status, 1)) & carried;
   char codes[64];
-  if (flags) at.status.put(flags_to_text(flags | flags_from_text(at.status.text().c_str()), codes));
+  if (flags) m.own.status.put(flags_to_text(flags | flags_from_text(m.own.status.text().c_str()), codes));
 }
 
 // One line of the document, or with 0 all that fit the line's variety. The first takes the current line, and
@@ -153,7 +153,7 @@ bool take_lines(order_block& m, mlDMA address, int only, int& line) {
   if (!takes_customer(m, occ_value(source.get(), value::customer, 1), "Order")) return false;
   for (int from = only ? only : 1; from <= (only ? only : lines_in(source.get())); ++from) {
     if (!only && !is_offered(source.get(), from, variety)) continue;
-    if (m.at.source.link(line)) insert_line(m, ++line);
+    if (m.own.source.link(line)) insert_line(m, ++line);
     copy_line(m, source.get(), from, line);
   }
   copy_head(m, source.get());
@@ -196,7 +196,7 @@ std::vector<offered_line> pick_lines(const order_block& m, int line) {
   for (mlDMA at = orders.first(); at && !ctrlc(); at = orders.next()) {
     const record_ptr order(at == m.doc_address ? nullptr : rcred(m.database, at));
     if (!order || has_code(order.get(), "0,1") || has_expired(order.get())) continue;
-    const bool included = occ_locate_value(0, m.at.source, at);
+    const bool included = occ_locate_value(0, m.own.source, at);
     bool first = true;
     for (int n = 1; n <= lines_in(order.get()); ++n) {
       if (!is_offered(order.get(), n, variety)) continue;
@@ -261,16 +261,16 @@ void take_agreed_price(const order_block& m, const record_buffer* contract, int 
 
 void take_contract(order_block& m, mlDMA address, int line) {
   using contract = sales_contract;
-  const order_fields& at = m.at;
+  const seed_sale_fields& at = m.at;
   const record_ptr r = read_of(m.database, T_SALES_CONTRACT, address);
   const mlDMA variety = occ_value(r.get(), contract::value::variety, 1);
-  at.contract.put_link(0, line);
+  m.own.contract.put_link(0, line);
   if (!takes_customer(m, occ_value(r.get(), contract::value::customer, 1), "Contract")) return;
   if (occ_value(r.get(), contract::value::made_from, 1))
     show_alert(alert::plain, "You have selected an order which was created from another order.");
   if (at.item.link(line) && at.item.link(line) != variety) {
     show_alert(alert::plain, "Contract is for a different variety");
-    at.contract.put("", line);
+    m.own.contract.put("", line);
     return;
   }
   if (!at.item.link(line)) {
@@ -280,7 +280,7 @@ void take_contract(order_block& m, mlDMA address, int line) {
   }
   take_agreed_price(m, r.get(), line);
   m.item_refused = {};
-  at.contract.put_linked(text_in(r.get(), contract::text::number), address, line);
+  m.own.contract.put_linked(text_in(r.get(), contract::text::number), address, line);
   if (const std::string terms = text_in(r.get(), contract::text::terms); !terms.empty())
     at.terms.put(terms_in_words(terms));
   if (!at.salesman.link()) put_name(at.salesman, occ_value(r.get(), contract::value::sold_to, 1));
@@ -302,9 +302,9 @@ int contract() {
   if (current_pws()->reqevent == field_event::delete_line) return 0;
   const auto typed = document_typed(m);
   if (!typed) return 0;
-  m.at.source.put_link(0, line);
+  m.own.source.put_link(0, line);
   if (typed->empty()) {
-    m.at.source_line.put("", line);
+    m.own.source_line.put("", line);
     return 0;
   }
   const bool listed = typed->ends_with('*');
@@ -315,12 +315,12 @@ int contract() {
     chosen = {{found, 0}};
   else
     show_alert(alert::plain, "Order not found");
-  m.at.source.put("", line);
+  m.own.source.put("", line);
   for (const offered_line& o : chosen)
     if (!take_lines(m, o.order, o.line, line)) break;
   add_up_order(m);
   current_pws()->lower(flag::changed);
-  m.at.source.go(chosen.empty() ? line : line + 1);
+  m.own.source.go(chosen.empty() ? line : line + 1);
   return 0;
 }
 
@@ -330,7 +330,7 @@ int CustContract() {
   if (current_pws()->reqevent == field_event::delete_line) return 0;
   const auto typed = document_typed(m);
   if (!typed) return 0;
-  m.at.contract.put_link(0, line);
+  m.own.contract.put_link(0, line);
   if (typed->empty()) return 0;
   const bool listed = typed->ends_with('*');
   const mlDMA found =
@@ -341,7 +341,7 @@ int CustContract() {
     return 0;
   }
   if (!listed) show_alert(alert::plain, "Contract not found");
-  m.at.contract.put("", line);
-  m.at.contract.go(line);
+  m.own.contract.put("", line);
+  m.own.contract.go(line);
   return 0;
 }

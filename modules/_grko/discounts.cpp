@@ -44,7 +44,7 @@ composite_account account_of(const order_block& m, const record_buffer* variety,
 
 // The price is what one unit costs by now, with the discounts above taken off.
 void add_discount(const order_block& m, const record_buffer* variety, int type, amount price, int above) {
-  const order_fields& at = m.at;
+  const seed_sale_fields& at = m.at;
   const int line = above + 1;
   const amount rate = number_in(variety, variety::text::discount_rate, type),
                off = rate ? rounded_product(price, rate, rate_one)
@@ -52,7 +52,7 @@ void add_discount(const order_block& m, const record_buffer* variety, int type, 
   insert_line(m, line);
   at.end_user.put_linked(at.end_user.text(above), at.end_user.link(above), line);
   at.ordered.put(at.ordered.text(above), line);
-  at.open.put(at.open.text(above), line);
+  at.shipped.put(at.shipped.text(above), line);
   at.unit.put("E", line);
   at.description.put(text_in(variety, variety::text::discount_name, type), line);
   at.taxable.put("N", line);
@@ -68,7 +68,7 @@ int offer_discounts(order_block& m, int line) {
   const bool has_any = variety && occ_count(variety.get(), variety::text::discount_name) &&
                        !list_shares_item(occ_text(variety.get(), variety::text::classes, 1), "NDS");
   int last = last_discount(m, variety.get(), line);
-  if (!has_any || !m.at.price.number(line) || m.at.open.empty(line) || current_pws()->has(flag::driven))
+  if (!has_any || !m.at.price.number(line) || m.at.shipped.empty(line) || current_pws()->has(flag::driven))
     return last;
   if (!ask_yes_no(message::about_record, "Calculate a discount for this item")) return last;
   while (const int type = choose_discount(m, variety.get(), line, last)) {
@@ -87,6 +87,6 @@ void follow_with_discounts(const order_block& m, int line) {
   const record_ptr variety = get::read(T_ITEM, m.at.item.link(line));
   for (int at = line + 1; variety && is_discount_of(m, variety.get(), at); ++at) {
     m.at.ordered.put(m.at.ordered.text(line), at);
-    m.at.open.put(m.at.open.text(line), at);
+    m.at.shipped.put(m.at.shipped.text(line), at);
   }
 }

@@ -57,23 +57,26 @@ constexpr std::pair<const char*, const char*> seed_classes[] = {
     {"UNC", "Uncertified"}, {"REG", "Registered"}, {"SOD", "Sod"}};
 
 void fill_analysis(const order_block& m, const seed_goods& goods, int line) {
-  const order_fields& at = m.at;
+  const seed_sale_fields& at = m.at;
   if (const double seeds = seeds_per_pound(goods); seeds != 0)
     at.seed_count.put(seedcount_show(quantity_text(seeds)), line);
   if (!goods.is_lot()) return;
   at.germination.put(whole(germination_of(goods).total), line);
   const seed_test purity = purity_test(goods);
-  constexpr std::pair<field order_fields::*, int> of_purity[] = {
-      {&order_fields::purity, lot::text::purity},
-      {&order_fields::inert, lot::text::inert},
-      {&order_fields::other_crop, lot::text::other_crop},
-      {&order_fields::weed_seed, lot::text::weed_seed}};
+  constexpr std::pair<field seed_sale_fields::*, int> of_purity[] = {
+      {&seed_sale_fields::purity, lot::text::purity},
+      {&seed_sale_fields::inert, lot::text::inert},
+      {&seed_sale_fields::other_crop, lot::text::other_crop},
+      {&seed_sale_fields::weed_seed, lot::text::weed_seed}};
   for (const auto& [column, text] : of_purity)
     if (purity.lot) (at.*column).put(text_in(purity.lot, text, purity.line), line);
-  constexpr std::pair<field order_fields::*, int> of_lot[] = {
-      {&order_fields::tested, lot::text::germination_date}, {&order_fields::treatment, lot::text::treatment},
-      {&order_fields::coating, lot::text::coating},         {&order_fields::origin, lot::text::rs},
-      {&order_fields::seed_size, lot::text::seed_size},     {&order_fields::label_note, lot::text::lbn}};
+  constexpr std::pair<field seed_sale_fields::*, int> of_lot[] = {
+      {&seed_sale_fields::tested, lot::text::germination_date},
+      {&seed_sale_fields::treatment, lot::text::treatment},
+      {&seed_sale_fields::coating, lot::text::coating},
+      {&seed_sale_fields::origin, lot::text::rs},
+      {&seed_sale_fields::seed_size, lot::text::seed_size},
+      {&seed_sale_fields::label_note, lot::text::lbn}};
   for (const auto& [column, text] : of_lot) put_if_empty(at.*column, goods.text(text), line);
   at.pls_share.put(whole(lot_pls_pct(goods)), line);
   char classes[200];
@@ -109,7 +112,7 @@ composite_account account_of_goods(const order_block& m, const seed_goods& goods
 
 // What the former variety or lot has brought.
 void forget_item(const order_block& m, bool another_variety, int line) {
-  const order_fields& at = m.at;
+  const seed_sale_fields& at = m.at;
   for (const field f : {at.seed_count, at.germination, at.purity, at.inert, at.other_crop, at.weed_seed,
                         at.tested, at.pls_share, at.treatment, at.coating, at.seed_class, at.agreement,
                         at.label_note, at.location, at.origin, at.seed_size})
@@ -173,7 +176,7 @@ bool fill_line(order_block& m, const std::string& place, int line) {
   if (const composite_account a = account_of_goods(m, goods, sold.get());
       a.account && !m.at.account.link(line))
     put_line_account(m, a, line);
-  if (m.at.ordered.empty(line) && !m.at.open.empty(line)) m.at.ordered.put(m.at.open.text(line), line);
+  if (m.at.ordered.empty(line) && !m.at.shipped.empty(line)) m.at.ordered.put(m.at.shipped.text(line), line);
   price_lines(m, line);
   return true;
 }
@@ -190,7 +193,7 @@ void put_usual_account(const order_block& m, int line) {
 }
 
 static void put_fees_under(const order_block& m, const std::string& agreement, int line) {
-  const order_fields& at = m.at;
+  const seed_sale_fields& at = m.at;
   const line_fees fees =
       GetTrait(goods_of(m, line).variety(), {at.end_user.link(line), at.ship_to.link(), at.customer.link()},
                at.treatment.text(line), at.coating.text(line), agreement);
@@ -212,9 +215,9 @@ int fees_field() {
 
 // One package of the lot whose code was scanned, whichever field it came into.
 void take_scanned_lot(order_block& m, int line) {
-  const order_fields& at = m.at;
+  const seed_sale_fields& at = m.at;
   const std::string code = "." + trimmed(current_pws()->edit_text);
-  for (const field f : {at.ordered, at.open})
+  for (const field f : {at.ordered, at.shipped})
     if (f.is_current()) f.put(current_pws()->before_text, line);
   {
     const cursor_scope on_item(at.item, line);
@@ -226,7 +229,7 @@ void take_scanned_lot(order_block& m, int line) {
   }
   if (!at.lot().link(line) || !at.ordered.empty(line)) return;
   at.ordered.put("1", line);
-  at.open.put("1", line);
+  at.shipped.put("1", line);
   at.unit.put("U", line);
   clear_money(m, at.price, line);
   price_lines(m, line);

@@ -110,7 +110,7 @@ void tell_allocation(const order_block& m, int line) {
   const seed_goods goods(variety, m.database);
   if (!customer || !goods.has_class("ALC")) return;
   const std::uint16_t shipped = m.at.ship_date.day(), day = shipped ? shipped : m.at.date.day();
-  const int typed = std::atoi(m.at.crop_year.text().c_str()), year = typed ? typed : crop_year(day);
+  const int typed = std::atoi(m.own.crop_year.text().c_str()), year = typed ? typed : crop_year(day);
   allocation a = GetAllocation(goods, customer, day, year, m.doc_address);
   if (a.allocated < 0) {
     const std::string years = goods.variety_text(variety::text::allocation_years);
@@ -122,7 +122,7 @@ void tell_allocation(const order_block& m, int line) {
   double total = a.ordered + a.invoiced;
   for (int n = 1; n <= last_line(m); ++n) {
     if (m.at.item.link(n) != variety) continue;
-    double quantity = static_cast<double>(m.at.open.quantity(n)) / quantity_one;
+    double quantity = static_cast<double>(m.at.shipped.quantity(n)) / quantity_one;
     if (to_uomf(&quantity, unit_of(m, n), counted, goods_of(m, n))) total += quantity;
   }
   if (total > a.allocated + 0.00005) show_alert(alert::refusal, "Quantity ordered will exceed allocation");
@@ -141,8 +141,8 @@ void tell_season_volume(const order_block& m, int line) {
     const mlDMA lot = m.at.lot().link(n);
     const seed_goods& of_line = known[lot ? lot : m.at.item.link(n)];
     if (of_line.has_class(volume->product_class))
-      total += in_packages(of_line, unit_of(m, n), static_cast<double>(m.at.open.quantity(n)) / quantity_one,
-                           volume->package);
+      total += in_packages(of_line, unit_of(m, n),
+                           static_cast<double>(m.at.shipped.quantity(n)) / quantity_one, volume->package);
   }
   total += volume_since(first_day, m, known, *volume);
   show_alert(alert::plain, ("Including this order, customer has purchased\r" +

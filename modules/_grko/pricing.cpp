@@ -39,7 +39,7 @@ bool belongs_together(const order_block& m, int line, int other) {
 }
 
 double bulk_quantity(const order_block& m, const seed_goods& goods, int line) {
-  double quantity = static_cast<double>(m.at.open.quantity(line)) / quantity_one;
+  double quantity = static_cast<double>(m.at.shipped.quantity(line)) / quantity_one;
   if (!m.at.is_pls.empty(line) && !is_by_area(m.at.unit.text(line)))
     pls_to_bulk_f(goods, &quantity, nullptr, static_cast<double>(m.at.pls_share.number(line)) / quantity_one);
   return quantity;

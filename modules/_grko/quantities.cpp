@@ -24,13 +24,13 @@ void tidy(field column, int line) {
 
 // What is still open changes by as much as is ordered.
 void ordered_typed(order_block& m, int line) {
-  const order_fields& at = m.at;
+  const seed_sale_fields& at = m.at;
   tidy(at.ordered, line);
   const amount before = quantity_of(current_pws()->before_text), now = at.ordered.quantity(line);
   if (at.ordered.empty(line))
-    at.open.put("", line);
+    at.shipped.put("", line);
   else
-    at.open.put_quantity(at.open.empty(line) ? now : at.open.quantity(line) + now - before, line);
+    at.shipped.put_quantity(at.shipped.empty(line) ? now : at.shipped.quantity(line) + now - before, line);
   if (at.discount && m.name_rate && at.discount.empty(line)) {
     constexpr amount rate_of_percent = 100;  // two decimals of a percent in six of a rate
     at.discount.put_number(rounded_quotient(m.name_rate, rate_of_percent), line);
@@ -42,21 +42,21 @@ void ordered_typed(order_block& m, int line) {
 }
 
 void extra_typed(order_block& m, int line) {
-  const order_fields& at = m.at;
-  tidy(at.extra, line);
-  const amount more = at.extra.quantity(line) - quantity_of(current_pws()->before_text);
-  at.open.put_quantity(at.open.quantity(line) + more, line);
+  const seed_sale_fields& at = m.at;
+  tidy(m.own.extra, line);
+  const amount more = m.own.extra.quantity(line) - quantity_of(current_pws()->before_text);
+  at.shipped.put_quantity(at.shipped.quantity(line) + more, line);
 }
 
 void open_typed(order_block& m, int line) {
-  tidy(m.at.open, line);
-  if (m.at.ordered.empty(line)) m.at.ordered.put(m.at.open.text(line), line);
+  tidy(m.at.shipped, line);
+  if (m.at.ordered.empty(line)) m.at.ordered.put(m.at.shipped.text(line), line);
 }
 
 // Prices ----------------------------------------------------------------------------------------------------
 
 void price_typed(order_block& m, int line) {
-  const order_fields& at = m.at;
+  const seed_sale_fields& at = m.at;
   const std::string unit = ParseHowpak(at.package.text(line)).unit;
   if (was_edited() && !unit.empty() && setting_is_on("UPRICE_IS_PER_LB")) {
     double price = decimal(at.price.number(line));
@@ -68,9 +68,9 @@ void price_typed(order_block& m, int line) {
 
 // An amount that was typed tells the price.
 void amount_typed(order_block& m, int line) {
-  const order_fields& at = m.at;
+  const seed_sale_fields& at = m.at;
   constexpr amount units_in_cent = quantity_one * quantity_one / money_one;
-  const amount quantity = at.open.quantity(line, quantity_one), typed = at.amount.number(line);
+  const amount quantity = at.shipped.quantity(line, quantity_one), typed = at.amount.number(line);
   put_money_or_none(m, at.price, rounded_product(typed, units_in_cent, quantity ? quantity : quantity_one),
                     line);
   at.discount.put("", line);
@@ -95,7 +95,7 @@ void acres_typed(order_block& m, int) {
     const bool is_head = variety && known[variety].has_class("OSM");
     in_mix = variety && (is_head || in_mix);
     if (!in_mix) continue;
-    for (const field column : {m.at.ordered, m.at.open})
+    for (const field column : {m.at.ordered, m.at.shipped})
       column.put_quantity(
           rounded_product(column.quantity(line, quantity_one), now, before ? before : one_acre), line);
     if (!is_head) continue;
@@ -111,12 +111,15 @@ void acres_typed(order_block& m, int) {
 void tax_rate_typed(order_block& m, int) { m.tax_rate = m.at.tax_rate.number(); }
 
 constexpr struct {
-  field order_fields::*typed;
+  field seed_sale_fields::*typed;
   void (*follow)(order_block&, int line);
-} columns[] = {{&order_fields::ordered, ordered_typed}, {&order_fields::extra, extra_typed},
-               {&order_fields::open, open_typed},       {&order_fields::price, price_typed},
-               {&order_fields::amount, amount_typed},   {&order_fields::description, description_typed},
-               {&order_fields::acres, acres_typed},     {&order_fields::tax_rate, tax_rate_typed}};
+} columns[] = {{&seed_sale_fields::ordered, ordered_typed},
+               {&seed_sale_fields::shipped, open_typed},
+               {&seed_sale_fields::price, price_typed},
+               {&seed_sale_fields::amount, amount_typed},
+               {&seed_sale_fields::description, description_typed},
+               {&seed_sale_fields::acres, acres_typed},
+               {&seed_sale_fields::tax_rate, tax_rate_typed}};
 
 void line_deleted(order_block& m, int line) {
   for (refusal* r : {&m.item_refused, &m.account_refused})
@@ -143,6 +146,7 @@ int quantity_field() {
     line_deleted(m, line);
   } else {
     if (!was_edited() || (is_in_lines(m) && refuses_line(m, line))) return 0;
+    if (m.own.extra.is_current()) extra_typed(m, line);
     for (const auto& c : columns)
       if ((m.at.*c.typed).is_current()) c.follow(m, line);
   }
@@ -231,7 +235,7 @@ void change_measure(const order_block& m, int line) {
   const seed_goods goods = goods_of(m, line);
   const amount fraction = m.at.pls_share.number(line);
   const bool by_pls = !m.at.is_pls.empty(line);
-  for (const field column : {m.at.ordered, m.at.open}) {
+  for (const field column : {m.at.ordered, m.at.shipped}) {
     if (column.empty(line)) continue;
     const amount now = column.quantity(line);
     column.put_quantity(by_pls ? bulk_to_pls(goods, now, fraction) : pls_to_bulk(goods, now, fraction), line);

@@ -118,7 +118,7 @@ bool is_used_up(const record_buffer* order, int lines) {
 }
 
 std::uint32_t status_of(const filing& f, int lines) {
-  std::uint32_t flags = flags_from_text(order_of(f.notes).at.status.in(f.screen.get()).text().c_str());
+  std::uint32_t flags = flags_from_text(order_of(f.notes).own.status.in(f.screen.get()).text().c_str());
   flags &= ~status::voided;
   if (f.refiling() && !f.unvoiding) flags |= status::refiled;
   if (flags & status::with_invoices) flags |= status::six;
@@ -192,7 +192,7 @@ bool unpost_order(filing& f, undo why) {
 
 std::vector<mlDMA> linked_documents(const document_block& b) {
   std::set<mlDMA> all;
-  const field sources = order_of(b).at.source, contracts = order_of(b).at.contract;
+  const field sources = order_of(b).own.source, contracts = order_of(b).own.contract;
   const auto add = [&](record_handle r, int field) {
     for (int n = field ? occ_count_values(r, field) : 0; n; --n) all.insert(occ_value(r, field, n));
   };
@@ -207,7 +207,7 @@ std::vector<mlDMA> linked_documents(const document_block& b) {
 void show_pure_line(const order_block& m, const record_buffer* order, int from, int to) {
   const auto pure = pure_line_in(order, from);
   if (!pure) return;
-  for (const field column : {m.at.open, m.at.ordered})
+  for (const field column : {m.at.shipped, m.at.ordered})
     if (!column.empty(to)) column.put_quantity(pure->shown(column.quantity(to)), to);
   for (const field column : {m.at.price, m.at.unit_cost})
     if (column.number(to)) column.put_number(pure->shown_price(column.number(to)), to);

@@ -46,7 +46,7 @@ int ResortVariety() {
     const auto text = [&](int field) { return in_capitals(trimmed(text_in(variety.get(), field))); };
     keys.push_back({text(variety::text::category), text(variety::text::specie),
                     text(variety::text::variety_name),
-                    in_capitals(get::number_of(T_LOT, m.at.lot().link(line))), m.at.source.text(line)});
+                    in_capitals(get::number_of(T_LOT, m.at.lot().link(line))), m.own.source.text(line)});
   }
   sort_lines(m, keys);
   for (int line = 1; line <= lines; ++line) {
@@ -67,7 +67,7 @@ int SortLines() {
   if (!m.screen || task->hot_area != hot_area::heading) return 0;
   const field column{static_cast<std::uint16_t>(task->hot_prompt)};
   if (!column.lines() || !wants_sorting(m, "Re-sort lines by this column")) return 0;
-  const field figures[] = {m.at.ordered,   m.at.open,      m.at.weight,     m.at.price_of_pound,
+  const field figures[] = {m.at.ordered,   m.at.shipped,   m.at.weight,     m.at.price_of_pound,
                            m.at.price,     m.at.amount,    m.at.seed_count, m.at.germination,
                            m.at.purity,    m.at.pls_share, m.at.inert,      m.at.other_crop,
                            m.at.weed_seed, m.at.discount};
@@ -112,7 +112,7 @@ int GetWeight() {
   if (!to_uom(&quantity, {*unit ? unit : "L", m.at.package.text(line)}, unit_of(m, line), goods_of(m, line)))
     return 0;
   m.at.ordered.put_quantity(quantity, line);
-  m.at.open.put_quantity(quantity, line);
+  m.at.shipped.put_quantity(quantity, line);
   if (m.at.price.empty(line)) price_lines(m, line);
   add_up_order(m);
   return 0;

@@ -34,7 +34,7 @@ struct order_lines {
   }
 
   const order_block& m;
-  column open{0, m.at.open}, prices{0, m.at.price};
+  column open{0, m.at.shipped}, prices{0, m.at.price};
   const column discounts{0, m.at.discount}, taxable{0, m.at.taxable}, units{0, m.at.unit},
       packages{0, m.at.package}, pure{0, m.at.is_pls}, shares{0, m.at.pls_share}, amounts{0, m.at.amount};
   column weights, prices_of_pound;  // as they will be
@@ -72,8 +72,8 @@ void settle_mix(order_lines& lines, int head) {
   }
   const amount total = std::llround(quantity * quantity_one);
   if (!total) return;
-  m.at.open.put_quantity(total, head);
-  if (!m.at.open.is_current()) m.at.ordered.put_quantity(total, head);
+  m.at.shipped.put_quantity(total, head);
+  if (!m.at.shipped.is_current()) m.at.ordered.put_quantity(total, head);
   const amount price = rounded_product(worth, quantity_one * quantity_one / money_one, total);
   put_money(m, m.at.price, price, head);
   lines.open.put(head, quantity_text(total));
@@ -118,7 +118,7 @@ void warn_of_credit_limit(order_block& m) {
   constexpr std::uint32_t stop_sign = 16;
   const bool is_entered = m.stored_loaded || (!m.doc_address && m.at.customer.link());
   if (!is_entered || m.credit_warned || !m.credit_limit || current_pws()->has(flag::no_warnings)) return;
-  if (flags_from_text(m.at.status.text().c_str()) & (status::quotation | status::like_quotation)) return;
+  if (flags_from_text(m.own.status.text().c_str()) & (status::quotation | status::like_quotation)) return;
   if (is_for_cash(m)) return;
   if (m.open_orders < 0) m.open_orders = GetOpenSalesOrderBalance(m.at.customer.link(), m.doc_address);
   if (in_home_currency(m, m.at.total.number()) + m.balance + m.open_orders <= m.credit_limit) return;
@@ -181,7 +181,7 @@ void add_up_order(document_block& b) {
   put_money(m, m.at.total, subtotal + tax);
   m.at.pounds.put(pounds_text(pounds));
   if (pounds != 0)
-    m.at.pound_price.put_number(std::llround(static_cast<double>(subtotal + tax) * money_one / pounds));
+    m.own.pound_price.put_number(std::llround(static_cast<double>(subtotal + tax) * money_one / pounds));
   warn_of_credit_limit(m);
   if (!is_shown_only) warn_of_cost(m);
 }
