@@ -15,5 +15,3 @@ int AddLotsToWebSalesorder();
 int WebOrderSeed();
 
 mlDMA order_in_request(record_buffer*);  // of field 1, by its address or number; 0: there is none
-// An order whose lots are all chosen is paid and delivered at once. Inside the change that has chosen them.
-bool invoice_web_order(int db, mlDMA order);

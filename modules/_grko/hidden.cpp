@@ -31,10 +31,11 @@ bool hidden_order::show(mlDMA order, change how) {
   return how == change::no || document_edited(m);
 }
 
-void hidden_order::type(const char* label, const std::string& text, const char* function, int line) const {
+void type_into(const char* module, const char* label, const std::string& text, const char* function,
+               int line) {
   const field at = labelled(label);
   if (!at) return;
-  PWS* const task = as->task;
+  PWS* const task = current_pws();
   text_copy_max(task->before_text, at.text(line).c_str(), sizeof task->before_text - 1);
   text_copy_max(task->edit_text, text.c_str(), sizeof task->edit_text - 1);
   task->curprompt = at.prompt;
@@ -44,7 +45,7 @@ void hidden_order::type(const char* label, const std::string& text, const char* 
   task->lower(flag::jump);
   task->raise(flag::changed);
   at.put(text, line);
-  call_export("_grko", function, "");
+  call_export(module, function, "");
   task->lower(flag::changed);
 }
 
@@ -64,7 +65,7 @@ static void get_grko_total(std::uint64_t address, std::int64_t* pounds, std::int
   std::string weight = order.block().at.pounds.text();
   std::erase(weight, ',');
   *pounds = text_to_int64(weight.c_str());
-  *of_pound = order.block().at.pound_price.number();
+  *of_pound = order.block().own.pound_price.number();
   *total = order.block().at.total.number();
 }
 [[maybe_unused]] static const bool bound = zex_bind("get_grko_total", get_grko_total);

@@ -11,6 +11,10 @@
 #include "grko.h"
 #include "screen/workspace.h"
 
+// Types into a field of the calling task's screen, and calls the module's function for it.
+void type_into(const char* module, const char* label, const std::string& text, const char* function,
+               int line = 1);
+
 enum class change { no, yes };
 
 class hidden_order {
@@ -21,7 +25,9 @@ class hidden_order {
   explicit operator bool() const { return is_open; }  // the user may open orders
 
   bool show(mlDMA order, change);  // false, after a message: it can't be had
-  void type(const char* label, const std::string& text, const char* function, int line = 1) const;
+  void type(const char* label, const std::string& text, const char* function, int line = 1) const {
+    type_into("_grko", label, text, function, line);
+  }
   bool file() const;  // it stays on the screen
   order_block& block() const { return current_order(); }
 

@@ -8,12 +8,10 @@
 #include "bookkit/bookkit.h"
 #include "cardpay/open_payments.h"
 #include "corekit/corekit.h"
-#include "grko.h"
-#include "key_codes.h"
+#include "hidden.h"
 #include "modules/document/finding.h"
 #include "modules/selling/selling.h"
 #include "platform/plugins.h"
-#include "screen/workspace.h"
 #include "seriesdefs/seriesdefs.h"
 #include "station/start.h"
 #include "storing.h"
@@ -113,15 +111,7 @@ class receipt_screen {
     return order->handover.exchange(0);
   }
   static void type(const char* label, const std::string& text, const char* function, int line = 1) {
-    PWS* const task = current_pws();
-    const field at = labelled(label);
-    task->curprompt = at.prompt;
-    task->curline = static_cast<std::int16_t>(line);
-    text_copy_max(task->edit_text, text.c_str(), sizeof task->edit_text - 1);
-    task->reqevent = field_event::enter;
-    task->raise(flag::changed);
-    at.put(text, line);
-    call_export("_grrc", function, "");
+    type_into("_grrc", label, text, function, line);
   }
 
  private:

@@ -13,6 +13,7 @@
 #include "seedstock/figures.h"
 #include "tables/lot.h"
 #include "tables/variety.h"
+#include "web_invoice.h"
 
 using text = seed_order::text;
 using value = seed_order::value;
@@ -271,9 +272,10 @@ int AddLotsToWebSalesorder() {
     return failed;
   const line_fields fields(m);
   std::vector<uncovered_line> uncovered;
+  const paid_invoice invoice;
   const bool written = all_or_nothing(db, [&] {
     return assign_lots(db, address, fields, uncovered) &&
-           (!uncovered.empty() || invoice_web_order(db, address));
+           (!uncovered.empty() || invoice.file_for(read_of(db, T_SEED_ORDER, address).get()));
   });
   if (!written) return failed;
   int n = 0;
