@@ -194,6 +194,7 @@ int web_order::cover(int line) {
                          !list_shares_item(occ_text(order, text::line_codes, line), "C");
   if (!needs_lot) return line;
   occ_put_text2(order, text::open, line, quantity_text(wanted).c_str());
+  const std::string place = text_in(order, text::package, line);
   const mlDMA lot = choose_lot(variety.variety(), line);
   const amount covered =
       lot ? std::llround(take(seed_goods(lot, order->database), lot, line) * quantity_one) : 0;
@@ -210,6 +211,7 @@ int web_order::cover(int line) {
                                             {text::open, line + 1, rest},
                                             {text::ordered, line + 1, rest}})
     occ_put_text2(order, field, at, quantity_text(quantity).c_str());
+  occ_put_text2(order, text::package, line + 1, place.c_str());  // not where the first lot lies
   occ_put_value(order, value::lot, line + 1, 0);
   return cover(line + 1);
 }
