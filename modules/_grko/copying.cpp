@@ -8,6 +8,7 @@
 #include "grkit/pure_seed.h"
 #include "keyin/keyin.h"
 #include "modules/document/finding.h"
+#include "modules/seed_sales/orders.h"
 #include "modules/selling/selling.h"
 #include "screen/screen.h"
 #include "seedstock/varieties.h"
@@ -21,104 +22,28 @@ using value = seed_order::value;
 
 namespace {
 
-bool has_code(const record_buffer* order, const char* codes) {
-  return list_shares_item(occ_text(order, text::status, 1), codes);
-}
-
-// Without a last day it holds for ever.
-bool has_expired(const record_buffer* order) {
-  const std::uint16_t last = day_in(order, text::last_day);
-  return has_code(order, "5") && last && last < today();
-}
-
-std::string numbered(table_slot table, mlDMA address) { return get::number_of(table, address); }
-
-// The customer ----------------------------------------------------------------------------------------------
-
-// Somebody else's document may be taken, but not that of a customer on hold. `whose`: "Order", "Contract".
+// Somebody else's document may be taken, but not that of a customer on hold.
 bool takes_customer(order_block& m, mlDMA owner, const char* whose) {
-  const record_ptr name = get::read(T_NAME, owner), customer = customer_record(name.get());
-  if (m.at.customer.link() == owner && owner) return true;
-  if (m.at.customer.link()) {
-    const std::string question = name ? std::string(whose) + " belongs to " +
-                                            text_in(name.get(), name::text::name) + ". Process anyway"
-                                      : std::string(whose) + " doesn't belong to customer. Process anyway";
-    return ask_yes_no(message::plain, question.c_str()) && (!customer || is_welcome(m, customer.get()));
-  }
-  return !owner || enter_customer(m, owner);
+  bool is_his;
+  if (!takes_order_of(m, owner, whose, is_his)) return false;
+  if (is_his || !owner) return true;
+  if (!m.at.customer.link()) return enter_customer(m, owner);
+  const record_ptr customer = customer_record(get::read(T_NAME, owner).get());
+  return !customer || is_welcome(m, customer.get());
 }
 
 // Lines -----------------------------------------------------------------------------------------------------
 
-struct copied_column {
-  field seed_sale_fields::*to;
-  int from;
-};
-constexpr copied_column copied_columns[] = {{&seed_sale_fields::ordered, text::open},
-                                            {&seed_sale_fields::shipped, text::open},
-                                            {&seed_sale_fields::unit, text::unit},
-                                            {&seed_sale_fields::is_pls, text::is_pls},
-                                            {&seed_sale_fields::description, text::description},
-                                            {&seed_sale_fields::price, text::unit_price},
-                                            {&seed_sale_fields::seed_count, text::seed_count},
-                                            {&seed_sale_fields::germination, text::ge},
-                                            {&seed_sale_fields::purity, text::pu},
-                                            {&seed_sale_fields::tested, text::td},
-                                            {&seed_sale_fields::pls_share, text::pls_share},
-                                            {&seed_sale_fields::treatment, text::treatment},
-                                            {&seed_sale_fields::discount, text::di},
-                                            {&seed_sale_fields::agreement, text::agreement},
-                                            {&seed_sale_fields::coating, text::coating},
-                                            {&seed_sale_fields::trait, text::trait},
-                                            {&seed_sale_fields::unit_cost, text::unit_cost},
-                                            {&seed_sale_fields::seed_class, text::qu},
-                                            {&seed_sale_fields::origin, text::rs},
-                                            {&seed_sale_fields::seed_size, text::bs},
-                                            {&seed_sale_fields::taxable, text::taxable}};
-
-void copy_account(const order_block& m, const record_buffer* source, int from, int to) {
-  composite_account a;
-  for (int n = 0; n < a.parts - 1; ++n) a[n] = occ_value(source, value::line_account + n, from);
-  if (a.account)
-    m.at.account.put_account(a, to);
-  else
-    put_usual_account(m, to);
-}
-
 void copy_line(const order_block& m, const record_buffer* source, int from, int to) {
-  const seed_sale_fields& at = m.at;
-  for (const copied_column& c : copied_columns) (at.*c.to).put(text_in(source, c.from, from), to);
+  copy_order_line(m, source, from, to);
   m.own.ship_days.put(text_in(source, text::ship_date, from), to);
-  show_pure_line(m, source, from, to);
   char codes[200];
   text_copy_max(codes, occ_text(source, text::line_codes, from), sizeof codes - 1);
   list_remove_items(codes, "+,-");
-  at.line_codes.put(codes, to);
-  const packing p = SeparateHowpak(text_in(source, text::package, from));
-  at.package.put(p.package, to);
-  at.location.put(p.location, to);
-  const mlDMA variety = occ_value(source, value::variety, from), lot = occ_value(source, value::lot, from);
-  at.item.put_linked(numbered(T_ITEM, variety) + (lot ? "." + numbered(T_LOT, lot) : ""), variety, to);
-  at.lot().put_link(lot, to);
-  put_name(at.end_user, occ_value(source, value::end_user, from), to);
-  copy_account(m, source, from, to);
+  m.at.line_codes.put(codes, to);
   const std::string number = text_in(source, text::line_number, from);
   m.own.source.put_linked(text_in(source, text::number), head_of(source)->address, to);
   m.own.source_line.put(number.empty() ? std::to_string(from) : number, to);
-}
-
-int lines_in(const record_buffer* order) {
-  return std::max({occ_count_values(order, value::variety), occ_count(order, text::description),
-                   occ_count(order, text::open)});
-}
-
-// Those that still have something to draw from, or are only words.
-bool is_offered(const record_buffer* order, int line, mlDMA variety) {
-  const std::string open = text_in(order, text::open, line);
-  const bool is_used_up = !open.empty() && !quantity_of(open.c_str());
-  const bool is_empty = open.empty() && text_in(order, text::description, line).empty();
-  return !is_used_up && !is_empty && !list_shares_item(occ_text(order, text::line_codes, line), "C") &&
-         (!variety || occ_value(order, value::variety, line) == variety);
 }
 
 // The head
@@ -129,11 +54,12 @@ void copy_head(order_block& m, const record_buffer* source) {
   if (at.comments.lines() == 0) column(source, text::comments).put_into(0, at.comments);
   if (const std::string terms = text_in(source, text::terms); !terms.empty())
     at.terms.put(terms_in_words(terms));
-  constexpr copied_column if_empty[] = {{&seed_sale_fields::ship_via, text::ship_via},
-                                        {&seed_sale_fields::customers_order, text::customers_order},
-                                        {&seed_sale_fields::ordered_by, text::ordered_by}};
-  for (const copied_column& c : if_empty)
-    if ((at.*c.to).empty()) (at.*c.to).put(text_in(source, c.from));
+  constexpr std::pair<field seed_sale_fields::*, int> if_empty[] = {
+      {&seed_sale_fields::ship_via, text::ship_via},
+      {&seed_sale_fields::customers_order, text::customers_order},
+      {&seed_sale_fields::ordered_by, text::ordered_by}};
+  for (const auto& [column, from] : if_empty)
+    if ((at.*column).empty()) (at.*column).put(text_in(source, from));
   for (const auto& [label, from] : {std::pair{"FT", text::ft}, {"BQ", text::bq}})
     if (const field own = labelled(label); own.empty()) own.put(text_in(source, from));
   if (!at.salesman.link()) put_name(at.salesman, occ_value(source, value::salesman, 1));
@@ -160,63 +86,6 @@ bool take_lines(order_block& m, mlDMA address, int only, int& line) {
   }
   copy_head(m, source.get());
   return true;
-}
-
-// The list of his open orders
-// --------------------------------------------------------------------------------
-
-struct offered_line {
-  mlDMA order;
-  int line;
-};
-
-std::string order_in_list(const record_buffer* order, bool first_row) {
-  if (!first_row) return "\" \"";
-  std::string kinds;
-  constexpr std::pair<const char*, const char*> names[] = {
-      {"3", "Cnt"}, {"C", "Cnt"}, {"B", "Bkg"}, {"9", "Cns"}};
-  for (const auto& [code, name] : names)
-    if (has_code(order, code) && kinds.find(name) == std::string::npos)
-      kinds += (kinds.empty() ? "" : ",") + std::string(name);
-  return (has_code(order, "5") ? "Q-" : "") + text_in(order, text::number) +
-         (kinds.empty() ? "" : " [" + kinds + "]");
-}
-
-std::vector<offered_line> pick_lines(const order_block& m, int line) {
-  namespace shown = get::shown_as;
-  get::row_list list("Open orders", "",
-                     {{"", 24, shown::picture | pick_format::mark},
-                      {"Order", 120},
-                      {"Quantity", 90, shown::figure},
-                      {"Description", 260},
-                      {"Price", 90, shown::figure}});
-  std::vector<offered_line> offered;
-  const mlDMA variety = m.at.item.link(line);
-  index_cursor orders(m.database, get::index_in(T_SEED_ORDER, seed_order::index::customer));
-  // The two flags of the key: neither voided nor closed.
-  orders.is(m.at.customer.link()).is(0).is(0);
-  for (mlDMA at = orders.first(); at && !ctrlc(); at = orders.next()) {
-    const record_ptr order(at == m.doc_address ? nullptr : rcred(m.database, at));
-    if (!order || has_code(order.get(), "0,1") || has_expired(order.get())) continue;
-    const bool included = occ_locate_value(0, m.own.source, at);
-    bool first = true;
-    for (int n = 1; n <= lines_in(order.get()); ++n) {
-      if (!is_offered(order.get(), n, variety)) continue;
-      offered.push_back({at, n});
-      list.add(offered.size(),
-               {"", order_in_list(order.get(), first), text_in(order.get(), text::open, n),
-                (included ? "[INC] " : "") + text_in(order.get(), text::description, n),
-                get::trimmed(get::pictured("###,###^####", number_in(order.get(), text::unit_price, n)))});
-      first = false;
-    }
-  }
-  if (offered.empty()) {
-    show_alert(alert::plain, "Customer has no open orders");
-    return {};
-  }
-  std::vector<offered_line> chosen;
-  for (const std::uint64_t row : choose_several(list)) chosen.push_back(offered[row - 1]);
-  return chosen;
 }
 
 // Sales contracts
@@ -276,7 +145,7 @@ void take_contract(order_block& m, mlDMA address, int line) {
     return;
   }
   if (!at.item.link(line)) {
-    at.item.put_linked(numbered(T_ITEM, variety), variety, line);
+    at.item.put_linked(get::number_of(T_ITEM, variety), variety, line);
     fill_line(m, "", line);
     put_usual_account(m, line);
   }
@@ -312,7 +181,7 @@ int contract() {
   const bool listed = typed->ends_with('*');
   std::vector<offered_line> chosen;
   if (listed)
-    chosen = pick_lines(m, line);
+    chosen = pick_order_lines(m, m.own.source, line);
   else if (const mlDMA found = get::find_exact(T_SEED_ORDER, seed_order::index::number, get::upper(*typed)))
     chosen = {{found, 0}};
   else

@@ -220,12 +220,6 @@ void settle_deposit(const order_block& m, int line) {
 // Treatments ------------------------------------------------------------------------------------------------
 
 int treatment() {
-  const order_block& m = current_order();
-  const record_ptr variety = get::read(T_ITEM, m.at.item.link(current_pws()->curline));
-  if (!is_firm("SORVEN") || !variety) return 0;
-  std::string list;
-  for (const std::string& one : BuildTreatmentDropBox(variety.get(), GetTreatmentList(m.database)))
-    list += (list.empty() ? "" : get::line_break) + one;
-  occ_put_text2(current_pws()->screen_record, screen::text::default_text, m.at.treatment, list.c_str());
+  list_treatments(current_order());
   return 0;
 }

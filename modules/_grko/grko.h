@@ -46,24 +46,15 @@ bool enter_customer(order_block&, mlDMA name);                          // likew
 void show_customer(order_block&, const record_buffer* customers_name);  // of a stored order
 void show_kind(const order_block&);                                     // quotation, or order and contract
 
-// items.cpp: the field for varieties and lots, and what it fills the line with
+// items.cpp
 int item_field();
-void take_scanned_lot(order_block&, int line);
 int fees_field();
-void put_cost(const order_block&, int line);
 void put_fees(const order_block&, int line);        // of the line's trait, treatment and coating
 void take_agreement(const order_block&, int line);  // under which its trait is sold
-bool fill_line(order_block&, const std::string& place, int line);  // false: the customer may not buy it
-void put_line_account(const order_block&, composite_account, int line);
-void put_usual_account(const order_block&, int line);  // where the line has none
 
 // copying.cpp
 int contract();
 int CustContract();
-
-// discounts.cpp
-int offer_discounts(order_block&, int line);  // gives the last line that belongs to the item then
-void follow_with_discounts(const order_block&, int line);  // its quantity has changed
 
 // tools.cpp
 int ResortVariety();
@@ -83,13 +74,9 @@ int MakeCashReceipt();
 
 int SedPurgeKO();  // purging.cpp, on the screen PURGE
 
-// limits.cpp: who may buy a variety, and how much of it
-bool may_buy(order_block&, int line);
-void tell_allocation(const order_block&, int line);
+// volumes.cpp
+void tell_order_allocation(const order_block&, int line);
 void tell_season_volume(const order_block&, int line);
-
-// pricing.cpp
-void price_lines(order_block&, int line);  // it, and others of its variety, where they have no price yet
 
 // quantities.cpp: what follows when a column is typed
 int quantity_field();

@@ -3,6 +3,7 @@
 #include <cmath>
 #include "grkit/packages.h"
 #include "levycalc/levycalc.h"
+#include "modules/seed_sales/orders.h"
 #include "storing.h"
 #include "tables/name.h"
 
@@ -56,7 +57,7 @@ std::string show_order(document_block& b) {
   column counts(0, m.at.seed_count);
   for (std::string& count : counts.texts) count = seedcount_show(count);
   counts.put_into(0, m.at.seed_count);
-  show_pure_seed(m);
+  show_lines_as_sold(m, order, of_orders);
   const column traits(0, m.at.trait), treatments(0, m.at.treatment), coatings(0, m.at.coating);
   for (int line = last_line(m); line; --line)
     if (!(traits[line] + treatments[line] + coatings[line]).empty()) put_fees(m, line);

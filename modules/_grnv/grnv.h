@@ -26,7 +26,6 @@ struct invoice_fields {
   field customers_block, own_block;  // addresses for printed forms
 
   // Lines
-  field combined;           // +: goes with the line above
   field order, order_line;  // that it is shipped from, and the line's number there
   field line_number, cost_account, stock_account, purchase_order;
   field fee, fee_income, fee_expense;  // of the trait, for a unit
@@ -131,6 +130,7 @@ int weigh();
 int show_stock();
 int store_currency();  // an amount that has a twin in the company's currency
 int treatment_field();
+void warn_of_stock(const invoice_block&, int line);  // where the company wants that
 void renew_line(invoice_block&,
                 int line);  // its price or quantity has changed: amount, tax, and the warning of cost
 
@@ -138,9 +138,6 @@ void renew_line(invoice_block&,
 int item_field();
 int show_lots();
 void renew_fees(const invoice_block&, int line);  // of the trait, under the agreement of whoever sows it
-
-// prices.cpp: groups of lines with one price, discount lines
-void price_lines(invoice_block&, int line);
 
 // totals.cpp. The screen, the till and the journal go by the same figures.
 void add_up_invoice(document_block&);
@@ -168,3 +165,5 @@ int sort_lines();
 int open_pdf();
 void blank_at_till(invoice_block&);
 void show_at_till(invoice_block&);
+void settle_till(invoice_block&);  // the total has changed: what is still to be paid
+void show_line_to_customer(const invoice_block&, int line);  // on the pole display

@@ -241,11 +241,11 @@ int flag_field() {
   invoice_block& m = current_invoice();
   const int line = current_pws()->curline;
   if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
-  if (m.own.combined.is_current()) {
-    if (line != 1 || !list_shares_item(m.own.combined.text().c_str(), "+")) return 0;
+  if (m.at.combined.is_current()) {
+    if (line != 1 || !list_shares_item(m.at.combined.text().c_str(), "+")) return 0;
     show_alert(alert::error, "Can't use combine symbol on line 1");
-    m.own.combined.put("");
-    m.own.combined.go();
+    m.at.combined.put("");
+    m.at.combined.go();
     return 0;
   }
   constexpr std::pair<std::uint32_t, const char*> made_elsewhere[] = {

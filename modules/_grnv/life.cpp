@@ -62,6 +62,7 @@ constexpr known_label<seed_sale_fields> of_sales[] = {
     {"EU",  &s::end_user,           optional},
     {"LG",  &s::account,            !optional, account_values},
     {"LC",  &s::line_codes,         optional},
+    {"+-",  &s::combined,           optional},
     {"UC",  &s::unit_cost},
     {"LB",  &s::weight,             optional},
     {"PP",  &s::price_of_pound,     optional},
@@ -90,7 +91,6 @@ constexpr known_label<invoice_fields> own[] = {
     {"CU",  &o::customers_block,    optional},
     {"US",  &o::own_block,          optional},
 
-    {"+-",  &o::combined,           optional},
     {"KO",  &o::order,              optional},
     {"PN",  &o::order_line,         optional},
     {"WV",  &o::line_number,        optional},
@@ -254,6 +254,7 @@ constexpr document_column columns[] = {
 void read_settings(invoice_block& m) {
   m.allows_cash_sales = !get::setting_begins("ALLOWCASHSALES", 'N', -1);
   m.keeps_prices = get::setting_begins("CHANGE NV PRICE", 'N', -1);
+  m.prices_follow = !m.keeps_prices;
   m.warns_of_stock = setting_is_on("NEG", -1);
   m.ships_nothing_from_orders = setting_is_on("ZEROSHIPPEDFROMKO", -1);
   m.shows_prepayments = setting_is_on("REPORT PREPAY", -1);

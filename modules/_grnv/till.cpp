@@ -7,3 +7,5 @@ int sort_lines() { return 0; }
 int open_pdf() { return 0; }
 void blank_at_till(invoice_block&) {}
 void show_at_till(invoice_block&) {}
+void settle_till(invoice_block&) {}
+void show_line_to_customer(const invoice_block&, int) {}

@@ -197,13 +197,6 @@ void pls_typed(const seed_purchase_block& m, int line) {
   put_money_or_none(m, m.at.price, std::llround(price * quantity_one), line);
 }
 
-void tidy_seed_quantity(field quantity, int line) {
-  std::string typed = quantity.text(line);
-  while (std::ranges::count(typed, '.') > 1) typed.erase(typed.rfind('.'), 1);
-  quantity.put(typed, line);
-  tidy_quantity(quantity, line);
-}
-
 // Records ---------------------------------------------------------------------------------------------------
 
 static bulk_columns columns_of(const seed_line_columns& c) {

@@ -110,17 +110,6 @@ void take_last_customer(const seed_sale_block& m) {
   task->raise(flag::changed);
 }
 
-bool refuses_place(const seed_sale_block& m, int line) {
-  std::string places = m.places;
-  std::ranges::replace(places, ';', ',');
-  if (places.empty() || !m.at.lot().link(line)) return false;
-  for (const std::string& place : get::split(places, ','))
-    if (!get::trimmed(place).empty() && get::holds(m.at.location.text(line), get::trimmed(place)))
-      return false;
-  show_alert(alert::plain, ("You are limited to location(s) " + places).c_str());
-  return true;
-}
-
 std::string next_pallet_tag(const std::string& tag) {
   char number[40];
   text_copy_max(number, tag.substr(0, tag.size() - 1).c_str(), sizeof number - 2);

@@ -11,7 +11,5 @@ void list_ship_tos(const seed_sale_block&, const record_buffer* customer);
 composite_account take_tax_rate(seed_sale_block&, char* tax_name = nullptr, int tax_name_max = 0);
 bool tell_notes(const record_buffer* customer);  // false: he may not charge
 
-// After a message: some users sell only from the places that the company has named for them.
-bool refuses_place(const seed_sale_block&, int line);
 composite_account account_in(const record_buffer*, int field);  // six values, one behind the other
 std::string next_pallet_tag(const std::string&);                // they end in a check digit

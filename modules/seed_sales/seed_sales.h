@@ -8,6 +8,8 @@
 #include "bookkit/bookkit.h"
 #include "grkit/units.h"
 #include "modules/document/lines.h"
+#include "seedstock/bulk_lines.h"
+#include "seedstock/picking.h"
 
 // The prompts. One that a screen lacks is 0: it reads as empty and takes nothing.
 struct seed_sale_fields {
@@ -22,6 +24,7 @@ struct seed_sale_fields {
   field is_pls, pls_share, seed_count, germination, purity, inert, other_crop, weed_seed, tested, treatment,
       coating, origin, seed_size, label_note, seed_class, trait, agreement, end_user;
   field account, line_codes, unit_cost, weight, price_of_pound;
+  field combined;  // "+": it goes with the line above. On orders that is one of the line's codes
   field is_vat, vat_rate, vat, pdf;
 
   field lot() const { return item.behind(1); }
@@ -49,6 +52,8 @@ struct seed_sale_block : document_block {
 
   refusal name_refused, account_refused, item_refused;
   int line_below_cost;  // that the user was told of last
+
+  bool prices_follow;  // the whole quantity, unless they were typed. On orders a price that stands stays
 };
 
 void start_seed_sale(seed_sale_block&);  // its prompts are found: reads the company's settings
@@ -63,3 +68,55 @@ inline seed_unit unit_of(const seed_sale_block& m, int line) {
   return {unit.empty() ? "L" : unit, m.at.package.text(line)};
 }
 inline bool is_by_area(const std::string& unit) { return unit.starts_with('A') || unit.starts_with('H'); }
+bool follows_above(const seed_sale_block&, int line);
+
+// The variety and lot (items.cpp) ---------------------------------------------------------------------------
+
+// Those that were typed into the current field stand on the line afterwards, with all that they bring. False:
+// there is nothing new, or it was refused.
+bool take_sold_seed(seed_sale_block&, int line, const seed_pick&, bool keeps_price = false);
+// One package of the lot whose code was scanned, whichever field it came into.
+void take_scanned_lot(seed_sale_block&, int line, int (*item_field)());
+bool fill_line(seed_sale_block&, const std::string& place, int line);  // false: the customer may not buy it
+void put_cost(const seed_sale_block&, int line);
+void put_line_account(const seed_sale_block&, composite_account, int line);
+void put_usual_account(const seed_sale_block&, int line);  // where the line has none
+mlDMA buyer_of(const seed_sale_block&);                    // where the seed goes
+
+// limits.cpp: who may buy a variety, how much of it, and from where
+bool may_buy(seed_sale_block&, int line);
+void tell_allocation(const seed_sale_block&, int line, const char* message, int crop_year = 0);
+bool refuses_place(const seed_sale_block&, int line);  // after a message: the user may not sell from there
+
+// Prices, and what is typed (pricing.cpp, typing.cpp, discounts.cpp) ----------------------------------------
+
+void price_lines(seed_sale_block&, int line);  // it, and others of its variety, where they have no price yet
+void complete_line(const seed_sale_block&, int line);  // its account and tax, once it has a price
+// `unit`: what a typed price is for, where the company has the setting UPRICE_IS_PER_LB.
+void price_typed(seed_sale_block&, int line, const std::string& unit);
+void amount_typed(seed_sale_block&, int line);
+bool unit_typed(seed_sale_block&, int line);  // or its package. False: it was refused, or stays
+void change_measure(const seed_sale_block&,
+                    int line);                    // it is marked as sold by pure live seed, or no longer
+int offer_discounts(seed_sale_block&, int line);  // gives the last line that belongs to the item then
+void follow_with_discounts(const seed_sale_block&, int line);  // its quantity has changed
+void list_treatments(const seed_sale_block&);                  // for one firm
+// Seed for acres: mixes are sown on each of them. Both have 2 decimals; 0: what stands is for one.
+void sow_acres(const seed_sale_block&, amount before, amount now);
+
+// What a record has in bulk stands on the screen as the line is sold, once its texts are there as they are.
+void show_as_sold(const seed_sale_block&, const record_buffer*, const bulk_columns&, int from, int to);
+void show_lines_as_sold(const seed_sale_block&, const record_buffer*, const bulk_columns&);
+
+// tools.cpp
+void sort_by_clicked_column(seed_sale_block&);
+struct sort_key {
+  double figure = 0;
+  std::array<std::string, 5> texts = {};
+  auto operator<=>(const sort_key&) const = default;
+};
+bool wants_sorting(seed_sale_block&, const char* question);
+void sort_lines(seed_sale_block&, const std::vector<sort_key>&);  // a key for each line
+void show_stock_of_line(const seed_sale_block&);
+bool take_weight(seed_sale_block&, int line);  // what lies on the scale is the line's quantity, in its unit
+void open_paper(seed_sale_block&);

@@ -56,6 +56,8 @@ static std::optional<amount> stored_figure(const record_buffer* stored, const bu
 
 static void store_line(const record_buffer* stored, record_buffer* now, const bulk_columns& c, int line) {
   const auto pure = pure_line_in(now, c, line);
+  if (c.pure_price)
+    occ_put_text2(now, c.pure_price, line, pure ? text_in(now, c.prices[0], line).c_str() : "");
   if (!pure) return;
   for (const int field : c.quantities) {
     if (!field || text_in(now, field, line).empty()) continue;

@@ -14,6 +14,8 @@
 struct bulk_columns {
   int quantities[2], prices[2], unit, is_pls, pls_share;  // texts
   int lot;                                                // value
+  // The first of `prices` as it was agreed. Several have the same one in bulk, so it can't be told from that.
+  int pure_price = 0;
 };
 
 struct pure_line {
