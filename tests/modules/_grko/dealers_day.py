@@ -52,6 +52,17 @@ expect("no other function", portal.call("delet").result == "refused")
 lots = portal.call("web_add_lots", (1, 1, "100"), (2, 1, "L"), (4, 1, "ALF301"))
 expect("100 pounds of one lot", lots.column(1) == ["100"] and lots.address(2) != 0)
 
+# An order whose lots are all there is delivered and paid at once; else it waits with what there is.
+web = portal.call("dealer_create_salesorder2", (3, 1, "LINDEN"), (12, 1, "100"), (14, 1, "ALF301"), (12, 2, "2"), (14, 2, "INOC4"))
+expect("a paid order", portal.call("AddLotsToWebSalesorder", (1, 1, web.text(1))).result == "0")
+expect("that it is closed", portal.call("AddLotsToWebSalesorder", (1, 1, web.text(1))).result == "3")
+web = portal.call("dealer_create_salesorder2", (3, 1, "LINDEN"), (12, 1, "40000"), (14, 1, "CLV12"), (12, 2, "5"), (14, 2, "BRM40"))
+short = portal.call("AddLotsToWebSalesorder", (1, 1, web.text(1)))
+expect("red clover to be short by 32,350", (short.result, short.column(1), short.column(2)) == ("1", ["CLV12"], ["32350"]))
+read = portal.call("dealer_get_salesorder", (1, 1, web.text(1)))
+expect("a line for what is missing", read.column(12) == ["7650", "32350", "5"])
+before = orders_of("LINDEN")
+
 final = portal.call("dealer_finalize_salesorder", (1, 1, number), (1, 2, "", 1))
 read = portal.call("dealer_get_salesorder", (1, 1, number))
 expect("a void, final order", (final.result, read.text(9), read.text(10)) == ("1", "1", "1"))
@@ -76,5 +87,5 @@ for body in [os.urandom(5000), b"", b"\n" * 5000, b"dealer_get_salesorder\n1\t1\
 for address in [1, 7, 2**31, 2**63 - 1, -1]:
     for function in ["dealer_get_salesorder", "dealer_add_line_items", "dealer_finalize_salesorder"]:
         expect("no order at %d" % address, portal.call(function, (1, 1, "", address)).result == "0")
-expect("no order from any of these", orders_of("LINDEN") == before)
+expect("no order from any of these", sorted(orders_of("LINDEN")) == sorted(before))
 portal.close()
