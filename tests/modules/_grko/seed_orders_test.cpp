@@ -9,8 +9,8 @@
 
 namespace {
 
-std::string order_desk() {
-  std::ifstream in(source_folder() / "tests/scripts/seed_company/order_desk.script");
+std::string script(const char* name) {
+  std::ifstream in(source_folder() / "tests/scripts/seed_company" / name);
   return {std::istreambuf_iterator<char>(in), {}};
 }
 
@@ -41,7 +41,12 @@ struct seed_desk : testing::Test {
 };
 
 TEST_F(seed_desk, has_a_morning_whose_figures_are_known) {
-  ASSERT_EQ(company.play(order_desk()), "");
+  ASSERT_EQ(company.play(script("order_desk.script")), "");
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(seed_desk, sees_a_variety_through_its_season) {
+  ASSERT_EQ(company.play(script("season.script")), "");
   EXPECT_EQ(company.check(), "");
 }
 
