@@ -10,6 +10,7 @@
 #include "corekit/corekit.h"
 #include "hidden.h"
 #include "modules/document/finding.h"
+#include "modules/document/labels.h"
 #include "modules/selling/selling.h"
 #include "platform/plugins.h"
 #include "seriesdefs/seriesdefs.h"
@@ -94,27 +95,40 @@ class receipt_screen {
   ~receipt_screen() {
     {
       const pws_scope as(receipt);
-      if (is_open && as.task) call_export("_grrc", "quit", "");
+      if (is_open && as.task) {
+        blank_document(own_block<document_block>(M_PAYMENT));
+        call_export("_grrc", "quit", "");
+      }
       if (as.task) as.task->raise(flag::closed);
     }
     order->set(flag::driven, was_driven);
   }
   explicit operator bool() const { return is_open; }
 
-  // Gives the receipt that `fill` has typed; 0: it wasn't filed, after a message.
-  mlDMA make(const std::function<void()>& fill) const {
+  // What can be refused, and every question, comes before a card is charged. `fill` types the receipt.
+  bool may_file(const std::function<void()>& fill) const {
     const pws_scope as(receipt);
-    if (!as.task) return 0;
-    fill();
-    order->handover = 0;
-    call_export("_grrc", "file", "");
-    return order->handover.exchange(0);
+    return as.task && typed(fill) && check_filing(own_block<document_block>(M_PAYMENT));
+  }
+  // Gives the receipt; 0: it wasn't filed, after a message.
+  mlDMA file(const std::function<void()>& fill) const {
+    const pws_scope as(receipt);
+    if (!as.task || !typed(fill)) return 0;
+    document_block& b = own_block<document_block>(M_PAYMENT);
+    b.stay_key = true;
+    return file_checked(b) ? b.doc_address : 0;
   }
   static void type(const char* label, const std::string& text, const char* function, int line = 1) {
     type_into("_grrc", label, text, function, line);
   }
 
  private:
+  static bool typed(const std::function<void()>& fill) {
+    document_block& b = own_block<document_block>(M_PAYMENT);
+    blank_document(b);
+    fill();
+    return document_edited(b);
+  }
   PWS *const order, *receipt = nullptr;
   const bool was_driven;
   bool is_open = false;
@@ -251,12 +265,15 @@ void payment::add_card(const charged_card& card) {
 // A card that was charged gets its receipt even when the next one is refused. The rest is paid when the user
 // knows how.
 void payment::fill_receipt() {
+  lines = memos = 0;
   const std::string number = text_in(m.working_record, seed_order::text::number);
   add_memo("Payment from KO#: " + number + ". ");
   labelled("KO").put_linked(number, m.doc_address);
   receipt_screen::type(
       "NM", get::number_of(T_NAME, occ_value(m.working_record, seed_order::value::customer, 1)), "name");
   for (const charged_card& card : charged) add_card(card);
+  for (std::size_t n = 0; n < cards && charged.empty(); ++n)
+    if (parts[n]) add_line("Card", parts[n]);  // before it is charged
   const amount check = is_refused ? 0 : parts[2], cash = is_refused ? 0 : parts[3];
   if (check) {
     const std::string what = "Check#: " + reference;
@@ -279,6 +296,8 @@ bool tell(const char* why) {
 bool may_pay(const order_block& m) {
   if (!m.at.customer.link()) return tell("You must select a customer first.");
   if (!labelled("CCP").number()) return tell("Pay Amount can't be zero.");
+  if (current_pws()->has(flag::foreign_currency))
+    return tell("It is paid in the company's own currency.\rEmpty the field Currency first.");
   for (const char* label : paid_by)
     if (labelled(label).number() < 0) return tell("Nothing is paid back here.");
   return true;
@@ -362,11 +381,13 @@ int MakeCashReceipt() {
   if (!file_document(m) || !m.doc_address) return 0;
   paid.put_back();
   const mlDMA order = m.doc_address;
+  if (is_edited_elsewhere(m.database, order)) return 0;
   mlDMA receipt = 0;
   {
     const receipt_screen cr;
-    if (!cr || !paid.charge_cards()) return 0;
-    receipt = cr.make([&] { paid.fill_receipt(); });
+    const auto fill = [&] { paid.fill_receipt(); };
+    if (!cr || !cr.may_file(fill) || !paid.charge_cards()) return 0;
+    receipt = cr.file(fill);
   }
   if (!receipt) {
     show_alert(paid.charged.empty() ? alert::refusal : alert::refusal | alert::in_log,
