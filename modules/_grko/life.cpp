@@ -264,6 +264,7 @@ constexpr document seed_order_document{
     .flag_text = text::status,
     .memorized = value::memorized,
     .voidable = true,
+    .in_background = true,
     .refile_right = may::edit,
     .delete_right = may::remove_document,
     .columns = columns,
@@ -356,6 +357,7 @@ constexpr module_export exports[] = {
     {72, "WebOrderSeed", WebOrderSeed},
     {73, "SedPurgeKO", SedPurgeKO},
     {60, "update_number", on_order::call<refresh_number>},
+    {62, "look_after_filing", on_order::call<look_after_filing>},
 };
 // clang-format on
 

@@ -84,6 +84,7 @@ std::uint32_t typed_letters(const invoice_block&, record_handle screen = 0);
 int date_field();
 int name_field();
 int flag_field();
+int credited_field();
 int fill_name_blocks();
 bool enter_customer(invoice_block&,
                     mlDMA name);  // as if he was typed. False: he was refused, after a message
@@ -118,6 +119,7 @@ bool store_invoice(filing&);
 bool unpost_invoice(filing&, undo);
 std::string show_invoice(document_block&);
 const char* refuses_invoice(const document_block&, const record_buffer*, bool browsing);
+const char* screen_of_invoice(const document_block&, const record_buffer*);
 std::vector<std::string> invoice_row(const document_block&, record_buffer*);
 
 // The lines -------------------------------------------------------------------------------------------------

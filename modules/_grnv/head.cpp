@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
 #include "grnv.h"
+#include "modules/selling/credits.h"
 #include "modules/selling/selling.h"
 #include "rightskit/rightskit.h"
 #include "tables/defaults.h"
@@ -262,5 +263,25 @@ int flag_field() {
   m.own.flags.put(flags_to_text(letters, text));
   m.at_till = m.opened_at_till || letters & invoice_flag::at_till;
   add_up_invoice(m);
+  return 0;
+}
+
+// The invoice that is credited. It takes back what it has charged: this one becomes a memo.
+int credited_field() {
+  invoice_block& m = current_invoice();
+  if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  m.own.credited.put_link(0);
+  const std::string typed = get::trimmed(m.own.credited.text());
+  if (typed.empty()) return 0;
+  const mlDMA address = get::find_exact(T_SEED_INVOICE, seed_invoice::index::number, typed);
+  const record_ptr credited = read_of(m.database, T_SEED_INVOICE, address);
+  if (!credited) return show_alert(alert::refusal, "Invoice not found");
+  if (customer_of(credited.get()) != m.at.customer.link())
+    return show_alert(alert::plain, "Invoice doesn't belong to customer");
+  char text[64];
+  const std::uint32_t letters = typed_letters(m);
+  if (!(letters & invoice_flag::memo))
+    m.own.flags.put(flags_to_text(letters | invoice_flag::credit_memo, text));
+  m.own.credited.put_link(address);
   return 0;
 }

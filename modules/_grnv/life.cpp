@@ -1,5 +1,6 @@
 // What kind of document a seed invoice is, how its screens start, and what they and other modules call.
 #include "exports.h"
+#include "key_codes.h"
 
 #include "bookkit/company.h"
 #include "dataset/dataset.h"
@@ -237,7 +238,16 @@ constexpr document_field fields[] = {
 };
 static_assert(std::size(fields) <= most_document_fields);
 
-constexpr document_print prints[] = {{'8', "prt115", "NV", {}, "pos_40"}};
+// One run prints them all: the invoice of a cash sale, the picking list, the address label.
+std::string forms_after_filing(const document_block& b, const char* setting) {
+  std::string forms;
+  if (std::strchr(setting, '8') && invoice_of(b).at_till) forms += 'I';
+  if (std::strchr(setting, '9')) forms += 'P';
+  if (std::strchr(setting, 'A')) forms += 'A';
+  return forms;
+}
+constexpr document_print prints[] = {
+    {.program = "prt115", .number = "NV", .keys = {key::down, key::down}, .at_till = "pos_40", .letters = forms_after_filing}};
 
 using namespace pick_format;
 constexpr document_column columns[] = {
@@ -331,6 +341,8 @@ constexpr document seed_invoice_document{
     .more_flags = fixed::more_flags,
     .memorized = value::memorized,
     .journal = true,
+    .unposted = invoice_flag::not_posted,
+    .in_background = true,
     .refile_right = may::refile,
     .delete_right = may::remove_document,
     .prints = prints,
@@ -346,6 +358,7 @@ constexpr document seed_invoice_document{
     .check = check_invoice,
     .row = invoice_row,
     .refuses = refuses_invoice,
+    .shown_on = screen_of_invoice,
     .totals = add_up_invoice,
     .copied = copied,
     .may_undo = may_undo_invoice,
@@ -400,6 +413,8 @@ constexpr module_export exports[] = {
     {26, "update_nv_no", on_invoice::call<refresh_number>},
     {27, "nv_mmd", on_invoice::call<hand_over_next>},
     {28, "QuikAdd", [] { return 0; }},
+    {29, "credit_invoice", credited_field},
+    {30, "look_after_filing", on_invoice::call<look_after_filing>},
 
     {40, "quantity", quantity_field},
     {41, "inventory", item_field},

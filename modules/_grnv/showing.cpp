@@ -207,6 +207,11 @@ const char* refuses_invoice(const document_block& b, const record_buffer* invoic
   return nullptr;
 }
 
+const char* screen_of_invoice(const document_block& b, const record_buffer* invoice) {
+  const bool memo = is_memo(invoice);
+  return memo == invoice_of(b).only_memos ? nullptr : memo ? "ARMEMO" : "NV";
+}
+
 std::vector<std::string> invoice_row(const document_block& b, record_buffer* invoice) {
   const record_ptr journal = journal_of(invoice);
   const record_ptr who = read_of(b.database, T_NAME, occ_value(journal.get(), tj::value::name, 1));

@@ -27,20 +27,6 @@ amount shipped_quantity(const record_buffer* invoice, int line) {
   return text_in(invoice, text::ordered, line).empty() ? quantity_one : 0;
 }
 
-record_ptr journal_of(const record_buffer* invoice) {
-  return invoice ? read_of(invoice->database, T_TJ, occ_value(invoice, value::journal, 1)) : nullptr;
-}
-
-amount posted_amount(const record_buffer* invoice, const record_buffer* journal, int posting_field) {
-  const int posting = static_cast<int>(number_in(invoice, posting_field));
-  return posting ? number_in(journal, tj::text::amount, posting) : 0;
-}
-
-amount posted_total(const record_buffer* invoice, const record_buffer* journal) {
-  return posted_amount(invoice, journal, text::account_posting) +
-         posted_amount(invoice, journal, text::cash_posting);
-}
-
 // One that doesn't count in the books (code 7) has a journal record that never does.
 bool stored_version_stands(const filing& f) {
   const std::uint32_t letters = letters_of(f.old_record.get());
@@ -90,9 +76,6 @@ void store_head(const filing& f) {
   for (int n = 0; n < composite_account::parts - 1; ++n)
     if (const mlDMA centre = m.own.centres.behind(n).in(screen).link())
       occ_put_value(invoice, value::centres, n + 1, centre);
-  for (int n = occ_count_values(screen, m.own.credited); n; --n)
-    if (const mlDMA credited = occ_value(screen, m.own.credited, n))
-      add_link(invoice, value::credited, credited, true);
   put_fixed_int(invoice, fixed::tax_rate,
                 rounded_quotient(m.at.tax_rate.in(screen).number(), per_stored_rate));
   put_fixed_int(invoice, fixed::time, time_of_day());
@@ -128,10 +111,18 @@ std::uint32_t store_flags_and_payment(const filing& f) {
   const invoice_block& m = invoice_of(f.notes);
   record_buffer* const screen = f.screen.get();
   std::uint32_t letters = typed_letters(m, screen) & ~told_here;
-  const amount total = m.own.on_account.in(screen).number() + m.own.cash.in(screen).number(),
-               paid = m.own.paid.in(screen).number() - settle_receipts(f);
+  if (m.only_memos && !(letters & invoice_flag::memo)) letters |= invoice_flag::credit_memo;
+  const amount total = m.own.on_account.in(screen).number() + m.own.cash.in(screen).number();
+  amount paid = m.own.paid.in(screen).number() - settle_receipts(f);
+  store_credits(f,
+                {.customer = m.at.customer.in(screen).link(),
+                 .is_memo = (letters & invoice_flag::memo) != 0,
+                 .is_credit = (letters & invoice_flag::credit_memo) != 0,
+                 .named = m.own.credited.in(screen).link(),
+                 .total = total},
+                paid);
   if (paid) put_fixed_int(f.record.get(), fixed::paid, paid);
-  if (is_paid_up(total, paid)) letters |= invoice_flag::paid_up;
+  if (letters & invoice_flag::memo || is_paid_up(total, paid)) letters |= invoice_flag::paid_up;
   if (f.refiling() && !f.unvoiding) letters |= invoice_flag::refiled;
   if (has_backorder(f.record.get())) letters |= invoice_flag::backordered;
   if (m.at_till) letters |= invoice_flag::at_till;
@@ -161,6 +152,7 @@ bool store_invoice(filing& f) {
 // What an invoice that is filed again has moved and shipped is compared with its new version.
 bool unpost_invoice(filing& f, undo why) {
   if (stored_version_stands(f) && !mark_sheet(f, f.old_record.get(), false)) return false;
+  take_credits_back(f, why);
   if (why == undo::refile) return true;
   if (stored_version_stands(f) && (!return_to_orders(f) || !return_goods(f))) return false;
   if (why == undo::remove) release_payments(f);

@@ -2,6 +2,7 @@
 #pragma once
 #include "grnv.h"
 #include "modules/document/journal.h"
+#include "modules/selling/credits.h"
 #include "seedstock/bulk_lines.h"
 
 namespace seed_invoice_lines {
@@ -16,9 +17,6 @@ constexpr bulk_columns columns{{text::ordered, text::shipped},
 
 // Both words of flags together, as invoice_flag names them.
 std::uint32_t letters_of(const record_buffer* invoice);
-record_ptr journal_of(const record_buffer* invoice);
-amount posted_amount(const record_buffer* invoice, const record_buffer* journal, int posting_field);
-amount posted_total(const record_buffer* invoice, const record_buffer* journal);  // on account and in cash
 bool stored_version_stands(const filing&);  // what it has taken and delivered hasn't been given back
 
 // In bulk, in the line's unit. Without any quantity a line is for one.

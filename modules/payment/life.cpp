@@ -8,6 +8,7 @@
 #include "screen/screen.h"
 #include "tables/defaults.h"
 #include "tables/nv.h"
+#include "tables/seed_invoice.h"
 #include "tables/seed_purchase.h"
 #include "tables/tj.h"
 #include "tables/vb.h"
@@ -100,6 +101,21 @@ constexpr payment_kind of_seed_purchases() {
   return kind;
 }
 constexpr payment_kind seed_checks = of_seed_purchases();
+
+// So have seed invoices.
+static_assert(seed_invoice::text::number == nv::text::number && seed_invoice::text::description == nv::text::description &&
+              seed_invoice::text::account_posting == nv::text::account_posting &&
+              seed_invoice::text::cash_posting == nv::text::cash_posting &&
+              seed_invoice::value::receipts == nv::value::receipts && seed_invoice::value::credited == nv::value::credited &&
+              seed_invoice::fixed::paid.field == nv::fixed::paid.field &&
+              seed_invoice::fixed::flags.field == nv::fixed::flags.field);
+constexpr payment_kind of_seed_sales() {
+  payment_kind kind = receipts;
+  kind.invoices.on_hold = seed_invoice::flags::no_stock;
+  kind.invoices.waits = " has code 7. It doesn't count in the books.";
+  return kind;
+}
+constexpr payment_kind seed_receipts = of_seed_sales();
 
 constexpr document_screen receipt_screens[] = {
     {"CR", 0, area::sales, area::sales, right_to::receipts, right_to::receipts, "Receipt", {"cr"}}};
@@ -254,7 +270,7 @@ bool is_driven() {
 
 payment_block& payment() { return own_block<payment_block>(payment_slot); }
 const payment_kind& kind_of(const document_block& b) {
-  if (b.kind->table != T_CD) return receipts;
+  if (b.kind->table != T_CD) return seed_mode() ? seed_receipts : receipts;
   return seed_mode() ? seed_checks : checks;
 }
 
