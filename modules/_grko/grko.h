@@ -41,6 +41,7 @@ int account_field();
 int terms_field();
 int status_field();
 int freight_field();
+int PriceCode();
 void forget_customer(order_block&);
 bool enter_customer(order_block&, mlDMA name);                          // likewise; with all that he brings
 void show_customer(order_block&, const record_buffer* customers_name);  // of a stored order
@@ -66,7 +67,6 @@ int bq();
 int PDF();
 
 // payments.cpp
-int PriceCode();
 int TotalPayments();
 int FindCashReceipts();
 int EditCrList();

@@ -364,13 +364,6 @@ int EditCrList() {
   return 0;
 }
 
-int PriceCode() {
-  order_block& m = current_order();
-  if (!m.at.price_code.empty())
-    text_copy_max(m.price_class, m.at.price_code.text().c_str(), sizeof m.price_class - 1);
-  return 0;
-}
-
 int MakeCashReceipt() {
   order_block& m = current_order();
   if (!m.screen) return 0;
