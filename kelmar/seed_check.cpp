@@ -55,6 +55,7 @@ struct seed_books {
   void check_shipments(const record_buffer* order);
   amount posted_to_stock(const record_buffer* journal, int n);
   void check_receipts(const record_buffer* order);
+  void check_sheet(const record_buffer*);
 };
 
 void seed_books::collect_moves(const char* table, int variety, int lot, int moved_text, fixed_place flags) {
@@ -168,11 +169,42 @@ void seed_books::check_shipments(const record_buffer* order) {
 void seed_books::check_receipts(const record_buffer* order) {
   for (int n = occ_count_values(order, seed_purchase_order::value::purchases); n; --n) {
     const record_ptr r(rcred(db, occ_value(order, seed_purchase_order::value::purchases, n)));
-    const bool stands = r &&
-                        !(fixed_int(r.get(), seed_purchase::fixed::flags) & seed_purchase::flags::voided) &&
-                        occ_locate_value(r.get(), seed_purchase::value::order, head_of(order)->address);
+    const bool is_sheet = r && head_of(r.get())->file == company_table(db, T_PROCESS, process::table);
+    const fixed_place flags = is_sheet ? process::fixed::flags : seed_purchase::fixed::flags;
+    const bool stands = r && !(fixed_int(r.get(), flags) & seed_purchase::flags::voided) &&
+                        occ_locate_value(r.get(), is_sheet ? process::value::contract : seed_purchase::value::order,
+                                         head_of(order)->address);
     if (!stands) tell(numbered(order, "Purchase order ") + " lists a purchase that doesn't receive it");
   }
+}
+
+// A sheet has an entry of its number, and that a journal record. What a line posts to the inventory account is what its
+// lot has gained or lost.
+void seed_books::check_sheet(const record_buffer* r) {
+  using text = process::text;
+  using value = process::value;
+  using is = process::flags;
+  const std::string number = text_in(r, text::number), whose = "Sheet " + number;
+  const record_ptr entry(rcred(db, occ_value(r, value::entry, 1)));
+  const record_ptr journal(rcred(db, occ_value(entry.get(), seed_entry::value::journal, 1)));
+  if (text_in(entry.get(), seed_entry::text::number) != number) return tell(whose + " has no entry of its number");
+  if (!journal) return tell(whose + " has no journal record");
+  const std::int64_t flags = fixed_int(r, process::fixed::flags);
+  const bool has_moved = !(flags & (is::voided | is::unfinished | is::is_template | is::bill_of_materials));
+  if (flags & is::voided) return;
+  const int from_lines = std::max(occ_count_values(r, value::from_variety), occ_count_values(r, value::from_lot));
+  // `posting`: that of the line's stock account, in the entry.
+  const auto check_line = [&](int n, int moved_text, int posting) {
+    const std::string moved = text_in(r, moved_text, n);
+    const lot_move move = stored_move(0, 0, moved);
+    if (moved.empty() || move.at_own_cost) return;
+    const auto line = static_cast<int>(number_in(entry.get(), seed_entry::text::line_posting, posting));
+    const amount booked = posted_to_stock(journal.get(), line);
+    if (!has_moved || total(move.cents) != booked)
+      tell(whose + " has moved other cents in line " + std::to_string(n) + " than it has posted");
+  };
+  for (int n = occ_count(r, text::from_moved); n; --n) check_line(n, text::from_moved, 2 * n);
+  for (int n = occ_count(r, text::to_moved); n; --n) check_line(n, text::to_moved, 2 * (from_lines + n) - 1);
 }
 
 void seed_books::check_list(const record_buffer* r, int field, const std::string& whose) {
@@ -280,6 +312,8 @@ int check_seed(int db, const tell_fault& tell) {
     for_each_record(db, seed_invoice::table, [&](const record_buffer* r) { books.check_invoice(r); });
   if (has_table(db, seed_purchase::table))
     for_each_record(db, seed_purchase::table, [&](const record_buffer* r) { books.check_purchase(r); });
+  if (has_table(db, process::table))
+    for_each_record(db, process::table, [&](const record_buffer* r) { books.check_sheet(r); });
   if (has_table(db, seed_purchase_order::table))
     for_each_record(db, seed_purchase_order::table, [&](const record_buffer* r) { books.check_receipts(r); });
   return books.faults;

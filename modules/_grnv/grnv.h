@@ -15,10 +15,11 @@
 #pragma once
 #include "modules/document/records.h"
 #include "modules/seed_sales/customer.h"
+#include "modules/till/till.h"
 #include "tables/seed_invoice.h"
 
 // The prompts that only invoices have. An account has its centres and job behind it.
-struct invoice_fields {
+struct invoice_fields : till_fields {
   // Head
   field flags, one_time_name, order_date, delivery_date, due_date;
   field credited, sheet, broker, contract, purchases, centres, station, free_on_board;
@@ -34,15 +35,10 @@ struct invoice_fields {
   field tag_heading, tag_number, tag;
 
   // Foot
-  field subtotal, tax_account, cash, on_account, paid, cash_account;
-
-  // The till
-  field name_box, tendered, paid_by, payment_result, payment_reference, change_due;
-  field card_type, card_number, card_holder, card_expiry, card_code, card_postal_code, card_address,
-      card_reference, cash_back;
+  field subtotal, tax_account, cash_account;
 };
 
-struct invoice_block : seed_sale_block {
+struct invoice_block : seed_sale_block, till_state {
   invoice_fields own;
   bool only_memos;      // the screen is "ARMEMO"
   bool opened_at_till;  // the screen is "POS"
@@ -61,7 +57,9 @@ struct invoice_block : seed_sale_block {
   bool scan_pending;  // the next item comes from the scanner
   int tags_of_line;   // whose pallet tags are being edited
 
-  bool reopens_orders;  // the user's answer, for the filing under way
+  bool reopens_orders;     // the user's answer, for the filing under way
+  bool receives_missing;   // likewise: what its lots lack
+  mlDMA received_on[501];  // the contract for the line; 0: none
 };
 inline invoice_block& invoice_of(document_block& b) { return static_cast<invoice_block&>(b); }
 inline const invoice_block& invoice_of(const document_block& b) {
@@ -143,6 +141,7 @@ void renew_fees(const invoice_block&, int line);  // of the trait, under the agr
 
 // totals.cpp. The screen, the till and the journal go by the same figures.
 void add_up_invoice(document_block&);
+bool takes_discounts(const invoice_block&);  // of its lines: the terms may rule them out
 // What the lines' discounts come to, in cents; 0 where the terms don't take them apart. `screen`: a filing's
 // copy.
 amount discounts_of(const invoice_block&, record_handle screen);
@@ -158,14 +157,19 @@ int purchase_field();
 int contract_field();
 // Before filing: lots that lack what the invoice sells, and whether to receive it first. Kept for `store`.
 void ask_about_receiving(invoice_block&);
-bool receive_missing(filing&);  // false: the filing must fail
+bool receive_missing(filing&);       // false: the filing must fail
+bool return_receipt(const filing&);  // of an invoice that is voided or deleted
 
 // till.cpp
 int tendered_field();
-int paid_by_field();
+int paid_by_field();  // also for the buttons "CASH", "CHECK" and "ACCOUNT"
+int finish_sale();
 int sort_lines();
 int open_pdf();
 void blank_at_till(invoice_block&);
 void show_at_till(invoice_block&);
-void settle_till(invoice_block&);  // the total has changed: what is still to be paid
-void show_line_to_customer(const invoice_block&, int line);  // on the pole display
+void settle_till(invoice_block&);     // the total has changed, or how it is paid
+void charge_at_till(invoice_block&);  // what was typed as the amount on account
+void name_cash_customer(invoice_block&);
+void begin_scan(invoice_block&);
+void show_line_to_customer(invoice_block&, int line);  // on the pole display

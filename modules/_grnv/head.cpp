@@ -135,6 +135,8 @@ bool enter_customer(invoice_block& m, mlDMA address) {
   show_customer(m, name.get());
   if (is_another) m.tax_rate = 0;
   take_tax(m);
+  for (int line = m.is_exempt ? m.at.taxable.lines() : 0; line; --line)
+    if (!m.at.taxable.empty(line)) m.at.taxable.put("N", line);
   if (!customer) return sell_for_cash(m, "Name must be a customer");
   fill_head(m, customer.get());
   const bool may_charge = tell_notes(customer.get());

@@ -38,7 +38,8 @@ void forget_costs(const invoice_block& m, int line) {
 }
 
 void place_cursor(const invoice_block& m, int line, int last, bool scanned) {
-  if (scanned) return m.at.ordered.go(line);  // one was sold; more can be typed, or scanned
+  // One was sold; more can be typed, or scanned.
+  if (scanned) return (m.opened_at_till ? m.at.shipped : m.at.ordered).go(line);
   if (!moves_on()) return;
   if (!m.at.price.number(line) && !m.at.ordered.empty(line))
     m.at.price.go(line);
@@ -53,7 +54,7 @@ int item_field() {
   PWS* task = current_pws();
   const int line = task->curline;
   if (!m.screen) return 0;
-  if (task->reqevent == field_event::delete_line) return quantity_field();
+  if (task->reqevent == field_event::delete_line || has_ended_with(m.scan_lead)) return quantity_field();
   const bool is_code = m.scan_pending && *task->edit_text && !std::strchr(task->edit_text, '.');
   if ((has_ended_with(m.scan_end) || is_code) && may_change(m)) {
     m.scan_pending = false;
@@ -72,6 +73,7 @@ int item_field() {
           {.with_lots = true, .moves_stock = moves_stock, .selling = true, .unit = m.at.unit.text(line)},
           m.keeps_prices))
     return 0;
+  if (m.opened_at_till) name_cash_customer(m);
   m.tax_typed = false;
   if (variety_before != m.at.item.link(line) || lot_before != m.at.lot().link(line)) forget_costs(m, line);
   if (!m.at.item.link(line)) {

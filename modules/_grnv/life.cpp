@@ -121,6 +121,7 @@ constexpr known_label<invoice_fields> own[] = {
     {"AN",  &o::payment_result,     optional},
     {"BN",  &o::payment_reference,  optional},
     {"DUE", &o::change_due,         optional},
+    {"LAST", &o::last_sale,         optional},
     {"CCT", &o::card_type,          optional},
     {"CCN", &o::card_number,        optional},
     {"CNM", &o::card_holder,        optional},
@@ -206,6 +207,7 @@ constexpr document_field fields[] = {
     {.label = "CR",  .search = by::document, .second = T_CR,            .not_copied = true, .links = value::receipts},
     {.label = "PRO", .not_copied = true, .links = value::sheet},
     {.label = "GC",  .not_copied = true, .links = value::gc},
+    {.links = value::receipt},
     {.label = "TO",  .search = by::document, .source = value::credited, .second = T_SEED_INVOICE, .not_copied = true},
 
     {.label = "SA",  .search = by::name, .links = value::salesman},
@@ -295,6 +297,7 @@ void started(document_block& b) {
   m.cost_account = company_account(m, defaults::accounts::cost_of_sales);
   m.stock_account = company_account(m, defaults::accounts::inventory);
   pos_setup(current_pws());
+  if (m.screen->mode == shown_as::till) list_pay_types(m.own.paid_by);
 }
 
 void blanked(document_block& b) {
@@ -434,6 +437,8 @@ constexpr module_export exports[] = {
     {55, "GetWeight", weigh},
     {56, "show_inv", show_stock},
     {57, "StoreCurrency", store_currency},
+    {58, "finish_sale", finish_sale},
+    {59, "OpenDrawer", open_drawer},
 };
 // clang-format on
 

@@ -4,13 +4,25 @@
 #include "grkit/lot_moves.h"
 #include "grnv.h"
 #include "modules/document/records.h"
+#include "modules/seed_sales/sums.h"
 #include "seedstock/figures.h"
 
-// Its price or quantity has changed. Without any quantity it is for one.
-void renew_line(invoice_block& m, int line) {
+// Without any quantity it is for one. A mix may be worth just what its components are.
+static amount worth_of_line(const invoice_block& m, int line) {
+  if (m.at.item.link(line) && goods_of(m, line).has_class("OSM")) {
+    sold_lines lines(m);
+    lines.takes_discounts = takes_discounts(m);
+    lines.discounts.put(line, "");  // its own stays apart
+    return lines.worths()[line - 1];
+  }
   const amount quantity =
       m.at.shipped.empty(line) && m.at.ordered.empty(line) ? quantity_one : m.at.shipped.quantity(line);
-  put_money_or_none(m, m.at.amount, full_worth(quantity, m.at.price.number(line)), line);
+  return full_worth(quantity, m.at.price.number(line));
+}
+
+// Its price or quantity has changed.
+void renew_line(invoice_block& m, int line) {
+  put_money_or_none(m, m.at.amount, worth_of_line(m, line), line);
   complete_line(m, line);
 }
 
@@ -100,7 +112,10 @@ void tax_amount_typed(invoice_block& m, int) {
   m.tax_typed = true;
 }
 void tax_rate_typed(invoice_block& m, int) { m.tax_rate = m.at.tax_rate.number(); }
-void foot_typed(invoice_block& m, int) { keep_twin(m, {current_pws()->curprompt}); }
+void foot_typed(invoice_block& m, int) {
+  keep_twin(m, {current_pws()->curprompt});
+  if (m.at_till && m.own.on_account.is_current()) charge_at_till(m);
+}
 
 // What was paid before, besides the cash of this invoice.
 void paid_typed(invoice_block& m, int) {
@@ -126,11 +141,11 @@ constexpr struct {
                       {&s::tax, tax_amount_typed},
                       {&s::tax_rate, tax_rate_typed}};
 constexpr struct {
-  field invoice_fields::*typed;
+  field till_fields::*typed;
   void (*follow)(invoice_block&, int line);
-} own_columns[] = {{&invoice_fields::cash, foot_typed},
-                   {&invoice_fields::on_account, foot_typed},
-                   {&invoice_fields::paid, paid_typed}};
+} own_columns[] = {{&till_fields::cash, foot_typed},
+                   {&till_fields::on_account, foot_typed},
+                   {&till_fields::paid, paid_typed}};
 
 void line_deleted(invoice_block& m, int line) {
   for (refusal* r : {&m.item_refused, &m.account_refused})
@@ -139,14 +154,14 @@ void line_deleted(invoice_block& m, int line) {
   for (const field f : {m.at.price, m.at.amount}) clear_money(m, f, line);
 }
 
+}
+
 // To the next free line: the next scan is another sale.
 void begin_scan(invoice_block& m) {
   const int line = current_pws()->curline;
   m.scan_pending = true;
   m.at.item.go(is_in_lines(m) && !m.at.item.link(line) && m.at.description.empty(line) ? line
                                                                                        : last_line(m) + 1);
-}
-
 }
 
 int quantity_field() {
@@ -173,6 +188,7 @@ int quantity_field() {
     for (const auto& c : own_columns)
       if ((m.own.*c.typed).is_current()) c.follow(m, line);
   }
+  if (m.opened_at_till) name_cash_customer(m);
   add_up_invoice(m);
   if (m.at_till) show_line_to_customer(m, line);
   return 0;

@@ -4,7 +4,6 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
-#include "grkit/line_worth.h"
 #include "grnv.h"
 #include "modules/selling/selling.h"
 #include "rightskit/rightskit.h"
@@ -36,9 +35,6 @@ void take_line(invoice_block& m, const record_buffer* order, int from, int to) {
   renew_fees(m, to);
   put_cost(m, to);
   if (at.item.link(to)) put_cost_accounts(m, to);
-  // What is ordered is shown in money also where nothing is shipped yet.
-  const amount ordered = at.ordered.quantity(to);
-  put_money_or_none(m, at.amount, full_worth(ordered ? ordered : quantity_one, at.price.number(to)), to);
 }
 
 // The head --------------------------------------------------------------------------------------------------
@@ -119,9 +115,11 @@ bool takes_customer(invoice_block& m, const record_buffer* order) {
   return !customer || is_welcome(m, customer.get());
 }
 
-// A line that is empty, or only says which variety is wanted, is used; further ones come below it, and push down what stands there.
+// A line that is empty, or only says which variety is wanted, is used; further ones come below it, and push
+// down what stands there.
 int place_for(const invoice_block& m, int line) {
-  const bool names_variety = m.at.item.link(line), is_empty = m.at.description.empty(line) && m.at.price.empty(line);
+  const bool names_variety = m.at.item.link(line),
+             is_empty = m.at.description.empty(line) && m.at.price.empty(line);
   const bool is_free = !m.own.order.link(line) && (names_variety || is_empty);
   if (is_free) return line;
   insert_line(m, line + 1);
@@ -139,15 +137,20 @@ bool take_order(invoice_block& m, const offered_line& wanted, mlDMA variety, int
   }
   if (!takes_customer(m, order.get())) return false;
   const int last = wanted.line ? wanted.line : lines_in(order.get());
+  std::vector<int> taken;
   bool goes_on = true;
   for (int from = wanted.line ? wanted.line : 1; from <= last && goes_on; ++from) {
     if (!wanted.line && !is_shipped(order.get(), from, variety)) continue;
     goes_on = last_line(m) < m.kind->lines.most || is_blank(m, line);
-    if (goes_on)
-      take_line(m, order.get(), from, line = place_for(m, line));
-    else
+    if (goes_on) {
+      line = place_for(m, line);
+      take_line(m, order.get(), from, line);
+      taken.push_back(line);
+    } else {
       show_alert(alert::error, "Invoice can't have more than 500 lines");
+    }
   }
+  for (const int one : taken) renew_line(m, one);  // a mix goes by the lines below it
   take_head(m, order.get());
   return goes_on;
 }

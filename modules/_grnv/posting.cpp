@@ -182,9 +182,11 @@ void add_sales(entry& e) {
     if (a.account || amounts.number(n))
       e.post(text::sales_posting, n, a, is_component ? 0 : -amounts.number(n));
     const amount fee = rounded_product(e.number(e.m.own.fee, n), shipped_quantity(invoice, n), per_cent);
-    if (!fee) continue;
-    e.post(text::freight_income_posting, n, e.account(e.m.own.fee_income, n), -fee);
-    e.post(text::freight_expense_posting, n, e.account(e.m.own.fee_expense, n), fee);
+    const composite_account income = e.account(e.m.own.fee_income, n),
+                            expense = e.account(e.m.own.fee_expense, n);
+    if (!fee || !income.account || !expense.account) continue;  // a fee without accounts is only shown
+    e.post(text::freight_income_posting, n, income, -fee);
+    e.post(text::freight_expense_posting, n, expense, fee);
   }
 }
 

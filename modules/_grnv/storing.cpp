@@ -154,7 +154,8 @@ bool unpost_invoice(filing& f, undo why) {
   if (stored_version_stands(f) && !mark_sheet(f, f.old_record.get(), false)) return false;
   take_credits_back(f, why);
   if (why == undo::refile) return true;
-  if (stored_version_stands(f) && (!return_to_orders(f) || !return_goods(f))) return false;
+  if (stored_version_stands(f) && (!return_to_orders(f) || !return_goods(f) || !return_receipt(f)))
+    return false;
   if (why == undo::remove) release_payments(f);
   return true;
 }

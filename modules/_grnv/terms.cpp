@@ -126,11 +126,11 @@ int follow_end_user() {
 
 // Cash sales ------------------------------------------------------------------------------------------------
 
-// In the name of the customer CASHSALE, who stands for whoever comes to the counter.
-static void name_cash_customer(invoice_block& m) {
-  const mlDMA customer = get::find_exact(T_NAME, name::index::code, "CASHSALE");
-  if (!customer || !enter_customer(m, customer)) return;
-  get::set_edit_text(current_pws(), "CASHSALE");
+// In the name of whoever comes to the counter, and all on one day.
+static void begin_cash_sale(invoice_block& m) {
+  name_cash_customer(m);
+  if (!m.at.customer.link()) return;
+  get::set_edit_text(current_pws(), m.at.customer.text());
   for (const field day : {m.own.order_date, m.at.ship_date, m.own.delivery_date}) day.put(m.at.date.text());
 }
 
@@ -141,7 +141,7 @@ int start_cash_sale() {
   const bool is_scanned = scanner_lead_typed();
   const bool is_left_empty = !*task->edit_text && typed_letters(m) & invoice_flag::at_till && moves_on();
   if (!is_scanned && !is_left_empty) return 0;
-  if (m.at.customer.empty() && may_change(m)) name_cash_customer(m);
+  if (m.at.customer.empty() && may_change(m)) begin_cash_sale(m);
   if (!is_scanned) return 0;
   m.scan_pending = true;
   m.at.item.go(last_line(m) + 1);

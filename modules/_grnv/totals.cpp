@@ -5,9 +5,9 @@
 #include "grnv.h"
 #include "modules/seed_sales/sums.h"
 
-namespace {
-
 bool takes_discounts(const invoice_block& m) { return !(m.terms.flags & terms_flag::discounts_not_apart); }
+
+namespace {
 
 // A component was changed: the mix has other figures now.
 void renew_mix(invoice_block& m, sold_lines& lines) {
@@ -79,8 +79,10 @@ void add_up_invoice(document_block& b) {
   put_money(m, m.own.subtotal, all.lines - all.discounts);
   put_money(m, m.at.total, total);
   m.at.pounds.put(pounds_text(all.pounds));
-  split_total(m, total);
-  if (m.at_till) settle_till(m);
+  if (m.at_till)
+    settle_till(m);
+  else
+    split_total(m, total);
   if (!is_shown_only) warn_of_cost(m);
 }
 

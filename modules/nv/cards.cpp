@@ -264,7 +264,7 @@ void replace_rows(payment& p, const card_share& share, amount paid, const char* 
 // The refusal stands in a row of its own, which keeps the sale from being filed as paid by this card.
 void show_refusal(payment& p, const card_share& share, const char* type) {
   if (!p.m.at_till) return void(p.refused());
-  tell_cashier(p.m, "Card not accepted: " + std::string(p.t.result));
+  tell_cashier(p.own, "Card not accepted: " + std::string(p.t.result));
   put(p.t.reference, "");
   replace_rows(p, share, share.due, type);
   settle_tender(p.m);

@@ -4,6 +4,7 @@
 // alone.
 #include <cmath>
 #include "bookkit/company.h"
+#include "grkit/line_worth.h"
 #include "grkit/packages.h"
 #include "grkit/prices.h"
 #include "grkit/pure_seed.h"
@@ -128,6 +129,8 @@ void price_lines(seed_sale_block& m, int line) {
     const amount found = price_at(m, one, customers_name.get(), total_of(members, one));
     if (!found || (is_priced && found == m.at.price.number(one.line))) continue;
     put_home_money(m, m.at.price, found, one.line);
-    if (is_priced) clear_money(m, m.at.amount, one.line);
+    if (is_priced)
+      put_money_or_none(m, m.at.amount, full_worth(m.at.shipped.quantity(one.line, quantity_one), found),
+                        one.line);
   }
 }

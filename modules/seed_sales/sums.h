@@ -30,8 +30,8 @@ struct sold_lines {
   const seed_sale_block& m;
   record_handle screen;
   bool takes_discounts = true;
-  column shipped, prices;
-  const column discounts, taxable, units, packages, pure, shares, amounts;
+  column shipped, prices, discounts;
+  const column taxable, units, packages, pure, shares, amounts;
   int count;
 
  private:

@@ -273,6 +273,19 @@ bool relist_document(int db, mlDMA address, const record_buffer* stored, const r
   return relist(db, address, lists_of(db, stored, true), lists_of(db, now, false));
 }
 
+bool source_answers::accepts(const record_buffer* wanted, const record_buffer* offered) const {
+  return accepted.contains({head_of(wanted)->address, head_of(offered)->address});
+}
+
+bool source_answers::ask(const record_buffer* wanted, const record_buffer* offered,
+                         const std::string& question) {
+  const std::pair pair{head_of(wanted)->address, head_of(offered)->address};
+  if (accepted.contains(pair) || refused.contains(pair)) return accepted.contains(pair);
+  const bool yes = ask_yes_no(message::caution, question.c_str()) == 1;
+  (yes ? accepted : refused).insert(pair);
+  return yes;
+}
+
 void ask_about_sources(int db, const record_buffer* stored, const record_buffer* now,
                        source_answers& answers) {
   if (setting_is_on("NOSPECIEMATCH") || !now) return;
@@ -280,12 +293,7 @@ void ask_about_sources(int db, const record_buffer* stored, const record_buffer*
   rccpy(now, trial.get());
   drawing d{db, 0, {}, true};
   d.rules.accepts = [&](const record_buffer* wanted, const record_buffer* offered) {
-    const std::pair pair{head_of(wanted)->address, head_of(offered)->address};
-    if (answers.accepted.contains(pair) || answers.refused.contains(pair))
-      return answers.accepted.contains(pair);
-    const bool yes = ask_yes_no(message::caution, question_about(wanted, offered).c_str()) == 1;
-    (yes ? answers.accepted : answers.refused).insert(pair);
-    return yes;
+    return answers.ask(wanted, offered, question_about(wanted, offered));
   };
   redraw(d, stored, trial.get());
 }
@@ -294,7 +302,7 @@ bool draw_from_sources(int db, mlDMA address, const record_buffer* stored, recor
                        const source_answers& answers) {
   drawing d{db, address, {}, false};
   d.rules.accepts = [&](const record_buffer* wanted, const record_buffer* offered) {
-    return answers.accepted.contains({head_of(wanted)->address, head_of(offered)->address});
+    return answers.accepts(wanted, offered);
   };
   return redraw(d, stored, now);
 }

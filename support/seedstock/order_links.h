@@ -31,6 +31,9 @@ std::set<document_list> lists_of(int db, const record_buffer* document, bool clo
 // Pairs of varieties, the order's and the contract's, for which the user has said Yes.
 struct source_answers {
   std::set<std::pair<mlDMA, mlDMA>> accepted, refused;
+
+  bool accepts(const record_buffer* wanted, const record_buffer* offered) const;
+  bool ask(const record_buffer* wanted, const record_buffer* offered, const std::string& question);  // once
 };
 // Tries what draw_from_sources will do, and asks where only another variety of the specie is left. Not when
 // the setting NOSPECIEMATCH is on.

@@ -1,0 +1,134 @@
+// Seed that is sold, shipped from orders, brought back and paid, on a sample company.
+#include <gtest/gtest.h>
+#include <random>
+#include <thread>
+#include "tests/fixtures/session.h"
+
+namespace {
+
+const std::string asked =
+    "pass Customer has Prebuy\npass Calculate a discount | N\npass this season\npass Re-open | Y\npass has "
+    "been used\n"
+    "pass greater than order\npass below cost\npass exceed | Y\npass prohibited\npass special instructions\n";
+const std::string filed = "press F10\nexpect NA empty\n";
+
+struct seed_seller : testing::Test {
+  sample_company company{"seed"};
+
+  std::string play(const std::string& steps) { return company.play(asked + steps, "IRIS"); }
+  static std::string lot_has(const char* lot, const char* stock, const char* cost) {
+    return std::string("open LOT\nenter ") + lot + "\nexpect ONHAND = " + stock + "\nexpect COST = " + cost +
+           "\npress F9\n";
+  }
+  static std::string order_has(const char* open, const char* status) {
+    return std::string("open KO\ngo ON\nenter 26001\nclick Shipping\nexpect QO:1 = ") + open +
+           (*status ? "\nexpect FL = " + std::string(status) : "\nexpect FL empty") + "\npress F9\n";
+  }
+  static std::string undone(const char* letter) {
+    return std::string("press F8\nmessage or delete\nanswer ") + letter + "\nexpect @ = Add:\n";
+  }
+};
+
+// 28500 pounds lie there at 2.05, and 10000 more come at 2.15, what they should cost.
+TEST_F(seed_seller, takes_from_a_lot_what_its_lines_cost) {
+  EXPECT_EQ(
+      play("open NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.A26\nexpect UC:1 = 2.0500\n" + filed +
+           "press F9\n" + lot_has("ALF301.A26", "28400.0000", "2.0500") +
+           // Bought dearer, the rest costs more, and what was sold before keeps its cost.
+           "open VB\nenter BASIN | B-1 | 10000 | ALF301.A26\npress F10\nexpect NM empty\npress F9\n" +
+           lot_has("ALF301.A26", "38400.0000", "2.0760") +
+           "open NV\ngo NV\nenter 1001\ngo DE:1\nenter Certified\n" + filed + "press F9\n" +
+           lot_has("ALF301.A26", "38400.0000", "2.0760") +
+           // A cost that somebody types is what the lot gives up.
+           "open NV\nenter LINDEN\ngo QO:1\nenter 500 | ALF301.A26\nclick Costs\ngo UC:1\nenter 10.00\n" +
+           filed + "press F9\n" + lot_has("ALF301.A26", "37900.0000", "1.9715") +
+           "open NV\ngo NV\nenter 1002\nexpect @ = Select:\n" + undone("V") +
+           "go NV\nenter 1001\nexpect @ = Select:\n" + undone("D") + "press F9\n" +
+           lot_has("ALF301.A26", "38500.0000", "2.0760")),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(seed_seller, ships_an_order_and_gives_it_back_just_that) {
+  const std::string ship = "click Shipping\ngo KO:1\nenter 26001\nexpect QS:1 = 100\ngo QS:1\nenter ";
+  EXPECT_EQ(play("open KO\nenter RUSK\ngo FL\nenter 3\ngo OQ:1\nenter 100 | ALF301.A26\n" + filed +
+                 "press F9\n" + "open NV\nenter RUSK\n" + ship + "30\n" + filed + "press F9\n" +
+                 order_has("70", "3") + "open NV\ngo NV\nenter 1001\ngo QS:1\nenter 100\n" + filed +
+                 "press F9\n" + order_has("0", "1,3") + "open NV\ngo NV\nenter 1001\nexpect @ = Select:\n" +
+                 undone("V") + "press F9\n" + order_has("100", "3")),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 100 pounds come back of 1001, and 1001 shows them as paid.
+TEST_F(seed_seller, credits_what_comes_back) {
+  const std::string stock = lot_has("ALF301.A26", "28450.0000", "2.0500");
+  EXPECT_EQ(play("open NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.A26\ngo UP:1\nenter 3.50\n" + filed +
+                 "press F9\n" +
+                 "open ARMEMO\nenter RUSK\ngo QO:1\nenter -50 | ALF301.A26\ngo UP:1\nenter 3.50\nexpect GT = "
+                 "-175.00\n"
+                 "click Details\ngo TO\nenter 1001\n" +
+                 filed + "press F9\n" + stock +
+                 "open NV\ngo NV\nenter 1001\nexpect PD = 175.00\npress F9\n"
+                 "open ARMEMO\ngo NV\nenter 1002\nexpect @ = Select:\nexpect TO = 1001\npress F8\nmessage "
+                 "paid\nanswer Y\n"
+                 "message or delete\nanswer V\nexpect @ = Add:\npress F9\n"
+                 "open NV\ngo NV\nenter 1001\nexpect PD = 0\npress F9\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(seed_seller, is_told_what_keeps_an_invoice_from_being_filed) {
+  EXPECT_EQ(
+      play("open NV\ngo QO:1\nenter 1\npress F10\nmessage Name error\nanswer\nexpect at NA\nenter SANDHILL\n"
+           "message requires Purchase\nanswer\ngo QO:1\nenter 10 | ALF301.A26\npress F10\n"
+           "message requires purchase order\nanswer\nexpect at PR\nenter PO-7\n"
+           "click Costs\ngo HI:1\nenter 5020\npress F10\nmessage Must use INVENTORY\nanswer\ngo HI:1\nenter "
+           "1210\n"
+           "click Details\ngo FL\nenter 0\nmessage You must use F8\nanswer\n" +
+           filed),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Each station works on invoices of its own, by chance, but all sell the same two lots and ship the same
+// order.
+TEST_F(seed_seller, leaves_sound_books_when_three_stations_work_at_once) {
+  ASSERT_EQ(
+      play("open KO\nenter RUSK\ngo FL\nenter 3\ngo OQ:1\nenter 9000 | ALF301.A26 | 90 | SOY24.24-01\n" +
+           filed),
+      "");
+  const auto work = [&](int station) {
+    std::mt19937 dice(static_cast<unsigned>(station));
+    const auto upto = [&](int n) { return static_cast<int>(dice() % static_cast<unsigned>(n)); };
+    std::string steps = asked + "open NV\n";
+    std::vector<int> states;  // of each invoice: 0 gone, 1 stands, 2 voided
+    const auto number = [&](int n) { return "S" + std::to_string(station) + "-" + std::to_string(n); };
+    const auto find = [&](int n) { return "go NV\nenter " + number(n) + "\nexpect @ = Select:\n"; };
+    for (int step = 0; step < 14; ++step) {
+      const int n = states.empty() ? 0 : upto(static_cast<int>(states.size()));
+      const std::string quantity = std::to_string(1 + upto(50));
+      if (states.size() < 3 || upto(3) == 0) {
+        steps += "enter RUSK\ngo NV\nenter " + number(static_cast<int>(states.size())) +
+                 "\nclick Shipping\ngo KO:1\nenter 26001\ngo QS:1\nenter " + quantity +
+                 "\ngo QS:2\nenter 3\nclick Sale\ngo UP:1\nenter 3." + quantity + "\n" + filed;
+        states.push_back(1);
+      } else if (states[n] == 1 && upto(2)) {
+        steps += find(n) + "go QS:1\nenter " + quantity + "\n" + filed;
+      } else if (states[n]) {
+        const bool removes = upto(4) == 0;
+        steps += find(n) + undone(removes ? "D" : states[n] == 1 ? "V" : "U");
+        states[n] = removes ? 0 : 3 - states[n];
+      }
+    }
+    return company.play(steps, "IRIS");
+  };
+  std::array<std::string, 3> said;
+  std::vector<std::thread> stations;
+  for (int n = 0; n < 3; ++n) stations.emplace_back([&, n] { said[n] = work(n + 1); });
+  for (std::thread& t : stations) t.join();
+  EXPECT_EQ(said, (std::array<std::string, 3>{}));
+  EXPECT_EQ(company.check(), "");
+}
+
+}
