@@ -264,6 +264,7 @@ constexpr document_column columns[] = {
 // The screen ------------------------------------------------------------------------------------------------
 
 void read_settings(invoice_block& m) {
+  m.asks_supervisor_for_holds = setting_is_on("CUSTOMERHOLDPASSWORD", -1);
   m.allows_cash_sales = !get::setting_begins("ALLOWCASHSALES", 'N', -1);
   m.keeps_prices = get::setting_begins("CHANGE NV PRICE", 'N', -1);
   m.prices_follow = !m.keeps_prices;
@@ -272,7 +273,6 @@ void read_settings(invoice_block& m) {
   m.shows_prepayments = setting_is_on("REPORT PREPAY", -1);
   char value[100] = "";
   m.receives_itself = get_setting(nullptr, -1, "AUTORECEIVE", value) && !std::strcmp(value, "Y");
-  m.mixes_on_screen = get_setting(nullptr, -1, "ONSCREENMIX", value) && !std::strcmp(value, "Y");
 }
 
 // Value added tax may have an account of its own.
