@@ -128,6 +128,7 @@ int tendered_field() { return paid_by_field(); }
 void blank_at_till(invoice_block& m) {
   m.tendered_total = 0;
   m.tendered_customer = 0;
+  for (const field f : {m.own.subtotal, m.at.tax, m.at.total, m.own.change_due}) f.put("000");
   if (screen_page(0) > 1) screen_page(1);
   pole_idle(m, m.own);
 }

@@ -3,6 +3,7 @@
 // changed. On an invoice it follows the whole quantity, unless somebody has typed it: then the line stands
 // alone.
 #include <cmath>
+#include <map>
 #include "bookkit/company.h"
 #include "grkit/line_worth.h"
 #include "grkit/packages.h"
@@ -65,50 +66,65 @@ std::vector<member> members_of(const seed_sale_block& m, goods_at_hand& known, i
   return all;
 }
 
-customers_price price_for_customer(const seed_sale_block& m, const record_buffer* customers_name,
-                                   const seed_goods& goods, const record_buffer* sold) {
-  const record_ptr customer = customer_record(customers_name);
-  customers_price agreed = agreed_price(customer.get(), goods, sold);
-  if (agreed.price_class.empty() || !m.at.price_code.empty()) agreed.price_class = m.price_class;
-  if (agreed.price == 0 && m.prices_by_table) {
-    const table_price found = GetPriceFromTable(text_in(customers_name, name::text::code), goods);
-    agreed.price = found.price;
-    agreed.per = found.unit;
+// What the lines of one group cost this customer. Records are read once, and quantities added up once for
+// each unit.
+struct group_prices {
+  group_prices(const seed_sale_block& sale, std::vector<member> lines) : m(sale), members(std::move(lines)) {}
+
+  amount at(const member& one, double total) {
+    const record_buffer* const variety = sold(m.at.item.link(one.line));
+    const customers_price agreed = agreed_for(*one.goods, variety);
+    double price =
+        calc_price_line(*one.goods, {one.unit, total, agreed.price_class, agreed.price, agreed.per, variety});
+    if (!m.at.is_pls.empty(one.line) && !is_by_area(one.unit.unit))
+      bulk_to_pls_f(*one.goods, nullptr, &price,
+                    static_cast<double>(m.at.pls_share.number(one.line)) / quantity_one);
+    return std::llround(price * quantity_one);
   }
-  return agreed;
-}
 
-// Of a unit of the line, when so much is bought.
-amount price_at(const seed_sale_block& m, const member& one, const record_buffer* customers_name,
-                double total) {
-  const record_ptr sold = get::read(T_ITEM, m.at.item.link(one.line));
-  const customers_price agreed = price_for_customer(m, customers_name, *one.goods, sold.get());
-  double price = calc_price_line(*one.goods,
-                                 {one.unit, total, agreed.price_class, agreed.price, agreed.per, sold.get()});
-  if (!m.at.is_pls.empty(one.line) && !is_by_area(one.unit.unit))
-    bulk_to_pls_f(*one.goods, nullptr, &price,
-                  static_cast<double>(m.at.pls_share.number(one.line)) / quantity_one);
-  return std::llround(price * quantity_one);
-}
-
-// In the unit of one of them; without the line `left_out`.
-double total_of(const std::vector<member>& members, const member& one, int left_out = 0) {
-  double total = 0;
-  for (const member& other : members) {
-    double quantity = other.quantity;
-    if (other.line != left_out && to_uomf(&quantity, other.unit, one.unit, *other.goods)) total += quantity;
+  // In that unit; without the line `left_out`.
+  double total(const seed_unit& unit, int left_out = 0) {
+    const auto [found, is_new] = totals.try_emplace({unit.unit, unit.package, left_out}, 0);
+    for (const member& other : is_new ? members : std::vector<member>()) {
+      double quantity = other.quantity;
+      if (other.line != left_out && to_uomf(&quantity, other.unit, unit, *other.goods))
+        found->second += quantity;
+    }
+    return found->second;
   }
-  return total;
-}
 
-// It has the price of its own quantity, or of the whole one, now or before the line `added` was there.
-bool stands_at_break(const seed_sale_block& m, const std::vector<member>& members, const member& one,
-                     const record_buffer* customers_name, int added) {
-  const amount price = m.at.price.number(one.line);
-  for (const double total : {one.quantity, total_of(members, one), total_of(members, one, added)})
-    if (price == price_at(m, one, customers_name, total)) return true;
-  return false;
-}
+  // It has the price of the whole quantity, now or before the line `added` was there, or of its own.
+  bool stands_at_break(const member& one, int added) {
+    const amount price = m.at.price.number(one.line);
+    return price == at(one, total(one.unit)) || price == at(one, total(one.unit, added)) ||
+           price == at(one, one.quantity);
+  }
+
+  const seed_sale_block& m;
+  const std::vector<member> members;
+
+ private:
+  const record_buffer* sold(mlDMA variety) {
+    const auto [found, is_new] = varieties.try_emplace(variety);
+    if (is_new) found->second = get::read(T_ITEM, variety);
+    return found->second.get();
+  }
+  customers_price agreed_for(const seed_goods& goods, const record_buffer* variety) const {
+    customers_price agreed = agreed_price(customer.get(), goods, variety);
+    if (agreed.price_class.empty() || !m.at.price_code.empty()) agreed.price_class = m.price_class;
+    if (agreed.price == 0 && m.prices_by_table) {
+      const table_price found = GetPriceFromTable(text_in(customers_name.get(), name::text::code), goods);
+      agreed.price = found.price;
+      agreed.per = found.unit;
+    }
+    return agreed;
+  }
+
+  const record_ptr customers_name = get::read(T_NAME, m.at.customer.link()),
+                   customer = customer_record(customers_name.get());
+  std::map<mlDMA, record_ptr> varieties;
+  std::map<std::tuple<std::string, std::string, int>, double> totals;
+};
 
 }
 
@@ -116,17 +132,17 @@ void price_lines(seed_sale_block& m, int line) {
   if (!m.at.item.link(line)) return;
   goods_at_hand known(m.database);
   std::vector<member> members = members_of(m, known, line);
-  const record_ptr customers_name = get::read(T_NAME, m.at.customer.link());
   if (m.prices_follow) {
-    const std::vector<member> all = members;
+    group_prices all(m, members);
     std::erase_if(members, [&](const member& one) {
-      return !m.at.price.empty(one.line) && !stands_at_break(m, all, one, customers_name.get(), line);
+      return !m.at.price.empty(one.line) && !all.stands_at_break(one, line);
     });
   }
-  for (const member& one : members) {
+  group_prices group(m, std::move(members));
+  for (const member& one : group.members) {
     const bool is_priced = !m.at.price.empty(one.line);
     if (is_priced && !m.prices_follow) continue;
-    const amount found = price_at(m, one, customers_name.get(), total_of(members, one));
+    const amount found = group.at(one, group.total(one.unit));
     if (!found || (is_priced && found == m.at.price.number(one.line))) continue;
     put_home_money(m, m.at.price, found, one.line);
     if (is_priced)

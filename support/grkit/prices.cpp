@@ -184,14 +184,14 @@ priced_line open_line_in(const record_buffer* order, const seed_goods& goods, in
   return line;
 }
 
-amount open_value_of(const record_buffer* order) {
+amount open_value_of(const record_buffer* order, goods_at_hand& known) {
   using text = seed_order::text;
   std::vector<priced_line> lines;
   bool in_mix = false;
   const int count = std::max(occ_count(order, text::unit_price), occ_count(order, text::open));
   for (int n = 1; n <= count; ++n) {
     const mlDMA lot = occ_value(order, seed_order::value::lot, n);
-    const seed_goods goods(lot ? lot : occ_value(order, seed_order::value::variety, n), order->database);
+    const seed_goods& goods = known[lot ? lot : occ_value(order, seed_order::value::variety, n)];
     priced_line line = open_line_in(order, goods, n);
     const bool is_head = goods.has_class("OSM");
     in_mix = is_head || (in_mix && goods && !goods.has_class("NSD,NDP"));
@@ -280,12 +280,13 @@ amount GetOpenSalesOrderBalance(mlDMA customer, mlDMA without_order) {
   company_index by_customer(0, T_SEED_ORDER, seed_order::table, seed_order::index::customer);
   if (!customer || !by_customer.handle) return 0;
   amount sum = 0;
+  goods_at_hand known;
   index_cursor orders(0, by_customer.handle);
   // The two flags of the key: neither voided nor closed.
   for (mlDMA at = orders.is(customer).is(0).is(0).first(); at; at = orders.next()) {
     const record_ptr order(at == without_order ? nullptr : rcred(0, at));
     if (order && !list_shares_item(occ_text(order.get(), seed_order::text::status, 1), "0,5,A"))
-      sum += open_value_of(order.get());
+      sum += open_value_of(order.get(), known);
   }
   return sum;
 }
