@@ -157,7 +157,7 @@ constexpr int parts = composite_account::parts - 1;
 
 constexpr document_field fields[] = {
     {"NV",  text::number,          by::text},
-    {"OO",  text::oo,              by::text},
+    {"OO",  text::one_time_name,              by::text},
     {"SV",  text::ship_via,        by::text},
     {"OB",  text::ordered_by,      by::text},
     {"QO",  text::ordered,         by::quantity},
@@ -195,9 +195,9 @@ constexpr document_field fields[] = {
 
     // How it was paid, and what it was shipped from, which a copy wasn't
     {.label = "TEN", .text = text::tendered,       .not_copied = true},
-    {.label = "AN",  .text = text::an,             .not_copied = true},
-    {.label = "BY",  .text = text::by,             .not_copied = true},
-    {.label = "BN",  .text = text::bn,             .not_copied = true},
+    {.label = "AN",  .text = text::payment_result,             .not_copied = true},
+    {.label = "BY",  .text = text::paid_by,             .not_copied = true},
+    {.label = "BN",  .text = text::payment_reference,             .not_copied = true},
     {.label = "CTR", .text = text::card_reference, .not_copied = true},
     {"CCN", text::card_number},  {"CCT", text::card_type},  {"CNM", text::card_holder},
     {"AD",  text::card_address}, {"ZC",  text::card_postal_code},
@@ -264,6 +264,7 @@ constexpr document_column columns[] = {
 // The screen ------------------------------------------------------------------------------------------------
 
 void read_settings(invoice_block& m) {
+  m.asks_supervisor_for_holds = setting_is_on("CUSTOMERHOLDPASSWORD", -1);
   m.allows_cash_sales = !get::setting_begins("ALLOWCASHSALES", 'N', -1);
   m.keeps_prices = get::setting_begins("CHANGE NV PRICE", 'N', -1);
   m.prices_follow = !m.keeps_prices;
@@ -272,7 +273,6 @@ void read_settings(invoice_block& m) {
   m.shows_prepayments = setting_is_on("REPORT PREPAY", -1);
   char value[100] = "";
   m.receives_itself = get_setting(nullptr, -1, "AUTORECEIVE", value) && !std::strcmp(value, "Y");
-  m.mixes_on_screen = get_setting(nullptr, -1, "ONSCREENMIX", value) && !std::strcmp(value, "Y");
 }
 
 // Value added tax may have an account of its own.

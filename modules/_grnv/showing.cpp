@@ -217,7 +217,7 @@ std::vector<std::string> invoice_row(const document_block& b, record_buffer* inv
   const record_ptr who = read_of(b.database, T_NAME, occ_value(journal.get(), tj::value::name, 1));
   const bool is_voided = letters_of(invoice) & invoice_flag::voided;
   return {short_date(fixed_int(journal.get(), tj::fixed::date)), text_in(invoice, text::number),
-          who ? text_in(who.get(), name::text::name) : text_in(invoice, text::oo),
+          who ? text_in(who.get(), name::text::name) : text_in(invoice, text::one_time_name),
           text_in(invoice, text::description),
           is_voided ? "  **VOID.**"
                     : get::trimmed(get::pictured("########^##", posted_total(invoice, journal.get())))};
