@@ -457,6 +457,8 @@ constexpr module_export exports[] = {
     {66, "cc_setup", by_card<cc_setup>},
     {67, "print", by_card<print_receipt>},
     {68, "tell_stray_cards", tell_of_stray_cards},
+    {69, "keep_lines_whole", on_invoice::call<keep_lines_whole>},
+    {70, "follow_lines", on_invoice::call<follow_copied_lines>},
 };
 // clang-format on
 
