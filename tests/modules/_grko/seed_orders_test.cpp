@@ -79,10 +79,10 @@ TEST_F(seed_desk, makes_pallet_tags_for_one_firm) {
   ASSERT_EQ(
       company.play("open KO\nenter LINDEN | | 40\ngo UM:1\nenter U | ALF301\ngo PA:1\nenter 50LB BAG;EP18\n"
                    "go OQ:2\nenter 10\ngo UM:2\nenter U | BRM40\ngo PA:2\nenter 50LB BAG;EP18\n"
-                   "click Details\ngo PT\nenter 0010000010\npress F10\nexpect @ = Add:"),
+                   "click Details\ngo PT\npress F10\nexpect @ = Add:"),
       "");
   EXPECT_EQ(stored("26001", seed_order::text::pallet_tags),
-            (std::vector<std::string>{"0010000014,1,18", "0010000021,1,18", "0010000038,1,4,2,10"}));
+            (std::vector<std::string>{"2610016,1,18", "2610023,1,18", "2610030,1,4,2,10"}));
   EXPECT_EQ(stored("26001", seed_order::text::label_number), std::vector<std::string>{"00841720000260011"});
 }
 
