@@ -304,7 +304,7 @@ void blanked(document_block& b) {
   invoice_block& m = invoice_of(b);
   forget_customer(m);
   m.prior_paid = 0;
-  m.tax_typed = false;
+  m.tax_typed = m.in_stored_currency = false;
   m.line_below_cost = 0;
   m.tax_rate = 0;
   m.at_till = m.opened_at_till = m.screen->mode == shown_as::till;
@@ -365,6 +365,7 @@ constexpr document seed_invoice_document{
     .totals = add_up_invoice,
     .copied = copied,
     .may_undo = may_undo_invoice,
+    .shown = show_currency,
     .linked = linked_documents,
     .prepare = ask_about_invoice,
     .unpost = unpost_invoice,

@@ -145,6 +145,7 @@ bool store_invoice(filing& f) {
   store_lines(f);
   store_head(f);
   const std::uint32_t letters = store_flags_and_payment(f);
+  store_currency(f);
   return receive_missing(f) && ship_orders(f, letters) && move_goods(f, letters) &&
          post_invoice(f, letters) && mark_sheet(f, f.record.get(), true) &&
          close_card_payment(f.notes.database, invoice_of(f.notes).card_note,
