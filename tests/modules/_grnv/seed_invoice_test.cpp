@@ -1,5 +1,6 @@
 // Seed that is sold, shipped from orders, brought back and paid, on a sample company.
 #include <gtest/gtest.h>
+#include <sys/wait.h>
 #include <random>
 #include <thread>
 #include "tests/fixtures/session.h"
@@ -12,9 +13,9 @@ const std::string asked =
     "pass greater than order\npass below cost\npass exceed | Y\npass prohibited\npass special instructions\n";
 const std::string filed = "press F10\nexpect NA empty\n";
 
-// Another one plays other work: QUORVALD_SEED=7.
+// Another one plays other work: TEST_SEED=7.
 int seed() {
-  const char* const asked = std::getenv("QUORVALD_SEED");
+  const char* const asked = std::getenv("TEST_SEED");
   return asked ? 100 * std::atoi(asked) : 0;
 }
 
@@ -160,6 +161,39 @@ TEST_F(seed_seller, leaves_sound_books_when_three_stations_work_at_once) {
   for (std::thread& t : stations) t.join();
   EXPECT_EQ(said, (std::array<std::string, 3>{}));
   EXPECT_EQ(company.check(), "");
+}
+
+// Killed while it holds the table's lock: in the midst of a filing that takes from lots and an order.
+TEST_F(seed_seller, that_dies_while_filing_leaves_whole_invoices_only) {
+  ASSERT_EQ(
+      play("open KO\nenter RUSK\ngo FL\nenter 3\ngo OQ:1\nenter 9000 | ALF301.A26 | 900 | SOY24.24-01\n" +
+           filed),
+      "");
+  std::string steps = "sign on IRIS secret\npass Filing broke off\n" + asked + "open NV\n";
+  for (int n = 0; n < 300; ++n)
+    steps +=
+        "enter RUSK\nclick Shipping\ngo KO:1\nenter 26001\ngo QS:1\nenter 2\ngo QS:2\nenter 1\nclick Sale\n" +
+        filed;
+  const std::string script = company.folder / "sales.script", program = built("kelmar");
+  std::ofstream(script) << steps;
+  setenv("XDG_CONFIG_HOME", company.folder.c_str(), 1);
+  setenv("QT_QPA_PLATFORM", "offscreen", 1);
+  for (int round = 0; round < 4; ++round) {
+    const int db = company.open();
+    const std::uint64_t table_lock = chain_key(get_global_record()->tables[T_SEED_INVOICE][db].number);
+    const pid_t station = fork();
+    if (!station)
+      _exit(execl(program.c_str(), "kelmar", "--script", script.c_str(), company.file.c_str(), nullptr));
+    while (!TestLock(db, table_lock, 0, nullptr, 0, nullptr)) {
+      ASSERT_EQ(waitpid(station, nullptr, WNOHANG), 0) << "it was never seen filing";
+      usleep(50);
+    }
+    usleep(round * 300);
+    kill(station, SIGKILL);
+    waitpid(station, nullptr, 0);
+    company.close();
+    EXPECT_EQ(company.check(), "");
+  }
 }
 
 }
