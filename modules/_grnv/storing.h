@@ -3,6 +3,7 @@
 #include "grnv.h"
 #include "modules/document/journal.h"
 #include "modules/selling/credits.h"
+#include "modules/selling/currency.h"
 #include "seedstock/bulk_lines.h"
 
 namespace seed_invoice_lines {
@@ -18,6 +19,8 @@ constexpr bulk_columns columns{{text::ordered, text::shipped},
 // Both words of flags together, as invoice_flag names them.
 std::uint32_t letters_of(const record_buffer* invoice);
 bool stored_version_stands(const filing&);  // what it has taken and delivered hasn't been given back
+
+currency_figures figures_of(const invoice_block&);
 
 // In bulk, in the line's unit. Without any quantity a line is for one.
 amount shipped_quantity(const record_buffer* invoice, int line);
