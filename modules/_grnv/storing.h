@@ -13,7 +13,8 @@ constexpr bulk_columns columns{{text::ordered, text::shipped},
                                text::unit,
                                text::is_pls,
                                text::pls_share,
-                               seed_invoice::value::lot};
+                               seed_invoice::value::lot,
+                               text::pure_price};
 }
 
 // Both words of flags together, as invoice_flag names them.

@@ -3,6 +3,8 @@
 #include <sys/wait.h>
 #include <random>
 #include <thread>
+#include "rightskit/rightskit.h"
+#include "tests/fixtures/reports.h"
 #include "tests/fixtures/session.h"
 
 namespace {
@@ -106,6 +108,41 @@ TEST_F(seed_seller, numbers_the_pallets_of_a_line) {
                  "click Back to the line\nexpect PT:1 = " +
                  tags + "\n" + filed + "go NV\nenter 1001\nexpect PT:1 = " + tags + "\n"),
             "");
+}
+
+// Filed, an invoice prints its picking list and the label; the customer's copy has lots, tests and discounts,
+// and what was agreed by pure live seed.
+TEST_F(seed_seller, prints_what_the_seed_is) {
+  const std::filesystem::path printed = company.folder / "printed";
+  std::filesystem::create_directory(printed);
+  setenv("CUPS_SERVER", (company.folder / "nobody").c_str(), 1);
+  company.open();
+  ASSERT_TRUE(create_administrator("IRIS", "secret") && sign_on("IRIS", "secret"));
+  const int db = company.open();
+  ASSERT_TRUE(put_setting(db, "PDF FOLDER", printed.c_str()) && put_setting(db, "PIM", "9A"));
+  company.close();
+  const auto pages = [&] {
+    std::string all;
+    for (const std::string& name : files_in(printed)) all += squeezed(text_of_pdf(printed / name));
+    std::filesystem::remove_all(printed);
+    std::filesystem::create_directory(printed);
+    return all;
+  };
+  EXPECT_EQ(play("open NV\nenter OTTO\nenter PO-88\ngo QO:1\nenter 20 | CRN4210.4210-F | 300 | "
+                 "BRM40.B7\nclick Fees\n"
+                 "go DS:1\nenter 5.00\nclick Seed\ngo PL:2\nclick Sale\nexpect QS:2 = 244.74\n"
+                 "press F10\nexpect screen NV\nexpect NA empty\npress F9\n"),
+            "");
+  const std::string first = pages();
+  for (const char* part : {"Picking List", "CRN4210 HYBRID CORN, 4210, 108 days 20 20 U",
+                           "Lot 4210-F, 80M BAG:WH1", "Otto & Sons Turf", "Invoice 1001, your order PO-88"})
+    EXPECT_NE(first.find(part), first.npos) << part << first;
+  EXPECT_EQ(play("open PRT115\nenter 1001\npress F3 F9\nexpect menu"), "");
+  const std::string copy = pages();
+  for (const char* part :
+       {"20 20 U 241.00 4,820.00", "germination 96%, purity 99.8%", "Less a discount of 5%",
+        "244.74 244.74 Lb 4.3883 1,074.00", "pure live seed", "Discounts -241.00", "Subtotal 5,653.00"})
+    EXPECT_NE(copy.find(part), copy.npos) << part << copy;
 }
 
 // Each station works on invoices of its own, by chance, but all sell the same lots and ship the same order,
