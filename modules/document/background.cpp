@@ -10,6 +10,7 @@
 #include "keyin/keyin.h"
 #include "platform/threads.h"
 #include "record/give_record.h"
+#include "screen/painter.h"
 #include "screen/workspace.h"
 
 namespace {
@@ -161,6 +162,11 @@ void offer_next_number(document_block& b, const std::string& taken) {
   if (next_number_text(next, static_cast<int>(taken.size()))) number.put(next);
 }
 
+void renew_number(const document_block& b) {
+  if (b.doc_address || b.number_typed) return;
+  if (const std::string next = next_number(b); !next.empty()) prompt_field(b.common.number).put(next);
+}
+
 void leave(document_block& b, background_filing& w) {
   const std::string number = prompt_field(b.common.number).text();
   w.typed = copy_of_screen();
@@ -175,10 +181,9 @@ void settle(document_block& b, background_filing& w) {
   w.now = stage::resting;
   current_pws()->pick_list.flags &= ~pick_flag::still_valid;
   tell_outcome(w);
+  renew_number(b);
   if (w.filed) {
     w.typed.reset();
-    if (const std::string next = next_number(b); !b.doc_address && !b.number_typed && !next.empty())
-      prompt_field(b.common.number).put(next);
     return;
   }
   w.unfiled = true;
@@ -202,7 +207,7 @@ bool may_file_in_background(document_block& b) {
   constexpr int print_key = key::shift_f1 + 9;
   const PWS *const task = current_pws(), *const opener = task->parent_pws;
   return b.kind->in_background && b.block_size && !(b.background && b.background->unfiled) && !b.copy_key &&
-         !b.stay_key && !b.memorize_key && !(opener && opener->return_prompt) && !task->has(flag::driven) &&
+         !b.stay_key && !b.memorize_key && !b.refile_unasked && !(opener && opener->return_prompt) && !task->has(flag::driven) &&
          !is_scripted() && task->last_key != print_key && !prints_anything(b) && thread_of(b);
 }
 
@@ -231,7 +236,7 @@ void await_filing(document_block& b, const char* told) {
     if (!wait_until(&w->now, is_done, patience)) {
       bool gives_up = false;
       reset_ctrlc();
-      show_message(message::about_record, told, 0, 0, "", "");
+      show_message(message::about_record, told, 0, 0, "", "Press [F9] or [Esc] to stop trying.");
       while (!wait_until(&w->now, is_done, look)) {
         gives_up = gives_up || ctrlc();
         if (gives_up) w->thread->pressed_keys |= pressed_key::esc;
@@ -257,8 +262,10 @@ bool bring_back_unfiled(document_block& b) {
   show_void_stamp(b, notes.void_stamp);
   fx_select(w->currency);
   rccpy(std::exchange(w->typed, nullptr).get(), 0);
+  renew_number(b);
   show_mode(b, b.doc_address ? "Change:" : "Add:");
   note_filed_number(prompt_field(b.common.number).text());
+  scrndspl(paint::label | paint::data);
   current_pws()->raise(flag::jump);
   return true;
 }

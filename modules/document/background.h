@@ -1,9 +1,9 @@
 // Filing while the user types on, for kinds of documents that are `in_background`.
 //
-// A screen has a thread for it, with a workspace of its own. That gets a copy of the module's block and of the
-// screen, and the stored version with its locks, and makes the whole change as one. The screen waits for it as
-// for any filing; only when that takes long, because somebody has locked a lot for instance, it goes on with a
-// blank document. What can't be filed then comes back, as soon as no other document is in its place.
+// A screen has a thread for it, with a workspace of its own. That gets a copy of the module's block and of
+// the screen, and the stored version with its locks, and makes the whole change as one. The screen waits for
+// it as for any filing; only when that takes long, because somebody has locked a lot for instance, it goes on
+// with a blank document. What can't be filed then comes back, as soon as no other document is in its place.
 #pragma once
 #include "document.h"
 

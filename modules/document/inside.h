@@ -53,7 +53,7 @@ void browse_from_number(document_block&, const char* number);
 // filing.cpp. file_checked is these four, and makes one change of the two in the middle: what
 // reserve_document alone commits is a record that holds only a number.
 filing begin_filing(document_block&);
-bool write_filing(filing&);              // the two in the middle
+bool write_filing(filing&);      // the two in the middle
 bool reserve_document(filing&);  // under the table's lock: a unique number, the address, the series
 bool post_document(filing&);
 // Memorizes, prints, hands back, puts up what comes next.

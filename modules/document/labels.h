@@ -19,7 +19,7 @@ Block& own_block(int slot) {
   void*& own = task->module_blocks[slot];
   if (!own) {
     own = heap_alloc(task->private_heap, sizeof(Block));
-    if constexpr (requires(Block& b) { b.block_size; }) {
+    if constexpr (requires(Block & b) { b.block_size; }) {
       static_cast<Block*>(own)->block_size = sizeof(Block);
       static_cast<Block*>(own)->block_slot = static_cast<std::uint32_t>(slot);
     }

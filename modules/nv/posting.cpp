@@ -178,8 +178,7 @@ void add_cost(entry& e, int line, amount quantity, amount unit_cost) {
 // Another station may have sold one since the invoice was checked.
 bool serials_are_there(const entry& e, const stock_lines& now, const std::vector<bool>& staying) {
   for (int line = occ_count_values(now.invoice, nv::value::serial); line > 0; --line) {
-    const record_ptr serial =
-        read_of(e.m.database, T_AUX, occ_value(now.invoice, nv::value::serial, line));
+    const record_ptr serial = read_of(e.m.database, T_AUX, occ_value(now.invoice, nv::value::serial, line));
     const bool comes = has_memo_terms(e.m) && now.shipped[line].empty();
     if (staying[line] || comes || now.of(line).taken <= 0 || !is_gone(serial.get())) continue;
     const std::string number = text_in(serial.get(), inventoryaux::text::number);

@@ -232,8 +232,7 @@ bool refuses_serial(const nv_block& m, int line) {
   const bool gone = sold > 0 && taken <= 0 && !m.credit_memo_terms && is_gone(r.get());
   if (!gone && std::abs(sold) <= std::max(there, quantity_one)) return false;
   const char* why = gone ? " isn't available." : " is only one piece.";
-  show_alert(alert::refusal,
-             ("Serial number " + text_in(r.get(), inventoryaux::text::number) + why).c_str());
+  show_alert(alert::refusal, ("Serial number " + text_in(r.get(), inventoryaux::text::number) + why).c_str());
   return true;
 }
 

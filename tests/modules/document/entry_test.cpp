@@ -46,7 +46,14 @@ bool store(filing& f) {
 
 constexpr document_screen screens[] = {
     {"SHEET", 0, area::ledger, area::ledger, right_to::journal, right_to::journal, "Sheet", {{"process"}}},
-    {"RECEIPT", 1, area::ledger, area::ledger, right_to::journal, right_to::journal, "Receipt", {{"process"}}},
+    {"RECEIPT",
+     1,
+     area::ledger,
+     area::ledger,
+     right_to::journal,
+     right_to::journal,
+     "Receipt",
+     {{"process"}}},
 };
 constexpr document_field fields[] = {
     {"NO", process::text::number, found_by::text},
@@ -96,8 +103,9 @@ struct sheets : in_station {
   static void SetUpTestSuite() {
     begin_on("--sample-company ", "seed");
     register_module(91, &module);
-    const std::string text = "\non start sheets.ini\nfields\n Mode @ 10\n No NO 20\n Text DE 20\n Date DA date\n"
-                             " Worth AM money\n Charge CH money\n Flags FL 10\n";
+    const std::string text =
+        "\non start sheets.ini\nfields\n Mode @ 10\n No NO 20\n Text DE 20\n Date DA date\n"
+        " Worth AM money\n Charge CH money\n Flags FL 10\n";
     ASSERT_TRUE(store_screen(company_slot, "sheet.screen", "screen 16001 SHEET" + text));
     ASSERT_TRUE(store_screen(company_slot, "receipt.screen", "screen 16002 RECEIPT" + text));
     ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
