@@ -3,22 +3,17 @@
 // whoever looks at it again.
 #pragma once
 #include "modules/document/document.h"
-#include "modules/document/records.h"
+#include "modules/document/fields.h"
 
-// Where a kind of invoice keeps them
-struct currency_columns {
-  int currency, exchange_rate, price, amount, tax, cash;  // texts: as the customer was told
-  int shipped, unit_price;                                // as the books have it
-  int item;                                               // value
+// Where an invoice has them, on the screen and in its record.
+struct currency_figures {
+  field price, line_amount, tax, cash, total;
+  int currency;                   // the text; the rate and the foreign figures stand behind it
+  int shipped, unit_price, item;  // a line with the same ones as before is still the same
+  amount price_units;             // of the record's prices, in one of the screen's: 1 or 100
 };
-struct foreign_invoice {
-  const currency_columns& kept;
-  field date, price, line_amount, tax, cash, total;
-  amount price_unit = 1;  // how many units of a stored price one of a shown price has
-};
-
-// Inside the change. `in_stored_currency`: the screen's came with the invoice. `same_totals`: they are those
-// on file.
-void store_currency(const filing&, const foreign_invoice&, bool in_stored_currency, bool same_totals);
-// For `shown`. True: the totals must be added up, the tax as it stands.
-bool show_currency(document_block&, const foreign_invoice&, bool& in_stored_currency);
+// `is_shown_so`: the screen shows it in its own currency. `same_totals`: as the stored version has them.
+void store_currency(const filing&, const currency_figures&, bool is_shown_so, bool same_totals);
+// Once the invoice is shown: gives whether that is in its own currency now. The totals have to be added up
+// again when it is, or was.
+bool show_currency(document_block&, const currency_figures&, bool was_shown_so);
