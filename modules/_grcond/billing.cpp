@@ -30,7 +30,8 @@ std::vector<int> ticked_lines(const sheet_block& m) {
 void tick_all(const sheet_block& m) {
   const bool on = !m.charge.all_billed.empty();
   for (int n = m.charge.sum.lines(); n; --n)
-    if (m.charge.billed.text(n) != billed && (!on || m.charge.sum.number(n))) m.charge.billed.put(on ? ticked : "", n);
+    if (m.charge.billed.text(n) != billed && (!on || m.charge.sum.number(n)))
+      m.charge.billed.put(on ? ticked : "", n);
 }
 
 bool may_bill(const sheet_block& m) {
@@ -62,7 +63,8 @@ struct new_invoice {
 void new_invoice::take_charge(int charge, int line) {
   const charge_fields& c = m.charge;
   const amount sum = c.sum.number(charge), weight = c.weight.number(charge), units = weight ? weight : 1;
-  for (const int field : {text::ordered, text::shipped}) occ_put_text2(r, field, line, std::to_string(units).c_str());
+  for (const int field : {text::ordered, text::shipped})
+    occ_put_text2(r, field, line, std::to_string(units).c_str());
   occ_put_text2(r, text::unit, line, c.unit.text(charge).c_str());
   occ_put_text2(r, text::description, line, c.name.text(charge).c_str());
   put_number_in(r, text::unit_price, line, rounded_product(sum, quantity_one / money_one, units));
@@ -75,7 +77,8 @@ void new_invoice::take_charge(int charge, int line) {
 // The customer's, with the day on which it is due.
 void new_invoice::put_terms() const {
   const record_ptr name = read_of(m.database, T_NAME, m.at.name.link());
-  const record_ptr customer = read_of(m.database, T_CUSTOMER, occ_value(name.get(), name::value::customer, 1));
+  const record_ptr customer =
+      read_of(m.database, T_CUSTOMER, occ_value(name.get(), name::value::customer, 1));
   const std::string terms = text_in(customer.get(), ar::text::terms);
   occ_put_text2(r, text::terms, 1, terms.c_str());
   terms_block block = {};
@@ -91,7 +94,8 @@ std::string next_invoice_number(int db) {
   const std::string number = first_free_number(T_SEED_INVOICE, next);
   if (!number.empty() && number != next)
     show_alert(alert::plain,
-               ("Document number " + std::string(next) + " has been used.\rAssigning " + number + " instead.").c_str());
+               ("Document number " + std::string(next) + " has been used.\rAssigning " + number + " instead.")
+                   .c_str());
   return number;
 }
 
@@ -105,8 +109,9 @@ mlDMA write_invoice(const sheet_block& m, const std::vector<int>& charges) {
   const mlDMA address = rcwrt(db, r.get());
   new_invoice invoice{m, r.get()};
   invoice.put_terms();
-  occ_put_text2(r.get(), text::description, 1,
-                ("Charges from Process Number: " + m.at.number.text() + ", " + m.at.description.text()).c_str());
+  occ_put_text2(
+      r.get(), text::description, 1,
+      ("Charges from Process Number: " + m.at.number.text() + ", " + m.at.description.text()).c_str());
   int line = 1;
   for (const int charge : charges) invoice.take_charge(charge, ++line);
   for (int n = line; n; --n) put_number_in(r.get(), text::line_number, n, n);
@@ -157,7 +162,8 @@ int bill_field() {
 
 int bill_charges() {
   sheet_block& m = current_sheet();
-  if (!m.screen || !m.charge.billed || !user_has_right(area::sales, right_to::sales_invoices, may::file) || !may_bill(m))
+  if (!m.screen || !m.charge.billed || !user_has_right(area::sales, right_to::sales_invoices, may::file) ||
+      !may_bill(m))
     return 0;
   const std::vector<int> charges = ticked_lines(m);
   mlDMA invoice = 0;

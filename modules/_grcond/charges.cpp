@@ -1,5 +1,5 @@
-// What cleaning is charged at: by the weight that came in, and for the screenings. The company's templates say what is
-// charged for which seed (screen SEEDLISTS).
+// What cleaning is charged at: by the weight that came in, and for the screenings. The company's templates
+// say what is charged for which seed (screen SEEDLISTS).
 #include <cmath>
 #include "alerts/alerts.h"
 #include "grcond.h"
@@ -61,9 +61,10 @@ void put_charge(const sheet_block& m, const charge_template& t, int line) {
     return !told.empty() ? told : !otherwise.empty() ? otherwise : "L";
   };
   const std::string item_unit = item ? text_in(item.get(), variety::text::unit) : "";
-  c.name.put_linked(item ? numbered(text_in(item.get(), variety::text::number), text_in(item.get(), variety::text::specie))
-                         : numbered(t.code, t.name),
-                    item ? head_of(item.get())->address : 0, line);
+  c.name.put_linked(
+      item ? numbered(text_in(item.get(), variety::text::number), text_in(item.get(), variety::text::specie))
+           : numbered(t.code, t.name),
+      item ? head_of(item.get())->address : 0, line);
   c.unit.put(usual(t.unit, item_unit), line);
   c.rate_unit.put(usual(t.rate_unit, item_unit), line);
   const amount rate = std::llround(num_text_to_double(t.rate.c_str()) * rate_decimals);
@@ -116,9 +117,11 @@ void extend_charge(const sheet_block& m, int line) {
   }
   double units = static_cast<double>(weight);
   const std::string per = c.rate_unit.text(line), in = c.unit.text(line);
-  if (to_uomf(&units, {in.empty() ? "L" : in}, {"U", per.empty() ? "L" : per}, {m.from.item.link(), m.database}))
+  if (to_uomf(&units, {in.empty() ? "L" : in}, {"U", per.empty() ? "L" : per},
+              {m.from.item.link(), m.database}))
     c.sum.put_amount(
-        rounded_product(std::llround(units * quantity_one), rate, rate_decimals * quantity_one / money_one), line);
+        rounded_product(std::llround(units * quantity_one), rate, rate_decimals * quantity_one / money_one),
+        line);
 }
 
 // '+' in the weight: all that came in.
@@ -128,7 +131,8 @@ void propose_weight(const sheet_block& m, int line) {
   const sheet_fields& at = as_taken ? m.from : m.to;
   double weight = as_taken ? m.from.in_units(1) : static_cast<double>(c.in.number());
   const std::string in = c.unit.text(line);
-  if (to_uomf(&weight, at.in_unit(1), {in.empty() ? "L" : in}, m.from.goods(1))) c.weight.put_number(std::llround(weight), line);
+  if (to_uomf(&weight, at.in_unit(1), {in.empty() ? "L" : in}, m.from.goods(1)))
+    c.weight.put_number(std::llround(weight), line);
 }
 
 }
@@ -153,6 +157,15 @@ void renew_charge_total(const sheet_block& m) {
   m.charge.total.put_amount(total);
 }
 
+void forget_charges(const sheet_block& m) {
+  const charge_fields& c = m.charge;
+  if (!c.name) return;
+  for (int n = c.name.lines(); n; --n) {
+    for (const field f : {c.name, c.unit, c.weight, c.rate, c.rate_unit, c.sum, c.billed}) f.clear(n);
+    c.account.put_account({}, n);
+  }
+}
+
 void offer_charges(sheet_block& m) {
   if (!m.charge.name || !bills_cleaning() || !has_type(m, "1,D") || !m.from.item.link()) return;
   int line = m.charge.name.lines();
@@ -171,8 +184,10 @@ int charge_field() {
   if (!m.screen || !c.name || is_abandoned()) return 0;
   const bool proposes = current == c.weight && has_ended_with('+');
   if ((!was_edited() && !proposes) || !may_change(m)) return 0;
-  const bool in_weights = current == c.in || current == c.dirt || current == c.screenings || current == c.clean;
-  const bool in_charges = current == c.weight || current == c.rate || current == c.unit || current == c.rate_unit;
+  const bool in_weights =
+      current == c.in || current == c.dirt || current == c.screenings || current == c.clean;
+  const bool in_charges =
+      current == c.weight || current == c.rate || current == c.unit || current == c.rate_unit;
   if (proposes) propose_weight(m, line);
   if (in_weights) {
     balance_weights(m);

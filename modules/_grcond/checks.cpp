@@ -12,7 +12,8 @@ namespace {
 using is = process::flags;
 
 bool refuse_lot(const sheet_fields& at, int line) {
-  return refuse_filing("Lot number required.\r(Non-seed items require\ra variety status of NSD.)", at.item, line);
+  return refuse_filing("Lot number required.\r(Non-seed items require\ra variety status of NSD.)", at.item,
+                       line);
 }
 
 // Accounts --------------------------------------------------------------------------------------------------
@@ -33,7 +34,7 @@ void drop_empty_lines(const sheet_fields& at, std::initializer_list<field> other
   const int last = std::max({at.lines(), at.quantity.lines(), at.item.lines()});
   for (int n = last; n; --n) {
     if (at.item.link(n)) continue;
-    std::vector<field> columns = {at.item,     at.lot(),   at.quantity, at.cost, at.unit,
+    std::vector<field> columns = {at.item,    at.lot(),    at.quantity, at.cost, at.unit,
                                   at.package, at.location, at.classes,  at.worth};
     columns.insert(columns.end(), others);
     for (int part = 0; part < composite_account::parts; ++part) {
@@ -122,17 +123,20 @@ bool check_sheet(document_block& b) {
   sheet_block& m = sheet_of(b);
   const std::uint32_t letters = letters_of(m);
   const bool is_open = letters & (is::unfinished | is::is_template);
-  if (m.item_refused.where) return refuse_filing("Inventory error", m.item_refused.where, m.item_refused.line);
-  if (m.account_refused.where) return refuse_filing("G/L error", m.account_refused.where, m.account_refused.line);
+  if (m.item_refused.where)
+    return refuse_filing("Inventory error", m.item_refused.where, m.item_refused.line);
+  if (m.account_refused.where)
+    return refuse_filing("G/L error", m.account_refused.where, m.account_refused.line);
   if (m.at.number.empty()) return refuse_filing("Process number error", m.at.number);
-  if (fixed_int(m.working_record, process::fixed::flags) & is::voided) return refuse_filing("Can't alter voided document");
+  if (fixed_int(m.working_record, process::fixed::flags) & is::voided)
+    return refuse_filing("Can't alter voided document");
   if (letters & is::voided) return refuse_filing("You must use F8 to void a document", m.at.flags);
   if (has_type(m, "0,B"))
     return refuse_filing("You can't create or edit a mix or blend with the process screen", m.at.types);
   drop_empty_lines(m.from, {});
   drop_empty_lines(m.to, m.screen->mode == receiving
-                             ? std::initializer_list<field>{m.load.date, m.load.gross, m.load.tare, m.load.net,
-                                                            m.load.moisture, m.load.dockage}
+                             ? std::initializer_list<field>{m.load.date, m.load.gross, m.load.tare,
+                                                            m.load.net, m.load.moisture, m.load.dockage}
                              : std::initializer_list<field>{m.at.contract});
   if (!is_open && !has_type(m, "T") && (!has_accounts(m.from) || !has_accounts(m.to))) return false;
   if (!is_open && !has_type(m, "S") && !find_lots(m)) return false;
@@ -151,7 +155,8 @@ bool ask_about_sheet(document_block& b, deed what) {
   *m.answers = {};
   if (what != deed::file && what != deed::unvoid) return true;
   const bool is_open = letters_of(m) & is::unfinished;
-  if (what == deed::file && !is_open && m.at.contract.link() && !has_type(m, "6,U") && m.screen->mode != receiving &&
+  if (what == deed::file && !is_open && m.at.contract.link() && !has_type(m, "6,U") &&
+      m.screen->mode != receiving &&
       ask_yes_no(message::important, "Are you receiving against a contract/order"))
     m.at.types.put(add_codes(m.at.types.text(), "6"));
   filing draft = draft_filing(b);
@@ -164,7 +169,8 @@ std::vector<mlDMA> linked_documents(const document_block& b) {
   std::vector<mlDMA> linked;
   const auto add = [&](record_handle r, int field) {
     for (int n = field ? occ_count_values(r, field) : 0; n; --n)
-      if (const mlDMA link = occ_value(r, field, n); link && !std::ranges::count(linked, link)) linked.push_back(link);
+      if (const mlDMA link = occ_value(r, field, n); link && !std::ranges::count(linked, link))
+        linked.push_back(link);
   };
   add(0, sheet_of(b).at.contract);
   add(b.working_record, process::value::contract);

@@ -28,7 +28,8 @@ std::string name_of(int db, mlDMA name) { return text_in(read_of(db, T_NAME, nam
 std::vector<std::string> contract_row(const sheet_block& m, const record_buffer* r) {
   const record_ptr variety = get::read(T_ITEM, occ_value(r, value::variety, 1));
   return {short_date(fixed_int(r, seed_purchase_order::fixed::date)), text_in(r, text::number),
-          name_of(m.database, occ_value(r, value::vendor, 1)), text_in(variety.get(), variety::text::variety_name),
+          name_of(m.database, occ_value(r, value::vendor, 1)),
+          text_in(variety.get(), variety::text::variety_name),
           quantity_in_list(num_text_to_double(occ_text(r, text::open, 1)), text_in(r, text::unit))};
 }
 
@@ -36,8 +37,9 @@ mlDMA pick_contract(const sheet_block& m) {
   using namespace get::shown_as;
   const mlDMA grower = m.at.name.link();
   const index_handle by_grower = get::index_in(T_BQ, seed_purchase_order::index::vendor);
-  get::row_list list("Contracts", "",
-                     {{"Date", 70}, {"Contract", 100}, {"Name", 250}, {"Variety", 200}, {"Qty Remaining", 140, figure}});
+  get::row_list list(
+      "Contracts", "",
+      {{"Date", 70}, {"Contract", 100}, {"Name", 250}, {"Variety", 200}, {"Qty Remaining", 140, figure}});
   std::set<mlDMA> met;
   index_cursor growers(m.database, by_grower);
   if (grower)
@@ -46,7 +48,8 @@ mlDMA pick_contract(const sheet_block& m) {
     growers.all();
   for (mlDMA at = growers.first(); at; at = growers.next()) {
     const record_ptr r = met.insert(at).second ? contract_record(m, at) : nullptr;
-    if (r && !list_shares_item(occ_text(r.get(), text::status, 1), "0,1")) list.add(at, contract_row(m, r.get()));
+    if (r && !list_shares_item(occ_text(r.get(), text::status, 1), "0,1"))
+      list.add(at, contract_row(m, r.get()));
   }
   if (!list.count()) show_alert(alert::in_passing, "No open contracts");
   return list.count() ? list.choose() : 0;
@@ -75,6 +78,7 @@ void take_line(const sheet_block& m, const record_buffer* contract, int n, int l
   if (m.to.cost.empty(line) && to_uomf(nullptr, per, m.to.in_unit(line), m.to.goods(line), &price))
     m.to.put_cost(price, line);
   put_accounts(m, m.to, line);
+  count_safflower_by_loss(m, m.to.goods(line));
 }
 
 void take_open_lines(const sheet_block& m, const record_buffer* contract, int line) {
@@ -98,7 +102,8 @@ void take_contract(const sheet_block& m, const record_buffer* contract, int line
   m.at.contract.put_linked(text_in(contract, text::number), head_of(contract)->address, line);
   if (m.screen->mode != receiving && !m.to.item.link(line)) {
     take_open_lines(m, contract, line);
-  } else if (m.screen->mode == receiving && !m.to.item.link() && occ_count_values(contract, value::variety) == 1) {
+  } else if (m.screen->mode == receiving && !m.to.item.link() &&
+             occ_count_values(contract, value::variety) == 1) {
     take_line(m, contract, 1, 1);
     (m.to.lot().link() ? m.load.gross : m.to.item).go();
   }
@@ -109,7 +114,8 @@ void take_contract(const sheet_block& m, const record_buffer* contract, int line
 
 amount grower_price(const record_buffer* contract, int line) {
   if (const std::string code = text_in(contract, text::price_code, line); !code.empty())
-    if (const amount listed = quantity_of(get::setting(("GROWERPRICE " + code).c_str(), -1).c_str())) return listed;
+    if (const amount listed = quantity_of(get::setting(("GROWERPRICE " + code).c_str(), -1).c_str()))
+      return listed;
   return number_in(contract, text::unit_cost, line);
 }
 
@@ -139,6 +145,24 @@ void put_zone_charge(const sheet_block& m, const record_buffer* contract) {
     if (get::upper(m.charge.name.text(n)).starts_with("ZONE")) return m.charge.name.put("ZONE " + zone, n);
 }
 
+// Where growers are paid out of a reserve, their cleaning is charged by the contract.
+void put_contract_of_lot(const sheet_block& m, int line) {
+  if (get::setting("RESERVEFORGROWERPAYABLES", -1).empty()) return;
+  index_cursor received(m.database, get::index_in(T_PROCESS, process::index::received));
+  received.is(m.from.item.link(line)).is(m.from.lot().link(line));
+  for (mlDMA at = received.first(); at; at = received.next()) {
+    const record_ptr sheet = read_of(m.database, T_PROCESS, at);
+    const char* const types = occ_text(sheet.get(), process::text::types, 1);
+    if (!list_shares_item(types, "6") || !list_shares_item(types, "G") || !list_shares_item(types, "T"))
+      continue;
+    const record_ptr contract = contract_record(m, occ_value(sheet.get(), process::value::contract, 1));
+    if (contract && occ_locate_value(contract.get(), value::variety, m.from.item.link(line)))
+      m.at.contract.put_linked(text_in(contract.get(), text::number), head_of(contract.get())->address, line);
+  }
+  if (const record_ptr contract = contract_record(m, m.at.contract.link(line)))
+    put_zone_charge(m, contract.get());
+}
+
 int contract_field() {
   sheet_block& m = current_sheet();
   const int line = current_pws()->curline;
@@ -166,9 +190,11 @@ int contract_field() {
 
 mlDMA pick_receiver(const sheet_block& m) {
   const mlDMA grower = m.at.name.link(), contract = m.at.contract.link();
-  get::row_list list("Receivers", "", {{"Date", 70}, {"Receiver", 100}, {"Name", 250}, {"Lot", 150}, {"Variety", 200}});
+  get::row_list list("Receivers", "",
+                     {{"Date", 70}, {"Receiver", 100}, {"Name", 250}, {"Lot", 150}, {"Variety", 200}});
   std::set<mlDMA> met;
-  index_cursor sheets(m.database, get::index_in(T_PROCESS, contract ? process::index::contract : process::index::open));
+  index_cursor sheets(m.database,
+                      get::index_in(T_PROCESS, contract ? process::index::contract : process::index::open));
   if (contract)
     sheets.is(contract);
   else
@@ -181,15 +207,17 @@ mlDMA pick_receiver(const sheet_block& m) {
         !list_shares_item(types, "6") || !list_shares_item(types, "G"))
       continue;
     const record_ptr entry = read_of(m.database, T_JN, occ_value(r.get(), process::value::entry, 1));
-    const record_ptr journal = read_of(m.database, T_TJ, occ_value(entry.get(), seed_entry::value::journal, 1));
+    const record_ptr journal =
+        read_of(m.database, T_TJ, occ_value(entry.get(), seed_entry::value::journal, 1));
     const mlDMA from = occ_value(journal.get(), tj::value::name, 1);
     if (!journal || (grower && from != grower)) continue;
     const seed_goods lot(occ_value(r.get(), process::value::to_lot, 1), m.database);
     const record_ptr variety = get::read(T_ITEM, occ_value(r.get(), process::value::to_variety, 1));
-    list.add(at, {short_date(fixed_int(r.get(), process::fixed::date)), text_in(r.get(), process::text::number),
-                  name_of(m.database, from), text_in(lot.record(), lot::text::number),
-                  text_in(variety.get(), variety::text::variety_name) + " " +
-                      text_in(variety.get(), variety::text::specie)});
+    list.add(at,
+             {short_date(fixed_int(r.get(), process::fixed::date)), text_in(r.get(), process::text::number),
+              name_of(m.database, from), text_in(lot.record(), lot::text::number),
+              text_in(variety.get(), variety::text::variety_name) + " " +
+                  text_in(variety.get(), variety::text::specie)});
   }
   if (!list.count()) show_alert(alert::in_passing, "No open receivers");
   return list.count() ? list.choose() : 0;

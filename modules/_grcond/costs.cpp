@@ -1,5 +1,5 @@
-// What went into a process is spread over what has come out. Over all TO lines when the sheet has type K, and for a
-// composed packet; else over those whose own class is K. Each gets the same cost for the same quantity.
+// What went into a process is spread over what has come out. Over all TO lines when the sheet has type K, and
+// for a composed packet; else over those whose own class is K. Each gets the same cost for the same quantity.
 #include <cmath>
 #include "grcond.h"
 
@@ -14,7 +14,8 @@ double worth_of_from(const sheet_block& m) {
 std::vector<int> lines_to_cost(const sheet_block& m, bool over_all) {
   std::vector<int> lines;
   for (int n = 1; n <= m.to.lines(); ++n)
-    if (m.to.item.link(n) && (over_all || list_shares_item(m.to.classes.text(n).c_str(), "K"))) lines.push_back(n);
+    if (m.to.item.link(n) && (over_all || list_shares_item(m.to.classes.text(n).c_str(), "K")))
+      lines.push_back(n);
   return lines;
 }
 
@@ -37,7 +38,8 @@ void spread_costs(sheet_block& m) {
   }
   for (const int n : lines) {
     double cost = quantity > 0 ? pool / quantity : 0;
-    if (n != typed && to_uomf(nullptr, counted_in, m.to.in_unit(n), m.to.goods(n), &cost)) m.to.put_cost(cost, n);
+    if (n != typed && to_uomf(nullptr, counted_in, m.to.in_unit(n), m.to.goods(n), &cost))
+      m.to.put_cost(cost, n);
   }
 }
 

@@ -1,8 +1,9 @@
-// Processing sheets of a seed company: the screens PROCESS (cleaning, bagging, moving), RECEIVER (loads from growers)
-// and COMPOSE (packets of several varieties).
+// Processing sheets of a seed company: the screens PROCESS (cleaning, bagging, moving), RECEIVER (loads from
+// growers) and COMPOSE (packets of several varieties).
 //
-// What goes in stands on FROM lines, what comes out on TO lines; modules/sheets has the rules by which both move their
-// lots. Here is what a clerk is offered: quantities, costs, accounts, cleaning charges, contracts, templates.
+// What goes in stands on FROM lines, what comes out on TO lines; modules/sheets has the rules by which both
+// move their lots. Here is what a clerk is offered: quantities, costs, accounts, cleaning charges, contracts,
+// templates.
 #pragma once
 #include "modules/document/lines.h"
 #include "modules/sheets/sheets.h"
@@ -57,7 +58,7 @@ inline bool has_type(const sheet_block& m, const char* codes) {
 }
 std::string add_codes(std::string list, const char* codes);
 std::string without_codes(std::string list, const char* codes);
-std::uint32_t letters_of(const sheet_block&);  // flags, without NOAVG
+std::uint32_t letters_of(const sheet_block&);            // flags, without NOAVG
 inline sheet_fields& side_of(sheet_block& m, field f) {  // on which side the field stands
   return m.from.item && f >= m.from.item && !(m.to.item > m.from.item && f >= m.to.item) ? m.from : m.to;
 }
@@ -73,6 +74,7 @@ int turn_page();
 int status_field();
 int order_field();
 void renew_times(const sheet_block&);
+void count_safflower_by_loss(const sheet_block&, const seed_goods&);
 void show_percentage(const sheet_block&);  // the one of the two that counts
 
 // lines.cpp
@@ -83,7 +85,8 @@ int quantity_field();
 int weigh();
 int show_stock();
 int show_places();
-composite_account account_on(const seed_goods&, int place);  // 1 stock, 2 cost: of the lot, else of its variety
+composite_account account_on(const seed_goods&,
+                             int place);  // 1 stock, 2 cost: of the lot, else of its variety
 void put_accounts(const sheet_block&, const sheet_fields&, int line);
 void put_goods(const sheet_fields&, mlDMA variety, mlDMA lot, int line);
 double cost_of_goods(const sheet_fields&, int line);  // in the line's unit
@@ -104,12 +107,14 @@ void add_up_loads(const sheet_block&);
 // charges.cpp
 int charge_field();
 void offer_charges(sheet_block&);  // from the company's templates
+void forget_charges(const sheet_block&);
 void renew_charge_total(const sheet_block&);
 void put_charge_accounts(const sheet_block&);
 
 // contracts.cpp
 int contract_field();
-mlDMA pick_receiver(const sheet_block&);  // one that still waits to be processed; 0: none
+mlDMA pick_receiver(const sheet_block&);                 // one that still waits to be processed; 0: none
+void put_contract_of_lot(const sheet_block&, int line);  // under which the growers have delivered it
 void put_zone_charge(const sheet_block&, const record_buffer* contract);
 amount grower_price(const record_buffer* contract, int line);  // per unit of its line
 void show_growers(const sheet_block&, const record_buffer* contract);
@@ -123,7 +128,7 @@ int bill_charges();
 bool check_sheet(document_block&);
 bool ask_about_sheet(document_block&, deed);
 std::vector<mlDMA> linked_documents(const document_block&);
-std::string limited_places(const sheet_block&);  // where the user may work: "WH1,WH2"; "": anywhere
+std::string limited_places(const sheet_block&);    // where the user may work: "WH1,WH2"; "": anywhere
 std::string number_of_source(const sheet_block&);  // of the first lot that goes in
 
 // storing.cpp, showing.cpp

@@ -8,20 +8,36 @@
 #include "tables/name.h"
 #include "tables/screen.h"
 #include "tables/seed_order.h"
+#include "tables/variety.h"
 
 namespace {
 
 // What the sheet's description says when nobody has typed one, in this order.
-constexpr std::pair<const char*, const char*> process_types[] = {
-    {"0", "Blend"},         {"1", "Clean"},           {"2", "Coat"},
-    {"3", "Cut"},           {"4", "Density grade"},   {"5", "Dump"},
-    {"6", "Receive"},       {"7", "Relocate"},        {"8", "Repack"},
-    {"9", "Sample"},        {"A", "Size"},            {"C", "Return product"},
-    {"D", "Re-clean"},      {"E", "Adjust quantity"}, {"F", "Market cost adjustment"},
-    {"G", "Indirt/In process"}, {"H", "Condition"},   {"I", "Treat"},
-    {"V", "Other adjustment"},  {"LBL", "Label"},     {"X", "Cross"},
-    {"PD", "Product Development"}, {"SHP", "Shipping Order"}, {"PRI", "Priming"},
-    {"OUT", "Outbound"}};
+constexpr std::pair<const char*, const char*> process_types[] = {{"0", "Blend"},
+                                                                 {"1", "Clean"},
+                                                                 {"2", "Coat"},
+                                                                 {"3", "Cut"},
+                                                                 {"4", "Density grade"},
+                                                                 {"5", "Dump"},
+                                                                 {"6", "Receive"},
+                                                                 {"7", "Relocate"},
+                                                                 {"8", "Repack"},
+                                                                 {"9", "Sample"},
+                                                                 {"A", "Size"},
+                                                                 {"C", "Return product"},
+                                                                 {"D", "Re-clean"},
+                                                                 {"E", "Adjust quantity"},
+                                                                 {"F", "Market cost adjustment"},
+                                                                 {"G", "Indirt/In process"},
+                                                                 {"H", "Condition"},
+                                                                 {"I", "Treat"},
+                                                                 {"V", "Other adjustment"},
+                                                                 {"LBL", "Label"},
+                                                                 {"X", "Cross"},
+                                                                 {"PD", "Product Development"},
+                                                                 {"SHP", "Shipping Order"},
+                                                                 {"PRI", "Priming"},
+                                                                 {"OUT", "Outbound"}};
 
 std::string described(const sheet_block& m) {
   std::string all;
@@ -32,7 +48,8 @@ std::string described(const sheet_block& m) {
 
 bool had(const char* codes) { return list_shares_item(current_pws()->before_text, codes) != 0; }
 
-// A market adjustment changes what a lot is worth, and no quantity. A cost made up like that of the FROM lines is spread.
+// A market adjustment changes what a lot is worth, and no quantity. A cost made up like that of the FROM
+// lines is spread.
 std::string completed(std::string types) {
   const char* const text = types.c_str();
   const bool adjusts = list_shares_item(text, "MCA,F"), is_made_of = list_shares_item(text, "Z");
@@ -92,6 +109,7 @@ int types_field() {
     m.at.flags.put(add_codes(m.at.flags.text(), "3"));
   renew_kinds(m);
   if (has_type(m, "K") && !had("K")) spread_costs(m);
+  if (!m.doc_address) forget_charges(m);
   offer_charges(m);
   return 0;
 }
@@ -100,7 +118,8 @@ int types_field() {
 
 static bool is_another_entry(const sheet_block& m, const std::string& typed) {
   const mlDMA found = get::find_exact(T_JN, jn::index::number, typed);
-  if (!found || (m.working_record && found == occ_value(m.working_record, process::value::entry, 1))) return false;
+  if (!found || (m.working_record && found == occ_value(m.working_record, process::value::entry, 1)))
+    return false;
   const record_ptr entry = read_of(m.database, T_JN, found);
   const bool is_change = fixed_int(entry.get(), jn::fixed::flags) & jn::flags::inventory_change;
   show_alert(alert::refusal, !entry      ? "Error reading general journal record"
@@ -116,9 +135,12 @@ int number_field() {
   if (!m.screen || is_abandoned()) return 0;
   if (star_typed()) {
     const mlDMA receiver = m.screen->mode == receiving ? pick_receiver(m) : 0;
-    if (m.screen->mode != receiving) browse_documents(m, browse::list);
-    else if (receiver && show_found(m, receiver)) m.to.item.go(m.to.lines() + 1);
-    else take_star_back();
+    if (m.screen->mode != receiving)
+      browse_documents(m, browse::list);
+    else if (receiver && show_found(m, receiver))
+      m.to.item.go(m.to.lines() + 1);
+    else
+      take_star_back();
     return 0;
   }
   const std::string typed = get::trimmed(current_pws()->edit_text);
@@ -161,18 +183,32 @@ void show_percentage(const sheet_block& m) {
   vanish(m.at.yield, is_lost ? 1 : -1);
 }
 
-int flag_field() {
-  sheet_block& m = current_sheet();
-  if (!m.screen || is_abandoned() || !was_edited() || !may_change(m) || !m.at.clean_out) return 0;
-  const bool is_lost = letters_of(m) & process::flags::by_clean_out, was_lost = had("F");
-  if (is_lost == was_lost) return 0;
+static void exchange_percentage(const sheet_block& m) {
+  const bool is_lost = letters_of(m) & process::flags::by_clean_out;
   const field from = is_lost ? m.at.yield : m.at.clean_out, to = is_lost ? m.at.clean_out : m.at.yield;
   if (to.empty()) to.put(from.text());
   from.put("");
   show_percentage(m);
   redisplay();
+}
+
+int flag_field() {
+  sheet_block& m = current_sheet();
+  if (!m.screen || is_abandoned() || !was_edited() || !may_change(m) || !m.at.clean_out) return 0;
+  const bool is_lost = letters_of(m) & process::flags::by_clean_out;
+  if (is_lost == had("F")) return 0;
+  exchange_percentage(m);
   renew_clean_weights(m);
   return 0;
+}
+
+// Safflower is paid by what cleaning takes.
+void count_safflower_by_loss(const sheet_block& m, const seed_goods& goods) {
+  if (!m.at.clean_out || letters_of(m) & process::flags::by_clean_out ||
+      !get::holds(goods.variety_text(variety::text::specie), "SAFFLOWER"))
+    return;
+  m.at.flags.put(add_codes(m.at.flags.text(), "F"));
+  exchange_percentage(m);
 }
 
 // Work ------------------------------------------------------------------------------------------------------
@@ -225,7 +261,8 @@ int time_field() {
     std::tm here;
     localtime_r(&now, &here);
     char text[20];
-    current.put(time_minutes_to_text(static_cast<std::uint16_t>(here.tm_hour * 60 + here.tm_min), text), line);
+    current.put(time_minutes_to_text(static_cast<std::uint16_t>(here.tm_hour * 60 + here.tm_min), text),
+                line);
   }
   renew_times(m);
   return 0;

@@ -375,6 +375,7 @@ constexpr module_export exports[] = {
 sheet_block& current_sheet() { return own_block<sheet_block>(M_GRCOND); }
 
 extern "C" [[gnu::visibility("default")]] const module_table* module_exports() {
-  static const module_table table{"_grcond", exports, std::size(exports), all_labels.data(), std::size(all_labels)};
+  static const module_table table{"_grcond", exports, std::size(exports), all_labels.data(),
+                                  std::size(all_labels)};
   return &table;
 }

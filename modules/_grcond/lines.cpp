@@ -44,7 +44,8 @@ composite_account adjustment_for(const sheet_block& m, const sheet_fields& at, i
   composite_account a = m.adjustment_account;
   if (!a.account) a = account_on(at.goods(line), variety::accounts::cost);
   if (m.screen->mode == receiving && m.at.contract.link())
-    if (const composite_account reserve = account_in_setting("RESERVEFORGROWERPAYABLES"); reserve.account) a = reserve;
+    if (const composite_account reserve = account_in_setting("RESERVEFORGROWERPAYABLES"); reserve.account)
+      a = reserve;
   if (const composite_account own = account_of_process(m, is_from); own.account) a = own;
   return a;
 }
@@ -66,7 +67,8 @@ void put_accounts(const sheet_block& m, const sheet_fields& at, int line) {
   if (!stock.link(line)) stock.put_account(own.account ? own : m.stock_account, line);
   const bool is_told = adjustment.link(line) && !account_of_process(m, is_from).account;
   if (!is_told) adjustment.put_account(adjustment_for(m, at, line), line);
-  if (is_firm("DRUMBAL") && m.screen->mode == processing && !has_type(m, "2,7")) adjustment.put_account({}, line);
+  if (is_firm("DRUMBAL") && m.screen->mode == processing && !has_type(m, "2,7"))
+    adjustment.put_account({}, line);
 }
 
 // The variety and its lot -----------------------------------------------------------------------------------
@@ -83,8 +85,11 @@ double cost_of_goods(const sheet_fields& at, int line) {
   const seed_goods goods = at.goods(line);
   double cost = unit_cost_of(goods);
   if (cost == 0 && !goods.is_lot())
-    cost = static_cast<double>(text_to_int64(goods.variety_text(variety::text::standard_cost).c_str())) / quantity_one;
-  return cost != 0 && to_uomf(nullptr, {goods.unit(), own_package(goods)}, at.in_unit(line), goods, &cost) ? cost : 0;
+    cost = static_cast<double>(text_to_int64(goods.variety_text(variety::text::standard_cost).c_str())) /
+           quantity_one;
+  return cost != 0 && to_uomf(nullptr, {goods.unit(), own_package(goods)}, at.in_unit(line), goods, &cost)
+             ? cost
+             : 0;
 }
 
 namespace {
@@ -109,11 +114,13 @@ void fill_line(sheet_block& m, const sheet_fields& at, const std::string& place,
   const packing found = SeparateHowpak(place.empty() ? own_package(goods) : place);
   put_if_empty(at.package, norm_package(found.package), line);
   put_if_empty(at.location, found.location, line);
-  if (at.cost.empty(line)) at.put_cost(is_load ? cost_from_grower(m, at, line) : cost_of_goods(at, line), line);
+  if (at.cost.empty(line))
+    at.put_cost(is_load ? cost_from_grower(m, at, line) : cost_of_goods(at, line), line);
   put_accounts(m, at, line);
 }
 
-// On a new sheet: what goes in, and what probably comes out --------------------------------------------------
+// On a new sheet: what goes in, and what probably comes out
+// --------------------------------------------------
 
 struct proposal {
   const char* types;
@@ -122,9 +129,7 @@ struct proposal {
 constexpr proposal proposals[] = {
     {"1,2,D", false, true, false},  // cleaned: less comes out
     {"7", true, true, true},        // moved, whatever it is
-    {"8", true, true, false},
-    {"4,A,I", true, true, false},
-    {"3,5,H", false, false, false},
+    {"8", true, true, false},      {"4,A,I", true, true, false}, {"3,5,H", false, false, false},
 };
 
 amount on_hand(const sheet_fields& at, int line) {
@@ -160,10 +165,13 @@ void propose(const sheet_block& m, int line) {
 
 // By what part of a lot's cost the line counts.
 void propose_classes(const sheet_block& m, const sheet_fields& at, int line) {
-  for (std::string rest = cost_classes; at.classes.empty(line) && !rest.empty(); rest = get::behind(rest, ','))
-    if (const std::string code = get::before(rest, ','); has_type(m, code.c_str())) at.classes.put(code, line);
+  for (std::string rest = cost_classes; at.classes.empty(line) && !rest.empty();
+       rest = get::behind(rest, ','))
+    if (const std::string code = get::before(rest, ','); has_type(m, code.c_str()))
+      at.classes.put(code, line);
   if (!m.to.item.link(line) || list_shares_item(m.to.classes.text(line).c_str(), cost_classes)) return;
-  const bool is_made_here = m.at.types.empty() || (has_type(m, "1,H,3,4,D,7,8,A,E,9,Z,K,V") && m.from.lines());
+  const bool is_made_here =
+      m.at.types.empty() || (has_type(m, "1,H,3,4,D,7,8,A,E,9,Z,K,V") && m.from.lines());
   const char* const own = is_made_here ? "Z" : m.to.goods(line).has_class("PAK") ? "PKG" : "L";
   m.to.classes.put(add_codes(m.to.classes.text(line), own), line);
 }
@@ -269,7 +277,8 @@ int item_field() {
   const field current{current_pws()->curprompt};
   sheet_fields& at = side_of(m, current);
   const int line = current_pws()->curline;
-  const bool refused_before = m.item_refused.where == at.item && m.item_refused.where && m.item_refused.line == line;
+  const bool refused_before =
+      m.item_refused.where == at.item && m.item_refused.where && m.item_refused.line == line;
   if (!m.screen) return 0;
   if (is_abandoned()) {
     if (was_edited() && !at.item.link(line)) m.item_refused = {at.item, line};
@@ -289,6 +298,8 @@ int item_field() {
   if (&at == &m.from && is_new && m.screen->mode != composing) propose(m, line);
   if (&at == &m.from && m.screen->mode == composing && at.quantity.empty(line)) scale_component(m, line);
   if (&at == &m.to) propose_write_down(m, line);
+  if (&at == &m.from && is_new && has_type(m, "1")) put_contract_of_lot(m, line);
+  if (&at == &m.to) count_safflower_by_loss(m, at.goods(line));
   propose_classes(m, at, line);
   at.extend(line);
   if (m.screen->mode == composing && &at == &m.to) fill_composition(m);
@@ -345,7 +356,8 @@ int package_field() {
   const std::string unit = at.unit.text(line).substr(0, 1);
   double cost = at.unit_cost(line);
   if (!is_location && (unit == "U" || unit == "E") &&
-      to_uomf(nullptr, {unit, norm_package(current_pws()->before_text)}, at.in_unit(line), at.goods(line), &cost))
+      to_uomf(nullptr, {unit, norm_package(current_pws()->before_text)}, at.in_unit(line), at.goods(line),
+              &cost))
     at.put_cost(cost, line);
   renew_packet(m);
   spread_costs(m);
@@ -422,8 +434,10 @@ int weigh() {
   const int line = current_pws()->curline;
   const field current{current_pws()->curprompt};
   char weight[20] = "", unit[10] = "";
-  const bool is_load = m.load.gross && (current == m.load.gross || current == m.load.tare || current == m.load.net);
-  if (!m.screen || (current != m.from.quantity && current != m.to.quantity && !is_load) || !may_change(m)) return 0;
+  const bool is_load =
+      m.load.gross && (current == m.load.gross || current == m.load.tare || current == m.load.net);
+  if (!m.screen || (current != m.from.quantity && current != m.to.quantity && !is_load) || !may_change(m))
+    return 0;
   if (!scale_weight(weight, unit) || !*weight) return 0;
   sheet_fields& at = is_load ? m.to : side_of(m, current);
   const seed_unit of_scale{*unit ? unit : "L"};
@@ -440,7 +454,8 @@ int show_stock() {
   sheet_block& m = current_sheet();
   const int line = current_pws()->curline;
   const sheet_fields& at = side_of(m, {current_pws()->curprompt});
-  if (m.screen) inv_popup(seed_goods(at.item.link(line), m.database), at.unit.text(line), at.package.text(line));
+  if (m.screen)
+    inv_popup(seed_goods(at.item.link(line), m.database), at.unit.text(line), at.package.text(line));
   return 0;
 }
 

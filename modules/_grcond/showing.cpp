@@ -1,4 +1,5 @@
 // A stored sheet on the screen and in lists, and which of the screens shows it.
+#include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "grcond.h"
 #include "modules/document/finding.h"
@@ -20,7 +21,9 @@ using is = process::flags;
 bool is_of(const record_buffer* sheet, const char* codes) {
   return list_shares_item(occ_text(sheet, text::types, 1), codes) != 0;
 }
-bool is_receiver(const record_buffer* sheet) { return fixed_int(sheet, process::fixed::flags) & is::receiver; }
+bool is_receiver(const record_buffer* sheet) {
+  return fixed_int(sheet, process::fixed::flags) & is::receiver;
+}
 
 // Accounts as they were posted: they may have been corrected in the journal.
 void show_posted_accounts(const sheet_block& m, const sheet_fields& at, int first) {
@@ -48,7 +51,8 @@ void show_charges(const sheet_block& m) {
   const charge_fields& c = m.charge;
   for (int n = occ_count_values(m.working_record, value::charge_account); n; --n) {
     composite_account a;
-    for (int part = 0; part < a.parts; ++part) a[part] = occ_value(m.working_record, value::charge_account + part, n);
+    for (int part = 0; part < a.parts; ++part)
+      a[part] = occ_value(m.working_record, value::charge_account + part, n);
     c.account.put_account(a, n);
   }
   if (!c.in.empty()) c.clean.put_amount(c.in.number() - c.dirt.number() - c.screenings.number());
@@ -58,7 +62,8 @@ void show_charges(const sheet_block& m) {
   }
   c.to_grower.put(fixed_int(m.working_record, process::fixed::flags) & is::grower_charged ? "Y" : "N");
   // As the first grower was charged; also for sheets that corrected a quantity.
-  if (const record_ptr later = read_of(m.database, T_TJ, occ_value(m.stored_entry, seed_entry::value::journal, 2))) {
+  if (const record_ptr later =
+          read_of(m.database, T_TJ, occ_value(m.stored_entry, seed_entry::value::journal, 2))) {
     composite_account debit, credit;
     trnaccount(later.get(), 1, &debit, nullptr, 0);
     trnaccount(later.get(), 2, &credit, nullptr, 0);
@@ -100,8 +105,19 @@ void show_name(const sheet_block& m) {
 
 }
 
+// Both were written together: something else has gone wrong with the company.
+static void tell_missing_entry(const sheet_block& m) {
+  if (fixed_int(m.working_record, process::fixed::flags) & is::voided) return;
+  const std::string number = text_in(m.stored_entry, seed_entry::text::number);
+  if (!m.stored_entry)
+    show_alert(alert::error, "No journal entry for this process record");
+  else if (number != text_in(m.working_record, text::number))
+    show_alert(alert::error, ("Journal entry \\#" + number + " doesn't match process number").c_str());
+}
+
 std::string show_sheet(document_block& b) {
   sheet_block& m = sheet_of(b);
+  tell_missing_entry(m);
   m.item_refused = m.account_refused = {};
   m.makes_lots = false;
   m.at.types.put(text_in(m.working_record, text::types));
@@ -149,11 +165,13 @@ const char* refuses_sheet(const document_block& b, const record_buffer* sheet, b
 std::vector<std::string> sheet_row(const document_block& b, record_buffer* r) {
   const record_ptr entry = read_of(b.database, T_JN, occ_value(r, value::entry, 1));
   const std::string number = text_in(r, text::number);
-  const bool is_odd = !(fixed_int(r, process::fixed::flags) & is::voided) && text_in(entry.get(), 1) != number;
+  const bool is_odd =
+      !(fixed_int(r, process::fixed::flags) & is::voided) && text_in(entry.get(), 1) != number;
   const mlDMA lot = occ_value(r, value::to_lot, 1);
   const seed_goods goods(lot ? lot : occ_value(r, value::to_variety, 1), b.database);
   const std::string unit = text_in(r, text::to_unit);
-  return {(is_odd ? "*" : "") + number, short_date(fixed_int(r, process::fixed::date)), text_in(r, text::description),
-          goods ? goods.number() : "",
-          quantity_in_list(static_cast<double>(number_in(r, text::to_quantity)) / quantity_one, unit.empty() ? "L" : unit)};
+  return {(is_odd ? "*" : "") + number, short_date(fixed_int(r, process::fixed::date)),
+          text_in(r, text::description), goods ? goods.number() : "",
+          quantity_in_list(static_cast<double>(number_in(r, text::to_quantity)) / quantity_one,
+                           unit.empty() ? "L" : unit)};
 }

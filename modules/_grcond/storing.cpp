@@ -104,21 +104,23 @@ mlDMA lot_like(int db, const seed_goods& source, mlDMA variety) {
   const std::string number = text_in(source.record(), lot::text::number);
   const company_index by_number(db, T_LOT, lot::table, lot::index::number_variety);
   const mlDMA keeper = head_of(seed_goods(variety, db).variety())->address;
-  if (const mlDMA there = index_cursor(db, by_number.handle).is(number.c_str()).is(keeper).first()) return there;
+  if (const mlDMA there = index_cursor(db, by_number.handle).is(number.c_str()).is(keeper).first())
+    return there;
   const mlDMA made = make_lot(variety, number, "");
   record_ptr r = lock_of(db, T_LOT, made);
   if (!r) return 0;
   const std::string unit = text_in(r.get(), lot::text::unit);
   const std::int64_t stock = fixed_int(r.get(), lot::fixed::variety_stock);
   rccpy(source.record(), r.get());
-  constexpr int emptied[] = {lot::text::unit_cost,  lot::text::other_cost,     lot::text::cost_m,
-                             lot::text::cost_n,     lot::text::cost_o,         lot::text::cost_p,
-                             lot::text::cost_q,     lot::text::cost_royalty,   lot::text::cost_tests,
+  constexpr int emptied[] = {lot::text::unit_cost,     lot::text::other_cost,     lot::text::cost_m,
+                             lot::text::cost_n,        lot::text::cost_o,         lot::text::cost_p,
+                             lot::text::cost_q,        lot::text::cost_royalty,   lot::text::cost_tests,
                              lot::text::cost_handling, lot::text::cost_packaging, lot::text::cost_treatment,
-                             lot::text::cost_market, lot::text::worth,         lot::text::place,
-                             lot::text::place_stock, lot::text::history,       lot::text::history_date};
+                             lot::text::cost_market,   lot::text::worth,          lot::text::place,
+                             lot::text::place_stock,   lot::text::history,        lot::text::history_date};
   for (const int field : emptied) occ_put_text(r.get(), field, 0, "");
-  for (const int list : {lot::value::orders, lot::value::source, lot::value::history_document, lot::value::parent})
+  for (const int list :
+       {lot::value::orders, lot::value::source, lot::value::history_document, lot::value::parent})
     while (const int last = occ_count_values(r.get(), list)) occ_delete_value(r.get(), list, last);
   occ_put_value(r.get(), lot::value::variety, 1, keeper);
   occ_put_text2(r.get(), lot::text::unit, 1, unit.c_str());
@@ -150,18 +152,20 @@ bool give_lots(const filing& f) {
 
 // Growers ---------------------------------------------------------------------------------------------------
 
-bool charge(const sheet_posting& p, const filing& f, mlDMA grower, amount sum, const composite_account& credit) {
+bool charge(const sheet_posting& p, const filing& f, mlDMA grower, amount sum,
+            const composite_account& credit) {
   const sheet_block& m = sheet_of(f.notes);
   const std::uint16_t own = m.charge.day.in(f.screen.get()).day();
   const composite_account debit = m.charge.debit.in(f.screen.get()).account();
   const auto line = [](amount a, const composite_account& to) {
     return posting_line{a, to.account, {to.centres[0], to.centres[1], to.centres[2], to.centres[3]}, to.job};
   };
-  return add_charge(p, grower, own ? own : day_in(p.now, process::fixed::date), {line(sum, debit), line(-sum, credit)});
+  return add_charge(p, grower, own ? own : day_in(p.now, process::fixed::date),
+                    {line(sum, debit), line(-sum, credit)});
 }
 
-// Each grower of the contract pays his share; who brings it to all pays the rest. Credits go only to those who share
-// them.
+// Each grower of the contract pays his share; who brings it to all pays the rest. Credits go only to those
+// who share them.
 bool charge_by_contract(const sheet_posting& p, const filing& f, const record_buffer* contract) {
   using order = seed_purchase_order;
   constexpr int bears_income = 0x1, shares_credits = 0x2, most = 4;
@@ -169,7 +173,8 @@ bool charge_by_contract(const sheet_posting& p, const filing& f, const record_bu
   const sheet_block& m = sheet_of(f.notes);
   const composite_account members = m.charge.credit.in(f.screen.get()).account();
   composite_account cash;
-  if (const std::string key = get::setting("CASHCLEANINGINCOME", -1); !key.empty()) defaccount(key.c_str(), &cash);
+  if (const std::string key = get::setting("CASHCLEANINGINCOME", -1); !key.empty())
+    defaccount(key.c_str(), &cash);
   amount charges = 0, credits = 0, running = 0;
   const column sums(f.screen.get(), m.charge.sum);
   for (int n = 1; n <= sums.lines(); ++n) (sums.number(n) > 0 ? charges : credits) += sums.number(n);

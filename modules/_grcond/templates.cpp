@@ -56,7 +56,8 @@ bool add_to_line(const sheet_fields& at, const sheet_line& l) {
   for (int n = 1; n <= at.lines(); ++n) {
     if (at.item.link(n) != l.variety) continue;
     amount more = l.quantity;
-    if (to_uom(&more, l.in_unit(), at.in_unit(n), at.goods(n))) put_units(at.quantity, at.quantity.quantity(n) + more, n);
+    if (to_uom(&more, l.in_unit(), at.in_unit(n), at.goods(n)))
+      put_units(at.quantity, at.quantity.quantity(n) + more, n);
     return true;
   }
   return false;

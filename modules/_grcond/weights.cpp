@@ -1,7 +1,7 @@
 // Loads of a receiver: what was weighed, and how much of it is clean seed.
 //
-// Either the sheet has a percentage for all loads, what is lost in cleaning or what is left; or each load is docked
-// for its own moisture and dirt.
+// Either the sheet has a percentage for all loads, what is lost in cleaning or what is left; or each load is
+// docked for its own moisture and dirt.
 #include <cmath>
 #include "alerts/alerts.h"
 #include "grcond.h"
@@ -49,7 +49,9 @@ void dock_loads(const sheet_block& m) {
   const bool docks = *answer != 'N' && *answer != 'n';
   for (int n = m.load.net.lines(); n; --n) {
     const double net = static_cast<double>(m.load.net.quantity(n));
-    put_clean(m, n, docks ? dock_moisture(net, percent(m.load.moisture.text(n)), percent(m.load.dockage.text(n))) : net);
+    put_clean(
+        m, n,
+        docks ? dock_moisture(net, percent(m.load.moisture.text(n)), percent(m.load.dockage.text(n))) : net);
   }
   const amount net = sum_of(m.load.net);
   if (!net) return;
@@ -72,10 +74,12 @@ void balance_weights(const sheet_block& m, int line) {
 
 // One load follows the other: the same seed into the same lot.
 void continue_load(const sheet_block& m, int line) {
-  if (m.load.date.empty(line)) m.load.date.put(line > 1 ? m.load.date.text(line - 1) : m.at.date.text(), line);
+  if (m.load.date.empty(line))
+    m.load.date.put(line > 1 ? m.load.date.text(line - 1) : m.at.date.text(), line);
   if (line < 2 || m.to.item.link(line)) return;
   put_goods(m.to, m.to.item.link(line - 1), m.to.lot().link(line - 1), line);
-  for (const field f : {m.to.unit, m.to.package, m.to.location, m.to.cost, m.to.classes}) f.put(f.text(line - 1), line);
+  for (const field f : {m.to.unit, m.to.package, m.to.location, m.to.cost, m.to.classes})
+    f.put(f.text(line - 1), line);
   for (const field f : {m.to.account, m.to.offset}) f.put_account(f.account(line - 1), line);
 }
 
@@ -89,7 +93,8 @@ void add_up_loads(const sheet_block& m) {
 }
 
 void renew_clean_weights(const sheet_block& m) {
-  for (int n = m.load.net.lines(); n; --n) put_clean(m, n, static_cast<double>(m.load.net.quantity(n)) * share_left(m));
+  for (int n = m.load.net.lines(); n; --n)
+    put_clean(m, n, static_cast<double>(m.load.net.quantity(n)) * share_left(m));
   add_up_loads(m);
 }
 

@@ -164,6 +164,7 @@ bool return_receipt(const filing&);  // of an invoice that is voided or deleted
 int tendered_field();
 int paid_by_field();  // also for the buttons "CASH", "CHECK" and "ACCOUNT"
 int finish_sale();
+till_sale sale_at_till();  // for card payments
 int sort_lines();
 int open_pdf();
 void blank_at_till(invoice_block&);

@@ -1,10 +1,10 @@
 // What seed has cost, corrected afterwards: on request of another screen, or line by line on LOTCOST.
+#include "seedstock/recosting.h"
 #include <cmath>
 #include "alerts/alerts.h"
 #include "dataset/dataset.h"
 #include "grvb.h"
 #include "seedstock/picking.h"
-#include "seedstock/recosting.h"
 
 namespace {
 
@@ -18,7 +18,8 @@ void show_lot() {
     occ_put_text(0, at(label), 0, "");
     while (const int last = occ_count_values(0, at(label))) occ_delete_value(0, at(label), last);
   }
-  at("STOCK").put(goods ? quantity_in_list(static_cast<double>(stock_of(goods)) / quantity_one, goods.unit()) : "");
+  at("STOCK").put(goods ? quantity_in_list(static_cast<double>(stock_of(goods)) / quantity_one, goods.unit())
+                        : "");
   at("NOW").put_amount(goods ? std::llround(unit_cost_of(goods) * quantity_one) : 0);
   at("ALL").put_amount(goods ? total(worth_of_stock(goods)) : 0);
   int n = 0;
@@ -37,7 +38,8 @@ void show_lot() {
 // "0": Esc.
 amount ask_cost(amount now) {
   char typed[40], point[40];
-  text_copy_max(typed, num_text_scale_down(int64_to_text(now, point, 31), quantity_decimals, 31), sizeof typed - 1);
+  text_copy_max(typed, num_text_scale_down(int64_to_text(now, point, 31), quantity_decimals, 31),
+                sizeof typed - 1);
   if (!ask_text(message::proposal_selected, "What does it cost", 0, 0, typed, "0123456789.", 12)) return 0;
   return quantity_of(typed);
 }
@@ -63,7 +65,8 @@ int correct_line_cost() {
     return 0;
   }
   const amount cost = ask_cost(at("COST").number(line));
-  const cost_correction asked{std::atoi(which.c_str()), at("DOC").link(line), std::atoi(get::behind(which, ',').c_str()), cost};
+  const cost_correction asked{std::atoi(which.c_str()), at("DOC").link(line),
+                              std::atoi(get::behind(which, ',').c_str()), cost};
   if (cost && correct_cost(current_database(), asked)) show_lot();
   return 0;
 }

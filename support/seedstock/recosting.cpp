@@ -164,7 +164,8 @@ amount correction::new_worth(amount cost) const {
   return rounded_product(quantity, cost, per_cent);
 }
 
-// By how much the price differed from what the variety should cost. The lot gets all that was paid from now on.
+// By how much the price differed from what the variety should cost. The lot gets all that was paid from now
+// on.
 amount correction::drop_variance() {
   amount dropped = 0;
   for (const int field : {seed_purchase::text::variance_posting, seed_purchase::text::variance_posting_2})

@@ -40,8 +40,8 @@ TEST_F(seed_plant, ends_a_day_with_the_costs_worked_out_beforehand) {
   EXPECT_EQ(owed, (std::vector<std::string>{"111894", "67136", "44757"}));
 }
 
-// Each station cleans, changes, voids and deletes by chance, all out of one lot into another. Without these sheets
-// the lots are what they were, to the cent.
+// Each station cleans, changes, voids and deletes by chance, all out of one lot into another. Without these
+// sheets the lots are what they were, to the cent.
 TEST_F(seed_plant, leaves_lots_as_they_were_when_three_stations_have_taken_all_back) {
   const auto work = [&](int station) {
     std::mt19937 dice(static_cast<unsigned>(station));
@@ -55,8 +55,8 @@ TEST_F(seed_plant, leaves_lots_as_they_were_when_three_stations_have_taken_all_b
       const int n = states.empty() ? 0 : upto(static_cast<int>(states.size()));
       const std::string quantity = std::to_string(100 + upto(300));
       if (states.size() < 3 || upto(3) == 0) {
-        steps += "go PN\nenter S" + std::to_string(station) + std::to_string(states.size()) + "\ngo PR\nenter " +
-                 (upto(2) ? "1,K" : "1") + "\ngo IF:1\nenter ALF301.A25 | " + quantity +
+        steps += "go PN\nenter S" + std::to_string(station) + std::to_string(states.size()) +
+                 "\ngo PR\nenter " + (upto(2) ? "1,K" : "1") + "\ngo IF:1\nenter ALF301.A25 | " + quantity +
                  "\ngo IT:1\nenter ALF301.A26\ngo QT:1\nenter 97\n" + filed;
         states.push_back(1);
       } else if (states[n] == 1 && upto(2)) {
@@ -82,7 +82,9 @@ TEST_F(seed_plant, leaves_lots_as_they_were_when_three_stations_have_taken_all_b
     EXPECT_EQ(said, "");
     EXPECT_EQ(company.play(taken_back), "");
   }
-  EXPECT_EQ(company.play(lot_is("ALF301.A25", "18400.0000", "1.6000") + lot_is("ALF301.A26", "28500.0000", "2.0500")), "");
+  EXPECT_EQ(company.play(lot_is("ALF301.A25", "18400.0000", "1.6000") +
+                         lot_is("ALF301.A26", "28500.0000", "2.0500")),
+            "");
   EXPECT_EQ(company.check(), "");
 }
 
