@@ -71,6 +71,15 @@ TEST_F(seed_desk, leaves_open_what_was_not_delivered_however_often_the_order_is_
       "");
 }
 
+// An invoice has the same check.
+TEST_F(seed_desk, files_no_order_for_a_day_that_there_is_none) {
+  for (const char* screen : {"open KO\nenter LINDEN\ngo SD\n", "open NV\nenter LINDEN\ngo DT\n"})
+    EXPECT_EQ(company.play(std::string(screen) +
+                           "enter 13452027\nmessage Date error\nanswer\npress F10\nmessage Date error\n"
+                           "answer\nexpect NA = LINDEN"),
+              "");
+}
+
 // Numbers made from the day, and prices from the table that bears the customer's name: 236.00 for a bag.
 TEST_F(seed_desk, follows_the_settings_of_its_company) {
   const int db = company.open();
