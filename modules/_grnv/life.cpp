@@ -304,7 +304,7 @@ void blanked(document_block& b) {
   invoice_block& m = invoice_of(b);
   forget_customer(m);
   m.prior_paid = 0;
-  m.tax_typed = false;
+  m.tax_typed = m.in_stored_currency = false;
   m.line_below_cost = 0;
   m.tax_rate = 0;
   m.at_till = m.opened_at_till = m.screen->mode == shown_as::till;
@@ -365,6 +365,7 @@ constexpr document seed_invoice_document{
     .totals = add_up_invoice,
     .copied = copied,
     .may_undo = may_undo_invoice,
+    .shown = show_in_its_currency,
     .linked = linked_documents,
     .prepare = ask_about_invoice,
     .unpost = unpost_invoice,
@@ -383,6 +384,13 @@ int did_it_change() {
   const bool is_paid = fixed_int(m.working_record, fixed::flags) & seed_invoice::flags::paid_up;
   if (is_shown && is_paid) show_alert(alert::plain, "This invoice has been paid. Use caution when editing.");
   document_edited(m);
+  return 0;
+}
+
+// For a firm's own buttons: to the page that the binding names, Nextpage(3).
+int turn_page() {
+  const PWS* task = current_pws();
+  if (current_invoice().screen) screen_page(std::max<int>(task->call_argument, 1));
   return 0;
 }
 
@@ -426,6 +434,7 @@ constexpr module_export exports[] = {
     {27, "nv_mmd", on_invoice::call<hand_over_next>},
     {28, "QuikAdd", [] { return 0; }},
     {29, "credit_invoice", credited_field},
+    {31, "Nextpage", turn_page},
     {30, "look_after_filing", on_invoice::call<look_after_filing>},
 
     {40, "quantity", quantity_field},
