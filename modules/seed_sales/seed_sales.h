@@ -72,6 +72,13 @@ inline seed_unit unit_of(const seed_sale_block& m, int line) {
 inline bool is_by_area(const std::string& unit) { return unit.starts_with('A') || unit.starts_with('H'); }
 bool follows_above(const seed_sale_block&, int line);
 
+// What was typed for a date and is none. Filed, it would be lost.
+inline field wrong_date(const seed_sale_block& m) {
+  for (const field f : {m.at.date, m.at.ship_date})
+    if (f && !f.empty() && !f.day()) return f;
+  return {};
+}
+
 // The variety and lot (items.cpp) ---------------------------------------------------------------------------
 
 // Those that were typed into the current field stand on the line afterwards, with all that they bring. False:
