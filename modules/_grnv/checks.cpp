@@ -143,6 +143,11 @@ bool check_invoice(document_block& b) {
   if (!m.own.centres.empty() && !m.own.centres.link())
     return refuse_filing("Default Profit Center invalid", m.own.centres);
   if (!places_allowed(m)) return false;
+  if (!m.paying_by_card) forget_card_data(m.own);
+  for (int row = m.paying_by_card ? 0 : tender_rows(m.own); row > settled_rows(m.own); --row)
+    if (!m.own.payment_result.empty(row))
+      return refuse_filing("The card was not accepted. Try again, or choose another way to pay.",
+                           m.own.paid_by, row);
   if (letters & invoice_flag::at_till && m.own.paid_by.empty() && m.own.on_account.empty())
     return refuse_filing("Pay Type requires a value", m.own.paid_by);
   if (fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported &&
@@ -164,6 +169,7 @@ bool ask_about_invoice(document_block& b, deed what) {
 }
 
 bool may_undo_invoice(document_block& b) {
+  if (!may_undo_card_sale(b, invoice_of(b).own)) return false;
   return !(letters_of(b.working_record) & invoice_flag::paid_up) ||
          ask_yes_no(message::caution, "Document is paid. You should un-pay it first. Continue");
 }

@@ -46,7 +46,7 @@ struct invoice_block : seed_sale_block, till_state {
 
   // The company's settings
   bool allows_cash_sales, warns_of_stock, keeps_prices, receives_itself, ships_nothing_from_orders,
-      shows_prepayments, mixes_on_screen;
+      shows_prepayments;
   composite_account tax_account, line_tax_account, cash_account, card_account, cost_account, stock_account;
 
   char tax_name[10];
@@ -164,6 +164,7 @@ bool return_receipt(const filing&);  // of an invoice that is voided or deleted
 int tendered_field();
 int paid_by_field();  // also for the buttons "CASH", "CHECK" and "ACCOUNT"
 int finish_sale();
+till_sale sale_at_till();  // for card payments
 int sort_lines();
 int open_pdf();
 void blank_at_till(invoice_block&);

@@ -264,6 +264,7 @@ constexpr document_column columns[] = {
 // The screen ------------------------------------------------------------------------------------------------
 
 void read_settings(invoice_block& m) {
+  m.asks_supervisor_for_holds = setting_is_on("CUSTOMERHOLDPASSWORD", -1);
   m.allows_cash_sales = !get::setting_begins("ALLOWCASHSALES", 'N', -1);
   m.keeps_prices = get::setting_begins("CHANGE NV PRICE", 'N', -1);
   m.prices_follow = !m.keeps_prices;
@@ -272,7 +273,6 @@ void read_settings(invoice_block& m) {
   m.shows_prepayments = setting_is_on("REPORT PREPAY", -1);
   char value[100] = "";
   m.receives_itself = get_setting(nullptr, -1, "AUTORECEIVE", value) && !std::strcmp(value, "Y");
-  m.mixes_on_screen = get_setting(nullptr, -1, "ONSCREENMIX", value) && !std::strcmp(value, "Y");
 }
 
 // Value added tax may have an account of its own.
@@ -386,6 +386,15 @@ int did_it_change() {
   return 0;
 }
 
+template <int (*function)(const till_sale&)>
+int by_card() {
+  return function(sale_at_till());
+}
+int tell_of_stray_cards() {
+  tell_stray_cards(current_invoice(), current_invoice().at_till);
+  return 0;
+}
+
 // clang-format off
 constexpr module_export exports[] = {
     {1,  "ini", ini},
@@ -439,6 +448,15 @@ constexpr module_export exports[] = {
     {57, "StoreCurrency", store_currency},
     {58, "finish_sale", finish_sale},
     {59, "OpenDrawer", open_drawer},
+    {60, "credit_sale", by_card<credit_sale>},
+    {61, "credit_return", by_card<credit_return>},
+    {62, "credit_void", by_card<credit_void>},
+    {63, "credit_adjust", by_card<credit_adjust>},
+    {64, "credit_authorize", by_card<credit_authorize>},
+    {65, "debit_sale", by_card<debit_sale>},
+    {66, "cc_setup", by_card<cc_setup>},
+    {67, "print", by_card<print_receipt>},
+    {68, "tell_stray_cards", tell_of_stray_cards},
 };
 // clang-format on
 

@@ -2,7 +2,7 @@
 #include "storing.h"
 
 #include "bookkit/bookkit.h"
-#include "cardpay/cardpay.h"
+#include "cardpay/open_payments.h"
 #include "dataset/dataset.h"
 #include "grkit/packages.h"
 #include "modules/document/payments.h"
@@ -146,7 +146,9 @@ bool store_invoice(filing& f) {
   store_head(f);
   const std::uint32_t letters = store_flags_and_payment(f);
   return receive_missing(f) && ship_orders(f, letters) && move_goods(f, letters) &&
-         post_invoice(f, letters) && mark_sheet(f, f.record.get(), true);
+         post_invoice(f, letters) && mark_sheet(f, f.record.get(), true) &&
+         close_card_payment(f.notes.database, invoice_of(f.notes).card_note,
+                            text_in(f.record.get(), text::card_reference));
 }
 
 // What an invoice that is filed again has moved and shipped is compared with its new version.

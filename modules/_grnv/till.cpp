@@ -147,10 +147,54 @@ void name_cash_customer(invoice_block& m) {
     enter_customer(m, customer);
 }
 
+// Cards -----------------------------------------------------------------------------------------------------
+
+static bool file_paid_invoice(document_block& b) {
+  invoice_block& m = invoice_of(b);
+  return m.at_till ? file_at_till(m, m.own, m.at.total.number(), [&m] { return file_checked(m); })
+                   : file_checked(m);
+}
+
+// What goes to the account is the till's to say, also on the standard screen once a card has paid.
+static void settle_card(document_block& b) {
+  invoice_block& m = invoice_of(b);
+  if (!m.at_till) take_terms(m, "CC");
+  m.tax_typed = true;  // it was part of what the card has paid
+  add_up_invoice(m);
+}
+
+static void put_charge(document_block& b, int line, amount cents, const composite_account& account) {
+  const invoice_block& m = invoice_of(b);
+  m.at.price.put_number(cents * (quantity_one / money_one), line);
+  m.at.amount.put_number(cents, line);
+  m.at.taxable.put("N", line);
+  m.at.account.put_account(account, line);
+}
+
+till_sale sale_at_till() {
+  static constexpr till_rules rules{.settle = settle_card,
+                                    .tender_changed = [](document_block& b) { settle_till(invoice_of(b)); },
+                                    .file = file_paid_invoice,
+                                    .put_charge = put_charge};
+  invoice_block& m = current_invoice();
+  const seed_sale_fields& at = m.at;
+  return {.document = m,
+          .state = m,
+          .own = m.own,
+          .at = {labelled("@"), at.number, at.customer, at.tax, at.total, at.shipped, at.ordered,
+                 at.description, at.price, at.amount, at.taxable, at.account},
+          .at_till = m.at_till,
+          .terms = m.terms,
+          .credit_limit = m.credit_limit,
+          .cash_account = m.cash_account,
+          .line_account = m.sales_account,
+          .rules = rules};
+}
+
 // One that was only looked at makes room for the next.
 int finish_sale() {
   invoice_block& m = current_invoice();
-  if (!m.screen) return 0;
+  if (!m.screen || is_sent_back()) return 0;
   if (m.doc_address && !m.changed) {
     blank_document(m);
     return 0;

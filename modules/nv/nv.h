@@ -59,10 +59,6 @@ struct nv_block : sale_block, till_state {
   bool paid_typed;          // it is all that was paid
   bool in_stored_currency;  // the screen's currency came with the invoice, and goes with it
   bool order_repeats;       // the order's quantities aren't counted as ordered
-
-  // The till
-  bool paying_by_card;
-  mlDMA card_note;  // of a payment whose invoice is still to be filed
 };
 
 // labels.cpp: the calling task's block, made at the first call; its fields found on the current screen.

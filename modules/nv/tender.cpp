@@ -1,7 +1,5 @@
 // How a sale is paid: the tender rows, what goes to the customer's account, the change, and the drawer.
-#include <string.h>
 #include "alerts/alerts.h"
-#include "cardpay/cardpay.h"
 #include "dataset/dataset.h"
 #include "key_codes.h"
 #include "keyin/keyin_block.h"
@@ -54,7 +52,7 @@ void show_terms(nv_block& m) {
   for (const auto& [flag, word] : kinds)  // a stored invoice stays what it is
     if (m.doc_address && m.terms.flags & flag) code += word;
   const std::string text = read_terms(m, code);
-  at.terms.put(unpaid_line(m) ? text + ";PRE-AUTH" : text);
+  at.terms.put(unpaid_line(m.at.description) ? text + ";PRE-AUTH" : text);
   m.own.name_box.put("Terms: " + text, terms_line);
 }
 
@@ -165,20 +163,6 @@ int by_field() {
   return 0;
 }
 
-void forget_card_data(const nv_fields& at) {
-  std::string number = at.card_number.text();
-  number.resize(std::max<std::size_t>(number.size(), 5));
-  at.card_number.put(mask_card_number(number.data(), 5));
-  at.card_expiry.put("");
-  at.card_code.put("");
-  PWS* const task = current_pws();
-  if (!at.card_number.is_current() && !at.card_expiry.is_current() && !at.card_code.is_current()) return;
-  for (char* text : {task->edit_text, task->before_text}) {
-    explicit_bzero(text, std::strlen(text));
-    text_copy_max(text, occ_text(0, task->curprompt, 1), 5);
-  }
-}
-
 // The rule of the till: what the journal gets as paid was handed over, and no card number reaches a record.
 bool check_payments(nv_block& m) {
   const sale_fields& at = m.at;
@@ -199,13 +183,6 @@ static bool file_at_till(nv_block& m, bool (*file)(document_block&)) {
 }
 
 bool file_paid_sale(nv_block& m) { return m.at_till ? file_at_till(m, file_checked) : file_checked(m); }
-
-bool is_sent_back() {
-  const PWS* task = current_pws();
-  const bool key_or_button =
-      task->reqevent == field_event::special_key || task->reqevent == field_event::release;
-  return key_or_button && task->has(flag::jump);
-}
 
 int finish_sale() {
   nv_block& m = invoice_block();

@@ -19,25 +19,13 @@ int no_stripe();
 void enter_tender(nv_block&);      // the lines have changed: totals, and the rows follow
 void add_up_paid_sale(nv_block&);  // a card has added its lines and its row
 void charge_to_account(nv_block&);
-void settle_tender(nv_block&);            // the rows have changed: change due, terms and account follow
-void forget_card_data(const nv_fields&);  // but for the last digits of its number
-bool check_payments(nv_block&);           // before every filing; false after telling why
-bool file_paid_sale(nv_block&);           // file_checked, and what follows a sale at the till
+void settle_tender(nv_block&);   // the rows have changed: change due, terms and account follow
+bool check_payments(nv_block&);  // before every filing; false after telling why
+bool file_paid_sale(nv_block&);  // file_checked, and what follows a sale at the till
 int by_field();
-bool is_sent_back();  // the key that pays has first ended a field, and that needs a second look
 int finish_sale();
 int clear_sale();
 
-// cards.cpp
-bool may_undo_card_sale(const nv_block&);  // the user is told that the card stays charged
+// cards.cpp: what modules/till needs to know of this invoice
+till_sale sale_at_till();
 bool store_card_payment(const filing&);
-int tell_stray_cards();
-int credit_sale();
-int credit_return();
-int credit_void();
-int credit_adjust();
-int credit_authorize();
-int debit_sale();
-int cc_setup();
-int print_receipt();
-int unpaid_line(const nv_block&);  // that stands for a pre-authorisation; 0: none

@@ -57,7 +57,7 @@ void price_from_amount(const nv_block& m, int line) {
 
 bool takes_discounts(const nv_block& m, int line) {
   const record_ptr item(rcred(m.database, m.at.item.link(line)));
-  return !m.at.price.empty(line) && line != unpaid_line(m) &&
+  return !m.at.price.empty(line) && line != unpaid_line(m.at.description) &&
          !(fixed_int(item.get(), inventory::fixed::kind) & inventory::kind::no_discounts);
 }
 

@@ -191,3 +191,10 @@ void keep_row(const till_fields& at, int row) {
   task->reqevent = 0;
   show_alert(alert::plain, "This has been paid already. Void or adjust the card payment.");
 }
+
+bool is_sent_back() {
+  const PWS* task = current_pws();
+  const bool key_or_button =
+      task->reqevent == field_event::special_key || task->reqevent == field_event::release;
+  return key_or_button && task->has(flag::jump);
+}

@@ -6,6 +6,7 @@
 #pragma once
 #include <functional>
 
+#include "bookkit/bookkit.h"
 #include "modules/document/lines.h"
 
 struct till_fields {
@@ -20,6 +21,31 @@ struct till_state {
   amount tendered_total;  // for which, and for whom, the tender rows were made
   mlDMA tendered_customer;
   bool pole_fails, drawer_fails;  // the cashier has been told
+  bool paying_by_card;
+  mlDMA card_note;  // of a payment whose invoice is still to be filed
+};
+
+// What a card payment needs of the invoice that it pays.
+struct charged_fields {
+  field mode, number, customer, tax, total;
+  field shipped, ordered, description, price, line_amount, taxable, sales_account;  // lines
+};
+struct till_rules {
+  void (*settle)(document_block&);          // a row, and perhaps a line, was added for a card
+  void (*tender_changed)(document_block&);  // only a row, which pays nothing
+  bool (*file)(document_block&);
+  void (*put_charge)(document_block&, int line, amount cents, const composite_account&);  // an untaxed amount
+};
+struct till_sale {
+  document_block& document;
+  till_state& state;
+  const till_fields& own;
+  charged_fields at;
+  bool at_till;  // else it is an invoice on the standard screen
+  const terms_block& terms;
+  amount& credit_limit;
+  composite_account cash_account, line_account;
+  const till_rules& rules;
 };
 
 namespace pay_type {
@@ -64,3 +90,20 @@ void open_drawer_for_sale(till_state&, const till_fields&);
 int open_drawer();
 // `file` leaves the screen blank for the next customer, so the change stays in sight beside its title.
 bool file_at_till(till_state&, const till_fields&, amount total, const std::function<bool()>& file);
+bool is_sent_back();  // the key that pays has first ended a field, and that needs a second look
+
+// Cards (cards.cpp) -----------------------------------------------------------------------------------------
+
+int credit_sale(const till_sale&);
+int credit_return(const till_sale&);
+int credit_void(const till_sale&);
+int credit_adjust(const till_sale&);
+int credit_authorize(const till_sale&);
+int debit_sale(const till_sale&);
+int cc_setup(const till_sale&);
+int print_receipt(const till_sale&);
+int unpaid_line(field description);  // that stands for a pre-authorisation; 0: none
+bool may_undo_card_sale(const document_block&,
+                        const till_fields&);  // the user is told that the card stays charged
+void tell_stray_cards(const document_block&, bool at_till);
+void forget_card_data(const till_fields&);  // but for the last digits of its number

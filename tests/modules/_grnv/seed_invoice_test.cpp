@@ -91,6 +91,16 @@ TEST_F(seed_seller, is_told_what_keeps_an_invoice_from_being_filed) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 200 pounds are four bags. Their tags come from the company's series, with a check digit.
+TEST_F(seed_seller, numbers_the_pallets_of_a_line) {
+  const std::string tags = "2600017,2600024,2600031,2600048,2600055";
+  EXPECT_EQ(play("open NV\nenter OTTO\ngo QO:1\nenter 200 | ALF301.A26\nexpect LG:1 = 4030\nclick Shipping\n"
+                 "double-click PT:1\nexpect P1:4 = 2600048\npress Enter Enter\nexpect P1:5 = 2600055\n"
+                 "click Back to the line\nexpect PT:1 = " +
+                 tags + "\n" + filed + "go NV\nenter 1001\nexpect PT:1 = " + tags + "\n"),
+            "");
+}
+
 // Each station works on invoices of its own, by chance, but all sell the same two lots and ship the same
 // order.
 TEST_F(seed_seller, leaves_sound_books_when_three_stations_work_at_once) {
