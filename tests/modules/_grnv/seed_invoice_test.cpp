@@ -1,5 +1,6 @@
 // Seed that is sold, shipped from orders, brought back and paid, on a sample company.
 #include <gtest/gtest.h>
+#include <sys/wait.h>
 #include <random>
 #include <thread>
 #include "tests/fixtures/session.h"
@@ -11,6 +12,12 @@ const std::string asked =
     "been used\n"
     "pass greater than order\npass below cost\npass exceed | Y\npass prohibited\npass special instructions\n";
 const std::string filed = "press F10\nexpect NA empty\n";
+
+// Another one plays other work: TEST_SEED=7.
+int seed() {
+  const char* const asked = std::getenv("TEST_SEED");
+  return asked ? 100 * std::atoi(asked) : 0;
+}
 
 struct seed_seller : testing::Test {
   sample_company company{"seed"};
@@ -101,35 +108,50 @@ TEST_F(seed_seller, numbers_the_pallets_of_a_line) {
             "");
 }
 
-// Each station works on invoices of its own, by chance, but all sell the same two lots and ship the same
-// order.
+// Each station works on invoices of its own, by chance, but all sell the same lots and ship the same order,
+// and one buys more of them meanwhile.
 TEST_F(seed_seller, leaves_sound_books_when_three_stations_work_at_once) {
   ASSERT_EQ(
       play("open KO\nenter RUSK\ngo FL\nenter 3\ngo OQ:1\nenter 9000 | ALF301.A26 | 90 | SOY24.24-01\n" +
            filed),
       "");
   const auto work = [&](int station) {
-    std::mt19937 dice(static_cast<unsigned>(station));
+    std::mt19937 dice(static_cast<unsigned>(station + seed()));
     const auto upto = [&](int n) { return static_cast<int>(dice() % static_cast<unsigned>(n)); };
-    std::string steps = asked + "open NV\n";
-    std::vector<int> states;  // of each invoice: 0 gone, 1 stands, 2 voided
     const auto number = [&](int n) { return "S" + std::to_string(station) + "-" + std::to_string(n); };
     const auto find = [&](int n) { return "go NV\nenter " + number(n) + "\nexpect @ = Select:\n"; };
-    for (int step = 0; step < 14; ++step) {
+    std::string steps = asked + "open NV\n";
+    std::vector<int> states;  // of each invoice: 0 gone, 1 stands, 2 voided
+    for (int step = 0; step < 16; ++step) {
       const int n = states.empty() ? 0 : upto(static_cast<int>(states.size()));
       const std::string quantity = std::to_string(1 + upto(50));
-      if (states.size() < 3 || upto(3) == 0) {
-        steps += "enter RUSK\ngo NV\nenter " + number(static_cast<int>(states.size())) +
-                 "\nclick Shipping\ngo KO:1\nenter 26001\ngo QS:1\nenter " + quantity +
-                 "\ngo QS:2\nenter 3\nclick Sale\ngo UP:1\nenter 3." + quantity + "\n" + filed;
+      const std::string changes[] = {"go QS:1\nenter " + quantity + "\n",
+                                     "click Seed\ngo PL:1\nclick Sale\n",
+                                     "click Costs\ngo UC:1\nenter 2." + quantity + "\nclick Sale\n",
+                                     "go UM:1\nenter U\n",
+                                     "click Details\ngo FL\nenter A\nclick Sale\n",
+                                     "click Details\ngo FL\nenter 7\nclick Sale\n",
+                                     "click Details\ngo FL\nenter 4\nclick Sale\n",
+                                     "go IN:1\nenter BRM40.B7\n",
+                                     "go DE:1\nenter Certified\n"};
+      if (states.size() < 3 || upto(4) == 0) {
+        const bool ships = upto(2);
+        steps +=
+            "enter RUSK\ngo NV\nenter " + number(static_cast<int>(states.size())) + "\n" +
+            (ships ? "click Shipping\ngo KO:1\nenter 26001\ngo QS:2\nenter 3\nclick Sale\ngo QS:1\nenter "
+                   : "go IN:1\nenter ALF301.A26\ngo QO:1\nenter ") +
+            quantity + "\n" + filed;
         states.push_back(1);
-      } else if (states[n] == 1 && upto(2)) {
-        steps += find(n) + "go QS:1\nenter " + quantity + "\n" + filed;
+      } else if (states[n] == 1 && upto(3)) {
+        steps += find(n) + changes[upto(std::size(changes))] + filed;
       } else if (states[n]) {
         const bool removes = upto(4) == 0;
         steps += find(n) + undone(removes ? "D" : states[n] == 1 ? "V" : "U");
         states[n] = removes ? 0 : 3 - states[n];
       }
+      if (station == 1 && step % 5 == 0)
+        steps += "press F9\nopen VB\nenter BASIN | B-" + std::to_string(step) +
+                 " | 700 | ALF301.A26\npress F10\nexpect NM empty\npress F9\nopen NV\n";
     }
     return company.play(steps, "IRIS");
   };
@@ -139,6 +161,39 @@ TEST_F(seed_seller, leaves_sound_books_when_three_stations_work_at_once) {
   for (std::thread& t : stations) t.join();
   EXPECT_EQ(said, (std::array<std::string, 3>{}));
   EXPECT_EQ(company.check(), "");
+}
+
+// Killed while it holds the table's lock: in the midst of a filing that takes from lots and an order.
+TEST_F(seed_seller, that_dies_while_filing_leaves_whole_invoices_only) {
+  ASSERT_EQ(
+      play("open KO\nenter RUSK\ngo FL\nenter 3\ngo OQ:1\nenter 9000 | ALF301.A26 | 900 | SOY24.24-01\n" +
+           filed),
+      "");
+  std::string steps = "sign on IRIS secret\npass Filing broke off\n" + asked + "open NV\n";
+  for (int n = 0; n < 300; ++n)
+    steps +=
+        "enter RUSK\nclick Shipping\ngo KO:1\nenter 26001\ngo QS:1\nenter 2\ngo QS:2\nenter 1\nclick Sale\n" +
+        filed;
+  const std::string script = company.folder / "sales.script", program = built("kelmar");
+  std::ofstream(script) << steps;
+  setenv("XDG_CONFIG_HOME", company.folder.c_str(), 1);
+  setenv("QT_QPA_PLATFORM", "offscreen", 1);
+  for (int round = 0; round < 4; ++round) {
+    const int db = company.open();
+    const std::uint64_t table_lock = chain_key(get_global_record()->tables[T_SEED_INVOICE][db].number);
+    const pid_t station = fork();
+    if (!station)
+      _exit(execl(program.c_str(), "kelmar", "--script", script.c_str(), company.file.c_str(), nullptr));
+    while (!TestLock(db, table_lock, 0, nullptr, 0, nullptr)) {
+      ASSERT_EQ(waitpid(station, nullptr, WNOHANG), 0) << "it was never seen filing";
+      usleep(50);
+    }
+    usleep(round * 300);
+    kill(station, SIGKILL);
+    waitpid(station, nullptr, 0);
+    company.close();
+    EXPECT_EQ(company.check(), "");
+  }
 }
 
 }
