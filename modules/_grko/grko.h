@@ -41,6 +41,7 @@ int account_field();
 int terms_field();
 int status_field();
 int freight_field();
+int PriceCode();
 void forget_customer(order_block&);
 bool enter_customer(order_block&, mlDMA name);                          // likewise; with all that he brings
 void show_customer(order_block&, const record_buffer* customers_name);  // of a stored order
@@ -64,6 +65,14 @@ int show_inv();
 int GetWeight();
 int bq();
 int PDF();
+
+// payments.cpp
+int TotalPayments();
+int FindCashReceipts();
+int EditCrList();
+int MakeCashReceipt();
+
+int SedPurgeKO();  // purging.cpp, on the screen PURGE
 
 // volumes.cpp
 void tell_order_allocation(const order_block&, int line);

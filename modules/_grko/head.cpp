@@ -210,3 +210,16 @@ int freight_field() {
   f.put(typed);
   return 0;
 }
+
+// Of lines that get their price from now on. Without one they have the customer's.
+int PriceCode() {
+  order_block& m = current_order();
+  if (!was_edited() || !may_change(m)) return 0;
+  std::string code = m.at.price_code.text();
+  if (code.empty()) {
+    const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+    code = text_in(customer.get(), seed_customer::text::price_code);
+  }
+  text_copy_max(m.price_class, code.c_str(), sizeof m.price_class - 1);
+  return 0;
+}

@@ -4,6 +4,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
 #include "dataset/dataset.h"
+#include "dealers.h"
 #include "firms.h"
 #include "modules/document/bound.h"
 #include "modules/document/finding.h"
@@ -338,8 +339,27 @@ constexpr module_export exports[] = {
     {36, "GetPalletTagNumber", GetPalletTagNumber},
 
     {61, "fees", fees_field},
+    {55, "PriceCode", PriceCode},
+    {56, "TotalPayments", TotalPayments},
+    {57, "FindCashReceipts", FindCashReceipts},
+    {58, "EditCrList", EditCrList},
+    {59, "MakeCashReceipt", MakeCashReceipt},
+    {62, "dealer_create_salesorder", dealer_create_salesorder},
+    {63, "dealer_create_salesorder2", dealer_create_salesorder2},
+    {64, "dealer_update_salesorder", dealer_update_salesorder},
+    {65, "dealer_add_line_items", dealer_add_line_items},
+    {66, "dealer_list_salesorders", dealer_list_salesorders},
+    {67, "dealer_get_salesorder", dealer_get_salesorder},
+    {68, "dealer_void_salesorder", dealer_void_salesorder},
+    {69, "dealer_finalize_salesorder", dealer_finalize_salesorder},
+    {70, "web_add_lots", web_add_lots},
+    {71, "AddLotsToWebSalesorder", AddLotsToWebSalesorder},
+    {72, "WebOrderSeed", WebOrderSeed},
+    {73, "SedPurgeKO", SedPurgeKO},
     {60, "update_number", on_order::call<refresh_number>},
-    {62, "look_after_filing", on_order::call<look_after_filing>},
+    {74, "look_after_filing", on_order::call<look_after_filing>},
+    {75, "keep_lines_whole", on_order::call<keep_lines_whole>},
+    {76, "follow_lines", on_order::call<follow_copied_lines>},
 };
 // clang-format on
 

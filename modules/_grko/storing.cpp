@@ -108,7 +108,8 @@ bool store_order(filing& f) {
   store_pallets(f);
   return relist_document(db, f.address, stored, order) &&
          draw_from_sources(db, f.address, stored, order, *order_of(f.notes).answers) &&
-         relist_in_sales_contracts(db, f.address, stored, order) && mark_invoices(f);
+         relist_in_sales_contracts(db, f.address, stored, order) &&
+         relist_on_receipts(db, f.address, stored, order) && mark_invoices(f);
 }
 
 // A voided order stays, and keeps what its lines had taken for good.
@@ -120,6 +121,9 @@ bool unpost_order(filing& f, undo why) {
     now = f.record.get();
     store_flags(f, flags_from_text(occ_text(now, text::status, 1)) | status::voided);
   }
+  if (why == undo::remove &&
+      !(forget_in_followers(db, stored) && relist_on_receipts(db, f.address, stored, nullptr)))
+    return false;
   return relist_document(db, f.address, stored, now) && draw_from_sources(db, f.address, stored, now, {}) &&
          relist_in_sales_contracts(db, f.address, stored, nullptr);
 }

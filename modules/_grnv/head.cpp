@@ -127,6 +127,7 @@ bool enter_customer(invoice_block& m, mlDMA address) {
     m.at.customer.go();
     return false;
   }
+  if (m.shows_prepayments) FindPrepayReceipts(current_pws(), address);
   const bool is_another = m.at.customer.link() != address;
   forget_customer(m);
   put_name(m.at.customer, address);

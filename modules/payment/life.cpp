@@ -35,6 +35,8 @@ constexpr known_label<at> labels[] = {
     {"AC",  &at::account,       !optional, account_values},
     {"CK",  &at::check_number,  optional},
     {"BL",  &at::own_bank,      optional,  account_values},
+    {"KO",  &at::orders,        optional},
+    {"CN",  &at::card_notes,    optional},
 };
 constexpr auto all_labels = labels_of(labels);
 
@@ -138,6 +140,7 @@ constexpr auto fields_with(table_slot invoices) {
       document_field{"BK", 0, by::posted_account, text::receipt_posting, 0, parts},
       document_field{"AC", 0, by::posted_account, text::line_posting,    0, parts},
       document_field{"BL", 0, by::posted_account, text::bank_posting,    0, parts},
+      document_field{.label = "KO", .not_copied = true, .links = cr::value::orders},
       document_field{"NE", 0, by::function},
       document_field{"GT", 0, by::function},
       document_field{.label = "FL", .search = by::flags, .not_copied = true}};
