@@ -26,6 +26,7 @@ struct blender : testing::Test {
       read.push_back(text_in(r.get(), column));
     read.push_back(text_in(r.get(), text::weed_amount, 2));
     read.push_back(std::to_string(std::llround(lot_pls_pct(r.get()) * 10000)));
+    read.push_back(std::to_string(total(worth_of_stock(r.get()))));
     company.close();
     return read;
   }
@@ -54,17 +55,17 @@ TEST_F(blender, gives_finished_lots_the_tests_and_costs_of_their_components) {
        "PLOT1.T1",
        "400",
        {"ALF301.A26 | 300", "BRM40.B7 | 100", "BAG50.24 | 8"},
-       {"9780", "8572", "610", "6", "21699", "124", "14", "5", "8980"}},
+       {"9780", "8572", "610", "6", "21699", "124", "14", "5", "8980", "86796"}},
       {"into one that holds 400 pounds",
        "PLOT1.T1",
        "200",
        {"CLV12.C3 | 200"},
-       {"9823", "8448", "740", "6", "20433", "83", "9", "3", "9025"}},
+       {"9823", "8448", "740", "6", "20433", "83", "9", "3", "9025", "122596"}},
       {"out of a blend",
        "PLOT1.T2",
        "400",
        {"PLOT1.T1 | 300", "ALF301.A25 | 100"},
-       {"9772", "8437", "779", "12", "19325", "62", "7", "2", "9006"}},
+       {"9772", "8437", "779", "12", "19325", "62", "7", "2", "9006", "77299"}},
   };
   std::string taken_back;
   int number = 801;
