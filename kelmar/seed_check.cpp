@@ -113,19 +113,22 @@ void seed_books::check_purchase(const record_buffer* r) {
     if (moved.empty() || move.at_own_cost) continue;
     const amount gained = total(move.cents),
                  booked = posted(text::line_posting, n) + posted(text::variance_posting_2, n);
-    if (gained != booked) tell(whose + " has moved other cents in line " + std::to_string(n) + " than it has posted");
+    if (gained != booked)
+      tell(whose + " has moved other cents in line " + std::to_string(n) + " than it has posted");
   }
   for (int n = occ_count_values(r, seed_purchase::value::order); n; --n) {
     const record_ptr order(rcred(db, occ_value(r, seed_purchase::value::order, n)));
     if (order && !occ_locate_value(order.get(), seed_purchase_order::value::purchases, head_of(r)->address))
-      tell("Purchase order " + text_in(order.get(), 1) + " doesn't list purchase " + text_in(r, text::number));
+      tell("Purchase order " + text_in(order.get(), 1) + " doesn't list purchase " +
+           text_in(r, text::number));
   }
 }
 
 void seed_books::check_receipts(const record_buffer* order) {
   for (int n = occ_count_values(order, seed_purchase_order::value::purchases); n; --n) {
     const record_ptr r(rcred(db, occ_value(order, seed_purchase_order::value::purchases, n)));
-    const bool stands = r && !(fixed_int(r.get(), seed_purchase::fixed::flags) & seed_purchase::flags::voided) &&
+    const bool stands = r &&
+                        !(fixed_int(r.get(), seed_purchase::fixed::flags) & seed_purchase::flags::voided) &&
                         occ_locate_value(r.get(), seed_purchase::value::order, head_of(order)->address);
     if (!stands) tell(numbered(order, "Purchase order ") + " lists a purchase that doesn't receive it");
   }
