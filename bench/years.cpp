@@ -3,6 +3,7 @@
 //
 // Ten years are 500,000 documents: copies of those of the three months, each with its journal record.
 #include <sys/resource.h>
+#include <sys/wait.h>
 
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
@@ -102,20 +103,7 @@ std::vector<deed> deeds() {
   return all;
 }
 
-}
-
-int main() {
-  sample_company young;
-  if (const std::string said = young.run("--worked-company worked"); !said.empty())
-    throw std::runtime_error(said);
-  young.file = young.folder / "worked" / "company.dat";
-  seconds(young, {"the administrator comes", ""});
-  sample_company old;
-  std::filesystem::copy_file(young.file, old.file, std::filesystem::copy_options::overwrite_existing);
-  double begun = now_ms();
-  let_ten_years_pass(old);
-  print_figure("ten years pass in", (now_ms() - begun) / 1000, "s");
-
+void compare(const sample_company& young, const sample_company& old) {
   double start[2] = {};
   for (const deed& d : deeds()) {
     double best[2] = {1e9, 1e9};
@@ -131,4 +119,28 @@ int main() {
   getrusage(RUSAGE_CHILDREN, &used);
   at_most("memory of a station", static_cast<double>(used.ru_maxrss) / 1024, "MB", 200);
   print_worst();
+}
+
+}
+
+int main() {
+  sample_company young, old;
+  if (const std::string said = young.run("--worked-company worked"); !said.empty())
+    throw std::runtime_error(said);
+  young.file = young.folder / "worked" / "company.dat";
+  seconds(young, {"the administrator comes", ""});
+  std::filesystem::copy_file(young.file, old.file, std::filesystem::copy_options::overwrite_existing);
+  const double begun = now_ms();
+  let_ten_years_pass(old);
+  print_figure("ten years pass in", (now_ms() - begun) / 1000, "s");
+  std::fflush(stdout);
+
+  // The memory is that of the largest child: here these are the stations alone.
+  if (const pid_t child = fork()) {
+    waitpid(child, nullptr, 0);
+    return 0;
+  }
+  compare(young, old);
+  std::fflush(stdout);
+  _exit(0);
 }
