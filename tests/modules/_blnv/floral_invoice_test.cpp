@@ -8,9 +8,9 @@ struct florist : invoices {
   florist() : invoices("marketer") {}
 
   void put_stock(const char* item, const char* quantity) const {
-    const record_ptr r(rcredl(db, address_of(T_ITEM, item)));
+    record_ptr r(rcredl(db, address_of(T_ITEM, item)));
     occ_put_text(r.get(), inventory::text::stock, 0, quantity);
-    rcwrt(db, r.get());
+    rcwrtd(db, r);
   }
 };
 
@@ -104,6 +104,54 @@ expect QT:2 = 31.5
 press F11
 expect @ = Select:)"),
             "");
+}
+
+// The scanners and the nurseries write what no field of the invoice shows, or only some screens do.
+TEST_F(florist, keeps_what_stands_beside_the_lines_when_it_is_filed_again) {
+  using value = nv::value;
+  ASSERT_EQ(company.play("open KO\nenter POSY | | 4 | MEADOW | 6 | ROSE-RED\npress F11\nexpect KO = QX100"),
+            "");
+  const auto name = [this](const char* code) { return address_of(T_NAME, code); };
+  {
+    record_ptr order = lock_of(db, T_ORDER, address_of(T_ORDER, "QX100"));
+    for (const auto& [link, code] : {std::pair{ko::value::second_nursery, "02"},
+                                     {ko::value::line_name_1, "FASTLANE"},
+                                     {ko::value::nursery, "01"},
+                                     {ko::value::line_name_2, "GROVE-DC"}})
+      occ_put_value(order.get(), link, 2, name(code));
+    put_fixed_int(order.get(), ko::fixed::ship_date, date_text_to_day("06182026"));
+    rcwrtd(db, order);
+  }
+  ASSERT_EQ(company.play(R"(open NV
+enter POSY
+go KO
+enter QX100
+expect SD = 06182026
+expect SF:2 = 02
+expect XD:2 = GROVE-DC
+expect #0:2 = 01
+go IN:1
+enter BOX-H
+expect S2:3 = FASTLANE
+)" + filed),
+            "");
+  {
+    record_ptr stored = lock_of(db, T_INVOICE, address_of(T_INVOICE, "1001"));
+    for (const int scans : {nv::text::boxes, nv::text::packed, nv::text::on_pallet, nv::text::packer})
+      occ_put_text2(stored.get(), scans, 2, std::to_string(scans).c_str());
+    rcwrtd(db, stored);
+  }
+  ASSERT_EQ(company.play("open NV\n" + recall("1001") + "go QO:2\nenter 3 |\npress F10\n" +
+                         told("contains backordered items") + "expect NM empty"),
+            "");
+  const record_ptr stored = read(T_INVOICE, "1001");
+  EXPECT_EQ(text_in(stored.get(), nv::text::shipped, 2), "3");
+  for (const int scans : {nv::text::boxes, nv::text::packed, nv::text::on_pallet, nv::text::packer})
+    EXPECT_EQ(text_in(stored.get(), scans, 2), std::to_string(scans));
+  for (const auto& [link, code] : {std::pair{value::line_name_1, "02"},
+                                   {value::line_name_2, "FASTLANE"},
+                                   {value::line_name_3, "GROVE-DC"}})
+    EXPECT_EQ(occ_value(stored.get(), link, 3), name(code)) << code;
 }
 
 const trade flowers{.family = "marketer",
