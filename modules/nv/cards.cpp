@@ -409,8 +409,7 @@ int debit_sale() {
   if (cash_back)
     put_amount_line(p.m, p.add_line("Received Cash Back $" + with_point(cash_back)), cash_back,
                     p.m.cash_account);
-  if (p.file() && cash_back)
-    show_alert(alert::stops_keys, ("Cash Back Due:\r\r$" + with_point(cash_back)).c_str());
+  if (p.file() && cash_back) show_alert(alert::stops_keys, ("Cash Back Due:\r\r$" + with_point(cash_back)).c_str());
   return p.filed;
 }
 
