@@ -94,12 +94,6 @@ constexpr struct {
     {&seed_sale_fields::acres, acres_typed},
     {&seed_sale_fields::tax_rate, tax_rate_typed}};
 
-void line_deleted(order_block& m, int line) {
-  for (refusal* r : {&m.item_refused, &m.account_refused})
-    if (r->where && r->line == line) *r = {};
-  m.line_below_cost = 0;
-}
-
 }
 
 int quantity_field() {

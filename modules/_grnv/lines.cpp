@@ -162,13 +162,6 @@ constexpr struct {
                    {&till_fields::on_account, foot_typed},
                    {&till_fields::paid, paid_typed}};
 
-void line_deleted(invoice_block& m, int line) {
-  for (refusal* r : {&m.item_refused, &m.account_refused})
-    if (r->where && r->line == line) *r = {};
-  m.line_below_cost = 0;
-  for (const field f : {m.at.price, m.at.amount}) clear_money(m, f, line);
-}
-
 }
 
 // To the next free line: the next scan is another sale.

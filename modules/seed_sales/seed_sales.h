@@ -114,6 +114,7 @@ void list_treatments(const seed_sale_block&);                  // for one firm
 void sow_acres(const seed_sale_block&, amount before, amount now);
 
 // Lines that are copied, inserted or pasted get there without any field's function.
+void line_deleted(seed_sale_block&, int line);
 void keep_lines_whole(document_block&);     // on "changed": a text isn't copied without its line
 void follow_copied_lines(document_block&);  // on "entry": the sums follow
 
