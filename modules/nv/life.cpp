@@ -227,7 +227,7 @@ constexpr document invoice_document{
         [](document_block& b) {
           if (invoice_of(b).at_till) pole_idle();
         },
-    .shown = show_currency,
+    .shown = show_in_its_currency,
     .linked = linked_documents,
     .unpost = unpost_invoice,
     .store = [](filing& f) { return store_invoice(f) && store_card_payment(f); },

@@ -200,6 +200,19 @@ void show_foot(nv_block& m) {
 
 }
 
+currency_figures figures_of(const nv_block& m) {
+  return {m.at.price,      m.at.line_amount,       m.at.tax,          m.own.cash,
+          m.at.total,      nv::text::currency,     nv::text::shipped, nv::text::unit_price,
+          nv::value::item, units_in_shown_price(m)};
+}
+
+void show_in_its_currency(document_block& b) {
+  nv_block& m = invoice_of(b);
+  const bool was_shown_so = m.in_stored_currency;
+  m.in_stored_currency = show_currency(m, figures_of(m), was_shown_so);
+  if (was_shown_so || m.in_stored_currency) calculate_totals(m, totals::tax_as_it_stands);
+}
+
 std::string show_invoice(document_block& b) {
   nv_block& m = invoice_of(b);
   m.ar_account = m.default_ar_account;

@@ -210,7 +210,7 @@ bool store_invoice(filing& f) {
   if (has_memo_terms(m)) turn_into_return(invoice);
   store_credits(f, crediting_by(f, amounts), amounts.paid);
   keep_payments(f, amounts);
-  store_currency(f, has_stored_totals(f, amounts));
+  store_currency(f, figures_of(m), m.in_stored_currency, has_stored_totals(f, amounts));
   store_head(f, m, amounts);
 
   const shipped_from source = ship_order(f, m.own.order ? m.own.order.in(f.screen.get()).link()
