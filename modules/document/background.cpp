@@ -89,8 +89,8 @@ void tell_screen(PWS* screen) {
 }
 
 void run_thread(void* given) {
+  const in_use kept(static_cast<background_filing*>(given)->screen);  // what it has left goes after `w`
   const std::unique_ptr<background_filing> w(static_cast<background_filing*>(given));
-  const in_use kept(w->screen);
   const document_block& notes = w->notes.get();
   w->thread = current_pws();
   w->thread->task_database = static_cast<std::uint16_t>(notes.database);
