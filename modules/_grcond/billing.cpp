@@ -106,6 +106,7 @@ mlDMA write_invoice(const sheet_block& m, const std::vector<int>& charges) {
   const std::string number = r ? next_invoice_number(db) : "";
   if (number.empty()) return 0;
   occ_put_text2(r.get(), text::number, 1, number.c_str());
+  current_pws()->raise(flag::keep_locked);  // it is written once more with its lines
   const mlDMA address = rcwrt(db, r.get());
   new_invoice invoice{m, r.get()};
   invoice.put_terms();

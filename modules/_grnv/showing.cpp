@@ -195,8 +195,8 @@ std::string show_invoice(document_block& b) {
   show_postings(m);
   show_foot(m);
   show_lists(m);
-  add_up_invoice(m);
   if (m.at_till) show_at_till(m);
+  add_up_invoice(m);
   if (const int line = unextended_line(m)) {
     m.at.price.go(line);
     show_alert(alert::error, "Price extension error");

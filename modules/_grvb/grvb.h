@@ -88,6 +88,7 @@ std::vector<std::string> bill_row(const document_block&, record_buffer*);
 
 // recosting.cpp: also the screen LOTCOST, which has nothing else of this module
 int FixSeedCost();
+int open_lot_costs();
 int cost_lot_field();
 int correct_line_cost();
 int correct_lot_cost();

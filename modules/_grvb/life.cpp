@@ -294,6 +294,7 @@ constexpr module_export exports[] = {
     {41, "lot", cost_lot_field},
     {42, "correct_line", correct_line_cost},
     {43, "correct_lot", correct_lot_cost},
+    {44, "open_lot_costs", open_lot_costs},
 };
 // clang-format on
 

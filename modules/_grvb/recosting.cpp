@@ -4,7 +4,10 @@
 #include "alerts/alerts.h"
 #include "dataset/dataset.h"
 #include "grvb.h"
+#include "screen/workspace.h"
 #include "seedstock/picking.h"
+#include "tables/lot.h"
+#include "tables/variety.h"
 
 namespace {
 
@@ -44,6 +47,24 @@ amount ask_cost(amount now) {
   return quantity_of(typed);
 }
 
+}
+
+// The lot on the screen LOT, from which this one was opened.
+int open_lot_costs() {
+  PWS* const opener = current_pws()->parent_pws;
+  mlDMA variety = 0, lot = 0;
+  if (opener && !text_compare_nocase(opener->screen_name, "LOT")) {
+    const pws_scope as(opener);
+    if (!as.task) return 0;
+    variety = get::find_exact(T_ITEM, variety::index::number, at("VARIETY").text());
+    index_cursor lots(0, get::index_in(T_LOT, lot::index::number_variety));
+    lot = variety ? lots.is(at("CODE").text().c_str()).is(variety).first() : 0;
+  }
+  if (!lot) return 0;
+  at("LOT").put_linked(seed_goods(lot, current_database()).number(), variety);
+  at("LOT2").put_link(lot);
+  show_lot();
+  return 0;
 }
 
 int cost_lot_field() {

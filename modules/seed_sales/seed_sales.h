@@ -72,6 +72,13 @@ inline seed_unit unit_of(const seed_sale_block& m, int line) {
 inline bool is_by_area(const std::string& unit) { return unit.starts_with('A') || unit.starts_with('H'); }
 bool follows_above(const seed_sale_block&, int line);
 
+// What was typed for a date and is none. Filed, it would be lost.
+inline field wrong_date(const seed_sale_block& m) {
+  for (const field f : {m.at.date, m.at.ship_date})
+    if (f && !f.empty() && !f.day()) return f;
+  return {};
+}
+
 // The variety and lot (items.cpp) ---------------------------------------------------------------------------
 
 // Those that were typed into the current field stand on the line afterwards, with all that they bring. False:
@@ -107,6 +114,7 @@ void list_treatments(const seed_sale_block&);                  // for one firm
 void sow_acres(const seed_sale_block&, amount before, amount now);
 
 // Lines that are copied, inserted or pasted get there without any field's function.
+void line_deleted(seed_sale_block&, int line);
 void keep_lines_whole(document_block&);     // on "changed": a text isn't copied without its line
 void follow_copied_lines(document_block&);  // on "entry": the sums follow
 

@@ -161,6 +161,15 @@ void keep_lines_whole(document_block& m) {
   if (is_in_lines(m) && task->reqevent == field_event::copy_text) task->reqevent = field_event::copy_line;
 }
 
+// It is about to go, and counts no longer: neither in the sums nor in the mix above it.
+void line_deleted(seed_sale_block& m, int line) {
+  for (refusal* r : {&m.item_refused, &m.account_refused})
+    if (r->where && r->line == line) *r = {};
+  m.line_below_cost = 0;
+  for (const field f : {m.at.price, m.at.unit_cost, m.at.amount}) clear_money(m, f, line);
+  m.at.shipped.put("0", line);
+}
+
 amount sum_of_lines(const seed_sale_block& m) {
   const column amounts(0, m.at.amount);
   amount sum = 0;

@@ -1,8 +1,11 @@
 // Seed that is received, cleaned, composed and written down, on a sample company.
 #include <gtest/gtest.h>
+#include <sys/wait.h>
 #include <random>
 #include <thread>
+#include "rightskit/rightskit.h"
 #include "slotio/items.h"
+#include "tables/lot.h"
 #include "tables/process.h"
 #include "tables/seed_entry.h"
 #include "tables/tj.h"
@@ -38,6 +41,45 @@ TEST_F(seed_plant, ends_a_day_with_the_costs_worked_out_beforehand) {
     owed.push_back(text_in(record_ptr(rcred(db, occ_value(entry.get(), seed_entry::value::journal, n))).get(),
                            tj::text::amount));
   EXPECT_EQ(owed, (std::vector<std::string>{"111894", "67136", "44757"}));
+}
+
+// 6000 pounds of wheat at 8.50 a bushel are 100 bushels of the contract. The rest of it waits, and waits for
+// all again when the receiver is voided.
+TEST_F(seed_plant, takes_loads_from_a_contract_with_its_price_and_gives_them_back) {
+  ASSERT_TRUE(put_setting(company.open(), "RECEIVERHASCOSTS", "Y"));
+  company.close();
+  const auto open_on_contract = [](const char* quantity) {
+    return std::string("open GROWERCONTRACT\ngo BQ\nenter 3001\nclick Receiving\nexpect ND:1 = ") + quantity +
+           "\npress F9\n";
+  };
+  EXPECT_EQ(
+      company.play("open GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\ngo UC:1\nenter 8.50\n"
+                   "press F10\nexpect NM empty\npress F9\n"
+                   "open RECEIVER\nenter 3001 | WHT88.W3\nmessage add it now\nanswer Y\nenter 10000 | 4000\n"
+                   "expect AT:1 = 0.1417\npress F10\nexpect GC empty\npress F9\n" +
+                   lot_is("WHT88.W3", "6000.0000", "0.1417") + open_on_contract("900") +
+                   "open RECEIVER\ngo PN\nenter R701\nexpect @ = Select:\n" + undone("V") + "press F9\n" +
+                   open_on_contract("1000")),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// A cost that has changed since doesn't change what a sheet took, and what it took doesn't change the lot
+// again.
+TEST_F(seed_plant, files_a_sheet_again_without_moving_a_cent) {
+  const std::string bought_dearer =
+                        "open VB\nenter BASIN | Z-1\ngo QO:1\nenter 5000 | ALF301.A25\ngo UP:1\nenter 3.00\n"
+                        "press F10\nexpect NM empty\npress F9\n",
+                    costs = lot_is("ALF301.A25", "13400.0000", "1.8052") +  // 8400 at 1.60 and 5000 at 2.15
+                            lot_is("ALF301.A26", "37700.0000", "1.9741");   // 28500 at 2.05 and 15999.72 more
+  EXPECT_EQ(
+      company.play("open PROCESS\nenter 1,K\ngo IF:1\nenter ALF301.A25 | 10000\ngo IT:1\nenter ALF301.A26\n"
+                   "go QT:1\nenter 9200\n" +
+                   filed + "press F9\n" + bought_dearer + costs +
+                   "open PROCESS\ngo PN\nenter P501\ngo DE\nenter Cleaned in March\n" + filed + "press F9\n" +
+                   costs),
+      "");
+  EXPECT_EQ(company.check(), "");
 }
 
 // Each station cleans, changes, voids and deletes by chance, all out of one lot into another. Without these
@@ -86,6 +128,33 @@ TEST_F(seed_plant, leaves_lots_as_they_were_when_three_stations_have_taken_all_b
                          lot_is("ALF301.A26", "28500.0000", "2.0500")),
             "");
   EXPECT_EQ(company.check(), "");
+}
+
+// Killed while it holds the lot, in the midst of a filing.
+TEST_F(seed_plant, of_a_station_that_dies_while_filing_leaves_whole_sheets_only) {
+  std::string steps = "sign on ANNA secret\npass Filing broke off\nopen PROCESS\n";
+  for (int n = 0; n < 200; ++n)
+    steps += "enter 8\ngo IF:1\nenter ALF301.A26 | 10\ngo TH:1\nenter 25LB BAG:WH1\n" + filed;
+  const std::string script = company.folder / "sheets.script", program = built("kelmar");
+  std::ofstream(script) << steps;
+  setenv("XDG_CONFIG_HOME", company.folder.c_str(), 1);
+  setenv("QT_QPA_PLATFORM", "offscreen", 1);
+  ASSERT_EQ(company.play("open PROCESS\npress F9\n"), "");
+  const int db = company.open();
+  const mlDMA lot = index_cursor(db, lot::table, lot::index::number).is("A26").first();
+  for (int round = 0; round < 3; ++round) {
+    const pid_t station = fork();
+    if (!station)
+      _exit(execl(program.c_str(), "kelmar", "--script", script.c_str(), company.file.c_str(), nullptr));
+    while (!TestLock(db, lot, 0, nullptr, 0, nullptr)) {
+      ASSERT_EQ(waitpid(station, nullptr, WNOHANG), 0) << "it was never seen filing";
+      usleep(50);
+    }
+    usleep(round * 300);
+    kill(station, SIGKILL);
+    waitpid(station, nullptr, 0);
+    EXPECT_EQ(company.check(), "");
+  }
 }
 
 }
