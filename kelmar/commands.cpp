@@ -161,14 +161,15 @@ static bool add_agronomy_data(const std::filesystem::path& from, const std::file
   return !failed && import_agrodata(company_slot, from_utf8((to / "").c_str()));
 }
 
-static std::string fill_with_sample(const std::string& path) {
+// `sample`: the folder of the texts, beside that of the programs.
+static std::string fill_with_sample(const std::string& path, const char* sample) {
   const std::string programs = program_folder();
   if (!kelopen(from_utf8(programs + "QUORVALD.LIB").c_str()) || kelopen(path.c_str()) != company_slot ||
       !take_family(company_slot, from_utf8(programs)))
     return "It can't be opened.";
   get_global_record()->main_database = get_global_record()->default_database = company_slot;
   keep_tables();
-  const std::string texts = programs + (seed_mode() ? "../seed_company" : "../company");
+  const std::string texts = programs + "../" + sample;
   std::string fault = fill_company(texts);
   const std::filesystem::path folder = std::filesystem::path(to_utf8(path)).parent_path();
   if (fault.empty() && (!add_reports(texts + "/reports", folder) || !add_files(texts + "/files", folder)))
@@ -179,8 +180,8 @@ static std::string fill_with_sample(const std::string& path) {
   return kept || !fault.empty() ? fault : "The drive has failed.";
 }
 
-// It gets its name when it is whole.
-static int make_company(const char* folder, const char* family, bool sample) {
+// It gets its name when it is whole. `sample`: null leaves it empty.
+static int make_company(const char* folder, const char* family, const char* sample) {
   std::filesystem::path place = std::filesystem::absolute(folder).lexically_normal();
   if (!place.has_filename()) place = place.parent_path();
   const std::string file = place / "company.dat", draft = place / "company.new", name = place.filename();
@@ -201,7 +202,7 @@ static int make_company(const char* folder, const char* family, bool sample) {
     made = kelclose(db) && made;
   }
   std::string fault;
-  if (made && sample) in_one_run([&] { return (fault = fill_with_sample(path)).empty(); });
+  if (made && sample) in_one_run([&] { return (fault = fill_with_sample(path, sample)).empty(); });
   say_messages();
   if (!fault.empty()) std::printf("%s\n", fault.c_str()), made = false;
   made = made && disk_rename(path.c_str(), from_utf8(file.c_str()).c_str());
@@ -209,15 +210,20 @@ static int make_company(const char* folder, const char* family, bool sample) {
   std::printf(made ? "%s is ready.\n" : "%s can't be made.\n", file.c_str());
   return !made;
 }
-static int make_empty_company(const char* folder) { return make_company(folder, "", false); }
-static int make_sample_company(const char* folder) { return make_company(folder, "", true); }
-static int make_empty_seed_company(const char* folder) { return make_company(folder, "seed", false); }
-static int make_sample_seed_company(const char* folder) { return make_company(folder, "seed", true); }
+static int make_empty_company(const char* folder) { return make_company(folder, "", nullptr); }
+static int make_sample_company(const char* folder) { return make_company(folder, "", "company"); }
+static int make_empty_seed_company(const char* folder) { return make_company(folder, "seed", nullptr); }
+static int make_sample_seed_company(const char* folder) {
+  return make_company(folder, "seed", "seed_company");
+}
+static int make_empty_floral_company(const char* folder) { return make_company(folder, "floral", nullptr); }
+static int make_marketer(const char* folder) { return make_company(folder, "floral", "marketer_company"); }
+static int make_nursery(const char* folder) { return make_company(folder, "floral", "nursery_company"); }
 
 static constexpr struct {
   const char *word, *argument, *what;
   int (*run)(const char* argument);
-  const char* family = "";  // the word behind the argument
+  const char* kind = "";  // the word behind the argument
 } commands[] = {
     {"--new-company", "FOLDER", "makes an empty company there: company.dat", make_empty_company},
     {"--sample-company", "FOLDER", "the same with accounts, names and items to try things on",
@@ -226,6 +232,11 @@ static constexpr struct {
      make_empty_seed_company, "seed"},
     {"--sample-company", "FOLDER", "the same with varieties and lots to try things on",
      make_sample_seed_company, "seed"},
+    {"--new-company", "FOLDER", "an empty company of a floral firm: boxes, nurseries",
+     make_empty_floral_company, "floral"},
+    {"--sample-company", "FOLDER", "a floral marketer, who sells by the box what nurseries grow",
+     make_marketer, "marketer"},
+    {"--sample-company", "FOLDER", "one of those nurseries", make_nursery, "nursery"},
     {"--check", "FILE", "reads a whole database and names what is wrong with it or its books", check},
     {"--mend", "FILE",
      "builds damaged indexes, chains, free space and balances anew; records are never dropped", mend},
@@ -239,13 +250,13 @@ static void say_at_once(const char* text) {
 int run_command(int count, char** words) {
   if (count < 2 || words[1][0] != '-') return -1;
   tell_waiting = say_at_once;
-  const char* family = count == 4 ? words[3] : "";
+  const char* kind = count == 4 ? words[3] : "";
   for (auto& c : commands)
-    if ((count == 3 || *family) && !std::strcmp(words[1], c.word) && !std::strcmp(family, c.family))
+    if ((count == 3 || *kind) && !std::strcmp(words[1], c.word) && !std::strcmp(kind, c.kind))
       return c.run(words[2]);
   std::printf("kelmar [COMPANY]  opens the main window\n");
   std::printf("kelmar --script FILE [COMPANY]  plays a session and checks it\n");
   for (auto& c : commands)
-    std::printf("kelmar %s %s%s%s  %s\n", c.word, c.argument, *c.family ? " " : "", c.family, c.what);
+    std::printf("kelmar %s %s%s%s  %s\n", c.word, c.argument, *c.kind ? " " : "", c.kind, c.what);
   return 2;
 }

@@ -178,7 +178,9 @@ int main(int count, char** arguments) {
   std::vector<std::string> errors;
   std::vector<table_text> standard;
   if (count == 6) standard = read_table_texts((folder(arguments[5]) / "tables").c_str(), errors);
-  std::vector<table_text> tables = read_table_texts((texts / "tables").c_str(), errors, standard);
+  std::vector<table_text> tables;
+  if (std::filesystem::exists(texts / "tables"))
+    tables = read_table_texts((texts / "tables").c_str(), errors, standard);
   for (const table_text& table : standard)  // holds the columns of the others
     if (table.name == rep_vars::table) tables.push_back(table);
   load_modules(arguments[3]);
@@ -186,7 +188,8 @@ int main(int count, char** arguments) {
   if (errors.empty())
     for (screen_text& screen : screens) lay_out(screen, errors);
   const std::string library = std::filesystem::absolute(arguments[4]);
-  if (errors.empty() && !write_library(tables, screens, arguments[2], texts / "reports", library.c_str(), errors))
+  if (errors.empty() &&
+      !write_library(tables, screens, arguments[2], texts / "reports", library.c_str(), errors))
     errors.push_back(library + " can't be written");
   for (const shown_text& shown : take_shown()) errors.push_back(shown.text);
   for (const std::string& error : errors) std::fprintf(stderr, "%s\n", error.c_str());
