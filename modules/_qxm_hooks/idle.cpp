@@ -40,14 +40,11 @@ bool is_due(std::uint32_t& last, std::uint32_t every) {
   return true;
 }
 
-// The setting may name a folder beside the company.
 std::string updates_folder() {
-  std::string folder = get::setting("QXF UPDATES", -1);
+  const std::string folder = exchange_folder();
   if (folder.empty()) return "";
-  std::ranges::replace(folder, '\\', '/');
-  while (folder.size() > 1 && folder.ends_with('/')) folder.pop_back();
-  if (folder[0] != '/' && !(folder.size() > 1 && folder[1] == ':')) folder = company_folder() + folder;
-  return folder + "/updates/";
+  for (const char* below : {"", "updates", "photos"}) disk_make_folder((folder + below).c_str());
+  return folder + "updates/";
 }
 
 // The marketer gets answers and confirmations, nurseries all that he sends.
@@ -138,7 +135,7 @@ int nursery_idle_func() {
   const bool is_marketer = station_is(station_kind::marketer);
   if (!is_marketer && !station_is(station_kind::nursery) && !station_is(station_kind::fax)) return 0;
   if (!is_due(w.last_look, between_looks_ms)) return 0;
-  w.folder = updates_folder();
+  if (w.folder.empty()) w.folder = updates_folder();
   if (is_marketer && is_due(w.last_scan, between_scans_ms)) look_for_answers();
   if (is_due(w.last_sending, wait_ms)) send_all_waiting();
   if (!w.folder.empty()) look_at_folder(w);

@@ -57,6 +57,14 @@ std::string company_folder() {
   return path.substr(0, path.find_last_of("/\\") + 1);
 }
 
+std::string exchange_folder() {
+  std::string folder = get::setting("QXF UPDATES", -1);
+  if (folder.empty()) return "";
+  std::ranges::replace(folder, '\\', '/');
+  if (folder[0] != '/' && !(folder.size() > 1 && folder[1] == ':')) folder = company_folder() + folder;
+  return folder.ends_with('/') ? folder : folder + '/';
+}
+
 bool station_is(const char* kind) { return text_find_nocase(get::global.station_code, kind) != 0; }
 
 // Sending ---------------------------------------------------------------------------------------------------

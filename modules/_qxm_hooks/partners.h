@@ -19,6 +19,9 @@ inline constexpr char marketer[] = "DESMOTEK";
 
 std::string own_code();        // under which the company itself stands among the names
 std::string company_folder();  // with its last slash
+// Where partners put their files, as the start folder of their log-in: it has "updates/" and "photos/". The
+// setting QXF UPDATES names it, perhaps beside the company. With its last slash; "": there is none.
+std::string exchange_folder();
 
 // What the station does beside its screens, by the letters in its code.
 namespace station_kind {

@@ -116,11 +116,12 @@ mlDMA item_named(const std::string& number, const std::string& description) {
   return file_card(current_database(), blank, made).address;
 }
 
-// A photo is known by its bare name, in the company's own folder.
+// A photo comes under its bare name, and lies where partners put them.
 std::string own_photos(const std::string& sent_photos) {
   std::string all;
   for (const std::string& path : get::split(sent_photos, joint))
-    all += (all.empty() ? "" : "\xFF") + path.substr(path.find_last_of("/\\") + 1);
+    if (const std::string bare = path.substr(path.find_last_of("/\\") + 1); !bare.empty())
+      all += (all.empty() ? "" : "\xFF") + exchange_folder() + "photos/" + bare;
   return all;
 }
 
