@@ -124,7 +124,6 @@ void fill_head(driven_screen& ko, const exchange_record& r) {
 }
 
 void fill_line(driven_screen& ko, const exchange_record& r, int line) {
-  constexpr int money_to_price = 100;
   const std::string item = r.text(sent_order::items, line), quantity = r.text(sent_order::quantities, line),
                     price = r.text(sent_order::prices, line);
   if (!item.empty()) {
@@ -133,7 +132,7 @@ void fill_line(driven_screen& ko, const exchange_record& r, int line) {
   }
   if (ko.text("DS", line) != r.text(sent_order::descriptions, line))
     ko.put("DS", r.text(sent_order::descriptions, line), line);
-  if (!price.empty()) ko.put("UP", std::to_string(text_to_int64(price.c_str()) * money_to_price), line);
+  if (!price.empty()) ko.put("UP", price, line);
   for (const firm_column& c : firm_columns)
     if (const mlDMA firm = find_name(r.text(c.sent, line)); firm)
       ko.put_linked(c.label, r.text(c.sent, line), firm, line);

@@ -33,7 +33,6 @@ driven_screen::driven_screen(const char* name, const char* module) : module(modu
 }
 
 driven_screen::~driven_screen() {
-  told.texts.clear();
   if (form) close_form(form);
 }
 
@@ -135,7 +134,7 @@ bool driven_screen::remove() {
 
 std::string driven_screen::why() {
   std::string all;
-  for (const auto& [flags, text] : std::exchange(told.texts, {})) all += (all.empty() ? "" : "\n") + text;
+  for (const std::string& text : std::exchange(told.texts, {})) all += (all.empty() ? "" : "\n") + text;
   return all;
 }
 

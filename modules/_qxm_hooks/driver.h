@@ -11,7 +11,7 @@
 #include <optional>
 #include <utility>
 
-#include "alerts/alerts.h"
+#include "alerts/overheard.h"
 #include "modules/document/fields.h"
 #include "screen/workspace.h"
 
@@ -41,7 +41,7 @@ class driven_screen {
   PWS* form = nullptr;
   std::optional<in_use> kept;
   const char* module;
-  held_alerts told{true};
+  overheard_alerts told;
 };
 
 // Prints with a print program: "P;NAME" on a printer, "F;PATH" into a text file, "" as the station does.

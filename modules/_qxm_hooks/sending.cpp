@@ -195,6 +195,7 @@ bool make_invoice(mlDMA order, const std::string& number, std::string& why) {
     }
   }
   vb.put("BQ", number);
+  vb.put("ST", "");  // the goods go to the customer, the money to the nursery
   vb.put("VI", number);
   const bool filed = vb.file();
   why = vb.why();

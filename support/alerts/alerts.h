@@ -22,15 +22,12 @@ constexpr std::uint32_t failure = error | in_log;  // of the disk, the memory or
 }
 int show_alert(std::uint32_t flags, const char* text);
 
-// For work that others wait for: the thread's show_alert only notes its texts until the scope ends. Whoever
-// works a quiet screen finds with `also_quiet` what that would have told or asked.
+// For work that others wait for: the thread's show_alert only notes its texts until the scope ends.
 struct held_alerts {
-  explicit held_alerts(bool also_quiet = false);
+  held_alerts();
   ~held_alerts();
   held_alerts(const held_alerts&) = delete;
   std::vector<std::pair<std::uint32_t, std::string>> texts;  // each once; clear what is no longer true
-  char choice = 0;  // answers questions with named choices, such as 'D' to "void or delete"
-  const bool also_quiet;
   held_alerts* const outer;
 };
 

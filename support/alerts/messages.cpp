@@ -9,6 +9,7 @@
 #include "global_record.h"
 #include "keyin/key_source.h"
 #include "log.h"
+#include "overheard.h"
 #include "platform/code_page.h"
 #include "platform/main_thread.h"
 #include "prompt_entry.h"
@@ -71,8 +72,18 @@ static void note(std::uint32_t flags, const std::string& lines, answer_kind awai
   shown.push_back({flags, text, awaits});
 }
 
+static thread_local overheard_alerts* overhearing = nullptr;
+
+overheard_alerts::overheard_alerts() : outer(std::exchange(overhearing, this)) {}
+overheard_alerts::~overheard_alerts() { overhearing = outer; }
+
 // Messages may come before there is a task, so none is made for them here.
-static bool quiet() { return own_trace.task && own_trace.task.load()->has(flag::quiet); }
+static bool quiet(const char* text = nullptr) {
+  if (!own_trace.task || !own_trace.task.load()->has(flag::quiet)) return false;
+  if (overhearing && text && *text && !std::count(overhearing->texts.begin(), overhearing->texts.end(), text))
+    overhearing->texts.emplace_back(text);
+  return true;
+}
 
 static bool has_answer() {
   lock_scope hold(script_lock);
@@ -136,8 +147,7 @@ static void open_message(const box_text& t) {
 
 static thread_local held_alerts* holding = nullptr;
 
-held_alerts::held_alerts(bool also_quiet)
-    : also_quiet(also_quiet || (holding && holding->also_quiet)), outer(std::exchange(holding, this)) {}
+held_alerts::held_alerts() : outer(std::exchange(holding, this)) {}
 
 held_alerts::~held_alerts() {
   holding = outer;
@@ -159,24 +169,14 @@ static box_text in_alert_box(std::uint32_t flags, const std::string& lines) {
   return in_box(look, lines);
 }
 
-static bool hold_alert(std::uint32_t flags, const char* text) {
-  if (!holding || (quiet() && !holding->also_quiet)) return false;
-  const std::pair<std::uint32_t, std::string> held{flags, text ? text : ""};
-  if (!std::count(holding->texts.begin(), holding->texts.end(), held)) holding->texts.push_back(held);
-  return true;
-}
-
-// A program that works a quiet screen finds there why that has refused something.
-static bool keeps_quiet(const char* text) {
-  if (!quiet()) return false;
-  if (text && *text) hold_alert(alert::plain, text);
-  return true;
-}
-
 int show_alert(std::uint32_t flags, const char* text) {
-  if (hold_alert(flags, text)) return 0;
+  if (holding && !quiet()) {
+    const std::pair<std::uint32_t, std::string> held{flags, text ? text : ""};
+    if (!std::count(holding->texts.begin(), holding->texts.end(), held)) holding->texts.push_back(held);
+    return 0;
+  }
   const std::string lines = with_lines(text, false);
-  if (quiet()) {
+  if (quiet(text)) {
     if (flags & alert::in_log) log_message(flags, without_markup(lines));
     return 0;
   }
@@ -222,7 +222,7 @@ int show_message(std::uint32_t flags, const char* text, int row, int column, con
     close_message(current_pws());
     return 0;
   }
-  if (keeps_quiet(flags & message::error ? text : nullptr)) return 0;
+  if (quiet(flags & message::error ? text : nullptr)) return 0;
   ini_G_alerts();
   PWS* task = current_pws();
   const bool is_help = flags & message::help && !(text && *text);
@@ -269,7 +269,7 @@ int show_notice(const char* text, int row, int column, int kind) {
 }
 
 int show_prompt_message(std::uint32_t flags, int row, int column, const char* text, int prompt, int line) {
-  if (keeps_quiet(text)) return 1;
+  if (quiet(text)) return 1;
   if (can_show()) ring_bell();
   if (!text || !*text) return 1;
   const std::string lines = with_lines(text);
@@ -322,7 +322,7 @@ static int meaning_of(const std::string& typed, std::uint32_t flags) {
 
 int ask_yes_no2(std::uint32_t flags, const char* question, int row, int column) {
   if (!may_ask(flags)) {
-    keeps_quiet(question);
+    quiet(question);
     return 0;
   }
   std::string lines = with_lines(question);
@@ -344,8 +344,7 @@ int ask_yes_no(std::uint32_t flags, const char* question, int row, int column) {
 
 char ask_which(const char* question, const std::vector<named_choice>& choices, int row, int column,
                int proposed) {
-  for (const held_alerts* h = holding; h; h = h->outer)
-    if (h->choice) return h->choice;
+  if (quiet() && overhearing) return overhearing->choice;
   if (!may_ask(0)) return 0;
   const std::string lines = with_lines(question);
   const bool boxed = !has_answer() && can_show();

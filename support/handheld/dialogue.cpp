@@ -74,17 +74,19 @@ std::string handheld_dialogue::answer(std::string_view received, box_books& book
 
 std::string handheld_dialogue::show(terminal& t, place to) {
   t.at = to;
+  std::string screen;
+  if (to == place::scan_pallet && std::exchange(other_pallet, false)) screen = screens::other_pallet;
   switch (to) {
-    case place::scan_box: return in_language(screens::scan_box, t.spanish);
-    case place::check_label: return in_language(screens::check_label, t.spanish);
-    case place::scan_pallet:
-      return (std::exchange(other_pallet, false) ? screens::other_pallet : "") +
-             std::string(in_language(screens::scan_pallet, t.spanish));
+    case place::scan_box: screen += in_language(screens::scan_box, t.spanish); break;
+    case place::scan_pallet: screen += in_language(screens::scan_pallet, t.spanish); break;
+    case place::check_label: screen += in_language(screens::check_label, t.spanish); break;
+    case place::menu: screen += in_language(screens::menu, t.spanish); break;
     case place::scan_packer:
-      return in_language(t.document.is_order ? screens::order_packer : screens::invoice_packer, t.spanish);
-    case place::menu: return in_language(screens::menu, t.spanish);
-    default: return std::string(screens::title) + screens::login_field;
+      screen += in_language(t.document.is_order ? screens::order_packer : screens::invoice_packer, t.spanish);
+      break;
+    default: screen.append(screens::title).append(screens::login_field);
   }
+  return screen;
 }
 
 std::string handheld_dialogue::answer_message(terminal& t, std::string_view payload, box_books& books) {
