@@ -89,12 +89,10 @@ int partial_popup_1() {
 
 namespace {
 
-constexpr char chosen[] = "{{b=dot_green,h1,w=.146}}", not_chosen[] = "{{b=dot_gray,h1,w=.146}}";
 constexpr int steps = 10, usual_steps = 8;  // the last two stand alone
 
 field step(int n) { return labelled(("STEP" + std::to_string(n)).c_str()); }
-bool is_chosen(field f) { return f.text().find("green") != std::string::npos; }
-void choose(field f, bool on) { f.put(on ? chosen : not_chosen); }
+void choose(field f, bool on) { f.put(on ? "X" : ""); }
 
 // What has been printed for the order once needs no second copy.
 constexpr struct {
@@ -120,11 +118,10 @@ int ini_popup_2() {
   return 0;
 }
 
+// The last two print again what was chosen then, without the rest.
 int popup_2_dots() {
-  const PWS* task = current_pws();
-  const field clicked{task->reqevent == field_event::press ? task->hot_prompt : task->curprompt};
-  choose(clicked, !is_chosen(clicked));
-  if (clicked == step(9) || clicked == step(10))
+  const field changed{current_pws()->curprompt};
+  if ((changed == step(9) || changed == step(10)) && !changed.empty())
     for (int n = 1; n <= usual_steps; ++n) choose(step(n), false);
   return 0;
 }
@@ -132,7 +129,7 @@ int popup_2_dots() {
 int accept_popup_2() {
   for (int n = 1; n <= steps; ++n)
     if (record_buffer* r = asked())
-      occ_put_text(r, steps_popup::first_step + n - 1, 0, is_chosen(step(n)) ? "X" : "");
+      occ_put_text(r, steps_popup::first_step + n - 1, 0, step(n).text().c_str());
   return answer("A");
 }
 
