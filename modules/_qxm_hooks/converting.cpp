@@ -4,6 +4,7 @@
 #include "alerts/texts.h"
 #include "bookkit/bookkit.h"
 #include "driver.h"
+#include "exports.h"
 #include "get/common.h"
 #include "hooks.h"
 #include "keyin/keyin.h"
@@ -127,7 +128,8 @@ void leave_out_others(driven_screen& nv, const conversion& c) {
 
 // "": it is there.
 std::string make_invoice(conversion& c) {
-  constexpr char screen_name[] = "NV", module[] = "_blnv";
+  constexpr char screen_name[] = "NV";
+  const char* const module = find_module("_blnv") ? "_blnv" : "nv";
   if (const record_ptr before = standing_invoice(c); before) {
     c.invoice = text_in(before.get(), nv::text::number);
     if (!c.wants(make_anew)) return "";

@@ -37,7 +37,7 @@ std::string filled(const std::string& text, const values& known) {
 
 // A page is a label.
 void print_label(const std::vector<label_line>& format, const values& known) {
-  constexpr int usual_size = 12, bar_lines = 3;
+  constexpr int usual_size = 12, bar_lines = 2;
   for (const label_line& line : format) {
     const std::string text = filled(line.text, known);
     const int size = std::clamp(std::atoi(line.size.c_str()), 0, 72);
@@ -46,7 +46,7 @@ void print_label(const std::vector<label_line>& format, const values& known) {
                         : size  ? "{{s=" + line.size + "}}" + text
                                 : text)
                            .c_str()});
-    for (int n = is_code ? bar_lines : size / usual_size; n > 1 - is_code; --n) rm_rprint({.text = ""});
+    for (int n = is_code ? bar_lines : std::max(size - 1, 0) / usual_size; n > 0; --n) rm_rprint({.text = ""});
   }
   rm_rprint(print_kind::page_end);
 }

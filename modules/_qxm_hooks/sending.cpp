@@ -113,8 +113,9 @@ void put_changed(driven_screen& s, const char* label, const std::string& text, i
   if (s.text(label, line) != text) s.put(label, text, line);
 }
 
+constexpr int price_in_cents = 100;  // the costs of purchase orders have 4 decimals
+
 void fill_lines(driven_screen& bq, const sales_order& o, const order_lines& lines) {
-  constexpr int money_to_price = 100;
   const int before = bq.lines("IN"), count = static_cast<int>(lines.from.size());
   for (int line = 1; line <= count; ++line) {
     const int from = lines.from[line - 1];
@@ -125,7 +126,7 @@ void fill_lines(driven_screen& bq, const sales_order& o, const order_lines& line
     put_changed(bq, "DS", o.text(ko::text::description, from), line);
     const std::string gross = own || o.is_chain ? o.text(ko::text::column_5, from) : "";
     if (!gross.empty())
-      put_changed(bq, "UC", std::to_string(text_to_int64(gross.c_str()) * money_to_price), line);
+      put_changed(bq, "UC", std::to_string(text_to_int64(gross.c_str()) * price_in_cents), line);
   }
   for (int line = count + 1; line <= before; ++line)
     for (const char* label : {"IN", "DS", "QO", "UC"}) put_changed(bq, label, "", line);
@@ -146,6 +147,7 @@ void fill_order(driven_screen& bq, const sales_order& o, const std::string& numb
   fill_lines(bq, o, lines);
 }
 
+// The nursery sells for what the marketer buys for.
 exchange_file order_file(driven_screen& bq, const sales_order& o, const std::string& number,
                          const order_lines& lines, const record_buffer* answers) {
   exchange_file file{exchange_kind::order};
@@ -173,7 +175,7 @@ exchange_file order_file(driven_screen& bq, const sales_order& o, const std::str
     to.put(sent_order::items, line, get::number_of(T_ITEM, o.link(ko::value::item, from)));
     to.put(sent_order::quantities, line, own ? o.text(ko::text::ordered, from) : "");
     to.put(sent_order::descriptions, line, o.text(ko::text::description, from));
-    to.put(sent_order::prices, line, own || o.is_chain ? o.text(ko::text::column_5, from) : "");
+    if (own || o.is_chain) to.put(sent_order::prices, line, std::to_string(rounded_quotient(text_to_int64(bq.text("UC", line).c_str()), price_in_cents)));
     for (const firm_column& c : firm_columns) {
       const mlDMA who = c.link == ko::value::nursery ? nursery_of(o, from) : o.link(c.link, from);
       to.put(c.sent, line, get::number_of(T_NAME, who));
