@@ -82,7 +82,15 @@ constexpr module_export exports[] = {
 
 }
 
+static std::vector<module_export> all_exports() {
+  std::vector<module_export> all(std::begin(exports), std::end(exports));
+  if constexpr (build.by_box) all.insert(all.end(), box_exports.begin(), box_exports.end());
+  return all;
+}
+
 extern "C" [[gnu::visibility("default")]] const module_table* module_exports() {
-  static const module_table table{"nv", exports, std::size(exports), nv_labels, nv_label_count};
+  static const std::vector<module_export> all = all_exports();
+  static const module_table table{build.module, all.data(), static_cast<int>(all.size()), nv_labels,
+                                  nv_label_count};
   return &table;
 }

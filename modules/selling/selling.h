@@ -42,6 +42,7 @@ struct sale_kind {
   bool blank_is_taxed = false;                // a line without a word on it
   bool all_price_decimals = false;            // whatever the company's setting is
   bool taxes_all_items = false;               // those that are never taxed too
+  bool kits_stay_closed = false;              // their components never get prices of their own later
   void (*settle)(sale_block&, int line);      // it has another price: its amount, and the totals
   void (*test_stock)(sale_block&, int line);  // null: there is a warning when less is on hand than is ordered
   void (*totals)(sale_block&);                // a typed tax stays
