@@ -172,7 +172,8 @@ int label_entry(int entry) {
   if (entry != program_entry_number::print) return 0;
   const std::vector<label_line> format = format_on_screen();
   if (format.empty()) {
-    show_alert(alert::plain, "Choose a label first.");
+    const std::string name = labelled("LABEL").text();
+    show_alert(alert::plain, name.empty() ? "Choose a label first." : ("There is no label " + name).c_str());
     return 0;
   }
   const auto shown = [](const char* label) { return labelled(label).text(); };

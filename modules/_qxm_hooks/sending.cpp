@@ -208,15 +208,18 @@ bool make_invoice(mlDMA order, const std::string& number, std::string& why) {
 
 constexpr std::uint32_t on_purchase_order = 2, declined = 4;  // bits of the letters "1" and "2"
 
-// Each line keeps whether it was bought.
-void mark_lines(mlDMA order, const std::vector<int>& lines, std::uint32_t bits) {
+// Each line keeps whether it was bought, and from whom.
+void mark_lines(mlDMA order, mlDMA nursery, const order_lines& lines, std::uint32_t bits) {
   all_or_nothing(current_database(), [&] {
     record_ptr r = lock_of(current_database(), T_ORDER, order);
     if (!r) return false;
-    for (const int line : lines) {
+    for (std::size_t n = 0; n < lines.from.size(); ++n) {
+      if (lines.shares[n] != share::own) continue;
       char letters[64];
+      const int line = lines.from[n];
       const std::uint32_t flags = flags_from_text(occ_text(r.get(), ko::text::kit_mark, line));
       occ_put_text2(r.get(), ko::text::kit_mark, line, flags_to_text(flags | bits, letters));
+      occ_put_value(r.get(), ko::value::nursery, line, nursery);
     }
     return rcwrtd(current_database(), r) != 0;
   });
@@ -290,7 +293,7 @@ void buy_from(const sales_order& o, mlDMA address, mlDMA nursery_name) {
                                                     "\nThis order has been sent to this nursery already."
                                                     "\nSend it again?")
                                                        .c_str())) {
-    mark_lines(address, lines.from, declined);
+    mark_lines(address, nursery_name, lines, declined);
     return;
   }
   record_ptr asked(rctmp());
@@ -299,7 +302,7 @@ void buy_from(const sales_order& o, mlDMA address, mlDMA nursery_name) {
   const std::string answer = text_in(answers.get(), send_popup::answer);
   const bool sends = answer == "A";
   if (!sends && answer != "P") {
-    mark_lines(address, lines.from, declined);
+    mark_lines(address, nursery_name, lines, declined);
     return;
   }
 
@@ -315,7 +318,7 @@ void buy_from(const sales_order& o, mlDMA address, mlDMA nursery_name) {
     }
     if (!bq.file()) return tell_why("Purchase order " + number, bq.why());
   }
-  mark_lines(address, lines.from, on_purchase_order);
+  mark_lines(address, nursery_name, lines, on_purchase_order);
   if (const std::vector<std::string> phones = faxes_of(get::read(T_NAME, nursery_name).get());
       sends && !phones.empty())
     fax("prt173", number, phones[0], "F" + without_marketer(number));

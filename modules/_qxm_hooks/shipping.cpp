@@ -21,7 +21,7 @@ constexpr int order = 4, texts[] = {11, 12, 13};
 constexpr const char* text_labels[] = {"T1", "T2", "T3"};
 constexpr int order_texts[] = {ko::text::column_1, ko::text::column_2, ko::text::column_3};
 
-bool is_marketers(const std::string& search_name) { return search_name.starts_with(marketer); }
+bool is_marketers(const std::string& search_name) { return get::upper(search_name).starts_with(marketer); }
 
 void show_order_line(const record_buffer* order, int line) {
   const record_ptr customer = get::read(T_NAME, occ_value(order, ko::value::customer, 1)),

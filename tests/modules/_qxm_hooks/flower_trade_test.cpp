@@ -1,17 +1,33 @@
-// An order's way from the marketer to the nursery and back, between two stations with FTP servers of their own.
+// A working day between a marketer and his nursery: two stations, each with a company and an FTP server of its
+// own, and a handheld terminal in the packing area.
 #include "tests/fixtures/flower_trade.h"
+
+#include <pty.h>
 
 #include <thread>
 
+#include "modules/document/records.h"
 #include "tables/bq.h"
+#include "tables/cd.h"
 #include "tables/ko.h"
+#include "tables/nv.h"
+#include "tables/vb.h"
+#include "tests/fixtures/reports.h"
 
 namespace {
 
-record_ptr order_of(sample_company& at, table_slot table, const char* number) {
-  at.open();
-  return get::read(table, get::find_exact(table, 1, number));
-}
+struct trade : testing::Test {
+  flower_trade firms;
+
+  // What a document is, read while no station has the company open.
+  template <class T>
+  static T of(sample_company& at, table_slot table, const char* number, T (*read)(const record_buffer*)) {
+    at.open();
+    T value = read(get::read(table, get::find_exact(table, 1, number)).get());
+    at.close();
+    return value;
+  }
+};
 
 constexpr char sends_an_order[] = R"(
 open KO
@@ -28,24 +44,95 @@ constexpr char accepts_it[] = R"(
 message An order is pending
 answer A
 expect screen QXF_POPUP_2
-press F9
 )";
 
-TEST(flower_trade, an_order_goes_to_the_nursery_and_its_answer_comes_back) {
-  flower_trade trade;
-  ASSERT_EQ(trade.marketer.play(sends_an_order), "");
-  ASSERT_EQ(trade.nursery.play(accepts_it), "");
-  {
-    const record_ptr order = order_of(trade.nursery, T_ORDER, "QX100-01");
-    ASSERT_TRUE(order);
-    EXPECT_EQ(text_in(order.get(), ko::text::customers_order), "PO-77");
-    EXPECT_EQ(get::number_of(T_ITEM, occ_value(order.get(), ko::value::item, 1)), "CASE-SUN");
+TEST_F(trade, an_order_comes_to_its_nursery_and_its_answer_and_the_shipment_come_back) {
+  ASSERT_EQ(firms.marketer.play(sends_an_order), "");
+  ASSERT_EQ(firms.nursery.play(std::string(accepts_it) + R"(
+press F9
+open SHIPCON
+expect KO:1 = QX100-01
+go X:1
+enter X
+go T1:1
+enter 12/28 | 2 | On time
+press F10
+expect menu
+)"),
+            "");
+  ASSERT_EQ(firms.marketer.play("wait 4000"), "");
+  EXPECT_TRUE(of<bool>(firms.marketer, T_BQ, "QX100-01", [](const record_buffer* r) {
+    return (fixed_int(r, bq::fixed::flags) & bq::flags::accepted) != 0;
+  }));
+  EXPECT_EQ(of<std::string>(firms.marketer, T_ORDER, "QX100",
+                            [](const record_buffer* r) { return text_in(r, ko::text::column_3); }),
+            "On time");
+}
+
+// What a reader that isn't ours sees in a picture of a label.
+std::string scanned(const std::string& picture) {
+  std::string text;
+  FILE* out = popen(("LC_ALL=C ZXingReader -1 '" + picture + "'").c_str(), "r");
+  for (int c; (c = std::fgetc(out)) != EOF;) text += static_cast<char>(c);
+  pclose(out);
+  const std::size_t from = text.find('"') + 1;
+  return from ? text.substr(from, text.find('"', from) - from) : text;
+}
+
+// The worker's terminal, at the other end of a line.
+struct terminal {
+  int ours = -1, theirs = -1;
+  char name[100] = "";
+  terminal() { EXPECT_EQ(openpty(&ours, &theirs, name, nullptr, nullptr), 0); }
+  ~terminal() {
+    close(ours);
+    close(theirs);
   }
-  trade.nursery.close();
-  ASSERT_EQ(trade.marketer.play("wait 3000"), "");
-  const record_ptr bought = order_of(trade.marketer, T_BQ, "QX100-01");
-  ASSERT_TRUE(bought);
-  EXPECT_TRUE(fixed_int(bought.get(), bq::fixed::flags) & bq::flags::accepted);
+  std::string ask(const std::string& typed) {
+    const std::string message = "1" + typed + "\r";
+    EXPECT_EQ(write(ours, message.data(), message.size()), static_cast<ssize_t>(message.size()));
+    std::string answer;
+    for (pollfd ready{ours, POLLIN, 0}; answer.find('\x04') == answer.npos && poll(&ready, 1, 10'000) > 0;) {
+      char some[300];
+      const ssize_t bytes = read(ours, some, sizeof some);
+      if (bytes <= 0) break;
+      answer.append(some, bytes);
+    }
+    return answer;
+  }
+};
+
+TEST_F(trade, the_order_becomes_an_invoice_with_papers_and_its_boxes_are_scanned_by_their_labels) {
+  terminal handheld;
+  flower_trade::set_station(firms.nursery, "NUR RL");
+  firms.nursery.open();
+  const std::string papers = firms.nursery.folder / "papers";
+  std::filesystem::create_directory(papers);
+  ASSERT_TRUE(put_setting(company_slot, "RADIO LINK PORT", handheld.name) &&
+              put_setting(company_slot, "PDF FOLDER", papers.c_str()));
+  firms.nursery.close();
+  ASSERT_EQ(firms.nursery.play("wait 4000"), "");  // the labels' formats arrive
+  ASSERT_EQ(firms.marketer.play(sends_an_order), "");
+  ASSERT_EQ(firms.nursery.play( std::string(accepts_it) + "press F10\nwait 12000"), "");
+
+  // The boxes' labels are the last that was printed.
+  std::string codes;
+  const std::vector<std::string> files = files_in(papers);
+  ASSERT_FALSE(files.empty());
+  const std::string pages = papers + "/page";
+  ASSERT_EQ(std::system(("pdftoppm -r 200 -png " + papers + "/" + files.back() + " " + pages).c_str()), 0);
+  for (const char* page : {"-1.png", "-2.png"}) codes += scanned(pages + page) + ' ';
+  EXPECT_EQ(codes, "*I-1001:1 *I-1001:2 ");
+  EXPECT_EQ(firms.nursery.check(), "");
+
+  std::thread station([&] { EXPECT_EQ(firms.nursery.play("wait 5000"), ""); });
+  const std::pair<const char*, const char*> steps[] = {
+      {"", "Enter Login"},        {"KIM", "SELECTION"},         {"1", "SCAN BOXES"},
+      {"*I-1001:2", "Packer"},    {"P11", "SCAN BOXES"},        {"*I-1001:2", "already scanned"},
+      {"", "SELECTION"},          {"2", "SCAN PALLET"},         {"*I-1001:1", "SCAN PALLET"},
+      {"\x1B", "SELECTION"},      {"3", "CHECK LABEL"},         {"*I-1001:1", "Ship:2"}};
+  for (const auto& [typed, seen] : steps) EXPECT_NE(handheld.ask(typed).find(seen), std::string::npos) << typed;
+  station.join();
 }
 
 }
