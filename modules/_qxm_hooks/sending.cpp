@@ -206,19 +206,21 @@ bool make_invoice(mlDMA order, const std::string& number, std::string& why) {
 
 // What becomes of it ----------------------------------------------------------------------------------------
 
-constexpr std::uint32_t on_purchase_order = 2, declined = 4;  // bits of the letters "1" and "2"
+// Among the codes of a line (modules/selling/line_codes.cpp).
+constexpr char on_purchase_order[] = "1", declined[] = "1,2";
 
 // Each line keeps whether it was bought, and from whom.
-void mark_lines(mlDMA order, mlDMA nursery, const order_lines& lines, std::uint32_t bits) {
+void mark_lines(mlDMA order, mlDMA nursery, const order_lines& lines, const char* codes) {
   all_or_nothing(current_database(), [&] {
     record_ptr r = lock_of(current_database(), T_ORDER, order);
     if (!r) return false;
     for (std::size_t n = 0; n < lines.from.size(); ++n) {
       if (lines.shares[n] != share::own) continue;
-      char letters[64];
       const int line = lines.from[n];
-      const std::uint32_t flags = flags_from_text(occ_text(r.get(), ko::text::kit_mark, line));
-      occ_put_text2(r.get(), ko::text::kit_mark, line, flags_to_text(flags | bits, letters));
+      char all[100];
+      text_copy_max(all, occ_text(r.get(), ko::text::kit_mark, line), sizeof all - 1);
+      list_add_item(all, sizeof all - 1, codes);
+      occ_put_text2(r.get(), ko::text::kit_mark, line, all);
       occ_put_value(r.get(), ko::value::nursery, line, nursery);
     }
     return rcwrtd(current_database(), r) != 0;
