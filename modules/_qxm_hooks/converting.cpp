@@ -324,7 +324,11 @@ int nursery_ko_to_nv_setup() {
     const std::string why = make_invoice(c);
     if (why.empty()) print_papers(c);
     unhelp();
-    if (!why.empty()) show_alert(alert::error, why.c_str());
+    if (why.empty())
+      show_notice(("Order " + with_backslashes(c.number) + " has become invoice " + c.invoice).c_str(), 0, 0,
+                  notice_kind::brief);
+    else
+      show_alert(alert::error, why.c_str());
   }
   busy = false;
   return 0;

@@ -36,15 +36,14 @@ std::int64_t counted(const std::string& boxes, const std::string& in_each, std::
 }
 
 // The line's quantity follows as if it had been typed.
-int put_counted(const char* module, const char* quantity, const char* second, bool either) {
+int put_counted(const char* module, bool either) {
   PWS* const task = current_pws();
   const int line = task->curline;
   const auto count = [=](const char* label) { return labelled(label).text(line); };
   const std::string text = std::to_string(counted(count("#2"), count("#3"), count("#4"), either));
-  const field ordered = labelled(quantity);
+  const field ordered = labelled("QO");
   text_copy_max(task->before_text, ordered.text(line).c_str(), sizeof task->before_text - 1);
   ordered.put(text, line);
-  labelled(second).put(text, line);
   const cursor_scope at(ordered, line);
   const std::string typed = task->edit_text;
   text_copy_max(task->edit_text, text.c_str(), sizeof task->edit_text - 1);
@@ -112,7 +111,7 @@ std::string box_of(int line) {
   if (box.empty(line)) {
     const record_ptr item = get::read(T_ITEM, labelled("IN").link(line));
     const std::string unit = get::upper(trimmed(text_in(item.get(), inventory::text::unit)));
-    if (unit.starts_with("B") || unit.find('X') != unit.npos) box.put(unit, line);
+    if (unit.starts_with("BUCKET") || unit.starts_with("BOX") || std::atoi(unit.c_str())) box.put(unit, line);
   }
   return get::upper(trimmed(box.text(line)));
 }
@@ -130,8 +129,8 @@ int put_id_on_bq() {
   return 0;
 }
 
-int bq_qty_cols() { return put_counted("bq", "QO", "ND", true); }
-int vb_qty_cols() { return put_counted("vb", "QO", "QR", false); }
+int bq_qty_cols() { return put_counted("bq", true); }
+int vb_qty_cols() { return put_counted("vb", false); }
 
 // The counts and the freight of the order that a purchase invoice receives.
 int vb_order() {

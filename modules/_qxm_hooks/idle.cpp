@@ -75,14 +75,14 @@ outcome take_file(const arrived_file& file) {
   return take_exchange(file.bytes);
 }
 
-// One a look, so that the menu stays alive.
-void look_at_folder(watch& w) {
+// False: there is nothing to be taken.
+bool look_at_folder(watch& w) {
   const auto is_put_off = [&](const std::string& name) {
     const auto put_off = w.waiting.find(name);
     return put_off != w.waiting.end() && clock_ms() - put_off->second < wait_ms;
   };
   std::optional<arrived_file> file = take_arrived(w.folder, is_put_off);
-  if (!file) return;
+  if (!file) return false;
   w.waiting.erase(file->name);
   switch (take_file(*file)) {
     case outcome::keeps_on: w.converts = true; [[fallthrough]];
@@ -97,6 +97,7 @@ void look_at_folder(watch& w) {
   }
   file.reset();
   if (std::exchange(w.converts, false)) nursery_ko_to_nv_setup();
+  return true;
 }
 
 // Orders that their nursery hasn't answered after half an hour, each told once.
@@ -138,6 +139,7 @@ int nursery_idle_func() {
   if (w.folder.empty()) w.folder = updates_folder();
   if (is_marketer && is_due(w.last_scan, between_scans_ms)) look_for_answers();
   if (is_due(w.last_sending, wait_ms)) send_all_waiting();
-  if (!w.folder.empty()) look_at_folder(w);
-  return 0;
+  if (w.folder.empty() || !look_at_folder(w)) return 0;
+  w.last_look = 0;
+  return 1;  // the next one at once
 }

@@ -1,9 +1,10 @@
-// A working day between a marketer and his nursery: two stations, each with a company and an FTP server of its
-// own, and a handheld terminal in the packing area.
+// A working day between a marketer and his nursery: two stations, each with a company and an FTP server of
+// its own, and a handheld terminal in the packing area.
 #include "tests/fixtures/flower_trade.h"
 
 #include <pty.h>
 
+#include <random>
 #include <thread>
 
 #include "modules/document/records.h"
@@ -60,7 +61,7 @@ press F10
 expect menu
 )"),
             "");
-  ASSERT_EQ(firms.marketer.play("wait 4000"), "");
+  ASSERT_EQ(firms.marketer.play("wait 2000"), "");
   EXPECT_TRUE(of<bool>(firms.marketer, T_BQ, "QX100-01", [](const record_buffer* r) {
     return (fixed_int(r, bq::fixed::flags) & bq::flags::accepted) != 0;
   }));
@@ -111,9 +112,9 @@ TEST_F(trade, the_order_becomes_an_invoice_with_papers_and_its_boxes_are_scanned
   ASSERT_TRUE(put_setting(company_slot, "RADIO LINK PORT", handheld.name) &&
               put_setting(company_slot, "PDF FOLDER", papers.c_str()));
   firms.nursery.close();
-  ASSERT_EQ(firms.nursery.play("wait 4000"), "");  // the labels' formats arrive
+  ASSERT_EQ(firms.nursery.play("wait 2000"), "");  // the labels' formats arrive
   ASSERT_EQ(firms.marketer.play(sends_an_order), "");
-  ASSERT_EQ(firms.nursery.play( std::string(accepts_it) + "press F10\nwait 12000"), "");
+  ASSERT_EQ(firms.nursery.play(std::string(accepts_it) + "press F10\nmessage has become invoice 1001"), "");
 
   // The boxes' labels are the last that was printed.
   std::string codes;
@@ -127,12 +128,66 @@ TEST_F(trade, the_order_becomes_an_invoice_with_papers_and_its_boxes_are_scanned
 
   std::thread station([&] { EXPECT_EQ(firms.nursery.play("wait 5000"), ""); });
   const std::pair<const char*, const char*> steps[] = {
-      {"", "Enter Login"},        {"KIM", "SELECTION"},         {"1", "SCAN BOXES"},
-      {"*I-1001:2", "Packer"},    {"P11", "SCAN BOXES"},        {"*I-1001:2", "already scanned"},
-      {"", "SELECTION"},          {"2", "SCAN PALLET"},         {"*I-1001:1", "SCAN PALLET"},
-      {"\x1B", "SELECTION"},      {"3", "CHECK LABEL"},         {"*I-1001:1", "Ship:2"}};
-  for (const auto& [typed, seen] : steps) EXPECT_NE(handheld.ask(typed).find(seen), std::string::npos) << typed;
+      {"", "Enter Login"},     {"KIM", "SELECTION"},  {"1", "SCAN BOXES"},
+      {"*I-1001:2", "Packer"}, {"P11", "SCAN BOXES"}, {"*I-1001:2", "already scanned"},
+      {"", "SELECTION"},       {"2", "SCAN PALLET"},  {"*I-1001:1", "SCAN PALLET"},
+      {"\x1B", "SELECTION"},   {"3", "CHECK LABEL"},  {"*I-1001:1", "Ship:2"}};
+  for (const auto& [typed, seen] : steps)
+    EXPECT_NE(handheld.ask(typed).find(seen), std::string::npos) << typed;
   station.join();
+}
+
+// Whoever is killed, and whenever: the order arrives once, with one purchase invoice for it.
+struct killed_trade : trade {
+  std::mt19937 random{22};
+
+  void play_and_kill(sample_company& at, const std::string& steps, int most_ms) {
+    const std::string script = at.folder / "killed.script";
+    std::ofstream(script) << "sign on ANNA secret\n" << steps << '\n';
+    char after[20];
+    std::snprintf(after, sizeof after, "%.2f", 0.4 + random() % most_ms / 1000.0);
+    at.run("--version >/dev/null; timeout -s KILL " + std::string(after) + " '" + built("kelmar") +
+           "' --script '" + script + "' '" + at.file + "'");
+  }
+  static int count(sample_company& at, table_slot table) {
+    const int db = at.open();
+    index_cursor all(db, get::index_in(table, 1));
+    int records = 0;
+    for (mlDMA found = all.all().first(); found; found = all.next()) ++records;
+    at.close();
+    return records;
+  }
+};
+
+TEST_F(killed_trade, an_order_arrives_once) {
+  const std::string passing = "pass Update and order | \npass sent again later\npass has been sent | Y\n";
+  for (int n = 0; n < 4; ++n) {
+    play_and_kill(firms.marketer,
+                  passing + "open KO\n" +
+                      (count(firms.marketer, T_ORDER) ? "go KO\nenter QX100\n"
+                                                      : "go NM\nenter GROVE | PO-77 | 2 | CASE-SUN\n") +
+                      "press F10\nexpect screen QXF_POPUP_1\npress F10\nwait 3000",
+                  2500);
+  }
+  const std::string port = firms.at_nursery->address.substr(firms.at_nursery->address.find(':') + 1);
+  firms.at_nursery->stop();
+  EXPECT_EQ(firms.marketer.play(passing + "open KO\ngo KO\nenter QX100\npress F10\nexpect screen "
+                                          "QXF_POPUP_1\npress F10\nexpect @ = Select:\nwait 1500\nwait 10\n"),
+            "");
+  firms.at_nursery = std::make_unique<ftp_server>(firms.to_nursery, "petal", port);
+  EXPECT_EQ(firms.marketer.play("wait 3000"), "");
+  EXPECT_EQ(count(firms.marketer, T_BQ), 1);
+  EXPECT_EQ(count(firms.marketer, T_VB), 1);
+  EXPECT_EQ(firms.marketer.check(), "");
+
+  for (int n = 0; n < 4; ++n) play_and_kill(firms.nursery, accepts_it, 1500);
+  std::string steps = "pass An order is | A\n";
+  for (int n = 0; n < 10; ++n) steps += "wait 200\n";
+  firms.nursery.play(steps);  // a question may have come at the end
+  EXPECT_EQ(count(firms.nursery, T_ORDER), 1);
+  EXPECT_EQ(firms.nursery.check(), "");
+  EXPECT_TRUE(std::filesystem::is_empty(firms.to_nursery / "photos"));
+  EXPECT_EQ(files_in(firms.to_nursery / "updates"), std::vector<std::string>{"taken"});
 }
 
 }
