@@ -46,7 +46,8 @@ void print_label(const std::vector<label_line>& format, const values& known) {
                         : size  ? "{{s=" + line.size + "}}" + text
                                 : text)
                            .c_str()});
-    for (int n = is_code ? bar_lines : std::max(size - 1, 0) / usual_size; n > 0; --n) rm_rprint({.text = ""});
+    for (int n = is_code ? bar_lines : std::max(size - 1, 0) / usual_size; n > 0; --n)
+      rm_rprint({.text = ""});
   }
   rm_rprint(print_kind::page_end);
 }

@@ -175,7 +175,9 @@ exchange_file order_file(driven_screen& bq, const sales_order& o, const std::str
     to.put(sent_order::items, line, get::number_of(T_ITEM, o.link(ko::value::item, from)));
     to.put(sent_order::quantities, line, own ? o.text(ko::text::ordered, from) : "");
     to.put(sent_order::descriptions, line, o.text(ko::text::description, from));
-    if (own || o.is_chain) to.put(sent_order::prices, line, std::to_string(rounded_quotient(text_to_int64(bq.text("UC", line).c_str()), price_in_cents)));
+    if (own || o.is_chain)
+      to.put(sent_order::prices, line,
+             std::to_string(rounded_quotient(text_to_int64(bq.text("UC", line).c_str()), price_in_cents)));
     for (const firm_column& c : firm_columns) {
       const mlDMA who = c.link == ko::value::nursery ? nursery_of(o, from) : o.link(c.link, from);
       to.put(c.sent, line, get::number_of(T_NAME, who));

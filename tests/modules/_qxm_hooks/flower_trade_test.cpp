@@ -141,13 +141,18 @@ TEST_F(trade, the_order_becomes_an_invoice_with_papers_and_its_boxes_are_scanned
 struct killed_trade : trade {
   std::mt19937 random{22};
 
-  void play_and_kill(sample_company& at, const std::string& steps, int most_ms) {
-    const std::string script = at.folder / "killed.script";
-    std::ofstream(script) << "sign on ANNA secret\n" << steps << '\n';
+  // Up to so long after the shell's `begun` has become true.
+  void play_and_kill(const sample_company& at, const std::string& steps, const char* begun, int most_ms) {
+    std::ofstream(at.folder / "killed.script") << "sign on ANNA secret\n" << steps << '\n';
     char after[20];
-    std::snprintf(after, sizeof after, "%.2f", 0.4 + random() % most_ms / 1000.0);
-    at.run("--version >/dev/null; timeout -s KILL " + std::string(after) + " '" + built("kelmar") +
-           "' --script '" + script + "' '" + at.file + "'");
+    std::snprintf(after, sizeof after, "%.2f", static_cast<int>(random() % most_ms) / 1000.0);
+    (void)!std::system(
+        ("cd '" + at.folder.string() +
+         "' && export HOME=\"$PWD\" XDG_CONFIG_HOME=\"$PWD\" XDG_RUNTIME_DIR=\"$PWD\"; '" + built("kelmar") +
+         "' --script killed.script company.dat >/dev/null 2>&1 & station=$!; " + "tries=0; until " + begun +
+         " || [ $tries = 300 ]; do sleep .02; tries=$((tries+1)); done; " + "sleep " + after +
+         "; kill -9 $station; wait $station 2>/dev/null")
+            .c_str());
   }
   static int count(sample_company& at, table_slot table) {
     const int db = at.open();
@@ -162,12 +167,14 @@ struct killed_trade : trade {
 TEST_F(killed_trade, an_order_arrives_once) {
   const std::string passing = "pass Update and order | \npass sent again later\npass has been sent | Y\n";
   for (int n = 0; n < 4; ++n) {
+    std::error_code not_empty;
+    std::filesystem::remove(firms.marketer.folder / "outbox", not_empty);
     play_and_kill(firms.marketer,
                   passing + "open KO\n" +
                       (count(firms.marketer, T_ORDER) ? "go KO\nenter QX100\n"
                                                       : "go NM\nenter GROVE | PO-77 | 2 | CASE-SUN\n") +
                       "press F10\nexpect screen QXF_POPUP_1\npress F10\nwait 3000",
-                  2500);
+                  "[ -e outbox ]", 300);
   }
   const std::string port = firms.at_nursery->address.substr(firms.at_nursery->address.find(':') + 1);
   firms.at_nursery->stop();
@@ -180,10 +187,20 @@ TEST_F(killed_trade, an_order_arrives_once) {
   EXPECT_EQ(count(firms.marketer, T_VB), 1);
   EXPECT_EQ(firms.marketer.check(), "");
 
-  for (int n = 0; n < 4; ++n) play_and_kill(firms.nursery, accepts_it, 1500);
-  std::string steps = "pass An order is | A\n";
+  // The nursery files the order and is killed before its file has gone; or the marketer sends it once more.
+  const std::filesystem::path updates = firms.to_nursery / "updates";
+  const std::string order = contents(updates / "B100P.KEL");
+  ASSERT_FALSE(order.empty());
+  for (int n = 0; n < 6; ++n) {
+    std::filesystem::remove(updates / "taken/B100P.KEL");
+    std::ofstream(updates / "B100P.KEL") << order;
+    play_and_kill(firms.nursery, accepts_it, "[ -e ftp/updates/taken/B100P.KEL ]", 250);
+  }
+  std::string steps;
   for (int n = 0; n < 10; ++n) steps += "wait 200\n";
-  firms.nursery.play(steps);  // a question may have come at the end
+  std::ofstream(firms.nursery.folder / "last.script") << "pass An order is | A\nsign on ANNA secret\n"
+                                                      << steps;
+  firms.nursery.run("--script last.script company.dat");  // it ends with the popup of the conversion open
   EXPECT_EQ(count(firms.nursery, T_ORDER), 1);
   EXPECT_EQ(firms.nursery.check(), "");
   EXPECT_TRUE(std::filesystem::is_empty(firms.to_nursery / "photos"));
