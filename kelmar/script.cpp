@@ -93,11 +93,6 @@ const std::vector<shown_text>& messages() {
   return shown;
 }
 
-void no_message_waits() {
-  for (const shown_text& s : messages())
-    if (s.awaits != answer_kind::none) fail("a message is there: " + to_utf8(s.text));
-}
-
 answer_kind awaited = answer_kind::none;  // by the message that was mentioned last
 
 void expect_message(const std::string& text) {
@@ -152,6 +147,14 @@ void close_passed_messages() {
     else
       send_key(f.shown, "Return");
   }
+}
+
+// One that comes after this look is the next step's.
+void no_message_waits() {
+  messages();
+  close_passed_messages();
+  for (const shown_text& s : shown)
+    if (s.awaits != answer_kind::none) fail("a message is there: " + to_utf8(s.text));
 }
 
 // Places
@@ -457,8 +460,10 @@ void play_step(const std::string& step) {
   for (const auto& k : known) {
     const std::size_t length = std::strlen(k.word);
     if (step.compare(0, length, k.word) || (step.size() > length && step[length] != ' ')) continue;
-    close_passed_messages();
-    if (!k.by_message) no_message_waits();
+    if (k.by_message)
+      close_passed_messages();
+    else
+      no_message_waits();
     return k.run(trimmed(step.substr(length)));
   }
   fail("there's no such step");

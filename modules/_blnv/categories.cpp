@@ -1,6 +1,6 @@
 // A category of flowers that is sold as such: "30 ROSES, whichever there are". The item that stands for the
-// category has its name as its number. What was ordered of it is shared out over the goods of the category, in
-// proportion to what is there of each.
+// category has its name as its number. What was ordered of it is shared out over the goods of the category,
+// in proportion to what is there of each.
 #include <numeric>
 
 #include "modules/document/records.h"
@@ -77,7 +77,8 @@ void sell_share(nv_block& m, mlDMA address, amount quantity, amount price, int l
 void share_out_category(nv_block& m, int line) {
   const PWS* task = current_pws();
   const amount ordered = m.at.ordered.quantity(line), price = m.at.price.number(line);
-  if (!m.at.price.is_current() || is_abandoned() || task->reqevent == field_event::delete_line || ordered <= 0)
+  if (!m.at.price.is_current() || is_abandoned() || task->reqevent == field_event::delete_line ||
+      ordered <= 0)
     return;
   const mlDMA address = m.at.item.link(line);
   const record_ptr master = get::read(T_ITEM, address);

@@ -215,7 +215,7 @@ bool check_entry(document_block& base) {
 std::vector<mlDMA> jobs_of(const document_block& base) {
   const jn_block& b = entry_of(base);
   if (!is_for_jobs(b)) return {};
-  std::vector<mlDMA> all;
+  std::vector<mlDMA> all = invoices_billing(b.working_record);
   for (int n = occ_count_values(b.stored_tj, tj::value::job); n; --n)
     all.push_back(occ_value(b.stored_tj, tj::value::job, n));
   const field job = b.at.account.behind(composite_account::parts - 1);
@@ -236,7 +236,7 @@ bool store_entry(filing& f) {
     add_lines(f, e, postings);
   postings.put_into(f.record.get(), jn::text::line_posting);
   return move_stock(f, postings, e.lines) && (!is_for_jobs(f.notes) || name_jobs(f, e)) &&
-         post(f, e, f.journal.release());
+         post(f, e, f.journal.release()) && renew_billed_costs(f.notes.database, f.record.get());
 }
 
 bool unpost_entry(filing& f, undo why) {

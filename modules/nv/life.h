@@ -60,6 +60,7 @@ void take_credits_back(const filing&, undo);
 
 // posting.cpp
 bool post_invoice(filing&, const invoice_amounts&);
+bool sells_stock(const filing&, int line);  // an item that is held in stock
 bool stored_version_stands(const filing&);  // what it has taken and delivered hasn't been given back
 void give_stock_back(const filing&, const std::vector<bool>& staying = {});  // but for these lines
 

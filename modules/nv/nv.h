@@ -24,7 +24,8 @@ struct nv_fields {
   field order, order_date, ship_date, due_date, credited, receipts, recommendation, centres, vat_code;
   field fo, t1, t2, t3, lp, ld, cs;  // free for a company's own use
 
-  // Of floral firms. For each line: its box, the price with freight, and who ships it, carries it, passes it on
+  // Of floral firms. For each line: its box, the price with freight, and who ships it, carries it, passes it
+  // on
   field box_number, fp, sf, s2, xd, quantity_totals;
 
   // Foot

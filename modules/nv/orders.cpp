@@ -129,12 +129,13 @@ void note_sharpening(const nv_block& m, int line) {
     m.at.description.put(text + times_sharpened(serial), line);
 }
 
-// The floral invoice says for each line whom the order names for it.
+// The floral invoice says for each line whom the order names for it, and which nursery is paid for it.
 void copy_names(const nv_block& m, const record_buffer* order, int from, int line) {
   for (const auto& [to, value] : {std::pair{m.own.sf, ko::value::second_nursery},
                                   {m.own.s2, ko::value::line_name_1},
                                   {m.own.xd, ko::value::line_name_2}})
     put_name(to, occ_value(order, value, from), line);
+  m.at.columns[0].put(get::number_of(T_NAME, occ_value(order, ko::value::nursery, from)), line);
 }
 
 // Gives the last line that it has filled.

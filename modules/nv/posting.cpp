@@ -70,15 +70,26 @@ std::vector<bool> staying_lines(const filing& f, const stock_lines& now, const c
   std::vector<bool> staying(last + 1);
   if (!stored_version_stands(f)) return staying;
   const stock_lines before(f.old_record.get());
+  const auto has_typed_cost = [](const record_buffer* invoice, int line) {
+    return (flags_from_text(occ_text(invoice, nv::text::kit_code, line)) & keeps_its_cost) != 0;
+  };
   for (int line = 1; line <= last; ++line) {
     const auto same = [&](int value) {
       return occ_value(before.invoice, value, line) == occ_value(now.invoice, value, line);
     };
     staying[line] = costs.number(line) && before.of(line) == now.of(line) &&
                     before.prices[line] == now.prices[line] && same(nv::value::item) &&
-                    same(nv::value::serial) && same(nv::value::lot) && same(nv::value::location);
+                    same(nv::value::serial) && same(nv::value::lot) && same(nv::value::location) &&
+                    has_typed_cost(before.invoice, line) == has_typed_cost(now.invoice, line);
   }
   return staying;
+}
+
+// A line that keeps its goods keeps what they have cost, whatever they would cost today.
+amount kept_cost(const filing& f, const stock_lines& stored, int line, amount shown) {
+  const auto posting = static_cast<int>(number_in(stored.invoice, nv::text::cost_posting, line));
+  if (!posting) return shown;
+  return unit_cost_of(number_in(f.journal.get(), tj::text::amount, posting), stored.of(line).taken);
 }
 
 // From which stock entries the stored version of a line took its goods: the new one gets those first.
@@ -131,11 +142,6 @@ struct entry : journal_entry {
   column sales_lines, cost_lines, stock_lines;  // for each of the invoice's, its lines here
 };
 
-bool is_held_in_stock(const filing& f, int line) {
-  const record_ptr item = read_of(f.notes.database, T_ITEM, occ_value(f.record.get(), nv::value::item, line));
-  return item && !(fixed_int(item.get(), inventory::fixed::flags) & inventory::flags::no_stock);
-}
-
 // A line that was shipped without posting a cost doesn't get one by being filed again.
 bool was_shipped_before(const filing& f, int line) {
   const record_buffer* before = f.old_record.get();
@@ -145,32 +151,38 @@ bool was_shipped_before(const filing& f, int line) {
 }
 
 // A line that a job has billed takes out of the work in progress what lies there for it, to the cent and
-// whatever quantity the customer is told. 0: it's none.
-amount cost_in_progress(const filing& f, int line) {
+// whatever quantity the customer is told.
+std::optional<cost_in_progress> cost_of_job(const filing& f, int line) {
   const charge_line charge{occ_value(f.record.get(), nv::value::billed, line),
                            static_cast<int>(number_in(f.record.get(), nv::text::billed_line, line))};
-  if (!charge.document || occ_value(f.record.get(), nv::value::item, line)) return 0;
-  return booked_cost(f.notes.database, charge).value_or(0);
+  if (!charge.document) return std::nullopt;
+  return cost_of_charge(f.notes.database, charge);
+}
+
+void post_cost(entry& e, int line, const composite_account& cost_account, const composite_account& from,
+               amount cost) {
+  e.cost_lines.put_number(line, e.add(cost_account, cost));
+  e.stock_lines.put_number(line, e.add(from, -cost));
 }
 
 // Goods that have cost nothing are posted too: whoever takes them back must know it.
 void add_cost(entry& e, int line, amount quantity, amount unit_cost) {
   constexpr mlDMA no_cost_posting = 10;
   const nv_block& m = e.m;
-  const amount in_progress = cost_in_progress(e.f, line);
   composite_account cost_account = e.account(m.at.cost_account, line),
                     stock = e.account(m.at.stock_account, line);
-  if (!quantity || (!unit_cost && !in_progress && !is_held_in_stock(e.f, line)) ||
-      cost_account.account == no_cost_posting)
+  if (const auto of_job = cost_of_job(e.f, line)) {
+    if (!cost_account.account) cost_account = e.completed(m.default_cogs_account);
+    if (of_job->booked) post_cost(e, line, cost_account, of_job->account, of_job->booked);
     return;
+  }
+  if (!quantity || (!unit_cost && !sells_stock(e.f, line)) || cost_account.account == no_cost_posting) return;
   if (!cost_account.account && !was_shipped_before(e.f, line))
     cost_account = e.completed(m.default_cogs_account);
   if (!cost_account.account) return;
   if (!stock.account) stock = e.completed(m.default_inventory_account);
   if (unit_cost < 0) show_alert(alert::warning, "?Negative cost encountered (NV)");
-  const amount cost = in_progress ? in_progress : scaled_product(quantity, unit_cost, per_cent);
-  e.cost_lines.put_number(line, e.add(cost_account, cost));
-  e.stock_lines.put_number(line, e.add(stock, -cost));
+  post_cost(e, line, cost_account, stock, scaled_product(quantity, unit_cost, per_cent));
 }
 
 // Gives their sum.
@@ -199,8 +211,9 @@ amount add_lines(entry& e, const column& amounts) {
     movement moved = stock.of(line);
     if (has_memo_terms(m) && stock.shipped[line].empty()) moved.taken = -moved.taken;
     std::string from = stored ? taken_before(*stored, stock, moved.taken, line) : "";
-    const amount unit_cost =
-        stock.move(rule, line, staying[line] ? movement{} : moved, costs.number(line), from);
+    amount cost = costs.number(line);
+    if (staying[line] && !typed_cost) cost = kept_cost(e.f, *stored, line, cost);
+    const amount unit_cost = stock.move(rule, line, staying[line] ? movement{} : moved, cost, from);
     taken.put(line, from);
     // The cost of a kit whose components are listed is on their lines.
     if (!(letters & is_opened_kit) || costs.number(line)) add_cost(e, line, moved.taken, unit_cost);
@@ -294,6 +307,11 @@ bool post_deposit(const filing& f, amount cash, std::uint16_t kind) {
   return journal;
 }
 
+}
+
+bool sells_stock(const filing& f, int line) {
+  const record_ptr item = read_of(f.notes.database, T_ITEM, occ_value(f.record.get(), nv::value::item, line));
+  return item && !(fixed_int(item.get(), inventory::fixed::flags) & inventory::flags::no_stock);
 }
 
 bool post_invoice(filing& f, const invoice_amounts& amounts) {

@@ -126,7 +126,9 @@ std::string name_picked(std::string goods, const record_buffer* mark) {
   const auto kind = fixed_int(mark, inventoryaux::fixed::flags);
   const std::string words = text_in(mark, inventoryaux::text::description);
   if (!words.empty()) goods += ", " + words;
-  goods += kind & inventoryaux::flags::serial ? ", SN:" : kind & inventoryaux::flags::lot ? ", Lot:" : ", Loc:";
+  goods += kind & inventoryaux::flags::serial ? ", SN:"
+           : kind & inventoryaux::flags::lot  ? ", Lot:"
+                                              : ", Loc:";
   return goods + text_in(mark, inventoryaux::text::number);
 }
 

@@ -145,9 +145,10 @@ bool bill_again(const filing& f) {
   int n = 0;
   for (const charge_line& charge : charges_on(invoice)) {
     ++n;
-    if (charge.document && !std::ranges::count(charges, charge)) {
+    if (!charge.document) continue;
+    if (!std::ranges::count(charges, charge) && !sells_stock(f, n)) {
       charges.push_back(charge);
-    } else if (charge.document) {  // the copy of a line bills nothing
+    } else {  // neither the copy of a line nor goods from stock are what the job was charged
       occ_put_value(invoice, nv::value::billed, n, 0);
       occ_put_text2(invoice, nv::text::billed_line, n, "");
     }

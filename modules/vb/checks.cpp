@@ -1,5 +1,6 @@
 // What an invoice must be to be filed or undone.
 #include "alerts/alerts.h"
+#include "jobcost/charges.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "serials.h"
@@ -85,5 +86,6 @@ std::vector<mlDMA> linked_documents(const document_block& b) {
   std::vector<mlDMA> linked{bill_of(b).own.order.link(), occ_value(b.working_record, vb::value::order, 1)};
   for (int n = occ_count_values(b.working_record, vb::value::checks); n; --n)
     linked.push_back(occ_value(b.working_record, vb::value::checks, n));
+  std::ranges::copy(invoices_billing(b.working_record), std::back_inserter(linked));
   return linked;
 }

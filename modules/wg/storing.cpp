@@ -193,6 +193,7 @@ bool confirm_delete(document_block& b) {
 std::vector<mlDMA> linked_records(const document_block& base) {
   const wg_block& b = ticket_of(base);
   std::set<mlDMA> all = jobs_of(b.working_record);
+  std::ranges::copy(invoices_billing(b.working_record), std::inserter(all, all.end()));
   const field job = b.at.account.behind(composite_account::parts - 1);
   for (int line = b.at.account.lines(); line; --line) all.insert(job.link(line));
   all.insert(occ_value(b.working_record, timeticket::value::paycheck, 1));
@@ -211,7 +212,8 @@ bool store_ticket(filing& f) {
   store_flags(f, flags_of(f));
   const std::string number = f.refiling() ? take_back_labour(b.database, f.old_record.get()) : "";
   return post_labour(b.database, ticket, b.accounts, number) &&
-         name_jobs(b.database, f.address, jobs_of(f.old_record.get()), jobs_of(ticket));
+         name_jobs(b.database, f.address, jobs_of(f.old_record.get()), jobs_of(ticket)) &&
+         renew_billed_costs(b.database, ticket);
 }
 
 // A paycheck that has paid it stands, and pays what it did; but it can't name what is gone.

@@ -83,6 +83,7 @@ std::string default_text(int database, int place) {
 }
 
 std::string company_family(int database) { return default_text(database, defaults::settings::family); }
+bool floral_mode() { return get_global_record()->seed_mode & 0x20; }
 bool is_seed_company(int database) { return company_family(database) == "seed"; }
 
 bool is_of_other_family(int database) {

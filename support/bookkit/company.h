@@ -23,6 +23,7 @@ bool lists_user(int database, mlDMA name);  // whoever is signed on stands among
 
 // "", "seed" or "floral": whose screens it has in place of the standard's.
 std::string company_family(int database);
+bool floral_mode();  // the floral family is installed: its bit lies beside that of seed_mode()
 
 // Companies of seed firms have tables of the same names as others, laid out differently. What a company is,
 // it is for good: both kinds are never open in one station.

@@ -10,6 +10,7 @@
 #include "get/common.h"
 #include "payroll/labour.h"
 #include "postings/postings.h"
+#include "tables/defaults.h"
 #include "tables/jn.h"
 #include "tables/job.h"
 #include "tables/nv.h"
@@ -158,29 +159,48 @@ composite_account purchase_account(int db, const record_buffer* invoice, const j
                     posting_of(invoice, vb::text::line_posting, charge.line));
 }
 
+composite_account account_in_progress(int db, charge_kind kind, const record_buffer* document,
+                                      const job_charge& charge) {
+  constexpr composite_account (*accounts[])(int, const record_buffer*, const job_charge&) = {
+      labour_account, stock_account, purchase_account};
+  return accounts[static_cast<int>(kind)](db, document, charge);
+}
+
 // Billing ---------------------------------------------------------------------------------------------------
 
 struct billing_fields {
-  int invoice, date;         // a value and a text of each line
-  int text, quantity, cost;  // with a journal record, `cost` is the line's posting there
+  charge_kind kind;
+  int invoice, cost_account;  // values of each line
+  int date;                   // a text of each line
+  int text, quantity, cost;   // with a journal record, `cost` is the line's posting there
   int journal;
   int sign = 1;  // of that posting: a stock entry has credited the stock
 };
 billing_fields fields_of(const record_buffer* document) {
   if (record_is_kind(0, document, timeticket::table))
-    return {timeticket::value::billing_invoice, timeticket::text::job_billing,
-            timeticket::text::description,      timeticket::text::hours,
-            timeticket::text::job_cost,         0};
+    return {charge_kind::labour,
+            timeticket::value::billing_invoice,
+            timeticket::value::job_cost_account,
+            timeticket::text::job_billing,
+            timeticket::text::description,
+            timeticket::text::hours,
+            timeticket::text::job_cost,
+            0};
   if (record_is_kind(0, document, jn::table))
-    return {jn::value::billing_invoice,
-            jn::text::job_billing,
-            jn::text::description,
-            jn::text::quantity,
-            jn::text::line_posting,
-            jn::value::journal,
-            -1};
-  return {vb::value::billing_invoice, vb::text::job_billing,  vb::text::description,
-          vb::text::received,         vb::text::line_posting, vb::value::journal};
+    return {charge_kind::stock,     jn::value::billing_invoice, jn::value::job_cost_account,
+            jn::text::job_billing,  jn::text::description,      jn::text::quantity,
+            jn::text::line_posting, jn::value::journal,         -1};
+  return {charge_kind::purchase,  vb::value::billing_invoice, vb::value::job_cost_account,
+          vb::text::job_billing,  vb::text::description,      vb::text::received,
+          vb::text::line_posting, vb::value::journal};
+}
+
+std::optional<amount> booked_in(int db, const record_buffer* document, int line) {
+  const billing_fields fields = fields_of(document);
+  if (!fields.journal) return number_in(document, fields.cost, line);
+  const record_ptr journal = journal_of(db, document, fields.journal);
+  if (!journal || fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided) return std::nullopt;
+  return fields.sign * number_in(journal.get(), tj::text::amount, posting_of(document, fields.cost, line));
 }
 
 bool refuse_billed() {
@@ -197,17 +217,66 @@ int line_that_bills(int db, const record_buffer* invoice, const charge_line& cha
   return found == billed.end() ? 0 : static_cast<int>(found - billed.begin()) + 1;
 }
 
-// The line's cost and its work in progress are posted alike, so that the entry balances without them.
-bool take_cost_off(int db, record_buffer* invoice, int line) {
-  const record_ptr journal(rcredl(db, occ_value(invoice, nv::value::journal, 1)));
-  if (!journal) return false;
-  for (const int postings : {nv::text::cost_posting, nv::text::stock_posting}) {
-    if (const int posting = posting_of(invoice, postings, line))
-      occ_put_text2(journal.get(), tj::text::amount, posting, "0");
-    occ_put_text2(invoice, postings, line, "");
+// An invoice and its entry, in which costs of lines change. A line's cost and its work in progress are posted
+// alike, so that the entry balances whatever they are.
+struct billing_invoice {
+  billing_invoice(int db, record_buffer* r)
+      : db(db), invoice(r), journal(rcredl(db, occ_value(r, nv::value::journal, 1))) {}
+
+  void take_cost_off(int line) {
+    for (const int postings : {nv::text::cost_posting, nv::text::stock_posting}) {
+      if (const int posting = posting_of(invoice, postings, line))
+        occ_put_text2(journal.get(), tj::text::amount, posting, "0");
+      occ_put_text2(invoice, postings, line, "");
+    }
+    changed = true;
   }
-  const bool counts = !(fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided);
-  return counts ? tj_write(db, journal.get()) : rcwrt(db, journal.get()) != 0;
+  void put_cost(int line, amount cost, const composite_account& in_progress, mlDMA cost_account) {
+    post(line, nv::text::cost_posting, cost, with_centres_of_sale(line, cost_account));
+    post(line, nv::text::stock_posting, -cost, in_progress);
+  }
+  bool write() {
+    if (!changed) return true;
+    const bool counts = !(fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided);
+    return (counts ? tj_write(db, journal.get()) : rcwrt(db, journal.get()) != 0) && rcwrt(db, invoice);
+  }
+
+  int db;
+  record_buffer* invoice;
+  record_ptr journal;
+  bool changed = false;
+
+ private:
+  // The account of the cost that is posted already may have been chosen on the invoice: it stays.
+  void post(int line, int postings, amount debit, const composite_account& account) {
+    int posting = posting_of(invoice, postings, line);
+    const bool is_new = !posting, is_cost = postings == nv::text::cost_posting;
+    if (is_new) {
+      posting = occ_count(journal.get(), tj::text::amount) + 1;
+      put_number_in(invoice, postings, line, posting);
+    }
+    const bool moves = is_new || (!is_cost && account_in(journal.get(), posting) != account);
+    if (!moves && number_in(journal.get(), tj::text::amount, posting) == debit) return;
+    occ_put_text2(journal.get(), tj::text::amount, posting, std::to_string(debit).c_str());
+    for (int n = 0; moves && n < account.parts; ++n)
+      occ_put_value(journal.get(), tj::value::account + n, posting, account[n]);
+    changed = true;
+  }
+  composite_account with_centres_of_sale(int line, mlDMA account) const {
+    composite_account a = account_in(journal.get(), posting_of(invoice, nv::text::sales_posting, line));
+    a.account = account ? account
+                        : occ_value(record_ptr(rcone(db, defaults::record)).get(), defaults::value::accounts,
+                                    defaults::accounts::cost_of_sales);
+    return a;
+  }
+};
+
+// Lines of a document that the invoice has billed, in their order.
+std::vector<int> lines_billed_by(const record_buffer* document, int invoices, mlDMA invoice) {
+  std::vector<int> lines;
+  for (int line = 1; line <= occ_count_values(document, invoices); ++line)
+    if (occ_value(document, invoices, line) == invoice) lines.push_back(line);
+  return lines;
 }
 
 }
@@ -253,9 +322,7 @@ void charge_totals::add(const charging_document& d) {
 
 composite_account account_in_progress(int db, charge_kind kind, const job_charge& charge) {
   const record_ptr document(rcred(db, charge.document));
-  constexpr composite_account (*accounts[])(int, const record_buffer*, const job_charge&) = {
-      labour_account, stock_account, purchase_account};
-  return document ? accounts[static_cast<int>(kind)](db, document.get(), charge) : composite_account{};
+  return document ? account_in_progress(db, kind, document.get(), charge) : composite_account{};
 }
 
 std::vector<charge_line> charges_on(const record_buffer* invoice) {
@@ -272,10 +339,7 @@ void follow_charges(int db, mlDMA invoice, std::vector<charge_line>& charges) {
   for (auto& [address, known] : by_document) {
     const record_ptr document(rcred(db, address));
     if (!document) continue;
-    const int field = fields_of(document.get()).invoice;
-    std::vector<int> now;
-    for (int line = 1; line <= occ_count_values(document.get(), field); ++line)
-      if (occ_value(document.get(), field, line) == invoice) now.push_back(line);
+    const std::vector<int> now = lines_billed_by(document.get(), fields_of(document.get()).invoice, invoice);
     if (now.size() != known.size()) continue;
     std::ranges::sort(known, {}, [](const charge_line* charge) { return charge->line; });
     for (std::size_t n = 0; n < now.size(); ++n) known[n]->line = now[n];
@@ -320,13 +384,57 @@ bool release_charge(int db, const charge_line& charge) {
   const billing_fields fields = fields_of(document.get());
   const record_ptr invoice(rcredl(db, occ_value(document.get(), fields.invoice, charge.line)));
   if (const int line = invoice ? line_that_bills(db, invoice.get(), charge) : 0) {
-    if (!take_cost_off(db, invoice.get(), line)) return false;
+    billing_invoice i(db, invoice.get());
+    if (!i.journal) return false;
+    i.take_cost_off(line);
     occ_put_value(invoice.get(), nv::value::billed, line, 0);
     occ_put_text2(invoice.get(), nv::text::billed_line, line, "");
+    if (!i.write()) return false;
   }
   occ_put_value(document.get(), fields.invoice, charge.line, 0);
   occ_put_text2(document.get(), fields.date, charge.line, "");
-  return rcwrt(db, document.get()) && (!invoice || rcwrt(db, invoice.get()));
+  return rcwrt(db, document.get());
+}
+
+std::vector<mlDMA> invoices_billing(const record_buffer* document) {
+  std::set<mlDMA> all;
+  const int invoices = document ? fields_of(document).invoice : 0;
+  for (int line = invoices ? occ_count_values(document, invoices) : 0; line; --line)
+    all.insert(occ_value(document, invoices, line));
+  all.erase(0);
+  return {all.begin(), all.end()};
+}
+
+// As often as an invoice has billed lines of the document, the document names it: so their order tells which
+// line of the invoice bills which.
+bool renew_billed_costs(int db, const record_buffer* document) {
+  const billing_fields fields = fields_of(document);
+  const mlDMA address = head_of(document)->address;
+  for (const mlDMA at : invoices_billing(document)) {
+    const record_ptr invoice(rcredl(db, at));
+    if (!invoice) return false;
+    std::vector<std::pair<int, int>> billed;  // line of the document, as it was, and of the invoice
+    int n = 0;
+    for (const charge_line& charge : charges_on(invoice.get())) {
+      ++n;
+      if (charge.document == address) billed.emplace_back(charge.line, n);
+    }
+    std::ranges::sort(billed);
+    const std::vector<int> now = lines_billed_by(document, fields.invoice, at);
+    billing_invoice i(db, invoice.get());
+    if (!i.journal) return false;
+    for (std::size_t k = 0; k < std::min(now.size(), billed.size()); ++k) {
+      const job_charge charge{.line = now[k], .booked = booked_in(db, document, now[k]).value_or(0)};
+      const composite_account account = account_in_progress(db, fields.kind, document, charge);
+      if (account.account)
+        i.put_cost(billed[k].second, charge.booked, account,
+                   occ_value(document, fields.cost_account, now[k]));
+      else
+        i.take_cost_off(billed[k].second);
+    }
+    if (!i.write()) return false;
+  }
+  return true;
 }
 
 bool keeps_billing(record_buffer* now, const record_buffer* before) {
@@ -369,21 +477,19 @@ bool may_take_back(const record_buffer* document) {
   return true;
 }
 
-std::optional<amount> booked_cost(int db, const charge_line& charge) {
-  const record_ptr document(rcred(db, charge.document));
-  if (!document) return std::nullopt;
-  const billing_fields fields = fields_of(document.get());
-  if (!fields.journal) return number_in(document.get(), fields.cost, charge.line);
-  const record_ptr journal = journal_of(db, document.get(), fields.journal);
-  if (!journal || fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided) return std::nullopt;
-  return fields.sign *
-         number_in(journal.get(), tj::text::amount, posting_of(document.get(), fields.cost, charge.line));
+cost_in_progress cost_of_charge(int db, const charge_line& line) {
+  const record_ptr document(rcred(db, line.document));
+  if (!document) return {};
+  const job_charge charge{.line = line.line, .booked = booked_in(db, document.get(), line.line).value_or(0)};
+  const composite_account account =
+      account_in_progress(db, fields_of(document.get()).kind, document.get(), charge);
+  return charge.booked && account.account ? cost_in_progress{charge.booked, account} : cost_in_progress{};
 }
 
 std::string look_of_charge(int db, const charge_line& charge) {
-  const std::optional<amount> cost = booked_cost(db, charge);
-  if (!cost) return "";
   const record_ptr document(rcred(db, charge.document));
+  const std::optional<amount> cost = document ? booked_in(db, document.get(), charge.line) : std::nullopt;
+  if (!cost) return "";
   const billing_fields fields = fields_of(document.get());
   return text_in(document.get(), fields.quantity, charge.line) + ' ' + std::to_string(*cost) + ' ' +
          text_in(document.get(), fields.text, charge.line);

@@ -69,11 +69,19 @@ bool release_charge(int db, const charge_line&);
 // For documents that charge jobs, when they are filed again: what was billed stays so, and the copy of such a
 // line is a charge of its own. False after a message: a line that was billed is gone.
 bool keeps_billing(record_buffer* now, const record_buffer* before);
+// Then, when they are posted again: the invoices that have billed them take out of the work in progress what
+// lies there now. Name those among the documents that filing changes.
+bool renew_billed_costs(int db, const record_buffer* document);
+std::vector<mlDMA> invoices_billing(const record_buffer* document);
 // When they are voided or deleted. False after a message: an invoice has billed some of it.
 bool may_take_back(const record_buffer* document);
 
-// What the books have in progress for it. None: its document is gone or voided.
-std::optional<amount> booked_cost(int db, const charge_line&);
+// What the books have in progress for it, and where. 0: nothing, or its document is gone or voided.
+struct cost_in_progress {
+  amount booked = 0;
+  composite_account account = {};
+};
+cost_in_progress cost_of_charge(int db, const charge_line&);
 
 // Its quantity, cost and text: by these a voided invoice finds out whether the line is still the one that it
 // had billed. Empty: as above.

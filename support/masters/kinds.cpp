@@ -1,5 +1,6 @@
 // The kinds of master records: which field of which table stands behind each label of their screens.
 #include "bookkit/bookkit.h"
+#include "bookkit/company.h"
 #include "field_words.h"
 #include "get/get.h"
 #include "links.h"
@@ -110,30 +111,12 @@ card_lines stock_sources(int db, const record_buffer* r) {
   return numbers;
 }
 
-// Of each part number: BOXL where it names the label of boxes, UPCL that of bouquets.
-card_lines label_marks(int, const record_buffer* r) {
-  const std::string marks = text_in(r, inventory::text::label_marks);
-  card_lines lines;
-  for (std::size_t at = 0; at < marks.size();) {
-    const std::size_t end = std::min(marks.find('|', at), marks.size());
-    lines.push_back(marks.substr(at, end - at));
-    at = end + 1;
-  }
-  return lines;
-}
-
-void put_label_marks(record_buffer* r, const card_lines& lines) {
-  std::string marks;
-  for (const std::string& line : lines) marks += (&line == lines.data() ? "" : "|") + line;
-  occ_put_text(r, inventory::text::label_marks, 0, marks.c_str());
-}
-
 fields item_fields() {
   using columns = inventory::text;
   using links = inventory::value;
   using flags = inventory::flags;
   using fixed = inventory::fixed;
-  constexpr int prices = 1, components = 2, numbers = 3, pair = 2;
+  constexpr int prices = 1, components = 2, pair = 2;
   const auto stock = [](int, const record_buffer* r) { return amount_text(on_hand(r)); };
   const auto value = [](int, const record_buffer* r) { return amount_text(stock_value(r)); };
   return {
@@ -151,10 +134,7 @@ fields item_fields() {
       account("STOCKACCT", links::accounts, inventory::accounts::inventory, pair),
       account("COSTACCT", links::accounts, inventory::accounts::cost, pair),
       account("SALES", links::accounts, inventory::accounts::sales, pair),
-      lines(text("PARTNO", columns::part_numbers), numbers),
-      lines(derived("LABELMARK", 0, label_marks, put_label_marks), numbers),
-      lines(link("FORNAME", links::role_names, T_NAME), numbers),
-      lines(text("PHOTO", columns::photos)),
+      lines(text("PARTNO", columns::part_numbers)),
       lines(text("NOTES", columns::notes)),
       mark("DORMANT", fixed::flags, flags::dormant),
       mark("NOTAX", fixed::flags, flags::never_taxed),
@@ -306,7 +286,7 @@ fields form_fields() {
 }
 
 std::span<const master_kind> master_kinds() {
-  return seed_mode() ? seed_master_kinds() : standard_master_kinds();
+  return seed_mode() ? seed_master_kinds() : floral_mode() ? floral_master_kinds() : standard_master_kinds();
 }
 
 std::span<const master_kind> standard_master_kinds() {

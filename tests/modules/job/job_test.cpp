@@ -129,6 +129,33 @@ TEST_F(jobs, keep_what_was_billed_on_the_documents_that_have_charged_it) {
   EXPECT_EQ(accounts()["1250"], 300'00);
 }
 
+TEST_F(jobs, are_relieved_of_what_a_billed_line_costs_now) {
+  ASSERT_EQ(company.play(day()), "");
+  ASSERT_EQ(
+      company.play(june + "open VB\npress F2\nexpect @ = Select:\ngo QO:1\npress Ctrl+B\ngo DS:1\n"
+                          "enter As agreed\ngo UP:2\nenter 320.00\npress F10\nexpect @ = Add:\n"
+                          "open INVJOB\npress F2\nexpect @ = Select:\nexpect at QO\nenter 3\npress F10\n"
+                          "expect @ = Add:\n"
+                          "open TIMETICKET\npress F2\nexpect @ = Select:\nclick Jobs\ngo JCS:1\nenter 0\n"
+                          "press F10\nexpect @ = Add:\n"),
+      "");
+  figures now{{"1100", 850'00}, {"4040", -650'00}, {"4060", -200'00},
+              {"5040", 356'00}, {"1230", -36'00},  {"2010", -320'00}};
+  EXPECT_EQ(accounts(), now);
+  EXPECT_EQ(company.check(), "");
+
+  // Its wages cost the job something again, and goods from the shelf take the place of the rakes.
+  ASSERT_EQ(company.play(june + "open TIMETICKET\npress F2\nexpect @ = Select:\nclick Jobs\ngo JCS:1\n"
+                                "enter 130.00\npress F10\nexpect @ = Add:\n"),
+            "");
+  EXPECT_EQ(accounts()["5060"], 130'00);
+  EXPECT_EQ(accounts()["1255"], 0);
+  ASSERT_EQ(company.play(on_nv("1001") + "go IN:2\nenter RAKE\npress F10\nexpect @ = Add:\n"), "");
+  EXPECT_EQ(accounts()["1250"], 36'00);
+  EXPECT_EQ(billed("J200"), 650'00);
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(jobs, release_a_line_by_hand_and_close_only_when_all_is_settled) {
   ASSERT_EQ(company.play(day()), "");
   ASSERT_EQ(
@@ -205,11 +232,14 @@ TEST_F(jobs, are_made_from_the_account_of_an_order) {
                                 "open TIMETICKET\nenter WADE | 06012026 | 06142026\n"
                                 "enter 06012026 | 6010.2001 | 8 | 12\npress Enter F10\nexpect @ = Add:\n"
                                 "open VB\nenter IRONWOOD\ngo QO:1\nenter 1\ngo DS:1\nenter Gravel\ngo UP:1\n"
-                                "enter 300.00\ngo AC:1\nenter 5100.2001\npress F10\nexpect @ = Add:\n"),
+                                "enter 300.00\ngo AC:1\nenter 5100.2001\npress F10\nexpect @ = Add:\n"
+                                "open BQ\nenter IRONWOOD\ngo QO:1\nenter 2 | RAKE\ngo AC:1\n"
+                                "enter 1230.2001\npress F10\nexpect @ = Add:\n"),
             "");
   ASSERT_EQ(company.play(open_job + "enter .3000\n" + told("Can't find the job") +
                          "enter .2001\nexpect @ = Select:\nexpect NU = 2001\nexpect OW = BAKER\n"
-                         "expect WGC:1 = 104.00\nexpect VBC:1 = 300.00\n"),
+                         "expect WGC:1 = 104.00\nexpect VBC:1 = 300.00\n"
+                         "expect BQ:1 = 3001-Ironwood Tool Works\n"),
             "");
   const figures moved{{"1255", 104'00}, {"6010", -104'00}, {"5100", 300'00}, {"2010", -300'00}};
   EXPECT_EQ(accounts(), moved);
