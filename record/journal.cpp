@@ -167,10 +167,18 @@ found read_entry(store& s, ahead& journal) {
   return found::change;
 }
 
+// While this station stood still over an entry, the others went round the journal: what it has read of it is
+// partly a later one. A half that is begun anew gets its first entry before all else.
+bool is_outrun(store& s) {
+  std::uint64_t first = 0;
+  return store_read(s, half_at(s, s.half), &first, sizeof first) == sizeof first && first != s.current->first;
+}
+
 news follow(store& s) {
   ahead journal{s};
   for (news result = news::none;; result = news::some) {
-    const found entry = read_entry(s, journal);
+    found entry = read_entry(s, journal);
+    if (entry == found::torn && !s.joining && is_outrun(s)) entry = found::lost;
     s.torn = entry == found::torn;
     switch (entry) {
       case found::nothing:
@@ -247,7 +255,8 @@ bool find_journal(store& s) {
 news read_journal(store& s) {
   if (!s.shared) return news::none;
   const std::uint32_t sole = sole_use(s.file);
-  if (sole && sole == s.sole) return news::none;
+  const bool has_place = s.next || !s.journal;  // else the journal is read anew, also by who is alone
+  if (sole && sole == s.sole && has_place) return news::none;
   if (!s.journal && !find_journal(s)) return news::failed;
   news result = news::none;
   if (s.journal) {

@@ -101,7 +101,8 @@ void wait_for_rest(void* given) {
       const std::uint32_t rest = tells ? short_rest_ms : rest_ms;
       wait_until(
           &s.closing, [&] { return s.closing != 0; }, static_cast<int>(idle < rest ? rest - idle : rest));
-      idle = clock_ms() - s.changed_at;
+      const std::uint32_t changed_at = s.changed_at;  // read first: it never lies ahead of the clock
+      idle = clock_ms() - changed_at;
       if (s.closing || idle < rest) continue;
       if (!tells && end_half(s, 0)) return;
       if (tells) tell_in_journal(s);

@@ -523,6 +523,10 @@ TEST_F(items, the_box_tells_stock_orders_prices_and_the_last_purchase) {
             "[line]\nCode Break Price\nA  12.50\nA 10 11.00\nLast Purch: 03/15/2026 VB:77 - MILL");
   move_stock(hose, -2 * one);
   EXPECT_EQ(box(hose), "HOSE50 - Garden hose\nOn Hand: <2>\nAvailable: <2>");
+  std::string notes;
+  while (notes.size() < 600) notes += "Keep it dry. ";
+  set(hose, inventory::text::notes, notes.c_str());
+  EXPECT_TRUE(box(hose).ends_with("..."));  // there is more than the box has room for
   type("seed*");
   look_up(item_look_up::no_mark_rows);
   EXPECT_EQ(listed({3, 4}), "27.0024.50");

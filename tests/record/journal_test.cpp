@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <future>
@@ -49,7 +50,12 @@ struct {
   std::atomic<int> flushes_to_fail, flushes;
 } device;
 }
+static int halves_to_live = 0;  // the station dies before it tells that it goes on in the next one
 extern "C" ssize_t pwrite(int f, const void* from, size_t bytes, off_t at) {
+  if (journal_entry e; halves_to_live && bytes == sizeof e) {
+    std::memcpy(&e, from, sizeof e);
+    if (e.bytes == go_to_other_half && !--halves_to_live) _exit(0);
+  }
   struct stat is;
   const std::lock_guard hold(device.guard);
   if (device.file && !fstat(f, &is) && is.st_ino == device.file)
@@ -57,6 +63,12 @@ extern "C" ssize_t pwrite(int f, const void* from, size_t bytes, off_t at) {
   return syscall(SYS_pwrite64, f, from, bytes, at);
 }
 static std::string kept;  // the file as the device has it
+// A station that stands still in the middle of reading: what the others do meanwhile.
+static thread_local std::function<void()> before_reading;
+extern "C" ssize_t pread(int f, void* to, size_t bytes, off_t at) {
+  if (const auto others = std::exchange(before_reading, nullptr)) others();
+  return syscall(SYS_pread64, f, to, bytes, at);
+}
 extern "C" int fdatasync(int f) {
   struct stat is;
   const std::lock_guard hold(device.guard);
@@ -362,6 +374,52 @@ TEST_F(journal, whoever_finds_it_full_is_told_who_stands_still_over_it) {
   disk_close(frozen);
   for (const int until = filed + 1000; filed < until; ++filed) ASSERT_TRUE(add(db, filed));
   EXPECT_EQ(missing(db, filed), 0);
+}
+
+// Else it takes what it is reading for an entry that somebody is writing just now, and its user for new what
+// has long been changed.
+TEST_F(journal, station_that_is_outrun_in_the_middle_of_reading_misses_nothing) {
+  const int other = kelopen(path.c_str());
+  ASSERT_TRUE(add(db, 0));
+  const mlDMA at = index_cursor(db, "THINGS", 1).is(name_of(0).c_str()).first();
+  const auto text = [&] { return one_item(record_ptr(rcred(other, at)).get(), 2, 1); };
+  EXPECT_EQ(text(), "");
+  const auto change_it = [&](const char* to) {
+    record_ptr r(rcredl(db, at));
+    occ_put_text(r.get(), 2, 1, to);
+    EXPECT_TRUE(rcwrtd(db, r));
+  };
+  change_it("CHANGED");
+  before_reading = [&] {
+    for (int n = 1; n < 1500; ++n) EXPECT_TRUE(add(db, n));  // several rounds
+  };
+  EXPECT_EQ(text(), "CHANGED");
+  EXPECT_FALSE(before_reading);
+  kelclose(other);
+}
+
+// The half that it was about to begin anew is one that the other station still reads from.
+TEST_F(journal, death_between_the_halves_costs_a_lone_station_nothing) {
+  kelclose(db);
+  const pid_t station = fork();
+  db = kelopen(path.c_str());
+  if (!station) {
+    while (!holds(db, 0)) thread_sleep(1);
+    halves_to_live = 2;
+    for (int n = 1;; ++n) add(db, n);
+  }
+  int filed = 0;
+  EXPECT_TRUE(add(db, filed));
+  waitpid(station, nullptr, 0);
+  for (int n = 0; n < 300; ++n)
+    peek(db, [](view& v) { return v.header(); });  // until it knows that it is alone
+  while (holds(db, filed)) ++filed;
+  EXPECT_GT(filed, 300);
+  for (const int until = filed + 10; filed < until; ++filed) EXPECT_TRUE(add(db, filed));
+  put_file(copy, contents(path));
+  const int again = kelopen(copy.c_str());
+  EXPECT_EQ(missing(again, filed), 0);
+  kelclose(again);
 }
 
 TEST_F(journal, damage_beside_a_station_at_work_never_reaches_the_places) {
