@@ -47,14 +47,19 @@ std::string digits_of(std::string date) {
 
 // Parties ---------------------------------------------------------------------------------------------------
 
+// By its code, or else the first whose search name begins so. Only customers are billed.
 mlDMA party(const portal_page& page, const char* label, const char* called, bool customer, bool& faulty) {
+  constexpr std::size_t search_name_length = 10;
   const std::string key = get::upper(page.behind(label, {" CUSTOMER"}, 20));
   if (key.empty()) return 0;
+  const auto fits = [=](mlDMA at) {
+    const record_ptr who = get::read(T_NAME, at);
+    return who && (!customer || occ_value(who.get(), name::value::customer, 1));
+  };
+  if (const mlDMA coded = find_name(key); fits(coded)) return coded;
   index_cursor names(current_database(), get::index_in(T_NAME, name::index::search_name));
-  for (mlDMA at = names.begins(key.substr(0, 10).c_str()).first(); at; at = names.next())
-    if (const record_ptr who = get::read(T_NAME, at);
-        who && (!customer || occ_value(who.get(), name::value::customer, 1)))
-      return at;
+  for (mlDMA at = names.begins(key.substr(0, search_name_length).c_str()).first(); at; at = names.next())
+    if (fits(at)) return at;
   faulty = true;
   show_alert(alert::error,
              (std::string("Qorbiq: Can't find ") + called + ":\n" + with_backslashes(key)).c_str());
