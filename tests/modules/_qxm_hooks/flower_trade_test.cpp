@@ -137,6 +137,30 @@ TEST_F(trade, the_order_becomes_an_invoice_with_papers_and_its_boxes_are_scanned
   station.join();
 }
 
+TEST_F(trade, the_marketers_labels_are_printed_at_the_nursery) {
+  firms.nursery.open();
+  const std::string papers = firms.nursery.folder / "papers";
+  std::filesystem::create_directory(papers);
+  ASSERT_TRUE(put_setting(company_slot, "PDF FOLDER", papers.c_str()));
+  firms.nursery.close();
+  ASSERT_EQ(firms.marketer.play(R"(
+open PRT202
+go FROM
+enter ROSE-RED
+go TEXT:1
+enter For Mother's Day: [NAME]
+press F7
+message Select nursery
+answer 1
+press F9
+)"),
+            "");
+  ASSERT_EQ(firms.nursery.play("wait 3000"), "");
+  const std::vector<std::string> files = files_in(papers);
+  ASSERT_EQ(files.size(), 1u);
+  EXPECT_EQ(squeezed(text_of_pdf(papers + "/" + files[0])), "For Mother's Day: Rose, red, 25 stems|#");
+}
+
 // Whoever is killed, and whenever: the order arrives once, with one purchase invoice for it.
 struct killed_trade : trade {
   std::mt19937 random{22};
