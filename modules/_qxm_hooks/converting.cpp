@@ -13,6 +13,7 @@
 #include "popups.h"
 #include "tables/defaults.h"
 #include "tables/inventory.h"
+#include "tables/jn.h"
 #include "tables/ko.h"
 #include "tables/name.h"
 #include "tables/nv.h"
@@ -41,7 +42,7 @@ struct conversion {
   record_ptr answers, order;
   mlDMA address = 0;
   std::string number, invoice, reference, customer, box_label, item_label;
-  std::vector<made_item> items;  // with recipes of their own
+  std::vector<made_item> items, cases;  // bouquets, and the boxes that they go into
 
   bool wants(step s) const {
     return !text_in(answers.get(), steps_popup::first_step + static_cast<int>(s) - 1).empty();
@@ -73,12 +74,11 @@ void add_made(conversion& c, const record_buffer* item, amount quantity, int dep
   if (!item || !has_recipe(item) || depth == deepest) return;
   const std::string code = text_in(item, inventory::text::number);
   const bool is_case = get::upper(text_in(item, inventory::text::category)).starts_with("CASE");
-  if (!is_case) {
-    auto known = std::ranges::find(c.items, code, &made_item::code);
-    if (known == c.items.end()) known = c.items.insert(known, {code, c.item_label});
-    known->count += quantity / quantity_one;
-    return;
-  }
+  std::vector<made_item>& kind = is_case ? c.cases : c.items;
+  auto known = std::ranges::find(kind, code, &made_item::code);
+  if (known == kind.end()) known = kind.insert(known, {code, c.item_label});
+  known->count += quantity / quantity_one;
+  if (!is_case) return;
   for (int n = occ_count_values(item, inventory::value::components); n > 0; --n)
     add_made(c, get::read(T_ITEM, occ_value(item, inventory::value::components, n)).get(),
              scaled_product(quantity, number_in(item, inventory::text::component_quantity, n), quantity_one),
@@ -126,17 +126,24 @@ void leave_out_others(driven_screen& nv, const conversion& c) {
     if (!is_ours(c, line) && !nv.text("QS", line).empty()) nv.put("QS", "0", line);
 }
 
-// "": it is there.
+// Before anything is made. "": it can be.
+std::string why_not(conversion& c) {
+  const record_ptr before = standing_invoice(c);
+  if (!before) return "";
+  c.invoice = text_in(before.get(), nv::text::number);
+  if (!c.wants(make_anew) || !is_paid(before.get())) return "";
+  return "Invoice " + c.invoice + " has been paid, and stays as it is.";
+}
+
+// "": it is there. One that stands is only made anew when the user wants that.
 std::string make_invoice(conversion& c) {
   constexpr char screen_name[] = "NV";
   const char* const module = find_module("_blnv") ? "_blnv" : "nv";
-  if (const record_ptr before = standing_invoice(c); before) {
-    c.invoice = text_in(before.get(), nv::text::number);
+  if (!c.invoice.empty()) {
     if (!c.wants(make_anew)) return "";
-    if (is_paid(before.get())) return "Invoice " + c.invoice + " has been paid, and stays as it is.";
-    driven_screen nv(screen_name, module);
-    nv.put("NV", c.invoice);
-    if (!nv.remove()) return "Invoice " + c.invoice + " can't be made anew.\n" + nv.why();
+    driven_screen before(screen_name, module);
+    before.put("NV", c.invoice);
+    if (!before.remove()) return "Invoice " + c.invoice + " can't be made anew.\n" + before.why();
   }
   driven_screen nv(screen_name, module);
   if (!c.invoice.empty()) nv.put("NV", c.invoice);
@@ -151,10 +158,19 @@ std::string make_invoice(conversion& c) {
 
 // Building --------------------------------------------------------------------------------------------------
 
-std::string build_item(const std::string& code, amount count, const std::string& reference) {
+// One entry takes the components out and brings the item in. `number` is that of the entry, which takes the
+// place of an earlier one; "": the next.
+std::string build_item(const std::string& code, amount count, const std::string& reference,
+                       const std::string& number) {
   const record_ptr item = get::read(T_ITEM, get::find_exact(T_ITEM, inventory::index::number, code));
   if (!item || !has_recipe(item.get())) return "Item " + code + " isn't made of others.";
+  if (!number.empty() && get::find_exact(T_JN, jn::index::number, number)) {
+    driven_screen before("IC", "jn");
+    before.put("NO", number);
+    if (!before.remove()) return "The earlier entry " + number + " stays.\n" + before.why();
+  }
   driven_screen ic("IC", "jn");
+  if (!number.empty()) ic.put("NO", number);
   ic.put("CM", "Built: " + code + (reference.empty() ? "" : " for " + reference));
   int line = 0;
   for (int n = 1, last = occ_count_values(item.get(), inventory::value::components); n <= last; ++n) {
@@ -173,10 +189,15 @@ std::string build_item(const std::string& code, amount count, const std::string&
   return ic.file() ? "" : ic.why();
 }
 
-void build_all(const conversion& c) {
-  for (const made_item& item : c.items)
-    if (const std::string why = build_item(item.code, item.count, c.number); !why.empty())
-      return void(show_alert(alert::error, ("The bouquets have not been built.\n" + why).c_str()));
+std::string build_all(const conversion& c) {
+  int n = 0;
+  for (const auto* all : {&c.items, &c.cases})
+    for (const made_item& item : *all)
+      if (const std::string why =
+              build_item(item.code, item.count, c.number, c.number + "-" + std::to_string(++n));
+          !why.empty())
+        return "The bouquets have not been built.\n" + why;
+  return "";
 }
 
 // Papers ----------------------------------------------------------------------------------------------------
@@ -291,7 +312,7 @@ int build_inventory() {
     show_alert(alert::plain, "How many?");
     return 0;
   }
-  if (const std::string why = build_item(item, count, labelled("REF").text()); !why.empty()) {
+  if (const std::string why = build_item(item, count, labelled("REF").text(), ""); !why.empty()) {
     show_alert(alert::error, ("Nothing has been built.\n" + why).c_str());
     return 0;
   }
@@ -320,10 +341,12 @@ int nursery_ko_to_nv_setup() {
   if (text_in(c.answers.get(), steps_popup::answer) == "A") {
     show_notice(("Converting order " + with_backslashes(c.number)).c_str(), 0, 0, notice_kind::stays);
     read_order(c);
-    if (c.wants(build)) build_all(c);
-    const std::string why = make_invoice(c);
+    std::string why = why_not(c);
+    if (why.empty() && c.wants(build)) why = build_all(c);
+    if (why.empty()) why = make_invoice(c);
     if (why.empty()) print_papers(c);
     unhelp();
+    busy = false;
     if (why.empty())
       show_notice(("Order " + with_backslashes(c.number) + " has become invoice " + c.invoice).c_str(), 0, 0,
                   notice_kind::brief);
