@@ -37,7 +37,8 @@ TEST_F(florist, numbers_lines_by_the_box_above_them) {
   EXPECT_EQ(company.play(R"(open NV
 enter GROVE
 go IN:1
-enter BOX-F | RUSCUS | 5 | 4.00 | BOX-H | BABYS | 2 | 4.00 | BOX-H | MEADOW | 3 | 6.00
+enter BOX-F | ROSE-RED | 20 | | BOX-H | BABYS | 2 | 4.00 | BOX-H | MEADOW | 3 | 6.00
+expect UP:2 = 9.00                   # from 20 on
 expect BX:2 = 1
 expect BX:3 = 2
 expect BX:6 = 3
@@ -104,6 +105,19 @@ expect QT:2 = 31.5
 press F11
 expect @ = Select:)"),
             "");
+}
+
+TEST_F(florist, delivers_an_order_for_a_category_with_the_goods_in_it) {
+  ASSERT_EQ(
+      company.play("open KO\nenter POSY | | 30 | ROSES\npress F11\nexpect KO = QX100\nopen NV\nenter POSY\n"
+                   "go KO\nenter QX100\ngo UP:1\npress Enter\nexpect IN:3 = ROSE-RED\n" +
+                   filed),
+      "");
+  const record_ptr order = read(T_ORDER, "QX100");
+  EXPECT_EQ(text_in(order.get(), ko::text::open), "0");
+  EXPECT_TRUE(fixed_int(order.get(), ko::fixed::flags) & ko::flags::completed);
+  ASSERT_EQ(company.play("open NV\n" + recall("1001") + undone("V")), "");
+  EXPECT_EQ(text_in(read(T_ORDER, "QX100").get(), ko::text::open), "30");
 }
 
 // The scanners and the nurseries write what no field of the invoice shows, or only some screens do.
