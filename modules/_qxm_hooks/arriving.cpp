@@ -77,14 +77,6 @@ bool is_accepted(const exchange_record& r) {
   return *answer == 'A';
 }
 
-// Nobody is interrupted in the middle of his work.
-bool is_at_main_menu() {
-  const lock_scope hold(get::global.use_count_lock);
-  for (const PWS* task = get::global.workspace_list; task; task = task->next_pws)
-    if (task->task_window && !task->has(flag::ended)) return false;
-  return true;
-}
-
 // The sales order -------------------------------------------------------------------------------------------
 
 // Without its items an order would be another one.
@@ -159,6 +151,14 @@ void print_recipes(const std::string& order) {
 
 }
 
+// Nobody is interrupted in the middle of his work.
+bool is_at_main_menu() {
+  const lock_scope hold(get::global.use_count_lock);
+  for (const PWS* task = get::global.workspace_list; task; task = task->next_pws)
+    if (task->task_window && !task->has(flag::ended)) return false;
+  return true;
+}
+
 outcome take_order(const exchange_record& r) {
   const std::string number = r.text(sent_order::number);
   if (number.empty() || r.count(sent_order::items) == 0) return outcome::refused;
@@ -176,7 +176,7 @@ outcome take_order(const exchange_record& r) {
   if (!is_at_main_menu()) {
     show_notice("{{s=18}}Please exit to the Quorvald Main Menu to receive an order from Desmotek{{s=}}", 0, 0,
                 notice_kind::above_all);
-    return outcome::waits;
+    return outcome::for_menu;
   }
   if (const std::string unknown = unknown_code(r); !unknown.empty()) {
     show_alert(alert::error, ("An order from Desmotek, " + with_backslashes(number) +

@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr std::uint32_t between_looks_ms = 1000, wait_ms = 10 * 60 * 1000;
+constexpr std::uint32_t between_looks_ms = 1000, wait_ms = 10 * 60 * 1000, notice_ms = 8000;
 constexpr std::size_t fax_job_size = 60;
 
 // Of the one task that is beside the main menu; its thread alone comes here.
@@ -26,6 +26,8 @@ struct watch {
   std::string folder;  // "": none is watched
   std::uint32_t last_look = 0, last_page = 0, last_sending = 0, last_scan = 0;
   std::map<std::string, std::uint32_t> waiting;  // files that the user has put off, and when
+  bool for_menu = false;                         // orders wait until he has closed his screens
+  std::uint32_t notice_since = 0;                // he has been told so; 0: no notice stands
   bool converts = false;                         // an order has been taken, and becomes an invoice
 };
 watch& own_watch() {
@@ -77,7 +79,14 @@ outcome take_file(const arrived_file& file) {
 
 // False: there is nothing to be taken.
 bool look_at_folder(watch& w) {
+  const bool at_menu = !w.for_menu || is_at_main_menu();
+  if (at_menu) w.for_menu = false;
+  if (w.notice_since && (at_menu || clock_ms() - w.notice_since > notice_ms)) {
+    unhelp();
+    w.notice_since = 0;
+  }
   const auto is_put_off = [&](const std::string& name) {
+    if (!at_menu && name.starts_with('B')) return true;
     const auto put_off = w.waiting.find(name);
     return put_off != w.waiting.end() && clock_ms() - put_off->second < wait_ms;
   };
@@ -88,6 +97,10 @@ bool look_at_folder(watch& w) {
     case outcome::keeps_on: w.converts = true; [[fallthrough]];
     case outcome::done: file->done(); break;
     case outcome::waits: w.waiting[file->name] = clock_ms(); break;
+    case outcome::for_menu:
+      w.for_menu = true;
+      w.notice_since = clock_ms() | 1;
+      break;
     case outcome::refused:
       file->refuse();
       show_alert(alert::error,

@@ -73,7 +73,7 @@ namespace {
 
 constexpr char photo[] = "photo-";  // stands before the names of pictures in the outbox
 
-// An order has been sent when it has arrived. One that was never filed isn't sent at all.
+// The purchase order of such a file, which has been sent when that has arrived.
 record_ptr order_in(const std::string& path) {
   const std::optional<exchange_file> file = read_exchange(read_whole(path, largest_exchange_file));
   if (!file || file->kind != exchange_kind::order) return nullptr;
@@ -86,11 +86,14 @@ void note_sent(record_ptr order) {
   rcwrtd(current_database(), order);
 }
 
+// "": it has gone, perhaps through another station, or has to wait.
 std::string send_file(const partner& to, const std::string& name) {
+  constexpr std::int64_t abandoned_s = 600;
   const std::string path = outbox_path(company_folder(), to.code, name);
   const bool is_order = name.starts_with('B');
-  if (is_order && !order_in(path)) {
-    disk_remove(path.c_str());
+  if (!disk_exists(path.c_str())) return "";
+  if (is_order && !order_in(path)) {  // it is being filed just now, or never was
+    if (std::time(nullptr) - disk_changed_at(path.c_str()) > abandoned_s) disk_remove(path.c_str());
     return "";
   }
   const bool is_photo = name.starts_with(photo);

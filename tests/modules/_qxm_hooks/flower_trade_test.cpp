@@ -48,8 +48,10 @@ expect screen QXF_POPUP_2
 )";
 
 TEST_F(trade, an_order_comes_to_its_nursery_and_its_answer_and_the_shipment_come_back) {
-  ASSERT_EQ(firms.marketer.play(sends_an_order), "");
-  ASSERT_EQ(firms.nursery.play(std::string(accepts_it) + R"(
+  std::ofstream(firms.marketer.folder / "sunrise.png") << "a photo";
+  std::thread nursery([&] {  // nobody is asked in the middle of his work
+    EXPECT_EQ(firms.nursery.play("open IC\nmessage Please exit to the Quorvald Main Menu\nclose\n" +
+                                 std::string(accepts_it) + R"(
 press F9
 open SHIPCON
 expect KO:1 = QX100-01
@@ -60,7 +62,11 @@ enter 12/28 | 2 | On time
 press F10
 expect menu
 )"),
-            "");
+              "");
+  });
+  EXPECT_EQ(firms.marketer.play(sends_an_order), "");
+  nursery.join();
+  EXPECT_EQ(contents(firms.to_nursery / "photos/sunrise.png"), "a photo");
   ASSERT_EQ(firms.marketer.play("wait 2000"), "");
   EXPECT_TRUE(of<bool>(firms.marketer, T_BQ, "QX100-01", [](const record_buffer* r) {
     return (fixed_int(r, bq::fixed::flags) & bq::flags::accepted) != 0;

@@ -1,6 +1,7 @@
 // What the marketer's own screens gain: freight by the trucker's rates, and who gets what of a receipt.
 #include "get/common.h"
 #include "modules/document/records.h"
+#include "tables/bq.h"
 #include "tables/cd.h"
 #include "tables/tj.h"
 #include "tests/fixtures/session.h"
@@ -126,6 +127,18 @@ answer
   EXPECT_EQ(checks,
             "Receipt 5001 - 01 -19494\nReceipt 5001 - FASTLANE -600\nReceipt 5001 - BROKER -300\n"
             "Receipt 5001 - DESMOTEK -13206\n");
+}
+
+TEST_F(marketer_screens, an_order_that_no_nursery_has_answered_is_told_once) {
+  ASSERT_EQ(company.play("open BQ\ngo NM\nenter 02\ngo QO:1\nenter 5 | TULIP\npress F10"), "");
+  const int db = company.open();
+  record_ptr order(rcredl(db, get::find_exact(T_BQ, bq::index::number, "3001")));
+  ASSERT_TRUE(order);
+  put_fixed_int(order.get(), bq::fixed::sent, std::time(nullptr) - 2000);
+  rcwrtd(db, order);
+  company.close();
+  EXPECT_EQ(company.play("message BQ #3001 to Oskern\nanswer"), "");
+  EXPECT_EQ(company.play("wait 1500"), "");
 }
 
 }
