@@ -8,6 +8,7 @@
 #include "get/common.h"
 #include "hooks.h"
 #include "keyin/keyin.h"
+#include "labels.h"
 #include "modules/document/records.h"
 #include "partners.h"
 #include "popups.h"
@@ -215,7 +216,7 @@ void print_labels_of(const conversion& c, const made_item& item, amount count) {
                      {"REF", c.reference},
                      {"CUST", c.customer},
                      {"NUMBER", c.number}},
-                    "");
+                    destination_of_format(c.item_label));
 }
 
 bool has_label(const std::string& label, const char* of_what) {
@@ -242,7 +243,7 @@ void print_box_labels(const conversion& c, int box = 0, int copies = 1) {
                      {"CUST", c.customer},
                      {"FROM", only},
                      {"TO", only}},
-                    "");
+                    destination_of_format(c.box_label));
 }
 
 column ask_counts(const conversion& c, const char* popup, const column& texts, const column& counts) {
@@ -269,10 +270,10 @@ void print_chosen_items(const conversion& c) {
 }
 
 void print_chosen_boxes(const conversion& c) {
-  const record_ptr order = get::read(T_ORDER, c.address);  // its boxes have numbers by now
+  amount boxes = 0;
+  for (const made_item& box : c.cases) boxes += box.count;
   column texts;
-  for (int n = 1; n <= occ_count(order.get(), ko::text::boxes_1); ++n)
-    texts.put(n, "Box " + std::to_string(n));
+  for (int n = 1; n <= boxes; ++n) texts.put(n, "Box " + std::to_string(n));
   const column wanted = ask_counts(c, labels_popup::of_boxes, texts, {});
   for (int n = 1; n <= wanted.lines(); ++n)
     if (const amount copies = wanted.number(n); copies > 0) print_box_labels(c, n, static_cast<int>(copies));

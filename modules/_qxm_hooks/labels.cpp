@@ -7,6 +7,7 @@
 #include "get/common.h"
 #include "hooks.h"
 #include "partners.h"
+#include "rptout/rptout.h"
 
 const job_field job_fields[10] = {{"LABEL", 42},      {"COUNT", 43},     {"FROM", 44},   {"TO", 45},
                                   {"CUST", 46},       {"KIND", 62},      {"NUMBER", 65}, {"REF", 67},
@@ -16,20 +17,30 @@ const job_field job_fields[10] = {{"LABEL", 42},      {"COUNT", 43},     {"FROM"
 
 static record_ptr formats() { return record_ptr(rcone(current_database(), label_format::record)); }
 
-std::vector<std::string> all_formats() { return column(formats().get(), label_format::key).texts; }
+static int place_of_format(const record_buffer* all, const std::string& name) {
+  const column keys(all, label_format::key);
+  for (int n = 1; n <= keys.lines(); ++n)
+    if (get::same_text(keys[n], name)) return n;
+  return 0;
+}
 
 std::vector<label_line> lines_of_format(const std::string& name) {
   const record_ptr all = formats();
-  const column keys(all.get(), label_format::key);
+  const int n = place_of_format(all.get(), name);
+  if (!n) return {};
+  const std::vector<std::string> texts = get::split(text_in(all.get(), label_format::texts, n), '\xFE'),
+                                 sizes = get::split(text_in(all.get(), label_format::sizes, n), '\xFE');
   std::vector<label_line> lines;
-  for (int n = 1; n <= keys.lines(); ++n) {
-    if (!get::same_text(keys[n], name)) continue;
-    const std::vector<std::string> texts = get::split(text_in(all.get(), label_format::texts, n), '\xFE'),
-                                   sizes = get::split(text_in(all.get(), label_format::sizes, n), '\xFE');
-    for (std::size_t i = 0; i < texts.size(); ++i)
-      lines.push_back({texts[i], i < sizes.size() ? sizes[i] : ""});
-  }
+  for (std::size_t i = 0; i < texts.size(); ++i)
+    lines.push_back({texts[i], i < sizes.size() ? sizes[i] : ""});
   return lines;
+}
+
+std::string destination_of_format(const std::string& name) {
+  const record_ptr all = formats();
+  const int n = place_of_format(all.get(), name);
+  const std::string printer = n ? text_in(all.get(), label_format::printer, n) : "";
+  return printer.empty() ? "" : "P;" + printer;
 }
 
 // A file *.LBL has a format of up to 29 lines. The first is its name; those from 13 to 25 have lines of their
@@ -67,6 +78,8 @@ outcome take_label_text(const std::string& text) {
 
 // The lines of the format come onto the launch screen, where they may be changed for one time.
 int label_chosen() {
+  if (const std::string printer = destination_of_format(labelled("LABEL").text()); !printer.empty())
+    rpt_setup(printer.c_str());
   const std::vector<label_line> lines = lines_of_format(labelled("LABEL").text());
   for (const char* label : {"TEXT", "SIZE"}) occ_put_text(0, labelled(label), 0, "");
   for (std::size_t n = 0; n < lines.size(); ++n) {
@@ -104,6 +117,6 @@ outcome take_label_job(const exchange_record& r) {
   for (const job_field& f : job_fields)
     for (int line = 1; line <= (f.lines ? std::min(r.count(f.sent), most_lines) : 1); ++line)
       fields.push_back({f.label, r.text(f.sent, line), line});
-  run_print_program("prt202", fields, "");
+  run_print_program("prt202", fields, destination_of_format(r.text(job_fields[0].sent)));
   return outcome::done;
 }

@@ -14,7 +14,7 @@ struct label_line {
   std::string text, size;
 };
 std::vector<label_line> lines_of_format(const std::string& name);
-std::vector<std::string> all_formats();
+std::string destination_of_format(const std::string& name);  // "P;ZEBRA"; "": as the station prints
 
 // What a field of the launch screen is called in a job that travels.
 struct job_field {
