@@ -188,8 +188,7 @@ int main(int count, char** arguments) {
   if (errors.empty())
     for (screen_text& screen : screens) lay_out(screen, errors);
   const std::string library = std::filesystem::absolute(arguments[4]);
-  if (errors.empty() &&
-      !write_library(tables, screens, arguments[2], texts / "reports", library.c_str(), errors))
+  if (errors.empty() && !write_library(tables, screens, arguments[2], texts / "reports", library.c_str(), errors))
     errors.push_back(library + " can't be written");
   for (const shown_text& shown : take_shown()) errors.push_back(shown.text);
   for (const std::string& error : errors) std::fprintf(stderr, "%s\n", error.c_str());

@@ -216,6 +216,13 @@ int follow_lines() {
   return 0;
 }
 
+int line_code_clicked() {
+  nv_block& m = invoice_block();
+  line_code_field(m);
+  if constexpr (build.by_box) number_boxes(m);
+  return 0;
+}
+
 // Behind a letter, so that a customer who looks on takes it for a code.
 int show_cost() {
   const nv_block& m = invoice_block();

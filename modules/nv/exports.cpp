@@ -10,11 +10,6 @@ using on_invoice = document_exports<invoice_block>;
 void calculate_current_line(nv_block& m) { calculate_line(m, current_pws()->curline); }
 void calculate_totals_as_asked(nv_block& m) { calculate_totals(m, totals{current_pws()->call_argument}); }
 
-void line_code_clicked(nv_block& m) {
-  line_code_field(m);
-  if constexpr (build.by_box) number_boxes(m);
-}
-
 // clang-format off
 constexpr module_export exports[] = {
     // The life cycle
@@ -49,7 +44,7 @@ constexpr module_export exports[] = {
     {37, "quantity", quantity_field},
     {38, "show_cost", show_cost},
     {39, "PalletTag", pallet_tag},
-    {40, "LineCode", on_invoice::call<line_code_clicked>},
+    {40, "LineCode", line_code_clicked},
     {41, "nv_serial", nv_serial},
     {42, "serial_ini", serial_ini},
     {43, "serial_bar_code", serial_bar_code},

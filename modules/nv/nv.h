@@ -117,6 +117,7 @@ int quantity_field();
 int cost_price_cols();
 int show_cost();
 int follow_lines();
+int line_code_clicked();
 
 // totals.cpp
 enum class totals { tax_from_rate, tax_as_it_stands, cost_only };
