@@ -130,7 +130,7 @@ answer
 }
 
 TEST_F(marketer_screens, an_order_that_no_nursery_has_answered_is_told_once) {
-  ASSERT_EQ(company.play("open BQ\ngo NM\nenter 02\ngo QO:1\nenter 5 | TULIP\npress F10"), "");
+  ASSERT_EQ(company.play("open BQ\ngo NM\nenter 02\ngo QO:1\nenter 5 | RUSCUS\npress F10\nexpect BQ = 3002"), "");
   const int db = company.open();
   record_ptr order(rcredl(db, get::find_exact(T_BQ, bq::index::number, "3001")));
   ASSERT_TRUE(order);
