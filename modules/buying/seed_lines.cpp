@@ -1,13 +1,13 @@
 #include "seed_lines.h"
 
 #include <cmath>
-#include <optional>
 #include "alerts/alerts.h"
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
 #include "grkit/pure_seed.h"
 #include "modules/selling/selling.h"
 #include "rightskit/rightskit.h"
+#include "seedstock/bulk_lines.h"
 #include "seedstock/picking.h"
 #include "seedstock/varieties.h"
 #include "tables/lot.h"
@@ -197,78 +197,10 @@ void pls_typed(const seed_purchase_block& m, int line) {
   put_money_or_none(m, m.at.price, std::llround(price * quantity_one), line);
 }
 
-void tidy_seed_quantity(field quantity, int line) {
-  std::string typed = quantity.text(line);
-  while (std::ranges::count(typed, '.') > 1) typed.erase(typed.rfind('.'), 1);
-  quantity.put(typed, line);
-  tidy_quantity(quantity, line);
-}
-
 // Records ---------------------------------------------------------------------------------------------------
 
-namespace {
-
-struct pure_line {
-  seed_goods lot;
-  mlDMA lot_address;
-  amount fraction;
-
-  amount shown(amount bulk) const { return bulk_to_pls(lot, bulk, fraction); }
-  // Several prices have the same one in bulk: what was typed is the roundest of them.
-  amount shown_price(amount bulk) const {
-    double price = static_cast<double>(bulk);
-    bulk_to_pls_f(lot, nullptr, &price, decimal(fraction));
-    for (const amount step : {10000, 1000, 100, 10})
-      if (const amount round = std::llround(price / static_cast<double>(step)) * step; bulk_price(round) == bulk)
-        return round;
-    return std::llround(price);
-  }
-  amount bulk_price(amount pure) const {
-    double price = static_cast<double>(pure);
-    pls_to_bulk_f(lot, nullptr, &price, decimal(fraction));
-    return std::llround(price);
-  }
-};
-
-// Nothing is converted for the others.
-std::optional<pure_line> pure_line_in(const record_buffer* r, const seed_line_columns& c, int line) {
-  const mlDMA lot = occ_value(r, c.lot, line);
-  const amount fraction = number_in(r, c.pls_share, line);
-  if (!lot || !fraction || text_in(r, c.is_pls, line).empty() || is_by_area(text_in(r, c.unit, line))) return {};
-  return pure_line{seed_goods(lot, r->database), lot, fraction};
-}
-
-// What is shown for a stored figure stands for just that figure: filing again must not move it by a rounding.
-template <class Shown>
-std::optional<amount> stored_figure(const record_buffer* stored, const seed_line_columns& c, const pure_line& of,
-                                    int field, amount typed, Shown shown) {
-  for (int line = stored ? occ_count_values(stored, c.lot) : 0; line; --line) {
-    if (occ_value(stored, c.lot, line) != of.lot_address || number_in(stored, c.pls_share, line) != of.fraction)
-      continue;
-    const amount bulk = field == c.price ? number_in(stored, field, line) : quantity_of(occ_text(stored, field, line));
-    if (shown(bulk) == typed) return bulk;
-  }
-  return {};
-}
-
-void store_bulk(const record_buffer* stored, record_buffer* now, const seed_line_columns& c, int line) {
-  const auto pure = pure_line_in(now, c, line);
-  if (!pure) return;
-  for (const int field : c.quantities) {
-    if (text_in(now, field, line).empty()) continue;
-    const amount typed = quantity_of(occ_text(now, field, line));
-    const auto kept =
-        stored_figure(stored, c, *pure, field, typed, [&](amount bulk) { return pure->shown(bulk); });
-    const amount bulk = kept ? *kept : pls_to_bulk(pure->lot, typed, pure->fraction);
-    occ_put_text2(now, field, line, quantity_text(bulk).c_str());
-  }
-  const amount typed = number_in(now, c.price, line);
-  if (!typed) return;
-  const auto kept =
-      stored_figure(stored, c, *pure, c.price, typed, [&](amount bulk) { return pure->shown_price(bulk); });
-  put_number_in(now, c.price, line, kept ? *kept : pure->bulk_price(typed));
-}
-
+static bulk_columns columns_of(const seed_line_columns& c) {
+  return {{c.quantities[0], c.quantities[1]}, {c.price}, c.unit, c.is_pls, c.pls_share, c.lot};
 }
 
 void store_seed_lines(const seed_purchase_block& m, record_buffer* screen, const record_buffer* stored,
@@ -278,7 +210,7 @@ void store_seed_lines(const seed_purchase_block& m, record_buffer* screen, const
   for (int line = std::max(packages.lines(), locations.lines()); line; --line)
     places.put(line, CombineHowpak(packages[line], locations[line]));
   places.put_into(now, c.package);
-  for (int line = occ_count_values(now, c.lot); line; --line) store_bulk(stored, now, c, line);
+  store_bulk(stored, now, columns_of(c));
 }
 
 void show_seed_lines(const seed_purchase_block& m, const record_buffer* r, const seed_line_columns& c) {
@@ -292,7 +224,7 @@ void show_seed_lines(const seed_purchase_block& m, const record_buffer* r, const
   packages.put_into(0, m.seed.package);
   locations.put_into(0, m.seed.location);
   for (int line = occ_count_values(r, c.lot); line; --line) {
-    const auto pure = pure_line_in(r, c, line);
+    const auto pure = pure_line_in(r, columns_of(c), line);
     if (!pure) continue;
     for (const field quantity : {m.at.ordered, m.seed.second})
       if (!quantity.empty(line)) quantity.put_quantity(pure->shown(quantity.quantity(line)), line);

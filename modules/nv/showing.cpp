@@ -200,24 +200,6 @@ void show_foot(nv_block& m) {
 
 }
 
-record_ptr journal_of(const record_buffer* invoice) {
-  return invoice ? read_of(invoice->database, T_TJ, occ_value(invoice, nv::value::journal, 1)) : nullptr;
-}
-
-amount posted_amount(const record_buffer* invoice, const record_buffer* journal, int posting_field) {
-  const int posting = posting_line(invoice, posting_field);
-  return posting ? number_in(journal, tj::text::amount, posting) : 0;
-}
-
-mlDMA customer_of(const record_buffer* invoice) {
-  return occ_value(journal_of(invoice).get(), tj::value::name, 1);
-}
-
-amount posted_total(const record_buffer* invoice, const record_buffer* journal) {
-  return posted_amount(invoice, journal, nv::text::account_posting) +
-         posted_amount(invoice, journal, nv::text::cash_posting);
-}
-
 std::string show_invoice(document_block& b) {
   nv_block& m = invoice_of(b);
   m.ar_account = m.default_ar_account;

@@ -294,9 +294,11 @@ int alert_state(int) { return current_pws()->help_popup != nullptr; }
 
 // Questions ------------------------------------------------------------------------------------------------
 
-// A task that shall be quiet asks only what is important; nobody is asked at the very end.
-static bool may_ask(std::uint32_t flags) {
+// A task that shall be quiet asks only what is important; nobody is asked at the very end. Where nobody would
+// answer, the question is told like a message: it says why the work doesn't go on.
+static bool may_ask(std::uint32_t flags, const char* question) {
   constexpr int at_the_end = 3;
+  if (current_pws()->has(flag::no_warnings)) return show_alert(alert::plain, question);
   return get_global_record()->shutdown_state != at_the_end && (!quiet() || flags & message::important);
 }
 
@@ -310,7 +312,7 @@ static int meaning_of(const std::string& typed, std::uint32_t flags) {
 }
 
 int ask_yes_no2(std::uint32_t flags, const char* question, int row, int column) {
-  if (!may_ask(flags)) return 0;
+  if (!may_ask(flags, question)) return 0;
   std::string lines = with_lines(question);
   if (!lines.ends_with('?')) lines += '?';
   const bool boxed = !has_answer() && can_show();
@@ -330,7 +332,7 @@ int ask_yes_no(std::uint32_t flags, const char* question, int row, int column) {
 
 char ask_which(const char* question, const std::vector<named_choice>& choices, int row, int column,
                int proposed) {
-  if (!may_ask(0)) return 0;
+  if (!may_ask(0, question)) return 0;
   const std::string lines = with_lines(question);
   const bool boxed = !has_answer() && can_show();
   note(0, lines, boxed ? answer_kind::choice : answer_kind::none);
@@ -426,7 +428,7 @@ int ask_text(std::uint32_t flags, const char* question, int row, int column, cha
   int proposed = 0;
   if (flags & message::own_buttons) field.buttons = callers_buttons(task, &proposed);
   bool answered = false;
-  if (may_ask(flags)) {
+  if (may_ask(flags, question)) {
     const bool boxed = !has_answer() && can_show();
     note(flags, lines,
          !boxed             ? answer_kind::none

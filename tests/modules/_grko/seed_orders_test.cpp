@@ -9,8 +9,8 @@
 
 namespace {
 
-std::string order_desk() {
-  std::ifstream in(source_folder() / "tests/scripts/seed_company/order_desk.script");
+std::string script(const char* name) {
+  std::ifstream in(source_folder() / "tests/scripts/seed_company" / name);
   return {std::istreambuf_iterator<char>(in), {}};
 }
 
@@ -41,8 +41,22 @@ struct seed_desk : testing::Test {
 };
 
 TEST_F(seed_desk, has_a_morning_whose_figures_are_known) {
-  ASSERT_EQ(company.play(order_desk()), "");
+  ASSERT_EQ(company.play(script("order_desk.script")), "");
   EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(seed_desk, sees_a_variety_through_its_season) {
+  ASSERT_EQ(company.play(script("season.script")), "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Lines that stand keep their price; the next ones go by the new code, or the customer's.
+TEST_F(seed_desk, prices_lines_by_the_code_on_the_order) {
+  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\npass Prebuy\nopen KO\nenter RUSK\n"
+                         "click Details\ngo PC\nenter D\nclick Order\ngo OQ:1\nenter 5 | CRN4210\n"
+                         "expect UP:1 = 241.0000\nclick Details\ngo PC\npress Backspace Enter\nclick Order\n"
+                         "go OQ:2\nenter 5 | CRN4210.4210-R\nexpect UP:2 = 268.0000\nexpect UP:1 = 241.0000"),
+            "");
 }
 
 // Numbers made from the day, and prices from the table that bears the customer's name: 236.00 for a bag.

@@ -170,6 +170,11 @@ enter 1200
 go AMOUNT
 enter 800 | Rusk | early
 enter 400 | Others
+go YEAR
+enter 2028
+message Screen changed - quit anyway
+answer N
+expect YEAR = 2027
 press F10
 open IMPORTVARIETY
 enter )" + other.folder.string() +
