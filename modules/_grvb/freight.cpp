@@ -24,7 +24,7 @@ std::string cost_classes(const bill_block& m, int line) {
 }
 
 struct cost_line {
-  std::string classes, unit, description;
+  std::string classes, unit, description, tax_rate;
   amount sum, tax;
 };
 
@@ -43,6 +43,7 @@ void add_share(const bill_block& m, const cost_line& of, int seed, amount share,
   m.at.account.put_account(m.at.account.account(seed), line);
   put_money_or_none(m, m.at.amount, share, line);
   put_money_or_none(m, m.at.price, quantity ? rounded_product(share, per_cent, quantity) : 0, line);
+  m.own.tax_rate.put(of.tax_rate, line);
   if (m.has_tax) put_money_or_none(m, m.own.tax, tax, line);
 }
 
@@ -63,8 +64,8 @@ void spread_cost_line(bill_block& m, int line) {
   if (seeds < 2 || all <= 0 ||
       !ask_yes_no(message::about_record, "Apportion this line's cost to all seed lines"))
     return;
-  const cost_line cost{cost_classes(m, line), m.seed.unit.text(line), m.at.description.text(line), sum,
-                       m.own.tax.number(line)};
+  const cost_line cost{cost_classes(m, line), m.seed.unit.text(line), m.at.description.text(line),
+                       m.own.tax_rate.text(line), sum, m.own.tax.number(line)};
   remove_line(m, line);
   for (int at = last_line(m); at; --at) {
     if (!is_seed(m, at)) continue;

@@ -19,7 +19,10 @@ int name_field() {
   bill_block& m = current_bill();
   const bool is_vendor = m.at.vendor.is_current();
   vendor_field(m);
-  if (is_vendor && was_edited() && m.at.vendor.link() && !m.doc_address) renew_due_day(m);
+  if (is_vendor && was_edited() && m.at.vendor.link() && !m.doc_address) {
+    renew_due_day(m);
+    find_vendors_invoice(m);
+  }
   calculate_totals(m);
   return 0;
 }
@@ -76,7 +79,7 @@ int flag_field() {
 int invoice_field() {
   bill_block& m = current_bill();
   const int line = current_pws()->curline;
-  if (is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  if (is_abandoned() || deletes_line(m) || !was_edited() || !may_change(m)) return 0;
   const std::string typed = m.own.invoice.text(line);
   const mlDMA found = typed.empty() ? 0 : get::find_exact(T_SEED_INVOICE, seed_invoice::index::number, typed);
   m.own.invoice.put_link(found, line);

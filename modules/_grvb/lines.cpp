@@ -153,6 +153,7 @@ int quantity_field() {
   bill_block& m = current_bill();
   const int line = current_pws()->curline;
   const bool scans = scanner_lead_typed() && is_in_lines(m);
+  if (deletes_line(m)) return 0;
   if (!is_abandoned() && was_edited() && may_change(m) && !(is_in_lines(m) && refuses_line(m, line))) {
     if (follow(m, line)) {
       balance_line(m, line);
@@ -231,7 +232,7 @@ int unit_field() {
 int pls_field() {
   bill_block& m = current_bill();
   const int line = current_pws()->curline;
-  if (!was_edited() || !may_change(m)) return 0;
+  if (deletes_line(m) || !was_edited() || !may_change(m)) return 0;
   pls_typed(m, line);
   balance_line(m, line);
   renew_variance(m, line);

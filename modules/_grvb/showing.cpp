@@ -29,8 +29,6 @@ void show_lines(const bill_block& m) {
     if (!n) continue;
     m.at.amount.put_amount(posted.number(n), line);
     accounts.put(m.at.account, posted_account(m, n), line);
-    if (m.has_tax)
-      m.own.tax.put_amount(rounded_product(posted.number(n), m.own.tax_rate.number(line), 1000000), line);
     if (!v) continue;
     const amount sum = posted.number(v), quantity = line_quantity(m, line);
     m.own.variance_sum.put_amount(sum, line);
