@@ -83,6 +83,7 @@ void paid_typed(bill_block& m, int) {
   m.paid_settled = false;
 }
 
+// Whether the line comes to another sum. The tax that was typed stays, and a description changes nothing.
 bool follow(bill_block& m, int line) {
   const std::pair<field, void (*)(bill_block&, int)> columns[] = {
       {m.at.ordered, ordered_typed}, {m.seed.second, received_typed}, {m.at.price, price_typed},
@@ -90,7 +91,8 @@ bool follow(bill_block& m, int line) {
       {m.bill.paid, paid_typed}};
   for (const auto& [column, settle] : columns)
     if (column.is_current()) settle(m, line);
-  return is_in_lines(m);
+  const field unrelated[] = {m.own.tax, m.at.description, m.own.classes};
+  return is_in_lines(m) && std::ranges::none_of(unrelated, [](field f) { return f.is_current(); });
 }
 
 }
@@ -155,11 +157,12 @@ int quantity_field() {
   const bool scans = scanner_lead_typed() && is_in_lines(m);
   if (deletes_line(m)) return 0;
   if (!is_abandoned() && was_edited() && may_change(m) && !(is_in_lines(m) && refuses_line(m, line))) {
-    if (follow(m, line)) {
+    const bool is_changed = follow(m, line);
+    if (is_changed) {
       balance_line(m, line);
-      renew_variance(m, line);
       renew_commission(m, line);
     }
+    if (is_changed || m.own.classes.is_current()) renew_variance(m, line);
     calculate_totals(m);
     if (is_in_lines(m) && !m.at.ordered.is_current()) spread_cost_line(m, line);
   }
@@ -167,7 +170,7 @@ int quantity_field() {
   return 0;
 }
 
-static void fill_seed_class(const bill_block& m, const seed_goods& goods, int line) {
+void fill_seed_class(const bill_block& m, const seed_goods& goods, int line) {
   constexpr std::pair<const char*, const char*> classes[] = {
       {"FOU", "Foundation"},  {"BRE", "Breeder"},    {"STK", "Seedstock"}, {"CRT", "Certified"},
       {"UNC", "Uncertified"}, {"REG", "Registered"}, {"SOD", "Sod"}};

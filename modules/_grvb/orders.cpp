@@ -174,6 +174,9 @@ int copy_order_line(bill_block& m, const record_buffer* order, int n, const aske
   const std::string description = text_in(order, text::description, n);
   m.at.description.put(description.empty() && variety ? SeedBuildDescription(variety.get()) : description, line);
   put_quantities(m, order, n, line);
+  if (in_lot && m.seed.pls_share.empty(line))
+    m.seed.pls_share.put_amount(std::llround(lot_pls_pct(goods) * quantity_one), line);
+  fill_seed_class(m, goods, line);
   if (const composite_account a = account_of(m, order, n, goods); a.account) m.at.account.put_account(a, line);
   clear_money(m, m.at.amount, line);
   balance_line(m, line);

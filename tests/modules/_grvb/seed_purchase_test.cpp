@@ -31,7 +31,10 @@ TEST_F(seed_buyer, ends_a_day_with_the_costs_worked_out_beforehand) {
   ASSERT_EQ(company.play(std::string(std::istreambuf_iterator(in), {}), "IRIS"), "");
   EXPECT_EQ(company.check(), "");
   const std::string paid = "go VB\nenter 6001\nexpect @ = Select:\nexpect PD = 36135.00\n";
-  EXPECT_EQ(company.play("open VB\n" + paid + "go DS:1\nenter Certified\n" + filed + paid, "IRIS"), "");
+  EXPECT_EQ(company.play("open VB\n" + paid + "go DS:1\nenter Certified\nmessage This invoice has been paid\nanswer\n" +
+                             filed + paid,
+                         "IRIS"),
+            "");
   EXPECT_EQ(company.check(), "");
 }
 
@@ -80,6 +83,22 @@ TEST_F(seed_buyer, follows_the_settings_of_the_company) {
                              filed + "press F9\n" + lot_costs("CLV12.C3", "1.8085") +
                              "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n" + undone("V") + "press F9\n" +
                              order_awaits("2", "1000"),
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 33.33 of freight are shared out by 1000 and 500 pounds, with the tax on them that the vendor has charged.
+TEST_F(seed_buyer, keeps_each_lines_tax_as_it_was_charged) {
+  const int db = company.open();
+  for (const auto& [keyword, value] : {std::pair{"VAT", "Y"}, {"SEEDTAXRATE", "6"}, {"NONSEEDTAXRATE", "10"}})
+    ASSERT_TRUE(put_setting(db, keyword, value));
+  const std::string shown = "go VB\nenter 6001\nexpect @ = Select:\nclick Costs\nexpect TX:1 = 7000.07\nexpect TX:2 = "
+                            "2.22\nexpect TO = 7058.90\nexpect WG = 131892.23\n";
+  EXPECT_EQ(company.play("open VB\nenter BASIN | T-1 | 1000 | ALF301.A26 | 500 | CLV12.C3 | 1 | FRT\ngo AM:1\nenter "
+                         "123875.00\nclick Costs\ngo TX:1\nenter 7000.07\nclick Invoice\ngo UP:3\nenter 33.33\nmessage "
+                         "Apportion\nanswer Y\n" +
+                             filed + shown + "click Details\ngo OB\nenter Hank\n" + filed + shown,
                          "IRIS"),
             "");
   EXPECT_EQ(company.check(), "");
