@@ -15,10 +15,16 @@ void renew_due_day(const bill_block& m) {
   m.at.due_date.put(day);
 }
 
+void remember_vendor(bill_block& m) {
+  if (m.at.vendor.link()) text_copy_max(m.last_vendor, m.at.vendor.text().c_str(), sizeof m.last_vendor - 1);
+}
+
 int name_field() {
   bill_block& m = current_bill();
   const bool is_vendor = m.at.vendor.is_current();
+  if (is_vendor) repeat_last(m.last_vendor);
   vendor_field(m);
+  if (is_vendor) remember_vendor(m);
   if (is_vendor && was_edited() && m.at.vendor.link() && !m.doc_address) {
     renew_due_day(m);
     find_vendors_invoice(m);

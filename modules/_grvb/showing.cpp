@@ -76,6 +76,7 @@ std::string show_bill(document_block& b) {
   const auto older = static_cast<std::uint32_t>(fixed_int(m.working_record, seed_purchase::fixed::terms_number));
   take_purchase_terms(m, terms.empty() ? packed_terms_text(older, packed) : terms);
   show_vendor(m, vendor_of(m.working_record));
+  remember_vendor(m);
   show_vendors_numbers(m);
   show_seed_columns(m);
   show_lines(m);

@@ -52,6 +52,8 @@ std::vector<receipt_line> receipts_of(const record_buffer* bill, std::uint32_t l
     l.wanted.place = text_in(bill, text::package, n);
     l.wanted.description = text_in(bill, text::description, n);
     l.wanted.number = static_cast<int>(number_in(bill, text::order_line, n));
+    if (const amount fraction = number_in(bill, text::pls_share, n); fraction && !text_in(bill, text::is_pls, n).empty())
+      l.pure = static_cast<double>(fraction) / quantity_one;
   }
   return lines;
 }

@@ -163,12 +163,21 @@ void receiving::take(receipt_line& l) {
   if (!r || l.wanted.quantity == 0 || (!l.wanted.variety && l.wanted.description.empty())) return;
   std::vector<matched_line> lines;
   const int count = std::max(occ_count_values(r, value::variety), occ_count(r, text::description));
-  for (int n = 1; n <= count; ++n) lines.push_back(line_in(r, n));
+  // An order has bulk. But while it names no lot, nobody knows the fraction: it has pure live seed, as typed.
+  const auto pure_in = [&](int n) {
+    return occ_value(r, value::lot, n) || text_in(r, text::is_pls, n).empty() ? 1.0 : l.pure;
+  };
+  for (int n = 1; n <= count; ++n) {
+    lines.push_back(line_in(r, n));
+    lines.back().quantity = std::round(lines.back().quantity / pure_in(n) * quantity_one) / quantity_one;
+  }
   bool is_short = false;
   std::vector<serving> parts = match_line(head.db, lines, l.wanted, {head.accepts ? head.accepts : same_name}, &is_short);
-  for (std::size_t n = 0; n < lines.size(); ++n)
-    if (std::ranges::any_of(parts, [&](const serving& p) { return p.number == lines[n].number; }))
-      occ_put_text2(r, text::open, static_cast<int>(n) + 1, quantity_text(lines[n].quantity).c_str());
+  for (serving& part : parts)
+    if (const int n = line_numbered(r, part.number)) {
+      part.quantity *= pure_in(n);
+      occ_put_text2(r, text::open, n, quantity_text(lines[n - 1].quantity * pure_in(n)).c_str());
+    }
   if (is_trial) return;
   if (is_short && !head.is_silent) tell(l, r, !parts.empty());
   split(r, l.wanted, parts);
