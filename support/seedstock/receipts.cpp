@@ -95,13 +95,18 @@ named_order& receiving::order(mlDMA address) {
   return o;
 }
 
+void add_to_open(record_buffer* order, int line, double quantity) {
+  const double open = num_text_to_double(occ_text(order, text::open, line));
+  occ_put_text2(order, text::open, line, quantity_text(open + quantity).c_str());
+}
+
+double rounded(double quantity) { return std::round(quantity * quantity_one) / quantity_one; }
+
 void receiving::give_back(const receipt_line& l) {
   record_buffer* const r = order(l.order).now.get();
   if (!r) return;
   for (const serving& part : served_in(l.taken).by)
-    if (const int n = line_numbered(r, part.number))
-      occ_put_text2(r, text::open, n,
-                    quantity_text(num_text_to_double(occ_text(r, text::open, n)) + part.quantity).c_str());
+    if (const int n = line_numbered(r, part.number)) add_to_open(r, n, part.quantity);
 }
 
 void receiving::tell(const receipt_line& l, const record_buffer* order, bool is_found) const {
@@ -169,14 +174,14 @@ void receiving::take(receipt_line& l) {
   };
   for (int n = 1; n <= count; ++n) {
     lines.push_back(line_in(r, n));
-    lines.back().quantity = std::round(lines.back().quantity / pure_in(n) * quantity_one) / quantity_one;
+    lines.back().quantity = rounded(lines.back().quantity / pure_in(n));
   }
   bool is_short = false;
   std::vector<serving> parts = match_line(head.db, lines, l.wanted, {head.accepts ? head.accepts : same_name}, &is_short);
   for (serving& part : parts)
     if (const int n = line_numbered(r, part.number)) {
-      part.quantity *= pure_in(n);
-      occ_put_text2(r, text::open, n, quantity_text(lines[n - 1].quantity * pure_in(n)).c_str());
+      part.quantity = rounded(part.quantity * pure_in(n));
+      add_to_open(r, n, -part.quantity);
     }
   if (is_trial) return;
   if (is_short && !head.is_silent) tell(l, r, !parts.empty());

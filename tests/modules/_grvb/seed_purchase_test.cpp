@@ -3,6 +3,11 @@
 #include <random>
 #include <thread>
 #include "rightskit/rightskit.h"
+#include "get/common.h"
+#include "seedstock/line_matching.h"
+#include "slotio/items.h"
+#include "tables/seed_purchase.h"
+#include "tables/seed_purchase_order.h"
 #include "tests/fixtures/session.h"
 
 namespace {
@@ -123,6 +128,28 @@ TEST_F(seed_buyer, leaves_the_cost_of_a_lot_alone_by_code_v) {
   EXPECT_EQ(company.check(), "");
 }
 
+// What is still to come of each line is what was ordered, less what the order's purchases have taken.
+void expect_receipts_add_up(int db, const char* number) {
+  using text = seed_purchase_order::text;
+  using bought = seed_purchase;
+  const mlDMA address = get::find_exact(T_BQ, seed_purchase_order::index::number, number);
+  const record_ptr order(rcred(db, address));
+  std::map<int, double> came;
+  for (int n = occ_count_values(order.get(), seed_purchase_order::value::purchases); n; --n) {
+    const record_ptr purchase(rcred(db, occ_value(order.get(), seed_purchase_order::value::purchases, n)));
+    for (int line = occ_count_values(purchase.get(), bought::value::order); line; --line)
+      if (occ_value(purchase.get(), bought::value::order, line) == address)
+        for (const serving& part : served_in(text_in(purchase.get(), bought::text::taken, line)).by)
+          came[part.number] += part.quantity;
+  }
+  for (int line = occ_count(order.get(), text::ordered); line; --line) {
+    const auto quantity = [&](int field) { return num_text_to_double(occ_text(order.get(), field, line)); };
+    EXPECT_NEAR(quantity(text::open), quantity(text::ordered) - came[std::atoi(occ_text(order.get(), text::line_number, line))],
+                0.00005)
+        << number << " line " << line;
+  }
+}
+
 // Each station works on purchases of its own, by chance, but all buy into the same two lots and from one order.
 TEST_F(seed_buyer, leaves_sound_books_when_three_stations_work_at_once) {
   ASSERT_EQ(company.play("open BQ\nenter BASIN | 9000 | CLV12 | 90 | SOY24\n" + filed, "IRIS"), "");
@@ -158,6 +185,7 @@ TEST_F(seed_buyer, leaves_sound_books_when_three_stations_work_at_once) {
   for (std::thread& t : stations) t.join();
   EXPECT_EQ(said, (std::array<std::string, 3>{}));
   EXPECT_EQ(company.check(), "");
+  expect_receipts_add_up(company.open(), "3001");
 }
 
 TEST_F(seed_buyer, is_told_what_keeps_a_purchase_from_being_filed) {
