@@ -53,6 +53,7 @@ bool check_order(document_block& b) {
   if (m.item_refused.where) return refuse_filing("Inventory error", m.at.item, m.item_refused.line);
   if (m.at.number.empty()) return refuse_filing("Order number error", m.at.number);
   if (m.void_stamp) return refuse_filing("Can't alter voided document");
+  if (const field wrong = wrong_date(m)) return refuse_filing("Date error", wrong);
   if (m.needs_order_number && m.at.customers_order.empty())
     return refuse_filing("Customer requires purchase order", m.at.customers_order);
   fill_warehouse(m);

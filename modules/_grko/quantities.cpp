@@ -1,11 +1,15 @@
 // What follows when a column of an order's line is typed.
+#include <cmath>
 #include "alerts/alerts.h"
 #include "firms.h"
 #include "grkit/packages.h"
 #include "grko.h"
 #include "screen/screen.h"
+#include "tables/seed_order.h"
 
 namespace {
+
+using text = seed_order::text;
 
 // A scanner may send a quantity right behind what stood there: 1.5.2 is 2.
 void tidy(field column, int line) {
@@ -14,15 +18,37 @@ void tidy(field column, int line) {
   tidy_quantity(column, line);
 }
 
-// What is still open changes by as much as is ordered.
+// Of the line as it was filed last, measured as it is now.
+amount delivered(const order_block& m, int line) {
+  const record_buffer* const order = m.working_record;
+  const std::string number = m.own.line_number.text(line);
+  int at = order && !number.empty() ? occ_count(order, text::line_number) : 0;
+  while (at > 0 && text_in(order, text::line_number, at) != number) --at;
+  if (!at || text_in(order, text::open, at).empty()) return 0;
+  const auto stored = [&](int field) { return quantity_of(occ_text(order, field, at)); };
+  const amount bulk = stored(text::ordered) + stored(text::pro) - stored(text::open);
+  const seed_unit unit{text_in(order, text::unit, at),
+                       SeparateHowpak(text_in(order, text::package, at)).package};
+  double quantity = static_cast<double>(bulk) / quantity_one;
+  if (bulk) to_uomf(&quantity, unit, unit_of(m, line), goods_of(m, line));
+  if (m.at.is_pls.empty(line)) return std::llround(quantity * quantity_one);
+  constexpr int thousandth = 10;  // finer figures only come from the conversion
+  return std::llround(quantity * static_cast<double>(m.at.pls_share.number(line)) / thousandth) * thousandth;
+}
+
+void put_open(const order_block& m, int line) {
+  const amount all = m.at.ordered.quantity(line) + (m.own.extra ? m.own.extra.quantity(line) : 0),
+               open = all - delivered(m, line);
+  m.at.shipped.put_quantity(all < 0 ? std::min<amount>(open, 0) : std::max<amount>(open, 0), line);
+}
+
 void ordered_typed(order_block& m, int line) {
   const seed_sale_fields& at = m.at;
   tidy(at.ordered, line);
-  const amount before = quantity_of(current_pws()->before_text), now = at.ordered.quantity(line);
   if (at.ordered.empty(line))
     at.shipped.put("", line);
   else
-    at.shipped.put_quantity(at.shipped.empty(line) ? now : at.shipped.quantity(line) + now - before, line);
+    put_open(m, line);
   if (at.discount && m.name_rate && at.discount.empty(line)) {
     constexpr amount rate_of_percent = 100;  // two decimals of a percent in six of a rate
     at.discount.put_number(rounded_quotient(m.name_rate, rate_of_percent), line);
@@ -34,10 +60,8 @@ void ordered_typed(order_block& m, int line) {
 }
 
 void extra_typed(order_block& m, int line) {
-  const seed_sale_fields& at = m.at;
   tidy(m.own.extra, line);
-  const amount more = m.own.extra.quantity(line) - quantity_of(current_pws()->before_text);
-  at.shipped.put_quantity(at.shipped.quantity(line) + more, line);
+  put_open(m, line);
 }
 
 void open_typed(order_block& m, int line) {
@@ -69,12 +93,6 @@ constexpr struct {
     {&seed_sale_fields::description, description_typed},
     {&seed_sale_fields::acres, acres_typed},
     {&seed_sale_fields::tax_rate, tax_rate_typed}};
-
-void line_deleted(order_block& m, int line) {
-  for (refusal* r : {&m.item_refused, &m.account_refused})
-    if (r->where && r->line == line) *r = {};
-  m.line_below_cost = 0;
-}
 
 }
 

@@ -57,6 +57,7 @@ void add_up_order(document_block& b) {
     if (has_vat) vat += put_vat(lines, line, worth);
   }
   lines.put_weights();
+  m.summed = sum_of_lines(m);
   const amount tax = rounded_product(taxable, m.tax_rate, rate_one);
   put_money(m, m.at.tax, tax + vat);
   put_money(m, m.at.total, subtotal + tax);

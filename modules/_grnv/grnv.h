@@ -52,10 +52,11 @@ struct invoice_block : seed_sale_block, till_state {
   char tax_name[10];
   char cost_mask[20];  // the customer's, for inventory accounts; his others follow account_mask
   terms_block terms;
-  amount prior_paid;  // besides the cash amount, in the home currency
-  bool tax_typed;     // the tax is what was typed, whatever the rate says
-  bool scan_pending;  // the next item comes from the scanner
-  int tags_of_line;   // whose pallet tags are being edited
+  amount prior_paid;        // besides the cash amount, in the home currency
+  bool in_stored_currency;  // the screen's currency came with the invoice, and goes with it
+  bool tax_typed;           // the tax is what was typed, whatever the rate says
+  bool scan_pending;        // the next item comes from the scanner
+  int tags_of_line;         // whose pallet tags are being edited
 
   bool reopens_orders;     // the user's answer, for the filing under way
   bool receives_missing;   // likewise: what its lots lack
@@ -117,6 +118,7 @@ bool store_invoice(filing&);
 bool unpost_invoice(filing&, undo);
 std::string show_invoice(document_block&);
 const char* refuses_invoice(const document_block&, const record_buffer*, bool browsing);
+void show_in_its_currency(document_block&);
 const char* screen_of_invoice(const document_block&, const record_buffer*);
 std::vector<std::string> invoice_row(const document_block&, record_buffer*);
 

@@ -97,6 +97,6 @@ int item_field() {
 int show_lots() {
   const invoice_block& m = current_invoice();
   const int line = current_pws()->curline;
-  if (m.at.lot().link(line)) lots_popup(seed_goods(m.at.item.link(line), m.database));
+  if (m.at.item.link(line)) lots_popup(seed_goods(m.at.item.link(line), m.database));
   return 0;
 }

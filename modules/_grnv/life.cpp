@@ -289,6 +289,7 @@ void started(document_block& b) {
   find_fields(m.at, of_sales);
   find_fields(m.own, own);
   start_seed_sale(m);
+  listen_for(m.scan_lead, {&m.at.customer, 1});
   m.only_memos = m.screen->mode == shown_as::memos;
   read_settings(m);
   m.line_tax_account = account_of_tax(m);
@@ -304,7 +305,7 @@ void blanked(document_block& b) {
   invoice_block& m = invoice_of(b);
   forget_customer(m);
   m.prior_paid = 0;
-  m.tax_typed = false;
+  m.tax_typed = m.in_stored_currency = false;
   m.line_below_cost = 0;
   m.tax_rate = 0;
   m.at_till = m.opened_at_till = m.screen->mode == shown_as::till;
@@ -365,6 +366,7 @@ constexpr document seed_invoice_document{
     .totals = add_up_invoice,
     .copied = copied,
     .may_undo = may_undo_invoice,
+    .shown = show_in_its_currency,
     .linked = linked_documents,
     .prepare = ask_about_invoice,
     .unpost = unpost_invoice,
@@ -383,6 +385,13 @@ int did_it_change() {
   const bool is_paid = fixed_int(m.working_record, fixed::flags) & seed_invoice::flags::paid_up;
   if (is_shown && is_paid) show_alert(alert::plain, "This invoice has been paid. Use caution when editing.");
   document_edited(m);
+  return 0;
+}
+
+// For a firm's own buttons: to the page that the binding names, Nextpage(3).
+int turn_page() {
+  const PWS* task = current_pws();
+  if (current_invoice().screen) screen_page(std::max<int>(task->call_argument, 1));
   return 0;
 }
 
@@ -426,6 +435,7 @@ constexpr module_export exports[] = {
     {27, "nv_mmd", on_invoice::call<hand_over_next>},
     {28, "QuikAdd", [] { return 0; }},
     {29, "credit_invoice", credited_field},
+    {31, "Nextpage", turn_page},
     {30, "look_after_filing", on_invoice::call<look_after_filing>},
 
     {40, "quantity", quantity_field},
@@ -457,6 +467,8 @@ constexpr module_export exports[] = {
     {66, "cc_setup", by_card<cc_setup>},
     {67, "print", by_card<print_receipt>},
     {68, "tell_stray_cards", tell_of_stray_cards},
+    {69, "keep_lines_whole", on_invoice::call<keep_lines_whole>},
+    {70, "follow_lines", on_invoice::call<follow_copied_lines>},
 };
 // clang-format on
 

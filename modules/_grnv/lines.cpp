@@ -26,15 +26,30 @@ void renew_line(invoice_block& m, int line) {
   complete_line(m, line);
 }
 
+// What the stored version took of a lot or variety is there for the new one.
+static amount taken_before(const invoice_block& m, mlDMA goods) {
+  using value = seed_invoice::value;
+  const record_buffer* const stored = m.stored_loaded ? m.working_record : nullptr;
+  amount sum = 0;
+  for (int n = stored ? occ_count(stored, seed_invoice::text::moved) : 0; n; --n)
+    if (occ_value(stored, value::lot, n) == goods || occ_value(stored, value::variety, n) == goods)
+      sum -= stored_move(0, 0, text_in(stored, seed_invoice::text::moved, n)).quantity;
+  return sum;
+}
+
 // The company wants to be told when it sells what it doesn't have. Other open documents count.
 void warn_of_stock(const invoice_block& m, int line) {
   const seed_goods goods = goods_of(m, line);
   if (!m.warns_of_stock || !goods || m.at.shipped.empty(line) || goods.has_class("NDP,OSM")) return;
   const seed_unit unit = unit_of(m, line);
-  double there = static_cast<double>(stock_of(goods)) / quantity_one, committed = 0;
+  const mlDMA address = head_of(goods.record())->address;
+  double there = static_cast<double>(stock_of(goods) + taken_before(m, address)) / quantity_one,
+         committed = 0;
   if (!FromLotUOMf(&there, unit, goods)) return;
   if (goods.is_lot())
-    committed = get_lot_committedf(goods, unit.unit, unit.package + ":*", m.own.order.link(line)).committed;
+    committed = get_lot_committedf(goods, unit.unit, unit.package.empty() ? "" : unit.package + ":*",
+                                   m.own.order.link(line))
+                    .committed;
   else
     committed = get_inv_consignedf(goods, unit.unit, m.own.order.link(line)).committed;
   const double wanted = static_cast<double>(m.at.shipped.quantity(line)) / quantity_one;
@@ -146,13 +161,6 @@ constexpr struct {
 } own_columns[] = {{&till_fields::cash, foot_typed},
                    {&till_fields::on_account, foot_typed},
                    {&till_fields::paid, paid_typed}};
-
-void line_deleted(invoice_block& m, int line) {
-  for (refusal* r : {&m.item_refused, &m.account_refused})
-    if (r->where && r->line == line) *r = {};
-  m.line_below_cost = 0;
-  for (const field f : {m.at.price, m.at.amount}) clear_money(m, f, line);
-}
 
 }
 

@@ -129,6 +129,17 @@ void ask_about_receiving(invoice_block& m) {
 
 // The sheet -------------------------------------------------------------------------------------------------
 
+// A contract takes also what it is too small for, and the user is told.
+static void tell_excess(int db, mlDMA address, const sheet_line& received) {
+  const record_ptr order = read_of(db, T_BQ, address);
+  for (int n = occ_count_values(order.get(), contract::value::variety); n; --n)
+    if (occ_value(order.get(), contract::value::variety, n) == received.variety &&
+        quantity_of(occ_text(order.get(), contract::text::open, n)) < 0)
+      return void(show_alert(alert::plain, ("Quantity of " + get::number_of(T_ITEM, received.variety) +
+                                            " on process greater than order")
+                                               .c_str()));
+}
+
 bool receive_missing(filing& f) {
   const invoice_block& m = invoice_of(f.notes);
   record_buffer *const invoice = f.record.get(), *const screen = f.screen.get();
@@ -162,6 +173,9 @@ bool receive_missing(filing& f) {
   put_fixed_int(sheet.get(), process::fixed::date, m.at.date.in(screen).day());
   const mlDMA written = write_sheet(m.database, sheet.get(), vendor, &answers);
   if (written) occ_put_value(invoice, seed_invoice::value::receipt, 1, written);
+  for (std::size_t n = 0; written && n < received.size(); ++n)
+    if (const mlDMA on = occ_value(sheet.get(), process::value::contract, static_cast<int>(n) + 1))
+      tell_excess(m.database, on, received[n]);
   return written;
 }
 

@@ -173,6 +173,18 @@ void show_lists(const invoice_block& m) {
 
 }
 
+currency_figures figures_of(const invoice_block& m) {
+  return {m.at.price,     m.at.amount,   m.at.tax,         m.own.cash,     m.at.total,
+          text::currency, text::shipped, text::unit_price, value::variety, 1};
+}
+
+void show_in_its_currency(document_block& b) {
+  invoice_block& m = invoice_of(b);
+  const bool was_shown_so = m.in_stored_currency;
+  m.in_stored_currency = show_currency(m, figures_of(m), was_shown_so);
+  if (was_shown_so || m.in_stored_currency) add_up_invoice(m);
+}
+
 std::string show_invoice(document_block& b) {
   invoice_block& m = invoice_of(b);
   forget_customer(m);
@@ -183,8 +195,8 @@ std::string show_invoice(document_block& b) {
   show_postings(m);
   show_foot(m);
   show_lists(m);
-  add_up_invoice(m);
   if (m.at_till) show_at_till(m);
+  add_up_invoice(m);
   if (const int line = unextended_line(m)) {
     m.at.price.go(line);
     show_alert(alert::error, "Price extension error");

@@ -141,8 +141,18 @@ bool mark_sheet(const filing& f, const record_buffer* invoice, bool billed) {
 
 }
 
+static bool has_stored_totals(const filing& f) {
+  const invoice_block& m = invoice_of(f.notes);
+  record_buffer* const screen = f.screen.get();
+  return m.own.cash.in(screen).number() + m.own.on_account.in(screen).number() ==
+             posted_total(f.old_record.get(), f.journal.get()) &&
+         m.own.paid.in(screen).number() == fixed_int(f.old_record.get(), fixed::paid);
+}
+
 bool store_invoice(filing& f) {
+  const invoice_block& m = invoice_of(f.notes);
   store_lines(f);
+  store_currency(f, figures_of(m), m.in_stored_currency, has_stored_totals(f));
   store_head(f);
   const std::uint32_t letters = store_flags_and_payment(f);
   return receive_missing(f) && ship_orders(f, letters) && move_goods(f, letters) &&

@@ -3,6 +3,7 @@
 #include "grnv.h"
 #include "modules/document/journal.h"
 #include "modules/selling/credits.h"
+#include "modules/selling/currency.h"
 #include "seedstock/bulk_lines.h"
 
 namespace seed_invoice_lines {
@@ -12,12 +13,15 @@ constexpr bulk_columns columns{{text::ordered, text::shipped},
                                text::unit,
                                text::is_pls,
                                text::pls_share,
-                               seed_invoice::value::lot};
+                               seed_invoice::value::lot,
+                               text::pure_price};
 }
 
 // Both words of flags together, as invoice_flag names them.
 std::uint32_t letters_of(const record_buffer* invoice);
 bool stored_version_stands(const filing&);  // what it has taken and delivered hasn't been given back
+
+currency_figures figures_of(const invoice_block&);
 
 // In bulk, in the line's unit. Without any quantity a line is for one.
 amount shipped_quantity(const record_buffer* invoice, int line);

@@ -138,12 +138,10 @@ int start_cash_sale() {
   invoice_block& m = current_invoice();
   const PWS* task = current_pws();
   if (!m.screen || !m.at.customer.is_current()) return 0;
-  const bool is_scanned = scanner_lead_typed();
+  const bool is_scanned = has_ended_with(m.scan_lead) || scanner_lead_typed();
   const bool is_left_empty = !*task->edit_text && typed_letters(m) & invoice_flag::at_till && moves_on();
-  if (!is_scanned && !is_left_empty) return 0;
-  if (m.at.customer.empty() && may_change(m)) begin_cash_sale(m);
-  if (!is_scanned) return 0;
-  m.scan_pending = true;
-  m.at.item.go(last_line(m) + 1);
-  return 0;
+  if ((!is_scanned && !is_left_empty) || !may_change(m)) return 0;
+  if (!m.at.customer.link()) begin_cash_sale(m);
+  if (is_scanned) begin_scan(m);
+  return stop_funcs();
 }

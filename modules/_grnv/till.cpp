@@ -51,11 +51,6 @@ void show_accounts(const invoice_block& m) {
     m.own.cash_account.put_account(only_cards ? m.card_account : m.cash_account);
 }
 
-void remember_total(invoice_block& m) {
-  m.tendered_total = m.at.total.number();
-  m.tendered_customer = m.at.customer.link();
-}
-
 // Another total, or another customer: what is still open is paid in the usual way, until the cashier says
 // otherwise.
 void begin_tender(invoice_block& m) {
@@ -77,7 +72,8 @@ void settle_till(invoice_block& m) {
   m.own.cash.put_amount(paid);
   m.own.paid.put_amount(paid + m.prior_paid);
   m.own.change_due.put(change > 0 ? std::to_string(change) : "000");
-  remember_total(m);
+  m.tendered_total = total;
+  m.tendered_customer = m.at.customer.link();
   show_terms(m);
   show_accounts(m);
 }
@@ -133,11 +129,13 @@ void blank_at_till(invoice_block& m) {
   pole_idle(m, m.own);
 }
 
+// It was paid as its rows say, and the totals that follow must not begin that anew.
 void show_at_till(invoice_block& m) {
   if (!tender_rows(m.own) && m.own.cash.number())
     put_tender_row(m.own, 1, m.own.cash.number(),
                    m.terms.flags & terms_flag::credit_card ? pay_type::card : pay_type::cash);
-  remember_total(m);
+  m.tendered_total = m.own.cash.number() + m.own.on_account.number();
+  m.tendered_customer = m.at.customer.link();
 }
 
 // A sale to somebody who isn't named is one to the customer CASHSALE.

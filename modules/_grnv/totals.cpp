@@ -74,6 +74,7 @@ void add_up_invoice(document_block& b) {
   const bool is_shown_only = m.doc_address && !m.stored_loaded;
   if (!is_shown_only) renew_mix(m, lines);
   const sums all = sums_of(m, lines);
+  m.summed = sum_of_lines(m);
   const amount tax = tax_on(m, all), total = all.lines - all.discounts + tax;
   if (!m.tax_typed) put_money(m, m.at.tax, tax);
   put_money(m, m.own.subtotal, all.lines - all.discounts);

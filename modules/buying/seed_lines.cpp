@@ -5,6 +5,7 @@
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
 #include "grkit/pure_seed.h"
+#include "modules/seed_sales/seed_units.h"
 #include "modules/selling/selling.h"
 #include "rightskit/rightskit.h"
 #include "seedstock/bulk_lines.h"
@@ -55,7 +56,8 @@ namespace {
 double usual_cost(const seed_purchase_block& m, const seed_goods& goods, int line) {
   if (goods.is_lot()) {
     double cost = cost_in_line_unit(m, line, lot_cost(goods).value_or(0));
-    if (cost == 0) cost = cost_in_line_unit(m, line, decimal(text_to_int64(goods.text(lot::text::unit_cost).c_str())));
+    if (cost == 0)
+      cost = cost_in_line_unit(m, line, decimal(text_to_int64(goods.text(lot::text::unit_cost).c_str())));
     if (cost != 0) return cost;
   }
   const std::string standard = goods.variety_text(variety::text::standard_cost),
@@ -72,7 +74,8 @@ composite_account account_in(const record_buffer* r, int accounts, int centres, 
 composite_account stock_account(const seed_purchase_block& m, const seed_goods& goods) {
   composite_account a;
   if (goods.has_class("NDP")) {  // a service is a cost
-    a = account_in(goods.variety(), variety::value::accounts, variety::value::account_centre, variety::accounts::cost);
+    a = account_in(goods.variety(), variety::value::accounts, variety::value::account_centre,
+                   variety::accounts::cost);
     return a.account ? a : m.line_account;
   }
   for (const record_buffer* of : {goods.is_lot() ? goods.record() : nullptr, goods.parent()})
@@ -116,8 +119,8 @@ bool take_purchased_seed(seed_purchase_block& m, int line, bool keeps_price) {
   }
   if ((!was_edited() && !was_refused && !listed) || !may_change(m) || refuses_line(m, line)) return false;
   const mlDMA variety_before = item.link(line), lot_before = lot.link(line);
-  const bool only_adds_lot = item.text(line).find('.') != std::string::npos &&
-                             !std::strchr(current_pws()->before_text, '.');
+  const bool only_adds_lot =
+      item.text(line).find('.') != std::string::npos && !std::strchr(current_pws()->before_text, '.');
   seed_choice choice{variety_before, lot_before};
   pick_seed_item({.with_lots = true, .moves_stock = m.is_invoice, .unit = m.seed.unit.text(line)}, choice);
   if (!choice.variety && listed) {
@@ -146,43 +149,14 @@ bool take_purchased_seed(seed_purchase_block& m, int line, bool keeps_price) {
 
 // Units, packages, pure live seed ---------------------------------------------------------------------------
 
-namespace {
-
-bool refuse_unit(const seed_purchase_block& m, const char* why, int line) {
-  show_alert(alert::refusal, why);
-  m.seed.unit.go(line);
-  return false;
-}
-
-// A digit stands for a package that the company has defined: UOM3 is 50LB BAG.
-bool take_defined_unit(const seed_purchase_block& m, int line) {
-  const std::string typed = m.seed.unit.text(line);
-  if (typed.empty() || typed[0] < '0' || typed[0] > '9') return true;
-  if (std::atoi(typed.c_str()) > 9) return refuse_unit(m, "Use 0 through 9", line);
-  char package[100] = "";
-  if (!get_setting(m.system_defaults, 0, ("UOM" + typed.substr(0, 1)).c_str(), package))
-    return refuse_unit(m, "No definition for that unit of measure", line);
-  m.seed.unit.put("E", line);
-  m.seed.package.put(norm_package(package), line);
-  return true;
-}
-
-bool is_by_area(const std::string& unit) { return unit.starts_with('A') || unit.starts_with('H'); }
-
-}
-
 bool unit_typed(seed_purchase_block& m, int line) {
   if (is_abandoned() || deletes_line(m) || !was_edited() || !may_change(m)) return false;
   seed_unit before = unit_of(m, line);
   (m.seed.unit.is_current() ? before.unit : before.package) = current_pws()->before_text;
   if (before.unit.empty()) before.unit = "L";
-  if (m.seed.unit.is_current() && !take_defined_unit(m, line)) return false;
+  if (m.seed.unit.is_current() && !take_defined_unit(m, m.seed.unit, m.seed.package, line)) return false;
   if (const seed_goods goods = goods_of(m, line)) put_if_empty(m.seed.unit, goods.unit(), line);
-  if (m.seed.package.is_current()) {
-    const packing typed = SeparateHowpak(norm_package(m.seed.package.text(line)));
-    m.seed.package.put(typed.package, line);
-    if (!typed.location.empty()) m.seed.location.put(typed.location, line);
-  }
+  if (m.seed.package.is_current()) take_package(m.seed.package, m.seed.location, line);
   const amount price = m.at.price.number(line);
   double converted = decimal(price);
   if (price && to_uomf(nullptr, before, unit_of(m, line), goods_of(m, line), &converted))
@@ -199,7 +173,8 @@ void pls_typed(const seed_purchase_block& m, int line) {
   for (const field quantity : {m.at.ordered, m.seed.second}) {
     if (quantity.empty(line)) continue;
     const amount now = quantity.quantity(line);
-    quantity.put_quantity(by_pls ? bulk_to_pls(goods, now, fraction) : pls_to_bulk(goods, now, fraction), line);
+    quantity.put_quantity(by_pls ? bulk_to_pls(goods, now, fraction) : pls_to_bulk(goods, now, fraction),
+                          line);
   }
   double price = decimal(m.at.price.number(line));
   (by_pls ? bulk_to_pls_f : pls_to_bulk_f)(goods, nullptr, &price, decimal(fraction));

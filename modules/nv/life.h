@@ -2,6 +2,7 @@
 #pragma once
 #include "modules/document/records.h"
 #include "modules/selling/credits.h"
+#include "modules/selling/currency.h"
 #include "nv.h"
 #include "tables/nv.h"
 
@@ -47,8 +48,8 @@ bool unpost_invoice(filing&, undo);
 void turn_quantities(record_handle, int field);  // of a credit memo: what comes back is a sale below 0
 
 // currency.cpp: an invoice keeps the currency that it was made in, and its figures in that.
-void store_currency(const filing&, bool same_totals);
-void show_currency(document_block&);
+currency_figures figures_of(const nv_block&);
+void show_in_its_currency(document_block&);
 
 // posting.cpp
 bool post_invoice(filing&, const invoice_amounts&);

@@ -2,6 +2,7 @@
 #include "forex/forex.h"
 #include "jobcost/charges.h"
 #include "life.h"
+#include "lines.h"
 #include "picformat/picformat.h"
 #include "tables/inventory.h"
 #include "tables/ko.h"
@@ -200,6 +201,19 @@ void show_foot(nv_block& m) {
 
 }
 
+currency_figures figures_of(const nv_block& m) {
+  return {m.at.price,      m.at.line_amount,       m.at.tax,          m.own.cash,
+          m.at.total,      nv::text::currency,     nv::text::shipped, nv::text::unit_price,
+          nv::value::item, units_in_shown_price(m)};
+}
+
+void show_in_its_currency(document_block& b) {
+  nv_block& m = invoice_of(b);
+  const bool was_shown_so = m.in_stored_currency;
+  m.in_stored_currency = show_currency(m, figures_of(m), was_shown_so);
+  if (was_shown_so || m.in_stored_currency) calculate_totals(m, totals::tax_as_it_stands);
+}
+
 std::string show_invoice(document_block& b) {
   nv_block& m = invoice_of(b);
   m.ar_account = m.default_ar_account;
@@ -209,6 +223,7 @@ std::string show_invoice(document_block& b) {
   show_lines(m);
   show_foot(m);
   calculate_totals(m, totals::tax_as_it_stands);
+  if constexpr (build.by_box) number_boxes(m);
   if (m.at_till) show_at_till(m);
   const std::string customer = m.at.address.empty() ? m.at.one_time_name.text() : m.at.address.text();
   return (m.screen->mode == invoice_screen::memos ? "Memo (" : "Sales Ivc (") + m.at.number.text() + ", " +

@@ -53,6 +53,8 @@ struct seed_sale_block : document_block {
   refusal name_refused, account_refused, item_refused;
   int line_below_cost;  // that the user was told of last
 
+  amount summed;  // the lines' amounts, when they were last added up
+
   bool prices_follow;  // the whole quantity, unless they were typed. On orders a price that stands stays
 };
 
@@ -67,8 +69,14 @@ inline seed_unit unit_of(const seed_sale_block& m, int line) {
   const std::string unit = m.at.unit.text(line);
   return {unit.empty() ? "L" : unit, m.at.package.text(line)};
 }
-inline bool is_by_area(const std::string& unit) { return unit.starts_with('A') || unit.starts_with('H'); }
 bool follows_above(const seed_sale_block&, int line);
+
+// What was typed for a date and is none. Filed, it would be lost.
+inline field wrong_date(const seed_sale_block& m) {
+  for (const field f : {m.at.date, m.at.ship_date})
+    if (f && !f.empty() && !f.day()) return f;
+  return {};
+}
 
 // The variety and lot (items.cpp) ---------------------------------------------------------------------------
 
@@ -103,6 +111,11 @@ void follow_with_discounts(const seed_sale_block&, int line);  // its quantity h
 void list_treatments(const seed_sale_block&);                  // for one firm
 // Seed for acres: mixes are sown on each of them. Both have 2 decimals; 0: what stands is for one.
 void sow_acres(const seed_sale_block&, amount before, amount now);
+
+// Lines that are copied, inserted or pasted get there without any field's function.
+void line_deleted(seed_sale_block&, int line);
+void keep_lines_whole(document_block&);     // on "changed": a text isn't copied without its line
+void follow_copied_lines(document_block&);  // on "entry": the sums follow
 
 // What a record has in bulk stands on the screen as the line is sold, once its texts are there as they are.
 void show_as_sold(const seed_sale_block&, const record_buffer*, const bulk_columns&, int from, int to);

@@ -152,3 +152,32 @@ amount put_vat(const sold_lines& lines, int line, amount worth) {
   if (taxed || !m.at.vat.empty(line)) put_money_or_none(m, m.at.vat, vat, line);
   return vat;
 }
+
+// Commands for whole lines ----------------------------------------------------------------------------------
+
+// A text that was copied in its column alone would push those below it onto the wrong lines.
+void keep_lines_whole(document_block& m) {
+  PWS* const task = current_pws();
+  if (is_in_lines(m) && task->reqevent == field_event::copy_text) task->reqevent = field_event::copy_line;
+}
+
+// It is about to go, and counts no longer: neither in the sums nor in the mix above it.
+void line_deleted(seed_sale_block& m, int line) {
+  for (refusal* r : {&m.item_refused, &m.account_refused})
+    if (r->where && r->line == line) *r = {};
+  m.line_below_cost = 0;
+  for (const field f : {m.at.price, m.at.unit_cost, m.at.amount}) clear_money(m, f, line);
+  m.at.shipped.put("0", line);
+}
+
+amount sum_of_lines(const seed_sale_block& m) {
+  const column amounts(0, m.at.amount);
+  amount sum = 0;
+  for (int line = 1; line <= amounts.lines(); ++line) sum += amounts.number(line);
+  return sum;
+}
+
+void follow_copied_lines(document_block& b) {
+  const auto& m = static_cast<const seed_sale_block&>(b);
+  if (b.changed && sum_of_lines(m) != m.summed) b.kind->totals(b);
+}

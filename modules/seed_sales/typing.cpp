@@ -8,6 +8,7 @@
 #include "modules/selling/selling.h"
 #include "rightskit/rightskit.h"
 #include "seed_sales.h"
+#include "seed_units.h"
 #include "seedstock/varieties.h"
 #include "tables/screen.h"
 
@@ -85,35 +86,6 @@ void list_treatments(const seed_sale_block& m) {
 
 namespace {
 
-void refuse_unit(const seed_sale_block& m, const char* why, int line) {
-  show_alert(alert::refusal, why);
-  m.at.unit.go(line);
-}
-
-// A digit stands for a package that the company has defined: UOM3 is 50LB BAG.
-bool take_defined_unit(const seed_sale_block& m, int line) {
-  const std::string typed = m.at.unit.text(line);
-  if (typed.empty() || typed[0] < '0' || typed[0] > '9') return true;
-  if (std::atoi(typed.c_str()) > 9) {
-    refuse_unit(m, "Use 0 through 9", line);
-    return false;
-  }
-  char package[100];
-  if (!get_setting(m.system_defaults, 0, ("UOM" + typed.substr(0, 1)).c_str(), package)) {
-    refuse_unit(m, "No definition for that unit of measure", line);
-    return false;
-  }
-  m.at.unit.put("E", line);
-  m.at.package.put(norm_package(package), line);
-  return true;
-}
-
-void take_package(const seed_sale_block& m, int line) {
-  const packing typed = SeparateHowpak(norm_package(m.at.package.text(line)));
-  m.at.package.put(typed.package, line);
-  if (!typed.location.empty()) m.at.location.put(typed.location, line);
-}
-
 // The price is for the new unit or package now.
 void convert_price(const seed_sale_block& m, const seed_unit& before, int line) {
   const amount stored = m.at.price.number(line);
@@ -131,9 +103,9 @@ bool unit_typed(seed_sale_block& m, int line) {
   seed_unit before = unit_of(m, line);
   (m.at.unit.is_current() ? before.unit : before.package) = current_pws()->before_text;
   if (before.unit.empty()) before.unit = "L";
-  if (m.at.unit.is_current() && !take_defined_unit(m, line)) return false;
+  if (m.at.unit.is_current() && !take_defined_unit(m, m.at.unit, m.at.package, line)) return false;
   if (m.at.package.is_current()) {
-    take_package(m, line);
+    take_package(m.at.package, m.at.location, line);
     if (refuses_place(m, line)) return false;
   }
   if (!m.at.item.link(line)) return true;

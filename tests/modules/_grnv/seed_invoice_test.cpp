@@ -3,6 +3,8 @@
 #include <sys/wait.h>
 #include <random>
 #include <thread>
+#include "rightskit/rightskit.h"
+#include "tests/fixtures/reports.h"
 #include "tests/fixtures/session.h"
 
 namespace {
@@ -106,6 +108,54 @@ TEST_F(seed_seller, numbers_the_pallets_of_a_line) {
                  "click Back to the line\nexpect PT:1 = " +
                  tags + "\n" + filed + "go NV\nenter 1001\nexpect PT:1 = " + tags + "\n"),
             "");
+}
+
+struct seed_seller_with_forms : seed_seller {
+  const std::filesystem::path printed = company.folder / "printed";
+
+  void print_after_filing(const char* forms) {
+    std::filesystem::create_directory(printed);
+    setenv("CUPS_SERVER", (company.folder / "nobody").c_str(), 1);
+    const int db = company.open();
+    ASSERT_TRUE(create_administrator("IRIS", "secret") && sign_on("IRIS", "secret"));
+    ASSERT_TRUE(put_setting(db, "PDF FOLDER", printed.c_str()) && put_setting(db, "PIM", forms));
+    company.close();
+  }
+  void expect_printed(std::initializer_list<const char*> parts) const {
+    std::string all;
+    for (const std::string& name : files_in(printed)) all += squeezed(text_of_pdf(printed / name));
+    std::filesystem::remove_all(printed);
+    std::filesystem::create_directory(printed);
+    for (const char* part : parts) EXPECT_NE(all.find(part), all.npos) << part << "\n" << all;
+  }
+};
+
+// Filed, an invoice prints its picking list and the label; the customer's copy has lots, tests and discounts,
+// and what was agreed by pure live seed.
+TEST_F(seed_seller_with_forms, tells_customers_what_the_seed_is) {
+  print_after_filing("9A");
+  EXPECT_EQ(play("open NV\nenter OTTO\nenter PO-88\ngo QO:1\nenter 20 | CRN4210.4210-F | 300 | "
+                 "BRM40.B7\nclick Fees\n"
+                 "go DS:1\nenter 5.00\nclick Seed\ngo PL:2\nclick Sale\nexpect QS:2 = 244.74\n"
+                 "press F10\nexpect screen NV\nexpect NA empty\npress F9\n"),
+            "");
+  expect_printed({"Picking List", "CRN4210 HYBRID CORN, 4210, 108 days 20 20 U", "Lot 4210-F, 80M BAG:WH1",
+                  "Otto & Sons Turf", "Invoice 1001, your order PO-88"});
+  EXPECT_EQ(play("open PRT115\nenter 1001\npress F3 F9\nexpect menu"), "");
+  expect_printed({"20 20 U 241.00 4,820.00", "germination 96%, purity 99.8%", "Less a discount of 5%",
+                  "244.74 244.74 Lb 4.3883 1,074.00", "pure live seed", "Discounts -241.00",
+                  "Subtotal 5,653.00"});
+}
+
+TEST_F(seed_seller_with_forms, gives_a_receipt_at_the_till) {
+  print_after_filing("8");
+  std::filesystem::create_directories(company.folder / "quorvald");
+  std::ofstream(company.folder / "quorvald/station.ini") << "STATION ID=T1\nPOS PREFS T1=IS=S,PP=PDF\n";
+  EXPECT_EQ(
+      play("open POS\ntype ~A26^\nexpect GT = 199.92\ngo TEN:1\nenter 200\npress F10\nexpect NV = 1002\n"),
+      "");
+  expect_printed({"Receipt 1001", "FORAGE ALFALFA", "Lot A26", "Subtotal 189.50", "Sales tax 10.42",
+                  "Total $199.92", "Cash 200.00", "Change 0.08"});
 }
 
 // Each station works on invoices of its own, by chance, but all sell the same lots and ship the same order,

@@ -43,4 +43,29 @@ TEST_F(seed_counter, receives_what_a_grower_ships_to_the_customer) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 640 bags of flats lie there. What the invoice has taken already is there for its next version.
+TEST_F(seed_counter, warns_when_a_lot_has_too_little) {
+  const int db = company.open();
+  ASSERT_TRUE(put_setting(db, "NEG", "Y"));
+  company.close();
+  EXPECT_EQ(
+      play(
+          "open NV\nenter LINDEN\ngo QO:1\nenter 700 | CRN4210.4210-F\nmessage Lot has insufficient\nanswer\n"
+          "go QO:1\nenter 600\npress F10\nexpect NA empty\ngo NV\nenter 1001\ngo QO:1\nenter 640\n"
+          "expect AM:1 = 154,240.00\npress F7\nwait 300\nscreenshot /tmp/lots.png\npress Escape\npress "
+          "F10\nexpect NA empty"),
+      "");
+}
+
+// 10 bags of 241.00 are 3,213.33 in a currency worth 0.75. The books have what the company counts in.
+TEST_F(seed_counter, sells_in_the_customers_currency) {
+  EXPECT_EQ(play("open NV\ngo FX\nenter CAD\ngo NA\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F\n"
+                 "screenshot /tmp/cad.png\npress F10\nexpect NA empty\ngo NV\nenter 1001\nexpect FX = "
+                 "CAD\nexpect UP:1 = 321.3333\n"
+                 "expect GT = 3,213.33\ngo PR\nenter PO-1\npress F10\nexpect NA empty\ngo NV\nenter "
+                 "1001\nexpect GT = 3,213.33"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 }
