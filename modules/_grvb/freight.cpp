@@ -64,8 +64,12 @@ void spread_cost_line(bill_block& m, int line) {
   if (seeds < 2 || all <= 0 ||
       !ask_yes_no(message::about_record, "Apportion this line's cost to all seed lines"))
     return;
-  const cost_line cost{cost_classes(m, line), m.seed.unit.text(line), m.at.description.text(line),
-                       m.own.tax_rate.text(line), sum, m.own.tax.number(line)};
+  const cost_line cost{cost_classes(m, line),
+                       m.seed.unit.text(line),
+                       m.at.description.text(line),
+                       m.own.tax_rate.text(line),
+                       sum,
+                       m.own.tax.number(line)};
   remove_line(m, line);
   for (int at = last_line(m); at; --at) {
     if (!is_seed(m, at)) continue;

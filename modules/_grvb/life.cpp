@@ -294,6 +294,7 @@ constexpr module_export exports[] = {
 bill_block& current_bill() { return own_block<bill_block>(M_GRVB); }
 
 extern "C" [[gnu::visibility("default")]] const module_table* module_exports() {
-  static const module_table table{"_grvb", exports, std::size(exports), all_labels.data(), std::size(all_labels)};
+  static const module_table table{"_grvb", exports, std::size(exports), all_labels.data(),
+                                  std::size(all_labels)};
   return &table;
 }

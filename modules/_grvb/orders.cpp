@@ -25,6 +25,8 @@ bool is_open_line(const record_buffer* order, int n) {
          quantity_of(occ_text(order, text::open, n));
 }
 
+bool is_voided(const record_buffer* order) { return list_shares_item(occ_text(order, text::status, 1), "0"); }
+
 int lines_in(const record_buffer* order) {
   return std::max({occ_count_values(order, value::variety), occ_count(order, text::description),
                    occ_count(order, text::open)});
@@ -63,12 +65,13 @@ std::vector<order_line> pick_lines(const bill_block& m, mlDMA variety) {
       lines.push_back({address, n});
       const seed_goods lot(occ_value(order.get(), value::lot, n), m.database);
       const std::string name = text_in(order.get(), text::number) + (is_contract ? " [Cnt]" : "");
-      list.add(lines.size(),
-               {"", std::exchange(is_first, false) ? name : "\"",
-                get::trimmed(get::pictured("###,###,###^####", quantity_of(occ_text(order.get(), text::open, n)))),
-                text_in(order.get(), text::description, n), lot ? text_in(lot.record(), lot::text::number) : "",
-                get::trimmed(get::pictured("#,###^####", number_in(order.get(), text::unit_cost, n))),
-                std::to_string(n)});
+      list.add(
+          lines.size(),
+          {"", std::exchange(is_first, false) ? name : "\"",
+           get::trimmed(get::pictured("###,###,###^####", quantity_of(occ_text(order.get(), text::open, n)))),
+           text_in(order.get(), text::description, n), lot ? text_in(lot.record(), lot::text::number) : "",
+           get::trimmed(get::pictured("#,###^####", number_in(order.get(), text::unit_cost, n))),
+           std::to_string(n)});
     }
   }
   if (lines.empty()) {
@@ -102,8 +105,9 @@ bool accepts_vendor(bill_block& m, const record_buffer* order) {
   if (now && occ_locate_value(order, value::vendor, now)) return true;
   if (now) {
     const record_ptr other = read_of(m.database, T_NAME, vendor);
-    const std::string question = other ? "Contract belongs to " + text_in(other.get(), name::text::name) + ". Process anyway"
-                                       : "Contract doesn't belong to vendor. Process anyway";
+    const std::string question =
+        other ? "Contract belongs to " + text_in(other.get(), name::text::name) + ". Process anyway"
+              : "Contract doesn't belong to vendor. Process anyway";
     if (!ask_yes_no(message::plain, question.c_str())) return false;
   }
   if (!passes_hold(vendor_record(vendor).get())) {
@@ -117,7 +121,8 @@ bool accepts_vendor(bill_block& m, const record_buffer* order) {
 // Copying ---------------------------------------------------------------------------------------------------
 
 // Its own, else that of the lot or variety.
-composite_account account_of(const bill_block& m, const record_buffer* order, int n, const seed_goods& goods) {
+composite_account account_of(const bill_block& m, const record_buffer* order, int n,
+                             const seed_goods& goods) {
   composite_account a;
   for (int part = 0; part < a.parts; ++part) a[part] = occ_value(order, value::line_account + part, n);
   const auto take = [&](const record_buffer* r, int accounts, int centres) {
@@ -130,8 +135,8 @@ composite_account account_of(const bill_block& m, const record_buffer* order, in
   return a;
 }
 
-// The order has bulk; where it was for pure live seed, so is the invoice. Without a lot nobody knows the fraction
-// yet: the order has what was typed, then.
+// The order has bulk; where it was for pure live seed, so is the invoice. Without a lot nobody knows the
+// fraction yet: the order has what was typed, then.
 void put_quantities(const bill_block& m, const record_buffer* order, int n, int line) {
   amount quantity = quantity_of(occ_text(order, text::open, n));
   double price = static_cast<double>(number_in(order, text::unit_cost, n));
@@ -150,7 +155,8 @@ void put_quantities(const bill_block& m, const record_buffer* order, int n, int 
   put_home_money(m, m.at.price, std::llround(price), line);
 }
 
-// Which lines of an order are meant. Line 0: all that are open, and texts among them; with a variety, only its own.
+// Which lines of an order are meant. Line 0: all that are open, and texts among them; with a variety, only
+// its own.
 struct asked_lines {
   int line;
   mlDMA variety, lot;  // on the line in which the order was typed
@@ -172,12 +178,14 @@ int copy_order_line(bill_block& m, const record_buffer* order, int n, const aske
   m.seed.location.put(p.location, line);
   const record_ptr variety = get::read(T_ITEM, bought);
   const std::string description = text_in(order, text::description, n);
-  m.at.description.put(description.empty() && variety ? SeedBuildDescription(variety.get()) : description, line);
+  m.at.description.put(description.empty() && variety ? SeedBuildDescription(variety.get()) : description,
+                       line);
   put_quantities(m, order, n, line);
   if (in_lot && m.seed.pls_share.empty(line))
     m.seed.pls_share.put_amount(std::llround(lot_pls_pct(goods) * quantity_one), line);
   fill_seed_class(m, goods, line);
-  if (const composite_account a = account_of(m, order, n, goods); a.account) m.at.account.put_account(a, line);
+  if (const composite_account a = account_of(m, order, n, goods); a.account)
+    m.at.account.put_account(a, line);
   clear_money(m, m.at.amount, line);
   balance_line(m, line);
   renew_variance(m, line);
@@ -201,7 +209,8 @@ void copy_head(bill_block& m, const record_buffer* order) {
 int copy_lines(bill_block& m, const record_buffer* order, const asked_lines& asked, int line) {
   const int only = asked.line;
   for (int n = only ? only : 1; n <= (only ? only : lines_in(order)); ++n) {
-    const bool is_text = text_in(order, text::open, n).empty() && !text_in(order, text::description, n).empty();
+    const bool is_text =
+        text_in(order, text::open, n).empty() && !text_in(order, text::description, n).empty();
     if (!is_text && !is_open_line(order, n)) continue;
     if (!only && asked.variety && occ_value(order, value::variety, n) != asked.variety) continue;
     line += copy_order_line(m, order, n, asked, line);
@@ -209,10 +218,14 @@ int copy_lines(bill_block& m, const record_buffer* order, const asked_lines& ask
   return line;
 }
 
-// The line in which an order was asked for gives way to what has come of it. So does its variety, which said what
-// was meant, with its commission tax; but a cost of its own stays.
-bool gives_way(const bill_block& m, int line) {
-  return m.at.item.link(line) || (m.at.description.empty(line) && m.at.price.empty(line) && m.at.amount.empty(line));
+// The line in which an order was asked for gives way to those that have come of it, from `first` on. One with
+// a variety said what was meant, unless another one was chosen; a cost of its own stays.
+bool gives_way(const bill_block& m, int first, int line) {
+  const mlDMA variety = m.at.item.link(line);
+  if (!variety) return m.at.description.empty(line) && m.at.price.empty(line) && m.at.amount.empty(line);
+  for (int copied = first; copied < line; ++copied)
+    if (m.at.item.link(copied) == variety) return true;
+  return false;
 }
 
 void take_lines(bill_block& m, const std::vector<order_line>& chosen) {
@@ -230,7 +243,7 @@ void take_lines(bill_block& m, const std::vector<order_line>& chosen) {
     // It has no such variety, or nothing open of it: the receipt will tell.
     if (line == first && variety) m.own.order.put_linked(text_in(order.get(), text::number), l.order, first);
   }
-  if (line > first && gives_way(m, line)) {
+  if (line > first && gives_way(m, first, line)) {
     if (m.at.item.link(line) && has_commission(m, line)) remove_line(m, line + 1);
     remove_line(m, line);
   }
@@ -257,10 +270,11 @@ int order_field() {
       take_lines(m, chosen);
   } else if (typed.empty()) {
     m.own.order.put_link(0, line);
-  } else if (const mlDMA order = get::find_exact(T_BQ, seed_purchase_order::index::number, typed)) {
+  } else if (const mlDMA order = get::find_exact(T_BQ, seed_purchase_order::index::number, typed);
+             order && !is_voided(read_of(m.database, T_BQ, order).get())) {
     take_lines(m, {{order, 0}});
   } else {
-    show_alert(alert::plain, "Order not found");
+    show_alert(alert::plain, order ? "Order is voided" : "Order not found");
     m.own.order.put_linked("", 0, line);
     m.own.order.go(line);
   }

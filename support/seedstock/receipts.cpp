@@ -63,7 +63,8 @@ bool same_name(const record_buffer* wanted, const record_buffer* offered) {
 bool is_same(const receipt_line& a, const receipt_line& b) {
   const matched_line &x = a.wanted, &y = b.wanted;
   return a.order == b.order && x.variety == y.variety && x.lot == y.lot && x.quantity == y.quantity &&
-         x.unit.unit == y.unit.unit && x.place == y.place && x.description == y.description && x.number == y.number;
+         x.unit.unit == y.unit.unit && x.place == y.place && x.description == y.description &&
+         x.number == y.number;
 }
 
 struct receiving {
@@ -78,7 +79,8 @@ struct receiving {
   void tell(const receipt_line&, const record_buffer* order, bool is_found) const;
   void run(const std::vector<receipt_line>& stored, std::vector<receipt_line>& now);
   bool leaves_closed_rest(const named_order& o) const {
-    return !o.was_whole && !is_whole(o.now.get()) && list_shares_item(occ_text(o.now.get(), text::status, 1), "1");
+    return !o.was_whole && !is_whole(o.now.get()) &&
+           list_shares_item(occ_text(o.now.get(), text::status, 1), "1");
   }
   void settle_status(const named_order&) const;
   bool finish();
@@ -119,7 +121,8 @@ void receiving::tell(const receipt_line& l, const record_buffer* order, bool is_
   const record_buffer* const v = goods.record();
   std::string told = (is_found ? "Quantity of " : "") + text_in(v, variety::text::specie) + ", " +
                      text_in(v, variety::text::variety_name);
-  if (l.wanted.lot) told += " (Lot: " + text_in(seed_goods(l.wanted.lot, head.db).record(), lot::text::number) + ")";
+  if (l.wanted.lot)
+    told += " (Lot: " + text_in(seed_goods(l.wanted.lot, head.db).record(), lot::text::number) + ")";
   told += (is_found ? "\non invoice greater than on order " : "\nnot found on order ") + number;
   show_alert(alert::plain, told.c_str());
 }
@@ -135,15 +138,17 @@ void receiving::split(record_buffer* r, const matched_line& wanted, std::vector<
       occ_put_value(r, value::lot, n, wanted.lot);
       continue;
     }
-    constexpr int texts[] = {text::ordered,     text::description, text::unit_cost,  text::open,      text::column_0,
-                             text::column_1,    text::column_2,    text::unit,       text::column_3,  text::is_pls,
-                             text::package,     text::ship_date,   text::line_date,  text::years,     text::column_4,
-                             text::column_5,    text::pls_share,   text::column_6,   text::price_code, text::zone,
-                             text::column_7,    text::column_8,    text::column_9,   text::column_10, text::column_11,
-                             text::column_12,   text::column_13,   text::line_codes, text::line_number};
-    constexpr int links[] = {value::variety,       value::lot,           value::line_account, value::line_centre,
-                             value::line_centre_2, value::line_centre_3, value::line_centre_4, value::line_job,
-                             value::column_0_link, value::column_1_link, value::column_2_link};
+    constexpr int texts[] = {
+        text::ordered,   text::description, text::unit_cost,  text::open,       text::column_0,
+        text::column_1,  text::column_2,    text::unit,       text::column_3,   text::is_pls,
+        text::package,   text::ship_date,   text::line_date,  text::years,      text::column_4,
+        text::column_5,  text::pls_share,   text::column_6,   text::price_code, text::zone,
+        text::column_7,  text::column_8,    text::column_9,   text::column_10,  text::column_11,
+        text::column_12, text::column_13,   text::line_codes, text::line_number};
+    constexpr int links[] = {value::variety,       value::lot,           value::line_account,
+                             value::line_centre,   value::line_centre_2, value::line_centre_3,
+                             value::line_centre_4, value::line_job,      value::column_0_link,
+                             value::column_1_link, value::column_2_link};
     int last = 0;
     for (int at = occ_count(r, text::line_number); at; --at)
       last = std::max(last, std::atoi(occ_text(r, text::line_number, at)));
@@ -177,7 +182,8 @@ void receiving::take(receipt_line& l) {
     lines.back().quantity = rounded(lines.back().quantity / pure_in(n));
   }
   bool is_short = false;
-  std::vector<serving> parts = match_line(head.db, lines, l.wanted, {head.accepts ? head.accepts : same_name}, &is_short);
+  std::vector<serving> parts =
+      match_line(head.db, lines, l.wanted, {head.accepts ? head.accepts : same_name}, &is_short);
   for (serving& part : parts)
     if (const int n = line_numbered(r, part.number)) {
       part.quantity = rounded(part.quantity * pure_in(n));
@@ -257,7 +263,8 @@ bool has_closed_rest(const order_receipt& head, const std::vector<receipt_line>&
   std::vector<receipt_line> lines = now;
   trial.run(stored, lines);
   return std::ranges::any_of(trial.orders, [&](const auto& one) {
-    const bool was_named = std::ranges::any_of(stored, [&](const receipt_line& l) { return l.order == one.first; });
+    const bool was_named =
+        std::ranges::any_of(stored, [&](const receipt_line& l) { return l.order == one.first; });
     return one.second.now && !was_named && trial.leaves_closed_rest(one.second);
   });
 }
