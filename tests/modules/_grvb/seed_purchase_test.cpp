@@ -154,6 +154,20 @@ TEST_F(seed_buyer, keeps_each_lines_tax_as_it_was_charged) {
   EXPECT_EQ(company.check(), "");
 }
 
+// The freight of 6000 pounds came to 93.01, and then to 0.02 a pound. Paid in cash, the purchase stays paid.
+TEST_F(seed_buyer, corrects_what_freight_has_added_to_a_lot) {
+  EXPECT_EQ(company.play(
+                "open VB\nenter BASIN | X-1 | 6000 | ALF301.A26 | 200 | CRN4210.4210-F | 1 | FRT\ngo UP:3\n"
+                "enter 250.00\nmessage Apportion\nanswer Y\ngo TR\nenter CASH\npress F10\nmessage CASH\n"
+                "answer Y\nexpect NM empty\npress F9\nopen LOTCOST\nenter ALF301.A26\ngo DOC:3\n"
+                "expect WORTH:3 = 93.01\npress F5\nmessage What does it cost\nanswer 0.02\n"
+                "message Change purchase cost to 0.02\nanswer Y\nexpect WORTH:3 = 120.00\npress F9\n"
+                "open VB\ngo VB\nenter 6001\nexpect WG = 36776.99\nexpect PD = 36776.99\n",
+                "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(seed_buyer, pays_for_pure_live_seed_and_sees_what_was_typed) {
   const std::string as_typed = "press F2\nexpect @ = Select:\nexpect QR:1 = 1000\nexpect UP:1 = 2.5000\n";
   EXPECT_EQ(
