@@ -81,7 +81,7 @@ namespace {
 
 void customer_left(order_block& m) {
   PWS* task = current_pws();
-  take_last_customer(m);
+  repeat_last(m.last_customer);
   const bool listed = star_typed();
   if (!was_edited() && !listed && !m.name_refused.where) return;
   const mlDMA found = getnam(look_up::empty_ok, name_kind::customer);

@@ -149,7 +149,7 @@ bool enter_customer(invoice_block& m, mlDMA address) {
 }
 
 static void customer_left(invoice_block& m) {
-  take_last_customer(m);
+  repeat_last(m.last_customer);
   const bool listed = star_typed();
   if (!was_edited() && !listed && !m.name_refused.where) return;
   if (m.at.customer.empty() && !listed) {

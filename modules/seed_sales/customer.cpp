@@ -101,15 +101,6 @@ bool tell_notes(const record_buffer* customer) {
   return !list_shares_item(codes, "3") || is_firm("PORVIK");
 }
 
-void take_last_customer(const seed_sale_block& m) {
-  PWS* task = current_pws();
-  if (!has_ended_with('+') || !*m.last_customer) return;
-  get::put_into_field(task, m.last_customer);
-  get::set_edit_text(task, m.last_customer);
-  task->reqevent = field_event::enter;
-  task->raise(flag::changed);
-}
-
 std::string next_pallet_tag(const std::string& tag) {
   char number[40];
   text_copy_max(number, tag.substr(0, tag.size() - 1).c_str(), sizeof number - 2);

@@ -2,7 +2,6 @@
 #pragma once
 #include "seed_sales.h"
 
-void take_last_customer(const seed_sale_block&);                         // "+" is the last one once more
 bool is_welcome(const seed_sale_block&, const record_buffer* customer);  // false, after a message
 void forget_conditions(seed_sale_block&);                                // all that the last one has brought
 void take_conditions(seed_sale_block&, const record_buffer* customer);

@@ -193,10 +193,15 @@ void correction::change_postings(amount worth) {
   occ_put_text2(told_in(), place->moved, line, moved.as_text().c_str());
 }
 
-// A purchase that was paid isn't any more when it comes to other money.
+// A purchase that was paid isn't any more when it comes to other money. What is paid at once, from a cash account,
+// always is.
 void correction::settle_payment() const {
-  const amount owed = -number_in(journal.get(), tj::text::amount, counter_posting),
-               paid = fixed_int(document.get(), seed_purchase::fixed::paid);
+  const amount owed = -number_in(journal.get(), tj::text::amount, counter_posting);
+  const record_ptr credited = read(db, occ_value(journal.get(), tj::value::account, counter_posting));
+  const bool was_paid = fixed_int(document.get(), seed_purchase::fixed::flags) & seed_purchase::flags::paid_up,
+             at_once = was_paid && !(fixed_int(credited.get(), gl::fixed::flags) & gl::flags::payable);
+  if (at_once) put_fixed_int(document.get(), seed_purchase::fixed::paid, owed);
+  const amount paid = fixed_int(document.get(), seed_purchase::fixed::paid);
   const bool is_paid = paid && paid == owed;
   const auto mark = [&](record_buffer* r, fixed_place place_of_flags, std::int64_t bit) {
     const std::int64_t flags = fixed_int(r, place_of_flags);
