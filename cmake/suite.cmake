@@ -13,7 +13,8 @@
 #   suite_built_again(NAME MODEL)          the plug-in NAME has the files of MODEL, too, compiled with BUILT_AS_NAME
 #   suite_program(NAME FOLDER)             a program of one folder
 #   suite_programs_in(FOLDER)              a program for each .cpp file of the folder, in build/FOLDER
-#   suite_tests_in(FOLDER)                 a GoogleTest program for each *_test.cpp at any depth
+#   suite_tests_in(FOLDER)                 a GoogleTest program for each *_test.cpp at any depth. In a folder
+#                                          with the name of a library that modules share, it links that
 #
 # A test or benchmark that includes tests/fixtures/built.h, be it through another fixture, is built after kelmar
 # and the system library.
@@ -233,12 +234,18 @@ function(suite_programs_in folder)
 endfunction()
 
 function(suite_tests_in folder)
+  get_property(shared GLOBAL PROPERTY suite_shared_by_modules)
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${folder}/*_test.cpp)
   foreach(path ${sources})
     get_filename_component(name ${path} NAME_WE)
     add_executable(${name} ${path})
     set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
     target_link_libraries(${name} PRIVATE suite screen_texts GTest::gtest_main)
+    cmake_path(GET path PARENT_PATH of)
+    cmake_path(GET of FILENAME of)
+    if(of IN_LIST shared)
+      target_link_libraries(${name} PRIVATE ${of})
+    endif()
     suite_compile(${name} precompiled_tests)
     suite_uses_build(${path} uses)
     if(uses)

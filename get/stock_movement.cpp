@@ -195,10 +195,13 @@ void movement::take_wherever_it_lies(taking& t) {
   if (of.lot) take(t, {of.serial, 0, 0});
 }
 
+// What comes back with a kit is no shortage: blended into one, it could get a cost below 0. net_shortages sees
+// to both.
 void movement::add_shortage(taking& t) {
   const amount missing = t.remaining;
   const auto like = std::ranges::find_if(entries, [&](const stock_entry& e) {
-    return e.quantity < 0 && e.of == of && e.document == document && (e.cost == cost || !document);
+    return missing < 0 && e.quantity < 0 && e.of == of && e.document == document &&
+           (e.cost == cost || !document);
   });
   if (like == entries.end()) {
     add_entry(cost, missing, of);

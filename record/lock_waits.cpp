@@ -99,7 +99,8 @@ bool lock_wait::go_on() {
     reset_ctrlc();
     return false;
   }
-  if (static_cast<int>(clock_ms() - since) < next || showing) return true;
+  const bool unseen = task->has(flag::driven);  // a box would stand over somebody else's work
+  if (static_cast<int>(clock_ms() - since) < next || showing || unseen) return true;
   if (tell_waiting) {
     tell_waiting(books_are_held);
     next = INT_MAX;

@@ -12,6 +12,7 @@
 #include "alerts/alerts.h"
 #include "corekit/corekit.h"
 #include "databases.h"
+#include "give_record.h"
 #include "global_record.h"
 #include "platform/drives.h"
 #include "slotio/slotio.h"
@@ -413,6 +414,20 @@ bool WeBrokeLock(int db, mlDMA address) {
   if (!address || claim(database_number(db), address, false)) return false;
   show_alert(alert::refusal, taken_over_text);
   return true;
+}
+
+void give_record(record_buffer* r, PWS* to) {
+  if (!is_valid(r)) return;
+  const PWS* const from = std::exchange(r->owner, to);
+  if (is_valid(r->stored_copy)) r->stored_copy->owner = to;
+  if (!holds_lock(r)) return;
+  const std::uint64_t key = lock_key(*head_of(r));
+  lock_scope hold(locks.guard);
+  for (held_lock& h : locks) {
+    if (h.db != r->database || h.key != key || h.owner != from) continue;
+    h.owner = to;
+    h.thread = to->own_thread;
+  }
 }
 
 bool may_write(const record_buffer* r) {

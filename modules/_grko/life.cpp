@@ -300,6 +300,7 @@ constexpr document seed_order_document{
     .flag_text = text::status,
     .memorized = value::memorized,
     .voidable = true,
+    .in_background = true,
     .refile_right = may::edit,
     .delete_right = may::remove_document,
     .columns = columns,
@@ -375,6 +376,7 @@ constexpr module_export exports[] = {
 
     {61, "fees", fees_field},
     {60, "update_number", on_order::call<refresh_number>},
+    {62, "look_after_filing", on_order::call<look_after_filing>},
 };
 // clang-format on
 

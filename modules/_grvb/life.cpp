@@ -202,6 +202,7 @@ constexpr document seed_purchase_document{
     .more_flags = fixed::more_flags,
     .memorized = value::memorized,
     .journal = true,
+    .in_background = true,
     .refile_right = may::refile,
     .delete_right = may::remove_document,
     .columns = columns,
@@ -288,6 +289,7 @@ constexpr module_export exports[] = {
     {35, "total", on_bill::call<add_up_bill>},
     {36, "StoreCurrency", StoreCurrency},
     {37, "QuikAdd", [] { return 0; }},
+    {38, "look_after_filing", on_bill::call<look_after_filing>},
 };
 // clang-format on
 

@@ -97,7 +97,10 @@ int compare_posted(seek_block& seek, const column& posting_lines, const record_b
 int compare_field(document_block& b, const document_field& f, int prompt, record_buffer* r) {
   seek_block& seek = b.seek;
   const int source = f.source ? f.source : f.text ? f.text : f.links ? f.links : f.day.field;
-  const auto journal = [&] { return read_of(b.database, T_TJ, occ_value(r, journal_links, 1)); };
+  const auto journal = [&] {
+    const record_ptr entry = entry_of(b, r);
+    return read_of(b.database, T_TJ, occ_value(entry ? entry.get() : r, journal_links, 1));
+  };
   switch (f.search) {
     case found_by::text: return compare_text(seek, occ_text(r, source, 0), whole_field);
     case found_by::quantity:
@@ -115,6 +118,7 @@ int compare_field(document_block& b, const document_field& f, int prompt, record
     case found_by::posted_amount: return compare_posted(seek, column(r, source), journal().get(), 1);
     case found_by::posted_credit: return compare_posted(seek, column(r, source), journal().get(), -1);
     case found_by::posted_account: return keys_match_value(b.database, &seek, r, journal_links, source);
+    case found_by::line_account: return keys_match_value(b.database, &seek, r, 0, source);
     case found_by::name: return compare_name(b, occ_value(r, source, 1));
     case found_by::account: return compare_accounts(seek, r, source, f.second);
     case found_by::document: {
@@ -155,7 +159,9 @@ bool fits_keys(document_block& b, record_buffer* r) {
 void forget_position(document_block& b) { std::ranges::fill(b.seek.browse_key, 0); }
 
 bool is_found(document_block& b, record_buffer* r, bool browsing) {
-  return !(browsing && b.kind->refuses && b.kind->refuses(b, r, true)) && fits_keys(b, r);
+  if (browsing && b.kind->refuses && b.kind->refuses(b, r, true)) return false;
+  if (browsing && b.kind->shown_on && b.kind->shown_on(b, r)) return false;
+  return fits_keys(b, r);
 }
 
 index_handle browsed_index(const document_block& b) { return table_of(b).index[b.kind->browsing.index]; }
@@ -281,6 +287,7 @@ key_flags flags_of(document_block& b, int prompt, found_by search) {
     case found_by::flags: return {own | seek_flag::letters, 0};
     case found_by::item: return {own, seek_flag::item};
     case found_by::account:
+    case found_by::line_account:
     case found_by::posted_account: return {own, seek_flag::account};
     case found_by::nothing: {
       std::int16_t decimals = 0;
@@ -404,7 +411,7 @@ void browse_documents(document_block& b, browse way) {
     return;
   }
   show_alert(alert::plain, way == browse::previous ? "At beginning of file - no more matches"
-                                                    : "At end of file - no more matches");
+                                                   : "At end of file - no more matches");
   task->raise(flag::keep_keys);
   clear_document(b);
 }

@@ -23,8 +23,11 @@ struct PWS;
 
 constexpr int most_document_fields = 250, most_line_columns = 8, most_series = 4;
 
+struct background_filing;
+
 // What a screen knows of the document on it. It lies on the task's heap and begins zeroed.
 struct document_block {
+  std::uint32_t block_size, block_slot;  // of the module's whole block: own_block sets them
   const document* kind;
   const document_screen* screen;  // null: the module wasn't started on one of its screens
   int database;
@@ -32,8 +35,8 @@ struct document_block {
   bool period_override, own_salesman_only;  // rights of the user
 
   mlDMA doc_address, tj_address;
-  record_buffer *working_record, *stored_tj;  // the stored version; null for a new one
-  mlDMA memorized_source;                     // the template that it was made from
+  record_buffer *working_record, *stored_entry, *stored_tj;  // the stored version; null for a new one
+  mlDMA memorized_source;                                    // the template that it was made from
   bool stored_loaded, changed;
   bool number_typed;  // the number isn't the series' offer
   bool void_stamp;
@@ -56,6 +59,7 @@ struct document_block {
   int edited_prompt;  // the only one so far; 0 none, -1 several
   bool takes_any;     // `refuses` isn't asked
   std::uint32_t number_refresh_time;
+  background_filing* background;
   char saved_filed_number[2][100];
   std::uint16_t saved_filed_state;
 };
@@ -73,6 +77,7 @@ struct filing {
   mlDMA address = 0;
   record_ptr old_record;   // the stored version; null for a new document
   record_ptr journal;      // its journal record, locked: `store` hands it to tj_create as `previous`
+  record_ptr entry;        // see document::entry: for `store` it has the number and nothing else
   record_ptr record;       // the new version: locked, with its address and the texts of `fields`
   bool unvoiding = false;  // old_record is voided: it has nothing to take back
   std::string number;
@@ -121,11 +126,12 @@ enum class found_by : std::uint8_t {
   posted_amount,  // of the journal's lines that the source's texts name: a debit ...
   posted_credit,  // ... or a credit, as the screen shows it
   posted_account,
-  account,   // in the record itself, each with its first centre behind it; `second` tells how many, 0: all
-  name,      // the source's value leads to a name,
-  document,  // one or more documents of the table in `second`,
-  item,      // items, with their marks in `second`
-  function,  // the module's `compare`
+  account,  // in the record itself, each with its first centre behind it; `second` tells how many, 0: all
+  line_account,  // likewise one a line; the centres are in the field behind the source
+  name,          // the source's value leads to a name,
+  document,      // one or more documents of the table in `second`,
+  item,          // items, with their marks in `second`
+  function,      // the module's `compare`
 };
 
 // What a prompt is to the record. Filing and showing copy what `text`, `links` and `day` name, and the
@@ -144,11 +150,13 @@ struct document_field {
 
 // A form that is printed after filing when the setting PIM has its letter.
 struct document_print {
-  char letter;
+  char letter;  // 0: `letters` reads the setting
   const char* program;
   const char* number;             // label of the prompt with the number that it prints
   std::uint16_t keys[8] = {};     // typed into its screen before F3
   const char* at_till = nullptr;  // runs instead where the station prints receipts
+  // Typed behind `keys`, where one run prints what several letters of the setting ask for. "": nothing.
+  std::string (*letters)(const document_block&, const char* setting) = nullptr;
 };
 
 struct document_column {
@@ -190,6 +198,14 @@ struct document {
   int memorized;             // the value that leads to its template; 0: it can't be memorized
   bool journal;              // value 1 leads to its journal records; it can be voided, and the period counts
   bool voidable;             // without a journal too
+  // The value that leads to a companion, a record of the table JN, where value 1 of the document's own record
+  // has something else. The journal records hang on that. It is written and deleted with the document and has
+  // its number, which is unique in both tables. `store` puts the link, and whatever else it tells, into
+  // filing::entry. 0: the document has its journal records itself.
+  int entry;
+  std::uint32_t unposted;  // flags of one that isn't in the books yet: the period doesn't count
+  // Where filing takes long, the user goes on typing meanwhile (modules/README.md, "In the background").
+  bool in_background;
   std::uint32_t refile_right, delete_right;
   std::span<const document_print> prints;
   std::span<const document_column> columns;  // of the list
@@ -205,6 +221,8 @@ struct document {
   std::vector<std::string> (*row)(const document_block&, record_buffer*);  // its cells in the list
   // Why this screen, or this user, doesn't get a stored one; null: they do.
   const char* (*refuses)(const document_block&, const record_buffer*, bool browsing);
+  // The screen that shows this one, "RECEIVER", and opens when its number is typed here; null: this screen.
+  const char* (*shown_on)(const document_block&, const record_buffer*);
   int (*compare)(document_block&, int prompt, record_buffer*);  // a seek_status
   void (*totals)(document_block&);                              // before it is filed, and after converting it
   void (*copied)(document_block&);                              // it has become a new one
@@ -254,6 +272,7 @@ void number_entered(document_block&);   // that of a stored one loads it
 void date_entered(document_block&);
 void refresh_number(document_block&);  // follows the series while others file
 void repaint_void_stamp(document_block&);
+void look_after_filing(document_block&);  // on "return", where documents are filed in the background
 
 bool file_document(document_block&);  // true: it stands in the books as it was on the screen
 bool save_key(document_block&);       // the same; the key may ask to memorize it, to copy it or to stay
@@ -288,7 +307,8 @@ bool is_edited_elsewhere(int database, mlDMA);  // after telling by whom
 // For documents that are made without a screen, under the table's lock (records.h): the number, or the first
 // behind it that none of the table has. "": there is none.
 std::string first_free_number(table_slot, const std::string& first);
-bool run_print(const document_print&);  // of the document whose number is in the task's filed_number
+// Of the document whose number is in the task's filed_number. `letters` are typed behind the form's keys.
+bool run_print(const document_print&, const std::string& letters = "");
 
 void store_flags(const filing&, std::uint32_t);  // for `store`: into `flags` and `more_flags`, or `flag_text`
 

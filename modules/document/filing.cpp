@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "alerts/alerts.h"
+#include "background.h"
 #include "bookkit/changes.h"
 #include "forex/forex.h"
 #include "inside.h"
@@ -46,9 +47,11 @@ bool period_allows(const document_block& b, const std::string& what, const char*
 
 static bool dates_allowed(const document_block& b) {
   if (!b.kind->journal || is_scripted()) return true;
+  if (posts_nothing(b, flags_from_text(prompt_field(b.common.flags).text().c_str()))) return true;
   if (outside_period(prompt_field(b.common.date).day()))
     return period_allows(b, "Document date is outside current period", "file", alert::plain);
-  if (b.stored_tj && outside_period(day_in(b.stored_tj, tj::fixed::date)))
+  if (b.stored_tj && !posts_nothing(b, flags_in(b, b.working_record)) &&
+      outside_period(day_in(b.stored_tj, tj::fixed::date)))
     return period_allows(b, "Original document date is outside current period", "file", alert::plain);
   return true;
 }
@@ -85,6 +88,7 @@ void store_flags(const filing& f, std::uint32_t flags) {
 }
 
 bool check_filing(document_block& b) {
+  await_filing(b, "The previous record is still filing...");
   if (!has_right(b, b.stored_loaded ? b.kind->refile_right : may::file) ||
       (b.stored_loaded && WeBrokeLock(b.database, b.doc_address))) {
     blank_document(b);
@@ -99,7 +103,7 @@ bool check_filing(document_block& b) {
          (!b.kind->prepare || b.kind->prepare(b, deed::file));
 }
 
-static record_ptr copy_of_screen() {
+record_ptr copy_of_screen() {
   const flag_scope no_new_record(current_pws(), flag::keep_locked, false);
   record_ptr copy(rctmp());
   rccpy(0, copy.get());
@@ -123,7 +127,7 @@ filing begin_filing(document_block& b) {
 bool reserve_document(filing& f) {
   const document_block& b = f.notes;
   return all_or_nothing(b.database, [&] {
-    const table_lock numbering(b.database, b.kind->table);
+    const table_lock numbering(b.database, b.kind->entry ? T_JN : b.kind->table);
     if (!numbering.held) return false;
     const std::string typed = text_in(f.screen.get(), b.common.number);
     f.number = make_unique(b, typed);
@@ -142,17 +146,22 @@ void read_stored_version(filing& f) {
   f.record = lock_of(b.database, b.kind->table, f.address);
   if (!f.refiling()) return;
   f.old_record = read_of(b.database, b.kind->table, f.address);
-  if (b.kind->journal) f.journal = lock_of(b.database, T_TJ, occ_value(f.old_record.get(), journal_links, 1));
+  if (b.kind->entry) f.entry = lock_of(b.database, T_JN, occ_value(f.old_record.get(), b.kind->entry, 1));
+  if (b.kind->journal)
+    f.journal = lock_of(b.database, T_TJ, occ_value(linking(f, f.old_record), journal_links, 1));
 }
 
-static std::string journal_kind(const document_block& b) { return std::string("TJ of ") + b.kind->code; }
+static const char* logged_kind(const document& kind) { return kind.logged_as ? kind.logged_as : kind.code; }
+static std::string journal_kind(const document_block& b) {
+  return std::string("TJ of ") + logged_kind(*b.kind);
+}
 
 static void log_document(const filing& f, record_buffer* new_version, std::uint32_t action) {
   const document& kind = *f.notes.kind;
   logged_lines lines;
   if (kind.log_lines) lines.before = kind.log_lines(f.notes, f.old_record.get());
   if (kind.log_lines && new_version) lines.after = kind.log_lines(f.notes, new_version);
-  log_change(f.old_record.get(), new_version, kind.logged_as ? kind.logged_as : kind.code, action, lines);
+  log_change(f.old_record.get(), new_version, logged_kind(kind), action, lines);
 }
 
 void log_stored_version(const filing& f, std::uint32_t action) {
@@ -164,15 +173,16 @@ static void log_versions(const filing& f, record_buffer* old_journal) {
   const document_block& b = f.notes;
   log_document(f, f.record.get(), ee::action::refiled);
   const record_ptr journal =
-      old_journal ? read_of(b.database, T_TJ, occ_value(f.record.get(), journal_links, 1)) : nullptr;
+      old_journal ? read_of(b.database, T_TJ, occ_value(linking(f, f.record), journal_links, 1)) : nullptr;
   if (journal) log_change(old_journal, journal.get(), journal_kind(b).c_str(), ee::action::refiled);
 }
 
 // A second posting, or the one that reverses a voided document.
 bool delete_later_journals(const filing& f) {
   const int db = f.notes.database;
-  for (int n = f.notes.kind->journal ? occ_count_values(f.old_record.get(), journal_links) : 0; n > 1; --n) {
-    record_ptr later = lock_of(db, T_TJ, occ_value(f.old_record.get(), journal_links, n));
+  const record_buffer* const links = linking(f, f.old_record);
+  for (int n = f.notes.kind->journal ? occ_count_values(links, journal_links) : 0; n > 1; --n) {
+    record_ptr later = lock_of(db, T_TJ, occ_value(links, journal_links, n));
     if (later && !tj_delete(db, later.release())) return false;
   }
   return true;
@@ -226,10 +236,30 @@ static void copy_into_record(const filing& f) {
   if (b.kind->memorized) occ_put_value(f.record.get(), b.kind->memorized, 1, b.memorized_source);
 }
 
+// The companion begins anew with each version. Its address is needed before it is complete: journal records
+// name it as their document.
+static bool begin_entry(filing& f) {
+  const document_block& b = f.notes;
+  constexpr int number_text = 1;
+  if (!b.kind->entry) return true;
+  if (f.entry) {
+    rcclr(f.entry.get());
+  } else {
+    record_ptr first(rcalc(b.database, get_global_record()->tables[T_JN][b.database].number));
+    occ_put_text(first.get(), number_text, 1, f.number.c_str());
+    f.entry = lock_of(b.database, T_JN, rcwrtd(b.database, first));
+  }
+  if (!f.entry) return false;
+  occ_put_text(f.entry.get(), number_text, 1, f.number.c_str());
+  occ_put_value(f.record.get(), b.kind->entry, 1, head_of(f.entry.get())->address);
+  return true;
+}
+
 filing draft_filing(document_block& b) {
   filing f = begin_filing(b);
   f.old_record = read_of(b.database, b.kind->table, b.doc_address);
   f.record.reset(rctmp());
+  if (b.kind->entry) f.entry.reset(rctmp());
   copy_into_record(f);
   return f;
 }
@@ -244,9 +274,11 @@ static bool write_new_version(filing& f) {
   if (f.refiling() && !f.unvoiding && b.kind->unpost && !b.kind->unpost(f, undo::refile)) return false;
   if (!delete_later_journals(f)) return false;
   copy_into_record(f);
+  if (!begin_entry(f)) return false;
   if (!f.refiling() || f.unvoiding)
     count_template_use(f, 1, date_text_to_day(occ_text(f.screen.get(), b.common.date, 1)));
   if (!b.kind->store(f) || !rcwrt(b.database, f.record.get())) return false;
+  if (f.entry && !rcwrt(b.database, f.entry.get())) return false;
   if (f.refiling() && !f.unvoiding) log_versions(f, old_journal.get());
   return true;
 }
@@ -254,7 +286,7 @@ static bool write_new_version(filing& f) {
 bool post_document(filing& f) {
   return all_or_nothing(f.notes.database, [&] {
     const bool written = write_new_version(f);
-    for (record_ptr* held : {&f.record, &f.old_record, &f.journal}) held->reset();
+    for (record_ptr* held : {&f.record, &f.old_record, &f.journal, &f.entry}) held->reset();
     return written;
   });
 }
@@ -267,14 +299,27 @@ static void memorize_document(const document_block& b) {
   screen(opened::by_name | opened::waits, 1, 0, "MEMDOCSAVE");
 }
 
-static void run_prints(const document_block& b) {
-  char letters[100];
-  if (b.kind->prints.empty() || !get_setting(nullptr, -1, "PIM", letters)) return;
+// What PIM asks for: the form, and what is typed into its screen.
+static std::vector<std::pair<const document_print*, std::string>> wanted_prints(const document_block& b) {
+  std::vector<std::pair<const document_print*, std::string>> wanted;
+  char setting[100];
+  if (b.kind->prints.empty() || !get_setting(nullptr, -1, "PIM", setting)) return wanted;
   for (const document_print& print : b.kind->prints) {
-    const std::string number = labelled(print.number).text();
-    if (!text_find_char(letters, print.letter) || number.empty()) continue;
+    const std::string typed = print.letters ? print.letters(b, setting) : "";
+    if (print.letters ? !typed.empty() : text_find_char(setting, print.letter))
+      wanted.emplace_back(&print, typed);
+  }
+  return wanted;
+}
+
+bool prints_anything(const document_block& b) { return !wanted_prints(b).empty(); }
+
+static void run_prints(const document_block& b) {
+  for (const auto& [print, typed] : wanted_prints(b)) {
+    const std::string number = labelled(print->number).text();
+    if (number.empty()) continue;
     note_filed_number(number);
-    run_print(print);
+    run_print(*print, typed);
   }
 }
 
@@ -298,12 +343,12 @@ static bool hand_back(const document_block& b) {
 }
 
 // A clerk who enters the documents of another day keeps that date.
-static void go_on_with_blank(document_block& b, bool keeps_date) {
+void go_on_with_blank(document_block& b, bool keeps_date) {
   const field date = prompt_field(b.common.date);
   const std::string kept = date.text();
   text_copy_max(b.bang_text, prompt_field(b.common.bang).text().c_str(), sizeof b.bang_text - 1);
   blank_document(b);
-  if (keeps_date) date.put(kept);
+  if (keeps_date && !b.changed) date.put(kept);
 }
 
 static void finish(document_block& b, bool was_new) {
@@ -323,29 +368,36 @@ static void finish(document_block& b, bool was_new) {
   }
 }
 
-void finish_filing(document_block& b, const filing& f) {
+void finish_filing(document_block& b, mlDMA address, const std::string& number) {
   const bool was_new = !b.doc_address;
   forget_stored(b);
-  b.doc_address = f.address;
-  prompt_field(b.common.number).put(f.number);
-  note_filed_number(f.number);
+  b.doc_address = address;
+  prompt_field(b.common.number).put(number);
+  note_filed_number(number);
   current_pws()->pick_list.flags &= ~pick_flag::still_valid;
   finish(b, was_new);
 }
 
 // All of it -------------------------------------------------------------------------------------------------
 
+bool write_filing(filing& f) {
+  return all_or_nothing(f.notes.database, [&] { return reserve_document(f) && post_document(f); });
+}
+
+static bool file_while_waiting(document_block& b) {
+  filing f = begin_filing(b);
+  if (!write_filing(f)) return false;
+  finish_filing(b, f.address, f.number);
+  return true;
+}
+
 bool file_checked(document_block& b) {
   const std::string mode = prompt_field(b.common.mode).text();
   show_mode(b, "Filing...");
   redisplay();
-  filing f = begin_filing(b);
-  if (!all_or_nothing(b.database, [&] { return reserve_document(f) && post_document(f); })) {
-    show_mode(b, mode.c_str());
-    return refuse_filing("The document has not been filed. Nothing was changed.");
-  }
-  finish_filing(b, f);
-  return true;
+  if ((may_file_in_background(b) ? file_in_background : file_while_waiting)(b)) return true;
+  show_mode(b, mode.c_str());
+  return refuse_filing("The document has not been filed. Nothing was changed.");
 }
 
 static bool file_as_asked(document_block& b) {

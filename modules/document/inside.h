@@ -4,9 +4,10 @@
 #include "document.h"
 #include "fields.h"
 #include "journal.h"
+#include "records.h"
 
 constexpr int voided_flag = 1;    // in every kind's flags
-constexpr int journal_links = 1;  // the field whose values are a document's journal records
+constexpr int journal_links = 1;  // the field whose values are a document's journal records, or its entry's
 constexpr int number_index = 1;
 
 inline field prompt_field(int prompt) { return {static_cast<std::uint16_t>(prompt)}; }
@@ -22,6 +23,7 @@ inline std::uint32_t flags_in(const document_block& b, const record_buffer* r) {
 inline bool is_voided(const document_block& b, const record_buffer* r) {
   return is_voidable(b) && flags_in(b, r) & voided_flag;
 }
+inline bool posts_nothing(const document_block& b, std::uint32_t flags) { return flags & b.kind->unposted; }
 inline bool is_scripted() { return current_pws()->script_mode != 0; }
 
 // life.cpp
@@ -51,9 +53,22 @@ void browse_from_number(document_block&, const char* number);
 // filing.cpp. file_checked is these four, and makes one change of the two in the middle: what
 // reserve_document alone commits is a record that holds only a number.
 filing begin_filing(document_block&);
+bool write_filing(filing&);      // the two in the middle
 bool reserve_document(filing&);  // under the table's lock: a unique number, the address, the series
 bool post_document(filing&);
-void finish_filing(document_block&, const filing&);  // memorizes, prints, hands back, puts up what comes next
+// Memorizes, prints, hands back, puts up what comes next.
+void finish_filing(document_block&, mlDMA address, const std::string& number);
+record_ptr copy_of_screen();
+void go_on_with_blank(document_block&, bool keeps_date);
+bool prints_anything(const document_block&);  // after filing, by the setting PIM
+
+// The record on which the journal records of a document hang: its own, or its companion.
+inline record_ptr entry_of(const document_block& b, const record_buffer* r) {
+  return b.kind->entry ? read_of(b.database, T_JN, occ_value(r, b.kind->entry, 1)) : nullptr;
+}
+inline record_buffer* linking(const filing& f, const record_ptr& own) {
+  return (f.entry ? f.entry : own).get();
+}
 
 bool linked_are_free(const document_block&);
 void read_stored_version(filing&);

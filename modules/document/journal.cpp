@@ -38,8 +38,13 @@ mlDMA post_entry(const filing& f, journal_entry& entry, const posting_head& head
     return 0;
   }
   entry.lines.push_back({0, end_of_postings});
-  const posting_block block{head.name,   f.address, head.kind,          head.day,
-                            head.source, 0,         entry.lines.data(), previous};
+  const posting_block block{.account = head.name,
+                            .document = f.entry ? head_of(f.entry.get())->address : f.address,
+                            .kind = head.kind,
+                            .day = head.day,
+                            .source = head.source,
+                            .lines = entry.lines.data(),
+                            .previous = previous};
   const int db = f.notes.database;
   return tj_create(db, get_global_record()->tables[T_TJ][db].number, &block);
 }

@@ -17,7 +17,13 @@ Block& own_block(int slot) {
   static_assert(std::is_trivially_destructible_v<Block>, "it goes with the task's heap");
   PWS* task = current_pws();
   void*& own = task->module_blocks[slot];
-  if (!own) own = heap_alloc(task->private_heap, sizeof(Block));
+  if (!own) {
+    own = heap_alloc(task->private_heap, sizeof(Block));
+    if constexpr (requires(Block & b) { b.block_size; }) {
+      static_cast<Block*>(own)->block_size = sizeof(Block);
+      static_cast<Block*>(own)->block_slot = static_cast<std::uint32_t>(slot);
+    }
+  }
   return *static_cast<Block*>(own);
 }
 

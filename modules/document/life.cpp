@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "alerts/alerts.h"
+#include "background.h"
 #include "bookkit/bookkit.h"
 #include "captions/captions.h"
 #include "forex/forex.h"
@@ -26,6 +27,7 @@ void show_mode(const document_block& b, const char* text) { prompt_field(b.commo
 
 void forget_stored(document_block& b) {
   rcdmp(std::exchange(b.working_record, nullptr));
+  rcdmp(std::exchange(b.stored_entry, nullptr));
   rcdmp(std::exchange(b.stored_tj, nullptr));
   b.stored_loaded = b.changed = false;
   b.edited_prompt = 0;
@@ -84,6 +86,7 @@ void blank_document(document_block& b) {
   to_first_field();
   show_mode(b, "Add:");
   set_caption(b.screen->caption);
+  bring_back_unfiled(b);
 }
 
 void make_new_of_it(document_block& b) {
@@ -216,10 +219,12 @@ bool open_document(document_block& b, const document& kind) {
   return true;
 }
 
+constexpr std::uint16_t tasks_end = 3;  // of global.shutdown_state: nobody answers any more
+
 // The user is asked even when the whole station is being closed, and his No calls that off; but nobody
 // answers when it ends without questions.
 static bool may_close(const document_block& b) {
-  constexpr std::uint16_t asked_to_end = 1, tasks_end = 3;
+  constexpr std::uint16_t asked_to_end = 1;
   PWS* task = current_pws();
   {
     const flag_scope asking(task, flag::asking), not_yet(task, flag::system_closing, false);
@@ -243,6 +248,9 @@ void close_document(document_block* b) {
   PWS* task = current_pws();
   if (b && b->screen) {
     if (!may_close(*b)) return stay_open();
+    await_filing(*b, "The record is still filing...");
+    if (global.shutdown_state != tasks_end && bring_back_unfiled(*b)) return stay_open();
+    end_background(*b);
     forget_stored(*b);
     rcdmp(std::exchange(b->seek.key_record, nullptr));
     rcdmp(std::exchange(b->system_defaults, nullptr));

@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "alerts/alerts.h"
+#include "background.h"
 #include "bookkit/bookkit.h"
 #include "captions/captions.h"
 #include "forex/forex.h"
@@ -34,7 +35,12 @@ static bool read_stored(document_block& b, bool for_change) {
   }
   if (!b.working_record) return false;
   b.stored_loaded = for_change;
-  b.tj_address = b.kind->journal ? occ_value(b.working_record, journal_links, 1) : 0;
+  const record_buffer* links = b.working_record;
+  if (b.kind->entry) {
+    const mlDMA entry = occ_value(b.working_record, b.kind->entry, 1);
+    links = b.stored_entry = (for_change ? lock_of : read_of)(b.database, T_JN, entry).release();
+  }
+  b.tj_address = b.kind->journal ? occ_value(links, journal_links, 1) : 0;
   b.stored_tj = (for_change ? lock_of : read_of)(b.database, T_TJ, b.tj_address).release();
   return true;
 }
@@ -116,6 +122,20 @@ void put_on_screen(document_block& b) {
   task->raise(flag::loaded);
 }
 
+// A document that another screen shows opens there. This one stays as it was before.
+static bool is_shown_elsewhere(document_block& b) {
+  constexpr std::uint64_t showing = 4;
+  const char* const other =
+      b.kind->shown_on && !b.takes_any ? b.kind->shown_on(b, b.working_record) : nullptr;
+  if (!other) return false;
+  const mlDMA address = b.doc_address;
+  blank_document(b);
+  current_pws()->handover = address;
+  get_global_record()->global_handover = showing;
+  screen(opened::by_name, 1, 0, other);
+  return true;
+}
+
 bool load_document(document_block& b) {
   const bool for_change = b.stored_loaded;
   if (!read_stored(b, for_change)) {
@@ -129,6 +149,7 @@ bool load_document(document_block& b) {
     blank_document(b);
     return false;
   }
+  if (is_shown_elsewhere(b)) return false;
   put_on_screen(b);
   // What was typed into the current field is gone with the rest.
   PWS* task = current_pws();
@@ -138,6 +159,10 @@ bool load_document(document_block& b) {
 }
 
 bool show_document(document_block& b, mlDMA address) {
+  if (is_filing(b, address)) {
+    await_filing(b, "The record is still filing...");
+    if (bring_back_unfiled(b)) return false;
+  }
   b.doc_address = address;
   b.stored_loaded = false;
   to_first_lines();

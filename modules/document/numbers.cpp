@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "alerts/alerts.h"
+#include "background.h"
 #include "bookkit/bookkit.h"
 #include "get/common.h"
 #include "inside.h"
@@ -64,6 +65,7 @@ void number_entered(document_block& b) {
   if (!b.number_typed) return;
   char number[30];
   text_trim(text_copy_max(number, task->edit_text, sizeof number - 1));
+  if (is_filing(b, number)) await_filing(b, "The record is still filing...");
   browse_from_number(b, number);  // whether there is such a document or not
   if (const mlDMA found = find_number(b, number); found && found != b.doc_address) show_found(b, found);
 }
@@ -76,7 +78,7 @@ bool show_found(document_block& b, mlDMA found) {
 void refresh_number(document_block& b) {
   constexpr std::uint32_t pause = 3;  // seconds
   const field shown = prompt_field(b.common.number);
-  if (!b.screen || b.doc_address || b.number_typed || shown.is_current()) return;
+  if (!b.screen || b.doc_address || b.number_typed || shown.is_current() || is_filing(b)) return;
   const auto now = static_cast<std::uint32_t>(std::time(nullptr));
   b.number_refresh_time = std::min(b.number_refresh_time, now);
   if (now - b.number_refresh_time < pause) return;
@@ -93,6 +95,13 @@ static bool has_kept_number(const document_block& b, const std::string& typed) {
   return b.working_record && typed == text_in(b.working_record, b.number_text);
 }
 
+// The entry of a document has its number, which no other entry may have.
+static bool other_entry_has(const document_block& b, const char* number) {
+  if (!b.kind->entry) return false;
+  const mlDMA found = get::find_exact(T_JN, number_index, number);
+  return found && found != occ_value(b.working_record, b.kind->entry, 1);
+}
+
 // What kind of document has the number already; null: none.
 static const char* owner_of_number(const document_block& b, index_handle index, const char* number) {
   std::uint8_t wanted[most_key_bytes + 8] = {}, key[sizeof wanted];
@@ -101,6 +110,7 @@ static const char* owner_of_number(const document_block& b, index_handle index, 
   const mlDMA found = ixbest(b.database, index, key);
   if (found && found != b.doc_address && !std::memcmp(key, wanted, key_bytes(index_of(index).segments[0])))
     return b.kind->called ? b.kind->called : "Document";
+  if (other_entry_has(b, number)) return "Document";
   return b.kind->number_taken ? b.kind->number_taken(b, number) : nullptr;
 }
 

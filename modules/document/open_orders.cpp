@@ -33,6 +33,7 @@ const order_kind sales_orders{
     .line_id = ko::text::line_id,
     .last_line_id = ko::text::last_line_id,
     .excess = ko::text::excess,
+    .closed_by_hand = ko::text::closed_by_hand,
     .served_line = nv::text::order_line,
     .served_quantity = nv::text::order_quantity,
     .contains_backorders = "Sales Order contains backordered items",
@@ -61,6 +62,7 @@ const order_kind purchase_orders{
     .line_id = bq::text::line_id,
     .last_line_id = bq::text::last_line_id,
     .excess = bq::text::excess,
+    .closed_by_hand = bq::text::closed_by_hand,
     .served_line = vb::text::order_line,
     .served_quantity = vb::text::order_quantity,
     .contains_backorders = "Purchase Order contains backordered items",
@@ -327,9 +329,10 @@ bool has_had_its_last(const order_kind& kind, const record_buffer* order) {
   return is_completed(kind, order) && text_in(order, kind.left) == "0";
 }
 
-// By hand. An order that has had its last delivery may have a rest too.
-bool is_closed_with_rest(const order_kind& kind, const record_buffer* order) {
-  return is_completed(kind, order) && !has_had_its_last(kind, order) && has_open_quantities(kind, order);
+// With a rest, which may have come since. An order that has had its last delivery may have a rest too.
+bool is_closed_by_hand(const order_kind& kind, const record_buffer* order) {
+  return is_completed(kind, order) && !has_had_its_last(kind, order) &&
+         (has_open_quantities(kind, order) || text_length(occ_text(order, kind.closed_by_hand, 1)));
 }
 
 void open_again(const order_kind& kind, record_buffer* order) {
@@ -339,13 +342,14 @@ void open_again(const order_kind& kind, record_buffer* order) {
 
 void deliver_lines(const order_kind& kind, record_buffer* order, record_buffer* invoice,
                    const record_buffer* before, bool tells) {
-  const bool stays_closed = is_closed_with_rest(kind, order);
+  const bool stays_closed = is_closed_by_hand(kind, order);
   const column ids = numbered_lines(kind, order);
   delivery d(kind, invoice, order);
   bool backordered = false;
   note_served_lines(kind, invoice, ids, lower_open_quantities(d, served_by(kind, before, ids), backordered));
   share_excess(d.order, d.wanted);
   d.order.put_into(kind, order);
+  occ_put_text(order, kind.closed_by_hand, 0, stays_closed ? "Y" : "");
   if (!has_open_quantities(kind, order)) {
     put_flags(order, kind.flags, kind.backordered, false);
     complete(kind, order);
@@ -412,7 +416,7 @@ void deliver_order(const order_kind& kind, record_buffer* order, record_buffer* 
 
 void take_back_delivery(const order_kind& kind, record_buffer* order, const record_buffer* invoice) {
   if (!is_tracked(kind, order) || has_another_order(kind, order, invoice)) return;
-  const bool stays_closed = is_closed_with_rest(kind, order);
+  const bool stays_closed = is_closed_by_hand(kind, order);
   if (const amount left = deliveries_left(kind, order); left > 0 || has_had_its_last(kind, order))
     put_deliveries_left(kind, order, left + 1);
   delivery d(kind, invoice, order);

@@ -31,13 +31,15 @@ struct order_kind {
   int completed, backordered, never_completed;  // bits of the flags
   int items_list, marks_list;                   // in which the goods name it
   int line_id, last_line_id, excess;            // texts
+  int closed_by_hand;                           // text
   int served_line, served_quantity;             // of an invoice: texts
   const char* contains_backorders;              // tells the user
 };
 extern const order_kind sales_orders, purchase_orders;
 
 // Lowers what is open, and completes the order when nothing is. `before`: the stored version of the invoice,
-// when that has delivered this order too. An order that was closed with a rest stays closed: nobody wants it.
+// when that has delivered this order too. An order that was closed with a rest stays closed, also when the
+// rest has come and is taken back: nobody wants it.
 void deliver_order(const order_kind&, record_buffer* order, record_buffer* invoice,
                    const record_buffer* before, bool tells = true);
 void take_back_delivery(const order_kind&, record_buffer* order, const record_buffer* invoice);

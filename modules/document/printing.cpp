@@ -44,9 +44,11 @@ bool type_into(PWS* form, int key) {
   return true;
 }
 
-bool work(PWS* form, const document_print& print) {
+bool work(PWS* form, const document_print& print, const std::string& letters) {
   for (const std::uint16_t key : print.keys)
     if (key && !type_into(form, key)) return false;
+  for (const char letter : letters)
+    if (!type_into(form, static_cast<unsigned char>(letter))) return false;
   if (!type_into(form, key::f3) || !waits_or_ends(form)) return false;
   if (form->has(flag::question_waits)) put_auto_spec_key(form, 'Y');
   return type_into(form, key::f9) && wait_until(
@@ -55,7 +57,7 @@ bool work(PWS* form, const document_print& print) {
 
 }
 
-bool run_print(const document_print& print) {
+bool run_print(const document_print& print, const std::string& letters) {
   PWS* task = current_pws();
   const bool at_till = print.at_till && task_printer_block().pos.receipt_program;
   text_copy_max(task->request_text, at_till ? print.at_till : print.program, sizeof task->request_text - 1);
@@ -65,7 +67,7 @@ bool run_print(const document_print& print) {
   if (at_till || !form || text_compare_nocase(form->screen_name, print.program)) return at_till;
   const in_use kept(form);
   form->raise(flag::worked_by_opener);
-  const bool done = work(form, print);
+  const bool done = work(form, print, letters);
   if (done)
     wait_until(
         &form->task_window, [form] { return !form->task_window; }, patience);

@@ -1,5 +1,6 @@
 // Voiding, un-voiding and deleting the document on the screen.
 #include "alerts/alerts.h"
+#include "background.h"
 #include "bookkit/bookkit.h"
 #include "inside.h"
 #include "postings/postings.h"
@@ -7,21 +8,27 @@
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "tables/ee.h"
+#include "tables/jn.h"
 #include "tables/tj.h"
 
 namespace {
 
-// It stays, with its journal record and one that reverses it; neither counts.
+// The document stays, with its journal record and one that reverses it; neither counts.
 bool write_void(filing& f) {
   const document_block& b = f.notes;
+  record_buffer* const links = linking(f, f.record);
   log_stored_version(f, ee::action::voided);
   if ((b.kind->unpost && !b.kind->unpost(f, undo::void_it)) || !delete_later_journals(f)) return false;
-  while (b.kind->journal && occ_count_values(f.record.get(), journal_links) > 1)
-    occ_delete_value(f.record.get(), journal_links, 2);
+  while (b.kind->journal && occ_count_values(links, journal_links) > 1)
+    occ_delete_value(links, journal_links, 2);
   if (f.journal) {
     const mlDMA reversal = tj_void(b.database, f.journal.get());
     if (!reversal) return false;
-    occ_put_value(f.record.get(), journal_links, 2, reversal);
+    occ_put_value(links, journal_links, 2, reversal);
+  }
+  if (f.entry) {
+    put_flags(f.entry.get(), jn::fixed::flags, jn::flags::voided, true);
+    if (!rcwrtd(b.database, f.entry)) return false;
   }
   store_flags(f, flags_in(b, f.record.get()) | voided_flag);
   count_template_use(f, -1, 0);
@@ -33,6 +40,7 @@ bool write_delete(filing& f) {
   log_stored_version(f, ee::action::deleted);
   if ((b.kind->unpost && !b.kind->unpost(f, undo::remove)) || !delete_later_journals(f)) return false;
   if (f.journal && !tj_delete(b.database, f.journal.release())) return false;
+  if (f.entry && !rcdel(b.database, f.entry)) return false;
   if (!is_voided(b, f.old_record.get())) count_template_use(f, -1, 0);
   return rcdel(b.database, f.record);
 }
@@ -94,7 +102,7 @@ const choice* ask_what(document_block& b) {
 bool allowed(document_block& b, const choice& chosen) {
   const std::uint16_t day =
       b.stored_tj ? day_in(b.stored_tj, tj::fixed::date) : prompt_field(b.common.date).day();
-  if (b.kind->journal && outside_period(day) &&
+  if (b.kind->journal && !posts_nothing(b, flags_in(b, b.working_record)) && outside_period(day) &&
       !period_allows(b, "Date is outside current period", chosen.verb, alert::refusal))
     return false;
   const bool granted = chosen.letter != 'D' ? has_right(b, may::void_document)
@@ -119,6 +127,7 @@ bool carry_out(document_block& b, const choice& chosen) {
 
 // Runs `action` with the document locked. One that was only shown is so again when nothing has come of it.
 bool with_lock(document_block& b, const std::function<bool()>& action) {
+  await_filing(b, "The previous record is still filing...");
   const bool was_only_shown = !b.stored_loaded;
   if (was_only_shown && !hold_for_change(b)) return false;
   if (action()) return true;

@@ -133,6 +133,24 @@ bool keeps_unit_cost(const jn_block& b, field typed, int line) {
          quantity_of(current_pws()->before_text) > 0;
 }
 
+amount value_on(const jn_block& b, int line) {
+  return value_of_stock(b, b.at.item.link(line), marks_of(b, line), quantity_of(b.at, line), line);
+}
+
+// Lines below that take the same goods out of the stock, at the value that was proposed for them: none has
+// been typed. `typed` is a quantity that has just been changed.
+std::vector<int> proposed_below(const jn_block& b, field typed, int line) {
+  const mlDMA item = b.at.item.link(line);
+  const std::string now = typed.text(line);
+  std::vector<int> lines;
+  typed.put(current_pws()->before_text, line);
+  for (int n = b.at.item.lines(); item && n > line; --n)
+    if (b.at.item.link(n) == item && quantity_of(b.at, n) < 0 && debit_of(b.at, n) == value_on(b, n))
+      lines.push_back(n);
+  typed.put(now, line);
+  return lines;
+}
+
 // False: it was refused.
 bool take_quantity(const jn_block& b, field typed, int line) {
   if (is_for_jobs(b) && typed.quantity(line) < 0) {
@@ -155,8 +173,13 @@ bool take_figure(const jn_block& b, field typed, int line) {
     return true;
   }
   if (typed == at.quantity_in || typed == at.quantity_out) {
+    std::vector<int> below = proposed_below(b, typed, line);
     if (!take_quantity(b, typed, line)) return false;
     if (!at.item.link(line)) return true;
+    for (; !below.empty(); below.pop_back()) {
+      put_debit(b, value_on(b, below.back()), below.back());
+      put_unit_price(b, below.back());
+    }
   } else if (typed == at.price) {
     follow_price(b, line);
   } else {

@@ -74,7 +74,7 @@ constexpr document_field fields[] = {
     {.label = "NC", .text = text::invoices_left, .not_copied = true},
     {.label = "LN", .text = text::line_id,       .not_copied = true},
     {.label = "XS", .text = text::excess,        .not_copied = true},
-    {.text = text::last_line_id},
+    {.text = text::last_line_id},  {.text = text::closed_by_hand},
 
     {.label = "DT", .search = by::date, .day = fixed::date},
     {.label = "SD", .search = by::date, .not_copied = true, .day = fixed::ship_date},

@@ -12,9 +12,11 @@ void cap_gift_certificate(nv_block&, field typed, int line);
 // Serial numbers, lots and locations. Picking them may add lines, and `last` moves down with them. False: a
 // line was refused.
 bool settle_marks(nv_block&, int first, int& last);
-bool pick_marks(nv_block&, int& line);           // further ones get lines below; `line` becomes the last
-bool require_marks(nv_block&, int& line);        // the same, and without any the line is refused
-bool refuses_serial(const nv_block&, int line);  // that the invoice sells more than once, after a message
+bool pick_marks(nv_block&, int& line);     // further ones get lines below; `line` becomes the last
+bool require_marks(nv_block&, int& line);  // the same, and without any the line is refused
+// After a message: the invoice sells it more than once, or another one has sold it.
+bool refuses_serial(const nv_block&, int line);
+bool is_gone(const record_buffer* serial);
 
 // By the stored version, of an item, lot or location
 amount taken_already(const nv_block&, int value, mlDMA);

@@ -11,6 +11,7 @@
 #include "life.h"
 #include "modules/document/journal.h"
 #include "tables/inventory.h"
+#include "tables/inventoryaux.h"
 #include "tables/nv.h"
 #include "tables/tj.h"
 #include "till.h"
@@ -185,8 +186,21 @@ void add_cost(entry& e, int line, amount quantity, amount unit_cost) {
   post_cost(e, line, cost_account, stock, scaled_product(quantity, unit_cost, per_cent));
 }
 
-// Gives their sum.
-amount add_lines(entry& e, const column& amounts) {
+// Another station may have sold one since the invoice was checked.
+bool serials_are_there(const entry& e, const stock_lines& now, const std::vector<bool>& staying) {
+  for (int line = occ_count_values(now.invoice, nv::value::serial); line > 0; --line) {
+    const record_ptr serial = read_of(e.m.database, T_AUX, occ_value(now.invoice, nv::value::serial, line));
+    const bool comes = has_memo_terms(e.m) && now.shipped[line].empty();
+    if (staying[line] || comes || now.of(line).taken <= 0 || !is_gone(serial.get())) continue;
+    const std::string number = text_in(serial.get(), inventoryaux::text::number);
+    show_alert(alert::plain, ("Serial number " + number + " isn't available.").c_str());
+    return false;
+  }
+  return true;
+}
+
+// Gives their sum; nothing when they can't be sold.
+std::optional<amount> add_lines(entry& e, const column& amounts) {
   constexpr std::uint32_t is_opened_kit = 2;  // of the kit letters
   const nv_block& m = e.m;
   const stock_lines stock(e.f.record.get());
@@ -198,6 +212,7 @@ amount add_lines(entry& e, const column& amounts) {
       std::max({amounts.lines(), costs.lines(), occ_count_values(stock.invoice, nv::value::item)});
   const std::vector<bool> staying = staying_lines(e.f, stock, costs, last);
   give_stock_back(e.f, staying);
+  if (!serials_are_there(e, stock, staying)) return {};
   amount sum = 0;
   for (int line = 1; line <= last; ++line) {
     if (const amount sold = amounts.number(line)) {
@@ -318,7 +333,9 @@ bool post_invoice(filing& f, const invoice_amounts& amounts) {
   record_buffer* invoice = f.record.get();
   entry e(f);
   if (!goods_are_on_file(e.m.database, invoice)) return false;
-  add_foot(e, amounts, add_lines(e, amounts.lines));
+  const std::optional<amount> sum = add_lines(e, amounts.lines);
+  if (!sum) return false;
+  add_foot(e, amounts, *sum);
   e.sales_lines.put_into(invoice, nv::text::sales_posting);
   e.cost_lines.put_into(invoice, nv::text::cost_posting);
   e.stock_lines.put_into(invoice, nv::text::stock_posting);

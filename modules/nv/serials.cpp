@@ -231,6 +231,14 @@ int nv_serial() {
   return 0;
 }
 
+// It has been here, and was sold or written off. One that was never here may be sold before it comes.
+bool is_gone(const record_buffer* serial) {
+  using is = inventoryaux::flags;
+  const std::int64_t flags = fixed_int(serial, inventoryaux::fixed::flags);
+  return !get::global.sharpening && flags & is::serial && flags & is::dormant && !(flags & is::by_amount) &&
+         fixed_int(serial, inventoryaux::fixed::quantity) <= 0;
+}
+
 // A serial number is one piece. Sold twice, the second would be taken from the stock of another.
 bool refuses_serial(const nv_block& m, int line) {
   const mlDMA serial = m.at.serial().link(line);
@@ -239,12 +247,12 @@ bool refuses_serial(const nv_block& m, int line) {
   for (int n = last_line(m); n > 0; --n)
     if (m.at.serial().link(n) == serial) sold += m.at.shipped.quantity(n, quantity_one);
   const record_ptr r = get::read(T_AUX, serial);
-  const amount there =
-      fixed_int(r.get(), inventoryaux::fixed::quantity) + taken_already(m, nv::value::serial, serial);
-  if (std::abs(sold) <= std::max(there, quantity_one)) return false;
-  show_alert(
-      alert::refusal,
-      ("Serial number " + text_in(r.get(), inventoryaux::text::number) + " is only one piece.").c_str());
+  const amount taken = taken_already(m, nv::value::serial, serial),
+               there = fixed_int(r.get(), inventoryaux::fixed::quantity) + taken;
+  const bool gone = sold > 0 && taken <= 0 && !m.credit_memo_terms && is_gone(r.get());
+  if (!gone && std::abs(sold) <= std::max(there, quantity_one)) return false;
+  const char* why = gone ? " isn't available." : " is only one piece.";
+  show_alert(alert::refusal, ("Serial number " + text_in(r.get(), inventoryaux::text::number) + why).c_str());
   return true;
 }
 

@@ -171,6 +171,21 @@ TEST_F(stock_value, returns_to_a_kits_components_as_it_has_left_them) {
   EXPECT_EQ(worth(), account);
 }
 
+// One bolt was free and is gone, and eight are short at 5.00, when forty come back at 0.50.
+TEST_F(stock_value, of_a_kits_components_is_never_below_0) {
+  const mlDMA bolt = add_item("BOLT"), cart = add_kit("CART", {bolt}, "10000");
+  items = {bolt};
+  const line free = receive({bolt, {}, one, 0, add_partner("V1")});
+  sell({bolt, {}, one});
+  take_back_receipt(free);
+  set(bolt, inventory::fixed::standard_cost, 5 * one);
+  sell({bolt, {}, 8 * one});
+  set(bolt, inventory::fixed::standard_cost, one / 2);
+  sell({cart, {}, -40 * one});
+  EXPECT_GE(sell({cart, {}, 20 * one}).cents, 0) << held(bolt);
+  EXPECT_EQ(worth(), account);
+}
+
 TEST_F(stock_value, is_restored_when_a_sale_at_another_cost_is_voided) {
   for (const std::uint32_t rule : {markup, standard_removals, standard_cost}) {
     const mlDMA item = item_at_10();

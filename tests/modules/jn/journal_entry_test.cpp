@@ -128,10 +128,11 @@ TEST_F(journal_entry, costs_on_two_lines_what_it_would_on_one) {
   const amount first = worth("HOSE");
   ASSERT_EQ(company.play("open IC\nenter 7 | HOSE | 5 | HOSE\nexpect CR:1 = 154.00\nexpect CR:2 = 114.00\n"
                          "go AC:3\nenter 5300\npress F11\nexpect @ = Select:\ngo QO:2\npress Delete x9\n"
-                         "enter 8\nexpect CR:2 = 186.00\n" +
+                         "enter 8\nexpect CR:2 = 186.00\ngo QO:1\npress Delete x9\nenter 5\n"
+                         "expect CR:1 = 110.00\nexpect CR:2 = 182.00\nexpect DR:3 = 292.00\n" +
                          filed),
             "");
-  EXPECT_EQ(worth("HOSE"), first - 154'00 - 186'00);
+  EXPECT_EQ(worth("HOSE"), first - 110'00 - 182'00);
 }
 
 TEST_F(journal_entry, is_found_by_what_has_come_in_or_gone_out) {

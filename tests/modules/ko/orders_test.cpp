@@ -72,6 +72,10 @@ TEST_F(orders, closed_by_hand_stay_closed_when_an_invoice_is_mended) {
   expect_closed_with("10");
   ASSERT_EQ(company.play(invoice + undone("U") + "expect @ = Add:"), "");
   expect_closed_with("5");
+  ASSERT_EQ(company.play(invoice + "go QS:1\nenter 10\n" + filed), "");
+  expect_closed_with("0");
+  ASSERT_EQ(company.play(invoice + undone("V") + "expect @ = Add:"), "");
+  expect_closed_with("10");
 }
 
 TEST_F(orders, leave_a_quotation_open_that_was_reopened_and_tell_it_when_they_are_made_from_another) {

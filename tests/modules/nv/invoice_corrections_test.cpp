@@ -123,6 +123,16 @@ TEST_F(corrections, components_follow_their_kit) {
   EXPECT_EQ(stock(), (figures{{"GLOVES", -4 * one}, {"MULCH", -40 * one}}));
 }
 
+// It stands on two screens at once.
+TEST_F(corrections, a_serial_number_is_sold_by_one_invoice) {
+  const std::string sale = "open NV\nenter MILLER | | 1 | MOWER.M1001\n", no = told("M1001 isn't available");
+  ASSERT_EQ(company.play(sale + sale + filed + "press F9\nexpect IN:1 = MOWER.M1001\npress F10\n" + no +
+                         "go IN:1\npress End Backspace x12\nenter MOWER.M1002\npress F10\n" + told("has been used") +
+                         "expect NM empty\ngo NV\nenter 1001\ngo UP:1\nenter 400.00\n" + filed),
+            "");
+  EXPECT_EQ(stock(), (figures{{"MOWER", -2 * one}}));
+}
+
 TEST_F(corrections, a_serial_number_is_sold_once_and_others_are_scanned) {
   ASSERT_EQ(on_invoice(R"(
     enter MILLER | | 1 | MOWER.M1001 | 1 | MOWER.M1001

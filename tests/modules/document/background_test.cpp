@@ -1,0 +1,118 @@
+// Seed documents are filed while the clerk types on: here somebody has locked a lot that they need.
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/wait.h>
+
+#include <future>
+
+#include "modules/document/records.h"
+#include "rightskit/rightskit.h"
+#include "tables/gl.h"
+#include "tables/seed_order.h"
+#include "tables/seed_purchase.h"
+#include "tests/fixtures/session.h"
+
+namespace {
+
+struct held_up : testing::Test {
+  sample_company company{"seed"};
+  int db = company.open();
+
+  mlDMA find(table_slot table, int index, const char* number) const {
+    return index_cursor(db, get_global_record()->tables[table][db].index[index]).is(number).first();
+  }
+  record_ptr lock_lot(const char* number) const { return record_ptr(rcredl(db, find(T_LOT, 1, number))); }
+  // A script tells by a picture how far it has come.
+  std::string mark(const char* name) const { return "screenshot " + (company.folder / name).string() + "\n"; }
+  void await(const char* name) const {
+    for (int n = 0; n < 3000 && !std::filesystem::exists(company.folder / name); ++n) usleep(10'000);
+  }
+  std::string ordered(const char* number) const {
+    const record_ptr order = read_of(db, T_SEED_ORDER, find(T_SEED_ORDER, seed_order::index::number, number));
+    return text_in(order.get(), seed_order::text::open, 1);
+  }
+};
+const std::string at_the_desk = "pass this season\npass Calculate a discount | N\nopen KO\n";
+
+TEST_F(held_up, the_next_order_can_be_typed_and_waits_only_when_it_is_filed) {
+  record_ptr lot = lock_lot("A26");
+  ASSERT_TRUE(lot);
+  auto desk = std::async(std::launch::async, [&] {
+    return company.play(
+        at_the_desk + "enter LINDEN | | 10 | ALF301.A26\npress F10\nexpect ON = 26002\nexpect IN:1 empty\n" +
+        "pass The previous record is still filing\nenter LINDEN | | 5 | CLV12.C3\n" + mark("typed.png") +
+        "press F10\nexpect ON = 26003\ngo ON\nenter 26001\nexpect OQ:1 = 10");
+  });
+  await("typed.png");
+  sleep(2);
+  EXPECT_EQ(ordered("26001") + ordered("26002"), "");
+  lot.reset();
+  EXPECT_EQ(desk.get(), "");
+  EXPECT_EQ(ordered("26001"), "10");
+  EXPECT_EQ(ordered("26002"), "5");
+  EXPECT_EQ(company.check(), "");
+}
+
+// The account of its line is deleted meanwhile: first of a new purchase, then of the same one that is
+// changed.
+TEST_F(held_up, what_can_not_be_filed_comes_back_as_it_was_typed) {
+  mlDMA accounts[2];
+  for (int n = 0; n < 2; ++n) {
+    record_ptr account(rcalc(db, get_global_record()->tables[T_GL][db].number));
+    occ_put_text(account.get(), gl::text::number, 1, n ? "1299" : "1298");
+    put_fixed_int(account.get(), gl::fixed::flags, gl::flags::inventory);
+    accounts[n] = rcwrtd(db, account);
+  }
+  const auto fails_with = [&](const std::string& account, const char* left, const char* mode) {
+    return "click Costs\ngo AC:1\nenter " + account + "\npress F10\nexpect VI empty\n" + mark(left) +
+           "message no longer on file\nanswer\nmessage Document 6001 has not been filed\nanswer\n" +
+           "expect VI = X-1\nexpect AC:1 = " + account + "\nexpect @ = " + mode +
+           "\ngo AC:1\nenter 1200\npress F10\nexpect VI empty\nexpect VB = 6002\n";
+  };
+  record_ptr lot = lock_lot("4210-F");
+  ASSERT_TRUE(lot);
+  auto desk = std::async(std::launch::async, [&] {
+    return company.play("open VB\nenter BASIN | X-1 | 100 | CRN4210.4210-F\n" +
+                        fails_with("1298", "new.png", "Add:") + mark("filed.png") +
+                        "wait 1000\ngo VB\nenter 6001\ngo QR:1\nenter 120\n" +
+                        fails_with("1299", "changed.png", "Change:"));
+  });
+  const auto delete_account = [&](const char* when, mlDMA account) {
+    await(when);
+    EXPECT_TRUE(rcdel(db, rcredl(db, account)));
+    lot.reset();
+  };
+  delete_account("new.png", accounts[0]);
+  await("filed.png");
+  lot = lock_lot("4210-F");
+  delete_account("changed.png", accounts[1]);
+  EXPECT_EQ(desk.get(), "");
+  const record_ptr purchase = read_of(db, T_VB, find(T_VB, seed_purchase::index::number, "6001"));
+  EXPECT_EQ(text_in(purchase.get(), seed_purchase::text::received), "120");
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(held_up, a_station_that_dies_meanwhile_leaves_no_order_that_is_only_a_number) {
+  ASSERT_EQ(company.play(""), "");
+  const std::string script = company.folder / "killed.script", program = built("kelmar");
+  std::ofstream(script) << "sign on ANNA secret\n" + at_the_desk +
+                               "enter LINDEN | | 10 | ALF301.A26\npress F10\n" + "expect ON = 26002\n" +
+                               mark("left.png") + "wait 100000\n";
+  setenv("XDG_CONFIG_HOME", company.folder.c_str(), 1);
+  setenv("QT_QPA_PLATFORM", "offscreen", 1);
+  record_ptr lot = lock_lot("A26");
+  ASSERT_TRUE(lot);
+  const pid_t station = fork();
+  if (!station)
+    _exit(execl(program.c_str(), "kelmar", "--script", script.c_str(), company.file.c_str(), nullptr));
+  await("left.png");
+  EXPECT_EQ(waitpid(station, nullptr, WNOHANG), 0);
+  kill(station, SIGKILL);
+  waitpid(station, nullptr, 0);
+  lot.reset();
+  EXPECT_FALSE(mlfirst(db, get_global_record()->tables[T_SEED_ORDER][db].number));
+  EXPECT_EQ(company.play("pass Filing broke off\n" + at_the_desk + "expect ON = 26001"), "");
+  EXPECT_EQ(company.check(), "");
+}
+
+}
