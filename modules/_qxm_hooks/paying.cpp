@@ -330,6 +330,10 @@ payment_plan plan_for(const record_buffer* receipt) {
       take_credit(p, invoice.get());
       continue;
     }
+    for (int n = occ_count_values(invoice.get(), nv::value::credited); n > 0; --n)
+      if (const record_ptr memo = get::read(T_INVOICE, occ_value(invoice.get(), nv::value::credited, n));
+          memo && !(fixed_int(memo.get(), nv::fixed::flags) & nv::flags::voided))
+        take_credit(p, memo.get());
     const mlDMA order = occ_value(invoice.get(), nv::value::order, 1);
     if (std::ranges::find(seen, order) != seen.end()) continue;
     seen.push_back(order);

@@ -12,6 +12,7 @@
 #include "tables/cd.h"
 #include "tables/ko.h"
 #include "tables/nv.h"
+#include "tables/printer_definitions.h"
 #include "tables/vb.h"
 #include "tests/fixtures/reports.h"
 
@@ -167,6 +168,37 @@ press F9
   EXPECT_EQ(squeezed(text_of_pdf(papers + "/" + files[0])), "For Mother's Day: Rose, red, 25 stems|#");
 }
 
+// The bill of lading has a printer of its own: a real one, behind a print service.
+struct named_printer : print_service {
+  sample_company nursery{"nursery"};
+};
+TEST_F(named_printer, gets_the_paper_that_is_meant_for_it) {
+  const int db = nursery.open();
+  const std::string papers = nursery.folder / "papers";
+  std::filesystem::create_directory(papers);
+  ASSERT_TRUE(put_setting(company_slot, "PDF FOLDER", papers.c_str()));
+  record_ptr printers(rconel(db, printer_definitions::record));
+  ASSERT_EQ(text_in(printers.get(), printer_definitions::text::description), "BILL OF LADING");
+  occ_put_text2(printers.get(), printer_definitions::text::system_name, 1, "office");
+  ASSERT_TRUE(rcwrtd(db, printers));
+  nursery.close();
+  flower_trade::set_station(nursery, "NUR-1");
+  ASSERT_EQ(nursery.play("wait 2000"), "");  // the labels' formats arrive
+  ASSERT_EQ(nursery.play(R"(
+open KO
+go NM
+enter DESMOTEK | PO-5 | 2 | CASE-SUN
+press F11
+press F12
+expect screen QXF_POPUP_2
+press F10
+message has become invoice 1001
+)"),
+            "");
+  const std::string paper = printed_text();
+  EXPECT_TRUE(paper.find("Bill of Lading") != paper.npos && paper.find("CASE-SUN") != paper.npos) << paper;
+}
+
 // Whoever is killed, and whenever: the order arrives once, with one purchase invoice for it.
 struct killed_trade : trade {
   std::mt19937 random{22};
@@ -235,6 +267,25 @@ TEST_F(killed_trade, an_order_arrives_once) {
   EXPECT_EQ(firms.nursery.check(), "");
   EXPECT_TRUE(std::filesystem::is_empty(firms.to_nursery / "photos"));
   EXPECT_EQ(files_in(firms.to_nursery / "updates"), std::vector<std::string>{"taken"});
+}
+
+// It has been sent twice, under two names.
+TEST_F(killed_trade, two_stations_of_a_nursery_take_an_order_once) {
+  ASSERT_EQ(firms.marketer.play(sends_an_order), "");
+  const std::filesystem::path updates = firms.to_nursery / "updates";
+  std::filesystem::copy(updates / "B100P.KEL", updates / "B200P.KEL");
+  std::string steps = "pass An order is | A\npass Main Menu to receive\nsign on ANNA secret\n";
+  for (int n = 0; n < 20; ++n) steps += "wait 200\n";
+  std::ofstream(firms.nursery.folder / "both.script") << steps;
+  const auto station = [&] { firms.nursery.run("--script both.script company.dat"); };
+  std::thread other(station);
+  station();
+  other.join();
+  station();  // what was left while the popup of the conversion was open
+  EXPECT_EQ(count(firms.nursery, T_ORDER), 1);
+  EXPECT_EQ(firms.nursery.check(), "");
+  EXPECT_EQ(files_in(updates), std::vector<std::string>{"taken"});
+  EXPECT_EQ(files_in(updates / "taken"), std::vector<std::string>{"claims"});
 }
 
 }
