@@ -48,7 +48,8 @@ TEST_F(updates_folder, the_texts_of_an_order_are_only_texts) {
                                                 {14, "*"},     {17, "*"},        {18, "{{b=a}}*"}, {19, "*"},
                                                 {22, "*"},     {24, "900"},      {25, "*"}};
   for (const auto& [field, text] : fields) order.record.put(field, 1, text);
-  ASSERT_EQ(nursery.play("open KO\ngo NM\nenter DESMOTEK | PO-5 | 2 | CASE-SUN\npress F10"), "");  // to be listed
+  ASSERT_EQ(nursery.play("open KO\ngo NM\nenter DESMOTEK | PO-5 | 2 | CASE-SUN\npress F10"),
+            "");  // to be listed
   put("B7P.KEL", exchange_bytes(order));
   EXPECT_EQ(nursery.play(R"(
 message An order is pending
