@@ -77,6 +77,83 @@ expect menu
             "On time");
 }
 
+// The nursery sells for what the marketer buys for, and all that the customer pays is shared out.
+TEST_F(trade, a_working_day_ends_with_all_of_them_paid) {
+  ASSERT_EQ(firms.marketer.play(R"(
+open KO
+go NM
+enter PANTRY | PV-12 | 2 | CASE-SUN | 10 | CARN-RED
+press F10
+message Fax and/or email this order now?
+answer Y
+expect screen QXF_POPUP_1
+press F10
+message Update and order have been sent to Carvosta
+answer
+expect screen QXF_POPUP_1
+press F7
+message processed locally
+answer
+)"),
+            "");
+  EXPECT_EQ(contents(firms.marketer.folder / "FAX/QX100-1.TXT").substr(0, 13), "::18055550139");
+
+  ASSERT_EQ(firms.nursery.play("message An order is pending\nanswer W\nwait 2500"), "");
+  ASSERT_EQ(firms.nursery.play(std::string(accepts_it) + R"(
+press F10
+message has become invoice 1001
+open NV
+go NV
+enter 1001
+expect GT = 102.60
+close
+open SHIPCON
+enter X
+press F10
+expect menu
+)"),
+            "");
+
+  ASSERT_EQ(firms.marketer.play(R"(
+wait 2000
+open NV
+go NM
+enter PANTRY
+go KO
+enter QX100
+expect GT = 244.00
+go IN:1
+enter BOX-H
+expect GT = 248.00
+press F10
+close
+open POS
+enter MEADOW | ROSE-RED
+press F7
+expect NV = 1003
+go NV
+enter 1002
+press Shift+F8
+expect NV = 1003
+close
+open CR
+go NM
+enter PANTRY
+go NV:1
+enter 1001
+expect GT = 248.00
+press F10
+press F12
+message 3 checks written
+answer
+press F12
+message 0 checks written
+answer
+)"),
+            "");
+  EXPECT_EQ(firms.marketer.check() + firms.nursery.check(), "");
+}
+
 // What a reader that isn't ours sees in a picture of a label.
 std::string scanned(const std::string& picture) {
   std::string text;
