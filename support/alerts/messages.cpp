@@ -305,10 +305,13 @@ int alert_state(int) { return current_pws()->help_popup != nullptr; }
 
 // Questions ------------------------------------------------------------------------------------------------
 
-// A task that shall be quiet asks only what is important; nobody is asked at the very end.
-static bool may_ask(std::uint32_t flags) {
+// A task that shall be quiet asks only what is important; nobody is asked at the very end. Where nobody would
+// answer, the question is told like a message: it says why the work doesn't go on.
+static bool may_ask(std::uint32_t flags, const char* question) {
   constexpr int at_the_end = 3;
-  return get_global_record()->shutdown_state != at_the_end && (!quiet() || flags & message::important);
+  if (current_pws()->has(flag::no_warnings)) return show_alert(alert::plain, question);
+  if (!(flags & message::important) && quiet(question)) return false;
+  return get_global_record()->shutdown_state != at_the_end;
 }
 
 static int meaning_of(const std::string& typed, std::uint32_t flags) {
@@ -321,10 +324,7 @@ static int meaning_of(const std::string& typed, std::uint32_t flags) {
 }
 
 int ask_yes_no2(std::uint32_t flags, const char* question, int row, int column) {
-  if (!may_ask(flags)) {
-    quiet(question);
-    return 0;
-  }
+  if (!may_ask(flags, question)) return 0;
   std::string lines = with_lines(question);
   if (!lines.ends_with('?')) lines += '?';
   const bool boxed = !has_answer() && can_show();
@@ -345,7 +345,7 @@ int ask_yes_no(std::uint32_t flags, const char* question, int row, int column) {
 char ask_which(const char* question, const std::vector<named_choice>& choices, int row, int column,
                int proposed) {
   if (quiet() && overhearing) return overhearing->choice;
-  if (!may_ask(0)) return 0;
+  if (!may_ask(0, question)) return 0;
   const std::string lines = with_lines(question);
   const bool boxed = !has_answer() && can_show();
   note(0, lines, boxed ? answer_kind::choice : answer_kind::none);
@@ -441,7 +441,7 @@ int ask_text(std::uint32_t flags, const char* question, int row, int column, cha
   int proposed = 0;
   if (flags & message::own_buttons) field.buttons = callers_buttons(task, &proposed);
   bool answered = false;
-  if (may_ask(flags)) {
+  if (may_ask(flags, question)) {
     const bool boxed = !has_answer() && can_show();
     note(flags, lines,
          !boxed             ? answer_kind::none
