@@ -2,6 +2,7 @@
 
 #include "bookkit/bookkit.h"
 #include "corekit/corekit.h"
+#include "get/common.h"
 #include "key_codes.h"
 #include "keyin/keyin.h"
 #include "rptout/rptout.h"
@@ -172,7 +173,8 @@ bool run_print_program(const char* program, const std::vector<launch_field>& fie
   if (comes_to_rest(form) && !is_gone(form)) {
     fill_launch_screen(form, fields, destination);
     form->lower(flag::print_done);
-    put_auto_spec_key(form, key::f3);
+    const bool to_screen = !destination.starts_with("F;") && get::setting("PRINT TO SCREEN") == "Y";
+    put_auto_spec_key(form, to_screen ? key::f2 : key::f3);
     form->await(flag::print_done, true, patience_ms);
     comes_to_rest(form);
   }

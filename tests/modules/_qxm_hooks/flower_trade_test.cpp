@@ -255,8 +255,8 @@ TEST_F(named_printer, gets_the_paper_that_is_meant_for_it) {
   std::filesystem::create_directory(papers);
   ASSERT_TRUE(put_setting(company_slot, "PDF FOLDER", papers.c_str()));
   record_ptr printers(rconel(db, printer_definitions::record));
-  ASSERT_EQ(text_in(printers.get(), printer_definitions::text::description), "BILL OF LADING");
-  occ_put_text2(printers.get(), printer_definitions::text::system_name, 1, "office");
+  ASSERT_EQ(text_in(printers.get(), printer_definitions::text::description, 2), "BILL OF LADING");
+  occ_put_text2(printers.get(), printer_definitions::text::system_name, 2, "office");
   ASSERT_TRUE(rcwrtd(db, printers));
   nursery.close();
   flower_trade::set_station(nursery, "NUR-1");
