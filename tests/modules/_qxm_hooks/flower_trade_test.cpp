@@ -276,6 +276,38 @@ message has become invoice 1001
   EXPECT_TRUE(paper.find("Bill of Lading") != paper.npos && paper.find("CASE-SUN") != paper.npos) << paper;
 }
 
+// Each waits until it has been read. The invoice has a second copy, since its prices aren't those of the list.
+TEST_F(trade, papers_are_shown_where_the_company_wants_that) {
+  firms.nursery.open();
+  ASSERT_TRUE(put_setting(company_slot, "PRINT TO SCREEN", "Y") &&
+              put_setting(company_slot, "QUORVALD CLIENT", "QXF") &&
+              put_setting(company_slot, "INI KO NV POPUP", "236"));
+  firms.nursery.close();
+  EXPECT_EQ(firms.nursery.play(R"(
+open KO
+go NM
+enter DESMOTEK | PO-5 | 2 | CASE-SUN
+press F11
+press F12
+expect screen QXF_POPUP_2
+press F10
+expect screen PREVIEW
+wait 500
+press F9
+expect screen PREVIEW
+wait 500
+press F9
+expect screen PREVIEW
+wait 500
+press F9
+expect screen PREVIEW
+wait 500
+press F9
+message has become invoice 1001
+)"),
+            "");
+}
+
 // Whoever is killed, and whenever: the order arrives once, with one purchase invoice for it.
 struct killed_trade : trade {
   std::mt19937 random{22};
