@@ -164,7 +164,8 @@ static void await_reader(PWS* preview) {
   if (!preview) return;
   const in_use kept(preview);
   const dc_yield painting(current_pws()->dc_lock);
-  wait_until({&preview->open_flags, &preview->state_flags}, [=] { return is_gone(preview); }, forever);
+  wait_until(
+      {&preview->open_flags, &preview->state_flags}, [=] { return is_gone(preview); }, forever);
 }
 
 bool run_print_program(const char* program, const std::vector<launch_field>& fields,

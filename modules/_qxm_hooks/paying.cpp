@@ -360,6 +360,10 @@ int pay_on_receipt() {
     show_alert(alert::plain, "File the receipt first");
     return 0;
   }
+  if (fixed_int(receipt.get(), cr::fixed::flags) & cr::flags::voided) {
+    show_alert(alert::plain, "This receipt is void");
+    return 0;
+  }
   const payment_plan p = plan_for(receipt.get());
   if (p.has_errors && !ask_yes_no(message::caution,
                                   "The reported errors should be corrected first.\n"

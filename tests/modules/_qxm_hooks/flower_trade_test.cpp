@@ -276,7 +276,8 @@ message has become invoice 1001
   EXPECT_TRUE(paper.find("Bill of Lading") != paper.npos && paper.find("CASE-SUN") != paper.npos) << paper;
 }
 
-// Each waits until it has been read. The invoice has a second copy, since its prices aren't those of the list.
+// Each waits until it has been read. The invoice has a second copy, since its prices aren't those of the
+// list.
 TEST_F(trade, papers_are_shown_where_the_company_wants_that) {
   firms.nursery.open();
   ASSERT_TRUE(put_setting(company_slot, "PRINT TO SCREEN", "Y") &&

@@ -129,6 +129,16 @@ answer
 press F12
 message 0 checks written
 answer
+go NO
+enter 5001
+press F8
+message Void or delete
+answer V
+go NO
+enter 5001
+press F12
+message This receipt is void
+answer
 )"),
             "");
   EXPECT_EQ(company.check(), "");
