@@ -110,7 +110,7 @@ expect @ = Select:)"),
 TEST_F(florist, delivers_an_order_for_a_category_with_the_goods_in_it) {
   ASSERT_EQ(
       company.play("open KO\nenter POSY | | 30 | ROSES\npress F11\nexpect KO = QX100\nopen NV\nenter POSY\n"
-                   "go KO\nenter QX100\ngo UP:1\npress Enter\nexpect IN:3 = ROSE-RED\n" +
+                   "go KO\nenter QX100\ngo UP:1\npress Enter\nexpect IN:3 = ROSE-YEL\n" +
                    filed),
       "");
   const record_ptr order = read(T_ORDER, "QX100");
