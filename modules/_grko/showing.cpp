@@ -34,14 +34,6 @@ static void show_accounts(const order_block& m, const record_buffer* order) {
   }
 }
 
-// Lines that are added later are taxed like those before.
-static void find_exemption(order_block& m) {
-  std::uint16_t exempt = 0;
-  sales_tax_rate(m.database, m.at.customer.link(), m.at.ship_to.link(), m.at.date.day(), nullptr, &exempt,
-                 nullptr, 0);
-  m.is_exempt = exempt;
-}
-
 std::string show_order(document_block& b) {
   order_block& m = order_of(b);
   const record_buffer* order = m.working_record;

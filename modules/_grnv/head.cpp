@@ -65,9 +65,16 @@ static void take_comments(const invoice_block& m, const record_buffer* customer)
   shown.put_into(0, m.at.comments);
 }
 
-static void take_tax(invoice_block& m) {
+static void take_tax(invoice_block& m, bool was_exempt) {
   const composite_account of_place = take_tax_rate(m, m.tax_name, sizeof m.tax_name - 1);
   m.own.tax_account.put_account(of_place.account ? of_place : m.tax_account);
+  follow_exemption(m, was_exempt);
+}
+
+// Another customer or place: what the tax was is no longer right.
+static void forget_tax(invoice_block& m) {
+  m.tax_rate = 0;
+  m.tax_typed = false;
 }
 
 static void fill_head(invoice_block& m, const record_buffer* customer) {
@@ -115,7 +122,9 @@ static bool sell_for_cash(invoice_block& m, const char* otherwise) {
 }
 
 static void drop_customer(invoice_block& m) {
+  const bool was_exempt = m.is_exempt;
   forget_customer(m);
+  follow_exemption(m, was_exempt);
   m.at.customer.clear();
   m.at.address.put("");
 }
@@ -128,16 +137,14 @@ bool enter_customer(invoice_block& m, mlDMA address) {
     return false;
   }
   if (m.shows_prepayments) FindPrepayReceipts(current_pws(), address);
-  const bool is_another = m.at.customer.link() != address;
+  const bool is_another = m.at.customer.link() != address, was_exempt = m.is_exempt;
   forget_customer(m);
   put_name(m.at.customer, address);
   text_copy_max(m.last_customer, m.at.customer.text().c_str(), sizeof m.last_customer - 1);
   if (is_another) m.at.ship_to.clear();
   show_customer(m, name.get());
-  if (is_another) m.tax_rate = 0;
-  take_tax(m);
-  for (int line = m.is_exempt ? m.at.taxable.lines() : 0; line; --line)
-    if (!m.at.taxable.empty(line)) m.at.taxable.put("N", line);
+  if (is_another) forget_tax(m);
+  take_tax(m, was_exempt);
   if (!customer) return sell_for_cash(m, "Name must be a customer");
   fill_head(m, customer.get());
   const bool may_charge = tell_notes(customer.get());
@@ -154,8 +161,9 @@ static void customer_left(invoice_block& m) {
   if (!was_edited() && !listed && !m.name_refused.where) return;
   if (m.at.customer.empty() && !listed) {
     drop_customer(m);
+    forget_tax(m);
     if (!m.doc_address) take_terms(m, m.allows_cash_sales ? "CASH" : m.at.terms.text());
-    take_tax(m);
+    take_tax(m, m.is_exempt);
     add_up_invoice(m);
     if (moves_on()) m.own.one_time_name.go();
     return;
@@ -173,8 +181,8 @@ static void customer_left(invoice_block& m) {
 static void ship_to_chosen(invoice_block& m) {
   const record_ptr name = get::read(T_NAME, m.at.ship_to.link()), place = customer_record(name.get()),
                    customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
-  m.tax_rate = 0;
-  take_tax(m);
+  forget_tax(m);
+  take_tax(m, m.is_exempt);
   if (place) {
     const std::string own = text_in(place.get(), customer_text::warehouse);
     m.at.warehouse.put(own.empty() ? text_in(customer.get(), customer_text::warehouse) : own);

@@ -74,7 +74,6 @@ int item_field() {
           m.keeps_prices))
     return 0;
   if (m.opened_at_till) name_cash_customer(m);
-  m.tax_typed = false;
   if (variety_before != m.at.item.link(line) || lot_before != m.at.lot().link(line)) forget_costs(m, line);
   if (!m.at.item.link(line)) {
     add_up_invoice(m);
@@ -85,7 +84,8 @@ int item_field() {
   renew_line(m, line);
   add_up_invoice(m);
   redisplay();  // the user sees what the messages are about
-  if (!m.own.order.link(line)) tell_allocation(m, line, "Quantity shipped will exceed allocation");
+  if (!m.own.order.link(line))
+    tell_allocation(m, line, "Quantity shipped will exceed allocation", 0, m.own.order);
   warn_of_stock(m, line);
   if (m.at.lot().link(line) && CheckProhibited(m.at.lot().link(line), buyer_of(m)))
     task->lower(flag::jump);  // it is for him to decide

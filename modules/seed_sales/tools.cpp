@@ -4,6 +4,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "corekit/corekit.h"
+#include "grkit/pure_seed.h"
 #include "platform/files.h"
 #include "platform/programs.h"
 #include "screen/mouse.h"
@@ -94,6 +95,8 @@ bool take_weight(seed_sale_block& m, int line) {
   if (m.at.unit.empty(line)) m.at.unit.put(*unit ? unit : "L", line);
   if (!to_uom(&quantity, {*unit ? unit : "L", m.at.package.text(line)}, unit_of(m, line), goods_of(m, line)))
     return false;
+  if (!m.at.is_pls.empty(line) && !is_by_area(m.at.unit.text(line)))
+    quantity = bulk_to_pls(goods_of(m, line), quantity, m.at.pls_share.number(line));
   m.at.ordered.put_quantity(quantity, line);
   m.at.shipped.put_quantity(quantity, line);
   if (m.at.price.empty(line)) price_lines(m, line);
