@@ -157,6 +157,10 @@ bool take_order(invoice_block& m, const offered_line& wanted, mlDMA variety, int
       show_alert(alert::error, "Invoice can't have more than 500 lines");
     }
   }
+  if (taken.empty()) {
+    if (goes_on) show_alert(alert::plain, "Nothing is open on this order");
+    return goes_on;
+  }
   for (const int one : taken) renew_line(m, one);  // a mix goes by the lines below it
   take_head(m, order.get());
   return goes_on;

@@ -115,22 +115,23 @@ void follow_with_discounts(const seed_sale_block& m, int line) {
   }
 }
 
-// A share of the price stays that share when the price changes; a sum, or what was typed, stays as it is.
-void follow_price(const seed_sale_block& m, int line, amount before, amount now) {
+// A share of the price stays that share when the price changes; a sum, or what was typed, stays as it is. In
+// another unit all of them are for that.
+void follow_price(const seed_sale_block& m, int line, amount before, amount now, bool in_other_unit) {
   if (before == now || !before) return;
   const record_ptr variety = get::read(T_ITEM, m.at.item.link(line));
+  amount left_before = before, left_now = now;
   for (int at = line + 1; variety && is_discount_of(m, variety.get(), line, at); ++at) {
     const int type = type_of(m, variety.get(), at);
     const amount rate = type ? number_in(variety.get(), variety::text::discount_rate, type) : 0,
                  off = -m.at.price.number(at);
-    before -= off;
-    if (rate && off == rounded_product(before + off, rate, rate_one)) {
-      const amount share = rounded_product(now, rate, rate_one);
-      put_money(m, m.at.price, -share, at);
-      put_money_or_none(m, m.at.amount, full_worth(m.at.shipped.quantity(at), -share), at);
-      now -= share;
-    } else {
-      now -= off;
-    }
+    amount off_now = in_other_unit ? rounded_product(off, now, before) : off;
+    if (rate && off == rounded_product(left_before, rate, rate_one))
+      off_now = rounded_product(left_now, rate, rate_one);
+    left_before -= off;
+    left_now -= off_now;
+    if (off_now == off) continue;
+    put_money(m, m.at.price, -off_now, at);
+    put_money_or_none(m, m.at.amount, full_worth(m.at.shipped.quantity(at), -off_now), at);
   }
 }

@@ -122,10 +122,13 @@ bool unit_typed(seed_sale_block& m, int line) {
     if (refuses_place(m, line)) return false;
   }
   if (!m.at.item.link(line)) return true;
-  if (m.at.price.empty(line))
+  const amount price = m.at.price.number(line);
+  if (m.at.price.empty(line)) {
     price_lines(m, line);
-  else
+  } else {
     convert(m, m.at.price, before, line);
+    follow_price(m, line, price, m.at.price.number(line), true);
+  }
   follow_cost(m, before, line);
   return true;
 }
