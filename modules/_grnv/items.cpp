@@ -79,6 +79,10 @@ int item_field() {
     add_up_invoice(m);
     return 0;
   }
+  if (m.opened_at_till && m.at.shipped.empty(line)) {
+    for (const field quantity : {m.at.ordered, m.at.shipped}) quantity.put("1", line);
+    price_lines(m, line);
+  }
   renew_fees(m, line);
   put_cost_accounts(m, line);
   renew_line(m, line);
