@@ -102,6 +102,7 @@ void forget_customer(invoice_block& m) {
 void show_customer(invoice_block& m, const record_buffer* customers_name) {
   const record_ptr customer = customer_record(customers_name);
   m.at.address.put(address_line(customers_name));
+  if (m.opened_at_till) name_in_box(m.own, customers_name);
   take_conditions(m, customer.get());
   text_copy_max(m.cost_mask, occ_text(customer.get(), customer_text::cost_mask, 1), sizeof m.cost_mask - 1);
   list_ship_tos(m, customer.get());
