@@ -199,14 +199,7 @@ int name_field() {
     customer_left(m);
     return 0;
   }
-  const bool listed = star_typed();
-  if (!was_edited() && !listed) return 0;
-  const mlDMA found = getnam(look_up::empty_ok, name_kind::any);
-  if (listed && !found) {
-    take_star_back();
-    return 0;
-  }
-  chosen.put_link(found, line);
+  if (!take_other_name(m)) return 0;
   if (chosen == m.at.ship_to) ship_to_chosen(m);
   if (chosen == m.at.salesman) take_salesmans_centres(m);
   if (chosen == m.at.end_user) renew_fees(m, line);
