@@ -29,26 +29,6 @@ bool has_accounts(const sheet_fields& at) {
 
 // Lines -----------------------------------------------------------------------------------------------------
 
-// The columns of a side lie one behind the other, from the variety to its last account.
-void drop_empty_lines(const sheet_fields& at, std::initializer_list<field> others) {
-  const int last = std::max({at.lines(), at.quantity.lines(), at.item.lines()});
-  for (int n = last; n; --n) {
-    if (at.item.link(n)) continue;
-    std::vector<field> columns = {at.item,    at.lot(),    at.quantity, at.cost, at.unit,
-                                  at.package, at.location, at.classes,  at.worth};
-    columns.insert(columns.end(), others);
-    for (int part = 0; part < composite_account::parts; ++part) {
-      columns.push_back(at.account.behind(part));
-      columns.push_back(at.offset.behind(part));
-    }
-    for (const field f : columns) {
-      if (!f) continue;
-      occ_delete(0, f, n);
-      occ_delete_value(0, f, n);
-    }
-  }
-}
-
 bool needs_lot(const sheet_fields& at, int line) {
   return at.item.link(line) && !at.lot().link(line) && at.quantity.quantity(line) &&
          !seed_goods(at.item.link(line)).has_class("NSD");
@@ -81,28 +61,6 @@ bool is_in_limit(const sheet_block& m) {
   return true;
 }
 
-// Templates are found by their names.
-bool has_own_names(const sheet_block& m) {
-  for (const std::string& part : get::split(m.at.template_name.text(), ',')) {
-    const std::string name = get::trimmed(part);
-    if (name.empty()) continue;
-    index_cursor by_name(m.database, get::index_in(T_PROCESS, process::index::name));
-    by_name.is(name.c_str());
-    for (mlDMA at = by_name.first(); at; at = by_name.next()) {
-      const auto flags = fixed_int(read_of(m.database, T_PROCESS, at).get(), process::fixed::flags);
-      if (at != m.doc_address && flags & is::is_template && !(flags & (is::voided | is::bill_of_materials)))
-        return refuse_filing("Template Name has been used on another template. Select a unique name.",
-                             m.at.template_name);
-    }
-  }
-  return true;
-}
-
-bool may_be_changed(const sheet_block& m) {
-  return !(fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported) ||
-         ask_yes_no(message::caution, "Transaction has been exported - change anyway");
-}
-
 }
 
 std::string limited_places(const sheet_block& m) {
@@ -133,16 +91,13 @@ bool check_sheet(document_block& b) {
   if (letters & is::voided) return refuse_filing("You must use F8 to void a document", m.at.flags);
   if (has_type(m, "0,B"))
     return refuse_filing("You can't create or edit a mix or blend with the process screen", m.at.types);
-  drop_empty_lines(m.from, {});
-  drop_empty_lines(m.to, m.screen->mode == receiving
-                             ? std::initializer_list<field>{m.load.date, m.load.gross, m.load.tare,
-                                                            m.load.net, m.load.moisture, m.load.dockage}
-                             : std::initializer_list<field>{m.at.contract});
+  drop_empty_lines(m.from);
+  drop_empty_lines(m.to);
   if (!is_open && !has_type(m, "T") && (!has_accounts(m.from) || !has_accounts(m.to))) return false;
   if (!is_open && !has_type(m, "S") && !find_lots(m)) return false;
   if (!is_in_limit(m)) return false;
-  if (letters & is::is_template && !has_own_names(m)) return false;
-  if (!may_be_changed(m)) return refuse_filing(nullptr);
+  if (letters & is::is_template && !has_own_names(m, m.at.template_name, "Template Name")) return false;
+  if (!may_change_exported(m)) return refuse_filing(nullptr);
   if (!ck_required()) return true;
   current_pws()->curline = 1;
   return refuse_filing(nullptr);

@@ -31,8 +31,8 @@ struct charge_fields {
   field to_grower, debit, credit, day;  // whether the grower is charged, and where that is booked
 };
 
-struct work_fields {
-  field start, end, pause, hours, all_hours, task, task_time, all_task_time, per_hour;
+struct plant_fields : work_fields {
+  field per_hour;
   field grams, with_over, sample;  // of a composed packet
 };
 
@@ -41,7 +41,7 @@ struct sheet_block : document_block {
   head_fields at;
   load_fields load;
   charge_fields charge;
-  work_fields work;
+  plant_fields work;
 
   composite_account stock_account, adjustment_account;  // the company's
   refusal item_refused, account_refused;
@@ -56,8 +56,6 @@ sheet_block& current_sheet();  // the calling task's
 inline bool has_type(const sheet_block& m, const char* codes) {
   return list_shares_item(m.at.types.text().c_str(), codes) != 0;
 }
-std::string add_codes(std::string list, const char* codes);
-std::string without_codes(std::string list, const char* codes);
 std::uint32_t letters_of(const sheet_block&);            // flags, without NOAVG
 inline sheet_fields& side_of(sheet_block& m, field f) {  // on which side the field stands
   return m.from.item && f >= m.from.item && !(m.to.item > m.from.item && f >= m.to.item) ? m.from : m.to;
@@ -88,8 +86,6 @@ int show_places();
 composite_account account_on(const seed_goods&,
                              int place);  // 1 stock, 2 cost: of the lot, else of its variety
 void put_accounts(const sheet_block&, const sheet_fields&, int line);
-void put_goods(const sheet_fields&, mlDMA variety, mlDMA lot, int line);
-double cost_of_goods(const sheet_fields&, int line);  // in the line's unit
 bool is_within_limit(const std::string& limit, const std::string& place);
 void renew_packet(const sheet_block&);
 
@@ -138,4 +134,3 @@ bool unpost_stored(filing&, undo);
 std::string show_sheet(document_block&);
 const char* refuses_sheet(const document_block&, const record_buffer*, bool browsing);
 const char* shown_on(const document_block&, const record_buffer*);
-std::vector<std::string> sheet_row(const document_block&, record_buffer*);

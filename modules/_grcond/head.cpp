@@ -1,5 +1,4 @@
 // The fields of the head: what is done to the seed, for whom, when and how long.
-#include <ctime>
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "grcond.h"
@@ -73,18 +72,6 @@ void renew_kinds(const sheet_block& m) {
   redefine(kinds, screen::text::default_text, list);
 }
 
-}
-
-std::string add_codes(std::string list, const char* codes) {
-  const std::size_t room = list.size() + std::strlen(codes) + 2;
-  list.resize(room);
-  list_add_item(list.data(), static_cast<int>(room) - 1, codes);
-  return list.c_str();
-}
-
-std::string without_codes(std::string list, const char* codes) {
-  list_remove_items(list.data(), codes);
-  return list.c_str();
 }
 
 std::uint32_t letters_of(const sheet_block& m) {
@@ -213,72 +200,18 @@ void count_safflower_by_loss(const sheet_block& m, const seed_goods& goods) {
 
 // Work ------------------------------------------------------------------------------------------------------
 
-namespace {
-
-// "0130", an hour and a half; "30" is half an hour.
-int duration(const std::string& hhmm) {
-  const int number = std::atoi(hhmm.c_str());
-  return number / 100 * 60 + number % 100;
-}
-
-int minutes_between(const work_fields& w, int line) {
-  constexpr int day = 24 * 60;
-  if (w.start.empty(line) || w.end.empty(line)) return 0;
-  const auto minutes = [&](field f) { return static_cast<int>(time_text_to_minutes(f.text(line).c_str())); };
-  const int worked = minutes(w.end) - minutes(w.start) - duration(w.pause.text(line));
-  return worked < 0 ? worked + day : worked;
-}
-
-constexpr amount in_hours(amount minutes) { return minutes * money_one / 60; }
-
-}
-
 void renew_times(const sheet_block& m) {
-  const work_fields& w = m.work;
-  if (!w.start) return;
-  amount all = 0, tasks = 0;
-  for (int n = std::max(w.start.lines(), w.end.lines()); n; --n) {
-    const amount hours = in_hours(minutes_between(w, n));
-    w.hours.put_amount(hours, n);
-    all += hours;
-  }
-  for (int n = w.task_time.lines(); n; --n) tasks += in_hours(duration(w.task_time.text(n)));
-  w.all_hours.put_amount(all);
-  w.all_task_time.put_amount(tasks);
-  const amount made = m.to.quantity.quantity(1);
-  w.per_hour.put_amount(all && made ? rounded_product(made, money_one, all) : 0);
+  const amount hours = renew_hours(m.work), made = m.to.quantity.quantity(1);
+  m.work.per_hour.put_amount(hours && made ? rounded_product(made, money_one, hours) : 0);
 }
 
 int time_field() {
   sheet_block& m = current_sheet();
-  const field current{current_pws()->curprompt};
-  const int line = current_pws()->curline;
-  if (!m.screen || is_abandoned()) return 0;
-  const bool is_now = has_ended_with('+');
-  if ((!was_edited() && !is_now) || !may_change(m)) return 0;
-  if (is_now) {
-    const std::time_t now = std::time(nullptr);
-    std::tm here;
-    localtime_r(&now, &here);
-    char text[20];
-    current.put(time_minutes_to_text(static_cast<std::uint16_t>(here.tm_hour * 60 + here.tm_min), text),
-                line);
-  }
-  renew_times(m);
+  if (m.screen && takes_time(m)) renew_times(m);
   return 0;
 }
 
-int turn_page() {
-  constexpr int pages = 4;
-  PWS* task = current_pws();
-  const int now = screen_page(0);
-  if (task->reqevent == field_event::page_down)
-    screen_page(now % pages + 1);
-  else if (task->reqevent == field_event::page_up)
-    screen_page(now > 1 ? now - 1 : pages);
-  task->reqevent = field_event::none;
-  return 0;
-}
+int turn_page() { return turn_sheet_page(4); }
 
 // An unfinished sheet that is finished now.
 int status_field() {

@@ -101,8 +101,8 @@ constexpr known_label<charge_fields> of_charges[] = {
     {"CR",  &c::credit,     optional, account_values},
     {"DT",  &c::day,        optional},
 };
-using w = work_fields;
-constexpr known_label<work_fields> of_work[] = {
+using w = plant_fields;
+constexpr known_label<plant_fields> of_work[] = {
     {"STM", &w::start,         optional},
     {"ETM", &w::end,           optional},
     {"DN",  &w::pause,         optional},
@@ -262,17 +262,13 @@ void copied(document_block& b) {
       if (at->item.link(n)) at->put_cost(cost_of_goods(*at, n), n);
 }
 
-// In whole units: any line may have it.
 int compare_quantities(document_block& b, int prompt, record_buffer* r) {
   const sheet_block& m = sheet_of(b);
   const int source = prompt == m.from.quantity ? text::from_quantity
                      : prompt == m.to.quantity ? text::to_quantity
                      : prompt == m.load.gross  ? text::gross_weight
                                                : text::tare_weight;
-  const column stored(r, source);
-  std::vector<amount> units;
-  for (int n = 1; n <= stored.lines(); ++n) units.push_back(stored.number(n) / quantity_one);
-  return compare_amounts(b.seek, units);
+  return compare_units(b, r, source);
 }
 
 constexpr document sheet_document{

@@ -52,14 +52,6 @@ composite_account adjustment_for(const sheet_block& m, const sheet_fields& at, i
 
 }
 
-composite_account account_on(const seed_goods& goods, int place) {
-  if (goods.is_lot())
-    if (const mlDMA own = occ_value(goods.record(), lot::value::accounts, place))
-      return {own, {occ_value(goods.record(), lot::value::account_centre, place)}};
-  return {occ_value(goods.variety(), variety::value::accounts, place),
-          {occ_value(goods.variety(), variety::value::account_centre, place)}};
-}
-
 void put_accounts(const sheet_block& m, const sheet_fields& at, int line) {
   const bool is_from = &at == &m.from;
   const field stock = is_from ? at.offset : at.account, adjustment = is_from ? at.account : at.offset;
@@ -72,25 +64,6 @@ void put_accounts(const sheet_block& m, const sheet_fields& at, int line) {
 }
 
 // The variety and its lot -----------------------------------------------------------------------------------
-
-void put_goods(const sheet_fields& at, mlDMA variety, mlDMA lot, int line) {
-  const seed_goods goods(lot ? lot : variety, current_database());
-  const record_ptr named = get::read(T_ITEM, variety);
-  at.item.put_linked(goods ? goods.number() : "", variety, line);
-  at.lot().put_linked(named ? SeedBuildDescription(named.get()) : "", lot, line);
-}
-
-// What the lot has really cost. What was never bought has its standard cost.
-double cost_of_goods(const sheet_fields& at, int line) {
-  const seed_goods goods = at.goods(line);
-  double cost = unit_cost_of(goods);
-  if (cost == 0 && !goods.is_lot())
-    cost = static_cast<double>(text_to_int64(goods.variety_text(variety::text::standard_cost).c_str())) /
-           quantity_one;
-  return cost != 0 && to_uomf(nullptr, {goods.unit(), own_package(goods)}, at.in_unit(line), goods, &cost)
-             ? cost
-             : 0;
-}
 
 namespace {
 
@@ -431,22 +404,12 @@ int quantity_field() {
 // What lies on the scale, in the line's unit.
 int weigh() {
   sheet_block& m = current_sheet();
-  const int line = current_pws()->curline;
   const field current{current_pws()->curprompt};
-  char weight[20] = "", unit[10] = "";
   const bool is_load =
       m.load.gross && (current == m.load.gross || current == m.load.tare || current == m.load.net);
   if (!m.screen || (current != m.from.quantity && current != m.to.quantity && !is_load) || !may_change(m))
     return 0;
-  if (!scale_weight(weight, unit) || !*weight) return 0;
-  sheet_fields& at = is_load ? m.to : side_of(m, current);
-  const seed_unit of_scale{*unit ? unit : "L"};
-  if (at.unit.empty(line)) at.unit.put(of_scale.unit, line);
-  double weighed = static_cast<double>(text_to_int64(weight)) / quantity_one;
-  if (!to_uomf(&weighed, of_scale, is_load ? seed_unit{"L"} : at.in_unit(line), at.goods(line))) return 0;
-  put_units(current, std::llround(weighed * quantity_one), line);
-  get::set_edit_text(current_pws(), current.text(line));
-  current_pws()->raise(flag::changed);
+  if (!weigh_line(is_load ? m.to : side_of(m, current), current_pws()->curline, is_load)) return 0;
   return is_load ? weight_field() : quantity_field();
 }
 

@@ -21,9 +21,6 @@ using is = process::flags;
 bool is_of(const record_buffer* sheet, const char* codes) {
   return list_shares_item(occ_text(sheet, text::types, 1), codes) != 0;
 }
-bool is_receiver(const record_buffer* sheet) {
-  return fixed_int(sheet, process::fixed::flags) & is::receiver;
-}
 
 // Accounts as they were posted: they may have been corrected in the journal.
 void show_posted_accounts(const sheet_block& m, const sheet_fields& at, int first) {
@@ -105,16 +102,6 @@ void show_name(const sheet_block& m) {
 
 }
 
-// Both were written together: something else has gone wrong with the company.
-static void tell_missing_entry(const sheet_block& m) {
-  if (fixed_int(m.working_record, process::fixed::flags) & is::voided) return;
-  const std::string number = text_in(m.stored_entry, seed_entry::text::number);
-  if (!m.stored_entry)
-    show_alert(alert::error, "No journal entry for this process record");
-  else if (number != text_in(m.working_record, text::number))
-    show_alert(alert::error, ("Journal entry \\#" + number + " doesn't match process number").c_str());
-}
-
 std::string show_sheet(document_block& b) {
   sheet_block& m = sheet_of(b);
   tell_missing_entry(m);
@@ -142,14 +129,8 @@ std::string show_sheet(document_block& b) {
 
 // Which screen ----------------------------------------------------------------------------------------------
 
-static const char* screen_of(const record_buffer* sheet) {
-  if (is_of(sheet, "0,B") && !(is_of(sheet, "0") && is_firm("DALVERSTONE"))) return "BLEND";
-  if (is_receiver(sheet)) return "RECEIVER";
-  return is_of(sheet, "CMP") ? "COMPOSE" : "PROCESS";
-}
-
 const char* shown_on(const document_block& b, const record_buffer* sheet) {
-  const char* const other = screen_of(sheet);
+  const char* const other = screen_of_sheet(sheet);
   return text_compare_nocase(other, b.screen->name) ? other : nullptr;
 }
 
@@ -160,18 +141,4 @@ const char* refuses_sheet(const document_block& b, const record_buffer* sheet, b
       return "You are not authorized to view this process record";
   }
   return browsing && shown_on(b, sheet) ? "" : nullptr;
-}
-
-std::vector<std::string> sheet_row(const document_block& b, record_buffer* r) {
-  const record_ptr entry = read_of(b.database, T_JN, occ_value(r, value::entry, 1));
-  const std::string number = text_in(r, text::number);
-  const bool is_odd =
-      !(fixed_int(r, process::fixed::flags) & is::voided) && text_in(entry.get(), 1) != number;
-  const mlDMA lot = occ_value(r, value::to_lot, 1);
-  const seed_goods goods(lot ? lot : occ_value(r, value::to_variety, 1), b.database);
-  const std::string unit = text_in(r, text::to_unit);
-  return {(is_odd ? "*" : "") + number, short_date(fixed_int(r, process::fixed::date)),
-          text_in(r, text::description), goods ? goods.number() : "",
-          quantity_in_list(static_cast<double>(number_in(r, text::to_quantity)) / quantity_one,
-                           unit.empty() ? "L" : unit)};
 }

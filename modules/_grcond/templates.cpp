@@ -22,49 +22,8 @@ bool serves(const record_buffer* sheet, bool any) {
          !list_shares_item(occ_text(sheet, text::types, 1), "0,B");
 }
 
-mlDMA name_of(int db, const record_buffer* sheet) {
-  const record_ptr entry = read_of(db, T_JN, occ_value(sheet, value::entry, 1));
-  const record_ptr journal = read_of(db, T_TJ, occ_value(entry.get(), seed_entry::value::journal, 1));
-  return occ_value(journal.get(), tj::value::name, 1);
-}
-
-// The only one, or what the user picks. 0: none.
-mlDMA pick_template(const sheet_block& m, const std::string& typed, bool any, bool listed) {
-  get::row_list list("Templates", "", {{"Name", 200}, {"Description", 400}});
-  index_cursor by_name(m.database, get::index_in(T_PROCESS, process::index::name));
-  if (typed.empty())
-    by_name.all();
-  else
-    by_name.begins(typed.c_str());
-  std::set<mlDMA> met;
-  mlDMA last = 0;
-  for (mlDMA at = by_name.first(); at; at = by_name.next()) {
-    const record_ptr r = met.insert(at).second ? read_of(m.database, T_PROCESS, at) : nullptr;
-    if (!serves(r.get(), any)) continue;
-    std::string names = occ_text(r.get(), text::names, 0);
-    std::ranges::replace(names, '\xFF', ',');
-    const record_ptr whose = read_of(m.database, T_NAME, name_of(m.database, r.get()));
-    const std::string for_whom = whose ? ", For: " + text_in(whose.get(), name::text::name) : "";
-    list.add(at, {names, text_in(r.get(), text::description) + for_whom});
-    last = at;
-  }
-  return list.count() > 1 || (listed && list.count()) ? list.choose() : last;
-}
-
-// Another line of the same variety adds to the one that stands there.
-bool add_to_line(const sheet_fields& at, const sheet_line& l) {
-  for (int n = 1; n <= at.lines(); ++n) {
-    if (at.item.link(n) != l.variety) continue;
-    amount more = l.quantity;
-    if (to_uom(&more, l.in_unit(), at.in_unit(n), at.goods(n)))
-      put_units(at.quantity, at.quantity.quantity(n) + more, n);
-    return true;
-  }
-  return false;
-}
-
 void take_line(const sheet_fields& at, const sheet_line& l, bool with_quantity) {
-  if (!l.variety || add_to_line(at, l)) return;
+  if (!l.variety || adds_to_line(at, l)) return;
   const int n = at.lines() + 1;
   const packing p = SeparateHowpak(l.place);
   put_goods(at, l.variety, l.lot, n);
@@ -88,7 +47,7 @@ void take_template(const sheet_block& m, const record_buffer* sheet) {
   for (const std::string& part : {m.at.description.text(), text_in(sheet, text::description)})
     if (!part.empty() && part != description) description += (description.empty() ? "" : ", ") + part;
   m.at.description.put(description);
-  if (const mlDMA whose = name_of(m.database, sheet); whose && !m.at.name.link()) {
+  if (const mlDMA whose = owner_of_sheet(sheet); whose && !m.at.name.link()) {
     put_name(m.at.name, whose);
     m.at.address.put(address_line(read_of(m.database, T_NAME, whose).get()));
   }
@@ -108,7 +67,7 @@ int template_field() {
   const bool any = get::upper(typed).ends_with("/F");
   if (any) typed = get::trimmed(typed.substr(0, typed.size() - 2));
   if (typed.empty() && !listed) return 0;
-  const record_ptr sheet = read_of(m.database, T_PROCESS, pick_template(m, typed, any, listed));
+  const record_ptr sheet = read_of(m.database, T_PROCESS, pick_template(m.database, typed, listed, [&](const record_buffer* r) { return serves(r, any); }));
   if (sheet) {
     take_template(m, sheet.get());
     offer_charges(m);

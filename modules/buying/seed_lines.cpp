@@ -141,12 +141,6 @@ bool take_purchased_seed(seed_purchase_block& m, int line, bool keeps_price) {
 
 // Units, packages, pure live seed ---------------------------------------------------------------------------
 
-namespace {
-
-bool is_by_area(const std::string& unit) { return unit.starts_with('A') || unit.starts_with('H'); }
-
-}
-
 bool unit_typed(seed_purchase_block& m, int line) {
   if (is_abandoned() || !was_edited() || !may_change(m)) return false;
   seed_unit before = unit_of(m, line);

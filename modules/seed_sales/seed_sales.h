@@ -69,7 +69,6 @@ inline seed_unit unit_of(const seed_sale_block& m, int line) {
   const std::string unit = m.at.unit.text(line);
   return {unit.empty() ? "L" : unit, m.at.package.text(line)};
 }
-inline bool is_by_area(const std::string& unit) { return unit.starts_with('A') || unit.starts_with('H'); }
 bool follows_above(const seed_sale_block&, int line);
 
 // What was typed for a date and is none. Filed, it would be lost.

@@ -123,6 +123,8 @@ constexpr known_option known_to_seed_firms[] = {
     {"NONSEEDTAXRATE", "Sales tax on other goods, in percent"},
     {"SPLITBQLINE", "Y: what has come in a lot gets an order line of its own"},
     {"PROCESSNOTOQTY", "Y: sheets don't propose what comes out"},
+    {"BLENDADJGL", "Account that keeps what blends differ from their components"},
+    {"USEMIXCALCULATOR", "Y: the name of a blend may be that of a mix file"},
     {"RECEIVERHASCOSTS", "Y: loads of growers come with their cost, not with the bill"},
     {"DOCKEXCESSMOISTURE", "N: moisture and dirt don't lessen a load's weight"},
     {"BASEMOISTURE", "Percentage of moisture that a load may have"},

@@ -10,8 +10,6 @@ namespace {
 amount quantity_in(const record_buffer* r, int field, int line) {
   return std::llround(num_text_to_double(occ_text(r, field, line)) * quantity_one);
 }
-bool is_by_area(const std::string& unit) { return unit.starts_with('A') || unit.starts_with('H'); }
-
 }
 
 amount pure_line::shown(amount bulk) const { return bulk_to_pls(lot, bulk, fraction); }

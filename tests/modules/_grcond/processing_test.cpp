@@ -85,6 +85,7 @@ TEST_F(seed_plant, files_a_sheet_again_without_moving_a_cent) {
 // Each station cleans, changes, voids and deletes by chance, all out of one lot into another. Without these
 // sheets the lots are what they were, to the cent.
 TEST_F(seed_plant, leaves_lots_as_they_were_when_three_stations_have_taken_all_back) {
+  ASSERT_EQ(company.play(""), "");  // makes the administrator
   const auto work = [&](int station) {
     std::mt19937 dice(static_cast<unsigned>(station));
     const auto upto = [&](int n) { return static_cast<int>(dice() % static_cast<unsigned>(n)); };
