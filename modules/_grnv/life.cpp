@@ -315,6 +315,7 @@ void blanked(document_block& b) {
   m.own.tax_account.put_account(m.tax_account);
   m.own.cash_account.put_account(m.cash_account);
   m.at.receivable_account.put_account(m.receivable_account);
+  take_tax(m);
   if (const mlDMA centre = get::global.default_centre)
     m.own.centres.put_linked(account_text({0, {centre}}), centre);
   m.own.station.put(get::global.station_code);

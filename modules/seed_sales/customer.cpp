@@ -74,6 +74,13 @@ composite_account take_tax_rate(seed_sale_block& m, char* tax_name, int tax_name
   return account;
 }
 
+void find_exemption(seed_sale_block& m) {
+  std::uint16_t exempt = 0;
+  sales_tax_rate(m.database, m.at.customer.link(), m.at.ship_to.link(), m.at.date.day(), nullptr, &exempt,
+                 nullptr, 0);
+  m.is_exempt = exempt;
+}
+
 bool is_welcome(const seed_sale_block& m, const record_buffer* customer) {
   if (list_shares_item(occ_text(customer, text::status_codes, 1), "0")) {
     show_alert(alert::refusal, "Customer is inactive");

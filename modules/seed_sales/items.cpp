@@ -31,9 +31,12 @@ void fill_packing(const seed_sale_block& m, const seed_goods& goods, const std::
 
 // Tax -------------------------------------------------------------------------------------------------------
 
+bool is_taxed(const seed_sale_block& m, const seed_goods& goods) {
+  return !m.is_exempt && (m.taxes_all ? !goods.has_class("NTX") : goods.has_class("TAX"));
+}
+
 void fill_tax(const seed_sale_block& m, const seed_goods& goods, int line) {
-  const bool taxed = m.taxes_all ? !goods.has_class("NTX") : goods.has_class("TAX");
-  m.at.taxable.put(taxed && !m.is_exempt ? "Y" : "N", line);
+  m.at.taxable.put(is_taxed(m, goods) ? "Y" : "N", line);
   if (!m.at.vat_rate) return;
   const amount own = fixed_int(goods.variety(), variety::fixed::tax_rate), rate = own ? own
                                                                                   : goods.has_class("NSD")
@@ -127,6 +130,16 @@ void refuse_item(seed_sale_block& m, int line) {
   refuse(m.item_refused, m.at.item, line);
 }
 
+}
+
+// Lines without an item are charges, or discounts, which have no tax of their own.
+void tax_lines_anew(const seed_sale_block& m) {
+  for (int line = m.at.taxable.lines(); line; --line) {
+    if (m.at.taxable.empty(line)) continue;
+    const bool taxed =
+        m.at.item.link(line) ? is_taxed(m, goods_of(m, line)) : !m.is_exempt && m.at.price.number(line) > 0;
+    m.at.taxable.put(taxed ? "Y" : "N", line);
+  }
 }
 
 // Of one unit, as the line is sold.

@@ -86,6 +86,7 @@ bool take_sold_seed(seed_sale_block&, int line, const seed_pick&, bool keeps_pri
 // One package of the lot whose code was scanned, whichever field it came into.
 void take_scanned_lot(seed_sale_block&, int line, int (*item_field)());
 bool fill_line(seed_sale_block&, const std::string& place, int line);  // false: the customer may not buy it
+void tax_lines_anew(const seed_sale_block&);  // another customer is exempt, or is no longer
 void put_cost(const seed_sale_block&, int line);
 void put_line_account(const seed_sale_block&, composite_account, int line);
 void put_usual_account(const seed_sale_block&, int line);  // where the line has none
