@@ -64,7 +64,7 @@ bool enter_customer(order_block& m, mlDMA address) {
     refuse_customer(m);
     return false;
   }
-  const bool is_another = m.at.customer.link() != address;
+  const bool is_another = m.at.customer.link() != address, was_exempt = m.is_exempt;
   forget_customer(m);
   put_name(m.at.customer, address);
   text_copy_max(m.last_customer, m.at.customer.text().c_str(), sizeof m.last_customer - 1);
@@ -72,6 +72,7 @@ bool enter_customer(order_block& m, mlDMA address) {
   show_customer(m, name.get());
   fill_head(m, customer.get());
   take_tax_rate(m);
+  follow_exemption(m, was_exempt);
   if (!tell_notes(customer.get())) m.at.terms.put("CASH");
   add_up_order(m);
   return true;
@@ -99,7 +100,9 @@ void ship_to_chosen(order_block& m) {
       put_name(m.at.salesman, occ_value(customer.get(), customer_value::salesman, 1));
     if (m.at.terms.empty()) m.at.terms.put(terms_in_words(terms_code_of(m, customer.get())));
   }
+  const bool was_exempt = m.is_exempt;
   take_tax_rate(m);
+  follow_exemption(m, was_exempt);
   add_up_order(m);
 }
 

@@ -65,15 +65,16 @@ static void take_comments(const invoice_block& m, const record_buffer* customer)
   shown.put_into(0, m.at.comments);
 }
 
-// Another customer or place has another tax, whatever was typed or stored.
+void take_tax(invoice_block& m, bool was_exempt) {
+  const composite_account of_place = take_tax_rate(m, m.tax_name, sizeof m.tax_name - 1);
+  m.own.tax_account.put_account(of_place.account ? of_place : m.tax_account);
+  follow_exemption(m, was_exempt);
+}
+
+// Another customer or place: what the tax was is no longer right.
 static void forget_tax(invoice_block& m) {
   m.tax_rate = 0;
   m.tax_typed = false;
-}
-
-void take_tax(invoice_block& m) {
-  const composite_account of_place = take_tax_rate(m, m.tax_name, sizeof m.tax_name - 1);
-  m.own.tax_account.put_account(of_place.account ? of_place : m.tax_account);
 }
 
 static void fill_head(invoice_block& m, const record_buffer* customer) {
@@ -121,7 +122,9 @@ static bool sell_for_cash(invoice_block& m, const char* otherwise) {
 }
 
 static void drop_customer(invoice_block& m) {
+  const bool was_exempt = m.is_exempt;
   forget_customer(m);
+  follow_exemption(m, was_exempt);
   m.at.customer.clear();
   m.at.address.put("");
 }
@@ -141,8 +144,7 @@ bool enter_customer(invoice_block& m, mlDMA address) {
   if (is_another) m.at.ship_to.clear();
   show_customer(m, name.get());
   if (is_another) forget_tax(m);
-  take_tax(m);
-  if (m.is_exempt != was_exempt) tax_lines_anew(m);
+  take_tax(m, was_exempt);
   if (!customer) return sell_for_cash(m, "Name must be a customer");
   fill_head(m, customer.get());
   const bool may_charge = tell_notes(customer.get());
@@ -158,8 +160,7 @@ static void sell_to_nobody(invoice_block& m) {
   const bool was_exempt = m.is_exempt;
   drop_customer(m);
   forget_tax(m);
-  take_tax(m);
-  if (m.is_exempt != was_exempt) tax_lines_anew(m);
+  take_tax(m, was_exempt);
   if (m.allows_cash_sales) take_terms(m, "CASH");
   add_up_invoice(m);
 }
@@ -187,7 +188,7 @@ static void ship_to_chosen(invoice_block& m) {
   const record_ptr name = get::read(T_NAME, m.at.ship_to.link()), place = customer_record(name.get()),
                    customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
   forget_tax(m);
-  take_tax(m);
+  take_tax(m, m.is_exempt);
   if (place) {
     const std::string own = text_in(place.get(), customer_text::warehouse);
     m.at.warehouse.put(own.empty() ? text_in(customer.get(), customer_text::warehouse) : own);

@@ -62,11 +62,13 @@ int item_field() {
     if (m.at.lot().link(line)) {
       renew_line(m, line);
       add_up_invoice(m);
+      if (m.at_till) show_line_to_customer(m, line);
       place_cursor(m, line, line, true);
     }
     return 0;
   }
   const mlDMA variety_before = m.at.item.link(line), lot_before = m.at.lot().link(line);
+  const bool is_scanned = *task->edit_text == '.';  // then it is a whole package
   const bool moves_stock = !(typed_letters(m) & invoice_flag::not_posted);
   if (!take_sold_seed(
           m, line,
@@ -74,18 +76,23 @@ int item_field() {
           m.keeps_prices))
     return 0;
   if (m.opened_at_till) name_cash_customer(m);
-  m.tax_typed = false;
   if (variety_before != m.at.item.link(line) || lot_before != m.at.lot().link(line)) forget_costs(m, line);
   if (!m.at.item.link(line)) {
     add_up_invoice(m);
     return 0;
   }
+  if (m.opened_at_till && !is_scanned && m.at.shipped.empty(line)) {
+    for (const field quantity : {m.at.ordered, m.at.shipped}) quantity.put("1", line);
+    price_lines(m, line);
+  }
   renew_fees(m, line);
   put_cost_accounts(m, line);
   renew_line(m, line);
   add_up_invoice(m);
+  if (m.at_till) show_line_to_customer(m, line);
   redisplay();  // the user sees what the messages are about
-  if (!m.own.order.link(line)) tell_allocation(m, line, "Quantity shipped will exceed allocation");
+  if (!m.own.order.link(line))
+    tell_allocation(m, line, "Quantity shipped will exceed allocation", 0, m.own.order);
   warn_of_stock(m, line);
   if (m.at.lot().link(line) && CheckProhibited(m.at.lot().link(line), buyer_of(m)))
     task->lower(flag::jump);  // it is for him to decide

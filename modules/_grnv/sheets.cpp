@@ -165,10 +165,12 @@ int sheet_field() {
   if (!m.screen) return 0;
   const std::string typed = typed_with_star();
   if (is_abandoned() || (!was_edited() && !typed.ends_with('*')) || !may_change(m)) return 0;
+  const mlDMA billed = m.own.sheet.link();
   m.own.sheet.put_link(0);
   if (typed.empty()) return 0;
   if (last_line(m)) {
     refuse_sheet(m, "Invoice already has item lines. Can't add a process record.");
+    if (billed) m.own.sheet.put_linked(get::number_of(T_PROCESS, billed), billed);  // whose lines these are
     return 0;
   }
   const bool listed = typed.ends_with('*');
@@ -179,7 +181,6 @@ int sheet_field() {
   } else if (!found) {
     show_alert(alert::plain, "Process not found");  // the text stays, to be put right
   } else if (bill(m, found)) {
-    m.tax_typed = false;
     add_up_invoice(m);
     redisplay();
   }

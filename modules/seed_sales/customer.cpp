@@ -74,6 +74,17 @@ composite_account take_tax_rate(seed_sale_block& m, char* tax_name, int tax_name
   return account;
 }
 
+// A discount, which is below 0, is taxed with nobody.
+void follow_exemption(const seed_sale_block& m, bool was_exempt) {
+  if (m.is_exempt == was_exempt) return;
+  for (int line = m.at.taxable.lines(); line; --line) {
+    if (m.at.taxable.empty(line)) continue;
+    const seed_goods goods = goods_of(m, line);
+    const bool taxed = goods ? is_taxed(m, goods) : m.at.price.number(line) >= 0;
+    m.at.taxable.put(taxed && !m.is_exempt ? "Y" : "N", line);
+  }
+}
+
 void find_exemption(seed_sale_block& m) {
   std::uint16_t exempt = 0;
   sales_tax_rate(m.database, m.at.customer.link(), m.at.ship_to.link(), m.at.date.day(), nullptr, &exempt,

@@ -2,6 +2,8 @@
 
 #include "alerts/alerts.h"
 #include "dataset/dataset.h"
+#include "key_codes.h"
+#include "keyin/keyin_block.h"
 #include "screen/screen.h"
 
 namespace {
@@ -190,6 +192,38 @@ void keep_row(const till_fields& at, int row) {
     (at.tendered.is_current() ? at.tendered : at.paid_by).put(task->before_text, row);
   task->reqevent = 0;
   show_alert(alert::plain, "This has been paid already. Void or adjust the card payment.");
+}
+
+amount added_by_key(const till_fields& at) {
+  const PWS* task = current_pws();
+  if (task->reqevent != field_event::exit_char) return 0;
+  const auto key = task->input.exit_key;
+  return key == '+' ? at.change.number() : key == '-' ? -at.change.number() : 0;
+}
+
+static bool leaves_to_finish() {
+  const PWS* task = current_pws();
+  return task->reqevent == field_event::special_key
+             ? task->input.exit_key == key::f10
+             : task->keyin_block->by_mouse && task->lasthot == labelled("FINISH");
+}
+
+bool shows_rest(const till_fields& at, int row) {
+  const int last = tender_rows(at);
+  if (row >= last || !leaves_to_finish()) return false;
+  tell_cashier(at, money_text(at.tendered.number(last)) + " is still to be paid");
+  at.tendered.go(last);
+  return true;
+}
+
+int clear_sale(document_block& m, const till_fields& at) {
+  if (m.changed && last_line(m) && !ask_yes_no(message::caution, "Abandon your changes")) {
+    current_pws()->raise(flag::jump);
+    return 0;
+  }
+  tell_cashier(at, "");
+  clear_document(m);
+  return 0;
 }
 
 bool is_sent_back() {

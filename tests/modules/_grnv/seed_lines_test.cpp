@@ -57,6 +57,25 @@ TEST_F(seed_counter, warns_when_a_lot_has_too_little) {
       "");
 }
 
+// What a double-click opens, the company's reader gets as one argument.
+TEST_F(seed_counter, opens_the_paper_of_a_line) {
+  const std::filesystem::path reader = company.folder / "reader", opened = company.folder / "opened";
+  std::ofstream(reader) << "#!/bin/sh\necho \"$#: $1\" >>'" << opened.string() << "'\n";
+  std::filesystem::permissions(reader, std::filesystem::perms::owner_all);
+  std::ofstream(company.folder / "test report; b7.pdf") << "%PDF";
+  const int db = company.open();
+  ASSERT_TRUE(put_setting(db, "PDF READER", reader.c_str()));
+  company.close();
+  EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 10 | BRM40.B7\nclick Costs\ngo PDF:1\n"
+                 "enter test report; b7\ngo QO:1\ndouble-click PDF:1\nwait 500\ngo PDF:1\nenter none\n"
+                 "go PDF:1\npress F1\nmessage PDF file not found\nanswer"),
+            "");
+  std::ifstream in(opened);
+  std::string told;
+  std::getline(in, told);
+  EXPECT_EQ(told, "1: " + (company.folder / "test report; b7.pdf").string());
+}
+
 // 10 bags of 241.00 are 3,213.33 in a currency worth 0.75. The books have what the company counts in.
 TEST_F(seed_counter, sells_in_the_customers_currency) {
   EXPECT_EQ(play("open NV\ngo FX\nenter CAD\ngo NA\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F\n"
