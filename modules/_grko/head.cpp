@@ -122,6 +122,7 @@ void show_customer(order_block& m, const record_buffer* customers_name) {
 int name_field() {
   order_block& m = current_order();
   const field chosen{current_pws()->curprompt};
+  const int line = current_pws()->curline;
   if (is_abandoned()) {
     if (m.at.customer.is_current() && was_edited()) m.name_refused = {m.at.customer, 1};
     return 0;
@@ -131,15 +132,7 @@ int name_field() {
     customer_left(m);
     return 0;
   }
-  const bool listed = star_typed();
-  const int line = current_pws()->curline;
-  if (!was_edited() && !listed) return 0;
-  const mlDMA found = getnam(look_up::empty_ok, name_kind::any);
-  if (listed && !found) {
-    take_star_back();
-    return 0;
-  }
-  chosen.put_link(found, line);
+  if (!take_other_name(m)) return 0;
   if (chosen == m.at.ship_to) ship_to_chosen(m);
   if (chosen == m.at.end_user) take_agreement(m, line);
   return 0;

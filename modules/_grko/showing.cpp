@@ -2,7 +2,6 @@
 #include <bit>
 #include <cmath>
 #include "grkit/packages.h"
-#include "levycalc/levycalc.h"
 #include "modules/seed_sales/orders.h"
 #include "storing.h"
 #include "tables/name.h"

@@ -93,6 +93,8 @@ bool enter_customer(invoice_block&,
 void show_customer(invoice_block&, const record_buffer* customers_name);  // of a stored invoice
 void forget_customer(invoice_block&);
 void renew_due_day(const invoice_block&);
+// Rate and account of the place that the seed goes to. The lines follow when somebody else is exempt now.
+void take_tax(invoice_block&, bool was_exempt);
 
 // terms.cpp: accounts, terms, and how a cash sale begins
 int account_field();

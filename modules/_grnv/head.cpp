@@ -24,7 +24,7 @@ void renew_due_day(const invoice_block& m) {
 
 int date_field() {
   invoice_block& m = current_invoice();
-  if (!m.screen || is_abandoned()) return 0;
+  if (!m.screen || is_abandoned() || (was_edited() && !may_change(m))) return 0;
   if (m.own.due_date.is_current()) {
     if (was_edited()) show_alert(alert::plain, "Consider adjusting the sales terms to match the due date");
     return 0;
@@ -65,7 +65,7 @@ static void take_comments(const invoice_block& m, const record_buffer* customer)
   shown.put_into(0, m.at.comments);
 }
 
-static void take_tax(invoice_block& m, bool was_exempt) {
+void take_tax(invoice_block& m, bool was_exempt) {
   const composite_account of_place = take_tax_rate(m, m.tax_name, sizeof m.tax_name - 1);
   m.own.tax_account.put_account(of_place.account ? of_place : m.tax_account);
   follow_exemption(m, was_exempt);
@@ -156,16 +156,22 @@ bool enter_customer(invoice_block& m, mlDMA address) {
   return true;
 }
 
+// Whoever has no record owes nothing: he pays at once, with the tax of the company's own place.
+static void sell_to_nobody(invoice_block& m) {
+  const bool was_exempt = m.is_exempt;
+  drop_customer(m);
+  forget_tax(m);
+  take_tax(m, was_exempt);
+  if (m.allows_cash_sales) take_terms(m, "CASH");
+  add_up_invoice(m);
+}
+
 static void customer_left(invoice_block& m) {
   take_last_customer(m);
   const bool listed = star_typed();
   if (!was_edited() && !listed && !m.name_refused.where) return;
   if (m.at.customer.empty() && !listed) {
-    drop_customer(m);
-    forget_tax(m);
-    if (!m.doc_address) take_terms(m, m.allows_cash_sales ? "CASH" : m.at.terms.text());
-    take_tax(m, m.is_exempt);
-    add_up_invoice(m);
+    sell_to_nobody(m);
     if (moves_on()) m.own.one_time_name.go();
     return;
   }
@@ -208,14 +214,11 @@ int name_field() {
     customer_left(m);
     return 0;
   }
-  const bool listed = star_typed();
-  if (!was_edited() && !listed) return 0;
-  const mlDMA found = getnam(look_up::empty_ok, name_kind::any);
-  if (listed && !found) {
-    take_star_back();
+  if (m.own.one_time_name.is_current()) {
+    if (was_edited() && m.at.customer.empty()) sell_to_nobody(m);
     return 0;
   }
-  chosen.put_link(found, line);
+  if (!take_other_name(m)) return 0;
   if (chosen == m.at.ship_to) ship_to_chosen(m);
   if (chosen == m.at.salesman) take_salesmans_centres(m);
   if (chosen == m.at.end_user) renew_fees(m, line);
@@ -284,13 +287,17 @@ int credited_field() {
   if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
   m.own.credited.put_link(0);
   const std::string typed = get::trimmed(m.own.credited.text());
-  if (typed.empty()) return 0;
+  char text[64];
+  if (typed.empty()) {
+    if (!is_memo(m.working_record))
+      m.own.flags.put(flags_to_text(typed_letters(m) & ~invoice_flag::credit_memo, text));
+    return 0;
+  }
   const mlDMA address = get::find_exact(T_SEED_INVOICE, seed_invoice::index::number, typed);
   const record_ptr credited = read_of(m.database, T_SEED_INVOICE, address);
   if (!credited) return show_alert(alert::refusal, "Invoice not found");
   if (customer_of(credited.get()) != m.at.customer.link())
     return show_alert(alert::plain, "Invoice doesn't belong to customer");
-  char text[64];
   const std::uint32_t letters = typed_letters(m);
   if (!(letters & invoice_flag::memo))
     m.own.flags.put(flags_to_text(letters | invoice_flag::credit_memo, text));

@@ -229,17 +229,6 @@ constexpr document seed_purchase_document{
 
 using on_bill = document_exports<current_bill>;
 
-// Told once, when the first change takes its lock.
-int did_it_change() {
-  bill_block& m = current_bill();
-  if (!m.screen) return 0;
-  const bool is_shown = m.working_record && !m.stored_loaded;
-  const bool is_paid = fixed_int(m.working_record, fixed::flags) & seed_purchase::flags::paid_up;
-  if (is_shown && is_paid) show_alert(alert::plain, "This invoice has been paid. Use caution when editing.");
-  document_edited(m);
-  return 0;
-}
-
 // An amount that has a twin in the company's currency.
 int StoreCurrency() {
   bill_block& m = current_bill();
@@ -263,7 +252,7 @@ constexpr module_export exports[] = {
     {9,  "quit", on_bill::quit},
     {10, "file", on_bill::call<file_document>},
     {11, "savefile", on_bill::call<save_key>},
-    {12, "did_it_change", did_it_change},
+    {12, "did_it_change", on_bill::edit<seed_purchase::flags::paid_up>},
     {13, "invoice", [] { return bill_number_field(current_bill()); }},
     {14, "vendorinvoice", [] { return vendors_number_field(current_bill()); }},
     {15, "vb_mmd", on_bill::call<hand_over_next>},

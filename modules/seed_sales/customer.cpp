@@ -128,6 +128,21 @@ void take_last_customer(const seed_sale_block& m) {
   task->raise(flag::changed);
 }
 
+bool take_other_name(const seed_sale_block&) {
+  const PWS* task = current_pws();
+  const field chosen{task->curprompt};
+  const int line = task->curline;
+  const bool listed = star_typed();
+  if (!was_edited() && !listed) return false;
+  const mlDMA found = getnam(look_up::empty_ok, name_kind::any);
+  if (listed && !found) {
+    take_star_back();
+    return false;
+  }
+  chosen.put_link(found, line);
+  return true;
+}
+
 std::string next_pallet_tag(const std::string& tag) {
   char number[40];
   text_copy_max(number, tag.substr(0, tag.size() - 1).c_str(), sizeof number - 2);
