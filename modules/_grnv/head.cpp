@@ -94,6 +94,16 @@ static void fill_head(invoice_block& m, const record_buffer* customer) {
   take_comments(m, customer);
 }
 
+void put_customers_comments(const invoice_block& m, char mark) {
+  if (m.at.comments.lines()) return;
+  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  if (!customer) return;
+  column taken;
+  for (const std::string& comment : column(customer.get(), customer_text::comments).texts)
+    if (!mark || comment.starts_with(mark)) taken.put(taken.lines() + 1, mark ? comment.substr(1) : comment);
+  if (taken.lines()) taken.put_into(0, m.at.comments);
+}
+
 void forget_customer(invoice_block& m) {
   forget_conditions(m);
   *m.cost_mask = 0;

@@ -38,7 +38,7 @@ void fill_tax(const seed_sale_block& m, const seed_goods& goods, int line) {
                                                                                   : goods.has_class("NSD")
                                                                                       ? m.other_tax
                                                                                       : m.seed_tax;
-  m.at.vat_rate.put_amount(rate, line);
+  m.at.vat_rate.put_amount(rate * rate_per_setting, line);
 }
 
 void add_line_code(const seed_sale_block& m, const char* code, int line) {
