@@ -1,6 +1,7 @@
 // From the copy of the screen to the invoice's record, and back.
 #include "storing.h"
 
+#include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "cardpay/open_payments.h"
 #include "dataset/dataset.h"
@@ -132,9 +133,14 @@ std::uint32_t store_flags_and_payment(const filing& f) {
 
 // The sheet that it bills -----------------------------------------------------------------------------------
 
+// Its own mark has been taken back by now: what is billed still, another invoice has billed meanwhile.
 bool mark_sheet(const filing& f, const record_buffer* invoice, bool billed) {
   record_ptr sheet = lock_of(f.notes.database, T_PROCESS, occ_value(invoice, value::sheet, 1));
   if (!sheet) return true;
+  if (billed && fixed_int(sheet.get(), process::fixed::flags) & process::flags::billed_up) {
+    show_alert(alert::refusal, "Process is billed already");
+    return false;
+  }
   put_flags(sheet.get(), process::fixed::flags, process::flags::billed_up, billed);
   return rcwrtd(f.notes.database, sheet);
 }
