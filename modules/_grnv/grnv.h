@@ -92,6 +92,8 @@ bool enter_customer(invoice_block&,
                     mlDMA name);  // as if he was typed. False: he was refused, after a message
 void show_customer(invoice_block&, const record_buffer* customers_name);  // of a stored invoice
 void forget_customer(invoice_block&);
+// His comments, where the invoice has none: those that begin with `mark`, which goes; 0: all as they are.
+void put_customers_comments(const invoice_block&, char mark);
 void renew_due_day(const invoice_block&);
 // Rate and account of the place that the seed goes to. The lines follow when somebody else is exempt now.
 void take_tax(invoice_block&, bool was_exempt);

@@ -94,6 +94,16 @@ static void fill_head(invoice_block& m, const record_buffer* customer) {
   take_comments(m, customer);
 }
 
+void put_customers_comments(const invoice_block& m, char mark) {
+  if (m.at.comments.lines()) return;
+  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  if (!customer) return;
+  column taken;
+  for (const std::string& comment : column(customer.get(), customer_text::comments).texts)
+    if (!mark || comment.starts_with(mark)) taken.put(taken.lines() + 1, mark ? comment.substr(1) : comment);
+  if (taken.lines()) taken.put_into(0, m.at.comments);
+}
+
 void forget_customer(invoice_block& m) {
   forget_conditions(m);
   *m.cost_mask = 0;
@@ -102,6 +112,7 @@ void forget_customer(invoice_block& m) {
 void show_customer(invoice_block& m, const record_buffer* customers_name) {
   const record_ptr customer = customer_record(customers_name);
   m.at.address.put(address_line(customers_name));
+  if (m.opened_at_till) name_in_box(m.own, customers_name);
   take_conditions(m, customer.get());
   text_copy_max(m.cost_mask, occ_text(customer.get(), customer_text::cost_mask, 1), sizeof m.cost_mask - 1);
   list_ship_tos(m, customer.get());

@@ -37,6 +37,13 @@ void forget_costs(const invoice_block& m, int line) {
   for (const field f : {m.own.fee, m.own.treatment_fee, m.own.coating_fee}) f.put("", line);
 }
 
+// The same variety typed once more brings its own words again. The package stays: the price is for it.
+void renew_words(const invoice_block& m, int line) {
+  const PWS* task = current_pws();
+  if (!was_edited() || !m.at.item.link(line) || text_compare(task->edit_text, task->before_text)) return;
+  for (const field f : {m.at.description, m.at.location}) f.put("", line);
+}
+
 void place_cursor(const invoice_block& m, int line, int last, bool scanned) {
   // One was sold; more can be typed, or scanned.
   if (scanned) return (m.opened_at_till ? m.at.shipped : m.at.ordered).go(line);
@@ -69,6 +76,7 @@ int item_field() {
   }
   const mlDMA variety_before = m.at.item.link(line), lot_before = m.at.lot().link(line);
   const bool is_scanned = *task->edit_text == '.';  // then it is a whole package
+  if (may_change(m)) renew_words(m, line);
   const bool moves_stock = !(typed_letters(m) & invoice_flag::not_posted);
   if (!take_sold_seed(
           m, line,

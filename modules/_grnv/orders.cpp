@@ -101,6 +101,7 @@ void take_head(invoice_block& m, const record_buffer* order) {
   put_day_if_empty(at.ship_date, day_in(order, seed_order::fixed::ship_date_first));
   put_day_if_empty(m.own.delivery_date, day_in(order, seed_order::fixed::dd));
   take_comments(m, order);
+  put_customers_comments(m, '|');
   take_flags(m, order);
   if (const std::string terms = text_in(order, text::terms); !terms.empty()) take_terms(m, terms);
 }

@@ -129,6 +129,7 @@ void put_head(invoice_block& m, const record_buffer* sheet) {
       day && m.at.ship_date.empty())
     m.at.ship_date.put_day(day);
   if (const std::string via = text_in(sheet, text::sv); !via.empty()) m.at.ship_via.put(via);
+  put_customers_comments(m, 0);
 }
 
 // Somebody else's work may be billed to him. A sheet without a customer leaves the invoice's as he is.

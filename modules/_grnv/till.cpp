@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr int terms_line = 6;  // of the box with the customer's name
-
 // On which he buys without paying. "": he doesn't.
 std::string account_terms(const invoice_block& m) {
   const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
@@ -39,7 +37,7 @@ void show_terms(invoice_block& m) {
   char description[100];
   terms_text(terms_mode::read, code.c_str(), &m.terms, description, sizeof description);
   m.at.terms.put(text_upper(description));
-  m.own.name_box.put(std::string("Terms: ") + description, terms_line);
+  terms_in_box(m.own, description, m.at.tax_rate.number());
 }
 
 // The drawer's account, unless cards pay for everything. One that the user has chosen stays.

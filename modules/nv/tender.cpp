@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr int terms_line = 6;  // of the box with the customer's name
-
 // Terms
 // ------------------------------------------------------------------------------------------------------
 
@@ -51,7 +49,7 @@ void show_terms(nv_block& m) {
     if (m.doc_address && m.terms.flags & flag) code += word;
   const std::string text = read_terms(m, code);
   at.terms.put(unpaid_line(m.at.description) ? text + ";PRE-AUTH" : text);
-  m.own.name_box.put("Terms: " + text, terms_line);
+  terms_in_box(m.own, text, m.tax_rate);
 }
 
 // The drawer's account, unless cards pay for everything. One that the user has chosen stays.

@@ -118,15 +118,15 @@ void follow_with_discounts(const seed_sale_block& m, int line) {
 // A share of the price stays that share when the price changes; a sum, or what was typed, stays as it is. In
 // another unit all of them are for that.
 void follow_price(const seed_sale_block& m, int line, amount before, amount now, bool in_other_unit) {
-  if (before == now || !before) return;
+  if (before == now || !now) return;  // without a price they wait for the next one
   const record_ptr variety = get::read(T_ITEM, m.at.item.link(line));
   amount left_before = before, left_now = now;
   for (int at = line + 1; variety && is_discount_of(m, variety.get(), line, at); ++at) {
     const int type = type_of(m, variety.get(), at);
     const amount rate = type ? number_in(variety.get(), variety::text::discount_rate, type) : 0,
                  off = -m.at.price.number(at);
-    amount off_now = in_other_unit ? rounded_product(off, now, before) : off;
-    if (rate && off == rounded_product(left_before, rate, rate_one))
+    amount off_now = in_other_unit && before ? rounded_product(off, now, before) : off;
+    if (rate && (!before || off == rounded_product(left_before, rate, rate_one)))
       off_now = rounded_product(left_now, rate, rate_one);
     left_before -= off;
     left_now -= off_now;

@@ -38,7 +38,7 @@ void fill_tax(const seed_sale_block& m, const seed_goods& goods, int line) {
                                                                                   : goods.has_class("NSD")
                                                                                       ? m.other_tax
                                                                                       : m.seed_tax;
-  m.at.vat_rate.put_amount(rate, line);
+  m.at.vat_rate.put_amount(rate * rate_per_setting, line);
 }
 
 void add_line_code(const seed_sale_block& m, const char* code, int line) {
@@ -56,7 +56,7 @@ constexpr std::pair<const char*, const char*> seed_classes[] = {
 void fill_analysis(const seed_sale_block& m, const seed_goods& goods, int line) {
   const seed_sale_fields& at = m.at;
   if (const double seeds = seeds_per_pound(goods); seeds != 0)
-    at.seed_count.put(seedcount_show(quantity_text(seeds)), line);
+    at.seed_count.put(seedcount_show(quantity_text(std::llround(seeds * quantity_one))), line);
   if (!goods.is_lot()) return;
   at.germination.put(whole(germination_of(goods).total), line);
   const seed_test purity = purity_test(goods);

@@ -5,6 +5,7 @@
 #include "key_codes.h"
 #include "keyin/keyin_block.h"
 #include "screen/screen.h"
+#include "tables/name.h"
 
 namespace {
 
@@ -231,4 +232,27 @@ bool is_sent_back() {
   const bool key_or_button =
       task->reqevent == field_event::special_key || task->reqevent == field_event::release;
   return key_or_button && task->has(flag::jump);
+}
+
+// The customer ----------------------------------------------------------------------------------------------
+
+constexpr int terms_line = 6, rate_line = 7;
+
+void name_in_box(const till_fields& at, const record_buffer* r) {
+  const auto part = [&](int field, int line = 1) { return text_in(r, field, line); };
+  std::vector<std::string> lines = {part(name::text::name), part(name::text::address)};
+  if (!part(name::text::address, 2).empty()) lines.push_back(part(name::text::address, 2));
+  const std::string city = part(name::text::city), phone = part(name::text::phones);
+  lines.push_back(city.empty() ? ""
+                               : city + ", " + part(name::text::state) + " " + part(name::text::postal_code));
+  const bool only_digits = phone.size() == 10 && phone.find_first_not_of("0123456789") == phone.npos;
+  lines.push_back(only_digits ? "(" + phone.substr(0, 3) + ")" + phone.substr(3, 3) + "-" + phone.substr(6)
+                              : phone);
+  lines.resize(terms_line - 1);
+  for (int line = 1; line < terms_line; ++line) at.name_box.put(lines[line - 1], line);
+}
+
+void terms_in_box(const till_fields& at, const std::string& terms, amount tax_rate) {
+  at.name_box.put("Terms: " + terms, terms_line);
+  at.name_box.put(get::pictured("Sales tax rate: ##^####", tax_rate), rate_line);
 }

@@ -81,6 +81,10 @@ amount added_by_key(const till_fields&);
 // Too little was typed, and left by what finishes the sale: the cashier sees first which row has the rest.
 bool shows_rest(const till_fields&, int row);
 
+// The box beside a sale: who buys, on which terms, and at which rate of tax (6 decimals). tender.cpp, too
+void name_in_box(const till_fields&, const record_buffer* name);
+void terms_in_box(const till_fields&, const std::string& terms, amount tax_rate);
+
 // The devices (devices.cpp). One that fails is named once, and the sales go on without it. ------------------
 
 std::string money_text(amount);                             // "$1,234.50"
