@@ -48,7 +48,8 @@ TEST_F(seed_clerks, credit_only_the_customer_who_was_charged) {
                  "enter 1001\npress F10\nmessage below 0\nanswer\nexpect at QO\nenter -50\ngo NA\n"
                  "enter LINDEN\npress F10\nmessage belong to customer\nanswer\nexpect at TO\ngo NA\n"
                  "enter RUSK\n" +
-                 filed + "press F9\nopen NV\n" + found("1001") + "expect PD = 172.50\n"),
+                 filed + "press F9\nopen NV\n" + found("1001") + "expect PD = 172.50\n" +
+                 "go NV\nenter 1002\nexpect screen ARMEMO\nexpect TO = 1001\n"),
             "");
   EXPECT_EQ(company.check(), "");
 }
