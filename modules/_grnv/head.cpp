@@ -156,22 +156,21 @@ bool enter_customer(invoice_block& m, mlDMA address) {
   show_customer(m, name.get());
   if (is_another) forget_tax(m);
   take_tax(m, was_exempt);
-  if (!customer) return sell_for_cash(m, "Name must be a customer");
-  fill_head(m, customer.get());
-  const bool may_charge = tell_notes(customer.get());
-  if (!may_charge && !(m.terms.flags & terms_flag::paid_at_once) &&
-      !sell_for_cash(m, "Sales to CASH customers not allowed"))
-    return false;
+  if (customer) fill_head(m, customer.get());
+  const bool may_charge = customer && tell_notes(customer.get()),
+             pays_at_once = customer && m.terms.flags & terms_flag::paid_at_once;
+  const bool accepted =
+      may_charge || pays_at_once ||
+      sell_for_cash(m, customer ? "Sales to CASH customers not allowed" : "Name must be a customer");
   add_up_invoice(m);
-  return true;
+  return accepted;
 }
 
 // Whoever has no record owes nothing: he pays at once, with the tax of the company's own place.
 static void sell_to_nobody(invoice_block& m) {
-  const bool was_exempt = m.is_exempt;
   drop_customer(m);
   forget_tax(m);
-  take_tax(m, was_exempt);
+  take_tax(m, m.is_exempt);
   if (m.allows_cash_sales) take_terms(m, "CASH");
   add_up_invoice(m);
 }

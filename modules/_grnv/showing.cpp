@@ -212,7 +212,7 @@ const char* refuses_invoice(const document_block& b, const record_buffer* invoic
   const invoice_block& m = invoice_of(b);
   const std::uint32_t letters = letters_of(invoice);
   const bool is_memo = letters & invoice_flag::memo;
-  if (is_memo != m.only_memos)
+  if (browsing && is_memo != m.only_memos)  // one whose number is typed opens on its own screen
     return m.only_memos ? "Can't select an invoice with this screen"
                         : "Can't select a debit/credit memo with this screen";
   if (browsing && m.at_till && !(letters & invoice_flag::at_till))
