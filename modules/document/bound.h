@@ -5,7 +5,6 @@
 //   {2, "next", on_order::call<browse_documents, browse::next>},
 //   {9, "quit", on_order::quit},
 #pragma once
-#include "alerts/alerts.h"
 #include "document.h"
 #include "textops/textops.h"
 
@@ -15,17 +14,6 @@ struct document_exports {
   template <auto function, auto... arguments>
   static int call() {
     if (auto& b = block(); b.screen) function(b, arguments...);
-    return 0;
-  }
-  // For "changed", where invoices are paid: told once, when the first change takes the lock.
-  template <std::int64_t paid_up>
-  static int edit() {
-    auto& b = block();
-    if (!b.screen) return 0;
-    const bool is_shown = b.working_record && !b.stored_loaded;
-    if (is_shown && fixed_int(b.working_record, b.kind->flags) & paid_up)
-      show_alert(alert::plain, "This invoice has been paid. Use caution when editing.");
-    document_edited(b);
     return 0;
   }
   static int quit() {
