@@ -181,11 +181,14 @@ void cap_gift_certificate(nv_block& m, field typed, int line) {
 int quantity_field() {
   nv_block& m = invoice_block();
   const int line = current_pws()->curline;
+  const bool scans = scanner_lead_typed(), in_lines = is_in_lines(m);
   if (m.at_till) {
+    const bool edited = in_lines && was_edited();
     pos_line_entry(m);
+    if constexpr (build.by_box)
+      if (edited) share_out_category(m, line);
     return 0;
   }
-  const bool scans = scanner_lead_typed(), in_lines = is_in_lines(m);
   if ((!scans || was_edited()) && may_change(m)) {
     m.line_busy = true;
     const totals how = settle_field(m, line);
