@@ -82,24 +82,24 @@ bool is_complete(const nv_block& m, int line) {
 
 }
 
-void share_out_category(nv_block& m, int line) {
+bool share_out_category(nv_block& m, int line) {
   const PWS* task = current_pws();
-  if (is_abandoned() || task->reqevent == field_event::delete_line || !is_complete(m, line)) return;
+  if (is_abandoned() || task->reqevent == field_event::delete_line || !is_complete(m, line)) return false;
   const amount ordered = m.at.ordered.quantity(line), price = m.at.price.number(line);
   const mlDMA address = m.at.item.link(line);
   const record_ptr master = get::read(T_ITEM, address);
-  if (!master || !stands_for_category(master)) return;
+  if (!master || !stands_for_category(master)) return false;
   const std::vector<goods> all = goods_of(m, master, line);
   amount available = 0;
   for (const goods& g : all) available += g.available;
   note_available(m, address, available);
-  if (!available) return;
+  if (!available) return false;
 
   const std::vector<amount> shares = shares_of(ordered, all, available);
   const auto filled = static_cast<int>(shares.size() - std::ranges::count(shares, 0));
   if (const int most = m.kind->lines.most; last_line(m) + filled - 1 > most) {
     refuses_line(m, most + 1);
-    return;
+    return false;
   }
   int last = line - 1;
   for (std::size_t n = 0; n < all.size(); ++n) {
@@ -108,4 +108,5 @@ void share_out_category(nv_block& m, int line) {
     sell_share(m, all[n].item, shares[n], price, last);
   }
   if (settle_marks(m, line, last)) m.at.item.go(m.at_till ? last_line(m) + 1 : line);
+  return true;
 }
