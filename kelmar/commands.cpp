@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <span>
 
 #include "agrodata/agrodata.h"
 #include "alerts/alerts.h"
@@ -13,6 +14,7 @@
 #include "invoice_check.h"
 #include "job_stock_check.h"
 #include "jobcost/charges.h"
+#include "kelmar/worked_company.h"
 #include "order_check.h"
 #include "payment_check.h"
 #include "payroll/labour.h"
@@ -204,42 +206,63 @@ static int make_company(const char* folder, const char* family, const char* samp
   std::string fault;
   if (made && sample) in_one_run([&] { return (fault = fill_with_sample(path, sample)).empty(); });
   say_messages();
-  if (!fault.empty()) std::printf("%s\n", fault.c_str()), made = false;
-  made = made && disk_rename(path.c_str(), from_utf8(file.c_str()).c_str());
+  if (!fault.empty()) std::printf("%s\n", fault.c_str());
+  made = made && fault.empty() && disk_rename(path.c_str(), from_utf8(file.c_str()).c_str());
   if (!made) std::filesystem::remove(draft, failed);
   std::printf(made ? "%s is ready.\n" : "%s can't be made.\n", file.c_str());
   return !made;
 }
-static int make_empty_company(const char* folder) { return make_company(folder, "", nullptr); }
-static int make_sample_company(const char* folder) { return make_company(folder, "", "company"); }
-static int make_empty_seed_company(const char* folder) { return make_company(folder, "seed", nullptr); }
-static int make_sample_seed_company(const char* folder) {
-  return make_company(folder, "seed", "seed_company");
+
+// The word behind the folder, and the texts from which such a company is made.
+struct company_kind {
+  const char *word, *family, *texts, *what;
+};
+static constexpr company_kind firms[] = {
+    {"", "", "", "of any trade"},
+    {"seed", "seed", "", "of the seed trade: varieties, lots, growers"},
+    {"floral", "floral", "", "of the floral trade: boxes, nurseries"},
+};
+static constexpr company_kind samples[] = {
+    {"", "", "company", "a dealer in farm and garden supplies"},
+    {"seed", "seed", "seed_company", "a seed company, with varieties and lots"},
+    {"marketer", "floral", "marketer_company", "a floral marketer, who sells by the box what nurseries grow"},
+    {"nursery", "floral", "nursery_company", "one of those nurseries"},
+};
+
+static int make_empty_company(const char* folder, const company_kind& kind) {
+  return make_company(folder, kind.family, nullptr);
 }
-static int make_empty_floral_company(const char* folder) { return make_company(folder, "floral", nullptr); }
-static int make_marketer(const char* folder) { return make_company(folder, "floral", "marketer_company"); }
-static int make_nursery(const char* folder) { return make_company(folder, "floral", "nursery_company"); }
+static int make_sample_company(const char* folder, const company_kind& kind) {
+  return make_company(folder, kind.family, kind.texts);
+}
+static int make_worked_company(const char* folder, const company_kind& kind) {
+  if (const int result = make_sample_company(folder, kind)) return result;
+  std::printf("Its people are filing the work of three months...\n");
+  std::fflush(stdout);
+  const std::string fault =
+      add_work(std::string(folder) + "/company.dat", program_folder() + "../" + kind.texts);
+  if (!fault.empty()) std::printf("%s\n", fault.c_str());
+  return !fault.empty();
+}
+static int check_file(const char* file, const company_kind&) { return check(file); }
+static int mend_file(const char* file, const company_kind&) { return mend(file); }
 
 static constexpr struct {
   const char *word, *argument, *what;
-  int (*run)(const char* argument);
-  const char* kind = "";  // the word behind the argument
+  int (*run)(const char* argument, const company_kind&);
+  std::span<const company_kind> kinds = {firms, 1};
 } commands[] = {
-    {"--new-company", "FOLDER", "makes an empty company there: company.dat", make_empty_company},
-    {"--sample-company", "FOLDER", "the same with accounts, names and items to try things on",
-     make_sample_company},
-    {"--new-company", "FOLDER", "an empty company of a seed firm: varieties, lots, growers",
-     make_empty_seed_company, "seed"},
-    {"--sample-company", "FOLDER", "the same with varieties and lots to try things on",
-     make_sample_seed_company, "seed"},
-    {"--new-company", "FOLDER", "an empty company of a floral firm: boxes, nurseries",
-     make_empty_floral_company, "floral"},
-    {"--sample-company", "FOLDER", "a floral marketer, who sells by the box what nurseries grow",
-     make_marketer, "marketer"},
-    {"--sample-company", "FOLDER", "one of those nurseries", make_nursery, "nursery"},
-    {"--check", "FILE", "reads a whole database and names what is wrong with it or its books", check},
+    {"--new-company", "FOLDER", "makes an empty company there: company.dat", make_empty_company, firms},
+    {"--sample-company", "FOLDER", "one with accounts, names and goods to try things on", make_sample_company,
+     samples},
+    {"--worked-company",
+     "FOLDER",
+     "the same after three months of ordinary work, as ./run makes it",
+     make_worked_company,
+     {samples, 2}},
+    {"--check", "FILE", "reads a whole database and names what is wrong with it or its books", check_file},
     {"--mend", "FILE",
-     "builds damaged indexes, chains, free space and balances anew; records are never dropped", mend},
+     "builds damaged indexes, chains, free space and balances anew; records are never dropped", mend_file},
 };
 
 static void say_at_once(const char* text) {
@@ -250,13 +273,17 @@ static void say_at_once(const char* text) {
 int run_command(int count, char** words) {
   if (count < 2 || words[1][0] != '-') return -1;
   tell_waiting = say_at_once;
-  const char* kind = count == 4 ? words[3] : "";
-  for (auto& c : commands)
-    if ((count == 3 || *kind) && !std::strcmp(words[1], c.word) && !std::strcmp(kind, c.kind))
-      return c.run(words[2]);
+  const char* word = count == 4 ? words[3] : "";
+  for (const auto& c : commands)
+    for (const company_kind& kind : c.kinds)
+      if ((count == 3 || *word) && !std::strcmp(words[1], c.word) && !std::strcmp(word, kind.word))
+        return c.run(words[2], kind);
   std::printf("kelmar [COMPANY]  opens the main window\n");
   std::printf("kelmar --script FILE [COMPANY]  plays a session and checks it\n");
-  for (auto& c : commands)
-    std::printf("kelmar %s %s%s%s  %s\n", c.word, c.argument, *c.kind ? " " : "", c.kind, c.what);
+  for (const auto& c : commands) {
+    std::printf("kelmar %s %s  %s\n", c.word, c.argument, c.what);
+    for (const company_kind& kind : c.kinds.subspan(1))
+      std::printf("    %s %s  %s\n", c.argument, kind.word, kind.what);
+  }
   return 2;
 }

@@ -48,7 +48,7 @@ void started(document_block& b) {
   read_settings(m);
   pos_setup(current_pws());
   listen_everywhere(m);
-  if (m.at_till) list_pay_types(m);
+  if (m.at_till) list_pay_types(m.own.paid_by);
   if (global.tax_regime == value_added_tax && m.own.vat_code) vanish(m.own.vat_code, -1);
 }
 
@@ -233,7 +233,7 @@ constexpr document invoice_document{
         [](document_block& b) {
           if (invoice_of(b).at_till) pole_idle();
         },
-    .shown = show_currency,
+    .shown = show_in_its_currency,
     .linked = linked_documents,
     .save_keys_stay = !build.memorizes,
     .unpost = unpost_invoice,
