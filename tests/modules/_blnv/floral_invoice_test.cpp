@@ -104,6 +104,16 @@ expect QS:8 = 5
 expect QT:2 = 31.5
 press F11
 expect @ = Select:
+press F6
+enter GROVE
+go IN:1
+enter ROSES | 2
+press F10                            # from the price
+go NV
+enter 1002
+expect IN:1 = ROSE-RED
+press F10                            # nothing to file: on to the next
+expect NM empty
 open POS
 go QS:1
 enter 4 | ROSES                      # at the till the price is known
