@@ -67,7 +67,9 @@ int template_field() {
   const bool any = get::upper(typed).ends_with("/F");
   if (any) typed = get::trimmed(typed.substr(0, typed.size() - 2));
   if (typed.empty() && !listed) return 0;
-  const record_ptr sheet = read_of(m.database, T_PROCESS, pick_template(m.database, typed, listed, [&](const record_buffer* r) { return serves(r, any); }));
+  const record_ptr sheet = read_of(
+      m.database, T_PROCESS,
+      pick_template(m.database, typed, listed, [&](const record_buffer* r) { return serves(r, any); }));
   if (sheet) {
     take_template(m, sheet.get());
     offer_charges(m);

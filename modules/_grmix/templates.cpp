@@ -1,5 +1,5 @@
-// A blend that begins like another one: its name, "PRAIRIE 5", brings its lines. Where no template has the name it
-// may be that of a mix file.
+// A blend that begins like another one: its name, "PRAIRIE 5", brings its lines. Where no template has the
+// name it may be that of a mix file.
 #include <cmath>
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
@@ -44,7 +44,8 @@ bool adds_to_component(const blend_block& m, const sheet_line& l, amount share) 
   return true;
 }
 
-void take_line(const blend_block& m, const blend_side& at, const record_buffer* sheet, const sheet_line& l, int from) {
+void take_line(const blend_block& m, const blend_side& at, const record_buffer* sheet, const sheet_line& l,
+               int from) {
   const bool is_component = &at == &m.from;
   const amount share = is_component ? number_in(sheet, text::from_share, from) : 0;
   if (!l.variety || (is_component && adds_to_component(m, l, share))) return;
@@ -87,9 +88,9 @@ int names_field() {
   const bool any = get::upper(typed).ends_with("/F");
   if (any) typed = get::trimmed(typed.substr(0, typed.size() - 2));
   if (typed.empty() && !listed) return 0;
-  const record_ptr sheet =
-      read_of(m.database, T_PROCESS,
-              pick_template(m.database, typed, listed, [&](const record_buffer* r) { return serves(r, any); }));
+  const record_ptr sheet = read_of(
+      m.database, T_PROCESS,
+      pick_template(m.database, typed, listed, [&](const record_buffer* r) { return serves(r, any); }));
   if (sheet) {
     take_template(m, sheet.get());
     m.keeps_shares = !m.at.shares_kept.empty();

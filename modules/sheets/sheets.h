@@ -107,21 +107,22 @@ void drop_empty_lines(const sheet_fields&);  // those without a variety, with al
 
 // What a line gets from its variety and lot
 void put_goods(const sheet_fields&, mlDMA variety, mlDMA lot, int line);
-double cost_of_goods(const sheet_fields&, int line);            // in the line's unit
-composite_account account_on(const seed_goods&, int place);     // variety::accounts; of the lot, else its variety
+double cost_of_goods(const sheet_fields&, int line);  // in the line's unit
+composite_account account_on(const seed_goods&,
+                             int place);  // variety::accounts; of the lot, else its variety
 // What lies on the scale goes into the current field, in the line's unit, or in pounds.
 bool weigh_line(const sheet_fields&, int line, bool in_pounds = false);
 
 std::string add_codes(std::string list, const char* codes);  // "1,K"
 std::string without_codes(std::string list, const char* codes);
-mlDMA owner_of_sheet(const record_buffer*);  // the grower or customer that its journal record names
+mlDMA owner_of_sheet(const record_buffer*);      // the grower or customer that its journal record names
 void tell_missing_entry(const document_block&);  // of the sheet that is being shown
 
 const char* screen_of_sheet(const record_buffer*);  // that shows it: "RECEIVER"
 // Number, date, description, what comes out of it and how much: for a list.
 std::vector<std::string> sheet_row(const document_block&, record_buffer*);
 int compare_units(document_block&, const record_buffer*, int text);  // any line may have the whole number
-bool may_change_exported(const document_block&);                    // asks
+bool may_change_exported(const document_block&);                     // asks
 
 // Templates are sheets that are found by their names. The one that is meant, or picked from a list. 0: none.
 mlDMA pick_template(int db, const std::string& typed, bool listed,
