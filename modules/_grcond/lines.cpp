@@ -128,7 +128,8 @@ void copy_to_other_side(const sheet_block& m, int line) {
 void propose_clean_weight(const sheet_block& m, int line) {
   const seed_goods lot = m.from.goods(line);
   std::string found;
-  for (int n = 1; found.empty() && lot.is_lot() && n <= occ_count(lot.record(), lot::text::germination_88); ++n)
+  for (int n = 1; found.empty() && lot.is_lot() && n <= occ_count(lot.record(), lot::text::germination_88);
+       ++n)
     found = text_in(lot.record(), lot::text::germination_88, n);
   std::erase(found, ',');
   const amount clean = quantity_of(found.c_str());
@@ -240,8 +241,8 @@ bool take_goods(sheet_block& m, const sheet_fields& at, int line, std::string* p
   return true;
 }
 
-// Growers mark their loads with a code that tells lot and line of the parents: 251 for the female one of lot A25,
-// 252 for the male.
+// Growers mark their loads with a code that tells lot and line of the parents: 251 for the female one of lot
+// A25, 252 for the male.
 void put_ip_codes(const sheet_block& m, bool all) {
   const field code = labelled("IP");
   if (!code || !m.at.contract.link()) return;
