@@ -203,7 +203,7 @@ std::vector<mlDMA> linked_documents(const document_block& b) {
         linked.push_back(link);
   };
   for (const field f : {m.own.order, m.own.credited, m.own.sheet}) add(0, f);
-  for (const int list : {value::order, value::credited, value::sheet, value::receipts})
+  for (const int list : {value::order, value::credited, value::sheet, value::cleaned, value::receipts})
     add(b.working_record, list);
   return linked;
 }

@@ -208,6 +208,7 @@ constexpr document_field fields[] = {
     {.label = "VB",  .search = by::document, .second = T_VB, .not_copied = true, .links = value::purchases},
     {.label = "CR",  .search = by::document, .second = T_CR,            .not_copied = true, .links = value::receipts},
     {.label = "PRO", .not_copied = true, .links = value::sheet},
+    {.links = value::cleaned},
     {.label = "GC",  .not_copied = true, .links = value::gc},
     {.links = value::receipt},
     {.label = "TO",  .search = by::document, .source = value::credited, .second = T_SEED_INVOICE, .not_copied = true},

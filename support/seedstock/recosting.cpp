@@ -343,18 +343,22 @@ std::vector<lot_line> lines_of_lot(int db, mlDMA lot) {
   collector all{db, lot};
   const seed_goods goods(lot, db);
   const mlDMA variety = occ_value(goods.record(), lot::value::variety, 1);
+  // A voided document keeps what it has moved, and moves nothing.
   all.walk(T_VB, seed_purchase::table, seed_purchase::index::variety, variety, [&](const record_buffer* r) {
+    if (fixed_int(r, seed_purchase::fixed::flags) & seed_purchase::flags::voided) return;
     all.take(r, of_purchase, cost_of::purchase, "Purchase " + text_in(r, seed_purchase::text::number),
              day_of_journal(db, r));
   });
   all.walk(T_SEED_INVOICE, seed_invoice::table, seed_invoice::index::variety, variety,
            [&](const record_buffer* r) {
+             if (fixed_int(r, seed_invoice::fixed::flags) & seed_invoice::flags::voided) return;
              all.take(r, of_invoice, cost_of::invoice, "Invoice " + text_in(r, seed_invoice::text::number),
                       day_of_journal(db, r));
            });
   const company_index sheets(db, T_PROCESS, process::table, process::index::number);
   constexpr int by_item = 4;
   all.walk(T_JN, "jn", by_item, variety, [&](const record_buffer* r) {
+    if (fixed_int(r, seed_entry::fixed::flags) & seed_entry::flags::voided) return;
     const std::string number = text_in(r, seed_entry::text::number);
     const record_ptr sheet =
         read(db, sheets.handle ? index_cursor(db, sheets.handle).is(number.c_str()).first() : 0);
