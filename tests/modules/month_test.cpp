@@ -28,7 +28,7 @@ struct station : clerk {
   foreman jobs{firm, 5, place, of};
   paymaster payroll{firm, 6, place % 2, 2};
 
-  station(const invoices& at, std::size_t n) : clerk(at, 7, n, stations) {}
+  station(const invoices& at, std::size_t n) : clerk(at, 7, n, stations) { purchases.order = "3002"; }
 
   std::string deed() {
     switch (roll(place < 2 ? 9 : 8)) {
@@ -51,8 +51,8 @@ struct station : clerk {
     payroll.begin_sitting();
     std::string steps = "today 06152026\npass Filing broke off\n" + sales.may_hear + purchases.may_hear +
                         journal.may_hear + payments.may_hear + jobs.may_hear + payroll.may_hear();
-    while (deeds--) steps += deed() + "press F9\nexpect menu\n";
-    return steps;
+    while (deeds--) steps += deed() + "press F9\n";
+    return steps + jobs.bill() + "wait 300\n";
   }
 };
 
@@ -69,17 +69,25 @@ struct month : invoice {
     return worth_of_stock() - moved({"1200", "1210", "1220", "1230", "1240"});
   }
 
-  // Of an invoice or bill: what was charged, less what was paid of it.
+  // A layaway isn't in the books before it is delivered.
+  bool counts(const record_buffer* invoice) const {
+    return invoice && !sales_clerk::is(invoice, nv::flags::voided | nv::flags::as_ordered);
+  }
+
+  // What was charged, less what was paid of it. A memo is part of what its invoice shows as paid, even where
+  // the customer got the money back.
   amount open_invoices() const {
     amount open = 0;
     for (const mlDMA at : all(T_INVOICE)) {
       const record_ptr r = read_of(db, T_INVOICE, at);
-      if (sales_clerk::is(r.get(), nv::flags::voided | nv::flags::as_ordered)) continue;
-      const bool applied =
-          sales_clerk::is(r.get(), nv::flags::credit_memo) && occ_value(r.get(), nv::value::credited, 1);
-      if (!applied)
-        open += posted(r.get(), nv::text::account_posting) + posted(r.get(), nv::text::cash_posting) -
-                fixed_int(r.get(), nv::fixed::paid);
+      if (!counts(r.get())) continue;
+      const amount owed = posted(r.get(), nv::text::account_posting),
+                   cash = posted(r.get(), nv::text::cash_posting);
+      const record_ptr credited = read_of(db, T_INVOICE, occ_value(r.get(), nv::value::credited, 1));
+      if (!sales_clerk::is(r.get(), nv::flags::credit_memo) || !credited)
+        open += owed + cash - fixed_int(r.get(), nv::fixed::paid);
+      else
+        open += counts(credited.get()) ? -cash : owed;
     }
     return open;
   }
@@ -96,19 +104,28 @@ struct month : invoice {
     amount open = 0;
     for (const mlDMA job : all(T_JOB))
       for_each_charging(db, read_of(db, T_JOB, job).get(), [&](const charging_document& d) {
-        for (const job_charge& line : d.lines) open += line.invoice ? 0 : line.booked;
+        for (const job_charge& line : d.lines)
+          open += counts(read_of(db, T_INVOICE, line.invoice).get()) ? 0 : line.booked;
       });
     return open;
   }
-  amount owed_by_payroll() const {
-    amount owed = 0;
+  // Withheld for others, and the employer's own share, by account.
+  figures owed_by_payroll() const {
+    figures owed;
+    const auto add_to = [&](const composite_account& account, amount value) {
+      const std::string number = name_of(T_GL, account.account);
+      if (number.starts_with("22")) add(owed, number, -value);
+    };
     for (const mlDMA at : all(T_PY)) {
       const record_ptr r = read_of(db, T_PY, at);
       if (fixed_int(r.get(), py::fixed::flags) & py::flags::voided) continue;
       const paycheck check = read_paycheck(db, r.get(), journal_of(r.get()).get());
-      for (const paycheck_tax& tax : check.taxes) owed += tax.withheld + tax.employer;
+      for (const paycheck_tax& tax : check.taxes) {
+        add_to(tax.account, tax.withheld);
+        add_to(tax.owed, tax.employer);
+      }
       for (const auto* lines : {&check.before_tax, &check.after_tax, &check.employer})
-        for (const deduction_line& line : *lines) owed += line.value;
+        for (const deduction_line& line : *lines) add_to(line.owed, line.value);
     }
     return owed;
   }
@@ -119,7 +136,9 @@ struct month : invoice {
     EXPECT_EQ(-moved({"2010"}), open_bills());
     EXPECT_EQ(stock_missing_in_ledger(), stock_apart);
     EXPECT_EQ(moved({"1250", "1255"}), unbilled_charges());
-    EXPECT_EQ(-moved({"2200", "2210", "2220", "2230", "2240"}), owed_by_payroll());
+    figures payroll = accounts();
+    std::erase_if(payroll, [](const auto& account) { return !account.first.starts_with("22"); });
+    EXPECT_EQ(payroll, owed_by_payroll());
   }
 };
 
@@ -130,9 +149,8 @@ TEST_F(month, of_all_work_at_once_leaves_the_books_right) {
   }
   for (const char* number : {"SHED", "FENCE"}) add_job(number);
   stock_apart = stock_missing_in_ledger();
-  ASSERT_EQ(
-      company.play("open BQ\nenter IRONWOOD | 1000 | HOSE | 1000 | RAKE\n" + filed + foreman::first_day()),
-      "");
+  ASSERT_EQ(company.play(foreman::first_day()), "");
+  ASSERT_EQ(company.play("open BQ\nenter IRONWOOD | 1000 | HOSE | 1000 | RAKE\n" + filed), "");
   station at[] = {{*this, 0}, {*this, 1}, {*this, 2}, {*this, 3}};
   const auto end =
       std::chrono::steady_clock::now() + std::chrono::seconds(from_environment("TEST_SECONDS", 0));
