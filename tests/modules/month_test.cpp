@@ -7,6 +7,7 @@
 
 #include "jobcost/charges.h"
 #include "payroll/paycheck.h"
+#include "tests/fixtures/clerks/counter.h"
 #include "tests/fixtures/clerks/jobs.h"
 #include "tests/fixtures/clerks/journal.h"
 #include "tests/fixtures/clerks/payments.h"
@@ -26,12 +27,13 @@ struct station : clerk {
   bookkeeper journal{firm, 3, place, of};
   cashier payments{firm, 4, place, of};
   foreman jobs{firm, 5, place, of};
+  counter_clerk counter{firm, 8, place, of};
   paymaster payroll{firm, 6, place % 2, 2};
 
   station(const invoices& at, std::size_t n) : clerk(at, 7, n, stations) { purchases.order = "3002"; }
 
   std::string deed() {
-    switch (roll(place < 2 ? 9 : 8)) {
+    switch (roll(place < 2 ? 11 : 10)) {
       case 0:
       case 1:
       case 2: return sales.deed();
@@ -40,6 +42,8 @@ struct station : clerk {
       case 5: return journal.deed();
       case 6: return payments.deed();
       case 7: return jobs.deed();
+      case 8:
+      case 9: return counter.deed();
       default: return payroll.deed();
     }
   }
@@ -48,9 +52,11 @@ struct station : clerk {
     purchases.begin_sitting();
     journal.begin_sitting();
     payments.begin_sitting();
+    counter.begin_sitting();
     payroll.begin_sitting();
     std::string steps = "today 06152026\npass Filing broke off\n" + sales.may_hear + purchases.may_hear +
-                        journal.may_hear + payments.may_hear + jobs.may_hear + payroll.may_hear();
+                        journal.may_hear + payments.may_hear + jobs.may_hear + counter.may_hear +
+                        payroll.may_hear();
     while (deeds--) steps += deed() + "press F9\n";
     return steps + jobs.bill() + "wait 300\n";
   }
@@ -109,7 +115,7 @@ struct month : invoice {
       });
     return open;
   }
-  // Withheld for others, and the employer's own share, by account.
+  // Withheld for others, and the employer's own share, less what was paid of it, by account.
   figures owed_by_payroll() const {
     figures owed;
     const auto add_to = [&](const composite_account& account, amount value) {
@@ -126,6 +132,13 @@ struct month : invoice {
       }
       for (const auto* lines : {&check.before_tax, &check.after_tax, &check.employer})
         for (const deduction_line& line : *lines) add_to(line.owed, line.value);
+    }
+    for (const mlDMA at : all(T_CD)) {
+      const record_ptr r = read_of(db, T_CD, at), journal = journal_of(r.get());
+      if (fixed_int(r.get(), cd::fixed::flags) & cd::flags::voided) continue;
+      for (int n = occ_count(journal.get(), tj::text::amount); n; --n)
+        add_to({occ_value(journal.get(), tj::value::account, n)},
+               -number_in(journal.get(), tj::text::amount, n));
     }
     return owed;
   }
