@@ -37,9 +37,12 @@ const document_kind kinds[] = {
     {"receipt", "CR", "NO", "DS", {"BAKER"}, {"Paid ahead", "1.00"}, "AM"},
 };
 
-// Their units, lots and links take time of their own.
+// Their units, lots and links take time of their own. Invoices come first: later they would add up the
+// customer's open orders, hundreds of long ones.
 const document_kind of_seed_firms[] = {
+    {"seed invoice", "NV", "NV", "QO", {"LINDEN", ""}, {"1", "BRM40.B7"}, "QO", {}, nullptr, 2},
     {"seed order", "KO", "ON", "OQ", {"LINDEN", ""}, {"1", "BRM40"}, "OQ", {}, nullptr, 2},
+    {"processing sheet", "PROCESS", "PN", "IF", {"8"}, {"BRM40.B7", "1"}, "QF", {}, nullptr, 2},
 };
 
 constexpr int rounds = 21;

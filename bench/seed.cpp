@@ -1,7 +1,11 @@
 // Figures of a seed company: a variety with 200 lots and 1,000 open orders, among 20,000 others.
+#include <thread>
 #include "bookkit/bookkit.h"
+#include "conduit/conduit.h"
 #include "figures.h"
 #include "grkit/lot_moves.h"
+#include "platform/local_sockets.h"
+#include "platform/threads.h"
 #include "seedstock/bookings.h"
 #include "seedstock/figures.h"
 #include "seedstock/order_links.h"
@@ -57,6 +61,35 @@ static mlDMA file_order(const std::string& number, mlDMA of, const std::vector<m
   return made;
 }
 
+// As a dealer's program calls (conduit/README.md).
+static std::string ask_station(int line, const std::string& call) {
+  std::uint32_t head[] = {conduit_kind::dealer_call, static_cast<std::uint32_t>(call.size())};
+  if (!socket_write(line, head, sizeof head) || !socket_write(line, call.data(), call.size()) ||
+      !socket_read(line, head, sizeof head))
+    return "";
+  std::string answer(head[1], '\0');
+  return socket_read(line, answer.data(), answer.size()) ? answer : "";
+}
+
+static void measure_dealers(const sample_company& company) {
+  constexpr int lines = 20, patience = 100;
+  const std::string socket = company.folder / "dealers";
+  std::filesystem::create_directories(company.folder / "quorvald");
+  std::ofstream(company.folder / "quorvald/station.ini", std::ios::app) << "DEALER SOCKET=" << socket << '\n';
+  std::thread station([&] { company.play("wait 8000"); });
+  int line = -1;
+  for (int n = 0; n < patience && line < 0; ++n, thread_sleep(100)) line = connect_to(socket.c_str());
+  for (int n = 0; n < patience && ask_station(line, "WebOrderSeed") != "0\n"; ++n) thread_sleep(100);
+  std::string order = "dealer_create_salesorder2\n3\t1\t0\tLINDEN\n";
+  for (int n = 1; n <= lines; ++n)
+    order += "12\t" + std::to_string(n) + "\t0\t3\n14\t" + std::to_string(n) + "\t0\tBRM40\n";
+  measure("a dealer's order of 20 lines", 50, [&](int) {
+    if (!ask_station(line, order).starts_with("1\n")) worst = 0;
+  });
+  close_socket(line);
+  station.join();
+}
+
 int main() {
   sample_company company("seed");
   db = company.open();
@@ -100,12 +133,14 @@ int main() {
     post_lot_move(db, {}, {}, now);
   });
 
-  // One round of a session shows two varieties; what it takes for the second one, from Enter until it is painted.
+  // One round of a session shows two varieties; what it takes for the second one, from Enter until it is
+  // painted.
   const auto round = [&](const char* second) {
     constexpr int few = 10, many = 60;
     const auto session = [&](int rounds) {
       std::string steps = "open INVENTORY\n";
-      for (int n = 0; n < rounds; ++n) steps += std::string("enter V100001\ngo CODE\nenter ") + second + "\ngo CODE\n";
+      for (int n = 0; n < rounds; ++n)
+        steps += std::string("enter V100001\ngo CODE\nenter ") + second + "\ngo CODE\n";
       const double begun = now_ms();
       if (!company.play(steps).empty()) worst = 0;
       return now_ms() - begun;
@@ -114,6 +149,7 @@ int main() {
     return (session(many) - first) / (many - few);
   };
   at_most("the variety on its screen", round("CORN1") - round("V100002") / 2, "ms", 50);
+  measure_dealers(company);
   if (sum == 0) worst = 0;
   print_worst();
 }

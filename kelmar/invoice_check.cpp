@@ -1,6 +1,5 @@
 #include "invoice_check.h"
 
-#include "bookkit/bookkit.h"
 #include "bookkit/company.h"
 #include "pws.h"
 #include "slotio/items.h"
@@ -11,7 +10,8 @@ static const char* fault_of(int db, const record_buffer* invoice) {
   const record_ptr journal(rcred(db, occ_value(invoice, nv::value::journal, 1)));
   if (occ_value(journal.get(), tj::value::document, 1) != head_of(invoice)->address)
     return "has no journal record";
-  const auto never_counts = nv::flags::voided | (seed_mode() ? 0 : nv::flags::as_ordered);
+  // A layaway's record never counts, nor that of a seed invoice with code 7, which is the same bit.
+  constexpr auto never_counts = nv::flags::voided | nv::flags::as_ordered;
   const bool should_count = !(fixed_int(invoice, nv::fixed::flags) & never_counts);
   const bool counts = !(fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided);
   if (counts == should_count) return nullptr;

@@ -51,7 +51,11 @@ struct seed_books {
   void check_numbers(const char* table, const char* what, int field = 1);
   void check_lines(const record_buffer* order);
   void check_purchase(const record_buffer*);
+  void check_invoice(const record_buffer*);
+  void check_shipments(const record_buffer* order);
+  amount posted_to_stock(const record_buffer* journal, int n);
   void check_receipts(const record_buffer* order);
+  void check_sheet(const record_buffer*);
 };
 
 void seed_books::collect_moves(const char* table, int variety, int lot, int moved_text, fixed_place flags) {
@@ -94,6 +98,13 @@ void seed_books::check_lines(const record_buffer* order) {
       tell(numbered(order, "Order ") + " has two lines with number " + number);
 }
 
+// 0 when line n of the journal record is of another account.
+amount seed_books::posted_to_stock(const record_buffer* journal, int n) {
+  const record_ptr account(n ? rcred(db, occ_value(journal, tj::value::account, n)) : nullptr);
+  const bool is_stock = fixed_int(account.get(), gl::fixed::flags) & gl::flags::inventory;
+  return is_stock ? number_in(journal, tj::text::amount, n) : 0;
+}
+
 // A lot gains just the cents that its line has posted to the inventory account.
 void seed_books::check_purchase(const record_buffer* r) {
   using text = seed_purchase::text;
@@ -102,10 +113,7 @@ void seed_books::check_purchase(const record_buffer* r) {
   const record_ptr journal(rcred(db, occ_value(r, seed_purchase::value::journal, 1)));
   if (!journal) return tell(whose + " has no journal record");
   const auto posted = [&](int field, int line) {
-    const int n = static_cast<int>(number_in(r, field, line));
-    const record_ptr account(n ? rcred(db, occ_value(journal.get(), tj::value::account, n)) : nullptr);
-    const bool is_stock = fixed_int(account.get(), gl::fixed::flags) & gl::flags::inventory;
-    return is_stock ? number_in(journal.get(), tj::text::amount, n) : 0;
+    return posted_to_stock(journal.get(), static_cast<int>(number_in(r, field, line)));
   };
   for (int n = occ_count(r, text::moved); n; --n) {
     const std::string moved = text_in(r, text::moved, n);
@@ -113,22 +121,93 @@ void seed_books::check_purchase(const record_buffer* r) {
     if (moved.empty() || move.at_own_cost) continue;
     const amount gained = total(move.cents),
                  booked = posted(text::line_posting, n) + posted(text::variance_posting_2, n);
-    if (gained != booked) tell(whose + " has moved other cents in line " + std::to_string(n) + " than it has posted");
+    if (gained != booked)
+      tell(whose + " has moved other cents in line " + std::to_string(n) + " than it has posted");
   }
   for (int n = occ_count_values(r, seed_purchase::value::order); n; --n) {
     const record_ptr order(rcred(db, occ_value(r, seed_purchase::value::order, n)));
     if (order && !occ_locate_value(order.get(), seed_purchase_order::value::purchases, head_of(r)->address))
-      tell("Purchase order " + text_in(order.get(), 1) + " doesn't list purchase " + text_in(r, text::number));
+      tell("Purchase order " + text_in(order.get(), 1) + " doesn't list purchase " +
+           text_in(r, text::number));
+  }
+}
+
+// What it sells leaves the lots, and the inventory account, for just the cents that are its cost.
+void seed_books::check_invoice(const record_buffer* r) {
+  using text = seed_invoice::text;
+  if (fixed_int(r, seed_invoice::fixed::flags) & seed_invoice::flags::voided) return;
+  const std::string whose = "Invoice " + text_in(r, text::number);
+  const record_ptr journal(rcred(db, occ_value(r, seed_invoice::value::journal, 1)));
+  if (!journal) return tell(whose + " has no journal record");
+  for (int n = occ_count(r, text::moved); n; --n) {
+    const std::string moved = text_in(r, text::moved, n);
+    const int cost = static_cast<int>(number_in(r, text::cost_posting, n)),
+              stock = static_cast<int>(number_in(r, text::stock_posting, n));
+    const amount lost = -total(stored_move(0, 0, moved).cents);
+    if (!moved.empty() && (lost != -posted_to_stock(journal.get(), stock) ||
+                           lost != (cost ? number_in(journal.get(), tj::text::amount, cost) : 0)))
+      tell(whose + " has moved other cents in line " + std::to_string(n) + " than it has posted");
+  }
+  for (int n = occ_count_values(r, seed_invoice::value::order); n; --n) {
+    const record_ptr order(rcred(db, occ_value(r, seed_invoice::value::order, n)));
+    if (order && !text_in(r, text::taken, n).empty() &&
+        !occ_locate_value(order.get(), seed_order::value::followers, head_of(r)->address))
+      tell(numbered(order.get(), "Order ") + " doesn't list invoice " + text_in(r, text::number));
+  }
+}
+
+void seed_books::check_shipments(const record_buffer* order) {
+  for (int n = occ_count_values(order, seed_order::value::followers); n; --n) {
+    const record_ptr r(rcred(db, occ_value(order, seed_order::value::followers, n)));
+    if (!r || head_of(r.get())->file != company_table(db, T_SEED_INVOICE, seed_invoice::table)) continue;
+    const bool stands = !(fixed_int(r.get(), seed_invoice::fixed::flags) & seed_invoice::flags::voided) &&
+                        occ_locate_value(r.get(), seed_invoice::value::order, head_of(order)->address);
+    if (!stands) tell(numbered(order, "Order ") + " lists an invoice that doesn't ship it");
   }
 }
 
 void seed_books::check_receipts(const record_buffer* order) {
   for (int n = occ_count_values(order, seed_purchase_order::value::purchases); n; --n) {
     const record_ptr r(rcred(db, occ_value(order, seed_purchase_order::value::purchases, n)));
-    const bool stands = r && !(fixed_int(r.get(), seed_purchase::fixed::flags) & seed_purchase::flags::voided) &&
-                        occ_locate_value(r.get(), seed_purchase::value::order, head_of(order)->address);
+    const bool is_sheet = r && head_of(r.get())->file == company_table(db, T_PROCESS, process::table);
+    const fixed_place flags = is_sheet ? process::fixed::flags : seed_purchase::fixed::flags;
+    const bool stands =
+        r && !(fixed_int(r.get(), flags) & seed_purchase::flags::voided) &&
+        occ_locate_value(r.get(), is_sheet ? process::value::contract : seed_purchase::value::order,
+                         head_of(order)->address);
     if (!stands) tell(numbered(order, "Purchase order ") + " lists a purchase that doesn't receive it");
   }
+}
+
+// A sheet has an entry of its number, and that a journal record. What a line posts to the inventory account
+// is what its lot has gained or lost.
+void seed_books::check_sheet(const record_buffer* r) {
+  using text = process::text;
+  using value = process::value;
+  using is = process::flags;
+  const std::string number = text_in(r, text::number), whose = "Sheet " + number;
+  const record_ptr entry(rcred(db, occ_value(r, value::entry, 1)));
+  const record_ptr journal(rcred(db, occ_value(entry.get(), seed_entry::value::journal, 1)));
+  if (text_in(entry.get(), seed_entry::text::number) != number)
+    return tell(whose + " has no entry of its number");
+  if (!journal) return tell(whose + " has no journal record");
+  const std::int64_t flags = fixed_int(r, process::fixed::flags);
+  const bool has_moved = !(flags & (is::voided | is::unfinished | is::is_template | is::bill_of_materials));
+  if (flags & is::voided) return;
+  const int from_lines =
+      std::max(occ_count_values(r, value::from_variety), occ_count_values(r, value::from_lot));
+  // `posting`: that of the line's stock account, in the entry.
+  const auto check_line = [&](int n, int moved_text, int posting) {
+    const std::string moved = text_in(r, moved_text, n);
+    const lot_move move = stored_move(0, 0, moved);
+    if (moved.empty() || move.at_own_cost) return;
+    const auto line = static_cast<int>(number_in(entry.get(), seed_entry::text::line_posting, posting));
+    const amount booked = posted_to_stock(journal.get(), line);
+    if (!has_moved || total(move.cents) != booked)
+      tell(whose + " has moved other cents in line " + std::to_string(n) + " than it has posted");
+  };
+  for (int n = occ_count(r, text::from_moved); n; --n) check_line(n, text::from_moved, 2 * n);
+  for (int n = occ_count(r, text::to_moved); n; --n) check_line(n, text::to_moved, 2 * (from_lines + n) - 1);
 }
 
 void seed_books::check_list(const record_buffer* r, int field, const std::string& whose) {
@@ -228,9 +307,16 @@ int check_seed(int db, const tell_fault& tell) {
   books.check_numbers(seed_invoice::table, "invoice ");
   books.check_numbers(seed_purchase::table, "purchase ", seed_purchase::text::number);
   if (has_table(db, seed_order::table))
-    for_each_record(db, seed_order::table, [&](const record_buffer* r) { books.check_lines(r); });
+    for_each_record(db, seed_order::table, [&](const record_buffer* r) {
+      books.check_lines(r);
+      books.check_shipments(r);
+    });
+  if (has_table(db, seed_invoice::table))
+    for_each_record(db, seed_invoice::table, [&](const record_buffer* r) { books.check_invoice(r); });
   if (has_table(db, seed_purchase::table))
     for_each_record(db, seed_purchase::table, [&](const record_buffer* r) { books.check_purchase(r); });
+  if (has_table(db, process::table))
+    for_each_record(db, process::table, [&](const record_buffer* r) { books.check_sheet(r); });
   if (has_table(db, seed_purchase_order::table))
     for_each_record(db, seed_purchase_order::table, [&](const record_buffer* r) { books.check_receipts(r); });
   return books.faults;

@@ -312,6 +312,7 @@ int screens_above(const PWS* task) {
 // True: it has run in the place of the task's own.
 bool open_one(PWS* task, request r) {
   if (task->take(flag::wait_for_next)) r.mode |= opened::waits;
+  if (task->has(flag::no_warnings) && !(r.mode & opened::functions_only)) return false;
   const bool works_it = r.mode & opened::functions_only, in_place = task->take(flag::run_in_place);
   // A screen that the user sees asks for one hidden screen at a time.
   const bool driven = task->task_window ? task->take(flag::driven) : task->has(flag::driven);

@@ -51,6 +51,7 @@ void take_settings(PWS* task, const opening& o) {
     task->report_area = parent->report_area;
   if (parent->inherit_word) task->inherit_word = 1;
   if (o.mode & opened::functions_only) task->raise(flag::driven);
+  if (parent->has(flag::no_warnings)) task->raise(flag::no_warnings);
   if (parent->has(flag::share_background)) task->background_work = parent->background_work.load();
   if (parent->has(flag::hide_amounts)) task->raise(flag::hide_amounts);
   std::memcpy(task->filed_number, parent->filed_number, sizeof task->filed_number);  // what a form prints

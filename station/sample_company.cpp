@@ -183,6 +183,23 @@ void take_series(const row& r) {
   must(put_module_entry(db, {r["MODULE"], r["KEY"], kind, "", r["NEXT"]}));
 }
 
+// One more line of a list that processing sheets offer (screen SEEDLISTS).
+void add_to_seed_list(const char* key, const std::string& line) {
+  constexpr std::size_t longest = 4999;
+  char list[longest + 1] = "";
+  get_module_list(db, "process", key, 0, nullptr, list, longest);
+  must(put_module_setting(db, "process", key, 0, nullptr, (list + line + "\xFE").c_str()));
+}
+
+void take_cleaning_charge(const row& r) {
+  std::string line;
+  for (const char* column : {"SPECIE", "CHARGE", "NAME", "UNIT", "RATE", "PER", "TYPES", "LOTS", "ACCOUNT"})
+    line += (line.empty() && column == std::string("SPECIE") ? "" : "|") + r[column];
+  add_to_seed_list("CD", line);
+}
+
+void take_work(const row& r) { add_to_seed_list("TL", r["TASK"] + "|" + r["COST"]); }
+
 // Those that hold for all employees.
 void take_wage_code(const row& r) {
   constexpr const char* all_employees = "WAGETABLE";
@@ -362,6 +379,8 @@ constexpr struct section {
                 {"defaults", "SETTING|VALUE", take_default},
                 {"options", "KEYWORD|VALUE", take_option},
                 {"series", "MODULE|KEY|NEXT|KIND", take_series},
+                {"cleaning charges", "SPECIE|CHARGE|NAME|UNIT|RATE|PER|TYPES|LOTS|ACCOUNT", take_cleaning_charge},
+                {"work", "TASK|COST", take_work},
                 {"wage codes", "CODE|NAME|RATE", take_wage_code},
                 {"tax places", "NAME|STATE|CITY|RATE|ACCOUNT", take_tax_place},
                 {"exchange rates", "CURRENCY|RATE", take_exchange_rate},

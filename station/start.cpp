@@ -23,6 +23,7 @@
 #include "screen/screen.h"
 #include "screen/workspace.h"
 #include "slotio/slotio.h"
+#include "dealers.h"
 #include "station/closing.h"
 #include "station/colours.h"
 #include "station/main_window.h"
@@ -233,6 +234,9 @@ void listen_for_outside_callers() {
   if (get_station_setting("SOCKET", path, sizeof path) &&
       !open_conduit(to_utf8(path).c_str(), answer_directory_request))
     log_line(("Outside callers can't connect: no socket can be made at " + std::string(path)).c_str());
+  if (seed_mode() && get_station_setting("DEALER SOCKET", path, sizeof path) &&
+      !open_dealer_socket(to_utf8(path).c_str(), answer_dealer_call))
+    log_line(("Dealers can't connect: no socket can be made at " + std::string(path)).c_str());
 }
 
 // All screens inherit it from the main task.

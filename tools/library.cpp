@@ -126,19 +126,29 @@ std::string text_in(const std::filesystem::path& file) {
   return from_utf8(std::string(std::istreambuf_iterator<char>(in), {}));
 }
 
-// A line "! with NAME" puts the sections of NAME.sections behind the program. It is compiled for trial only.
-bool put_program(int db, const std::filesystem::path& file) {
+// Those of a family's own folder, library/seed/reports, come before those that all have.
+std::filesystem::path sections_beside(const std::filesystem::path& program, const std::string& name) {
+  const std::filesystem::path own = program.parent_path() / (name + ".sections");
+  return exists(own) ? own : program.parent_path().parent_path().parent_path() / "reports" / own.filename();
+}
+
+// A line "! with NAME" puts the sections of NAME.sections behind the program.
+std::string program_text(const std::filesystem::path& file) {
   constexpr std::string_view with = "\n! with ";
   std::string text = text_in(file);
   for (std::size_t at = 0; (at = text.find(with, at)) != text.npos;) {
     at += with.size();
-    text += text_in(file.parent_path() / (text.substr(at, text.find('\n', at) - at) + ".sections"));
+    text += text_in(sections_beside(file, text.substr(at, text.find('\n', at) - at)));
   }
+  return text;
+}
+
+bool compiles(const std::filesystem::path& file) {
   char error[300];
-  zex_program* const program = zex_compile(text.c_str(), error, sizeof error - 1);
+  zex_program* const program = zex_compile(program_text(file).c_str(), error, sizeof error - 1);
   if (!program) show_alert(alert::plain, (file.filename().string() + ", " + error).c_str());
   zex_free(program);
-  return program && store_program(db, file.stem().c_str(), "", text);
+  return program;
 }
 
 using folder = std::filesystem::path;
@@ -151,18 +161,40 @@ std::vector<folder> files_in(const folder& where, const char* extension = "") {
   return files;
 }
 
+bool put_tables(int db, const std::vector<table_text>& tables) {
+  return std::ranges::all_of(tables, [&](const table_text& table) {
+    return table.number <= dd::table || table.single || put_table(db, table);
+  });
+}
+
+bool put_screens(int db, const std::vector<screen_text>& screens) {
+  return std::ranges::all_of(screens, [&](const screen_text& s) { return put_screen_definition(db, s); });
+}
+
+// Programs of a family's library read the tables that all have, too. So they are tried where both are.
+bool try_programs(std::vector<table_text> tables, const std::vector<table_text>& standard,
+                  const std::vector<screen_text>& screens, const folder& reports,
+                  const std::string& library) {
+  for (const table_text& table : standard)
+    if (!std::ranges::count(tables, table.number, &table_text::number)) tables.push_back(table);
+  const std::string trial = folder(library).replace_extension(".trial");
+  const bool good = make_filled_database(trial.c_str(), [&](int db) {
+    return put_tables(db, tables) && put_screens(db, screens) &&
+           std::ranges::all_of(files_in(reports, ".zex"), compiles);
+  });
+  std::filesystem::remove(trial);
+  return good;
+}
+
 bool write_library(const std::vector<table_text>& tables, const std::vector<screen_text>& screens,
                    const folder& pictures, const folder& reports, const char* path,
                    std::vector<std::string>& errors) {
   return make_filled_database(path, [&](int db) {
-    for (const table_text& table : tables)
-      if (table.number > dd::table && !table.single && !put_table(db, table)) return false;
-    for (const screen_text& screen : screens)
-      if (!put_screen_definition(db, screen)) return false;
+    if (!put_tables(db, tables) || !put_screens(db, screens)) return false;
     for (const folder& file : files_in(pictures))
       if (!put_picture_file(db, file)) return false;
     for (const folder& file : files_in(reports, ".zex"))
-      if (!put_program(db, file)) return false;
+      if (!store_program(db, file.stem().c_str(), "", program_text(file))) return false;
     return put_report_columns(db, tables, text_in(reports / "columns.txt"), errors);
   });
 }
@@ -178,7 +210,9 @@ int main(int count, char** arguments) {
   std::vector<std::string> errors;
   std::vector<table_text> standard;
   if (count == 6) standard = read_table_texts((folder(arguments[5]) / "tables").c_str(), errors);
-  std::vector<table_text> tables = read_table_texts((texts / "tables").c_str(), errors, standard);
+  std::vector<table_text> tables;
+  if (std::filesystem::exists(texts / "tables"))
+    tables = read_table_texts((texts / "tables").c_str(), errors, standard);
   for (const table_text& table : standard)  // holds the columns of the others
     if (table.name == rep_vars::table) tables.push_back(table);
   load_modules(arguments[3]);
@@ -186,7 +220,10 @@ int main(int count, char** arguments) {
   if (errors.empty())
     for (screen_text& screen : screens) lay_out(screen, errors);
   const std::string library = std::filesystem::absolute(arguments[4]);
-  if (errors.empty() && !write_library(tables, screens, arguments[2], texts / "reports", library.c_str(), errors))
+  if (errors.empty() && !try_programs(tables, standard, screens, texts / "reports", library))
+    errors.push_back("its programs can't be compiled");
+  if (errors.empty() &&
+      !write_library(tables, screens, arguments[2], texts / "reports", library.c_str(), errors))
     errors.push_back(library + " can't be written");
   for (const shown_text& shown : take_shown()) errors.push_back(shown.text);
   for (const std::string& error : errors) std::fprintf(stderr, "%s\n", error.c_str());

@@ -5,6 +5,7 @@
 #include "screen/screen.h"
 #include "seedstock/order_links.h"
 #include "tables/name.h"
+#include "tables/process.h"
 #include "tables/seed_purchase.h"
 
 using text = seed_purchase_order::text;
@@ -139,9 +140,11 @@ std::string show_order(document_block& b) {
   show_vendor(m, occ_value(order, value::vendor, 1));
   show_seed_lines(m, order, columns);
   show_accounts(m, order);
-  const field purchases = labelled("VB");  // by our own numbers
-  for (int n = purchases.lines(); n; --n)
-    purchases.put(text_in(read_of(m.database, T_VB, purchases.link(n)).get(), seed_purchase::text::number), n);
+  const field purchases = labelled("VB");  // by our own numbers; receiving sheets stand there too
+  for (int n = purchases.lines(); n; --n) {
+    const record_ptr r(rcred(m.database, purchases.link(n)));
+    purchases.put(text_in(r.get(), belongs_to(r.get(), T_VB) ? seed_purchase::text::number : process::text::number), n);
+  }
   const column costs(0, m.at.price);
   for (int line = 1; line <= costs.lines(); ++line)
     if (!costs[line].empty()) extend_line(m, line);

@@ -32,7 +32,7 @@ amount worth_of_lots(const column& prices, const column& open, const std::functi
 bool within_credit(const order_block& m) {
   if (!m.credit_limit || is_firm("DRUMBAL")) return true;
   const amount others = GetOpenSalesOrderBalance(m.at.customer.link(), m.doc_address),
-               on_screen = worth_of_lots(column(0, m.at.price), column(0, m.at.open),
+               on_screen = worth_of_lots(column(0, m.at.price), column(0, m.at.shipped),
                                          [&](int line) { return m.at.lot().link(line); });
   const record_buffer* stored = m.working_record;
   const amount before =
@@ -45,17 +45,6 @@ bool within_credit(const order_block& m) {
 
 }
 
-// Some users sell only from the places that the company has named for them.
-bool refuses_place(const order_block& m, int line) {
-  if (!*m.places || !m.at.lot().link(line)) return false;
-  std::string places = m.places;
-  std::ranges::replace(places, ';', ',');
-  for (const std::string& place : get::split(places, ','))
-    if (!get::trimmed(place).empty() && get::holds(m.at.location.text(line), get::trimmed(place)))
-      return true;
-  return false;
-}
-
 bool check_order(document_block& b) {
   const order_block& m = order_of(b);
   if (m.name_refused.where || !m.at.customer.link()) return refuse_filing("Name error", m.at.customer);
@@ -64,12 +53,13 @@ bool check_order(document_block& b) {
   if (m.item_refused.where) return refuse_filing("Inventory error", m.at.item, m.item_refused.line);
   if (m.at.number.empty()) return refuse_filing("Order number error", m.at.number);
   if (m.void_stamp) return refuse_filing("Can't alter voided document");
+  if (const field wrong = wrong_date(m)) return refuse_filing("Date error", wrong);
   if (m.needs_order_number && m.at.customers_order.empty())
     return refuse_filing("Customer requires purchase order", m.at.customers_order);
   fill_warehouse(m);
   if (!within_credit(m)) return refuse_filing(nullptr);
   for (int line = 1; line <= last_line(m); ++line)
-    if (refuses_place(m, line)) return false;
+    if (refuses_place(m, line)) return refuse_filing(nullptr, m.at.location, line);
   return !ck_required() || refuse_filing(nullptr);
 }
 

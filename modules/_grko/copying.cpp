@@ -8,6 +8,7 @@
 #include "grkit/pure_seed.h"
 #include "keyin/keyin.h"
 #include "modules/document/finding.h"
+#include "modules/seed_sales/orders.h"
 #include "modules/selling/selling.h"
 #include "screen/screen.h"
 #include "seedstock/varieties.h"
@@ -21,125 +22,52 @@ using value = seed_order::value;
 
 namespace {
 
-bool has_code(const record_buffer* order, const char* codes) {
-  return list_shares_item(occ_text(order, text::status, 1), codes);
-}
-
-// Without a last day it holds for ever.
-bool has_expired(const record_buffer* order) {
-  const std::uint16_t last = day_in(order, text::last_day);
-  return has_code(order, "5") && last && last < today();
-}
-
-std::string numbered(table_slot table, mlDMA address) { return get::number_of(table, address); }
-
-// The customer ----------------------------------------------------------------------------------------------
-
-// Somebody else's document may be taken, but not that of a customer on hold. `whose`: "Order", "Contract".
+// Somebody else's document may be taken, but not that of a customer on hold.
 bool takes_customer(order_block& m, mlDMA owner, const char* whose) {
-  const record_ptr name = get::read(T_NAME, owner), customer = customer_record(name.get());
-  if (m.at.customer.link() == owner && owner) return true;
-  if (m.at.customer.link()) {
-    const std::string question = name ? std::string(whose) + " belongs to " +
-                                            text_in(name.get(), name::text::name) + ". Process anyway"
-                                      : std::string(whose) + " doesn't belong to customer. Process anyway";
-    return ask_yes_no(message::plain, question.c_str()) && (!customer || is_welcome(m, customer.get()));
-  }
-  return !owner || enter_customer(m, owner);
+  bool is_his;
+  if (!takes_order_of(m, owner, whose, is_his)) return false;
+  if (is_his || !owner) return true;
+  if (!m.at.customer.link()) return enter_customer(m, owner);
+  const record_ptr customer = customer_record(get::read(T_NAME, owner).get());
+  return !customer || is_welcome(m, customer.get());
 }
 
 // Lines -----------------------------------------------------------------------------------------------------
 
-struct copied_column {
-  field order_fields::*to;
-  int from;
-};
-constexpr copied_column copied_columns[] = {{&order_fields::ordered, text::open},
-                                            {&order_fields::open, text::open},
-                                            {&order_fields::unit, text::unit},
-                                            {&order_fields::is_pls, text::is_pls},
-                                            {&order_fields::description, text::description},
-                                            {&order_fields::price, text::unit_price},
-                                            {&order_fields::seed_count, text::seed_count},
-                                            {&order_fields::germination, text::ge},
-                                            {&order_fields::purity, text::pu},
-                                            {&order_fields::tested, text::td},
-                                            {&order_fields::pls_share, text::pls_share},
-                                            {&order_fields::treatment, text::treatment},
-                                            {&order_fields::ship_days, text::ship_date},
-                                            {&order_fields::discount, text::di},
-                                            {&order_fields::agreement, text::agreement},
-                                            {&order_fields::coating, text::coating},
-                                            {&order_fields::trait, text::trait},
-                                            {&order_fields::unit_cost, text::unit_cost},
-                                            {&order_fields::seed_class, text::qu},
-                                            {&order_fields::origin, text::rs},
-                                            {&order_fields::seed_size, text::bs},
-                                            {&order_fields::taxable, text::taxable}};
-
-void copy_account(const order_block& m, const record_buffer* source, int from, int to) {
-  composite_account a;
-  for (int n = 0; n < a.parts - 1; ++n) a[n] = occ_value(source, value::line_account + n, from);
-  if (a.account)
-    m.at.account.put_account(a, to);
-  else
-    put_usual_account(m, to);
-}
-
 void copy_line(const order_block& m, const record_buffer* source, int from, int to) {
-  const order_fields& at = m.at;
-  for (const copied_column& c : copied_columns) (at.*c.to).put(text_in(source, c.from, from), to);
-  show_pure_line(m, source, from, to);
+  copy_order_line(m, source, from, to);
+  m.own.ship_days.put(text_in(source, text::ship_date, from), to);
   char codes[200];
   text_copy_max(codes, occ_text(source, text::line_codes, from), sizeof codes - 1);
   list_remove_items(codes, "+,-");
-  at.line_codes.put(codes, to);
-  const packing p = SeparateHowpak(text_in(source, text::package, from));
-  at.package.put(p.package, to);
-  at.location.put(p.location, to);
-  const mlDMA variety = occ_value(source, value::variety, from), lot = occ_value(source, value::lot, from);
-  at.item.put_linked(numbered(T_ITEM, variety) + (lot ? "." + numbered(T_LOT, lot) : ""), variety, to);
-  at.lot().put_link(lot, to);
-  put_name(at.end_user, occ_value(source, value::end_user, from), to);
-  copy_account(m, source, from, to);
+  m.at.line_codes.put(codes, to);
   const std::string number = text_in(source, text::line_number, from);
-  at.source.put_linked(text_in(source, text::number), head_of(source)->address, to);
-  at.source_line.put(number.empty() ? std::to_string(from) : number, to);
-}
-
-int lines_in(const record_buffer* order) {
-  return std::max({occ_count_values(order, value::variety), occ_count(order, text::description),
-                   occ_count(order, text::open)});
-}
-
-// Those that still have something to draw from, or are only words.
-bool is_offered(const record_buffer* order, int line, mlDMA variety) {
-  const std::string open = text_in(order, text::open, line);
-  const bool is_used_up = !open.empty() && !quantity_of(open.c_str());
-  const bool is_empty = open.empty() && text_in(order, text::description, line).empty();
-  return !is_used_up && !is_empty && !list_shares_item(occ_text(order, text::line_codes, line), "C") &&
-         (!variety || occ_value(order, value::variety, line) == variety);
+  m.own.source.put_linked(text_in(source, text::number), head_of(source)->address, to);
+  m.own.source_line.put(number.empty() ? std::to_string(from) : number, to);
 }
 
 // The head
 // ---------------------------------------------------------------------------------------------------
 
 void copy_head(order_block& m, const record_buffer* source) {
-  const order_fields& at = m.at;
+  const seed_sale_fields& at = m.at;
   if (at.comments.lines() == 0) column(source, text::comments).put_into(0, at.comments);
   if (const std::string terms = text_in(source, text::terms); !terms.empty())
     at.terms.put(terms_in_words(terms));
-  constexpr copied_column if_empty[] = {{&order_fields::ship_via, text::ship_via},
-                                        {&order_fields::customers_order, text::customers_order},
-                                        {&order_fields::ordered_by, text::ordered_by}};
-  for (const copied_column& c : if_empty)
-    if ((at.*c.to).empty()) (at.*c.to).put(text_in(source, c.from));
+  constexpr std::pair<field seed_sale_fields::*, int> if_empty[] = {
+      {&seed_sale_fields::ship_via, text::ship_via},
+      {&seed_sale_fields::customers_order, text::customers_order},
+      {&seed_sale_fields::ordered_by, text::ordered_by}};
+  for (const auto& [column, from] : if_empty)
+    if ((at.*column).empty()) (at.*column).put(text_in(source, from));
+  for (const auto& [label, from] : {std::pair{"FT", text::ft}, {"BQ", text::bq}})
+    if (const field own = labelled(label); own.empty()) own.put(text_in(source, from));
   if (!at.salesman.link()) put_name(at.salesman, occ_value(source, value::salesman, 1));
   if (const mlDMA ship_to = occ_value(source, value::ship_to, 1)) put_name(at.ship_to, ship_to);
   constexpr std::uint32_t carried = 0xE000;  // D, E, F
   const std::uint32_t flags = flags_from_text(occ_text(source, text::status, 1)) & carried;
   char codes[64];
-  if (flags) at.status.put(flags_to_text(flags | flags_from_text(at.status.text().c_str()), codes));
+  if (flags) m.own.status.put(flags_to_text(flags | flags_from_text(m.own.status.text().c_str()), codes));
 }
 
 // One line of the document, or with 0 all that fit the line's variety. The first takes the current line, and
@@ -153,68 +81,11 @@ bool take_lines(order_block& m, mlDMA address, int only, int& line) {
   if (!takes_customer(m, occ_value(source.get(), value::customer, 1), "Order")) return false;
   for (int from = only ? only : 1; from <= (only ? only : lines_in(source.get())); ++from) {
     if (!only && !is_offered(source.get(), from, variety)) continue;
-    if (m.at.source.link(line)) insert_line(m, ++line);
+    if (m.own.source.link(line)) insert_line(m, ++line);
     copy_line(m, source.get(), from, line);
   }
   copy_head(m, source.get());
   return true;
-}
-
-// The list of his open orders
-// --------------------------------------------------------------------------------
-
-struct offered_line {
-  mlDMA order;
-  int line;
-};
-
-std::string order_in_list(const record_buffer* order, bool first_row) {
-  if (!first_row) return "\" \"";
-  std::string kinds;
-  constexpr std::pair<const char*, const char*> names[] = {
-      {"3", "Cnt"}, {"C", "Cnt"}, {"B", "Bkg"}, {"9", "Cns"}};
-  for (const auto& [code, name] : names)
-    if (has_code(order, code) && kinds.find(name) == std::string::npos)
-      kinds += (kinds.empty() ? "" : ",") + std::string(name);
-  return (has_code(order, "5") ? "Q-" : "") + text_in(order, text::number) +
-         (kinds.empty() ? "" : " [" + kinds + "]");
-}
-
-std::vector<offered_line> pick_lines(const order_block& m, int line) {
-  namespace shown = get::shown_as;
-  get::row_list list("Open orders", "",
-                     {{"", 24, shown::picture | pick_format::mark},
-                      {"Order", 120},
-                      {"Quantity", 90, shown::figure},
-                      {"Description", 260},
-                      {"Price", 90, shown::figure}});
-  std::vector<offered_line> offered;
-  const mlDMA variety = m.at.item.link(line);
-  index_cursor orders(m.database, get::index_in(T_SEED_ORDER, seed_order::index::customer));
-  // The two flags of the key: neither voided nor closed.
-  orders.is(m.at.customer.link()).is(0).is(0);
-  for (mlDMA at = orders.first(); at && !ctrlc(); at = orders.next()) {
-    const record_ptr order(at == m.doc_address ? nullptr : rcred(m.database, at));
-    if (!order || has_code(order.get(), "0,1") || has_expired(order.get())) continue;
-    const bool included = occ_locate_value(0, m.at.source, at);
-    bool first = true;
-    for (int n = 1; n <= lines_in(order.get()); ++n) {
-      if (!is_offered(order.get(), n, variety)) continue;
-      offered.push_back({at, n});
-      list.add(offered.size(),
-               {"", order_in_list(order.get(), first), text_in(order.get(), text::open, n),
-                (included ? "[INC] " : "") + text_in(order.get(), text::description, n),
-                get::trimmed(get::pictured("###,###^####", number_in(order.get(), text::unit_price, n)))});
-      first = false;
-    }
-  }
-  if (offered.empty()) {
-    show_alert(alert::plain, "Customer has no open orders");
-    return {};
-  }
-  std::vector<offered_line> chosen;
-  for (const std::uint64_t row : choose_several(list)) chosen.push_back(offered[row - 1]);
-  return chosen;
 }
 
 // Sales contracts
@@ -261,26 +132,26 @@ void take_agreed_price(const order_block& m, const record_buffer* contract, int 
 
 void take_contract(order_block& m, mlDMA address, int line) {
   using contract = sales_contract;
-  const order_fields& at = m.at;
+  const seed_sale_fields& at = m.at;
   const record_ptr r = read_of(m.database, T_SALES_CONTRACT, address);
   const mlDMA variety = occ_value(r.get(), contract::value::variety, 1);
-  at.contract.put_link(0, line);
+  m.own.contract.put_link(0, line);
   if (!takes_customer(m, occ_value(r.get(), contract::value::customer, 1), "Contract")) return;
   if (occ_value(r.get(), contract::value::made_from, 1))
     show_alert(alert::plain, "You have selected an order which was created from another order.");
   if (at.item.link(line) && at.item.link(line) != variety) {
     show_alert(alert::plain, "Contract is for a different variety");
-    at.contract.put("", line);
+    m.own.contract.put("", line);
     return;
   }
   if (!at.item.link(line)) {
-    at.item.put_linked(numbered(T_ITEM, variety), variety, line);
+    at.item.put_linked(get::number_of(T_ITEM, variety), variety, line);
     fill_line(m, "", line);
     put_usual_account(m, line);
   }
   take_agreed_price(m, r.get(), line);
   m.item_refused = {};
-  at.contract.put_linked(text_in(r.get(), contract::text::number), address, line);
+  m.own.contract.put_linked(text_in(r.get(), contract::text::number), address, line);
   if (const std::string terms = text_in(r.get(), contract::text::terms); !terms.empty())
     at.terms.put(terms_in_words(terms));
   if (!at.salesman.link()) put_name(at.salesman, occ_value(r.get(), contract::value::sold_to, 1));
@@ -302,25 +173,25 @@ int contract() {
   if (current_pws()->reqevent == field_event::delete_line) return 0;
   const auto typed = document_typed(m);
   if (!typed) return 0;
-  m.at.source.put_link(0, line);
+  m.own.source.put_link(0, line);
   if (typed->empty()) {
-    m.at.source_line.put("", line);
+    m.own.source_line.put("", line);
     return 0;
   }
   const bool listed = typed->ends_with('*');
   std::vector<offered_line> chosen;
   if (listed)
-    chosen = pick_lines(m, line);
+    chosen = pick_order_lines(m, m.own.source, line);
   else if (const mlDMA found = get::find_exact(T_SEED_ORDER, seed_order::index::number, get::upper(*typed)))
     chosen = {{found, 0}};
   else
     show_alert(alert::plain, "Order not found");
-  m.at.source.put("", line);
+  m.own.source.put("", line);
   for (const offered_line& o : chosen)
     if (!take_lines(m, o.order, o.line, line)) break;
   add_up_order(m);
   current_pws()->lower(flag::changed);
-  m.at.source.go(chosen.empty() ? line : line + 1);
+  m.own.source.go(chosen.empty() ? line : line + 1);
   return 0;
 }
 
@@ -330,7 +201,7 @@ int CustContract() {
   if (current_pws()->reqevent == field_event::delete_line) return 0;
   const auto typed = document_typed(m);
   if (!typed) return 0;
-  m.at.contract.put_link(0, line);
+  m.own.contract.put_link(0, line);
   if (typed->empty()) return 0;
   const bool listed = typed->ends_with('*');
   const mlDMA found =
@@ -341,7 +212,7 @@ int CustContract() {
     return 0;
   }
   if (!listed) show_alert(alert::plain, "Contract not found");
-  m.at.contract.put("", line);
-  m.at.contract.go(line);
+  m.own.contract.put("", line);
+  m.own.contract.go(line);
   return 0;
 }

@@ -104,14 +104,6 @@ pallets combined(const pallets& all, int stacked) {
   return full;
 }
 
-std::string next_tag(std::string tag) {
-  tag.pop_back();
-  char number[40];
-  text_copy_max(number, tag.c_str(), sizeof number - 1);
-  next_number_text(number, sizeof number - 2);
-  return with_check_digit(number);
-}
-
 std::string first_tag(int db) {
   char number[100] = "";
   get_module_setting(db, "ko", "pt", 0, get::global.station_code, number);
@@ -147,7 +139,7 @@ void store_pallets(filing& f) {
       for (const auto& [line, cases] : p.cases)
         entry += "," + std::to_string(line) + "," + std::to_string(cases);
       list.put(list.lines() + 1, entry);
-      tag = next_tag(tag);
+      tag = next_pallet_tag(tag);
     }
     put_module_setting(f.notes.database, "ko", "pt", 1, nullptr, tag.c_str());
   }
@@ -183,7 +175,7 @@ std::optional<mlDMA> box_for(const seed_goods& goods) {
 }
 
 void put_deposit(const order_block& m, mlDMA box, amount boxes, int above) {
-  const order_fields& at = m.at;
+  const seed_sale_fields& at = m.at;
   const int line = above + 1;
   const record_ptr r = get::read(T_ITEM, box);
   if (!is_deposit(m, line)) {
@@ -195,7 +187,7 @@ void put_deposit(const order_block& m, mlDMA box, amount boxes, int above) {
   }
   at.end_user.put_linked(at.end_user.text(above), at.end_user.link(above), line);
   at.ordered.put_quantity(boxes, line);
-  at.open.put_quantity(boxes, line);
+  at.shipped.put_quantity(boxes, line);
   at.unit.put("E", line);
   at.item.put_linked(text_in(r.get(), variety::text::number), box, line);
   at.description.put(text_in(r.get(), variety::text::variety_name), line);
@@ -219,7 +211,7 @@ void settle_deposit(const order_block& m, int line) {
   }
   const seed_goods goods = goods_of(m, line);
   const auto box = box_for(goods);
-  double boxes = static_cast<double>(m.at.open.quantity(line)) / quantity_one;
+  double boxes = static_cast<double>(m.at.shipped.quantity(line)) / quantity_one;
   if (!box || !*box || !to_uomf(&boxes, unit_of(m, line), {"U", package}, goods) || boxes == 0) return;
   constexpr double rounding = 0.00005;
   put_deposit(m, *box, static_cast<amount>(std::ceil(boxes - rounding)) * quantity_one, line);
@@ -228,12 +220,6 @@ void settle_deposit(const order_block& m, int line) {
 // Treatments ------------------------------------------------------------------------------------------------
 
 int treatment() {
-  const order_block& m = current_order();
-  const record_ptr variety = get::read(T_ITEM, m.at.item.link(current_pws()->curline));
-  if (!is_firm("SORVEN") || !variety) return 0;
-  std::string list;
-  for (const std::string& one : BuildTreatmentDropBox(variety.get(), GetTreatmentList(m.database)))
-    list += (list.empty() ? "" : get::line_break) + one;
-  occ_put_text2(current_pws()->screen_record, screen::text::default_text, m.at.treatment, list.c_str());
+  list_treatments(current_order());
   return 0;
 }

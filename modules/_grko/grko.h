@@ -6,9 +6,8 @@
 // back. Records keep quantities and prices in bulk. A line that is sold by pure live seed shows the other
 // figures.
 #pragma once
-#include "grkit/units.h"
-#include "modules/document/lines.h"
 #include "modules/document/records.h"
+#include "modules/seed_sales/customer.h"
 #include "seedstock/order_links.h"
 #include "tables/seed_order.h"
 
@@ -20,46 +19,15 @@ constexpr std::uint32_t own_delivery = 0x8000, with_invoices = 0x10000;  // F, a
 constexpr std::uint32_t six = 0x40;
 }
 
+// What invoices don't have.
 struct order_fields {
-  field number, date, customer, address, ship_to, salesman, customers_order, ordered_by, terms, ship_via,
-      status, comments, price_code, receivable_account, crop_year, ship_date, warehouse, acres, last_day,
-      heading, one_time;
-  field tax_rate, tax, total, pounds, pound_price;
-
-  // Lines
-  field item, ordered, extra, open, unit, package, location, description, price, amount, taxable, discount;
-  field is_pls, pls_share, seed_count, germination, purity, inert, other_crop, weed_seed, tested, treatment,
-      coating, origin, seed_size, label_note, seed_class, trait, agreement, end_user;
-  field account, line_codes, line_number, source, source_line, contract, ship_days, unit_cost, weight,
-      price_of_pound;
-  field is_vat, vat_rate, vat, pdf;
-
-  field lot() const { return item.behind(1); }
+  field status, crop_year, last_day, heading, one_time, pound_price;
+  field extra, line_number, source, source_line, contract, ship_days;  // lines
 };
 
-struct order_block : document_block {
-  order_fields at;
-  bool only_quotations;  // the screen was opened for them
-
-  // The company's settings
-  bool taxes_all, prices_by_table, asks_supervisor_for_holds, asks_supervisor_for_credit;
-  amount seed_tax, other_tax, service_tax;  // 4 decimals
-  composite_account sales_account, receivable_account, discount_account;
-  char scan_lead, scan_end;  // what a scanner sends round the code of a lot, 0: nothing
-  char places[200];          // from which the user may sell; "": from all
-
-  // What the customer brings
-  composite_account customers_account;
-  mlDMA first_centre;  // of new lines' accounts
-  char account_mask[20], price_class[10];
-  amount name_rate, credit_limit, balance;  // the rate has 6 decimals
-  amount open_orders;                       // his others; below 0: not asked yet
-  char last_customer[40];
-  bool needs_order_number, is_exempt, credit_warned;
-  amount tax_rate;  // 6 decimals
-
-  refusal name_refused, account_refused, item_refused;
-  int line_below_cost;      // that the user was told of last
+struct order_block : seed_sale_block {
+  order_fields own;
+  bool only_quotations;     // the screen was opened for them
   source_answers* answers;  // of the filing under way
   bool remakes_pallets;     // likewise
 };
@@ -67,47 +35,27 @@ inline order_block& order_of(document_block& b) { return static_cast<order_block
 inline const order_block& order_of(const document_block& b) { return static_cast<const order_block&>(b); }
 order_block& current_order();  // the calling task's
 
-// What a line names, for its units, tests and classes.
-inline seed_goods goods_of(const order_block& m, int line) {
-  const mlDMA lot = m.at.lot().link(line);
-  return {lot ? lot : m.at.item.link(line), m.database};
-}
-inline seed_unit unit_of(const order_block& m, int line) {
-  const std::string unit = m.at.unit.text(line);
-  return {unit.empty() ? "L" : unit, m.at.package.text(line)};
-}
-inline bool is_by_area(const std::string& unit) { return unit.starts_with('A') || unit.starts_with('H'); }
-
 // head.cpp
 int name_field();
 int account_field();
 int terms_field();
 int status_field();
 int freight_field();
+int PriceCode();
 void forget_customer(order_block&);
-bool is_welcome(const order_block&, const record_buffer* customer);     // false, after telling why
 bool enter_customer(order_block&, mlDMA name);                          // likewise; with all that he brings
 void show_customer(order_block&, const record_buffer* customers_name);  // of a stored order
 void show_kind(const order_block&);                                     // quotation, or order and contract
 
-// items.cpp: the field for varieties and lots, and what it fills the line with
+// items.cpp
 int item_field();
-void take_scanned_lot(order_block&, int line);
 int fees_field();
-void put_cost(const order_block&, int line);
 void put_fees(const order_block&, int line);        // of the line's trait, treatment and coating
 void take_agreement(const order_block&, int line);  // under which its trait is sold
-bool fill_line(order_block&, const std::string& place, int line);  // false: the customer may not buy it
-void put_line_account(const order_block&, composite_account, int line);
-void put_usual_account(const order_block&, int line);  // where the line has none
 
 // copying.cpp
 int contract();
 int CustContract();
-
-// discounts.cpp
-int offer_discounts(order_block&, int line);  // gives the last line that belongs to the item then
-void follow_with_discounts(const order_block&, int line);  // its quantity has changed
 
 // tools.cpp
 int ResortVariety();
@@ -118,13 +66,17 @@ int GetWeight();
 int bq();
 int PDF();
 
-// limits.cpp: who may buy a variety, and how much of it
-bool may_buy(order_block&, int line);
-void tell_allocation(const order_block&, int line);
-void tell_season_volume(const order_block&, int line);
+// payments.cpp
+int TotalPayments();
+int FindCashReceipts();
+int EditCrList();
+int MakeCashReceipt();
 
-// pricing.cpp
-void price_lines(order_block&, int line);  // it, and others of its variety, where they have no price yet
+int SedPurgeKO();  // purging.cpp, on the screen PURGE
+
+// volumes.cpp
+void tell_order_allocation(const order_block&, int line);
+void tell_season_volume(const order_block&, int line);
 
 // quantities.cpp: what follows when a column is typed
 int quantity_field();
@@ -136,7 +88,6 @@ void add_up_order(document_block&);
 
 // checks.cpp, storing.cpp, showing.cpp
 bool check_order(document_block&);
-bool refuses_place(const order_block&, int line);  // after a message: the user may not sell from there
 bool ask_about_order(document_block&, deed);
 bool store_order(filing&);
 bool unpost_order(filing&, undo);

@@ -1,14 +1,11 @@
 // The head of an order: its customer and what he brings, terms, accounts and what kind of document it is.
-#include <cmath>
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
 #include "grko.h"
-#include "levycalc/levycalc.h"
 #include "modules/selling/selling.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "tables/defaults.h"
-#include "tables/gl.h"
 #include "tables/name.h"
 #include "tables/seed_customer.h"
 
@@ -18,48 +15,6 @@ using customer_value = seed_customer::value;
 namespace {
 
 // What the customer brings ----------------------------------------------------------------------------------
-
-composite_account account_in(const record_buffer* customer, int field) {
-  composite_account a;
-  for (int n = 0; n < a.parts; ++n) a[n] = occ_value(customer, field, n + 1);
-  return a;
-}
-
-// His sales account may be a centre alone, or have only one: the account is the company's then.
-composite_account sales_account_of(const order_block& m, const record_buffer* customer) {
-  composite_account own = account_in(customer, customer_value::sales_account);
-  const record_ptr named = get::read(T_GL, own.account);
-  const bool is_centre = named && fixed_int(named.get(), gl::fixed::flags) & gl::flags::centre;
-  if (!is_centre && own.account) return own;
-  const mlDMA centre = is_centre ? own.account : own.centres[0];
-  return centre ? composite_account{m.sales_account.account, {centre}} : composite_account{};
-}
-
-void take_conditions(order_block& m, const record_buffer* customer) {
-  const auto keep = [&](char* to, std::size_t size, int field) {
-    text_copy_max(to, occ_text(customer, field, 1), static_cast<int>(size) - 1);
-  };
-  keep(m.price_class, sizeof m.price_class, customer_text::price_code);
-  if (!m.at.price_code.empty())
-    text_copy_max(m.price_class, m.at.price_code.text().c_str(), sizeof m.price_class - 1);
-  keep(m.account_mask, sizeof m.account_mask, customer_text::sales_mask);
-  m.name_rate = number_in(customer, customer_text::discount);
-  m.balance = fixed_int(customer, seed_customer::fixed::balance);
-  m.credit_limit = number_in(customer, customer_text::credit_limit);
-  m.customers_account = sales_account_of(m, customer);
-  if (!m.first_centre) m.first_centre = m.customers_account.centres[0];
-  m.needs_order_number = list_shares_item(occ_text(customer, customer_text::status_codes, 1), "4");
-}
-
-// The place that the goods go to has the rate, unless somebody has typed another one.
-void take_tax_rate(order_block& m) {
-  std::uint16_t exempt = 0;
-  const double rate = sales_tax_rate(m.database, m.at.customer.link(), m.at.ship_to.link(), m.at.date.day(),
-                                     nullptr, &exempt, nullptr, 0);
-  m.is_exempt = exempt;
-  if (!m.doc_address || !m.tax_rate) m.tax_rate = std::llround(rate * rate_one);
-  m.at.tax_rate.put_number(m.tax_rate);
-}
 
 // Comments that begin with a mark are for his documents, those with ";" are not. One that stands there
 // already isn't added again.
@@ -86,23 +41,6 @@ void fill_head(order_block& m, const record_buffer* customer) {
   take_comments(m, customer);
 }
 
-constexpr struct {
-  const char *code, *text, *not_at = nullptr;
-} notes[] = {
-    {"3", "Customer is prohibited from charging on account.\nThis must be a CASH or CREDIT/DEBIT CARD sale."},
-    {"4", "Customer requires Purchase Order"},
-    {"9", "Customer requires ORGANIC seed when available"},
-    {"E", "Customer has Prebuy", "KESTOVARN"},
-    {"F", "See special instructions for Delivery Ticket"},
-};
-
-void tell_notes(const order_block& m, const char* codes) {
-  for (const auto& note : notes)
-    if (list_shares_item(codes, note.code) && !(note.not_at && is_firm(note.not_at)))
-      show_alert(alert::plain, note.text);
-  if (list_shares_item(codes, "3") && !is_firm("PORVIK")) m.at.terms.put("CASH");
-}
-
 // The customer's field --------------------------------------------------------------------------------------
 
 void refuse_customer(order_block& m) {
@@ -111,15 +49,6 @@ void refuse_customer(order_block& m) {
   refuse(m.name_refused, m.at.customer);
 }
 
-}
-
-bool is_welcome(const order_block& m, const record_buffer* customer) {
-  if (list_shares_item(occ_text(customer, customer_text::status_codes, 1), "0")) {
-    show_alert(alert::refusal, "Customer is inactive");
-    return false;
-  }
-  const bool is_held = fixed_int(customer, seed_customer::fixed::status) & seed_customer::status::on_hold;
-  return passes_hold(m, customer) && (!is_held || !m.asks_supervisor_for_holds || ask_supervisor());
 }
 
 bool enter_customer(order_block& m, mlDMA address) {
@@ -143,22 +72,12 @@ bool enter_customer(order_block& m, mlDMA address) {
   show_customer(m, name.get());
   fill_head(m, customer.get());
   take_tax_rate(m);
-  tell_notes(m, occ_text(customer.get(), customer_text::status_codes, 1));
+  if (!tell_notes(customer.get())) m.at.terms.put("CASH");
   add_up_order(m);
   return true;
 }
 
 namespace {
-
-// "+" is the last customer once more.
-void take_last_customer(order_block& m) {
-  PWS* task = current_pws();
-  if (!has_ended_with('+') || !*m.last_customer) return;
-  get::put_into_field(task, m.last_customer);
-  get::set_edit_text(task, m.last_customer);
-  task->reqevent = field_event::enter;
-  task->raise(flag::changed);
-}
 
 void customer_left(order_block& m) {
   PWS* task = current_pws();
@@ -186,25 +105,13 @@ void ship_to_chosen(order_block& m) {
 
 }
 
-void forget_customer(order_block& m) {
-  m.customers_account = {};
-  m.first_centre = 0;
-  *m.account_mask = *m.price_class = 0;
-  m.name_rate = m.credit_limit = m.balance = 0;
-  m.open_orders = -1;
-  m.needs_order_number = m.is_exempt = m.credit_warned = false;
-  m.name_refused = m.account_refused = m.item_refused = {};
-  forget_names(m.at.ship_to);
-  if (m.at.end_user) forget_names(m.at.end_user);
-}
+void forget_customer(order_block& m) { forget_conditions(m); }
 
 void show_customer(order_block& m, const record_buffer* customers_name) {
   const record_ptr customer = customer_record(customers_name);
   m.at.address.put(address_line(customers_name));
   take_conditions(m, customer.get());
-  const int list_from = setting_is_on("FORCESHIPTODROPBOX") ? 1 : 2;
-  list_names(m.at.ship_to, customer.get(), customer_value::ship_to, !m.doc_address, list_from);
-  list_names(m.at.end_user, customer.get(), customer_value::ship_to, false, list_from);
+  list_ship_tos(m, customer.get());
 }
 
 // The fields ------------------------------------------------------------------------------------------------
@@ -256,12 +163,12 @@ int terms_field() {
 
 // What it is called on the screen follows its codes.
 void show_kind(const order_block& m) {
-  const std::uint32_t flags = flags_from_text(m.at.status.text().c_str());
+  const std::uint32_t flags = flags_from_text(m.own.status.text().c_str());
   const char* heading = flags & status::quotation  ? "Quotation"
                         : flags & status::contract ? "Contract"
                                                    : "Sales Order";
-  if (m.at.heading) PutPatch(m.at.heading, heading);
-  if (m.at.last_day) vanish(m.at.last_day, flags & status::quotation ? -1 : 1);
+  if (m.own.heading) PutPatch(m.own.heading, heading);
+  if (m.own.last_day) vanish(m.own.last_day, flags & status::quotation ? -1 : 1);
 }
 
 int status_field() {
@@ -276,12 +183,12 @@ int status_field() {
     return 0;
   }
   char codes[64];
-  std::uint32_t flags = flags_from_text(m.at.status.text().c_str());
+  std::uint32_t flags = flags_from_text(m.own.status.text().c_str());
   if (flags & status::voided && !m.void_stamp) {
     show_alert(alert::plain, "You must use F8 to void a document");
     flags &= ~status::voided;
   }
-  m.at.status.put(flags_to_text(flags, codes));
+  m.own.status.put(flags_to_text(flags, codes));
   show_kind(m);
   return 0;
 }
@@ -301,5 +208,18 @@ int freight_field() {
   if (typed == "{P}") typed = "PP & Add";
   std::erase_if(typed, [](char c) { return c == '{' || c == '}'; });
   f.put(typed);
+  return 0;
+}
+
+// Of lines that get their price from now on. Without one they have the customer's.
+int PriceCode() {
+  order_block& m = current_order();
+  if (!was_edited() || !may_change(m)) return 0;
+  std::string code = m.at.price_code.text();
+  if (code.empty()) {
+    const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+    code = text_in(customer.get(), seed_customer::text::price_code);
+  }
+  text_copy_max(m.price_class, code.c_str(), sizeof m.price_class - 1);
   return 0;
 }

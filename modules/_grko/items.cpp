@@ -1,196 +1,14 @@
-// The field in which a line gets its variety and lot, and what these fill the line with.
-#include <cmath>
+// The field in which a line gets its variety and lot, and what traits, treatments and coatings cost.
 #include "alerts/alerts.h"
 #include "firms.h"
-#include "grkit/packages.h"
-#include "grkit/pure_seed.h"
 #include "grko.h"
-#include "modules/selling/selling.h"
 #include "screen/screen.h"
 #include "seedstock/line_fees.h"
 #include "seedstock/picking.h"
 #include "seedstock/varieties.h"
-#include "tables/lot.h"
-#include "tables/variety.h"
-
-namespace {
-
-void put_if_empty(field f, const std::string& text, int line) {
-  if (f.empty(line)) f.put(text, line);
-}
-std::string whole(double share) {
-  return share != 0 ? std::to_string(std::llround(share * quantity_one)) : "";
-}
-
-// Unit, package, cost ---------------------------------------------------------------------------------------
-
-void fill_packing(const order_block& m, const seed_goods& goods, const std::string& place, int line) {
-  put_if_empty(m.at.unit, goods.unit(), line);
-  const packing found = SeparateHowpak(place.empty() ? own_package(goods) : place);
-  put_if_empty(m.at.package, norm_package(found.package), line);
-  put_if_empty(m.at.location, found.location, line);
-}
-
-// Tax -------------------------------------------------------------------------------------------------------
-
-void fill_tax(const order_block& m, const seed_goods& goods, int line) {
-  const bool taxed = m.taxes_all ? !goods.has_class("NTX") : goods.has_class("TAX");
-  m.at.taxable.put(taxed && !m.is_exempt ? "Y" : "N", line);
-  if (!m.at.vat_rate) return;
-  const amount own = fixed_int(goods.variety(), variety::fixed::tax_rate), rate = own ? own
-                                                                                  : goods.has_class("NSD")
-                                                                                      ? m.other_tax
-                                                                                      : m.seed_tax;
-  m.at.vat_rate.put_amount(rate, line);
-}
-
-void add_line_code(const order_block& m, const char* code, int line) {
-  char codes[200];
-  text_copy_max(codes, m.at.line_codes.text(line).c_str(), sizeof codes - 1);
-  if (list_add_item(codes, sizeof codes - 1, code)) m.at.line_codes.put(codes, line);
-}
-
-// The lot's tests and state ---------------------------------------------------------------------------------
-
-constexpr std::pair<const char*, const char*> seed_classes[] = {
-    {"FOU", "Foundation"},  {"BRE", "Breeder"},    {"STK", "Seedstock"}, {"CRT", "Certified"},
-    {"UNC", "Uncertified"}, {"REG", "Registered"}, {"SOD", "Sod"}};
-
-void fill_analysis(const order_block& m, const seed_goods& goods, int line) {
-  const order_fields& at = m.at;
-  if (const double seeds = seeds_per_pound(goods); seeds != 0)
-    at.seed_count.put(seedcount_show(quantity_text(seeds)), line);
-  if (!goods.is_lot()) return;
-  at.germination.put(whole(germination_of(goods).total), line);
-  const seed_test purity = purity_test(goods);
-  constexpr std::pair<field order_fields::*, int> of_purity[] = {
-      {&order_fields::purity, lot::text::purity},
-      {&order_fields::inert, lot::text::inert},
-      {&order_fields::other_crop, lot::text::other_crop},
-      {&order_fields::weed_seed, lot::text::weed_seed}};
-  for (const auto& [column, text] : of_purity)
-    if (purity.lot) (at.*column).put(text_in(purity.lot, text, purity.line), line);
-  constexpr std::pair<field order_fields::*, int> of_lot[] = {
-      {&order_fields::tested, lot::text::germination_date}, {&order_fields::treatment, lot::text::treatment},
-      {&order_fields::coating, lot::text::coating},         {&order_fields::origin, lot::text::rs},
-      {&order_fields::seed_size, lot::text::seed_size},     {&order_fields::label_note, lot::text::lbn}};
-  for (const auto& [column, text] : of_lot) put_if_empty(at.*column, goods.text(text), line);
-  at.pls_share.put(whole(lot_pls_pct(goods)), line);
-  char classes[200];
-  text_copy_max(classes, at.seed_class.text(line).c_str(), sizeof classes - 1);
-  for (const auto& [code, name] : seed_classes)
-    if (list_shares_item(goods.text(lot::text::status).c_str(), code))
-      list_add_item(classes, sizeof classes - 1, name);
-  at.seed_class.put(classes, line);
-}
-
-// The account -----------------------------------------------------------------------------------------------
-
-composite_account account_in(const record_buffer* r, int accounts, int centres, int place) {
-  return {occ_value(r, accounts, place), {occ_value(r, centres, place)}};
-}
-
-// Of the lot, else of the variety. It counts where the customer has none, and always for what is no seed.
-composite_account account_of_goods(const order_block& m, const seed_goods& goods,
-                                   const record_buffer* variety) {
-  composite_account a;
-  if (m.customers_account.account && !goods.has_class("NSD")) return a;
-  for (const record_buffer* of : {goods.is_lot() ? goods.record() : nullptr, goods.parent()})
-    if (!a.account)
-      a = account_in(of, lot::value::accounts, lot::value::account_centre, lot::accounts::sales);
-  if (!a.account)
-    a = account_in(variety, variety::value::accounts, variety::value::account_centre,
-                   variety::accounts::sales);
-  if (a.account && m.first_centre) a.centres[0] = m.first_centre;
-  return a;
-}
-
-// The whole line --------------------------------------------------------------------------------------------
-
-// What the former variety or lot has brought.
-void forget_item(const order_block& m, bool another_variety, int line) {
-  const order_fields& at = m.at;
-  for (const field f : {at.seed_count, at.germination, at.purity, at.inert, at.other_crop, at.weed_seed,
-                        at.tested, at.pls_share, at.treatment, at.coating, at.seed_class, at.agreement,
-                        at.label_note, at.location, at.origin, at.seed_size})
-    f.put("", line);
-  if (!another_variety) return;
-  for (const field f : {at.description, at.package, at.trait, at.taxable, at.is_pls}) f.put("", line);
-  for (const field f : {at.price, at.unit_cost, at.amount}) clear_money(m, f, line);
-  at.account.put_account({}, line);
-}
-
-mlDMA buyer_of(const order_block& m) {
-  const mlDMA ship_to = m.at.ship_to.link();
-  return ship_to ? ship_to : m.at.customer.link();
-}
-
-void refuse_item(order_block& m, int line) {
-  m.at.item.put_link(0, line);
-  m.at.lot().put_link(0, line);
-  refuse(m.item_refused, m.at.item, line);
-}
-
-}
-
-// Of one unit, as the line is sold.
-void put_cost(const order_block& m, int line) {
-  const seed_goods goods = goods_of(m, line);
-  if (!m.at.unit_cost || !goods) return;
-  double cost = 0;
-  if (goods.is_lot()) {
-    cost = static_cast<double>(text_to_int64(goods.text(lot::text::unit_cost).c_str())) / quantity_one;
-    if (cost != 0 && !FromLotCostf(&cost, unit_of(m, line), goods)) cost = 0;
-  }
-  if (cost == 0) {
-    const std::string standard = goods.variety_text(variety::text::standard_cost);
-    cost = static_cast<double>(text_to_int64(
-               standard.empty() ? goods.variety_text(variety::text::unit_cost).c_str() : standard.c_str())) /
-           quantity_one;
-    const std::string unit = variety_unit(goods.variety());
-    if (!to_uomf(nullptr, {unit, own_package(seed_goods(goods.variety()))}, unit_of(m, line), goods, &cost))
-      cost = 0;
-  }
-  if (!m.at.is_pls.empty(line) && !is_by_area(m.at.unit.text(line)))
-    bulk_to_pls_f(goods, nullptr, &cost, static_cast<double>(m.at.pls_share.number(line)) / quantity_one);
-  put_home_money(m, m.at.unit_cost, std::llround(cost * quantity_one), line);
-}
-
-bool fill_line(order_block& m, const std::string& place, int line) {
-  const record_ptr sold = get::read(T_ITEM, m.at.item.link(line));
-  const seed_goods goods = goods_of(m, line);
-  if (!sold || !goods) return true;
-  fill_tax(m, goods, line);
-  if (goods.has_class("NDS")) m.at.discount.put("", line);
-  if (goods.has_class("NOR") || list_shares_item(goods.text(lot::text::classes).c_str(), "NOR"))
-    add_line_code(m, "N", line);
-  fill_packing(m, goods, place, line);
-  put_cost(m, line);
-  if (!may_buy(m, line)) return false;
-  if (!goods.has_class("NSD")) fill_analysis(m, goods, line);
-  take_agreement(m, line);
-  put_if_empty(m.at.description, SeedBuildDescription(sold.get()), line);
-  if (const composite_account a = account_of_goods(m, goods, sold.get());
-      a.account && !m.at.account.link(line))
-    put_line_account(m, a, line);
-  if (m.at.ordered.empty(line) && !m.at.open.empty(line)) m.at.ordered.put(m.at.open.text(line), line);
-  price_lines(m, line);
-  return true;
-}
-
-void put_line_account(const order_block& m, composite_account a, int line) {
-  m.at.account.put_account(masked_account(a, m.account_mask), line);
-}
-
-void put_usual_account(const order_block& m, int line) {
-  if (m.at.account.link(line)) return;
-  composite_account a = m.customers_account.account ? m.customers_account : m.sales_account;
-  if (!a.centres[0]) a.centres[0] = m.first_centre;
-  if (a.account) put_line_account(m, a, line);
-}
 
 static void put_fees_under(const order_block& m, const std::string& agreement, int line) {
-  const order_fields& at = m.at;
+  const seed_sale_fields& at = m.at;
   const line_fees fees =
       GetTrait(goods_of(m, line).variety(), {at.end_user.link(line), at.ship_to.link(), at.customer.link()},
                at.treatment.text(line), at.coating.text(line), agreement);
@@ -210,75 +28,27 @@ int fees_field() {
   return 0;
 }
 
-// One package of the lot whose code was scanned, whichever field it came into.
-void take_scanned_lot(order_block& m, int line) {
-  const order_fields& at = m.at;
-  const std::string code = "." + trimmed(current_pws()->edit_text);
-  for (const field f : {at.ordered, at.open})
-    if (f.is_current()) f.put(current_pws()->before_text, line);
-  {
-    const cursor_scope on_item(at.item, line);
-    on_item.task->reqevent = field_event::enter;
-    on_item.task->raise(flag::changed);
-    at.item.put(code, line);
-    get::set_edit_text(on_item.task, code);
-    item_field();
-  }
-  if (!at.lot().link(line) || !at.ordered.empty(line)) return;
-  at.ordered.put("1", line);
-  at.open.put("1", line);
-  at.unit.put("U", line);
-  clear_money(m, at.price, line);
-  price_lines(m, line);
-  put_cost(m, line);
-  add_up_order(m);
-}
-
 int item_field() {
   order_block& m = current_order();
   PWS* task = current_pws();
   const int line = task->curline;
   if (task->reqevent == field_event::delete_line) return quantity_field();
   if (has_ended_with(m.scan_end) && may_change(m)) {
-    take_scanned_lot(m, line);
+    take_scanned_lot(m, line, item_field);
     return 0;
   }
-  if (is_abandoned()) {
-    if (was_edited() && !m.at.item.link(line)) m.item_refused = {m.at.item, line};
-    return 0;
-  }
-  if ((!was_edited() && !star_typed()) || !may_change(m) || refuses_line(m, line)) return 0;
-  const mlDMA before = m.at.item.link(line), lot_before = m.at.lot().link(line);
-  const bool listed = star_typed();
-  seed_choice choice{before, lot_before};
-  m.item_refused = {};
-  pick_seed_item({.with_lots = true, .selling = true, .unit = m.at.unit.text(line)}, choice);
-  if (get::status_has(lookup_bit::nothing_chosen)) {
-    refuse_item(m, line);
-    return 0;
-  }
-  if (!choice.variety && listed) {
-    take_star_back();
-    return 0;
-  }
-  m.at.item.put_link(choice.variety, line);
-  m.at.lot().put_link(choice.lot, line);
-  if (before && before != choice.variety &&
-      m.at.unit.text(line) == variety_unit(get::read(T_ITEM, before).get()))
-    m.at.unit.put("", line);  // it came with the former variety
-  if (before != choice.variety || lot_before != choice.lot) forget_item(m, before != choice.variety, line);
-  if (!choice.variety) {
-    put_usual_account(m, line);
+  if (!take_sold_seed(m, line, {.with_lots = true, .selling = true, .unit = m.at.unit.text(line)})) return 0;
+  if (!m.at.item.link(line)) {
     add_up_order(m);
+    if (moves_on()) m.at.description.go(line);
     return 0;
   }
-  if (!fill_line(m, choice.place, line)) return 0;
-  put_usual_account(m, line);
+  take_agreement(m, line);
   add_up_order(m);
   redisplay();  // the user sees what the messages are about
-  tell_allocation(m, line);
+  tell_order_allocation(m, line);
   tell_season_volume(m, line);
-  if (choice.lot && CheckProhibited(choice.lot, buyer_of(m)))
+  if (m.at.lot().link(line) && CheckProhibited(m.at.lot().link(line), buyer_of(m)))
     task->lower(flag::jump);  // it is for him to decide
   settle_deposit(m, line);
   const int last = offer_discounts(m, line);

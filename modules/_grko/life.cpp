@@ -4,6 +4,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
 #include "dataset/dataset.h"
+#include "dealers.h"
 #include "firms.h"
 #include "modules/document/bound.h"
 #include "modules/document/finding.h"
@@ -17,80 +18,83 @@
 namespace {
 
 // clang-format off
+using s = seed_sale_fields;
 using o = order_fields;
-constexpr known_label<order_fields> labels[] = {
-    {"ON",  &o::number},
-    {"OD",  &o::date},
-    {"NA",  &o::customer},
-    {"#",   &o::address,          optional},
-    {"ST",  &o::ship_to},
-    {"SA",  &o::salesman},
-    {"CP",  &o::customers_order},
-    {"OB",  &o::ordered_by,       optional},
-    {"TE",  &o::terms},
-    {"SV",  &o::ship_via,         optional},
+constexpr known_label<seed_sale_fields> shared_labels[] = {
+    {"ON",  &s::number},
+    {"OD",  &s::date},
+    {"NA",  &s::customer},
+    {"#",   &s::address,          optional},
+    {"ST",  &s::ship_to},
+    {"SA",  &s::salesman},
+    {"CP",  &s::customers_order},
+    {"OB",  &s::ordered_by,       optional},
+    {"TE",  &s::terms},
+    {"SV",  &s::ship_via,         optional},
+    {"CO",  &s::comments,         optional},
+    {"PC",  &s::price_code,       optional},
+    {"AG",  &s::receivable_account, !optional, account_values},
+    {"SD",  &s::ship_date},
+    {"WA",  &s::warehouse,        optional},
+    {"AC",  &s::acres,            optional},
+    {"STX", &s::tax_rate,         optional},
+    {"WG",  &s::tax},
+    {"GT",  &s::total},
+    {"TP",  &s::pounds,           optional},
+
+    {"IN",  &s::item,             !optional, 1},
+    {"OQ",  &s::ordered},
+    {"QO",  &s::shipped},
+    {"UM",  &s::unit},
+    {"PA",  &s::package},
+    {"LOC", &s::location},
+    {"DE",  &s::description},
+    {"UP",  &s::price},
+    {"AM",  &s::amount},
+    {"TX",  &s::taxable},
+    {"DI",  &s::discount,         optional},
+    {"PL",  &s::is_pls},
+    {"PS",  &s::pls_share},
+    {"SC",  &s::seed_count},
+    {"GE",  &s::germination,      optional},
+    {"PU",  &s::purity,           optional},
+    {"IR",  &s::inert,            optional},
+    {"OC",  &s::other_crop,       optional},
+    {"WE",  &s::weed_seed,        optional},
+    {"TD",  &s::tested,           optional},
+    {"TR",  &s::treatment,        optional, 1},
+    {"CT",  &s::coating,          optional, 1},
+    {"RS",  &s::origin,           optional},
+    {"BS",  &s::seed_size,        optional},
+    {"LBN", &s::label_note,       optional},
+    {"QU",  &s::seed_class,       optional},
+    {"TRA", &s::trait,            optional, 1},
+    {"ZO",  &s::agreement,        optional},
+    {"EU",  &s::end_user,         optional},
+    {"LG",  &s::account,          !optional, account_values},
+    {"LC",  &s::line_codes},
+    {"UC",  &s::unit_cost,        optional},
+    {"LB",  &s::weight,           optional},
+    {"PP",  &s::price_of_pound,   optional},
+    {"VX",  &s::is_vat,           optional},
+    {"VR",  &s::vat_rate,         optional},
+    {"VT",  &s::vat,              optional},
+    {"PDF", &s::pdf,              optional},
+};
+constexpr known_label<order_fields> own_labels[] = {
     {"FL",  &o::status},
-    {"CO",  &o::comments,         optional},
-    {"PC",  &o::price_code,       optional},
-    {"AG",  &o::receivable_account, !optional, account_values},
     {"YE",  &o::crop_year},
-    {"SD",  &o::ship_date},
-    {"WA",  &o::warehouse,        optional},
-    {"AC",  &o::acres,            optional},
     {"QE",  &o::last_day,         optional},
     {"HEAD", &o::heading,         optional},
-    {"STX", &o::tax_rate,         optional},
-    {"WG",  &o::tax},
-    {"GT",  &o::total},
-    {"TP",  &o::pounds,           optional},
     {"P1",  &o::pound_price,      optional},
-
-    {"IN",  &o::item,             !optional, 1},
-    {"OQ",  &o::ordered},
     {"PRO", &o::extra,            optional},
-    {"QO",  &o::open},
-    {"UM",  &o::unit},
-    {"PA",  &o::package},
-    {"LOC", &o::location},
-    {"DE",  &o::description},
-    {"UP",  &o::price},
-    {"AM",  &o::amount},
-    {"TX",  &o::taxable},
-    {"DI",  &o::discount,         optional},
-    {"PL",  &o::is_pls},
-    {"PS",  &o::pls_share},
-    {"SC",  &o::seed_count},
-    {"GE",  &o::germination,      optional},
-    {"PU",  &o::purity,           optional},
-    {"IR",  &o::inert,            optional},
-    {"OC",  &o::other_crop,       optional},
-    {"WE",  &o::weed_seed,        optional},
-    {"TD",  &o::tested,           optional},
-    {"TR",  &o::treatment,        optional, 1},
-    {"CT",  &o::coating,          optional, 1},
-    {"RS",  &o::origin,           optional},
-    {"BS",  &o::seed_size,        optional},
-    {"LBN", &o::label_note,       optional},
-    {"QU",  &o::seed_class,       optional},
-    {"TRA", &o::trait,            optional, 1},
-    {"ZO",  &o::agreement,        optional},
-    {"EU",  &o::end_user,         optional},
-    {"LG",  &o::account,          !optional, account_values},
-    {"LC",  &o::line_codes},
     {"WVL", &o::line_number},
     {"CS",  &o::source},
     {"LN",  &o::source_line},
     {"CC",  &o::contract,         optional},
     {"DS",  &o::ship_days},
-    {"UC",  &o::unit_cost,        optional},
-    {"LB",  &o::weight,           optional},
-    {"PP",  &o::price_of_pound,   optional},
-    {"VX",  &o::is_vat,           optional},
-    {"VR",  &o::vat_rate,         optional},
-    {"VT",  &o::vat,              optional},
-    {"PDF", &o::pdf,              optional},
 };
-constexpr auto all_labels = labels_of(labels);
+constexpr auto all_labels = labels_of(shared_labels, own_labels);
 
 constexpr int for_quotations = 1;
 constexpr document_screen screens[] = {
@@ -174,52 +178,12 @@ constexpr document_column columns[] = {
 };
 // clang-format on
 
-// A rate that the company's settings give in percent: 8.25 is 825.
-amount rate_setting(const char* keyword) {
-  char percent[100] = "";
-  get_setting(nullptr, -1, keyword, percent);
-  return text_to_int64(num_text_scale_up(percent, 2, sizeof percent - 1));
-}
-
-// One that isn't set is as the others are.
-void read_tax_rates(order_block& m) {
-  amount usual = 0;
-  amount* const rates[] = {&m.seed_tax, &m.other_tax, &m.service_tax};
-  constexpr const char* keywords[] = {"SEEDTAXRATE", "NONSEEDTAXRATE", "NONINVTAXRATE"};
-  for (int n = 0; n < 3; ++n) {
-    *rates[n] = rate_setting(keywords[n]);
-    if (!usual) usual = *rates[n];
-  }
-  for (const char* keyword : {"VATRATE", "GSTRATE"})
-    if (!usual) usual = rate_setting(keyword);
-  for (amount* rate : rates)
-    if (!*rate) *rate = usual;
-}
-
-char first_letter_of(const char* keyword) {
-  char value[100] = "";
-  get_setting(nullptr, -1, keyword, value);
-  return *value;
-}
-
 void started(document_block& b) {
   order_block& m = order_of(b);
-  find_fields(m.at, labels);
+  find_fields(m.at, shared_labels);
+  find_fields(m.own, own_labels);
+  start_seed_sale(m);
   m.only_quotations = get::global.quotation_mode.exchange(0) || m.screen->mode == for_quotations;
-  m.taxes_all = !get::setting_begins("ALLITEMSTAXABLE", 'N', -1);
-  m.prices_by_table = setting_is_on("USEPRICETABLE", -1);
-  m.asks_supervisor_for_holds = setting_is_on("LVNDRLLWQNRUNJFAPFYJ", -1);
-  m.asks_supervisor_for_credit = setting_is_on("OVERCREDITLIMITPASSWORD", -1);
-  read_tax_rates(m);
-  m.scan_lead = first_letter_of("SCANCODEPREFIX");
-  m.scan_end = first_letter_of("SCANCODESUFFIX");
-  const field scanned[] = {m.at.ordered, m.at.open, m.at.item};
-  for (const char sign : {m.scan_lead, m.scan_end}) listen_for(sign, scanned);
-  m.sales_account = company_account(m, defaults::accounts::sales);
-  m.receivable_account = company_account(m, defaults::accounts::receivable);
-  m.discount_account = company_account(m, defaults::accounts::discounts);
-  if (m.own_salesman_only) get_setting(nullptr, -1, "LIMITLOCATION", m.places, sizeof m.places - 1);
-  m.own_salesman_only = m.own_salesman_only && setting_is_on("LSV", -1);
   m.answers = new source_answers;
   if (is_firm("KESTOVARN"))
     for (const char* label : {"PT", "BI"})
@@ -240,7 +204,7 @@ void blanked(document_block& b) {
   m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
   m.at.terms.put(terms_in_words(company_text(m, defaults::settings::sales_terms)));
   m.at.receivable_account.put_account(m.receivable_account);
-  if (m.only_quotations) m.at.status.put("5");
+  if (m.only_quotations) m.own.status.put("5");
   show_kind(m);
 }
 
@@ -248,13 +212,13 @@ void blanked(document_block& b) {
 void copied(document_block& b) {
   order_block& m = order_of(b);
   char codes[64];
-  const std::uint32_t flags = flags_from_text(m.at.status.text().c_str());
-  m.at.status.put(flags_to_text(flags & ~(status::voided | status::closed | status::refiled), codes));
+  const std::uint32_t flags = flags_from_text(m.own.status.text().c_str());
+  m.own.status.put(flags_to_text(flags & ~(status::voided | status::closed | status::refiled), codes));
   column open(0, m.at.ordered);
-  const column extra(0, m.at.extra);
+  const column extra(0, m.own.extra);
   for (int line = 1; line <= extra.lines(); ++line)
     if (!extra[line].empty()) open.put(line, quantity_text(open.quantity(line) + extra.quantity(line)));
-  open.put_into(0, m.at.open);
+  open.put_into(0, m.at.shipped);
   add_up_order(m);
 }
 
@@ -272,8 +236,8 @@ std::vector<std::string> row(const document_block& b, record_buffer* order) {
 
 int kind_of_series(const document_block& b) {
   const order_block& m = order_of(b);
-  const bool quoted = flags_from_text(m.at.status.text().c_str()) & status::quotation;
-  return quoted || (m.only_quotations && m.at.status.empty()) ? 2 : 0;
+  const bool quoted = flags_from_text(m.own.status.text().c_str()) & status::quotation;
+  return quoted || (m.only_quotations && m.own.status.empty()) ? 2 : 0;
 }
 
 // Some firms number by the day: 202612260001.
@@ -375,8 +339,27 @@ constexpr module_export exports[] = {
     {36, "GetPalletTagNumber", GetPalletTagNumber},
 
     {61, "fees", fees_field},
+    {55, "PriceCode", PriceCode},
+    {56, "TotalPayments", TotalPayments},
+    {57, "FindCashReceipts", FindCashReceipts},
+    {58, "EditCrList", EditCrList},
+    {59, "MakeCashReceipt", MakeCashReceipt},
+    {62, "dealer_create_salesorder", dealer_create_salesorder},
+    {63, "dealer_create_salesorder2", dealer_create_salesorder2},
+    {64, "dealer_update_salesorder", dealer_update_salesorder},
+    {65, "dealer_add_line_items", dealer_add_line_items},
+    {66, "dealer_list_salesorders", dealer_list_salesorders},
+    {67, "dealer_get_salesorder", dealer_get_salesorder},
+    {68, "dealer_void_salesorder", dealer_void_salesorder},
+    {69, "dealer_finalize_salesorder", dealer_finalize_salesorder},
+    {70, "web_add_lots", web_add_lots},
+    {71, "AddLotsToWebSalesorder", AddLotsToWebSalesorder},
+    {72, "WebOrderSeed", WebOrderSeed},
+    {73, "SedPurgeKO", SedPurgeKO},
     {60, "update_number", on_order::call<refresh_number>},
-    {62, "look_after_filing", on_order::call<look_after_filing>},
+    {74, "look_after_filing", on_order::call<look_after_filing>},
+    {75, "keep_lines_whole", on_order::call<keep_lines_whole>},
+    {76, "follow_lines", on_order::call<follow_copied_lines>},
 };
 // clang-format on
 

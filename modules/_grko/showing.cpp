@@ -2,6 +2,8 @@
 #include <bit>
 #include <cmath>
 #include "grkit/packages.h"
+#include "levycalc/levycalc.h"
+#include "modules/seed_sales/orders.h"
 #include "storing.h"
 #include "tables/name.h"
 
@@ -32,11 +34,20 @@ static void show_accounts(const order_block& m, const record_buffer* order) {
   }
 }
 
+// Lines that are added later are taxed like those before.
+static void find_exemption(order_block& m) {
+  std::uint16_t exempt = 0;
+  sales_tax_rate(m.database, m.at.customer.link(), m.at.ship_to.link(), m.at.date.day(), nullptr, &exempt,
+                 nullptr, 0);
+  m.is_exempt = exempt;
+}
+
 std::string show_order(document_block& b) {
   order_block& m = order_of(b);
   const record_buffer* order = m.working_record;
   forget_customer(m);
   if (const record_ptr who = get::read(T_NAME, m.at.customer.link())) show_customer(m, who.get());
+  find_exemption(m);
   const auto rate =
       std::bit_cast<float>(static_cast<std::int32_t>(fixed_int(order, seed_order::fixed::tax_rate)));
   m.tax_rate = std::llround(static_cast<double>(rate) * rate_one);
@@ -46,10 +57,11 @@ std::string show_order(document_block& b) {
   column counts(0, m.at.seed_count);
   for (std::string& count : counts.texts) count = seedcount_show(count);
   counts.put_into(0, m.at.seed_count);
-  show_pure_seed(m);
+  show_lines_as_sold(m, order, of_orders);
   const column traits(0, m.at.trait), treatments(0, m.at.treatment), coatings(0, m.at.coating);
   for (int line = last_line(m); line; --line)
     if (!(traits[line] + treatments[line] + coatings[line]).empty()) put_fees(m, line);
+  FindCashReceipts();
   show_kind(m);
   add_up_order(m);
   constexpr std::size_t longest_caption = 80;

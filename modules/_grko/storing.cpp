@@ -7,7 +7,7 @@
 #include "bookkit/bookkit.h"
 #include "firms.h"
 #include "grkit/packages.h"
-#include "grkit/pure_seed.h"
+#include "modules/seed_sales/orders.h"
 #include "tables/seed_invoice.h"
 
 using text = seed_order::text;
@@ -45,68 +45,6 @@ void store_accounts(const order_block& m, record_buffer* screen, record_buffer* 
   }
 }
 
-// Pure live seed --------------------------------------------------------------------------------------------
-
-struct pure_line {
-  seed_goods lot;
-  amount fraction;
-
-  amount shown(amount bulk) const { return bulk_to_pls(lot, bulk, fraction); }
-  amount shown_price(amount bulk) const {
-    double price = static_cast<double>(bulk);
-    bulk_to_pls_f(lot, nullptr, &price, static_cast<double>(fraction) / quantity_one);
-    return std::llround(price);
-  }
-  amount bulk_price(amount shown_one) const {
-    double price = static_cast<double>(shown_one);
-    pls_to_bulk_f(lot, nullptr, &price, static_cast<double>(fraction) / quantity_one);
-    return std::llround(price);
-  }
-};
-
-// Nothing is converted for the others.
-std::optional<pure_line> pure_line_in(const record_buffer* order, int line) {
-  const mlDMA lot = occ_value(order, value::lot, line);
-  if (!lot || text_in(order, text::is_pls, line).empty() || is_by_area(text_in(order, text::unit, line)))
-    return {};
-  return pure_line{seed_goods(lot, order->database), number_in(order, text::pls_share, line)};
-}
-
-int same_line(const record_buffer* stored, const record_buffer* order, int line) {
-  const std::string number = text_in(order, text::line_number, line);
-  for (int n = occ_count(stored, text::line_number); n; --n)
-    if (text_in(stored, text::line_number, n) == number) return n;
-  return 0;
-}
-
-// What is shown for the stored figure stands for just that figure: filing again must not move it by a
-// rounding.
-void store_bulk(const filing& f, int lines) {
-  record_buffer* order = f.record.get();
-  const column marks(order, text::is_pls);
-  for (int line = 1; line <= std::min(lines, marks.lines()); ++line) {
-    if (marks[line].empty()) continue;
-    const auto pure = pure_line_in(order, line);
-    if (!pure) continue;
-    const int before = same_line(f.old_record.get(), order, line);
-    for (const int field : {text::open, text::ordered}) {
-      const std::string typed = text_in(order, field, line);
-      if (typed.empty()) continue;
-      const amount now = quantity_of(typed.c_str()),
-                   stored = quantity_of(occ_text(f.old_record.get(), field, before ? before : 1));
-      const bool stays = before && pure->shown(stored) == now;
-      occ_put_text2(order, field, line,
-                    quantity_text(stays ? stored : pls_to_bulk(pure->lot, now, pure->fraction)).c_str());
-    }
-    for (const int field : {text::unit_price, text::unit_cost}) {
-      const amount now = number_in(order, field, line),
-                   stored = number_in(f.old_record.get(), field, before ? before : 1);
-      const bool stays = before && pure->shown_price(stored) == now;
-      if (now) put_number_in(order, field, line, stays ? stored : pure->bulk_price(now));
-    }
-  }
-}
-
 // Status ----------------------------------------------------------------------------------------------------
 
 bool is_used_up(const record_buffer* order, int lines) {
@@ -118,7 +56,7 @@ bool is_used_up(const record_buffer* order, int lines) {
 }
 
 std::uint32_t status_of(const filing& f, int lines) {
-  std::uint32_t flags = flags_from_text(order_of(f.notes).at.status.in(f.screen.get()).text().c_str());
+  std::uint32_t flags = flags_from_text(order_of(f.notes).own.status.in(f.screen.get()).text().c_str());
   flags &= ~status::voided;
   if (f.refiling() && !f.unvoiding) flags |= status::refiled;
   if (flags & status::with_invoices) flags |= status::six;
@@ -156,7 +94,7 @@ void complete_order(filing& f) {
   store_packages(m, screen, order, lines);
   store_seed_counts(order);
   store_accounts(m, screen, order, lines);
-  store_bulk(f, lines);
+  store_bulk(f.old_record.get(), order, of_orders);
   if (is_firm("KESTOVARN")) occ_put_text2(order, text::label_number, 1, shipping_label(f.number).c_str());
   const float rate = static_cast<float>(m.tax_rate) / rate_one;
   put_fixed_int(order, seed_order::fixed::tax_rate, std::bit_cast<std::int32_t>(rate));
@@ -170,7 +108,8 @@ bool store_order(filing& f) {
   store_pallets(f);
   return relist_document(db, f.address, stored, order) &&
          draw_from_sources(db, f.address, stored, order, *order_of(f.notes).answers) &&
-         relist_in_sales_contracts(db, f.address, stored, order) && mark_invoices(f);
+         relist_in_sales_contracts(db, f.address, stored, order) &&
+         relist_on_receipts(db, f.address, stored, order) && mark_invoices(f);
 }
 
 // A voided order stays, and keeps what its lines had taken for good.
@@ -182,13 +121,16 @@ bool unpost_order(filing& f, undo why) {
     now = f.record.get();
     store_flags(f, flags_from_text(occ_text(now, text::status, 1)) | status::voided);
   }
+  if (why == undo::remove &&
+      !(forget_in_followers(db, stored) && relist_on_receipts(db, f.address, stored, nullptr)))
+    return false;
   return relist_document(db, f.address, stored, now) && draw_from_sources(db, f.address, stored, now, {}) &&
          relist_in_sales_contracts(db, f.address, stored, nullptr);
 }
 
 std::vector<mlDMA> linked_documents(const document_block& b) {
   std::set<mlDMA> all;
-  const field sources = order_of(b).at.source, contracts = order_of(b).at.contract;
+  const field sources = order_of(b).own.source, contracts = order_of(b).own.contract;
   const auto add = [&](record_handle r, int field) {
     for (int n = field ? occ_count_values(r, field) : 0; n; --n) all.insert(occ_value(r, field, n));
   };
@@ -198,19 +140,4 @@ std::vector<mlDMA> linked_documents(const document_block& b) {
   add(b.working_record, value::sales_contracts);
   all.erase(0);
   return {all.begin(), all.end()};
-}
-
-void show_pure_line(const order_block& m, const record_buffer* order, int from, int to) {
-  const auto pure = pure_line_in(order, from);
-  if (!pure) return;
-  for (const field column : {m.at.open, m.at.ordered})
-    if (!column.empty(to)) column.put_quantity(pure->shown(column.quantity(to)), to);
-  for (const field column : {m.at.price, m.at.unit_cost})
-    if (column.number(to)) column.put_number(pure->shown_price(column.number(to)), to);
-}
-
-void show_pure_seed(const order_block& m) {
-  const column marks(m.working_record, text::is_pls);
-  for (int line = marks.lines(); line; --line)
-    if (!marks[line].empty()) show_pure_line(m, m.working_record, line, line);
 }

@@ -3,6 +3,6 @@
 #include "grko.h"
 
 void complete_order(filing&);  // what the description's fields don't copy; changes nothing but the record
-// Quantities and prices of lines that are sold by pure live seed, which records keep in bulk.
-void show_pure_seed(const order_block&);
-void show_pure_line(const order_block&, const record_buffer* order, int from, int to);
+// Orders and invoices that have drawn from one that is deleted no longer name it.
+bool forget_in_followers(int db, const record_buffer* order);
+bool relist_on_receipts(int db, mlDMA order, const record_buffer* stored, const record_buffer* now);

@@ -16,7 +16,8 @@
 struct many_block {
   list_order order;
   bool changed;
-  int line;  // of PLANNED, whose entries are shown
+  int line;      // of PLANNED, whose entries are shown
+  char year[5];  // there, for which the list stands
 };
 
 struct variety_block {

@@ -1,6 +1,7 @@
 #include "many.h"
 
 #include "alerts/alerts.h"
+#include "alerts/texts.h"
 #include "dataset/dataset.h"
 #include "grkit/packages.h"
 #include "keyin/keyin.h"
@@ -109,11 +110,16 @@ void change_varieties(field records, const std::function<bool(record_buffer*, in
     });
   };
   const int count = static_cast<int>(all.size());
+  std::string refused;
   for (int from = 0; from < count; from += at_once) {
     const int to = std::min(from + at_once, count);
     if (write(from, to)) continue;
-    for (int n = from; n < to; ++n) write(n, n + 1);
+    for (int n = from; n < to; ++n)
+      if (!write(n, n + 1)) refused += (refused.empty() ? "" : ", ") + records.text(n + 1);
   }
+  if (refused.empty()) return;
+  show_alert(alert::plain,
+             with_backslashes("These couldn't be written and stay as they were: " + refused).c_str());
 }
 
 // The list -------------------------------------------------------------------------------------------------

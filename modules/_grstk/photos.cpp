@@ -52,6 +52,14 @@ int photo() {
   return 0;
 }
 
+static void open_pdf(const std::string& file) {
+  const std::string path = path_of(file);
+  if (*global.pdf_reader)
+    start_for_user(global.pdf_reader, {path});
+  else
+    open_with_desktop(path.c_str());
+}
+
 // Number n, 0 the first.
 int big_photo() {
   const std::string file = photo(std::max<int>(current_pws()->call_argument, 1));
@@ -61,12 +69,7 @@ int big_photo() {
   }
   if (file.empty()) return 0;
   show_large(file);
-  if (!is_pdf(file)) return 0;
-  const std::string path = path_of(file);
-  if (*global.pdf_reader)
-    start_for_user(global.pdf_reader, {path});
-  else
-    open_with_desktop(path.c_str());
+  if (is_pdf(file)) open_pdf(file);
   return 0;
 }
 
@@ -114,7 +117,12 @@ std::string print_invpix(const std::string& width) {
 
 static int print_photo() {
   PWS* task = current_pws();
-  if (!*current_variety().photo) return big_photo();  // which says that there is none
+  const std::string shown = current_variety().photo;
+  if (shown.empty()) return big_photo();  // which says that there is none
+  if (is_pdf(shown)) {                    // its own program prints it
+    open_pdf(shown);
+    return 0;
+  }
   text_copy_max(task->request_text, "seed_pix\xFE-L", sizeof task->request_text - 1);
   task->popup_word = 0;
   start_program();

@@ -138,12 +138,14 @@ void put_entries(record_buffer* r, const std::string& year, const std::string& p
 // Varieties that keep stock, with what was planned of them for the year.
 int FillPlanned() {
   const std::string year = labelled("YEAR").text();
-  if (!may_leave_list(many().changed)) return 0;
-  if (year.size() != 4) {
-    show_alert(alert::plain, "Enter a 4 digit year");
+  const bool is_year = year.size() == 4 && year.find_first_not_of("0123456789") == year.npos;
+  if (!is_year) show_alert(alert::plain, "Enter a 4 digit year");
+  if (!is_year || !may_leave_list(many().changed)) {
+    labelled("YEAR").put(many().year);  // the list is still that year's
     labelled("YEAR").go();
-    return 0;
+    return stop_funcs();
   }
+  text_copy_max(many().year, year.c_str(), sizeof many().year - 1);
   list_varieties(
       list,
       [](const record_buffer* r) {
@@ -192,7 +194,7 @@ int SortLines() {
 
 int FilePlanned() {
   keep_entries();
-  const std::string year = labelled("YEAR").text();
+  const std::string year = many().year;
   change_varieties(labelled("NUMBER"), [&year](record_buffer* r, int line) {
     if (line_on_screen(line) == labelled("WAS").text(line)) return false;
     put_plan(r, year, line);

@@ -1,5 +1,6 @@
-// The screen PURGE: stock is carried forward before old documents are put away.
+// The screen PURGE: stock is carried forward, then old orders are put away.
 #include "alerts/alerts.h"
+#include "corekit/corekit.h"
 #include "grstk.h"
 #include "rightskit/rightskit.h"
 #include "seedstock/carried_forward.h"
@@ -17,5 +18,5 @@ int SedPurgeInv() {
   const std::string said =
       done.why.empty() ? std::to_string(done.lines) + " lots were carried forward." : done.why;
   show_alert(alert::plain, said.c_str());
-  return 0;
+  return call_export("_grko", "SedPurgeKO", "");
 }

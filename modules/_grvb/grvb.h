@@ -85,3 +85,10 @@ void show_seed_columns(const bill_block&);
 std::string show_bill(document_block&);
 const char* refuses_bill(const document_block&, const record_buffer*, bool browsing);
 std::vector<std::string> bill_row(const document_block&, record_buffer*);
+
+// recosting.cpp: also the screen LOTCOST, which has nothing else of this module
+int FixSeedCost();
+int open_lot_costs();
+int cost_lot_field();
+int correct_line_cost();
+int correct_lot_cost();

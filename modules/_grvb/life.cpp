@@ -290,6 +290,11 @@ constexpr module_export exports[] = {
     {36, "StoreCurrency", StoreCurrency},
     {37, "QuikAdd", [] { return 0; }},
     {38, "look_after_filing", on_bill::call<look_after_filing>},
+    {40, "FixSeedCost", FixSeedCost},
+    {41, "lot", cost_lot_field},
+    {42, "correct_line", correct_line_cost},
+    {43, "correct_lot", correct_lot_cost},
+    {44, "open_lot_costs", open_lot_costs},
 };
 // clang-format on
 

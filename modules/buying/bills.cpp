@@ -18,10 +18,6 @@ void start_bill(purchase_block& m) {
   start_purchase(m);
 }
 
-record_ptr journal_of(const record_buffer* invoice) {
-  return invoice ? read_of(invoice->database, T_TJ, occ_value(invoice, vb::value::journal, 1)) : nullptr;
-}
-
 mlDMA vendor_of(const record_buffer* invoice) {
   return occ_value(journal_of(invoice).get(), tj::value::name, 1);
 }

@@ -2,6 +2,7 @@
 // the payment, and what has been paid. Both keep these in the same fields of their records.
 #pragma once
 #include "buying.h"
+#include "modules/document/records.h"
 
 void start_bill(purchase_block&);  // in place of start_purchase
 
@@ -14,7 +15,6 @@ int control_total_field(purchase_block&);
 void settle_paid(purchase_block&);  // with what the payments say
 void settle_paid_unless_shown(purchase_block&);
 
-record_ptr journal_of(const record_buffer* invoice);
 mlDMA vendor_of(const record_buffer* invoice);
 
 bool head_accepted(const purchase_block&, const char* without_number);  // for `check`

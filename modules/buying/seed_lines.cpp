@@ -1,13 +1,14 @@
 #include "seed_lines.h"
 
 #include <cmath>
-#include <optional>
 #include "alerts/alerts.h"
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
 #include "grkit/pure_seed.h"
+#include "modules/seed_sales/seed_units.h"
 #include "modules/selling/selling.h"
 #include "rightskit/rightskit.h"
+#include "seedstock/bulk_lines.h"
 #include "seedstock/picking.h"
 #include "seedstock/varieties.h"
 #include "tables/lot.h"
@@ -51,7 +52,8 @@ namespace {
 double usual_cost(const seed_purchase_block& m, const seed_goods& goods, int line) {
   if (goods.is_lot()) {
     double cost = cost_in_line_unit(m, line, lot_cost(goods).value_or(0));
-    if (cost == 0) cost = cost_in_line_unit(m, line, decimal(text_to_int64(goods.text(lot::text::unit_cost).c_str())));
+    if (cost == 0)
+      cost = cost_in_line_unit(m, line, decimal(text_to_int64(goods.text(lot::text::unit_cost).c_str())));
     if (cost != 0) return cost;
   }
   const std::string standard = goods.variety_text(variety::text::standard_cost),
@@ -68,7 +70,8 @@ composite_account account_in(const record_buffer* r, int accounts, int centres, 
 composite_account stock_account(const seed_purchase_block& m, const seed_goods& goods) {
   composite_account a;
   if (goods.has_class("NDP")) {  // a service is a cost
-    a = account_in(goods.variety(), variety::value::accounts, variety::value::account_centre, variety::accounts::cost);
+    a = account_in(goods.variety(), variety::value::accounts, variety::value::account_centre,
+                   variety::accounts::cost);
     return a.account ? a : m.line_account;
   }
   for (const record_buffer* of : {goods.is_lot() ? goods.record() : nullptr, goods.parent()})
@@ -108,8 +111,8 @@ bool take_purchased_seed(seed_purchase_block& m, int line, bool keeps_price) {
   }
   if ((!was_edited() && !was_refused && !listed) || !may_change(m) || refuses_line(m, line)) return false;
   const mlDMA variety_before = item.link(line), lot_before = lot.link(line);
-  const bool only_adds_lot = item.text(line).find('.') != std::string::npos &&
-                             !std::strchr(current_pws()->before_text, '.');
+  const bool only_adds_lot =
+      item.text(line).find('.') != std::string::npos && !std::strchr(current_pws()->before_text, '.');
   seed_choice choice{variety_before, lot_before};
   pick_seed_item({.with_lots = true, .moves_stock = m.is_invoice, .unit = m.seed.unit.text(line)}, choice);
   if (!choice.variety && listed) {
@@ -138,42 +141,13 @@ bool take_purchased_seed(seed_purchase_block& m, int line, bool keeps_price) {
 
 // Units, packages, pure live seed ---------------------------------------------------------------------------
 
-namespace {
-
-bool refuse_unit(const seed_purchase_block& m, const char* why, int line) {
-  show_alert(alert::refusal, why);
-  m.seed.unit.go(line);
-  return false;
-}
-
-// A digit stands for a package that the company has defined: UOM3 is 50LB BAG.
-bool take_defined_unit(const seed_purchase_block& m, int line) {
-  const std::string typed = m.seed.unit.text(line);
-  if (typed.empty() || typed[0] < '0' || typed[0] > '9') return true;
-  if (std::atoi(typed.c_str()) > 9) return refuse_unit(m, "Use 0 through 9", line);
-  char package[100] = "";
-  if (!get_setting(m.system_defaults, 0, ("UOM" + typed.substr(0, 1)).c_str(), package))
-    return refuse_unit(m, "No definition for that unit of measure", line);
-  m.seed.unit.put("E", line);
-  m.seed.package.put(norm_package(package), line);
-  return true;
-}
-
-bool is_by_area(const std::string& unit) { return unit.starts_with('A') || unit.starts_with('H'); }
-
-}
-
 bool unit_typed(seed_purchase_block& m, int line) {
   if (is_abandoned() || !was_edited() || !may_change(m)) return false;
   seed_unit before = unit_of(m, line);
   (m.seed.unit.is_current() ? before.unit : before.package) = current_pws()->before_text;
   if (before.unit.empty()) before.unit = "L";
-  if (m.seed.unit.is_current() && !take_defined_unit(m, line)) return false;
-  if (m.seed.package.is_current()) {
-    const packing typed = SeparateHowpak(norm_package(m.seed.package.text(line)));
-    m.seed.package.put(typed.package, line);
-    if (!typed.location.empty()) m.seed.location.put(typed.location, line);
-  }
+  if (m.seed.unit.is_current() && !take_defined_unit(m, m.seed.unit, m.seed.package, line)) return false;
+  if (m.seed.package.is_current()) take_package(m.seed.package, m.seed.location, line);
   const amount price = m.at.price.number(line);
   double converted = decimal(price);
   if (price && to_uomf(nullptr, before, unit_of(m, line), goods_of(m, line), &converted))
@@ -190,85 +164,18 @@ void pls_typed(const seed_purchase_block& m, int line) {
   for (const field quantity : {m.at.ordered, m.seed.second}) {
     if (quantity.empty(line)) continue;
     const amount now = quantity.quantity(line);
-    quantity.put_quantity(by_pls ? bulk_to_pls(goods, now, fraction) : pls_to_bulk(goods, now, fraction), line);
+    quantity.put_quantity(by_pls ? bulk_to_pls(goods, now, fraction) : pls_to_bulk(goods, now, fraction),
+                          line);
   }
   double price = decimal(m.at.price.number(line));
   (by_pls ? bulk_to_pls_f : pls_to_bulk_f)(goods, nullptr, &price, decimal(fraction));
   put_money_or_none(m, m.at.price, std::llround(price * quantity_one), line);
 }
 
-void tidy_seed_quantity(field quantity, int line) {
-  std::string typed = quantity.text(line);
-  while (std::ranges::count(typed, '.') > 1) typed.erase(typed.rfind('.'), 1);
-  quantity.put(typed, line);
-  tidy_quantity(quantity, line);
-}
-
 // Records ---------------------------------------------------------------------------------------------------
 
-namespace {
-
-struct pure_line {
-  seed_goods lot;
-  mlDMA lot_address;
-  amount fraction;
-
-  amount shown(amount bulk) const { return bulk_to_pls(lot, bulk, fraction); }
-  // Several prices have the same one in bulk: what was typed is the roundest of them.
-  amount shown_price(amount bulk) const {
-    double price = static_cast<double>(bulk);
-    bulk_to_pls_f(lot, nullptr, &price, decimal(fraction));
-    for (const amount step : {10000, 1000, 100, 10})
-      if (const amount round = std::llround(price / static_cast<double>(step)) * step; bulk_price(round) == bulk)
-        return round;
-    return std::llround(price);
-  }
-  amount bulk_price(amount pure) const {
-    double price = static_cast<double>(pure);
-    pls_to_bulk_f(lot, nullptr, &price, decimal(fraction));
-    return std::llround(price);
-  }
-};
-
-// Nothing is converted for the others.
-std::optional<pure_line> pure_line_in(const record_buffer* r, const seed_line_columns& c, int line) {
-  const mlDMA lot = occ_value(r, c.lot, line);
-  const amount fraction = number_in(r, c.pls_share, line);
-  if (!lot || !fraction || text_in(r, c.is_pls, line).empty() || is_by_area(text_in(r, c.unit, line))) return {};
-  return pure_line{seed_goods(lot, r->database), lot, fraction};
-}
-
-// What is shown for a stored figure stands for just that figure: filing again must not move it by a rounding.
-template <class Shown>
-std::optional<amount> stored_figure(const record_buffer* stored, const seed_line_columns& c, const pure_line& of,
-                                    int field, amount typed, Shown shown) {
-  for (int line = stored ? occ_count_values(stored, c.lot) : 0; line; --line) {
-    if (occ_value(stored, c.lot, line) != of.lot_address || number_in(stored, c.pls_share, line) != of.fraction)
-      continue;
-    const amount bulk = field == c.price ? number_in(stored, field, line) : quantity_of(occ_text(stored, field, line));
-    if (shown(bulk) == typed) return bulk;
-  }
-  return {};
-}
-
-void store_bulk(const record_buffer* stored, record_buffer* now, const seed_line_columns& c, int line) {
-  const auto pure = pure_line_in(now, c, line);
-  if (!pure) return;
-  for (const int field : c.quantities) {
-    if (text_in(now, field, line).empty()) continue;
-    const amount typed = quantity_of(occ_text(now, field, line));
-    const auto kept =
-        stored_figure(stored, c, *pure, field, typed, [&](amount bulk) { return pure->shown(bulk); });
-    const amount bulk = kept ? *kept : pls_to_bulk(pure->lot, typed, pure->fraction);
-    occ_put_text2(now, field, line, quantity_text(bulk).c_str());
-  }
-  const amount typed = number_in(now, c.price, line);
-  if (!typed) return;
-  const auto kept =
-      stored_figure(stored, c, *pure, c.price, typed, [&](amount bulk) { return pure->shown_price(bulk); });
-  put_number_in(now, c.price, line, kept ? *kept : pure->bulk_price(typed));
-}
-
+static bulk_columns columns_of(const seed_line_columns& c) {
+  return {{c.quantities[0], c.quantities[1]}, {c.price}, c.unit, c.is_pls, c.pls_share, c.lot};
 }
 
 void store_seed_lines(const seed_purchase_block& m, record_buffer* screen, const record_buffer* stored,
@@ -278,7 +185,7 @@ void store_seed_lines(const seed_purchase_block& m, record_buffer* screen, const
   for (int line = std::max(packages.lines(), locations.lines()); line; --line)
     places.put(line, CombineHowpak(packages[line], locations[line]));
   places.put_into(now, c.package);
-  for (int line = occ_count_values(now, c.lot); line; --line) store_bulk(stored, now, c, line);
+  store_bulk(stored, now, columns_of(c));
 }
 
 void show_seed_lines(const seed_purchase_block& m, const record_buffer* r, const seed_line_columns& c) {
@@ -292,7 +199,7 @@ void show_seed_lines(const seed_purchase_block& m, const record_buffer* r, const
   packages.put_into(0, m.seed.package);
   locations.put_into(0, m.seed.location);
   for (int line = occ_count_values(r, c.lot); line; --line) {
-    const auto pure = pure_line_in(r, c, line);
+    const auto pure = pure_line_in(r, columns_of(c), line);
     if (!pure) continue;
     for (const field quantity : {m.at.ordered, m.seed.second})
       if (!quantity.empty(line)) quantity.put_quantity(pure->shown(quantity.quantity(line)), line);

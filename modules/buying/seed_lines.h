@@ -36,7 +36,6 @@ seed_unit unit_of(const seed_purchase_block&, int line);
 bool take_purchased_seed(seed_purchase_block&, int line, bool keeps_price = false);
 bool unit_typed(seed_purchase_block&, int line);  // or its package: the price is for the new one now
 void pls_typed(const seed_purchase_block&, int line);
-void tidy_seed_quantity(field, int line);  // "1.2.5" is 1.25
 // In the line's unit; 0: it isn't known.
 double cost_in_line_unit(const seed_purchase_block&, int line, double cost_of_lot);
 

@@ -207,7 +207,7 @@ bool may_file_in_background(document_block& b) {
   constexpr int print_key = key::shift_f1 + 9;
   const PWS *const task = current_pws(), *const opener = task->parent_pws;
   return b.kind->in_background && b.block_size && !(b.background && b.background->unfiled) && !b.copy_key &&
-         !b.stay_key && !b.memorize_key && !(opener && opener->return_prompt) && !task->has(flag::driven) &&
+         !b.stay_key && !b.memorize_key && !b.refile_unasked && !(opener && opener->return_prompt) && !task->has(flag::driven) &&
          !is_scripted() && task->last_key != print_key && !prints_anything(b) && thread_of(b);
 }
 

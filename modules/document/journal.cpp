@@ -30,6 +30,12 @@ void centre_shares::take_from_none() {
 }
 
 mlDMA post_entry(const filing& f, journal_entry& entry, const posting_head& head, record_buffer* previous) {
+  const mlDMA document = f.entry ? head_of(f.entry.get())->address : f.address;
+  return post_entry(f.notes.database, document, entry, head, previous);
+}
+
+mlDMA post_entry(int db, mlDMA document, journal_entry& entry, const posting_head& head,
+                 record_buffer* previous) {
   const bool complete =
       std::ranges::all_of(entry.lines, [](const posting_line& l) { return l.account || !l.amount; });
   if (!complete) {
@@ -39,12 +45,11 @@ mlDMA post_entry(const filing& f, journal_entry& entry, const posting_head& head
   }
   entry.lines.push_back({0, end_of_postings});
   const posting_block block{.account = head.name,
-                            .document = f.entry ? head_of(f.entry.get())->address : f.address,
+                            .document = document,
                             .kind = head.kind,
                             .day = head.day,
                             .source = head.source,
                             .lines = entry.lines.data(),
                             .previous = previous};
-  const int db = f.notes.database;
   return tj_create(db, get_global_record()->tables[T_TJ][db].number, &block);
 }

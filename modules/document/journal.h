@@ -41,6 +41,7 @@ struct posting_head {
 
 // Gives the record's address; 0 after a message when a line lacks its account. `previous` is freed.
 mlDMA post_entry(const filing&, journal_entry&, const posting_head&, record_buffer* previous);
+mlDMA post_entry(int db, mlDMA document, journal_entry&, const posting_head&, record_buffer* previous);
 
 // Outside the open period a day is refused with `what`, or asked about with "`what` - `verb` anyway". For a
 // document with a journal record of its own that is done already.

@@ -180,6 +180,13 @@ void tidy_quantity(field column, int line) {
   if (!column.empty(line)) column.put_quantity(column.quantity(line), line);
 }
 
+void tidy_seed_quantity(field quantity, int line) {
+  std::string typed = quantity.text(line);
+  while (std::ranges::count(typed, '.') > 1) typed.erase(typed.rfind('.'), 1);
+  quantity.put(typed, line);
+  tidy_quantity(quantity, line);
+}
+
 void insert_line(const document_block& b, int before) {
   CreateCoupledLine(cursor_scope(b.common.item).task, before);
 }

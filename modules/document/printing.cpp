@@ -47,8 +47,7 @@ bool type_into(PWS* form, int key) {
 bool work(PWS* form, const document_print& print, const std::string& letters) {
   for (const std::uint16_t key : print.keys)
     if (key && !type_into(form, key)) return false;
-  for (const char letter : letters)
-    if (!type_into(form, static_cast<unsigned char>(letter))) return false;
+  if (!letters.empty()) put_auto_data(form, letters.c_str());  // at one go: together they name a choice
   if (!type_into(form, key::f3) || !waits_or_ends(form)) return false;
   if (form->has(flag::question_waits)) put_auto_spec_key(form, 'Y');
   return type_into(form, key::f9) && wait_until(

@@ -11,6 +11,10 @@ inline record_ptr read_of(int db, table_slot table, mlDMA address) {
 inline record_ptr lock_of(int db, table_slot table, mlDMA address) {
   return record_ptr(rcredlf(db, address, get_global_record()->tables[table][db].number));
 }
+// Of a document that hangs on it itself.
+inline record_ptr journal_of(const record_buffer* document) {
+  return document ? read_of(document->database, T_TJ, occ_value(document, 1, 1)) : nullptr;
+}
 inline bool belongs_to(const record_buffer* r, table_slot table) {
   return r && head_of(r)->file == get_global_record()->tables[table][r->database].number;
 }

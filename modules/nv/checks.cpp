@@ -76,7 +76,8 @@ bool within_credit_limit(const nv_block& m) {
     may_exceed = user_has_right(area::sales, right_to::customers, may::special);
   }
   if (!may_exceed) return refuse_filing("Customer exceeds credit limit. Redo as {CASH} sale");
-  return ask_yes_no(message::caution, "Customer exceeds credit limit - file anyway") || refuse_filing(nullptr);
+  return ask_yes_no(message::caution, "Customer exceeds credit limit - file anyway") ||
+         refuse_filing(nullptr);
 }
 
 bool order_is_his(const nv_block& m) {
@@ -125,11 +126,12 @@ bool check_invoice(document_block& b) {
     return refuse_filing("Customer requires purchase order", m.at.customers_order);
   if (!accounts_given(m) || !serials_are_single(m)) return false;
   return !(fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported) ||
-         ask_yes_no(message::caution, "Transaction has been exported - change anyway") || refuse_filing(nullptr);
+         ask_yes_no(message::caution, "Transaction has been exported - change anyway") ||
+         refuse_filing(nullptr);
 }
 
 bool may_undo_invoice(document_block& b) {
-  if (!may_undo_card_sale(invoice_of(b))) return false;
+  if (!may_undo_card_sale(b, invoice_of(b).own)) return false;
   return !(stored_flags(invoice_of(b)) & nv::flags::paid_up) ||
          ask_yes_no(message::caution, "Document is paid. You should un-pay it first. Continue");
 }

@@ -10,6 +10,15 @@ using on_invoice = document_exports<invoice_block>;
 void calculate_current_line(nv_block& m) { calculate_line(m, current_pws()->curline); }
 void calculate_totals_as_asked(nv_block& m) { calculate_totals(m, totals{current_pws()->call_argument}); }
 
+template <int (*function)(const till_sale&)>
+int by_card() {
+  return function(sale_at_till());
+}
+int tell_of_stray_cards() {
+  tell_stray_cards(invoice_block(), invoice_block().at_till);
+  return 0;
+}
+
 // clang-format off
 constexpr module_export exports[] = {
     // The life cycle
@@ -44,7 +53,7 @@ constexpr module_export exports[] = {
     {37, "quantity", quantity_field},
     {38, "show_cost", show_cost},
     {39, "PalletTag", pallet_tag},
-    {40, "LineCode", [] { return line_code_field(invoice_block()); }},
+    {40, "LineCode", line_code_clicked},
     {41, "nv_serial", nv_serial},
     {42, "serial_ini", serial_ini},
     {43, "serial_bar_code", serial_bar_code},
@@ -64,17 +73,17 @@ constexpr module_export exports[] = {
     {61, "OpenDrawer", open_drawer},
     {62, "operation", [] { return 0; }},
     {63, "clippership", [] { return 0; }},
-    {64, "credit_sale", credit_sale},
-    {65, "credit_return", credit_return},
-    {66, "credit_void", credit_void},
-    {67, "credit_adjust", credit_adjust},
-    {68, "credit_authorize", credit_authorize},
-    {69, "debit_sale", debit_sale},
-    {70, "cc_setup", cc_setup},
-    {71, "print", print_receipt},
+    {64, "credit_sale", by_card<credit_sale>},
+    {65, "credit_return", by_card<credit_return>},
+    {66, "credit_void", by_card<credit_void>},
+    {67, "credit_adjust", by_card<credit_adjust>},
+    {68, "credit_authorize", by_card<credit_authorize>},
+    {69, "debit_sale", by_card<debit_sale>},
+    {70, "cc_setup", by_card<cc_setup>},
+    {71, "print", by_card<print_receipt>},
     {72, "finish_sale", finish_sale},
     {73, "clear_sale", clear_sale},
-    {74, "tell_stray_cards", tell_stray_cards},
+    {74, "tell_stray_cards", tell_of_stray_cards},
     {75, "read_stripe", read_stripe},
     {76, "no_stripe", no_stripe},
 };
@@ -82,7 +91,15 @@ constexpr module_export exports[] = {
 
 }
 
+static std::vector<module_export> all_exports() {
+  std::vector<module_export> all(std::begin(exports), std::end(exports));
+  if constexpr (build.by_box) all.insert(all.end(), box_exports.begin(), box_exports.end());
+  return all;
+}
+
 extern "C" [[gnu::visibility("default")]] const module_table* module_exports() {
-  static const module_table table{"nv", exports, std::size(exports), nv_labels, nv_label_count};
+  static const std::vector<module_export> all = all_exports();
+  static const module_table table{build.module, all.data(), static_cast<int>(all.size()), nv_labels,
+                                  nv_label_count};
   return &table;
 }

@@ -1,11 +1,12 @@
 // The life of an invoice: what modules/document calls of this module, and the exports that it doesn't have.
 #pragma once
 #include "modules/document/records.h"
+#include "modules/selling/credits.h"
+#include "modules/selling/currency.h"
 #include "nv.h"
 #include "tables/nv.h"
 
 constexpr std::int64_t memo_flags = nv::flags::credit_memo | nv::flags::debit_memo;
-inline bool is_memo(const record_buffer* r) { return fixed_int(r, nv::fixed::flags) & memo_flags; }
 constexpr amount per_stored_rate = 10;  // the record keeps the tax rate with 5 decimals
 
 // The description (life.cpp), and the screens that it serves.
@@ -36,10 +37,6 @@ std::string show_invoice(document_block&);
 const char* refuses_invoice(const document_block&, const record_buffer*, bool browsing);
 std::vector<std::string> invoice_row(const document_block&, record_buffer*);
 int compare_invoice(document_block&, int prompt, record_buffer*);
-record_ptr journal_of(const record_buffer* invoice);
-mlDMA customer_of(const record_buffer* invoice);
-amount posted_amount(const record_buffer* invoice, const record_buffer* journal, int posting_field);
-amount posted_total(const record_buffer* invoice, const record_buffer* journal);  // on account and in cash
 
 // storing.cpp. Amounts as they go into the books: in the home currency, a credit memo's below 0.
 struct invoice_amounts {
@@ -51,12 +48,8 @@ bool unpost_invoice(filing&, undo);
 void turn_quantities(record_handle, int field);  // of a credit memo: what comes back is a sale below 0
 
 // currency.cpp: an invoice keeps the currency that it was made in, and its figures in that.
-void store_currency(const filing&, bool same_totals);
-void show_currency(document_block&);
-
-// credits.cpp: credit memos and the invoices that they credit.
-void store_credits(const filing&, invoice_amounts&);  // what is paid follows the memos that it gains or loses
-void take_credits_back(const filing&, undo);
+currency_figures figures_of(const nv_block&);
+void show_in_its_currency(document_block&);
 
 // posting.cpp
 bool post_invoice(filing&, const invoice_amounts&);

@@ -11,33 +11,36 @@
 // Below the block stands what the files call of each other, in the order in which a clerk meets it. Functions
 // without arguments are exports (exports.cpp) and work on the current field.
 #pragma once
+#include "build.h"
 #include "modules/selling/selling.h"
+#include "modules/till/till.h"
 
 // The prompts that only invoices have; labels.cpp gives each its label. An account has its centres and job
 // behind it.
-struct nv_fields {
+struct nv_fields : till_fields {
   // Around the invoice
   field mode, page, begun_date, begun_time, carried_note, operator_text, station, void_stamp;
 
   // Head
   field order, order_date, ship_date, due_date, credited, receipts, recommendation, centres, vat_code;
-  field fo, fp, sf, s2, xd, t1, t2, t3, lp, ld, cs;  // free for a company's own use
+  field fo, t1, t2, t3, lp, ld, cs;  // free for a company's own use
+
+  // Of floral firms. For each line: its box, the price with freight, and who ships it, carries it, passes it
+  // on
+  field box_number, fp, sf, s2, xd, quantity_totals;
 
   // Foot
-  field cash, on_account, paid, cost_total, cost_code, tax_account, cash_account;
+  field cost_total, cost_code, tax_account, cash_account;
 
   // Till
-  field name_box, operation, discount, line_discount, line_percent, tendered, paid_by, payment_result,
-      payment_reference, change, change_due, last_sale;
-  field card_type, card_number, card_holder, card_expiry, card_code, card_postal_code, card_address,
-      card_reference, cash_back;
+  field operation, discount, line_discount, line_percent;
 };
 
 enum class cash_terms : std::uint8_t { free, forced, of_customer };
 
 struct scan_sheet;
 
-struct nv_block : sale_block {
+struct nv_block : sale_block, till_state {
   nv_fields own;
   bool at_till;  // the screen is "POS"
 
@@ -61,13 +64,6 @@ struct nv_block : sale_block {
   bool paid_typed;          // it is all that was paid
   bool in_stored_currency;  // the screen's currency came with the invoice, and goes with it
   bool order_repeats;       // the order's quantities aren't counted as ordered
-
-  // The till
-  amount tendered_total;  // for which, and for whom, the tender rows were made
-  mlDMA tendered_customer;
-  bool paying_by_card;
-  mlDMA card_note;                // of a payment whose invoice is still to be filed
-  bool pole_fails, drawer_fails;  // the cashier has been told
 };
 
 // labels.cpp: the calling task's block, made at the first call; its fields found on the current screen.
@@ -112,6 +108,7 @@ int quantity_field();
 int cost_price_cols();
 int show_cost();
 int follow_lines();
+int line_code_clicked();
 
 // totals.cpp
 enum class totals { tax_from_rate, tax_as_it_stands, cost_only };

@@ -2,6 +2,7 @@
 #include "forex/forex.h"
 #include "jobcost/charges.h"
 #include "life.h"
+#include "lines.h"
 #include "picformat/picformat.h"
 #include "tables/inventory.h"
 #include "tables/ko.h"
@@ -200,22 +201,17 @@ void show_foot(nv_block& m) {
 
 }
 
-record_ptr journal_of(const record_buffer* invoice) {
-  return invoice ? read_of(invoice->database, T_TJ, occ_value(invoice, nv::value::journal, 1)) : nullptr;
+currency_figures figures_of(const nv_block& m) {
+  return {m.at.price,      m.at.line_amount,       m.at.tax,          m.own.cash,
+          m.at.total,      nv::text::currency,     nv::text::shipped, nv::text::unit_price,
+          nv::value::item, units_in_shown_price(m)};
 }
 
-amount posted_amount(const record_buffer* invoice, const record_buffer* journal, int posting_field) {
-  const int posting = posting_line(invoice, posting_field);
-  return posting ? number_in(journal, tj::text::amount, posting) : 0;
-}
-
-mlDMA customer_of(const record_buffer* invoice) {
-  return occ_value(journal_of(invoice).get(), tj::value::name, 1);
-}
-
-amount posted_total(const record_buffer* invoice, const record_buffer* journal) {
-  return posted_amount(invoice, journal, nv::text::account_posting) +
-         posted_amount(invoice, journal, nv::text::cash_posting);
+void show_in_its_currency(document_block& b) {
+  nv_block& m = invoice_of(b);
+  const bool was_shown_so = m.in_stored_currency;
+  m.in_stored_currency = show_currency(m, figures_of(m), was_shown_so);
+  if (was_shown_so || m.in_stored_currency) calculate_totals(m, totals::tax_as_it_stands);
 }
 
 std::string show_invoice(document_block& b) {
@@ -227,6 +223,7 @@ std::string show_invoice(document_block& b) {
   show_lines(m);
   show_foot(m);
   calculate_totals(m, totals::tax_as_it_stands);
+  if constexpr (build.by_box) number_boxes(m);
   if (m.at_till) show_at_till(m);
   const std::string customer = m.at.address.empty() ? m.at.one_time_name.text() : m.at.address.text();
   return (m.screen->mode == invoice_screen::memos ? "Memo (" : "Sales Ivc (") + m.at.number.text() + ", " +

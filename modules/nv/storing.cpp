@@ -190,16 +190,28 @@ void turn_quantities(record_handle r, int field) {
   quantities.put_into(r, field);
 }
 
+static crediting crediting_by(const filing& f, const invoice_amounts& a) {
+  const nv_block& m = invoice_of(f.notes);
+  record_buffer* const screen = f.screen.get();
+  return {.customer = m.at.customer.in(screen).link(),
+          .is_memo = (m.terms.flags & (terms_flag::credit_memo | terms_flag::debit_memo)) != 0,
+          .is_credit = has_memo_terms(m),
+          .named = m.own.credited ? m.own.credited.in(screen).link()
+                                  : occ_value(f.old_record.get(), nv::value::credited, 1),
+          .total = a.cash + a.on_account};
+}
+
 bool store_invoice(filing& f) {
   const nv_block& m = invoice_of(f.notes);
   record_buffer* invoice = f.record.get();
   invoice_amounts amounts = amounts_of(f, m);
   const bool short_lines = has_backorder(invoice);
   store_prices(m, invoice, nv::text::unit_price);
+  if (build.by_box) store_prices(m, invoice, nv::text::fp);
   if (has_memo_terms(m)) turn_into_return(invoice);
-  store_credits(f, amounts);
+  store_credits(f, crediting_by(f, amounts), amounts.paid);
   keep_payments(f, amounts);
-  store_currency(f, has_stored_totals(f, amounts));
+  store_currency(f, figures_of(m), m.in_stored_currency, has_stored_totals(f, amounts));
   store_head(f, m, amounts);
 
   const shipped_from source = ship_order(f, m.own.order ? m.own.order.in(f.screen.get()).link()

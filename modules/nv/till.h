@@ -1,29 +1,17 @@
 // The till: the screen "POS", where an invoice is paid on the spot, and card payments on both screens.
-//
-// The tender rows, with what is charged to the account, always cover the total; what they exceed is change.
-// A row that a card terminal has approved is money taken: it, and the rows before it, stay as they are
-// whatever becomes of the total. The rows behind it are open.
 #pragma once
 #include "lines.h"
-
-namespace pay_type {
-constexpr const char *cash = "0", *check = "1", *card = "2", *debit_card = "3", *gift_card = "4";
-}
 
 // till_lines.cpp, with pos_line_entry
 void settle_till_line(nv_block&, int line);  // it has been priced
 void show_at_till(nv_block&);                // what the till adds to an invoice that was loaded
 void blank_at_till(nv_block&);
 void drop_untouched_lines(const nv_block&);
-std::string money_text(amount);  // "$1,234.50"
 
 // till_devices.cpp
-void tell_cashier(const nv_block&, const std::string&);  // beside the title, until there is other news
 void pole_item(const nv_block&, int line);
 void pole_totals(const nv_block&);
 void pole_idle();
-void open_drawer_for_sale(nv_block&);
-int open_drawer();
 int read_stripe();
 int no_stripe();
 
@@ -31,34 +19,13 @@ int no_stripe();
 void enter_tender(nv_block&);      // the lines have changed: totals, and the rows follow
 void add_up_paid_sale(nv_block&);  // a card has added its lines and its row
 void charge_to_account(nv_block&);
-void settle_tender(nv_block&);  // the rows have changed: change due, terms and account follow
-int tender_rows(const nv_fields&);
-int settled_rows(const nv_fields&);
-bool is_approved(const nv_fields&, int row);
-amount tendered_in(const nv_fields&, int first_row, int last_row);
-amount paid_by_cards(const nv_fields&);  // also for a filing's copy of the fields
-void put_tender_row(const nv_fields&, int row, amount, const std::string& type,
-                    const std::string& result = "", const std::string& reference = "");
-void remove_tender_row(const nv_fields&, int row);
-void forget_card_data(const nv_fields&);  // but for the last digits of its number
-bool check_payments(nv_block&);           // before every filing; false after telling why
-bool file_paid_sale(nv_block&);           // file_checked, and what follows a sale at the till
-void list_pay_types(const nv_block&);
+void settle_tender(nv_block&);   // the rows have changed: change due, terms and account follow
+bool check_payments(nv_block&);  // before every filing; false after telling why
+bool file_paid_sale(nv_block&);  // file_checked, and what follows a sale at the till
 int by_field();
-bool is_sent_back();  // the key that pays has first ended a field, and that needs a second look
 int finish_sale();
 int clear_sale();
 
-// cards.cpp
-bool may_undo_card_sale(const nv_block&);  // the user is told that the card stays charged
+// cards.cpp: what modules/till needs to know of this invoice
+till_sale sale_at_till();
 bool store_card_payment(const filing&);
-int tell_stray_cards();
-int credit_sale();
-int credit_return();
-int credit_void();
-int credit_adjust();
-int credit_authorize();
-int debit_sale();
-int cc_setup();
-int print_receipt();
-int unpaid_line(const nv_block&);  // that stands for a pre-authorisation; 0: none

@@ -57,7 +57,7 @@ void price_from_amount(const nv_block& m, int line) {
 
 bool takes_discounts(const nv_block& m, int line) {
   const record_ptr item(rcred(m.database, m.at.item.link(line)));
-  return !m.at.price.empty(line) && line != unpaid_line(m) &&
+  return !m.at.price.empty(line) && line != unpaid_line(m.at.description) &&
          !(fixed_int(item.get(), inventory::fixed::kind) & inventory::kind::no_discounts);
 }
 
@@ -159,12 +159,6 @@ void line_changed(nv_block& m, int line) {
 
 }
 
-std::string money_text(amount cents) {
-  char text[40];
-  return text_trim(
-      format_picture(sizeof text - 1, "$$###,###,###^##", text, {std::to_string(cents).c_str()}));
-}
-
 // A quantity alone sells nothing.
 void drop_untouched_lines(const nv_block& m) {
   const sale_fields& at = m.at;
@@ -220,7 +214,7 @@ void blank_at_till(nv_block& m) {
 // An invoice keeps no discounts: they are what its amounts lack of price times quantity.
 void show_at_till(nv_block& m) {
   const sale_fields& at = m.at;
-  tell_cashier(m, "");
+  tell_cashier(m.own, "");
   for (int line = last_line(m); line > 0; --line) {
     const amount discount = gross_amount(m, line) - at.line_amount.number(line);
     if (at.price.empty(line) || !discount) continue;

@@ -8,6 +8,7 @@
 #include "screen/screen.h"
 #include "tables/defaults.h"
 #include "tables/nv.h"
+#include "tables/seed_invoice.h"
 #include "tables/seed_purchase.h"
 #include "tables/tj.h"
 #include "tables/vb.h"
@@ -34,6 +35,8 @@ constexpr known_label<at> labels[] = {
     {"AC",  &at::account,       !optional, account_values},
     {"CK",  &at::check_number,  optional},
     {"BL",  &at::own_bank,      optional,  account_values},
+    {"KO",  &at::orders,        optional},
+    {"CN",  &at::card_notes,    optional},
 };
 constexpr auto all_labels = labels_of(labels);
 
@@ -99,6 +102,21 @@ constexpr payment_kind of_seed_purchases() {
 }
 constexpr payment_kind seed_checks = of_seed_purchases();
 
+// So have seed invoices.
+static_assert(seed_invoice::text::number == nv::text::number && seed_invoice::text::description == nv::text::description &&
+              seed_invoice::text::account_posting == nv::text::account_posting &&
+              seed_invoice::text::cash_posting == nv::text::cash_posting &&
+              seed_invoice::value::receipts == nv::value::receipts && seed_invoice::value::credited == nv::value::credited &&
+              seed_invoice::fixed::paid.field == nv::fixed::paid.field &&
+              seed_invoice::fixed::flags.field == nv::fixed::flags.field);
+constexpr payment_kind of_seed_sales() {
+  payment_kind kind = receipts;
+  kind.invoices.on_hold = seed_invoice::flags::no_stock;
+  kind.invoices.waits = " has code 7. It doesn't count in the books.";
+  return kind;
+}
+constexpr payment_kind seed_receipts = of_seed_sales();
+
 constexpr document_screen receipt_screens[] = {
     {"CR", 0, area::sales, area::sales, right_to::receipts, right_to::receipts, "Receipt", {"cr"}}};
 constexpr document_screen check_screens[] = {
@@ -122,6 +140,7 @@ constexpr auto fields_with(table_slot invoices) {
       document_field{"BK", 0, by::posted_account, text::receipt_posting, 0, parts},
       document_field{"AC", 0, by::posted_account, text::line_posting,    0, parts},
       document_field{"BL", 0, by::posted_account, text::bank_posting,    0, parts},
+      document_field{.label = "KO", .not_copied = true, .links = cr::value::orders},
       document_field{"NE", 0, by::function},
       document_field{"GT", 0, by::function},
       document_field{.label = "FL", .search = by::flags, .not_copied = true}};
@@ -251,7 +270,7 @@ bool is_driven() {
 
 payment_block& payment() { return own_block<payment_block>(payment_slot); }
 const payment_kind& kind_of(const document_block& b) {
-  if (b.kind->table != T_CD) return receipts;
+  if (b.kind->table != T_CD) return seed_mode() ? seed_receipts : receipts;
   return seed_mode() ? seed_checks : checks;
 }
 

@@ -1,10 +1,12 @@
 // From the screen into the books, and back.
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
+#include "cardpay/open_payments.h"
 #include "modules/document/journal.h"
 #include "payment.h"
 #include "screen/screen.h"
 #include "tables/defaults.h"
+#include "tables/seed_order.h"
 #include "tables/tj.h"
 
 namespace {
@@ -92,7 +94,30 @@ std::vector<mlDMA> paid_invoices(const document_block& base) {
   for (int n = occ_count_values(b.working_record, cr::value::paid); n; --n)
     all.push_back(occ_value(b.working_record, cr::value::paid, n));
   for (int line = b.at.invoice.lines(); line; --line) all.push_back(b.at.invoice.link(line));
+  for (int n = occ_count_values(0, b.at.orders); b.at.orders && n; --n) all.push_back(b.at.orders.link(n));
   return all;
+}
+
+// The orders that a receipt pays in advance list it as long as it stands.
+static bool relist_on_orders(const filing& f, const record_buffer* receipt, bool stands) {
+  const int db = f.notes.database;
+  for (int n = occ_count_values(receipt, cr::value::orders); n; --n) {
+    const mlDMA address = occ_value(receipt, cr::value::orders, n);
+    record_ptr order = lock_of(db, T_SEED_ORDER, address);
+    if (!order && read_of(db, T_SEED_ORDER, address)) return false;
+    constexpr int list = seed_order::value::receipts;
+    const bool changed = order && (stands ? add_link(order.get(), list, f.address)
+                                          : remove_link(order.get(), list, f.address));
+    if (changed && !rcwrtd(db, order)) return false;
+  }
+  return true;
+}
+
+static bool close_card_notes(const filing& f) {
+  const field notes = payment_of(f.notes).at.card_notes.in(f.screen.get());
+  for (int n = notes.lines(); n; --n)
+    if (!close_card_payment(f.notes.database, notes.link(n), notes.text(n))) return false;
+  return true;
 }
 
 bool store_payment(filing& f) {
@@ -125,11 +150,12 @@ bool store_payment(filing& f) {
   const posting_head head{payee, tj::flags::normal, b.at.date.in(screen).day(), kind.source};
   const mlDMA journal = post_entry(f, e, head, f.journal.release());
   occ_put_value(payment, cr::value::journal, 1, journal);
-  return journal;
+  return journal && relist_on_orders(f, payment, true) && close_card_notes(f);
 }
 
-bool unpost_payment(filing& f, undo) {
+bool unpost_payment(filing& f, undo why) {
   const record_buffer* payment = f.old_record.get();
+  if (why != undo::refile && !relist_on_orders(f, payment, false)) return false;
   if (fixed_int(payment, cr::fixed::flags) & voided) return true;
   for (int line = occ_count_values(payment, cr::value::paid); line; --line)
     if (const mlDMA invoice = occ_value(payment, cr::value::paid, line))

@@ -2,6 +2,7 @@
 #include <string.h>
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
+#include "bookkit/company.h"
 #include "dataset/dataset.h"
 #include "masters/masters.h"
 #include "record/record.h"
@@ -117,11 +118,28 @@ constexpr known_option known_to_seed_firms[] = {
     {"GERMGREEN", "Germination that is shown in green: 98"},
     {"GERMYELLOW", "Germination that is shown in yellow: 95"},
     {"USEPRICETABLE", "Y: prices come from the customer's table, a CSV file"},
-    {"UPRICE_IS_PER_LB", "Y: typed prices are for the unit of the package"},
+    {"UPRICE_IS_PER_LB", "Y: typed prices are for the package's unit, or a pound"},
     {"ALLITEMSTAXABLE", "N: only what is no seed is taxed"},
     {"SEEDTAXRATE", "Sales tax on seed, in percent"},
     {"NONSEEDTAXRATE", "Sales tax on other goods, in percent"},
     {"SPLITBQLINE", "Y: what has come in a lot gets an order line of its own"},
+    {"PROCESSNOTOQTY", "Y: sheets don't propose what comes out"},
+    {"BLENDADJGL", "Account that keeps what blends differ from their components"},
+    {"USEMIXCALCULATOR", "Y: the name of a blend may be that of a mix file"},
+    {"RECEIVERHASCOSTS", "Y: loads of growers come with their cost, not with the bill"},
+    {"DOCKEXCESSMOISTURE", "N: moisture and dirt don't lessen a load's weight"},
+    {"BASEMOISTURE", "Percentage of moisture that a load may have"},
+    {"BILLCLEANING", "Y: sheets that clean offer the charges for it"},
+    {"CLEANCHARGEUSEINDIRT", "Y: cleaning is charged by the weight before it"},
+    {"RESERVEFORGROWERPAYABLES", "Account of what growers will be paid for their loads"},
+    {"GROWERRECEIVABLES", "Account of what growers owe for cleaning"},
+    {"CLEANINGINCOME", "Account of income from cleaning"},
+    {"MEMBERCLEANINGINCOME", "The same, from members"},
+    {"CASHCLEANINGINCOME", "The same, from growers who pay their share at once"},
+    {"COATGL", "Account that coating adjusts"},
+    {"INDIRTGL", "Account of seed that has come and isn't clean yet"},
+    {"RELOCATEGL", "Account that moving seed adjusts"},
+    {"PDGL", "Account of product development"},
     {"ALLOWCASHPURCHASE", "Y: who is no vendor can be paid in cash"},
     {"INVENTORYCOSTVARIANCE", "Account of differences from the standard cost"},
     {"GST", "Y: purchases bear goods and services tax"},
@@ -136,6 +154,40 @@ constexpr known_option known_to_seed_firms[] = {
     {"LVNDRLLWQNRUNJFAPFYJ", "Y: for customers on hold the supervisor is asked"},
     {"SCANCODEPREFIX", "What a scanner sends before a lot's code"},
     {"SCANCODESUFFIX", "What it sends behind a lot's code"},
+    {"CUSTOMERHOLDPASSWORD", "Y: the same for their invoices"},
+    {"DEFAULTPCFROMSALESMAN", "Y: invoices go to the centers of the salesman"},
+    {"VATGL", "Account of the tax that lines bear themselves"},
+    {"GSTGL", "The same where VATGL isn't set"},
+    {"AUTORECEIVE", "Y: lots that lack stock are received with the invoice"},
+    {"NEG", "Y: invoices warn when a lot has too little"},
+    {"CHANGE NV PRICE", "N: invoices keep the price that stands on a line"},
+    {"ALLOWCASHSALES", "N: invoices need a customer who may charge"},
+    {"ZEROSHIPPEDFROMKO", "Y: how much of an order is shipped is typed"},
+    {"KOCOMMENTSTONV", "Y: invoices take over all comments of orders"},
+    {"UOM0", "What the unit 0 stands for: 50LB BAG"},
+    {"UOM1", "What the unit 1 stands for: 50LB BAG"},
+    {"UOM2", "What the unit 2 stands for: 50LB BAG"},
+    {"UOM3", "What the unit 3 stands for: 50LB BAG"},
+    {"UOM4", "What the unit 4 stands for: 50LB BAG"},
+    {"UOM5", "What the unit 5 stands for: 50LB BAG"},
+    {"UOM6", "What the unit 6 stands for: 50LB BAG"},
+    {"UOM7", "What the unit 7 stands for: 50LB BAG"},
+    {"UOM8", "What the unit 8 stands for: 50LB BAG"},
+    {"UOM9", "What the unit 9 stands for: 50LB BAG"},
+};
+
+constexpr known_option known_to_floral_firms[] = {
+    {"QXF UPDATES", "The folder where partners put their files"},
+    {"FTP HOST,USER", "Password with which files go to that partner"},
+    {"RADIO LINK PORT", "The port of the handheld scanners"},
+    {"BOXL", "The usual label for boxes"},
+    {"UPCL", "The usual label for items"},
+    {"INI KO NV POPUP", "Steps proposed for an order: 12345678"},
+    {"QX SKIP PRINT", "2: an order that arrives prints no recipes"},
+    {"RECIPE CARD COPIES", "How many of each"},
+    {"DEFAULTCOMMISSION", "Of what nurseries are paid: 500 is 5 %"},
+    {"BROKER ID", "Who gets the broker's commissions"},
+    {"FAX PATH", "Where the fax service looks for texts"},
 };
 
 std::string keyword_of(const std::string& option) { return option.substr(0, option.find('=')); }
@@ -150,6 +202,8 @@ std::string value_in(const std::vector<std::string>& options, const std::string&
 std::vector<known_option> known_here() {
   std::vector<known_option> known(std::begin(known_everywhere), std::end(known_everywhere));
   if (seed_mode()) known.insert(known.end(), std::begin(known_to_seed_firms), std::end(known_to_seed_firms));
+  if (company_family(current_database()) == "floral")
+    known.insert(known.end(), std::begin(known_to_floral_firms), std::end(known_to_floral_firms));
   return known;
 }
 

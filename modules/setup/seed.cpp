@@ -1,4 +1,4 @@
-// The screens TREATMENTS, CODES and CARDACCT, which only seed companies have.
+// The screens TREATMENTS, CODES, SEEDLISTS and CARDACCT, which only seed companies have.
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
 #include "global_record.h"
@@ -157,6 +157,46 @@ bool file_commissions() {
                     [&] { return put_module_setting(0, "inventory", "TX", 0, nullptr, list.c_str()) != 0; });
 }
 
+// What processing sheets offer: charges for cleaning, and work with what it costs
+
+const std::initializer_list<const char*> charge_columns = {"SPECIE", "CHARGE", "NAME", "UNIT",   "RATE",
+                                                           "PER",    "TYPES",  "LOTS", "ACCOUNT"},
+                                         task_columns = {"TASK", "COST"};
+constexpr struct {
+  const char* key;
+  const std::initializer_list<const char*>& columns;
+} seed_lists[] = {{"CD", charge_columns}, {"TL", task_columns}};
+
+void show_seed_lists_in(record_buffer* screen) {
+  for (const auto& [key, columns] : seed_lists) {
+    std::string list(longest_list + 1, '\0');
+    get_module_list(0, "process", key, 0, nullptr, list.data(), longest_list);
+    list.resize(std::strlen(list.c_str()));
+    for (int line = 1; !list.empty(); ++line) {
+      const std::string entry = list.substr(0, list.find(next_line));
+      list.erase(0, entry.size() + 1);
+      show_line(screen, columns, entry, line);
+    }
+  }
+}
+
+bool file_seed_lists() {
+  std::string lists[std::size(seed_lists)];
+  for (std::size_t n = 0; n < std::size(seed_lists); ++n) {
+    if (!add_lines(seed_lists[n].columns, lists[n])) return false;
+    if (lists[n].size() > longest_list) return refuse("There are too many lines.", at(*seed_lists[n].columns.begin()));
+  }
+  return file_whole({"SPECIE", "CHARGE", "NAME", "UNIT", "RATE", "PER", "TYPES", "LOTS", "ACCOUNT", "TASK", "COST"},
+                    show_seed_lists_in, [&] {
+                      return all_or_nothing(0, [&] {
+                        for (std::size_t n = 0; n < std::size(seed_lists); ++n)
+                          if (!put_module_setting(0, "process", seed_lists[n].key, 0, nullptr, lists[n].c_str()))
+                            return false;
+                        return true;
+                      });
+                    });
+}
+
 // The accounts that the payments of an order's two cards go to
 
 constexpr struct {
@@ -187,4 +227,5 @@ bool file_card_accounts() {
 const form treatments_form{"TREATMENTS", is_administrator, [] { show_treatments_in(nullptr); }, file_treatments};
 const form codes_form{"CODES", is_administrator, [] { show_codes_in(nullptr); }, file_codes};
 const form commission_form{"COMMISSION", is_administrator, [] { show_commissions_in(nullptr); }, file_commissions};
+const form seed_lists_form{"SEEDLISTS", is_administrator, [] { show_seed_lists_in(nullptr); }, file_seed_lists};
 const form card_accounts_form{"CARDACCT", is_administrator, show_card_accounts, file_card_accounts};

@@ -43,7 +43,7 @@ constexpr work works[] = {
      "Edit: also pass a customer's hold", area::orders},
     {"Quotations", area::sales, right_to::quotations, voiding | limit | special, "", area::orders},
     {"Sales tax places", area::sales, right_to::tax_places, may::edit},
-    {"Items", area::inventory, right_to::items, keeping | special},
+    {"Items", area::inventory, right_to::items, keeping | may::refile | special, "Refile: correct the cost of a lot"},
     {"Serials, lots, locations", area::inventory, right_to::serials, keeping, "", area::serials},
     {"Inventory changes", area::inventory, right_to::inventory_changes, posting},
     {"Processing sheets", area::inventory, right_to::processing, voiding | limit | special, "", 0, true},

@@ -300,7 +300,7 @@ char as_allowed(const char* allowed, char typed) {
 }
 
 window* window_for_messages(PWS* task) {
-  if (!global.main_window) return nullptr;
+  if (!global.main_window || task->has(flag::no_warnings)) return nullptr;
   window* own = task->task_window;
   return own ? own : global.main_window;
 }

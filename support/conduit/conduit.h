@@ -1,15 +1,19 @@
-// Programs outside that ask this station for its items, and that it asks for theirs.
+// Programs outside that ask this station for its items, and that it asks for theirs; and programs of dealers,
+// which order seed.
 //
-// They connect to a local stream socket, named by the station's setting SOCKET; only the station's own user
-// may. One is connected at a time. Each message is a 32-bit kind, a 32-bit length and so many bytes:
+// Both connect to a local stream socket, only as the station's own user, one program at a time on each
+// socket. Each message is a 32-bit kind, a 32-bit length and so many bytes. The setting SOCKET names that for
+// items:
 //
 //   kind 3   a directory request: a text with its NUL, "MAIN,TERM,!TERM"
 //   kind 4   its reply: a record image (mem_block.h) with the list's columns in fields 1 to 6, a row for each
 //            occurrence; no bytes: the request was taken, and there is nothing to show
+//
+// DEALER SOCKET names that for dealers, whose calls (kind 5) and answers (kind 6) README.md describes.
 #pragma once
 
 namespace conduit_kind {
-constexpr std::uint16_t directory_request = 3, directory_reply = 4;
+constexpr std::uint16_t directory_request = 3, directory_reply = 4, dealer_call = 5, dealer_answer = 6;
 }
 
 struct conduit_block {
@@ -23,6 +27,7 @@ struct conduit_block {
 // frees.
 std::int16_t send_block(conduit_block*);
 
-// Listens until close_conduit. `answer` gives the reply to a request, on the conduit's own thread.
+// Listen until close_conduit, which closes both. `answer` gives the reply, on the socket's own thread.
 bool open_conduit(const char* path, std::string (*answer)(const char* request));
+bool open_dealer_socket(const char* path, std::string (*answer)(const std::string& call));
 void close_conduit();

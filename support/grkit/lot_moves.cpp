@@ -66,7 +66,7 @@ void posting::take(const lot_move& m, int sign) {
     add(n.cents, m.cents, sign);
   const std::string place = norm_package(m.place);
   if (place.find(':') != std::string::npos) n.places[place] += sign * m.quantity;
-  n.in_history |= sign > 0;
+  n.in_history |= sign > 0 && m.tells_origin;
 }
 
 bool refuse(const seed_goods& what) {

@@ -37,6 +37,7 @@ struct lot_move {
   amount quantity = 0;
   cost_split cents = {};
   std::string place = "";    // package:location
+  bool tells_origin = true;  // for the lot's history: what takes seed out of it isn't in there
   bool at_own_cost = false;  // for the lines that post nothing: the lot's cost per unit stays. Fills `cents`
 
   std::string as_text() const;

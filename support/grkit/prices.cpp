@@ -6,6 +6,7 @@
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
 #include "dataset/dataset.h"
+#include "line_worth.h"
 #include "linefiles/linefiles.h"
 #include "packages.h"
 #include "pure_seed.h"
@@ -169,22 +170,40 @@ double pricing::of_firms_file() const {
   return 0;
 }
 
-// The head of a mix has the price of its components, which are the lines of seed right behind it.
-amount open_value_of(const record_buffer* order) {
+// As the order's screen has it. What is sold by pure live seed is kept in bulk.
+priced_line open_line_in(const record_buffer* order, const seed_goods& goods, int n) {
   using text = seed_order::text;
-  amount sum = 0;
+  priced_line line{.price = number_in(order, text::unit_price, n), .discount = number_in(order, text::di, n)};
+  if (const std::string open = text_in(order, text::open, n); !open.empty())
+    line.quantity = std::llround(num_text_to_double(open.c_str()) * one);
+  const amount agreed = number_in(order, text::pure_price, n),
+               fraction = number_in(order, text::pls_share, n);
+  if (!agreed || !fraction || text_in(order, text::is_pls, n).empty()) return line;
+  line.quantity = bulk_to_pls(goods, line.quantity, fraction);
+  line.price = agreed;
+  return line;
+}
+
+amount open_value_of(const record_buffer* order, goods_at_hand& known) {
+  using text = seed_order::text;
+  std::vector<priced_line> lines;
   bool in_mix = false;
-  const int lines = std::max(occ_count(order, text::unit_price), occ_count(order, text::open));
-  for (int n = 1; n <= lines; ++n) {
-    const seed_goods goods(occ_value(order, seed_order::value::variety, n), order->database);
+  const int count = std::max(occ_count(order, text::unit_price), occ_count(order, text::open));
+  for (int n = 1; n <= count; ++n) {
+    const mlDMA lot = occ_value(order, seed_order::value::lot, n);
+    const seed_goods& goods = known[lot ? lot : occ_value(order, seed_order::value::variety, n)];
+    priced_line line = open_line_in(order, goods, n);
     const bool is_head = goods.has_class("OSM");
     in_mix = is_head || (in_mix && goods && !goods.has_class("NSD,NDP"));
-    if ((in_mix && !is_head) || list_shares_item(occ_text(order, text::line_codes, n), "C")) continue;
-    const std::string open = text_in(order, text::open, n);
-    const double quantity = open.empty() ? 1 : num_text_to_double(open.c_str());
-    sum +=
-        std::llround(static_cast<double>(number_in(order, text::unit_price, n)) / one * quantity * money_one);
+    line.role = is_head ? priced_line::mix : in_mix ? priced_line::component : priced_line::alone;
+    lines.push_back(line);
   }
+  const std::vector<amount> worth = worth_of_lines(lines);
+  amount sum = 0;
+  for (int n = 1; n <= count; ++n)
+    if (lines[n - 1].role != priced_line::component &&
+        !list_shares_item(occ_text(order, text::line_codes, n), "C"))
+      sum += worth[n - 1];
   return sum;
 }
 
@@ -261,12 +280,13 @@ amount GetOpenSalesOrderBalance(mlDMA customer, mlDMA without_order) {
   company_index by_customer(0, T_SEED_ORDER, seed_order::table, seed_order::index::customer);
   if (!customer || !by_customer.handle) return 0;
   amount sum = 0;
+  goods_at_hand known;
   index_cursor orders(0, by_customer.handle);
   // The two flags of the key: neither voided nor closed.
   for (mlDMA at = orders.is(customer).is(0).is(0).first(); at; at = orders.next()) {
     const record_ptr order(at == without_order ? nullptr : rcred(0, at));
     if (order && !list_shares_item(occ_text(order.get(), seed_order::text::status, 1), "0,5,A"))
-      sum += open_value_of(order.get());
+      sum += open_value_of(order.get(), known);
   }
   return sum;
 }

@@ -251,8 +251,16 @@ card_result settle_lot_card(int db, const record_buffer* stored, record_buffer* 
   return stored && fixed_int(stored, lot::fixed::stock) ? keep_worth(stored, r) : card_result{};
 }
 
+// Cents may be left when the last of a lot has gone. They are in the books, so the lot stays until they aren't.
+static bool is_worth_something(const record_buffer* r) {
+  for (int n = occ_count(r, lot::text::worth); n > 0; --n)
+    if (number_in(r, lot::text::worth, n)) return true;
+  return false;
+}
+
 const char* lot_in_use(const record_buffer* r, const record_buffer*) {
   return fixed_int(r, lot::fixed::stock) ? "it has stock on hand"
+         : is_worth_something(r)         ? "the books still have it at some worth"
          : occ_value(r, lot::value::orders, 1) ? "it is on order"
                                                : nullptr;
 }

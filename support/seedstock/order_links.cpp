@@ -79,6 +79,19 @@ std::string drawing_of(const record_buffer* order, int n) {
   return all;
 }
 
+bool has_rest(const record_buffer* source) {
+  for (int n = lines_in(source); n; --n) {
+    const std::string open = text_in(source, text::open, n);
+    if (occ_value(source, value::variety, n) && (open.empty() || num_text_to_double(open.c_str()) > 0)) return true;
+  }
+  return false;
+}
+
+bool is_closed_contract(const record_buffer* source) {
+  const char* const status = occ_text(source, text::status, 1);
+  return list_shares_item(status, "1") && list_shares_item(status, "3");
+}
+
 struct drawing {
   int db;
   mlDMA order;
@@ -86,10 +99,13 @@ struct drawing {
   bool is_trial;
   std::map<mlDMA, record_ptr> sources = {};  // with their locks
   std::map<mlDMA, std::set<document_list>> listed = {};
+  const shipment* shipped = nullptr;  // the document is an invoice
+  std::set<mlDMA> closed_by_hand = {};  // sources that had a rest all the same
 
   record_buffer* source(mlDMA);
   served give_back(mlDMA source, served, double open);
   void draw(record_buffer* now, int n, served before);
+  void settle_status(mlDMA source, bool is_drawn_from);
   bool finish(const std::set<mlDMA>& still_drawn_from);
 };
 
@@ -99,6 +115,7 @@ record_buffer* drawing::source(mlDMA address) {
     r.reset(is_trial ? rcredf(db, address, table_of(db, T_SEED_ORDER))
                      : rcredlf(db, address, table_of(db, T_SEED_ORDER)));
     if (!is_trial) listed[address] = lists_of(db, r.get(), true);
+    if (r && is_closed_contract(r.get()) && has_rest(r.get())) closed_by_hand.insert(address);
   }
   return r.get();
 }
@@ -145,29 +162,32 @@ void drawing::draw(record_buffer* now, int n, served all) {
   occ_put_text2(now, text::drawn, n, text_of(all).c_str());
   if (!is_short) return;
   const seed_goods goods(wanted.lot ? wanted.lot : wanted.variety, db);
-  show_alert(alert::in_passing,
-             ("Quantity of " + goods.number() + " on order greater than contract").c_str());
+  const std::string what = "Quantity of " + goods.number();
+  if (shipped)
+    show_alert(alert::plain, (what + " on invoice greater than order").c_str());
+  else
+    show_alert(alert::in_passing, (what + " on order greater than contract").c_str());
 }
 
-// A contract (code 3) stays open while it has a quantity left; an order from which another one was made
-// doesn't, unless code 7 says so.
-void settle_status(record_buffer* source, bool is_drawn_from) {
+// A contract (code 3) stays open while it has a quantity left; an order from which another one was made, or an
+// invoice, doesn't, unless code 7 says so. What somebody has closed with a rest, an invoice opens only when asked to.
+void drawing::settle_status(mlDMA address, bool is_drawn_from) {
+  record_buffer* const source = sources[address].get();
   std::string status = text_in(source, text::status);
-  bool has_rest = false;
-  for (int n = 1; n <= lines_in(source); ++n) {
-    const std::string open = text_in(source, text::open, n);
-    has_rest |=
-        occ_value(source, value::variety, n) && (open.empty() || num_text_to_double(open.c_str()) > 0);
-  }
-  const bool stays_open = list_shares_item(status.c_str(), "7") ||
-                          (has_rest && (list_shares_item(status.c_str(), "3") || !is_drawn_from));
+  const bool has_left = has_rest(source), keeps_closed = shipped && is_drawn_from && !shipped->reopens &&
+                                                         closed_by_hand.contains(address);
+  const bool stays_open =
+      !keeps_closed && (list_shares_item(status.c_str(), shipped ? "7,A" : "7") ||
+                        (has_left && (list_shares_item(status.c_str(), "3") || !is_drawn_from)));
   status.resize(status.size() + 3);
   if (stays_open) {
     list_remove_items(status.data(), "1");
   } else if (list_add_item(status.data(), static_cast<int>(status.size()) - 1, "1")) {
-    if (has_rest) show_alert(alert::in_passing, "This order is closed, but still has quantities");
+    if (has_left && !shipped) show_alert(alert::in_passing, "This order is closed, but still has quantities");
   }
   occ_put_text2(source, text::status, 1, status.c_str());
+  if (shipped && is_drawn_from && !fixed_int(source, seed_order::fixed::ship_date_first))
+    put_fixed_int(source, seed_order::fixed::ship_date_first, shipped->day);
 }
 
 bool drawing::finish(const std::set<mlDMA>& still_drawn_from) {
@@ -178,7 +198,7 @@ bool drawing::finish(const std::set<mlDMA>& still_drawn_from) {
     if (is_drawn_from && !follows)
       occ_put_value(r.get(), value::followers, occ_count_values(r.get(), value::followers) + 1, order);
     if (!is_drawn_from && follows) occ_delete_value(r.get(), value::followers, follows);
-    settle_status(r.get(), is_drawn_from);
+    settle_status(address, is_drawn_from);
     if (!relist(db, address, listed[address], lists_of(db, r.get(), false)) || !rcwrt(db, r.get()))
       return false;
   }
@@ -253,6 +273,19 @@ bool relist_document(int db, mlDMA address, const record_buffer* stored, const r
   return relist(db, address, lists_of(db, stored, true), lists_of(db, now, false));
 }
 
+bool source_answers::accepts(const record_buffer* wanted, const record_buffer* offered) const {
+  return accepted.contains({head_of(wanted)->address, head_of(offered)->address});
+}
+
+bool source_answers::ask(const record_buffer* wanted, const record_buffer* offered,
+                         const std::string& question) {
+  const std::pair pair{head_of(wanted)->address, head_of(offered)->address};
+  if (accepted.contains(pair) || refused.contains(pair)) return accepted.contains(pair);
+  const bool yes = ask_yes_no(message::caution, question.c_str()) == 1;
+  (yes ? accepted : refused).insert(pair);
+  return yes;
+}
+
 void ask_about_sources(int db, const record_buffer* stored, const record_buffer* now,
                        source_answers& answers) {
   if (setting_is_on("NOSPECIEMATCH") || !now) return;
@@ -260,12 +293,7 @@ void ask_about_sources(int db, const record_buffer* stored, const record_buffer*
   rccpy(now, trial.get());
   drawing d{db, 0, {}, true};
   d.rules.accepts = [&](const record_buffer* wanted, const record_buffer* offered) {
-    const std::pair pair{head_of(wanted)->address, head_of(offered)->address};
-    if (answers.accepted.contains(pair) || answers.refused.contains(pair))
-      return answers.accepted.contains(pair);
-    const bool yes = ask_yes_no(message::caution, question_about(wanted, offered).c_str()) == 1;
-    (yes ? answers.accepted : answers.refused).insert(pair);
-    return yes;
+    return answers.ask(wanted, offered, question_about(wanted, offered));
   };
   redraw(d, stored, trial.get());
 }
@@ -274,9 +302,33 @@ bool draw_from_sources(int db, mlDMA address, const record_buffer* stored, recor
                        const source_answers& answers) {
   drawing d{db, address, {}, false};
   d.rules.accepts = [&](const record_buffer* wanted, const record_buffer* offered) {
-    return answers.accepted.contains({head_of(wanted)->address, head_of(offered)->address});
+    return answers.accepts(wanted, offered);
   };
   return redraw(d, stored, now);
+}
+
+// Another variety will do when it has the same name.
+static bool same_name(const record_buffer* wanted, const record_buffer* offered) {
+  return !text_compare_nocase(text_in(wanted, variety::text::variety_name).c_str(),
+                              text_in(offered, variety::text::variety_name).c_str());
+}
+
+bool ship_from_orders(int db, mlDMA invoice, const record_buffer* stored, record_buffer* now, const shipment& s) {
+  drawing d{db, invoice, {same_name}, false};
+  d.shipped = &s;
+  return redraw(d, stored, now);
+}
+
+bool has_closed_rest(int db, const record_buffer* stored, const record_buffer* now) {
+  const record_ptr trial(rctmp());
+  rccpy(now, trial.get());
+  const shipment none;
+  drawing d{db, 0, {same_name}, true};
+  d.shipped = &none;
+  redraw(d, stored, trial.get());
+  return std::ranges::any_of(d.closed_by_hand, [&](mlDMA order) {
+    return has_rest(d.sources[order].get()) && !(stored && occ_locate_value(stored, value::source, order));
+  });
 }
 
 bool relist_in_sales_contracts(int db, mlDMA address, const record_buffer* stored, const record_buffer* now) {

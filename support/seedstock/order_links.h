@@ -31,6 +31,9 @@ std::set<document_list> lists_of(int db, const record_buffer* document, bool clo
 // Pairs of varieties, the order's and the contract's, for which the user has said Yes.
 struct source_answers {
   std::set<std::pair<mlDMA, mlDMA>> accepted, refused;
+
+  bool accepts(const record_buffer* wanted, const record_buffer* offered) const;
+  bool ask(const record_buffer* wanted, const record_buffer* offered, const std::string& question);  // once
 };
 // Tries what draw_from_sources will do, and asks where only another variety of the specie is left. Not when
 // the setting NOSPECIEMATCH is on.
@@ -38,6 +41,15 @@ void ask_about_sources(int db, const record_buffer* stored, const record_buffer*
 // Writes into `now` what each line took. Sources are closed when nothing is left, and re-opened.
 bool draw_from_sources(int db, mlDMA address, const record_buffer* stored, record_buffer* now,
                        const source_answers&);
+
+// An invoice ships from its orders in the same way. `stored` and `now` have its lines as if it were an order.
+struct shipment {
+  std::uint16_t day = 0;  // of orders that had none
+  bool reopens = false;   // those too that somebody has closed with a rest, see has_closed_rest
+};
+bool ship_from_orders(int db, mlDMA invoice, const record_buffer* stored, record_buffer* now, const shipment&);
+// A dry run, for the question before it: such an order would still have something to ship.
+bool has_closed_rest(int db, const record_buffer* stored, const record_buffer* now);
 
 // The sales contracts of the order (values `sales_contracts`) list it.
 bool relist_in_sales_contracts(int db, mlDMA address, const record_buffer* stored, const record_buffer* now);

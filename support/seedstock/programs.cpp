@@ -1,8 +1,10 @@
 // What print and report programs call of this library. `of` is the address of a lot or variety.
 #include "figures.h"
-#include "moved_after.h"
 #include "grkit/seasons.h"
+#include "moved_after.h"
 #include "scriptcomp/bindings.h"
+#include "slotio/items.h"
+#include "tables/seed_invoice.h"
 #include "tables/seed_purchase.h"
 #include "tables/seed_purchase_order.h"
 #include "tables/tj.h"
@@ -52,18 +54,42 @@ double cutoff_date(std::uint16_t day, std::uint64_t of, const std::string& place
   return 0;
 }
 
-// What a purchase has brought becomes a quantity in the variety's unit, when it counts in this allocation year.
-void bought_this_year(std::uint64_t variety, double* quantity, std::uint64_t purchase, const std::string& unit) {
+// What a purchase has brought becomes a quantity in the variety's unit, when it counts in this allocation
+// year.
+void bought_this_year(std::uint64_t variety, double* quantity, std::uint64_t purchase,
+                      const std::string& unit) {
   const record_ptr bill(purchase ? rcred(0, purchase) : nullptr);
   const mlDMA order = occ_value(bill.get(), seed_purchase::value::order, 1);
   const record_ptr ordered(order ? rcred(0, order) : nullptr),
       journal(rcred(0, occ_value(bill.get(), seed_purchase::value::journal, 1)));
-  const auto day = static_cast<std::uint16_t>(ordered ? fixed_int(ordered.get(), seed_purchase_order::fixed::date)
-                                                      : fixed_int(journal.get(), tj::fixed::date));
+  const auto day =
+      static_cast<std::uint16_t>(ordered ? fixed_int(ordered.get(), seed_purchase_order::fixed::date)
+                                         : fixed_int(journal.get(), tj::fixed::date));
   const seed_goods goods(variety);
   if (!day || !goods || *quantity == 0 || crop_year(day) != crop_year(0)) return;
   const quiet_units quiet;
   to_uomf(quantity, {unit}, {goods.unit()}, goods);
+}
+
+// The weight of an invoice's seed.
+double pounds_of_invoice(std::uint64_t address) {
+  using text = seed_invoice::text;
+  using value = seed_invoice::value;
+  const record_ptr invoice(address ? rcred(0, address) : nullptr);
+  const quiet_units quiet;
+  double sum = 0;
+  for (int n = invoice ? occ_count_values(invoice.get(), value::variety) : 0; n; --n) {
+    const mlDMA variety = occ_value(invoice.get(), value::variety, n),
+                lot = occ_value(invoice.get(), value::lot, n);
+    const seed_goods goods(lot ? lot : variety);
+    if (!variety || !goods || goods.has_class("NSD,OSM")) continue;
+    const std::string shipped = text_in(invoice.get(), text::shipped, n);
+    double pounds = shipped.empty() ? 1 : num_text_to_double(shipped.c_str());
+    if (to_uomf(&pounds, {text_in(invoice.get(), text::unit, n), text_in(invoice.get(), text::package, n)},
+                {"L"}, goods))
+      sum += pounds;
+  }
+  return sum;
 }
 
 [[maybe_unused]] const bool bound[] = {
@@ -75,6 +101,7 @@ void bought_this_year(std::uint64_t variety, double* quantity, std::uint64_t pur
     zex_bind("GetAllocation", allocation_of),
     zex_bind("cutoff_date", cutoff_date),
     zex_bind("VendAllocation", bought_this_year),
+    zex_bind("TotalNVPounds", pounds_of_invoice),
 };
 
 }

@@ -165,12 +165,12 @@ void receiving::take(receipt_line& l) {
   const int count = std::max(occ_count_values(r, value::variety), occ_count(r, text::description));
   for (int n = 1; n <= count; ++n) lines.push_back(line_in(r, n));
   bool is_short = false;
-  std::vector<serving> parts = match_line(head.db, lines, l.wanted, {same_name}, &is_short);
+  std::vector<serving> parts = match_line(head.db, lines, l.wanted, {head.accepts ? head.accepts : same_name}, &is_short);
   for (std::size_t n = 0; n < lines.size(); ++n)
     if (std::ranges::any_of(parts, [&](const serving& p) { return p.number == lines[n].number; }))
       occ_put_text2(r, text::open, static_cast<int>(n) + 1, quantity_text(lines[n].quantity).c_str());
   if (is_trial) return;
-  if (is_short) tell(l, r, !parts.empty());
+  if (is_short && !head.is_silent) tell(l, r, !parts.empty());
   split(r, l.wanted, parts);
   l.taken = text_of({l.wanted.quantity, parts});
 }
@@ -246,4 +246,10 @@ bool has_closed_rest(const order_receipt& head, const std::vector<receipt_line>&
     const bool was_named = std::ranges::any_of(stored, [&](const receipt_line& l) { return l.order == one.first; });
     return one.second.now && !was_named && trial.leaves_closed_rest(one.second);
   });
+}
+
+void try_to_receive(const order_receipt& head, const std::vector<receipt_line>& stored,
+                    const std::vector<receipt_line>& now) {
+  std::vector<receipt_line> lines = now;
+  receiving{head, true}.run(stored, lines);
 }

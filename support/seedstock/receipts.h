@@ -1,4 +1,4 @@
-// What purchases and receivers take from the purchase orders that their lines name.
+// What purchases and receiving sheets take from the purchase orders that their lines name.
 //
 //   std::vector<receipt_line> stored = ..., now = ...;      the lines as they were, and as they are
 //   if (!receive_on_orders({db, purchase, day}, stored, now)) return false;
@@ -22,9 +22,15 @@ struct order_receipt {
   std::uint16_t day = 0;
   bool is_credit = false;  // closes nothing
   bool reopens = false;    // also orders that were closed with a rest, see has_closed_rest
+  bool is_silent = false;  // about what the orders didn't have
+  // Whether another variety will do. Null: one of the same name.
+  std::function<bool(const record_buffer* wanted, const record_buffer* offered)> accepts = nullptr;
 };
 // False: an order is locked or can't be written, and the filing must fail.
 bool receive_on_orders(const order_receipt&, const std::vector<receipt_line>& stored, std::vector<receipt_line>& now);
 // A dry run, for the question before it: an order that somebody has closed would still have something to come.
 bool has_closed_rest(const order_receipt&, const std::vector<receipt_line>& stored,
                      const std::vector<receipt_line>& now);
+// The same for the questions that `accepts` has: it is called as it will be when the lines are received.
+void try_to_receive(const order_receipt&, const std::vector<receipt_line>& stored,
+                    const std::vector<receipt_line>& now);

@@ -22,7 +22,7 @@ const char* const people[stations] = {"ANNA", "JUNE", "DANA", "ELI"};
 
 // Does everything. Only two people enter tickets: each employee that is paid by them has one who does.
 struct station : clerk {
-  sales_clerk sales{firm, 1, place, of};
+  sales_clerk sales{firm, garden_supplies, 1, place, of};
   buyer purchases{firm, 2, place, of};
   bookkeeper journal{firm, 3, place, of};
   cashier payments{firm, 4, place, of};

@@ -10,8 +10,8 @@
 TEST(seed_company, opens_with_its_own_menu_and_keeps_out_what_is_made_for_others) {
   sample_company company("seed");
   EXPECT_EQ(company.play("expect menu\n"
-                         "open NV\n"
-                         "message The screen NV isn't made for the company of a seed firm.\n"
+                         "open IC\n"
+                         "message The screen IC isn't made for the company of a seed firm.\n"
                          "answer\n"
                          "open JN"),
             "");

@@ -4,7 +4,7 @@
 #include <sys/wait.h>
 #include <map>
 #include <thread>
-#include "tables/process.h"
+#include "tables/seed_entry.h"
 #include "tests/fixtures/seed_orders.h"
 
 namespace {
@@ -40,13 +40,13 @@ void worker::file_any_sheet() {
   const amount quantity = any(6) ? (any(2) ? 1 : -1) * (1 + any(4000)) * one / 8 : 0;
   mlDMA at = 0;
   const bool done = all_or_nothing(company_slot, [&] {
-    using text = process::text;
-    using value = process::value;
-    const record_ptr r(sheet ? rcredl(0, sheet) : rcalc(0, dadfil(0, process::table)));
+    using text = seed_entry::text;
+    using value = seed_entry::value;
+    const record_ptr r(sheet ? rcredl(0, sheet) : rcalc(0, dadfil(0, "jn")));
     std::vector<lot_move> stored, now;
     if (sheet)
-      stored.push_back(stored_move(occ_value(r.get(), value::to_variety, 1),
-                                   occ_value(r.get(), value::to_lot, 1), text_in(r.get(), text::to_moved)));
+      stored.push_back(stored_move(occ_value(r.get(), value::variety, 1),
+                                   occ_value(r.get(), value::lot, 1), text_in(r.get(), text::moved)));
     if (quantity) {
       const seed_goods goods(lots[lot]);
       now.push_back({varieties[lot == 2], lots[lot], quantity,
@@ -54,11 +54,11 @@ void worker::file_any_sheet() {
                      "50LB BAG:WH1"});
     }
     rcclr(r.get());
-    occ_put_value(r.get(), value::to_variety, 1, varieties[lot == 2]);
-    occ_put_value(r.get(), value::to_lot, 1, lots[lot]);
+    occ_put_value(r.get(), value::variety, 1, varieties[lot == 2]);
+    occ_put_value(r.get(), value::lot, 1, lots[lot]);
     at = rcwrt(0, r.get());
     if (!at || !post_lot_move(0, {at, "S", today(), true}, stored, now)) return false;
-    if (quantity) occ_put_text2(r.get(), text::to_moved, 1, now[0].as_text().c_str());
+    if (quantity) occ_put_text2(r.get(), text::moved, 1, now[0].as_text().c_str());
     return rcwrt(0, r.get()) != 0;
   });
   if (done) sheet = at;
@@ -125,10 +125,10 @@ TEST_F(seed_books, of_several_stations_stay_whole) {
   EXPECT_GT(orders, 10);
 
   std::map<mlDMA, amount> worth;
-  for (mlDMA at = mlfirst(db, dadfil(db, process::table)); at; at = mlget(db, at, 1)) {
+  for (mlDMA at = mlfirst(db, dadfil(db, "jn")); at; at = mlget(db, at, 1)) {
     const record_ptr r(rcred(db, at));
-    const mlDMA lot = occ_value(r.get(), process::value::to_lot, 1);
-    worth[lot] += total(stored_move(0, lot, text_in(r.get(), process::text::to_moved)).cents);
+    const mlDMA lot = occ_value(r.get(), seed_entry::value::lot, 1);
+    worth[lot] += total(stored_move(0, lot, text_in(r.get(), seed_entry::text::moved)).cents);
   }
   for (const auto& [lot, cents] : worth) EXPECT_EQ(total(worth_of_stock(lot)), cents);
 }

@@ -7,6 +7,7 @@
 #include "seedstock/varieties.h"
 #include "tables/defaults.h"
 #include "tables/process.h"
+#include "tables/seed_entry.h"
 #include "tables/seed_customer.h"
 #include "tables/seed_invoice.h"
 #include "tables/seed_order.h"
@@ -217,13 +218,13 @@ TEST_F(seed_documents, name_varieties_as_the_company_wants) {
 }
 
 TEST_F(seed_documents, are_checked_with_the_company) {
-  const mlDMA sheet = add(process::table, texts{{process::text::number, "1"}});
+  const mlDMA count = add("jn", texts{{seed_entry::text::number, "1"}});
   std::vector<lot_move> now{{soy, a, 100 * one, split_cents(5000, a), "50LB BAG:WH1"}};
-  ASSERT_TRUE(post_lot_move(db, {sheet, "1", today()}, {}, now));
-  edit(sheet, [&](record_buffer* r) {
-    occ_put_value(r, process::value::to_variety, 1, soy);
-    occ_put_value(r, process::value::to_lot, 1, a);
-    occ_put_text2(r, process::text::to_moved, 1, now[0].as_text().c_str());
+  ASSERT_TRUE(post_lot_move(db, {count, "1", today()}, {}, now));
+  edit(count, [&](record_buffer* r) {
+    occ_put_value(r, seed_entry::value::variety, 1, soy);
+    occ_put_value(r, seed_entry::value::lot, 1, a);
+    occ_put_text2(r, seed_entry::text::moved, 1, now[0].as_text().c_str());
   });
   const mlDMA order = file_numbered("7", {{soy, a, "60"}, {soy, 0, "5"}});
   EXPECT_EQ(check(), "No faults.\n");

@@ -9,8 +9,8 @@
 
 namespace {
 
-std::string order_desk() {
-  std::ifstream in(source_folder() / "tests/scripts/seed_company/order_desk.script");
+std::string script(const char* name) {
+  std::ifstream in(source_folder() / "tests/scripts/seed_company" / name);
   return {std::istreambuf_iterator<char>(in), {}};
 }
 
@@ -41,8 +41,43 @@ struct seed_desk : testing::Test {
 };
 
 TEST_F(seed_desk, has_a_morning_whose_figures_are_known) {
-  ASSERT_EQ(company.play(order_desk()), "");
+  ASSERT_EQ(company.play(script("order_desk.script")), "");
   EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(seed_desk, sees_a_variety_through_its_season) {
+  ASSERT_EQ(company.play(script("season.script")), "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Lines that stand keep their price; the next ones go by the new code, or the customer's.
+TEST_F(seed_desk, prices_lines_by_the_code_on_the_order) {
+  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\npass Prebuy\nopen KO\nenter RUSK\n"
+                         "click Details\ngo PC\nenter D\nclick Order\ngo OQ:1\nenter 5 | CRN4210\n"
+                         "expect UP:1 = 241.0000\nclick Details\ngo PC\npress Backspace Enter\nclick Order\n"
+                         "go OQ:2\nenter 5 | CRN4210.4210-R\nexpect UP:2 = 268.0000\nexpect UP:1 = 241.0000"),
+            "");
+}
+
+// Ten bags were ordered, and all are on an invoice.
+TEST_F(seed_desk, leaves_open_what_was_not_delivered_however_often_the_order_is_changed) {
+  EXPECT_EQ(
+      company.play(
+          "pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN | | 10 | CRN5518.5518-F\n"
+          "press F10\nexpect NA empty\npress F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\n"
+          "enter 26001\npress F10\nexpect NA empty\npress F9\nopen KO\ngo ON\nenter 26001\n"
+          "expect GT = 0.00\ngo OQ:1\nenter 12\nexpect AM:1 = 530.00\ngo OQ:1\nenter 3\n"
+          "expect AM:1 empty\ngo OQ:1\nenter 11\nexpect GT = 265.00"),
+      "");
+}
+
+// An invoice has the same check.
+TEST_F(seed_desk, files_no_order_for_a_day_that_there_is_none) {
+  for (const char* screen : {"open KO\nenter LINDEN\ngo SD\n", "open NV\nenter LINDEN\ngo DT\n"})
+    EXPECT_EQ(company.play(std::string(screen) +
+                           "enter 13452027\nmessage Date error\nanswer\npress F10\nmessage Date error\n"
+                           "answer\nexpect NA = LINDEN"),
+              "");
 }
 
 // Numbers made from the day, and prices from the table that bears the customer's name: 236.00 for a bag.
@@ -65,10 +100,10 @@ TEST_F(seed_desk, makes_pallet_tags_for_one_firm) {
   ASSERT_EQ(
       company.play("open KO\nenter LINDEN | | 40\ngo UM:1\nenter U | ALF301\ngo PA:1\nenter 50LB BAG;EP18\n"
                    "go OQ:2\nenter 10\ngo UM:2\nenter U | BRM40\ngo PA:2\nenter 50LB BAG;EP18\n"
-                   "click Details\ngo PT\nenter 0010000010\npress F10\nexpect @ = Add:"),
+                   "click Details\ngo PT\npress F10\nexpect @ = Add:"),
       "");
   EXPECT_EQ(stored("26001", seed_order::text::pallet_tags),
-            (std::vector<std::string>{"0010000014,1,18", "0010000021,1,18", "0010000038,1,4,2,10"}));
+            (std::vector<std::string>{"2610016,1,18", "2610023,1,18", "2610030,1,4,2,10"}));
   EXPECT_EQ(stored("26001", seed_order::text::label_number), std::vector<std::string>{"00841720000260011"});
 }
 

@@ -165,11 +165,16 @@ message Save all discounts
 answer Y
 open PLANNED
 enter 2027
-go PLAN1:13
+go PLAN1:16
 enter 1200
 go AMOUNT
 enter 800 | Rusk | early
 enter 400 | Others
+go YEAR
+enter 2028
+message Screen changed - quit anyway
+answer N
+expect YEAR = 2027
 press F10
 open IMPORTVARIETY
 enter )" + other.folder.string() +

@@ -1,0 +1,183 @@
+// Cleaning charges become a sales invoice: the ticked ones, each once.
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "grcond.h"
+#include "modules/document/journal.h"
+#include "rightskit/rightskit.h"
+#include "screen/screen.h"
+#include "seriesdefs/seriesdefs.h"
+#include "tables/ar.h"
+#include "tables/defaults.h"
+#include "tables/name.h"
+#include "tables/seed_invoice.h"
+#include "tables/tj.h"
+
+using text = seed_invoice::text;
+using value = seed_invoice::value;
+
+namespace {
+
+constexpr char ticked[] = "X", billed[] = "B";
+constexpr std::uint32_t yes_proposed = 0x100420;
+
+std::vector<int> ticked_lines(const sheet_block& m) {
+  std::vector<int> lines;
+  for (int n = 1; n <= m.charge.billed.lines(); ++n)
+    if (m.charge.billed.text(n) == ticked) lines.push_back(n);
+  return lines;
+}
+
+void tick_all(const sheet_block& m) {
+  const bool on = !m.charge.all_billed.empty();
+  for (int n = m.charge.sum.lines(); n; --n)
+    if (m.charge.billed.text(n) != billed && (!on || m.charge.sum.number(n)))
+      m.charge.billed.put(on ? ticked : "", n);
+}
+
+bool may_bill(const sheet_block& m) {
+  const auto refuse_with = [](const char* why) {
+    show_alert(alert::plain, why);
+    return false;
+  };
+  const auto flags = fixed_int(m.working_record, process::fixed::flags);
+  if (flags & process::flags::unfinished) return refuse_with("Process must be completed before invoicing");
+  if (!m.working_record || m.changed || flags & process::flags::voided)
+    return refuse_with("Save any changes to the Process before invoicing");
+  if (!m.at.name.link()) return refuse_with("Customer is required");
+  return !ticked_lines(m).empty() ||
+         ask_yes_no(yes_proposed, "You haven't selected anything to bill. Continue anyway");
+}
+
+// The invoice -----------------------------------------------------------------------------------------------
+
+struct new_invoice {
+  const sheet_block& m;
+  record_buffer* r;
+  journal_entry journal = {};
+  amount total = 0;
+
+  void take_charge(int charge, int line);
+  void put_terms() const;
+};
+
+void new_invoice::take_charge(int charge, int line) {
+  const charge_fields& c = m.charge;
+  const amount sum = c.sum.number(charge), weight = c.weight.number(charge), units = weight ? weight : 1;
+  for (const int field : {text::ordered, text::shipped})
+    occ_put_text2(r, field, line, std::to_string(units).c_str());
+  occ_put_text2(r, text::unit, line, c.unit.text(charge).c_str());
+  occ_put_text2(r, text::description, line, c.name.text(charge).c_str());
+  put_number_in(r, text::unit_price, line, rounded_product(sum, quantity_one / money_one, units));
+  composite_account a = c.account.account(charge);
+  if (!a.account) a = company_account(m, defaults::accounts::sales);
+  put_number_in(r, text::sales_posting, line, journal.add(a, -sum));
+  total += sum;
+}
+
+// The customer's, with the day on which it is due.
+void new_invoice::put_terms() const {
+  const record_ptr name = read_of(m.database, T_NAME, m.at.name.link());
+  const record_ptr customer =
+      read_of(m.database, T_CUSTOMER, occ_value(name.get(), name::value::customer, 1));
+  const std::string terms = text_in(customer.get(), ar::text::terms);
+  occ_put_text2(r, text::terms, 1, terms.c_str());
+  terms_block block = {};
+  char words[200], due[12];
+  terms_text(0, terms.c_str(), &block, words, sizeof words);
+  due_date(&block, text_copy_max(due, m.today_text, sizeof due - 1));
+  put_fixed_int(r, seed_invoice::fixed::du, date_text_to_day(due));
+}
+
+std::string next_invoice_number(int db) {
+  char next[100] = "";
+  get_module_setting(db, "", "nv", 0, get_global_record()->station_code, next);
+  const std::string number = first_free_number(T_SEED_INVOICE, next);
+  if (!number.empty() && number != next)
+    show_alert(alert::plain,
+               ("Document number " + std::string(next) + " has been used.\rAssigning " + number + " instead.")
+                   .c_str());
+  return number;
+}
+
+mlDMA write_invoice(const sheet_block& m, const std::vector<int>& charges) {
+  const int db = m.database;
+  const table_lock numbering(db, T_SEED_INVOICE);
+  record_ptr r(numbering.held ? rcalc(db, get_global_record()->tables[T_SEED_INVOICE][db].number) : nullptr);
+  const std::string number = r ? next_invoice_number(db) : "";
+  if (number.empty()) return 0;
+  occ_put_text2(r.get(), text::number, 1, number.c_str());
+  current_pws()->raise(flag::keep_locked);  // it is written once more with its lines
+  const mlDMA address = rcwrt(db, r.get());
+  new_invoice invoice{m, r.get()};
+  invoice.put_terms();
+  occ_put_text2(
+      r.get(), text::description, 1,
+      ("Charges from Process Number: " + m.at.number.text() + ", " + m.at.description.text()).c_str());
+  int line = 1;
+  for (const int charge : charges) invoice.take_charge(charge, ++line);
+  for (int n = line; n; --n) put_number_in(r.get(), text::line_number, n, n);
+  if (invoice.total)
+    put_number_in(r.get(), text::account_posting, 1,
+                  invoice.journal.add(company_account(m, defaults::accounts::receivable), invoice.total));
+  const mlDMA journal = post_entry(db, address, invoice.journal,
+                                   {.name = m.at.name.link(),
+                                    .kind = tj::flags::normal,
+                                    .day = m.today_day,
+                                    .source = tj::kind::sales_invoice},
+                                   nullptr);
+  if (!address || !journal) return 0;
+  occ_put_value(r.get(), value::journal, 1, journal);
+  series_filed(db, "", "nv", 0, get_global_record()->station_code, number.c_str());
+  return rcwrtd(db, r);
+}
+
+bool mark_billed(const sheet_block& m, const std::vector<int>& charges) {
+  record_ptr sheet = lock_of(m.database, T_PROCESS, m.doc_address);
+  if (!sheet) return false;
+  for (const int n : charges) occ_put_text2(sheet.get(), process::text::billed, n, billed);
+  return rcwrtd(m.database, sheet);
+}
+
+}
+
+// Ticking is no change of the sheet: only taking back a mark is, since that is stored.
+int bill_field() {
+  sheet_block& m = current_sheet();
+  const int line = current_pws()->curline;
+  if (!m.screen) return 0;
+  if (m.charge.all_billed.is_current()) {
+    tick_all(m);
+    redisplay();
+    return 0;
+  }
+  if (!text_compare(current_pws()->before_text, billed)) {
+    const bool frees = ask_yes_no(yes_proposed, "This line has already been billed. Mark it un-billed");
+    if (frees && document_edited(m)) m.charge.billed.put("", line);
+    if (!frees) m.charge.billed.put(billed, line);
+  } else if (!m.at.name.link() && !m.charge.billed.empty(line)) {
+    show_alert(alert::plain, "This process must have a customer before billing");
+    m.charge.billed.put("", line);
+  }
+  return 0;
+}
+
+int bill_charges() {
+  sheet_block& m = current_sheet();
+  if (!m.screen || !m.charge.billed || !user_has_right(area::sales, right_to::sales_invoices, may::file) ||
+      !may_bill(m))
+    return 0;
+  const std::vector<int> charges = ticked_lines(m);
+  mlDMA invoice = 0;
+  const bool done = all_or_nothing(m.database, [&] {
+    invoice = write_invoice(m, charges);
+    return invoice && mark_billed(m, charges);
+  });
+  if (!done) {
+    show_alert(alert::plain, "Nothing was changed.");
+    return 0;
+  }
+  show_document(m, m.doc_address);
+  current_pws()->handover = invoice;
+  screen(opened::by_name, 1, 0, "NV");
+  return 0;
+}

@@ -1,0 +1,207 @@
+// What cleaning is charged at: by the weight that came in, and for the screenings. The company's templates
+// say what is charged for which seed (screen SEEDLISTS).
+#include <cmath>
+#include "alerts/alerts.h"
+#include "grcond.h"
+#include "grkit/packages.h"
+#include "rightskit/rightskit.h"
+#include "seriesdefs/seriesdefs.h"
+#include "tables/lot.h"
+#include "tables/name.h"
+#include "tables/variety.h"
+
+namespace {
+
+constexpr amount rate_decimals = 1000;
+
+bool bills_cleaning() { return setting_is_on("BILLCLEANING", -1); }
+
+// "SPECIE|CODE|NAME|UNIT|RATE|PER|TYPES|LOTS|ACCOUNT". An empty condition holds for all.
+struct charge_template {
+  std::string specie, code, name, unit, rate, rate_unit, types, lot_status, account;
+};
+
+std::vector<charge_template> all_templates(const sheet_block& m) {
+  constexpr std::size_t longest = 49999;
+  std::string list(longest + 1, '\0');
+  get_module_list(m.database, "process", "CD", 0, nullptr, list.data(), longest);
+  list.resize(text_length(list.c_str()));
+  std::vector<charge_template> all;
+  for (const std::string& line : get::split(list, '\xFE')) {
+    if (get::trimmed(line).empty() || line[0] == ';') continue;
+    std::vector<std::string> part = get::split(line, '|');
+    part.resize(9);
+    for (std::string& p : part) p = get::trimmed(p);
+    all.push_back({part[0], part[1], part[2], part[3], part[4], part[5], part[6], part[7], part[8]});
+  }
+  return all;
+}
+
+// "!HLD": for lots without that status.
+bool fits_lot(std::string wanted, const seed_goods& lot) {
+  const bool excludes = wanted.find_first_of("!#") != wanted.npos;
+  std::erase_if(wanted, [](char c) { return c == '!' || c == '#'; });
+  return wanted.empty() || list_shares_item(lot.text(lot::text::status).c_str(), wanted.c_str()) != excludes;
+}
+
+bool fits(const sheet_block& m, const charge_template& t) {
+  const seed_goods goods = m.from.goods(1);
+  return get::upper(goods.variety_text(variety::text::specie)).starts_with(get::upper(t.specie)) &&
+         (t.types.empty() || has_type(m, t.types.c_str())) && fits_lot(t.lot_status, goods);
+}
+
+std::string numbered(const std::string& number, const std::string& name) {
+  return number.empty() ? name : number + "/" + name;
+}
+
+void put_charge(const sheet_block& m, const charge_template& t, int line) {
+  const charge_fields& c = m.charge;
+  const record_ptr item = get::read(T_ITEM, get::find_exact(T_ITEM, variety::index::number, t.code));
+  const auto usual = [](const std::string& told, const std::string& otherwise) {
+    return !told.empty() ? told : !otherwise.empty() ? otherwise : "L";
+  };
+  const std::string item_unit = item ? text_in(item.get(), variety::text::unit) : "";
+  c.name.put_linked(
+      item ? numbered(text_in(item.get(), variety::text::number), text_in(item.get(), variety::text::specie))
+           : numbered(t.code, t.name),
+      item ? head_of(item.get())->address : 0, line);
+  c.unit.put(usual(t.unit, item_unit), line);
+  c.rate_unit.put(usual(t.rate_unit, item_unit), line);
+  const amount rate = std::llround(num_text_to_double(t.rate.c_str()) * rate_decimals);
+  c.rate.put_amount(rate || !item ? rate : number_in(item.get(), variety::text::price) / 10, line);
+  composite_account a;
+  if (item) a = account_on(seed_goods(item.get()), variety::accounts::sales);
+  if (!a.account && !t.account.empty()) defaccount(t.account.c_str(), &a);
+  c.account.put_account(a, line);
+}
+
+amount sum_in_whole(field quantities) {
+  amount sum = 0;
+  for (int n = quantities.lines(); n; --n) sum += quantities.quantity(n);
+  return sum / quantity_one;
+}
+
+// In: all that came. Dirt and screenings are what isn't clean.
+void balance_weights(const sheet_block& m) {
+  const charge_fields& c = m.charge;
+  if (c.in.is_current())
+    c.clean.put_amount(c.in.number() - c.screenings.number() - c.dirt.number());
+  else
+    c.in.put_amount(c.screenings.number() + c.dirt.number() + c.clean.number());
+}
+
+bool is_for_screenings(const std::string& charge) {
+  const std::string name = get::upper(get::trimmed(charge));
+  return name == "S" || name.find("SCREENING") != name.npos;
+}
+
+void weigh_charges(const sheet_block& m) {
+  const charge_fields& c = m.charge;
+  if (!c.in.number() || !c.name.lines()) return;
+  c.weight.put_number(c.in.number(), 1);
+  const std::string state = text_in(read_of(m.database, T_NAME, m.at.name.link()).get(), name::text::state);
+  for (int n = 1; c.screenings.number() && n <= c.name.lines(); ++n)
+    if (is_for_screenings(c.name.text(n)) && get::holds(c.name.text(n), state)) {
+      c.weight.put_number(c.screenings.number(), n);
+      return;
+    }
+}
+
+// 2.500 per 100 pounds for 1000 pounds: 25.00
+void extend_charge(const sheet_block& m, int line) {
+  const charge_fields& c = m.charge;
+  const amount rate = c.rate.number(line), weight = c.weight.number(line);
+  if (!rate) {
+    if (!weight) c.sum.put("", line);
+    return;
+  }
+  double units = static_cast<double>(weight);
+  const std::string per = c.rate_unit.text(line), in = c.unit.text(line);
+  if (to_uomf(&units, {in.empty() ? "L" : in}, {"U", per.empty() ? "L" : per},
+              {m.from.item.link(), m.database}))
+    c.sum.put_amount(
+        rounded_product(std::llround(units * quantity_one), rate, rate_decimals * quantity_one / money_one),
+        line);
+}
+
+// '+' in the weight: all that came in.
+void propose_weight(const sheet_block& m, int line) {
+  const charge_fields& c = m.charge;
+  const bool as_taken = setting_is_on("CLEANCHARGEUSEINDIRT", -1);
+  const sheet_fields& at = as_taken ? m.from : m.to;
+  double weight = as_taken ? m.from.in_units(1) : static_cast<double>(c.in.number());
+  const std::string in = c.unit.text(line);
+  if (to_uomf(&weight, at.in_unit(1), {in.empty() ? "L" : in}, m.from.goods(1)))
+    c.weight.put_number(std::llround(weight), line);
+}
+
+}
+
+// Where it is booked that growers owe for cleaning, unless it has been booked elsewhere already.
+void put_charge_accounts(const sheet_block& m) {
+  const auto fill = [](field at, std::initializer_list<const char*> keywords) {
+    for (const char* keyword : keywords) {
+      composite_account a;
+      const std::string key = get::setting(keyword);
+      if (at && !at.link() && !key.empty() && defaccount(key.c_str(), &a)) at.put_account(a);
+    }
+  };
+  fill(m.charge.credit, {"MEMBERCLEANINGINCOME", "CLEANINGINCOME"});
+  fill(m.charge.debit, {"GROWERRECEIVABLES"});
+}
+
+void renew_charge_total(const sheet_block& m) {
+  if (m.screen->mode == receiving || !m.charge.sum) return;
+  amount total = 0;
+  for (int n = m.charge.sum.lines(); n; --n) total += m.charge.sum.number(n);
+  m.charge.total.put_amount(total);
+}
+
+void forget_charges(const sheet_block& m) {
+  const charge_fields& c = m.charge;
+  if (!c.name) return;
+  for (int n = c.name.lines(); n; --n) {
+    for (const field f : {c.name, c.unit, c.weight, c.rate, c.rate_unit, c.sum, c.billed}) f.clear(n);
+    c.account.put_account({}, n);
+  }
+}
+
+void offer_charges(sheet_block& m) {
+  if (!m.charge.name || !bills_cleaning() || !has_type(m, "1,D") || !m.from.item.link()) return;
+  int line = m.charge.name.lines();
+  if (!line)
+    for (const charge_template& t : all_templates(m))
+      if (fits(m, t)) put_charge(m, t, ++line);
+  charge_field();
+}
+
+// Of weights, rates and charges; also when quantities of a cleaned lot change.
+int charge_field() {
+  sheet_block& m = current_sheet();
+  const charge_fields& c = m.charge;
+  const field current{current_pws()->curprompt};
+  const int line = current_pws()->curline;
+  if (!m.screen || !c.name || is_abandoned()) return 0;
+  const bool proposes = current == c.weight && has_ended_with('+');
+  if ((!was_edited() && !proposes) || !may_change(m)) return 0;
+  const bool in_weights =
+      current == c.in || current == c.dirt || current == c.screenings || current == c.clean;
+  const bool in_charges =
+      current == c.weight || current == c.rate || current == c.unit || current == c.rate_unit;
+  if (proposes) propose_weight(m, line);
+  if (in_weights) {
+    balance_weights(m);
+  } else if (!in_charges && current != c.sum && bills_cleaning() && has_type(m, "1,D")) {
+    c.clean.put_amount(sum_in_whole(m.to.quantity));
+    c.in.put_amount(sum_in_whole(m.from.quantity));
+    c.dirt.put_amount(c.in.number() - c.clean.number() - c.screenings.number());
+  }
+  if (!in_charges && current != c.sum) {
+    weigh_charges(m);
+    for (int n = c.name.lines(); n; --n) extend_charge(m, n);
+  } else if (current != c.sum) {
+    extend_charge(m, line);
+  }
+  renew_charge_total(m);
+  return 0;
+}

@@ -1,0 +1,133 @@
+// What must hold before a sheet is filed, and what is asked then.
+#include "alerts/alerts.h"
+#include "grcond.h"
+#include "grkit/packages.h"
+#include "rightskit/rightskit.h"
+#include "seedstock/receipts.h"
+#include "tables/lot.h"
+#include "tables/tj.h"
+
+namespace {
+
+using is = process::flags;
+
+bool refuse_lot(const sheet_fields& at, int line) {
+  return refuse_filing("Lot number required.\r(Non-seed items require\ra variety status of NSD.)", at.item,
+                       line);
+}
+
+// Accounts --------------------------------------------------------------------------------------------------
+
+bool has_accounts(const sheet_fields& at) {
+  for (int n = 1; n <= at.lines(); ++n) {
+    if (!at.item.link(n) || !at.cost.number(n)) continue;
+    for (const field account : {at.account, at.offset})
+      if (!account.link(n)) return refuse_filing("G/L account must be specified", account, n);
+  }
+  return true;
+}
+
+// Lines -----------------------------------------------------------------------------------------------------
+
+bool needs_lot(const sheet_fields& at, int line) {
+  return at.item.link(line) && !at.lot().link(line) && at.quantity.quantity(line) &&
+         !seed_goods(at.item.link(line)).has_class("NSD");
+}
+
+// What comes out may keep the number of the lot that went in.
+bool find_lots(sheet_block& m) {
+  m.makes_lots = false;
+  for (int n = 1; n <= m.from.lines(); ++n)
+    if (needs_lot(m.from, n)) return refuse_lot(m.from, n);
+  for (int n = 1; n <= m.to.lines(); ++n) {
+    if (!needs_lot(m.to, n) || list_shares_item(m.to.classes.text(n).c_str(), "S") || m.makes_lots) continue;
+    const std::string number = number_of_source(m);
+    const std::string question =
+        (m.screen->mode == composing ? "Compose with lot #" : "Move to lot #") + number;
+    constexpr std::uint32_t with_hash = 1024;
+    if (number.empty() || !ask_yes_no(with_hash, question.c_str())) return refuse_lot(m.to, n);
+    m.makes_lots = true;
+    spread_costs(m);
+  }
+  return true;
+}
+
+bool is_in_limit(const sheet_block& m) {
+  const std::string limit = limited_places(m);
+  for (const sheet_fields* at : {&m.from, &m.to})
+    for (int n = 1; n <= at->lines(); ++n)
+      if (at->lot().link(n) && !is_within_limit(limit, at->location.text(n)))
+        return refuse_filing(("You are limited to location(s) " + limit).c_str(), at->location, n);
+  return true;
+}
+
+}
+
+std::string limited_places(const sheet_block& m) {
+  std::string places = m.own_salesman_only ? get::setting("LIMITLOCATION", -1) : "";
+  std::ranges::replace(places, ';', ',');
+  return places;
+}
+
+std::string number_of_source(const sheet_block& m) {
+  for (int n = 1; n <= m.from.lines(); ++n) {
+    const seed_goods lot(m.from.lot().link(n), m.database);
+    if (lot && !lot.has_class("NSD")) return text_in(lot.record(), lot::text::number);
+  }
+  return "";
+}
+
+bool check_sheet(document_block& b) {
+  sheet_block& m = sheet_of(b);
+  const std::uint32_t letters = letters_of(m);
+  const bool is_open = letters & (is::unfinished | is::is_template);
+  if (m.item_refused.where)
+    return refuse_filing("Inventory error", m.item_refused.where, m.item_refused.line);
+  if (m.account_refused.where)
+    return refuse_filing("G/L error", m.account_refused.where, m.account_refused.line);
+  if (m.at.number.empty()) return refuse_filing("Process number error", m.at.number);
+  if (fixed_int(m.working_record, process::fixed::flags) & is::voided)
+    return refuse_filing("Can't alter voided document");
+  if (letters & is::voided) return refuse_filing("You must use F8 to void a document", m.at.flags);
+  if (has_type(m, "0,B"))
+    return refuse_filing("You can't create or edit a mix or blend with the process screen", m.at.types);
+  drop_empty_lines(m.from);
+  drop_empty_lines(m.to);
+  if (!is_open && !has_type(m, "T") && (!has_accounts(m.from) || !has_accounts(m.to))) return false;
+  if (!is_open && !has_type(m, "S") && !find_lots(m)) return false;
+  if (!is_in_limit(m)) return false;
+  if (letters & is::is_template && !has_own_names(m, m.at.template_name, "Template Name")) return false;
+  if (!may_change_exported(m)) return refuse_filing(nullptr);
+  if (!ck_required()) return true;
+  current_pws()->curline = 1;
+  return refuse_filing(nullptr);
+}
+
+// The last questions ----------------------------------------------------------------------------------------
+
+bool ask_about_sheet(document_block& b, deed what) {
+  sheet_block& m = sheet_of(b);
+  *m.answers = {};
+  if (what != deed::file && what != deed::unvoid) return true;
+  const bool is_open = letters_of(m) & is::unfinished;
+  if (what == deed::file && !is_open && m.at.contract.link() && !has_type(m, "6,U") &&
+      m.screen->mode != receiving &&
+      ask_yes_no(message::important, "Are you receiving against a contract/order"))
+    m.at.types.put(add_codes(m.at.types.text(), "6"));
+  filing draft = draft_filing(b);
+  fill_record(draft);
+  ask_about_contracts(m.database, draft.old_record.get(), draft.record.get(), *m.answers);
+  return true;
+}
+
+std::vector<mlDMA> linked_documents(const document_block& b) {
+  std::vector<mlDMA> linked;
+  const auto add = [&](record_handle r, int field) {
+    for (int n = field ? occ_count_values(r, field) : 0; n; --n)
+      if (const mlDMA link = occ_value(r, field, n); link && !std::ranges::count(linked, link))
+        linked.push_back(link);
+  };
+  add(0, sheet_of(b).at.contract);
+  add(b.working_record, process::value::contract);
+  return linked;
+}

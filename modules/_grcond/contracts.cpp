@@ -1,0 +1,224 @@
+// Growers' contracts: what they bring onto a sheet, and receivers that wait to be processed.
+#include <cmath>
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "grcond.h"
+#include "grkit/packages.h"
+#include "modules/document/finding.h"
+#include "rightskit/rightskit.h"
+#include "seedstock/picking.h"
+#include "tables/lot.h"
+#include "tables/name.h"
+#include "tables/seed_entry.h"
+#include "tables/seed_purchase_order.h"
+#include "tables/tj.h"
+#include "tables/variety.h"
+
+using text = seed_purchase_order::text;
+using value = seed_purchase_order::value;
+
+namespace {
+
+record_ptr contract_record(const sheet_block& m, mlDMA address) { return read_of(m.database, T_BQ, address); }
+
+std::string name_of(int db, mlDMA name) { return text_in(read_of(db, T_NAME, name).get(), name::text::name); }
+
+// Choosing --------------------------------------------------------------------------------------------------
+
+std::vector<std::string> contract_row(const sheet_block& m, const record_buffer* r) {
+  const record_ptr variety = get::read(T_ITEM, occ_value(r, value::variety, 1));
+  return {short_date(fixed_int(r, seed_purchase_order::fixed::date)), text_in(r, text::number),
+          name_of(m.database, occ_value(r, value::vendor, 1)),
+          text_in(variety.get(), variety::text::variety_name),
+          quantity_in_list(num_text_to_double(occ_text(r, text::open, 1)), text_in(r, text::unit))};
+}
+
+mlDMA pick_contract(const sheet_block& m) {
+  using namespace get::shown_as;
+  const mlDMA grower = m.at.name.link();
+  const index_handle by_grower = get::index_in(T_BQ, seed_purchase_order::index::vendor);
+  get::row_list list(
+      "Contracts", "",
+      {{"Date", 70}, {"Contract", 100}, {"Name", 250}, {"Variety", 200}, {"Qty Remaining", 140, figure}});
+  std::set<mlDMA> met;
+  index_cursor growers(m.database, by_grower);
+  if (grower)
+    growers.is(grower);
+  else
+    growers.all();
+  for (mlDMA at = growers.first(); at; at = growers.next()) {
+    const record_ptr r = met.insert(at).second ? contract_record(m, at) : nullptr;
+    if (r && !list_shares_item(occ_text(r.get(), text::status, 1), "0,1"))
+      list.add(at, contract_row(m, r.get()));
+  }
+  if (!list.count()) show_alert(alert::in_passing, "No open contracts");
+  return list.count() ? list.choose() : 0;
+}
+
+// The contract on the sheet ---------------------------------------------------------------------------------
+
+void warn_about(const record_buffer* contract) {
+  const char* const status = occ_text(contract, text::status, 1);
+  if (list_shares_item(status, "0")) show_alert(alert::error, "Contract is voided");
+  if (list_shares_item(status, "1")) show_alert(alert::error, "Contract is already completed");
+}
+
+// Line n of the contract becomes a TO line.
+void take_line(const sheet_block& m, const record_buffer* contract, int n, int line) {
+  const mlDMA lot = occ_value(contract, value::lot, n);
+  put_goods(m.to, occ_value(contract, value::variety, n), lot, line);
+  const bool is_load = m.screen->mode == receiving;
+  if (m.to.unit.empty(line)) m.to.unit.put(is_load ? "L" : text_in(contract, text::unit, n), line);
+  const packing p = SeparateHowpak(text_in(contract, text::package, n));
+  if (m.to.package.empty(line)) m.to.package.put(norm_package(p.package), line);
+  const std::string place = m.to.goods(line).text(lot::text::location);
+  if (m.to.location.empty(line)) m.to.location.put(place.empty() ? p.location : place, line);
+  const seed_unit per{text_in(contract, text::unit, n), p.package};
+  double price = static_cast<double>(grower_price(contract, n)) / quantity_one;
+  if (m.to.cost.empty(line) && to_uomf(nullptr, per, m.to.in_unit(line), m.to.goods(line), &price))
+    m.to.put_cost(price, line);
+  put_accounts(m, m.to, line);
+  count_safflower_by_loss(m, m.to.goods(line));
+}
+
+void take_open_lines(const sheet_block& m, const record_buffer* contract, int line) {
+  for (int n = 1; n <= occ_count_values(contract, value::variety); ++n) {
+    const amount open = quantity_of(occ_text(contract, text::open, n));
+    if (!open || !occ_value(contract, value::variety, n)) continue;
+    take_line(m, contract, n, line);
+    put_units(m.to.quantity, open, line);
+    m.to.extend(line);
+    m.at.contract.put_linked(text_in(contract, text::number), head_of(contract)->address, line++);
+  }
+}
+
+void take_contract(const sheet_block& m, const record_buffer* contract, int line) {
+  const bool is_stored = m.working_record && occ_value(m.working_record, process::value::contract, line) ==
+                                                 head_of(contract)->address;
+  if (!is_stored) {
+    warn_about(contract);
+    if (!m.at.name.link()) show_growers(m, contract);
+  }
+  m.at.contract.put_linked(text_in(contract, text::number), head_of(contract)->address, line);
+  if (m.screen->mode != receiving && !m.to.item.link(line)) {
+    take_open_lines(m, contract, line);
+  } else if (m.screen->mode == receiving && !m.to.item.link() &&
+             occ_count_values(contract, value::variety) == 1) {
+    take_line(m, contract, 1, 1);
+    (m.to.lot().link() ? m.load.gross : m.to.item).go();
+  }
+  if (has_type(m, "1")) put_zone_charge(m, contract);
+}
+
+}
+
+amount grower_price(const record_buffer* contract, int line) {
+  if (const std::string code = text_in(contract, text::price_code, line); !code.empty())
+    if (const amount listed = quantity_of(get::setting(("GROWERPRICE " + code).c_str(), -1).c_str()))
+      return listed;
+  return number_in(contract, text::unit_cost, line);
+}
+
+// Grower n with his share, and what his contract says of him.
+void show_growers(const sheet_block& m, const record_buffer* contract) {
+  for (int n = 1; n <= occ_count_values(contract, value::vendor); ++n) {
+    const mlDMA grower = occ_value(contract, value::vendor, n);
+    if (!grower) continue;
+    const auto flags = static_cast<int>(number_in(contract, text::grower_flags, n));
+    put_name(m.at.name, grower, n);
+    m.load.share.put(text_in(contract, text::grower_share, n), n);
+    m.load.male.put(flags & 0x1 ? "M" : "", n);
+    m.load.dirt.put(flags & 0x2 ? "G" : "L", n);
+    m.load.costs.put(flags & 0x4 ? "D" : "", n);
+    m.load.paid.put(flags & 0x8 ? "C" : "P", n);
+    m.load.grown.put(flags & 0x10 ? "G" : "N", n);
+    if (m.screen->mode != receiving) break;
+  }
+  m.at.address.put(address_line(read_of(m.database, T_NAME, m.at.name.link()).get()));
+}
+
+// Cleaning costs by where the seed was grown: "ZONE" in the list of charges becomes "ZONE B".
+void put_zone_charge(const sheet_block& m, const record_buffer* contract) {
+  const int line = occ_locate_value(contract, value::variety, m.from.item.link());
+  const std::string zone = text_in(contract, text::zone, line ? line : 1).substr(0, 1);
+  for (int n = 1; line && n <= m.charge.name.lines(); ++n)
+    if (get::upper(m.charge.name.text(n)).starts_with("ZONE")) return m.charge.name.put("ZONE " + zone, n);
+}
+
+// Where growers are paid out of a reserve, their cleaning is charged by the contract.
+void put_contract_of_lot(const sheet_block& m, int line) {
+  if (get::setting("RESERVEFORGROWERPAYABLES", -1).empty()) return;
+  index_cursor received(m.database, get::index_in(T_PROCESS, process::index::received));
+  received.is(m.from.item.link(line)).is(m.from.lot().link(line));
+  for (mlDMA at = received.first(); at; at = received.next()) {
+    const record_ptr sheet = read_of(m.database, T_PROCESS, at);
+    const char* const types = occ_text(sheet.get(), process::text::types, 1);
+    if (!list_shares_item(types, "6") || !list_shares_item(types, "G") || !list_shares_item(types, "T"))
+      continue;
+    const record_ptr contract = contract_record(m, occ_value(sheet.get(), process::value::contract, 1));
+    if (contract && occ_locate_value(contract.get(), value::variety, m.from.item.link(line)))
+      m.at.contract.put_linked(text_in(contract.get(), text::number), head_of(contract.get())->address, line);
+  }
+  if (const record_ptr contract = contract_record(m, m.at.contract.link(line)))
+    put_zone_charge(m, contract.get());
+}
+
+int contract_field() {
+  sheet_block& m = current_sheet();
+  const int line = current_pws()->curline;
+  const field at = m.at.contract;
+  if (!m.screen || is_abandoned() || (!was_edited() && !star_typed()) || !may_change(m)) return 0;
+  const bool listed = star_typed();
+  const std::string typed = get::trimmed(at.text(line));
+  const mlDMA found = listed          ? pick_contract(m)
+                      : typed.empty() ? 0
+                                      : get::find_exact(T_BQ, seed_purchase_order::index::number, typed);
+  const record_ptr contract = contract_record(m, found);
+  if (contract) {
+    take_contract(m, contract.get(), line);
+    redisplay();
+  } else if (listed) {
+    take_star_back();
+  } else {
+    at.put_link(0, line);
+    if (!typed.empty()) show_alert(alert::error, "Contract not found");
+  }
+  return 0;
+}
+
+// Receivers -------------------------------------------------------------------------------------------------
+
+mlDMA pick_receiver(const sheet_block& m) {
+  const mlDMA grower = m.at.name.link(), contract = m.at.contract.link();
+  get::row_list list("Receivers", "",
+                     {{"Date", 70}, {"Receiver", 100}, {"Name", 250}, {"Lot", 150}, {"Variety", 200}});
+  std::set<mlDMA> met;
+  index_cursor sheets(m.database,
+                      get::index_in(T_PROCESS, contract ? process::index::contract : process::index::open));
+  if (contract)
+    sheets.is(contract);
+  else
+    sheets.is(0).is(0);
+  for (mlDMA at = sheets.first(); at; at = sheets.next()) {
+    const record_ptr r = met.insert(at).second ? read_of(m.database, T_PROCESS, at) : nullptr;
+    using is = process::flags;
+    const char* const types = occ_text(r.get(), process::text::types, 1);
+    if (!r || fixed_int(r.get(), process::fixed::flags) & (is::voided | is::billed_up) ||
+        !list_shares_item(types, "6") || !list_shares_item(types, "G"))
+      continue;
+    const record_ptr entry = read_of(m.database, T_JN, occ_value(r.get(), process::value::entry, 1));
+    const record_ptr journal =
+        read_of(m.database, T_TJ, occ_value(entry.get(), seed_entry::value::journal, 1));
+    const mlDMA from = occ_value(journal.get(), tj::value::name, 1);
+    if (!journal || (grower && from != grower)) continue;
+    const seed_goods lot(occ_value(r.get(), process::value::to_lot, 1), m.database);
+    const record_ptr variety = get::read(T_ITEM, occ_value(r.get(), process::value::to_variety, 1));
+    list.add(at,
+             {short_date(fixed_int(r.get(), process::fixed::date)), text_in(r.get(), process::text::number),
+              name_of(m.database, from), text_in(lot.record(), lot::text::number),
+              text_in(variety.get(), variety::text::variety_name) + " " +
+                  text_in(variety.get(), variety::text::specie)});
+  }
+  if (!list.count()) show_alert(alert::in_passing, "No open receivers");
+  return list.count() ? list.choose() : 0;
+}

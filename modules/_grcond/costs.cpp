@@ -1,0 +1,54 @@
+// What went into a process is spread over what has come out. Over all TO lines when the sheet has type K, and
+// for a composed packet; else over those whose own class is K. Each gets the same cost for the same quantity.
+#include <cmath>
+#include "grcond.h"
+
+namespace {
+
+double worth_of_from(const sheet_block& m) {
+  double sum = 0;
+  for (int n = m.from.lines(); n; --n) sum += m.from.in_units(n) * m.from.unit_cost(n);
+  return sum;
+}
+
+std::vector<int> lines_to_cost(const sheet_block& m, bool over_all) {
+  std::vector<int> lines;
+  for (int n = 1; n <= m.to.lines(); ++n)
+    if (m.to.item.link(n) && (over_all || list_shares_item(m.to.classes.text(n).c_str(), "K")))
+      lines.push_back(n);
+  return lines;
+}
+
+}
+
+void spread_costs(sheet_block& m) {
+  const bool over_all = has_type(m, "K") || m.screen->mode == composing;
+  const std::vector<int> lines = lines_to_cost(m, over_all);
+  if (lines.empty()) return;
+  // A cost that was just typed stays, and the others share the rest.
+  const int typed = over_all && m.to.cost.is_current() && was_edited() ? current_pws()->curline : 0;
+  const seed_unit counted_in = m.to.in_unit(lines[0]);
+  double pool = worth_of_from(m), quantity = 0;
+  for (const int n : lines) {
+    double part = m.to.in_units(n);
+    if (n == typed)
+      pool -= part * m.to.unit_cost(n);
+    else if (to_uomf(&part, m.to.in_unit(n), counted_in, m.to.goods(n)))
+      quantity += part;
+  }
+  for (const int n : lines) {
+    double cost = quantity > 0 ? pool / quantity : 0;
+    if (n != typed && to_uomf(nullptr, counted_in, m.to.in_unit(n), m.to.goods(n), &cost))
+      m.to.put_cost(cost, n);
+  }
+}
+
+int spread_field() {
+  sheet_block& m = current_sheet();
+  const field at{current_pws()->curprompt};
+  if (m.screen && was_edited() && may_change(m)) {
+    side_of(m, at).extend(current_pws()->curline);
+    spread_costs(m);
+  }
+  return 0;
+}

@@ -1,0 +1,136 @@
+// Processing sheets of a seed company: the screens PROCESS (cleaning, bagging, moving), RECEIVER (loads from
+// growers) and COMPOSE (packets of several varieties).
+//
+// What goes in stands on FROM lines, what comes out on TO lines; modules/sheets has the rules by which both
+// move their lots. Here is what a clerk is offered: quantities, costs, accounts, cleaning charges, contracts,
+// templates.
+#pragma once
+#include "modules/document/lines.h"
+#include "modules/sheets/sheets.h"
+
+enum sheet_screen { processing, receiving, composing };
+
+// One that a screen lacks is 0: it reads as empty and takes nothing.
+struct head_fields {
+  field number, date, types, description, name, address, grower, contract, flags, template_name, comments;
+  field started, finished, order, ship_date;
+  field clean_out, yield;  // what is lost in cleaning, or what is left: 50000 is 5 %
+};
+
+// Loads of a receiver: each belongs to the TO line beside it. Weights have 4 decimals.
+struct load_fields {
+  field date, place, gross, tare, net, moisture, dockage;
+  field gross_sum, tare_sum, net_sum;
+  field share, male, dirt, costs, paid, grown;  // of grower n: PA, MF, GL, DF, MP, GN
+};
+
+// Cleaning charges, with the weights by which they are counted.
+struct charge_fields {
+  field in, dirt, screenings, clean;  // whole numbers
+  field name, unit, weight, rate, rate_unit, sum, account, billed, all_billed, total;
+  field to_grower, debit, credit, day;  // whether the grower is charged, and where that is booked
+};
+
+struct plant_fields : work_fields {
+  field per_hour;
+  field grams, with_over, sample;  // of a composed packet
+};
+
+struct sheet_block : document_block {
+  sheet_fields from, to;
+  head_fields at;
+  load_fields load;
+  charge_fields charge;
+  plant_fields work;
+
+  composite_account stock_account, adjustment_account;  // the company's
+  refusal item_refused, account_refused;
+  bool makes_lots;       // the user's answer: TO lines without a lot get that of the first FROM line
+  char type_list[1000];  // what the field of process types offers, as it was defined
+  source_answers* answers;
+};
+inline sheet_block& sheet_of(document_block& b) { return static_cast<sheet_block&>(b); }
+inline const sheet_block& sheet_of(const document_block& b) { return static_cast<const sheet_block&>(b); }
+sheet_block& current_sheet();  // the calling task's
+
+inline bool has_type(const sheet_block& m, const char* codes) {
+  return list_shares_item(m.at.types.text().c_str(), codes) != 0;
+}
+std::uint32_t letters_of(const sheet_block&);            // flags, without NOAVG
+inline sheet_fields& side_of(sheet_block& m, field f) {  // on which side the field stands
+  return m.from.item && f >= m.from.item && !(m.to.item > m.from.item && f >= m.to.item) ? m.from : m.to;
+}
+
+// head.cpp
+int types_field();
+int number_field();
+int name_field();
+int account_field();
+int flag_field();
+int time_field();
+int turn_page();
+int status_field();
+int order_field();
+void renew_times(const sheet_block&);
+void count_safflower_by_loss(const sheet_block&, const seed_goods&);
+void show_percentage(const sheet_block&);  // the one of the two that counts
+
+// lines.cpp
+int item_field();
+int unit_field();
+int package_field();
+int quantity_field();
+int weigh();
+int show_stock();
+int show_places();
+composite_account account_on(const seed_goods&,
+                             int place);  // 1 stock, 2 cost: of the lot, else of its variety
+void put_accounts(const sheet_block&, const sheet_fields&, int line);
+bool is_within_limit(const std::string& limit, const std::string& place);
+void renew_packet(const sheet_block&);
+
+// costs.cpp
+void spread_costs(sheet_block&);  // what went in over what came out
+int spread_field();
+
+// weights.cpp
+int weight_field();
+int clean_out_field();
+int sample_field();
+void renew_clean_weights(const sheet_block&);
+void add_up_loads(const sheet_block&);
+
+// charges.cpp
+int charge_field();
+void offer_charges(sheet_block&);  // from the company's templates
+void forget_charges(const sheet_block&);
+void renew_charge_total(const sheet_block&);
+void put_charge_accounts(const sheet_block&);
+
+// contracts.cpp
+int contract_field();
+mlDMA pick_receiver(const sheet_block&);                 // one that still waits to be processed; 0: none
+void put_contract_of_lot(const sheet_block&, int line);  // under which the growers have delivered it
+void put_zone_charge(const sheet_block&, const record_buffer* contract);
+amount grower_price(const record_buffer* contract, int line);  // per unit of its line
+void show_growers(const sheet_block&, const record_buffer* contract);
+
+// templates.cpp, billing.cpp
+int template_field();
+int bill_field();
+int bill_charges();
+
+// checks.cpp
+bool check_sheet(document_block&);
+bool ask_about_sheet(document_block&, deed);
+std::vector<mlDMA> linked_documents(const document_block&);
+std::string limited_places(const sheet_block&);    // where the user may work: "WH1,WH2"; "": anywhere
+std::string number_of_source(const sheet_block&);  // of the first lot that goes in
+
+// storing.cpp, showing.cpp
+bool store_sheet(filing&);
+void fill_record(filing&);  // what the document's fields don't copy; posts nothing
+bool unpost_stored(filing&, undo);
+std::string show_sheet(document_block&);
+const char* refuses_sheet(const document_block&, const record_buffer*, bool browsing);
+const char* shown_on(const document_block&, const record_buffer*);

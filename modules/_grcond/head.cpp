@@ -1,0 +1,239 @@
+// The fields of the head: what is done to the seed, for whom, when and how long.
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "grcond.h"
+#include "screen/screen.h"
+#include "tables/jn.h"
+#include "tables/name.h"
+#include "tables/screen.h"
+#include "tables/seed_order.h"
+#include "tables/variety.h"
+
+namespace {
+
+// What the sheet's description says when nobody has typed one, in this order.
+constexpr std::pair<const char*, const char*> process_types[] = {{"0", "Blend"},
+                                                                 {"1", "Clean"},
+                                                                 {"2", "Coat"},
+                                                                 {"3", "Cut"},
+                                                                 {"4", "Density grade"},
+                                                                 {"5", "Dump"},
+                                                                 {"6", "Receive"},
+                                                                 {"7", "Relocate"},
+                                                                 {"8", "Repack"},
+                                                                 {"9", "Sample"},
+                                                                 {"A", "Size"},
+                                                                 {"C", "Return product"},
+                                                                 {"D", "Re-clean"},
+                                                                 {"E", "Adjust quantity"},
+                                                                 {"F", "Market cost adjustment"},
+                                                                 {"G", "Indirt/In process"},
+                                                                 {"H", "Condition"},
+                                                                 {"I", "Treat"},
+                                                                 {"V", "Other adjustment"},
+                                                                 {"LBL", "Label"},
+                                                                 {"X", "Cross"},
+                                                                 {"PD", "Product Development"},
+                                                                 {"SHP", "Shipping Order"},
+                                                                 {"PRI", "Priming"},
+                                                                 {"OUT", "Outbound"}};
+
+std::string described(const sheet_block& m) {
+  std::string all;
+  for (const auto& [code, words] : process_types)
+    if (has_type(m, code)) all += (all.empty() ? "" : ",") + std::string(words);
+  return all;
+}
+
+bool had(const char* codes) { return list_shares_item(current_pws()->before_text, codes) != 0; }
+
+// A market adjustment changes what a lot is worth, and no quantity. A cost made up like that of the FROM
+// lines is spread.
+std::string completed(std::string types) {
+  const char* const text = types.c_str();
+  const bool adjusts = list_shares_item(text, "MCA,F"), is_made_of = list_shares_item(text, "Z");
+  if (adjusts)
+    for (const char* code : {"MCA", "F", "S"})
+      if (!had(code)) types = add_codes(types, code);
+  return is_made_of ? add_codes(types, "K") : types;
+}
+
+// One firm's list of kinds has some for organic seed only.
+void renew_kinds(const sheet_block& m) {
+  const field kinds = labelled("TY");
+  if (!kinds || !is_firm("MIRVAL")) return;
+  std::string list;
+  for (std::string item : get::split(m.type_list, '\xFE')) {
+    const std::size_t mark = get::upper(item).find("[ORG]");
+    const bool always = item.size() == 1 || (has_type(m, "ORG") && item.starts_with(';'));
+    if (!always && (mark != item.npos) != has_type(m, "ORG")) continue;
+    list += (list.empty() ? "" : "\xFE") + item.substr(0, mark);
+  }
+  redefine(kinds, screen::text::default_text, list);
+}
+
+}
+
+std::uint32_t letters_of(const sheet_block& m) {
+  return flags_from_text(without_codes(m.at.flags.text(), "NOAVG").c_str());
+}
+
+int types_field() {
+  sheet_block& m = current_sheet();
+  if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  if (!m.at.types.is_current()) {  // the class of a line
+    spread_costs(m);
+    return 0;
+  }
+  if ((has_type(m, "0") && !is_firm("DALVERSTONE")) || has_type(m, "B")) {
+    show_alert(alert::plain, "Process can't be used for blends or mixes.\rUse Blend Sheet instead.");
+    m.at.types.go();
+    return 0;
+  }
+  m.at.types.put(completed(m.at.types.text()));
+  if (m.at.description.empty()) m.at.description.put(described(m));
+  if (is_firm("KESTOVARN") && !m.stored_loaded && has_type(m, "2,8,I"))
+    m.at.flags.put(add_codes(m.at.flags.text(), "3"));
+  renew_kinds(m);
+  if (has_type(m, "K") && !had("K")) spread_costs(m);
+  if (!m.doc_address) forget_charges(m);
+  offer_charges(m);
+  return 0;
+}
+
+// Numbers --------------------------------------------------------------------------------------------------
+
+static bool is_another_entry(const sheet_block& m, const std::string& typed) {
+  const mlDMA found = get::find_exact(T_JN, jn::index::number, typed);
+  if (!found || (m.working_record && found == occ_value(m.working_record, process::value::entry, 1)))
+    return false;
+  const record_ptr entry = read_of(m.database, T_JN, found);
+  const bool is_change = fixed_int(entry.get(), jn::fixed::flags) & jn::flags::inventory_change;
+  show_alert(alert::refusal, !entry      ? "Error reading general journal record"
+                             : is_change ? "Use the inventory transfer screen to view  this record"
+                                         : "Use the general journal screen to view  this record");
+  m.at.number.put("");
+  m.at.number.go();
+  return true;
+}
+
+int number_field() {
+  sheet_block& m = current_sheet();
+  if (!m.screen || is_abandoned()) return 0;
+  if (star_typed()) {
+    const mlDMA receiver = m.screen->mode == receiving ? pick_receiver(m) : 0;
+    if (m.screen->mode != receiving)
+      browse_documents(m, browse::list);
+    else if (receiver && show_found(m, receiver))
+      m.to.item.go(m.to.lines() + 1);
+    else
+      take_star_back();
+    return 0;
+  }
+  const std::string typed = get::trimmed(current_pws()->edit_text);
+  const bool is_sheet = get::find_exact(T_PROCESS, process::index::number, typed);
+  if (was_edited() && !typed.empty() && !is_sheet && is_another_entry(m, typed)) return 0;
+  number_entered(m);
+  return 0;
+}
+
+int name_field() {
+  sheet_block& m = current_sheet();
+  const field current{current_pws()->curprompt};
+  const int line = current_pws()->curline;
+  if (!m.screen || is_abandoned() || (!was_edited() && !star_typed()) || !may_change(m)) return 0;
+  const bool listed = star_typed();
+  const mlDMA found = getnam(look_up::empty_ok, 0);
+  if (!found && listed) {
+    take_star_back();
+    return 0;
+  }
+  put_name(current, found, line);
+  if (current == m.at.name) m.at.address.put(address_line(read_of(m.database, T_NAME, found).get()));
+  return 0;
+}
+
+int account_field() {
+  sheet_block& m = current_sheet();
+  composite_account a;
+  if (m.screen && look_up_account(m, m.account_refused, look_up::empty_ok, a))
+    field{current_pws()->curprompt}.put_account(a, current_pws()->curline);
+  return 0;
+}
+
+// What is lost in cleaning, or what is left -----------------------------------------------------------------
+
+void show_percentage(const sheet_block& m) {
+  if (!m.at.clean_out) return;
+  const bool is_lost = letters_of(m) & process::flags::by_clean_out;
+  vanish(m.at.clean_out, is_lost ? -1 : 1);
+  vanish(m.at.yield, is_lost ? 1 : -1);
+}
+
+static void exchange_percentage(const sheet_block& m) {
+  const bool is_lost = letters_of(m) & process::flags::by_clean_out;
+  const field from = is_lost ? m.at.yield : m.at.clean_out, to = is_lost ? m.at.clean_out : m.at.yield;
+  if (to.empty()) to.put(from.text());
+  from.put("");
+  show_percentage(m);
+  redisplay();
+}
+
+int flag_field() {
+  sheet_block& m = current_sheet();
+  if (!m.screen || is_abandoned() || !was_edited() || !may_change(m) || !m.at.clean_out) return 0;
+  const bool is_lost = letters_of(m) & process::flags::by_clean_out;
+  if (is_lost == had("F")) return 0;
+  exchange_percentage(m);
+  renew_clean_weights(m);
+  return 0;
+}
+
+// Safflower is paid by what cleaning takes.
+void count_safflower_by_loss(const sheet_block& m, const seed_goods& goods) {
+  if (!m.at.clean_out || letters_of(m) & process::flags::by_clean_out ||
+      !get::holds(goods.variety_text(variety::text::specie), "SAFFLOWER"))
+    return;
+  m.at.flags.put(add_codes(m.at.flags.text(), "F"));
+  exchange_percentage(m);
+}
+
+// Work ------------------------------------------------------------------------------------------------------
+
+void renew_times(const sheet_block& m) {
+  const amount hours = renew_hours(m.work), made = m.to.quantity.quantity(1);
+  m.work.per_hour.put_amount(hours && made ? rounded_product(made, money_one, hours) : 0);
+}
+
+int time_field() {
+  sheet_block& m = current_sheet();
+  if (m.screen && takes_time(m)) renew_times(m);
+  return 0;
+}
+
+int turn_page() { return turn_sheet_page(4); }
+
+// An unfinished sheet that is finished now.
+int status_field() {
+  sheet_block& m = current_sheet();
+  if (m.screen && was_edited() && had("3") && !(letters_of(m) & process::flags::unfinished)) spread_costs(m);
+  return flag_field();
+}
+
+int order_field() {
+  sheet_block& m = current_sheet();
+  if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  const std::string typed = get::trimmed(m.at.order.text());
+  const mlDMA found = typed.empty() ? 0 : get::find_exact(T_SEED_ORDER, seed_order::index::number, typed);
+  const record_ptr order = read_of(m.database, T_SEED_ORDER, found);
+  m.at.order.put_link(found);
+  if (!order) {
+    if (!typed.empty()) show_alert(alert::plain, "Sales order not found");
+    return 0;
+  }
+  m.at.order.put(text_in(order.get(), seed_order::text::number));
+  if (m.at.ship_date.empty()) m.at.ship_date.put_day(day_in(order.get(), seed_order::fixed::ship_date_first));
+  if (m.at.grower.empty()) put_name(m.at.grower, occ_value(order.get(), seed_order::value::ship_to, 1));
+  if (!m.at.name.link()) put_name(m.at.name, occ_value(order.get(), seed_order::value::customer, 1));
+  return 0;
+}

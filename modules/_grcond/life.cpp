@@ -1,0 +1,377 @@
+// What kind of document a processing sheet is, how its screens start, and what they call.
+#include <cmath>
+#include "bookkit/bookkit.h"
+#include "dataset/pick_source.h"
+#include "exports.h"
+#include "grcond.h"
+#include "modules/document/bound.h"
+#include "modules/document/labels.h"
+#include "pick_list.h"
+#include "rightskit/rightskit.h"
+#include "screen/screen.h"
+#include "seriesdefs/seriesdefs.h"
+#include "tables/defaults.h"
+#include "tables/screen.h"
+
+namespace {
+
+// clang-format off
+using s = sheet_fields;
+constexpr int lot_value = 1;
+constexpr known_label<sheet_fields> of_from[] = {
+    {"IF",  &s::item,     optional, lot_value},
+    {"QF",  &s::quantity, optional},
+    {"U1",  &s::unit,     optional},
+    {"FH",  &s::package,  optional},
+    {"FLO", &s::location, optional},
+    {"AF",  &s::cost,     optional},
+    {"XF",  &s::worth,    optional},
+    {"CF",  &s::classes,  optional},
+    {"G1",  &s::account,  optional, account_values},
+    {"G2",  &s::offset,   optional, account_values},
+};
+constexpr known_label<sheet_fields> of_to[] = {
+    {"IT",  &s::item,     !optional, lot_value},
+    {"QT",  &s::quantity},
+    {"U2",  &s::unit},
+    {"TH",  &s::package},
+    {"TLO", &s::location},
+    {"AT",  &s::cost},
+    {"XT",  &s::worth,    optional},
+    {"CT",  &s::classes},
+    {"G3",  &s::account,  !optional, account_values},
+    {"G4",  &s::offset,   !optional, account_values},
+};
+using h = head_fields;
+constexpr known_label<head_fields> of_head[] = {
+    {"PN",  &h::number},
+    {"DA",  &h::date},
+    {"PR",  &h::types},
+    {"DE",  &h::description},
+    {"NA",  &h::name},
+    {"#",   &h::address,       optional},
+    {"ST",  &h::grower,        optional},
+    {"GC",  &h::contract,      optional},
+    {"FL",  &h::flags},
+    {"TN",  &h::template_name, optional},
+    {"CO",  &h::comments,      optional},
+    {"SD",  &h::started,       optional},
+    {"FD",  &h::finished,      optional},
+    {"KO",  &h::order,         optional},
+    {"SH",  &h::ship_date,     optional},
+    {"CP",  &h::clean_out,     optional},
+    {"PE",  &h::yield,         optional},
+};
+using l = load_fields;
+constexpr known_label<load_fields> of_loads[] = {
+    {"LD",  &l::date,      optional},
+    {"PL",  &l::place,     optional},
+    {"GW",  &l::gross,     optional},
+    {"TW",  &l::tare,      optional},
+    {"NW",  &l::net,       optional},
+    {"MO",  &l::moisture,  optional},
+    {"DK",  &l::dockage,   optional},
+    {"GT",  &l::gross_sum, optional},
+    {"WG",  &l::tare_sum,  optional},
+    {"NT",  &l::net_sum,   optional},
+    {"PA",  &l::share,     optional},
+    {"MF",  &l::male,      optional},
+    {"DF",  &l::costs,     optional},
+    {"MP",  &l::paid,      optional},
+    {"GN",  &l::grown,     optional},
+};
+using c = charge_fields;
+constexpr known_label<charge_fields> of_charges[] = {
+    {"TI",  &c::in,         optional},
+    {"DI",  &c::dirt,       optional},
+    {"SC",  &c::screenings, optional},
+    {"CL",  &c::clean,      optional},
+    {"CD",  &c::name,       optional},
+    {"CM",  &c::unit,       optional},
+    {"CW",  &c::weight,     optional},
+    {"RA",  &c::rate,       optional},
+    {"RU",  &c::rate_unit,  optional},
+    {"CC",  &c::sum,        optional},
+    {"GL",  &c::account,    optional, account_values},
+    {"BIL", &c::billed,     optional},
+    {"SA",  &c::all_billed, optional},
+    {"TC",  &c::total,      optional},
+    {"TG",  &c::to_grower,  optional},
+    {"DR",  &c::debit,      optional, account_values},
+    {"CR",  &c::credit,     optional, account_values},
+    {"DT",  &c::day,        optional},
+};
+using w = plant_fields;
+constexpr known_label<plant_fields> of_work[] = {
+    {"STM", &w::start,         optional},
+    {"ETM", &w::end,           optional},
+    {"DN",  &w::pause,         optional},
+    {"ELT", &w::hours,         optional},
+    {"TTW", &w::all_hours,     optional},
+    {"TL",  &w::task,          optional},
+    {"LH",  &w::task_time,     optional},
+    {"TMH", &w::all_task_time, optional},
+    {"PM",  &w::per_hour,      optional},
+    {"GM",  &w::grams,         optional},
+    {"OP",  &w::with_over,     optional},
+    {"SW",  &w::sample,        optional},
+};
+constexpr auto all_labels = labels_of(of_from, of_to, of_head, of_loads, of_charges, of_work);
+
+constexpr document_screen screens[] = {
+    {"PROCESS",  processing, 0, area::inventory, right_to::processing, right_to::processing, "Process",
+     {{"process"}, {"ic", "no"}, {"jn", "no"}}, area::seed},
+    {"RECEIVER", receiving,  0, area::inventory, right_to::processing, right_to::processing, "Process",
+     {{"receiver"}, {"process"}, {"ic", "no"}, {"jn", "no"}}, area::seed},
+    {"COMPOSE",  composing,  0, area::inventory, right_to::processing, right_to::processing, "Process",
+     {{"process"}, {"ic", "no"}, {"jn", "no"}}, area::seed},
+};
+
+using text = process::text;
+using value = process::value;
+using fixed = process::fixed;
+using by = found_by;
+
+constexpr document_field fields[] = {
+    {"PN",  text::number,        by::text},
+    {"DE",  text::description,   by::text},
+    {"AF",  text::from_cost,     by::price},
+    {"AT",  text::to_cost,       by::price},
+    {"CF",  text::from_classes,  by::text},
+    {"CT",  text::to_classes,    by::text},
+    {"CO",  text::comments,      by::each_text},
+    {"DO",  text::document,      by::text},
+    {"U1",  text::from_unit,     by::text},
+    {"U2",  text::to_unit,       by::text},
+    {"WT",  text::weight_ticket, by::each_text},
+    {"MO",  text::moisture,      by::each_text},
+    {"DK",  text::dockage,       by::each_text},
+    {"LD",  text::to_date},      {"PL",  text::pl},           {"PC",  text::pc},          {"BX",  text::bx},
+    {"WE",  text::we},           {"IP",  text::ip},           {"OS",  text::os},          {"BI",  text::bi},
+    {"TI",  text::ti},           {"DI",  text::di},           {"SC",  text::sc},
+    {"CD",  text::charge_name},  {"CW",  text::charge_weight}, {"CC", text::charge},      {"RA",  text::ra},
+    {"CM",  text::cm},           {"RU",  text::ru},           {"FCM", text::fcm},         {"TCM", text::tcm},
+    {"PU",  text::pu},           {"GE",  text::ge},           {"TY",  text::process_type}, {"SZ", text::sz},
+    {"TR",  text::treatment},    {"CU",  text::cu},           {"PT",  text::pt},          {"PQ",  text::pq},
+    {"DG",  text::dg},           {"NV",  text::nv},           {"BW",  text::bw},          {"WP",  text::wp},
+    {"AC",  text::ac},           {"CH",  text::ch},           {"STM", text::start},       {"ETM", text::end},
+    {"WH1", text::wh1},          {"WH2", text::wh2},          {"SW",  text::sw},          {"QTO", text::qto},
+    {"QTB", text::qtb},          {"HM",  text::hm},           {"FU",  text::fu},          {"BL",  text::bl},
+    {"BT",  text::bt},           {"BS",  text::bs},           {"NP",  text::np},          {"SE",  text::se},
+    {"SR",  text::sr},           {"WD",  text::wd},           {"DN",  text::pause},       {"RD",  text::rd},
+    {"TL",  text::task},         {"LH",  text::hours},        {"CS1", text::cs1},         {"CS2", text::task_cost},
+    {"SV",  text::sv},           {"CCD", text::ccd},          {"FI",  text::fi},          {"PRI", text::pri},
+    {"TES", text::tes},          {"SH",  text::ship_date},    {"T1",  text::notes},
+    {.label = "BIL", .text = text::billed, .not_copied = true},
+    {.label = "KO",  .text = text::order_text, .search = by::document, .second = T_SEED_ORDER, .not_copied = true, .links = value::order},
+    {.label = "ST",  .search = by::name, .links = value::grower},
+    {.links = value::bill},
+    {.label = "DA",  .search = by::date, .day = fixed::date},
+    {.label = "SD",  .search = by::date, .not_copied = true, .day = fixed::started},
+    {.label = "FD",  .search = by::date, .not_copied = true, .day = fixed::finished},
+    {.label = "PFD", .search = by::date, .not_copied = true, .day = fixed::pfd},
+    {.label = "RCD", .search = by::date, .not_copied = true, .day = fixed::rcd},
+
+    // Kept in another form (storing.cpp, showing.cpp)
+    {"QF",  0, by::function,     text::from_quantity},
+    {"QT",  0, by::function,     text::to_quantity},
+    {"GW",  0, by::function,     text::gross_weight},
+    {"TW",  0, by::function,     text::tare_weight},
+    {"PR",  0, by::text,         text::types},
+    {"TN",  0, by::each_text,    text::names},
+    {"FH",  0, by::text,         text::from_package},
+    {"TH",  0, by::text,         text::to_package},
+    {"FLO", 0, by::text,         text::from_package},
+    {"TLO", 0, by::text,         text::to_package},
+    {"IF",  0, by::item,         value::from_variety, value::from_lot, lot_value},
+    {"IT",  0, by::item,         value::to_variety, value::to_lot, lot_value},
+    {"G1",  0, by::line_account, value::from_account, 0, account_values},
+    {"G2",  0, by::line_account, value::from_offset,  0, account_values},
+    {"G3",  0, by::line_account, value::to_account,   0, account_values},
+    {"G4",  0, by::line_account, value::to_offset,    0, account_values},
+    {"NA",  0, by::journal_name},
+    {.label = "GC", .search = by::document, .source = value::contract, .second = T_BQ, .not_copied = true},
+    {.label = "FL", .search = by::flags, .not_copied = true},
+};
+static_assert(std::size(fields) <= most_document_fields);
+
+using namespace pick_format;
+constexpr document_column columns[] = {
+    {"Number",      100, visible | left},
+    {"Date",        70,  visible | centred | date},
+    {"Description", 300, visible | left},
+    {"Inventory",   130, visible | left},
+    {"Quantity",    120, visible | on_point | number | money},
+};
+// clang-format on
+
+// The screens -----------------------------------------------------------------------------------------------
+
+void started(document_block& b) {
+  sheet_block& m = sheet_of(b);
+  find_fields(m.from, of_from);
+  find_fields(m.to, of_to);
+  find_fields(m.at, of_head);
+  find_fields(m.load, of_loads);
+  find_fields(m.charge, of_charges);
+  find_fields(m.work, of_work);
+  if (m.screen->mode == receiving) m.load.dirt = labelled("GL");  // there it tells whose the dirt is
+  if (m.screen->mode == receiving) m.charge.account = {};
+  m.stock_account = company_account(m, defaults::accounts::inventory);
+  m.adjustment_account = company_account(m, defaults::accounts::cost_variance);
+  if (const field kinds = labelled("TY"))
+    text_copy_max(m.type_list, defined(kinds, screen::text::default_text).c_str(), sizeof m.type_list - 1);
+  m.answers = new source_answers;
+}
+
+void closing(document_block& b) {
+  sheet_block& m = sheet_of(b);
+  delete m.answers;
+  m.answers = nullptr;
+}
+
+// The company's list of work, with what it costs.
+void offer_work(const sheet_block& m) {
+  char list[5000] = "";
+  get_module_list(m.database, "process", "TL", 0, nullptr, list, sizeof list - 1);
+  const field cost = labelled("CS2");
+  int line = 0;
+  for (const std::string& entry : get::split(list, '\xFE')) {
+    if (entry.empty() || !m.work.task) continue;
+    m.work.task.put(get::trimmed(get::before(entry, '|')), ++line);
+    cost.put_amount(std::llround(num_text_to_double(get::behind(entry, '|').c_str()) * money_one), line);
+  }
+}
+
+void blanked(document_block& b) {
+  sheet_block& m = sheet_of(b);
+  m.item_refused = m.account_refused = {};
+  m.makes_lots = false;
+  put_charge_accounts(m);
+  m.charge.day.put(m.today_text);
+  if (m.screen->mode != composing) m.at.started.put(m.today_text);
+  offer_work(m);
+  show_percentage(m);
+}
+
+// Costs are today's.
+void copied(document_block& b) {
+  sheet_block& m = sheet_of(b);
+  for (const sheet_fields* at : {&m.from, &m.to})
+    for (int n = at->lines(); n; --n)
+      if (at->item.link(n)) at->put_cost(cost_of_goods(*at, n), n);
+}
+
+int compare_quantities(document_block& b, int prompt, record_buffer* r) {
+  const sheet_block& m = sheet_of(b);
+  const int source = prompt == m.from.quantity ? text::from_quantity
+                     : prompt == m.to.quantity ? text::to_quantity
+                     : prompt == m.load.gross  ? text::gross_weight
+                                               : text::tare_weight;
+  return compare_units(b, r, source);
+}
+
+constexpr document sheet_document{
+    .code = "PROCESS",
+    .version = "14.3(B)",
+    .screens = screens,
+    .table = T_PROCESS,
+    .series_key = "pn",
+    .number = "PN",
+    .date = "DA",
+    .flag_letters = "FL",
+    .fields = fields,
+    .flags = fixed::flags,
+    .memorized = value::memorized,
+    .journal = true,
+    .entry = value::entry,
+    .unposted = process::flags::unfinished,
+    .in_background = true,
+    .refile_right = may::edit,
+    .delete_right = may::remove_document,
+    .columns = columns,
+    .lines = {.whose = "Sheet", .item = "IT", .columns = {"QT", "IT"}, .marks = T_LOT},
+    .started = started,
+    .blanked = blanked,
+    .show = show_sheet,
+    .check = check_sheet,
+    .row = sheet_row,
+    .refuses = refuses_sheet,
+    .shown_on = shown_on,
+    .compare = compare_quantities,
+    .copied = copied,
+    .closing = closing,
+    .linked = linked_documents,
+    .prepare = ask_about_sheet,
+    .unpost = unpost_stored,
+    .store = store_sheet,
+};
+
+using on_sheet = document_exports<current_sheet>;
+
+// A tick for the invoice is no change of the sheet.
+int did_it_change() {
+  sheet_block& m = current_sheet();
+  const bool ticks = m.charge.billed && (m.charge.billed.is_current() || m.charge.all_billed.is_current());
+  if (m.screen && !ticks) document_edited(m);
+  return 0;
+}
+
+int ini() { return open_document(current_sheet(), sheet_document); }
+
+// clang-format off
+constexpr module_export exports[] = {
+    {1,  "ini", ini},
+    {2,  "next", on_sheet::call<browse_documents, browse::next>},
+    {3,  "prev", on_sheet::call<browse_documents, browse::previous>},
+    {4,  "group", on_sheet::call<browse_documents, browse::list>},
+    {5,  "setkey", on_sheet::call<set_key>},
+    {6,  "clear", on_sheet::call<clear_document>},
+    {7,  "view", on_sheet::view},
+    {8,  "delet", on_sheet::call<void_or_delete>},
+    {9,  "quit", on_sheet::quit},
+    {10, "file", on_sheet::call<file_document>},
+    {11, "savefile", on_sheet::call<save_key>},
+    {12, "did_it_change", did_it_change},
+    {13, "superedit_tj", on_sheet::call<show_journal>},
+    {14, "say_void", on_sheet::call<repaint_void_stamp>},
+    {15, "gDisplay", on_sheet::call<load_document>},
+    {16, "update_number", on_sheet::call<refresh_number>},
+    {17, "look_after_filing", on_sheet::call<look_after_filing>},
+    {20, "procflag", types_field},
+    {21, "number", number_field},
+    {22, "name", name_field},
+    {23, "gl", account_field},
+    {24, "flag", flag_field},
+    {25, "GetTime", time_field},
+    {26, "pg_updn", turn_page},
+    {27, "status", status_field},
+    {28, "SalesOrder", order_field},
+    {29, "contract", contract_field},
+    {30, "inventory", item_field},
+    {31, "UoM", unit_field},
+    {32, "HowPak", package_field},
+    {33, "quantity", quantity_field},
+    {34, "GetWeight", weigh},
+    {35, "show_inv", show_stock},
+    {36, "ShowInv", show_places},
+    {40, "gross_tare", weight_field},
+    {41, "cleanout", clean_out_field},
+    {42, "CalcCleaning", charge_field},
+    {43, "SpreadCosts", spread_field},
+    {44, "SampleWeight", sample_field},
+    {50, "Template", template_field},
+    {51, "ToggleBill", bill_field},
+    {52, "MakeNV", bill_charges},
+};
+// clang-format on
+
+}
+
+sheet_block& current_sheet() { return own_block<sheet_block>(M_GRCOND); }
+
+extern "C" [[gnu::visibility("default")]] const module_table* module_exports() {
+  static const module_table table{"_grcond", exports, std::size(exports), all_labels.data(),
+                                  std::size(all_labels)};
+  return &table;
+}

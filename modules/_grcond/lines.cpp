@@ -1,0 +1,430 @@
+// The lines of both sides: the variety and its lot with what they bring, units, packages, quantities.
+#include <cmath>
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "dataset/dataset.h"
+#include "grcond.h"
+#include "grkit/lot_moves.h"
+#include "grkit/packages.h"
+#include "rightskit/rightskit.h"
+#include "seedstock/picking.h"
+#include "seedstock/varieties.h"
+#include "tables/lot.h"
+#include "tables/seed_purchase_order.h"
+#include "tables/variety.h"
+#include "tables/xref.h"
+
+namespace {
+
+constexpr char cost_classes[] = "L,M,N,O,P,Q,R,ROY,TST,PKG,HND,MCA,Z";
+
+void put_if_empty(field f, const std::string& text, int line) {
+  if (f.empty(line)) f.put(text, line);
+}
+
+// Accounts --------------------------------------------------------------------------------------------------
+
+composite_account account_in_setting(const char* keyword) {
+  composite_account a;
+  if (const std::string key = get::setting(keyword); !key.empty()) defaccount(key.c_str(), &a);
+  return a;
+}
+
+// Some processes have an adjustment account of their own.
+composite_account account_of_process(const sheet_block& m, bool is_from) {
+  if (has_type(m, "PD")) return is_from ? account_in_setting("PDGL") : composite_account{};
+  if (has_type(m, "2")) return account_in_setting("COATGL");
+  if (has_type(m, "6") && has_type(m, "G")) return account_in_setting("INDIRTGL");
+  if (has_type(m, "7")) return account_in_setting("RELOCATEGL");
+  return {};
+}
+
+composite_account adjustment_for(const sheet_block& m, const sheet_fields& at, int line) {
+  const bool is_from = &at == &m.from;
+  composite_account a = m.adjustment_account;
+  if (!a.account) a = account_on(at.goods(line), variety::accounts::cost);
+  if (m.screen->mode == receiving && m.at.contract.link())
+    if (const composite_account reserve = account_in_setting("RESERVEFORGROWERPAYABLES"); reserve.account)
+      a = reserve;
+  if (const composite_account own = account_of_process(m, is_from); own.account) a = own;
+  return a;
+}
+
+}
+
+void put_accounts(const sheet_block& m, const sheet_fields& at, int line) {
+  const bool is_from = &at == &m.from;
+  const field stock = is_from ? at.offset : at.account, adjustment = is_from ? at.account : at.offset;
+  const composite_account own = account_on(at.goods(line), variety::accounts::inventory);
+  if (!stock.link(line)) stock.put_account(own.account ? own : m.stock_account, line);
+  const bool is_told = adjustment.link(line) && !account_of_process(m, is_from).account;
+  if (!is_told) adjustment.put_account(adjustment_for(m, at, line), line);
+  if (is_firm("DRUMBAL") && m.screen->mode == processing && !has_type(m, "2,7"))
+    adjustment.put_account({}, line);
+}
+
+// The variety and its lot -----------------------------------------------------------------------------------
+
+namespace {
+
+// As the contract says; seed that lies there already keeps what it has cost.
+double cost_from_grower(const sheet_block& m, const sheet_fields& at, int line) {
+  const record_ptr contract = read_of(m.database, T_BQ, m.at.contract.link());
+  const seed_goods goods = at.goods(line);
+  const double own = cost_of_goods(at, line);
+  if (!contract || (own != 0 && stock_of(goods) > 0)) return own;
+  const int n = occ_locate_value(contract.get(), seed_purchase_order::value::variety, at.item.link(line));
+  double price = n ? static_cast<double>(grower_price(contract.get(), n)) / quantity_one : 0;
+  const seed_unit per{text_in(contract.get(), seed_purchase_order::text::unit, n),
+                      SeparateHowpak(text_in(contract.get(), seed_purchase_order::text::package, n)).package};
+  return n && to_uomf(nullptr, per, at.in_unit(line), goods, &price) ? price : own;
+}
+
+void fill_line(sheet_block& m, const sheet_fields& at, const std::string& place, int line) {
+  const seed_goods goods = at.goods(line);
+  const bool is_load = m.screen->mode == receiving && &at == &m.to;
+  put_if_empty(at.unit, is_load ? "L" : goods.unit(), line);
+  const packing found = SeparateHowpak(place.empty() ? own_package(goods) : place);
+  put_if_empty(at.package, norm_package(found.package), line);
+  put_if_empty(at.location, found.location, line);
+  if (at.cost.empty(line))
+    at.put_cost(is_load ? cost_from_grower(m, at, line) : cost_of_goods(at, line), line);
+  put_accounts(m, at, line);
+}
+
+// On a new sheet: what goes in, and what probably comes out
+// --------------------------------------------------
+
+struct proposal {
+  const char* types;
+  bool copies_quantity, copies_line, also_supplies;
+};
+constexpr proposal proposals[] = {
+    {"1,2,D", false, true, false},  // cleaned: less comes out
+    {"7", true, true, true},        // moved, whatever it is
+    {"8", true, true, false},      {"4,A,I", true, true, false}, {"3,5,H", false, false, false},
+};
+
+amount on_hand(const sheet_fields& at, int line) {
+  const seed_goods goods = at.goods(line);
+  const std::string place = CombineHowpak(at.package.text(line), at.location.text(line));
+  const amount there = goods.is_lot() ? stock_at(goods.record(), place) : 0;
+  amount quantity = there ? there : stock_of(goods);
+  return from_lot_uom(&quantity, at.in_unit(line), goods) ? std::max<amount>(quantity, 0) : 0;
+}
+
+void copy_to_other_side(const sheet_block& m, int line) {
+  put_goods(m.to, m.from.item.link(line), m.from.lot().link(line), line);
+  m.to.unit.put(m.from.unit.text(line), line);
+  if (m.to.package.empty(line)) {
+    m.to.package.put(m.from.package.text(line), line);
+    m.to.location.put(m.from.location.text(line), line);
+  }
+  if (m.to.cost.empty(line)) m.to.cost.put(m.from.cost.text(line), line);
+  put_accounts(m, m.to, line);
+}
+
+void propose(const sheet_block& m, int line) {
+  const auto p = std::ranges::find_if(proposals, [&](const proposal& of) { return has_type(m, of.types); });
+  if (p == std::end(proposals)) return;
+  const bool is_seed = !m.from.goods(line).has_class("NSD");
+  if (m.from.quantity.empty(line)) put_units(m.from.quantity, on_hand(m.from, line), line);
+  if (!is_seed && !p->also_supplies) return;
+  if (p->copies_quantity && m.to.quantity.empty(line) && !setting_is_on("PROCESSNOTOQTY", -1))
+    m.to.quantity.put(m.from.quantity.text(line), line);
+  if (p->copies_line && !m.to.lot().link(line)) copy_to_other_side(m, line);
+  m.to.extend(line);
+}
+
+// By what part of a lot's cost the line counts.
+void propose_classes(const sheet_block& m, const sheet_fields& at, int line) {
+  for (std::string rest = cost_classes; at.classes.empty(line) && !rest.empty();
+       rest = get::behind(rest, ','))
+    if (const std::string code = get::before(rest, ','); has_type(m, code.c_str()))
+      at.classes.put(code, line);
+  if (!m.to.item.link(line) || list_shares_item(m.to.classes.text(line).c_str(), cost_classes)) return;
+  const bool is_made_here =
+      m.at.types.empty() || (has_type(m, "1,H,3,4,D,7,8,A,E,9,Z,K,V") && m.from.lines());
+  const char* const own = is_made_here ? "Z" : m.to.goods(line).has_class("PAK") ? "PKG" : "L";
+  m.to.classes.put(add_codes(m.to.classes.text(line), own), line);
+}
+
+// A market write-down counts for all that there is.
+void propose_write_down(const sheet_block& m, int line) {
+  if (!has_type(m, "F")) return;
+  if (m.to.quantity.empty(line)) put_units(m.to.quantity, on_hand(m.to, line), line);
+  m.to.cost.put("", line);
+  m.to.extend(line);
+}
+
+// Composed packets ------------------------------------------------------------------------------------------
+
+// What the packet held the last time.
+void fill_composition(sheet_block& m) {
+  const mlDMA packet = m.to.item.link();
+  if (m.from.lines() || !packet) return;
+  index_cursor by_packet(m.database, xref::table, xref::index::composed);
+  const record_ptr last(rcred(m.database, by_packet.is(packet).is("COMPOSE").first()));
+  for (int n = 1; last && n <= occ_count_values(last.get(), xref::value::component); ++n) {
+    put_goods(m.from, occ_value(last.get(), xref::value::component, n), 0, n);
+    m.from.unit.put(text_in(last.get(), xref::text::unit, n), n);
+    const packing p = SeparateHowpak(text_in(last.get(), xref::text::package, n));
+    m.from.package.put(p.package, n);
+    m.from.location.put(p.location, n);
+    put_units(m.from.quantity, quantity_of(occ_text(last.get(), xref::text::quantity, n)), n);
+    m.from.put_cost(cost_of_goods(m.from, n), n);
+    put_accounts(m, m.from, n);
+  }
+}
+
+// Each component of a packet follows how many are made.
+void scale_component(const sheet_block& m, int line) {
+  double quantity = m.to.in_units(1);
+  const seed_goods component(m.from.item.link(line), m.database);
+  const bool is_counted = component.has_class("NSD");  // one for each packet, whatever that weighs
+  if (is_counted || to_uomf(&quantity, m.to.in_unit(1), m.from.in_unit(line), component))
+    put_units(m.from.quantity, std::llround(quantity * quantity_one), line);
+  m.from.extend(line);
+}
+
+bool moves_stock(const sheet_block& m, const sheet_fields& at, int line) {
+  return !(letters_of(m) & process::flags::unfinished) && !has_type(m, "S") &&
+         !list_shares_item(at.classes.text(line).c_str(), "S");
+}
+
+// False: nothing was taken.
+bool take_goods(sheet_block& m, const sheet_fields& at, int line, std::string* place) {
+  seed_choice choice{at.item.link(line), at.lot().link(line)};
+  const mlDMA variety_before = choice.variety, lot_before = choice.lot;
+  pick_seed_item({.with_lots = true,
+                  .moves_stock = moves_stock(m, at, line),
+                  .unit = at.unit.text(line),
+                  .package_filter = m.screen->mode == composing && &at == &m.from
+                                        ? m.to.goods(1).variety_text(variety::text::second_package)
+                                        : ""},
+                 choice);
+  if (!choice.variety && star_typed()) {
+    take_star_back();
+    return false;
+  }
+  m.item_refused = {};
+  if (get::status_has(lookup_bit::nothing_chosen)) {
+    refuse(m.item_refused, at.item, line);
+    return false;
+  }
+  current_pws()->lower(flag::jump);
+  at.item.put_link(choice.variety, line);
+  at.lot().put_linked("", choice.lot, line);
+  if (choice.variety != variety_before) {
+    if (&at == &m.from) at.unit.put("", line);
+    for (const field account : {at.account, at.offset}) account.put_account({}, line);
+  }
+  if (choice.variety != variety_before || choice.lot != lot_before)
+    for (const field f : {at.cost, at.package, at.location}) f.put("", line);
+  *place = choice.place;
+  return true;
+}
+
+void go_past_empty_line(sheet_block& m, const sheet_fields& at) {
+  if (!moves_on()) return;
+  if (&at == &m.from)
+    m.to.item.go();
+  else
+    m.at.comments.go();
+}
+
+}
+
+void renew_packet(const sheet_block& m) {
+  if (!m.work.grams) return;
+  double grams = 1;
+  const seed_unit one{m.to.package.empty(1) ? m.to.in_unit(1).unit : "U", m.to.package.text(1)};
+  const bool is_known = m.to.item.link() && to_uomf(&grams, one, {"G"}, m.to.goods(1));
+  const amount weight = is_known ? std::llround(grams * quantity_one) : 0;
+  m.work.grams.put_amount(weight);
+  m.work.with_over.put_amount(weight * 11 / 10);
+}
+
+int item_field() {
+  sheet_block& m = current_sheet();
+  const field current{current_pws()->curprompt};
+  sheet_fields& at = side_of(m, current);
+  const int line = current_pws()->curline;
+  const bool refused_before =
+      m.item_refused.where == at.item && m.item_refused.where && m.item_refused.line == line;
+  if (!m.screen) return 0;
+  if (is_abandoned()) {
+    if (was_edited() && !at.item.link(line)) m.item_refused = {at.item, line};
+    return 0;
+  }
+  if ((!was_edited() && !refused_before && !star_typed()) || !may_change(m)) return 0;
+  std::string place;
+  if (!take_goods(m, at, line, &place)) return 0;
+  const mlDMA variety = at.item.link(line);
+  if (!variety) {
+    go_past_empty_line(m, at);
+    return 0;
+  }
+  put_goods(at, variety, at.lot().link(line), line);
+  fill_line(m, at, place, line);
+  const bool is_new = !m.doc_address;
+  if (&at == &m.from && is_new && m.screen->mode != composing) propose(m, line);
+  if (&at == &m.from && m.screen->mode == composing && at.quantity.empty(line)) scale_component(m, line);
+  if (&at == &m.to) propose_write_down(m, line);
+  if (&at == &m.from && is_new && has_type(m, "1")) put_contract_of_lot(m, line);
+  if (&at == &m.to) count_safflower_by_loss(m, at.goods(line));
+  propose_classes(m, at, line);
+  at.extend(line);
+  if (m.screen->mode == composing && &at == &m.to) fill_composition(m);
+  renew_packet(m);
+  offer_charges(m);
+  spread_costs(m);
+  return 0;
+}
+
+// Units and packages ----------------------------------------------------------------------------------------
+
+// The line is for the same goods in another unit: the quantity follows, and the cost per unit.
+int unit_field() {
+  sheet_block& m = current_sheet();
+  const int line = current_pws()->curline;
+  sheet_fields& at = side_of(m, {current_pws()->curprompt});
+  if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  const std::string before = current_pws()->before_text;
+  double quantity = at.in_units(line), cost = at.unit_cost(line);
+  if (!at.item.link(line) || before.empty()) return 0;
+  if (to_uomf(&quantity, {before, at.package.text(line)}, at.in_unit(line), at.goods(line), &cost)) {
+    put_units(at.quantity, std::llround(quantity * quantity_one), line);
+    at.put_cost(cost, line);
+  }
+  spread_costs(m);
+  return 0;
+}
+
+// "WH1,WH2": somebody who may only work there.
+bool is_within_limit(const std::string& limit, const std::string& place) {
+  const std::vector<std::string> allowed = get::split(limit, ',');
+  return limit.empty() || std::ranges::any_of(allowed, [&](const std::string& one) {
+           return !get::trimmed(one).empty() && get::holds(place, get::trimmed(one));
+         });
+}
+
+int package_field() {
+  sheet_block& m = current_sheet();
+  const int line = current_pws()->curline;
+  sheet_fields& at = side_of(m, {current_pws()->curprompt});
+  if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  const bool is_location = at.location.is_current();
+  if (!is_location) {
+    const packing typed = SeparateHowpak(norm_package(at.package.text(line)));
+    at.package.put(typed.package, line);
+    if (!typed.location.empty()) at.location.put(typed.location, line);
+  }
+  const std::string limit = limited_places(m);
+  if (at.lot().link(line) && !at.location.empty(line) && !is_within_limit(limit, at.location.text(line))) {
+    show_alert(alert::plain, ("You are limited to location(s) " + limit).c_str());
+    field{current_pws()->curprompt}.go(line);
+    return 0;
+  }
+  const std::string unit = at.unit.text(line).substr(0, 1);
+  double cost = at.unit_cost(line);
+  if (!is_location && (unit == "U" || unit == "E") &&
+      to_uomf(nullptr, {unit, norm_package(current_pws()->before_text)}, at.in_unit(line), at.goods(line),
+              &cost))
+    at.put_cost(cost, line);
+  renew_packet(m);
+  spread_costs(m);
+  return 0;
+}
+
+// Quantities ------------------------------------------------------------------------------------------------
+
+namespace {
+
+void scale_components(const sheet_block& m) {
+  for (int n = 1; n <= m.from.lines(); ++n) scale_component(m, n);
+}
+
+// Part of a component comes from another lot: the rest gets a line of its own.
+void split_component(const sheet_block& m, int line) {
+  const amount before = quantity_of(current_pws()->before_text), now = m.from.quantity.quantity(line);
+  if (now >= before || !m.from.item.link(line)) return;
+  const sheet_fields& f = m.from;
+  for (int n = f.lines(); n > line; --n) {
+    put_goods(f, f.item.link(n), f.lot().link(n), n + 1);
+    for (const field column : {f.quantity, f.cost, f.unit, f.package, f.location, f.classes, f.worth})
+      column.put(column.text(n), n + 1);
+    for (const field account : {f.account, f.offset}) account.put_account(account.account(n), n + 1);
+  }
+  put_goods(f, f.item.link(line), 0, line + 1);
+  put_units(f.quantity, before - now, line + 1);
+  for (const field column : {f.unit, f.package, f.location}) column.put(column.text(line), line + 1);
+  for (const field account : {f.account, f.offset}) account.put_account(account.account(line), line + 1);
+  for (const field column : {f.cost, f.worth, f.classes}) column.put("", line + 1);
+  redisplay();
+}
+
+void moved_cost_typed(const sheet_block& m, int line) {
+  const mlDMA lot = m.from.lot().link(line);
+  if (!lot || !has_type(m, "7") || !m.to.item.link(line)) return;
+  constexpr std::uint32_t yes_proposed = 0x100420;
+  if (!ask_yes_no(yes_proposed, "Adjust cost of TO INVENTORY line(s)")) return;
+  for (int n = m.from.lines(); n; --n)
+    if (m.from.lot().link(n) == lot) m.to.put_cost(m.from.unit_cost(line), n);
+}
+
+}
+
+int quantity_field() {
+  sheet_block& m = current_sheet();
+  const field current{current_pws()->curprompt};
+  sheet_fields& at = side_of(m, current);
+  const int line = current_pws()->curline;
+  if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  at.extend(line);
+  const bool is_from = &at == &m.from;
+  if (m.screen->mode == composing) {
+    if (is_from && current == at.quantity)
+      split_component(m, line);
+    else if (!is_from && line == 1)
+      scale_components(m);
+  } else if (is_from && current == at.cost) {
+    moved_cost_typed(m, line);
+  } else if (is_from && !m.doc_address && m.to.item.link(line) &&
+             (has_type(m, "7") || (has_type(m, "8") && !at.goods(line).has_class("NSD")))) {
+    m.to.quantity.put(at.quantity.text(line), line);
+    m.to.extend(line);
+  }
+  charge_field();
+  spread_costs(m);
+  renew_times(m);
+  return 0;
+}
+
+// What lies on the scale, in the line's unit.
+int weigh() {
+  sheet_block& m = current_sheet();
+  const field current{current_pws()->curprompt};
+  const bool is_load =
+      m.load.gross && (current == m.load.gross || current == m.load.tare || current == m.load.net);
+  if (!m.screen || (current != m.from.quantity && current != m.to.quantity && !is_load) || !may_change(m))
+    return 0;
+  if (!weigh_line(is_load ? m.to : side_of(m, current), current_pws()->curline, is_load)) return 0;
+  return is_load ? weight_field() : quantity_field();
+}
+
+int show_stock() {
+  sheet_block& m = current_sheet();
+  const int line = current_pws()->curline;
+  const sheet_fields& at = side_of(m, {current_pws()->curprompt});
+  if (m.screen)
+    inv_popup(seed_goods(at.item.link(line), m.database), at.unit.text(line), at.package.text(line));
+  return 0;
+}
+
+int show_places() {
+  sheet_block& m = current_sheet();
+  const int line = current_pws()->curline;
+  if (m.screen) lots_popup(seed_goods(side_of(m, {current_pws()->curprompt}).item.link(line), m.database));
+  return 0;
+}

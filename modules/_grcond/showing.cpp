@@ -1,0 +1,144 @@
+// A stored sheet on the screen and in lists, and which of the screens shows it.
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "grcond.h"
+#include "modules/document/finding.h"
+#include "rightskit/rightskit.h"
+#include "seedstock/picking.h"
+#include "tables/name.h"
+#include "tables/seed_entry.h"
+#include "tables/seed_purchase_order.h"
+#include "tables/tj.h"
+#include "tables/variety.h"
+
+using text = process::text;
+using value = process::value;
+
+namespace {
+
+using is = process::flags;
+
+bool is_of(const record_buffer* sheet, const char* codes) {
+  return list_shares_item(occ_text(sheet, text::types, 1), codes) != 0;
+}
+
+// Accounts as they were posted: they may have been corrected in the journal.
+void show_posted_accounts(const sheet_block& m, const sheet_fields& at, int first) {
+  account_texts accounts;
+  const column postings(m.stored_entry, seed_entry::text::line_posting);
+  for (int n = 1; n <= at.lines(); ++n)
+    for (const int part : {0, 1}) {
+      composite_account a;
+      const auto posting = static_cast<int>(postings.number(first + 2 * (n - 1) + part));
+      if (posting) trnaccount(m.stored_tj, posting, &a, nullptr, 0);
+      if (a.account) accounts.put(part ? at.offset : at.account, a, n);
+    }
+}
+
+void show_loads(const sheet_block& m) {
+  if (m.screen->mode != receiving) return;
+  show_quantities(m.load.gross, m.working_record, text::gross_weight);
+  show_quantities(m.load.tare, m.working_record, text::tare_weight);
+  for (int n = std::max(m.load.gross.lines(), m.load.tare.lines()); n; --n)
+    put_units(m.load.net, m.load.gross.quantity(n) - m.load.tare.quantity(n), n);
+  add_up_loads(m);
+}
+
+void show_charges(const sheet_block& m) {
+  const charge_fields& c = m.charge;
+  for (int n = occ_count_values(m.working_record, value::charge_account); n; --n) {
+    composite_account a;
+    for (int part = 0; part < a.parts; ++part)
+      a[part] = occ_value(m.working_record, value::charge_account + part, n);
+    c.account.put_account(a, n);
+  }
+  if (!c.in.empty()) c.clean.put_amount(c.in.number() - c.dirt.number() - c.screenings.number());
+  for (int n = c.sum.lines(); n; --n) {
+    if (c.unit.empty(n)) c.unit.put("L", n);
+    if (c.rate_unit.empty(n)) c.rate_unit.put("100L", n);
+  }
+  c.to_grower.put(fixed_int(m.working_record, process::fixed::flags) & is::grower_charged ? "Y" : "N");
+  // As the first grower was charged; also for sheets that corrected a quantity.
+  if (const record_ptr later =
+          read_of(m.database, T_TJ, occ_value(m.stored_entry, seed_entry::value::journal, 2))) {
+    composite_account debit, credit;
+    trnaccount(later.get(), 1, &debit, nullptr, 0);
+    trnaccount(later.get(), 2, &credit, nullptr, 0);
+    c.debit.put_account(debit);
+    c.credit.put_account(credit);
+    c.day.put_day(day_in(later.get(), tj::fixed::date));
+  }
+  put_charge_accounts(m);
+  renew_charge_total(m);
+}
+
+void show_contracts(const sheet_block& m) {
+  const int rows = m.screen->mode == receiving ? 1 : occ_count_values(m.working_record, value::contract);
+  for (int n = 1; n <= rows; ++n) {
+    const mlDMA link = occ_value(m.working_record, value::contract, n);
+    const record_ptr contract = read_of(m.database, T_BQ, link);
+    if (!contract) continue;
+    if (n == 1 && m.screen->mode == receiving) show_growers(m, contract.get());
+    m.at.contract.put_linked(text_in(contract.get(), seed_purchase_order::text::number), link, n);
+  }
+}
+
+// Older sheets have two decimals.
+void show_percentage_of(const sheet_block& m) {
+  const amount stored = fixed_int(m.working_record, process::fixed::percentage);
+  constexpr amount least_with_four = 10000;
+  const bool is_older = text_in(m.working_record, text::percentage_form).empty() && stored < least_with_four;
+  const bool is_lost = fixed_int(m.working_record, process::fixed::flags) & is::by_clean_out;
+  (is_lost ? m.at.clean_out : m.at.yield).put_amount(is_older ? stored * 100 : stored);
+  show_percentage(m);
+}
+
+void show_name(const sheet_block& m) {
+  const mlDMA posted = occ_value(m.stored_tj, tj::value::name, 1);
+  if (!posted) return;
+  put_name(m.at.name, posted);
+  m.at.address.put(address_line(read_of(m.database, T_NAME, posted).get()));
+}
+
+}
+
+std::string show_sheet(document_block& b) {
+  sheet_block& m = sheet_of(b);
+  tell_missing_entry(m);
+  m.item_refused = m.account_refused = {};
+  m.makes_lots = false;
+  m.at.types.put(text_in(m.working_record, text::types));
+  std::string names = occ_text(m.working_record, text::names, 0);
+  std::ranges::replace(names, '\xFF', ',');
+  m.at.template_name.put(names);
+  show_sheet_side(m.from, m.working_record, sheet_side::from);
+  show_sheet_side(m.to, m.working_record, sheet_side::to);
+  const int from_lines = static_cast<int>(sheet_lines(m.working_record, sheet_side::from).size());
+  show_posted_accounts(m, m.from, 1);
+  show_posted_accounts(m, m.to, 1 + 2 * from_lines);
+  show_contracts(m);
+  show_name(m);
+  show_loads(m);
+  show_charges(m);
+  show_percentage_of(m);
+  renew_packet(m);
+  renew_times(m);
+  const std::string whose = m.at.number.text() + " - " + m.at.name.text();
+  return "Process (" + get::cut(whose.ends_with("- ") ? whose + m.at.description.text() : whose, 40) + ")";
+}
+
+// Which screen ----------------------------------------------------------------------------------------------
+
+const char* shown_on(const document_block& b, const record_buffer* sheet) {
+  const char* const other = screen_of_sheet(sheet);
+  return text_compare_nocase(other, b.screen->name) ? other : nullptr;
+}
+
+const char* refuses_sheet(const document_block& b, const record_buffer* sheet, bool browsing) {
+  if (is_of(sheet, "X")) {
+    const flag_scope quiet(current_pws(), flag::quiet);
+    if (!user_has_right(area::inventory, right_to::processing, may::special))
+      return "You are not authorized to view this process record";
+  }
+  return browsing && shown_on(b, sheet) ? "" : nullptr;
+}

@@ -1,0 +1,271 @@
+// A processing sheet into its record, and into the books.
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "bookkit/company.h"
+#include "grcond.h"
+#include "rightskit/rightskit.h"
+#include "seedstock/picking.h"
+#include "tables/lot.h"
+#include "tables/seed_entry.h"
+#include "tables/seed_purchase_order.h"
+#include "tables/variety.h"
+#include "tables/xref.h"
+
+using text = process::text;
+using value = process::value;
+
+namespace {
+
+using is = process::flags;
+
+// The record ------------------------------------------------------------------------------------------------
+
+std::string stored_types(const sheet_block& m, record_buffer* screen) {
+  std::string types = m.at.types.in(screen).text();
+  if (m.screen->mode == composing) types = add_codes(types, "CMP");
+  if (m.screen->mode != receiving) return types;
+  types = add_codes(types, "6,G");
+  return setting_is_on("RECEIVERHASCOSTS", -1) ? types : add_codes(types, "T");
+}
+
+std::uint32_t stored_flags(const sheet_block& m, const filing& f) {
+  constexpr std::uint32_t told_here = is::refiled | is::receiver | is::grower_charged;
+  std::uint32_t flags =
+      flags_from_text(without_codes(m.at.flags.in(f.screen.get()).text(), "NOAVG").c_str()) & ~told_here;
+  if (f.refiling()) flags |= is::refiled;
+  if (m.screen->mode == receiving) flags |= is::receiver;
+  if (m.charge.to_grower.in(f.screen.get()).text().starts_with('Y')) flags |= is::grower_charged;
+  return flags;
+}
+
+// A receiver has one contract, which all its loads fill.
+void store_contracts(const sheet_block& m, const filing& f) {
+  const field contract = m.at.contract.in(f.screen.get());
+  for (int n = occ_count_values(f.record.get(), value::to_variety); n; --n)
+    if (const mlDMA link = contract.link(m.screen->mode == receiving ? 1 : n))
+      occ_put_value(f.record.get(), value::contract, n, link);
+}
+
+void store_charge_accounts(const sheet_block& m, const filing& f) {
+  const field account = m.charge.account.in(f.screen.get());
+  for (int n = m.charge.account ? occ_count_values(f.screen.get(), m.charge.account) : 0; n; --n)
+    for (int part = 0; part < composite_account::parts; ++part)
+      if (const mlDMA link = account.account(n)[part])
+        occ_put_value(f.record.get(), value::charge_account + part, n, link);
+}
+
+// A tick only stands for the invoice that is about to be made.
+void store_billed(const sheet_block& m, const filing& f) {
+  column billed(f.screen.get(), m.charge.billed);
+  for (std::string& mark : billed.texts)
+    if (mark != "B") mark = "";
+  billed.put_into(f.record.get(), text::billed);
+}
+
+// Bins that were told for the whole receiver hold for loads without one.
+void place_loads(const sheet_block& m, record_buffer* screen) {
+  const std::string place = m.load.place.in(screen).text();
+  for (int n = place.empty() ? 0 : occ_count_values(screen, m.to.item); n; --n)
+    if (const field own = m.to.location.in(screen); own.empty(n)) own.put(place, n);
+}
+
+}
+
+void fill_record(filing& f) {
+  const sheet_block& m = sheet_of(f.notes);
+  record_buffer *screen = f.screen.get(), *sheet = f.record.get();
+  if (m.screen->mode == receiving) place_loads(m, screen);
+  store_sheet_side(m.from, screen, sheet, sheet_side::from);
+  store_sheet_side(m.to, screen, sheet, sheet_side::to);
+  store_quantities(m.load.gross, screen, sheet, text::gross_weight);
+  store_quantities(m.load.tare, screen, sheet, text::tare_weight);
+  store_contracts(m, f);
+  store_charge_accounts(m, f);
+  store_billed(m, f);
+  occ_put_text2(sheet, text::types, 1, stored_types(m, screen).c_str());
+  std::string names = m.at.template_name.in(screen).text();
+  std::ranges::replace(names, ',', '\xFF');
+  occ_put_text(sheet, text::names, 0, names.c_str());
+  const std::uint32_t flags = stored_flags(m, f);
+  const field percentage = flags & is::by_clean_out ? m.at.clean_out : m.at.yield;
+  if (percentage) {
+    put_fixed_int(sheet, process::fixed::percentage, percentage.in(screen).number());
+    occ_put_text2(sheet, text::percentage_form, 1, "4");
+  }
+  put_fixed_int(sheet, process::fixed::flags, flags);
+}
+
+namespace {
+
+// Lots ------------------------------------------------------------------------------------------------------
+
+// Begins as a copy of the lot that went in, with its tests, and without its stock and past.
+mlDMA lot_like(int db, const seed_goods& source, mlDMA variety) {
+  const std::string number = text_in(source.record(), lot::text::number);
+  const company_index by_number(db, T_LOT, lot::table, lot::index::number_variety);
+  const mlDMA keeper = head_of(seed_goods(variety, db).variety())->address;
+  if (const mlDMA there = index_cursor(db, by_number.handle).is(number.c_str()).is(keeper).first())
+    return there;
+  const mlDMA made = make_lot(variety, number, "");
+  record_ptr r = lock_of(db, T_LOT, made);
+  if (!r) return 0;
+  const std::string unit = text_in(r.get(), lot::text::unit);
+  const std::int64_t stock = fixed_int(r.get(), lot::fixed::variety_stock);
+  rccpy(source.record(), r.get());
+  constexpr int emptied[] = {lot::text::unit_cost,     lot::text::other_cost,     lot::text::cost_m,
+                             lot::text::cost_n,        lot::text::cost_o,         lot::text::cost_p,
+                             lot::text::cost_q,        lot::text::cost_royalty,   lot::text::cost_tests,
+                             lot::text::cost_handling, lot::text::cost_packaging, lot::text::cost_treatment,
+                             lot::text::cost_market,   lot::text::worth,          lot::text::place,
+                             lot::text::place_stock,   lot::text::history,        lot::text::history_date};
+  for (const int field : emptied) occ_put_text(r.get(), field, 0, "");
+  for (const int list :
+       {lot::value::orders, lot::value::source, lot::value::history_document, lot::value::parent})
+    while (const int last = occ_count_values(r.get(), list)) occ_delete_value(r.get(), list, last);
+  occ_put_value(r.get(), lot::value::variety, 1, keeper);
+  occ_put_text2(r.get(), lot::text::unit, 1, unit.c_str());
+  put_fixed_int(r.get(), lot::fixed::stock, 0);
+  put_fixed_int(r.get(), lot::fixed::variety_stock, stock);
+  return rcwrt(db, r.get()) ? made : 0;
+}
+
+bool give_lots(const filing& f) {
+  const sheet_block& m = sheet_of(f.notes);
+  if (!m.makes_lots) return true;
+  std::vector<sheet_line> from = sheet_lines(f.record.get(), sheet_side::from),
+                          to = sheet_lines(f.record.get(), sheet_side::to);
+  const auto source = std::ranges::find_if(
+      from, [&](const sheet_line& l) { return l.lot && !l.goods(m.database).has_class("NSD"); });
+  if (source == from.end()) return true;
+  const seed_goods lot = source->goods(m.database);
+  for (int n = 1; n <= std::ssize(to); ++n) {
+    const sheet_line& l = to[n - 1];
+    if (l.lot || !l.variety || !l.quantity || l.goods(m.database).has_class("NSD") ||
+        list_shares_item(l.classes.c_str(), "S"))
+      continue;
+    const mlDMA made = lot_like(m.database, lot, l.variety);
+    if (!made) return false;
+    occ_put_value(f.record.get(), value::to_lot, n, made);
+  }
+  return true;
+}
+
+// Growers ---------------------------------------------------------------------------------------------------
+
+bool charge(const sheet_posting& p, const filing& f, mlDMA grower, amount sum,
+            const composite_account& credit) {
+  const sheet_block& m = sheet_of(f.notes);
+  const std::uint16_t own = m.charge.day.in(f.screen.get()).day();
+  const composite_account debit = m.charge.debit.in(f.screen.get()).account();
+  const auto line = [](amount a, const composite_account& to) {
+    return posting_line{a, to.account, {to.centres[0], to.centres[1], to.centres[2], to.centres[3]}, to.job};
+  };
+  return add_charge(p, grower, own ? own : day_in(p.now, process::fixed::date),
+                    {line(sum, debit), line(-sum, credit)});
+}
+
+// Each grower of the contract pays his share; who brings it to all pays the rest. Credits go only to those
+// who share them.
+bool charge_by_contract(const sheet_posting& p, const filing& f, const record_buffer* contract) {
+  using order = seed_purchase_order;
+  constexpr int bears_income = 0x1, shares_credits = 0x2, most = 4;
+  constexpr amount all = 10000;
+  const sheet_block& m = sheet_of(f.notes);
+  const composite_account members = m.charge.credit.in(f.screen.get()).account();
+  composite_account cash;
+  if (const std::string key = get::setting("CASHCLEANINGINCOME", -1); !key.empty())
+    defaccount(key.c_str(), &cash);
+  amount charges = 0, credits = 0, running = 0;
+  const column sums(f.screen.get(), m.charge.sum);
+  for (int n = 1; n <= sums.lines(); ++n) (sums.number(n) > 0 ? charges : credits) += sums.number(n);
+  amount rest = charges + credits;
+  for (int n = 1; n <= most && running < all; ++n) {
+    const mlDMA grower = occ_value(contract, order::value::vendor, n);
+    if (!grower) break;
+    const amount told = number_in(contract, order::text::grower_share, n), share = told ? told : all;
+    const auto flags = static_cast<int>(number_in(contract, order::text::grower_flags, n));
+    running += share;
+    const bool is_last = running >= all || n == most || !occ_value(contract, order::value::vendor, n + 1);
+    const amount own =
+        is_last ? rest : rounded_product(charges, share, all) + (flags & shares_credits ? credits : 0);
+    rest -= own;
+    if (!charge(p, f, grower, own, flags & bears_income || !cash.account ? members : cash)) return false;
+    if (is_last) break;
+  }
+  return true;
+}
+
+bool charge_growers(const sheet_posting& p, const filing& f) {
+  const sheet_block& m = sheet_of(f.notes);
+  if (!(fixed_int(p.now, process::fixed::flags) & is::grower_charged) || !is_in_books(p.now)) return true;
+  const record_ptr contract = read_of(p.db, T_BQ, occ_value(p.now, value::contract, 1));
+  if (contract) return charge_by_contract(p, f, contract.get());
+  return charge(p, f, p.name, m.charge.total.in(f.screen.get()).number(),
+                m.charge.credit.in(f.screen.get()).account());
+}
+
+// Packets ---------------------------------------------------------------------------------------------------
+
+// What a packet is made of is offered the next time.
+bool keep_composition(const sheet_posting& p) {
+  const mlDMA packet = occ_value(p.now, value::to_variety, 1);
+  index_cursor by_packet(p.db, xref::table, xref::index::composed);
+  if (!packet || by_packet.is(packet).is("COMPOSE").first()) return true;
+  record_ptr r(rcalc(p.db, get_global_record()->tables[T_XREF][p.db].number));
+  if (!r) return false;
+  occ_put_text2(r.get(), xref::text::kind, 1, "COMPOSE");
+  occ_put_value(r.get(), xref::value::composed, 1, packet);
+  int line = 0;
+  for (const sheet_line& l : sheet_lines(p.now, sheet_side::from)) {
+    if (!l.variety) continue;
+    occ_put_value(r.get(), xref::value::component, ++line, l.variety);
+    occ_put_text2(r.get(), xref::text::unit, line, l.unit.c_str());
+    occ_put_text2(r.get(), xref::text::package, line, l.place.c_str());
+    occ_put_text2(r.get(), xref::text::quantity, line, quantity_text(l.quantity).c_str());
+  }
+  return rcwrtd(p.db, r);
+}
+
+// One firm keeps on the lot what its sheet tells of it.
+bool describe_lot(const sheet_posting& p) {
+  if (!is_firm("MIRVAL") || !is_in_books(p.now)) return true;
+  record_ptr r = lock_of(p.db, T_LOT, occ_value(p.now, value::to_lot, 2));
+  if (!r) return true;
+  constexpr std::pair<int, int> told[] = {{lot::text::coating, text::process_type},
+                                          {lot::text::treatment, text::treatment},
+                                          {lot::text::is_coated, text::ccd},
+                                          {lot::text::pri, text::pri}};
+  for (const auto& [of_lot, of_sheet] : told)
+    if (text_in(r.get(), of_lot).empty()) occ_put_text2(r.get(), of_lot, 1, occ_text(p.now, of_sheet, 1));
+  occ_put_value(r.get(), lot::value::source, 1, occ_value(p.now, value::from_lot, 1));
+  return rcwrtd(p.db, r);
+}
+
+const record_buffer* standing(const filing& f) {
+  const bool is_voided = fixed_int(f.old_record.get(), process::fixed::flags) & is::voided;
+  return is_voided ? nullptr : f.old_record.get();
+}
+
+}
+
+bool store_sheet(filing& f) {
+  const sheet_block& m = sheet_of(f.notes);
+  fill_record(f);
+  if (!give_lots(f)) return false;
+  const sheet_posting p{
+      .db = m.database,
+      .address = f.address,
+      .stored = standing(f),
+      .now = f.record.get(),
+      .entry = f.entry.get(),
+      .journal = f.journal.release(),
+      .name = m.at.name.in(f.screen.get()).link(),
+      .no_averaging = list_shares_item(m.at.flags.in(f.screen.get()).text().c_str(), "NOAVG") != 0,
+      .contract_answers = m.answers};
+  return post_sheet(p) && charge_growers(p, f) && (m.screen->mode != composing || keep_composition(p)) &&
+         describe_lot(p);
+}
+
+bool unpost_stored(filing& f, undo why) {
+  return why == undo::refile || unpost_sheet(f.notes.database, f.address, standing(f));
+}

@@ -1,0 +1,79 @@
+// A new sheet that begins like another one: "CLEAN ALF" fills its lines, accounts and types.
+//
+// Templates are stored sheets with the letter 5; with /F behind the name any named sheet serves as one.
+#include <cmath>
+#include "alerts/alerts.h"
+#include "grcond.h"
+#include "grkit/packages.h"
+#include "modules/document/finding.h"
+#include "tables/name.h"
+#include "tables/seed_entry.h"
+#include "tables/tj.h"
+
+using text = process::text;
+using value = process::value;
+
+namespace {
+
+bool serves(const record_buffer* sheet, bool any) {
+  using is = process::flags;
+  const auto flags = fixed_int(sheet, process::fixed::flags);
+  return sheet && !(flags & (is::bill_of_materials | is::voided)) && (any || flags & is::is_template) &&
+         !list_shares_item(occ_text(sheet, text::types, 1), "0,B");
+}
+
+void take_line(const sheet_fields& at, const sheet_line& l, bool with_quantity) {
+  if (!l.variety || adds_to_line(at, l)) return;
+  const int n = at.lines() + 1;
+  const packing p = SeparateHowpak(l.place);
+  put_goods(at, l.variety, l.lot, n);
+  at.unit.put(l.unit, n);
+  at.package.put(norm_package(p.package), n);
+  at.location.put(p.location, n);
+  at.classes.put(l.classes, n);
+  if (with_quantity) put_units(at.quantity, l.quantity, n);
+  at.account.put_account(l.account, n);
+  at.offset.put_account(l.offset, n);
+  at.put_cost(cost_of_goods(at, n), n);
+}
+
+void take_template(const sheet_block& m, const record_buffer* sheet) {
+  m.at.types.put(text_in(sheet, text::types));
+  std::string names = occ_text(sheet, text::names, 0);
+  std::ranges::replace(names, '\xFF', ',');
+  m.at.template_name.put(names);
+  if (m.at.comments.empty()) m.at.comments.put(text_in(sheet, text::comments));
+  std::string description;
+  for (const std::string& part : {m.at.description.text(), text_in(sheet, text::description)})
+    if (!part.empty() && part != description) description += (description.empty() ? "" : ", ") + part;
+  m.at.description.put(description);
+  if (const mlDMA whose = owner_of_sheet(sheet); whose && !m.at.name.link()) {
+    put_name(m.at.name, whose);
+    m.at.address.put(address_line(read_of(m.database, T_NAME, whose).get()));
+  }
+  for (const sheet_line& l : sheet_lines(sheet, sheet_side::from)) take_line(m.from, l, true);
+  for (const sheet_line& l : sheet_lines(sheet, sheet_side::to)) take_line(m.to, l, false);
+}
+
+}
+
+int template_field() {
+  sheet_block& m = current_sheet();
+  if (!m.screen || is_abandoned() || (!was_edited() && !star_typed()) || !may_change(m)) return 0;
+  const bool listed = star_typed();
+  // Names that are given to a template of one's own stay as they are.
+  if (m.from.item.link() || letters_of(m) & process::flags::is_template) return 0;
+  std::string typed = get::trimmed(get::before(m.at.template_name.text(), ','));
+  const bool any = get::upper(typed).ends_with("/F");
+  if (any) typed = get::trimmed(typed.substr(0, typed.size() - 2));
+  if (typed.empty() && !listed) return 0;
+  const record_ptr sheet = read_of(m.database, T_PROCESS, pick_template(m.database, typed, listed, [&](const record_buffer* r) { return serves(r, any); }));
+  if (sheet) {
+    take_template(m, sheet.get());
+    offer_charges(m);
+    redisplay();
+  } else if (listed) {
+    take_star_back();
+  }
+  return 0;
+}

@@ -1,0 +1,143 @@
+// Loads of a receiver: what was weighed, and how much of it is clean seed.
+//
+// Either the sheet has a percentage for all loads, what is lost in cleaning or what is left; or each load is
+// docked for its own moisture and dirt.
+#include <cmath>
+#include "alerts/alerts.h"
+#include "grcond.h"
+#include "grkit/packages.h"
+#include "rightskit/rightskit.h"
+
+namespace {
+
+constexpr double whole = 1000000;  // percentages have 4 decimals
+
+double share_left(const sheet_block& m) {
+  const bool is_lost = letters_of(m) & process::flags::by_clean_out;
+  const double share = is_lost ? 1 - static_cast<double>(m.at.clean_out.number()) / whole
+                               : static_cast<double>(m.at.yield.number()) / whole;
+  return share > 0 ? share : 1;
+}
+
+double percent(const std::string& typed) { return num_text_to_double(typed.c_str()) / 100; }
+
+// Seed dries until it has the moisture that it may have; the weight of its dry matter stays.
+double dock_moisture(double net, double moisture, double dockage) {
+  char allowed_text[100] = "";
+  get_setting(nullptr, -1, "BASEMOISTURE", allowed_text);
+  net *= 1 - dockage;
+  const double allowed = percent(allowed_text);
+  if (*allowed_text && moisture > allowed) net *= (1 - moisture) / (1 - allowed);
+  return std::max(net, 0.0);
+}
+
+void put_clean(const sheet_block& m, int line, double quantity) {
+  put_units(m.to.quantity, std::llround(quantity), line);
+  m.to.extend(line);
+}
+
+amount sum_of(field f) {
+  amount sum = 0;
+  for (int n = f.lines(); n; --n) sum += f.quantity(n);
+  return sum;
+}
+
+// Each load by its own moisture and dirt. What they have lost together is the sheet's percentage.
+void dock_loads(const sheet_block& m) {
+  char answer[100] = "";
+  get_setting(nullptr, -1, "DOCKEXCESSMOISTURE", answer);
+  const bool docks = *answer != 'N' && *answer != 'n';
+  for (int n = m.load.net.lines(); n; --n) {
+    const double net = static_cast<double>(m.load.net.quantity(n));
+    put_clean(
+        m, n,
+        docks ? dock_moisture(net, percent(m.load.moisture.text(n)), percent(m.load.dockage.text(n))) : net);
+  }
+  const amount net = sum_of(m.load.net);
+  if (!net) return;
+  const amount left = rounded_product(sum_of(m.to.quantity), 1000000, net);
+  m.at.clean_out.put_amount(1000000 - left);
+  m.at.yield.put_amount(left);
+}
+
+// Two of the three weights tell the third.
+void balance_weights(const sheet_block& m, int line) {
+  const field gross = m.load.gross, tare = m.load.tare, net = m.load.net;
+  const bool finds_gross = !gross.quantity(line) && !gross.is_current();
+  if (net.is_current() && !finds_gross)
+    put_units(tare, gross.quantity(line) - net.quantity(line), line);
+  else if (finds_gross)
+    put_units(gross, net.quantity(line) + tare.quantity(line), line);
+  else
+    put_units(net, gross.quantity(line) - tare.quantity(line), line);
+}
+
+// One load follows the other: the same seed into the same lot.
+void continue_load(const sheet_block& m, int line) {
+  if (m.load.date.empty(line))
+    m.load.date.put(line > 1 ? m.load.date.text(line - 1) : m.at.date.text(), line);
+  if (line < 2 || m.to.item.link(line)) return;
+  put_goods(m.to, m.to.item.link(line - 1), m.to.lot().link(line - 1), line);
+  for (const field f : {m.to.unit, m.to.package, m.to.location, m.to.cost, m.to.classes})
+    f.put(f.text(line - 1), line);
+  for (const field f : {m.to.account, m.to.offset}) f.put_account(f.account(line - 1), line);
+}
+
+}
+
+void add_up_loads(const sheet_block& m) {
+  put_units(m.load.gross_sum, sum_of(m.load.gross));
+  put_units(m.load.tare_sum, sum_of(m.load.tare));
+  put_units(m.load.net_sum, sum_of(m.load.net));
+  if (m.screen->mode == receiving) put_units(m.charge.total, sum_of(m.to.quantity));
+}
+
+void renew_clean_weights(const sheet_block& m) {
+  for (int n = m.load.net.lines(); n; --n)
+    put_clean(m, n, static_cast<double>(m.load.net.quantity(n)) * share_left(m));
+  add_up_loads(m);
+}
+
+int weight_field() {
+  sheet_block& m = current_sheet();
+  const int line = current_pws()->curline;
+  if (!m.screen || is_abandoned()) return 0;
+  if (m.load.date.is_current()) {
+    if (has_ended_with('+') && may_change(m)) m.load.date.put(m.today_text, line);
+    return 0;
+  }
+  if (!was_edited() || !may_change(m)) return 0;
+  if (m.load.moisture.is_current() || m.load.dockage.is_current()) {
+    dock_loads(m);
+  } else {
+    continue_load(m, line);
+    balance_weights(m, line);
+    put_clean(m, line, static_cast<double>(m.load.net.quantity(line)) * share_left(m));
+  }
+  add_up_loads(m);
+  return 0;
+}
+
+int clean_out_field() {
+  sheet_block& m = current_sheet();
+  if (m.screen && was_edited() && may_change(m)) renew_clean_weights(m);
+  return 0;
+}
+
+// A sample of a packet that was filled: too much or too little in it?
+int sample_field() {
+  sheet_block& m = current_sheet();
+  const amount weighed = m.work.sample.number();
+  if (!m.screen || !was_edited() || !may_change(m) || !weighed) return 0;
+  // In the unit of the packet itself; small ones are weighed in grams.
+  const std::string typed = m.to.unit.text(1), package = m.to.package.text(1);
+  const bool is_packed = typed.starts_with('U') || typed.starts_with('E');
+  const std::string unit = is_packed ? ParseHowpak(package).unit : typed;
+  const bool in_grams = unit.empty() || unit.starts_with('M');
+  double expected = 1;
+  if (!to_uomf(&expected, {"U", package}, {in_grams ? "G" : unit}, m.to.goods(1))) return 0;
+  const double too_much = 100 - expected * quantity_one * 100 / static_cast<double>(weighed);
+  if (too_much > 10) show_alert(alert::refusal, "Sample weight is too high");
+  if (too_much < -10) show_alert(alert::refusal, "Sample weight is too low");
+  return 0;
+}

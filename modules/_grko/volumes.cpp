@@ -1,0 +1,96 @@
+// How much a customer buys of some varieties in a season. Their classes say which.
+#include <cmath>
+#include "alerts/alerts.h"
+#include "dataset/dataset.h"
+#include "grkit/seasons.h"
+#include "grko.h"
+#include "tables/seed_invoice.h"
+#include "tables/tj.h"
+
+namespace {
+
+constexpr struct {
+  const char *product_class, *package;
+} volumes[] = {{"VOLCORN80M", "80M"}, {"VOLSOY140M", "140M"}, {"VOLSOY50L", "50L"}};
+
+double in_packages(const seed_goods& goods, const seed_unit& unit, double quantity, const char* package) {
+  return to_uomf(&quantity, unit, {"U", package}, goods) ? quantity : 0;
+}
+
+// Where a document keeps its lines.
+struct line_places {
+  int variety, lot, quantity, unit, package;
+};
+constexpr line_places of_orders{seed_order::value::variety, seed_order::value::lot, seed_order::text::open,
+                                seed_order::text::unit, seed_order::text::package},
+    of_invoices{seed_invoice::value::variety, seed_invoice::value::lot, seed_invoice::text::shipped,
+                seed_invoice::text::unit, seed_invoice::text::package};
+
+double volume_in(const record_buffer* document, const line_places& at, goods_at_hand& known,
+                 const decltype(volumes[0])& volume) {
+  double sum = 0;
+  for (int n = occ_count_values(document, at.variety); n; --n) {
+    const mlDMA lot = occ_value(document, at.lot, n);
+    const seed_goods& goods = known[lot ? lot : occ_value(document, at.variety, n)];
+    const double quantity = num_text_to_double(occ_text(document, at.quantity, n));
+    if (quantity != 0 && goods.has_class(volume.product_class))
+      sum += in_packages(goods, {text_in(document, at.unit, n), text_in(document, at.package, n)}, quantity,
+                         volume.package);
+  }
+  return sum;
+}
+
+// What the customer has ordered since a day, and what he was invoiced; without the order that is on the
+// screen.
+double volume_since(std::uint16_t first_day, const order_block& m, goods_at_hand& known,
+                    const decltype(volumes[0])& volume) {
+  const mlDMA customer = m.at.customer.link();
+  double sum = 0;
+  index_cursor orders(m.database, get::index_in(T_SEED_ORDER, seed_order::index::customer));
+  orders.is(customer);
+  for (mlDMA at = orders.first(); at; at = orders.next()) {
+    const record_ptr order(at == m.doc_address ? nullptr : rcred(m.database, at));
+    const bool counts = order && day_in(order.get(), seed_order::fixed::date) >= first_day &&
+                        !list_shares_item(occ_text(order.get(), seed_order::text::status, 1), "0,5,A");
+    if (counts) sum += volume_in(order.get(), of_orders, known, volume);
+  }
+  index_cursor journal(m.database, get::index_in(T_TJ, tj::index::kind));
+  journal.is(tj::kind::sales_invoice).is(customer).from(first_day);
+  for (mlDMA at = journal.first(); at; at = journal.next()) {
+    const record_ptr posted(rcred(m.database, at));
+    if (!posted || fixed_int(posted.get(), tj::fixed::flags) & tj::flags::voided) continue;
+    const record_ptr invoice =
+        read_of(m.database, T_SEED_INVOICE, occ_value(posted.get(), tj::value::document, 1));
+    if (invoice) sum += volume_in(invoice.get(), of_invoices, known, volume);
+  }
+  return sum;
+}
+
+}
+
+void tell_season_volume(const order_block& m, int line) {
+  const seed_goods goods = goods_of(m, line);
+  const auto volume =
+      std::ranges::find_if(volumes, [&](const auto& v) { return goods.has_class(v.product_class); });
+  if (volume == std::end(volumes) || !m.at.customer.link()) return;
+  std::uint16_t first_day = 0;
+  crop_year(m.at.date.day(), &first_day);
+  goods_at_hand known(m.database);
+  double total = 0;
+  for (int n = 1; n <= last_line(m); ++n) {
+    const mlDMA lot = m.at.lot().link(n);
+    const seed_goods& of_line = known[lot ? lot : m.at.item.link(n)];
+    if (of_line.has_class(volume->product_class))
+      total += in_packages(of_line, unit_of(m, n),
+                           static_cast<double>(m.at.shipped.quantity(n)) / quantity_one, volume->package);
+  }
+  total += volume_since(first_day, m, known, *volume);
+  show_alert(alert::plain, ("Including this order, customer has purchased\r" +
+                            std::to_string(std::llround(total)) + " units of this product class this season")
+                               .c_str());
+}
+
+void tell_order_allocation(const order_block& m, int line) {
+  tell_allocation(m, line, "Quantity ordered will exceed allocation",
+                  std::atoi(m.own.crop_year.text().c_str()));
+}

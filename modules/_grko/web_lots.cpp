@@ -1,0 +1,291 @@
+// Portals order by variety. Here their orders get lots, the oldest first.
+#include <cmath>
+#include <map>
+#include "alerts/alerts.h"
+#include "bookkit/company.h"
+#include "dataset/dataset.h"
+#include "dealers.h"
+#include "grkit/lot_moves.h"
+#include "grkit/packages.h"
+#include "hidden.h"
+#include "prompt_entry.h"
+#include "rightskit/rightskit.h"
+#include "seedstock/figures.h"
+#include "tables/lot.h"
+#include "tables/variety.h"
+#include "web_invoice.h"
+
+using text = seed_order::text;
+using value = seed_order::value;
+
+namespace {
+
+constexpr double least = 0.00005;  // what four decimals can't tell
+
+double decimal(amount q) { return static_cast<double>(q) / quantity_one; }
+double stock(const seed_goods& lot) { return decimal(stock_of(lot)); }
+
+std::vector<mlDMA> lots_of(const record_buffer* variety) {
+  std::vector<mlDMA> lots;
+  for (int n = 1; n <= occ_count_values(variety, variety::value::lots); ++n)
+    lots.push_back(occ_value(variety, variety::value::lots, n));
+  return lots;
+}
+
+std::uint16_t day_of(const seed_goods& lot, int entry) {
+  return date_text_to_day(occ_text(lot.record(), lot::text::history_date, entry));
+}
+
+// Lots for a quantity of a variety
+// ----------------------------------------------------------------------------
+
+struct lot_choice {
+  std::vector<std::pair<mlDMA, double>> taken;  // in the unit that was asked for
+  bool covers = false;
+};
+
+bool is_sold_online(const seed_goods& lot) {
+  char codes[100] = "";
+  get_setting(nullptr, -1, "ONLINELOTFLAG", codes, sizeof codes - 1);
+  return !*codes || lot.has_status(codes);
+}
+
+lot_choice SelectLots(const record_buffer* variety, double wanted, const seed_unit& unit) {
+  constexpr std::size_t most = 10;
+  struct candidate {
+    std::uint16_t day;
+    mlDMA lot;
+    double available;
+  };
+  std::vector<candidate> all;
+  for (const mlDMA address : lots_of(variety)) {
+    const seed_goods lot(address, variety->database);
+    if (!lot.is_lot() || !is_sold_online(lot) || stock(lot) <= 0) continue;
+    const std::string place = unit.package.empty() ? "" : unit.package + ":*";
+    double available = stock(lot) - get_lot_committedf(lot, "", place).committed;
+    const int newest = std::max(occ_count(lot.record(), lot::text::history_date), 1);
+    if (available > least && FromLotUOMf(&available, unit, lot))
+      all.push_back({day_of(lot, newest), address, available});
+  }
+  std::ranges::stable_sort(all, {}, &candidate::day);
+  lot_choice choice;
+  for (const candidate& c : all) {
+    if (wanted <= least || choice.taken.size() == most) break;
+    choice.taken.emplace_back(c.lot, std::min(wanted, c.available));
+    wanted -= choice.taken.back().second;
+  }
+  choice.covers = wanted <= least;
+  return choice;
+}
+
+// The lines of a stored order
+// ---------------------------------------------------------------------------------
+
+// Those of its fields that have an item for each line, as the order screen tells.
+struct line_fields {
+  std::vector<int> texts{text::package, text::drawn}, values{value::variety, value::lot};
+
+  explicit line_fields(const order_block& m) {
+    const PWS* const task = current_pws();
+    const auto group_of = [task](int prompt) {
+      return task->entry(prompt) ? task->entry(prompt)->group_head : 0;
+    };
+    const int lines = group_of(m.kind ? find_label("IN") : 0);
+    for (std::size_t n = 0; n < m.kind->fields.size(); ++n) {
+      const document_field& f = m.kind->fields[n];
+      if (!m.prompts[n] || group_of(m.prompts[n]) != lines) continue;
+      if (f.text) texts.push_back(f.text);
+      if (f.links) values.push_back(f.links);
+    }
+    for (int part = 0; part < composite_account::parts - 1; ++part)
+      values.push_back(value::line_account + part);
+  }
+
+  // The same line once more, right below it. It has a number of its own, and has drawn nothing yet.
+  void repeat(record_buffer* order, int line) const {
+    for (const int field : texts) {
+      column c(order, field);
+      if (c.lines() < line) continue;
+      const bool is_own = field == text::line_number || field == text::drawn;
+      c.texts.insert(c.texts.begin() + line, is_own ? "" : c[line]);
+      c.put_into(order, field);
+    }
+    for (const int field : values)
+      if (occ_count_values(order, field) >= line)
+        occ_insert_value(order, field, line + 1, occ_value(order, field, line));
+  }
+};
+
+struct uncovered_line {
+  mlDMA variety;
+  int line;
+  std::string quantity;
+};
+
+struct web_order {
+  record_buffer* order;
+  mlDMA address;
+  const line_fields& fields;
+  std::map<mlDMA, double> assigned = {};  // in the lot's unit
+  std::vector<uncovered_line> uncovered = {};
+
+  double available(const seed_goods& lot, mlDMA at) {
+    return stock(lot) - assigned[at] - get_lot_committedf(lot, "", "", address).committed;
+  }
+  mlDMA choose_lot(const record_buffer* variety, int line);
+  double take(const seed_goods& lot, mlDMA at, int line);
+  int cover(int line);
+};
+
+// Both tell the same size, however they are written.
+bool is_packed_so(const seed_goods& lot, const std::string& package) {
+  const std::string own = text_in(lot.record(), lot::text::package);
+  if (package.empty() || same_package(own, package)) return true;
+  const package_words a = ParseHowpak(own), b = ParseHowpak(package);
+  const double size = num_text_to_double(a.quantity.c_str());
+  return size != 0 && size == num_text_to_double(b.quantity.c_str()) &&
+         (a.unit == b.unit || a.unit.empty() || b.unit.empty());
+}
+
+// A lot that the line names already is left to it.
+mlDMA web_order::choose_lot(const record_buffer* variety, int line) {
+  constexpr char not_sold[] =
+      "ATQ,BRE,CNS,CUS,DRM,FOU,GRD,HLD,IND,LOQ,NOW,NOX,PMT,PRD,REG,RJT,RTN,STK,STP,TRL,WHL";
+  const std::string package = SeparateHowpak(text_in(order, text::package, line)).package;
+  const mlDMA named = occ_value(order, value::lot, line);
+  mlDMA chosen = 0;
+  int oldest = INT_MAX;
+  for (const mlDMA at : lots_of(variety)) {
+    const seed_goods lot(at, order->database);
+    if (!lot.is_lot() || lot.has_status(not_sold) || (at != named && !is_packed_so(lot, package))) continue;
+    const int day = at == named ? -1 : day_of(lot, 1);
+    if (day >= oldest || available(lot, at) <= least) continue;
+    chosen = at;
+    oldest = day;
+  }
+  return chosen;
+}
+
+// Gives what it has covered of the line, in the line's unit.
+double web_order::take(const seed_goods& lot, mlDMA at, int line) {
+  const packing place = SeparateHowpak(text_in(order, text::package, line));
+  const seed_unit unit{text_in(order, text::unit, line), place.package};
+  const double wanted = num_text_to_double(occ_text(order, text::open, line)), free = available(lot, at);
+  double needed = wanted;
+  if (!ToLotUOMf(&needed, unit, lot)) return 0;
+  const double taken = std::min(needed, free);
+  assigned[at] += taken;
+  const packing lies = SeparateHowpak(text_in(lot.record(), lot::text::place));
+  if (!lies.location.empty()) {
+    const std::string package = place.package.empty() ? lies.package : place.package;
+    occ_put_text2(order, text::package, line, CombineHowpak(package, lies.location).c_str());
+  }
+  occ_put_value(order, value::lot, line, at);
+  double covered = taken;
+  return needed <= free + least ? wanted : FromLotUOMf(&covered, unit, lot) ? covered : 0;
+}
+
+// Gives the last line that it has become.
+int web_order::cover(int line) {
+  const seed_goods variety(occ_value(order, value::variety, line), order->database);
+  const std::string open = text_in(order, text::open, line);
+  const amount wanted = quantity_of(open.empty() ? occ_text(order, text::ordered, line) : open.c_str());
+  const bool needs_lot = variety && wanted > 0 && !variety.has_class("NSD,NDP,OSM") &&
+                         !list_shares_item(occ_text(order, text::line_codes, line), "C");
+  if (!needs_lot) return line;
+  occ_put_text2(order, text::open, line, quantity_text(wanted).c_str());
+  const std::string place = text_in(order, text::package, line);
+  const mlDMA lot = choose_lot(variety.variety(), line);
+  const amount covered =
+      lot ? std::llround(take(seed_goods(lot, order->database), lot, line) * quantity_one) : 0;
+  if (covered <= 0) {
+    uncovered.push_back({occ_value(order, value::variety, line), line, quantity_text(wanted)});
+    return line;
+  }
+  const amount rest = wanted - covered;
+  if (rest <= 0) return line;
+  const amount ordered = quantity_of(occ_text(order, text::ordered, line));
+  fields.repeat(order, line);
+  for (const auto& [field, at, quantity] : {std::tuple{text::open, line, covered},
+                                            {text::ordered, line, std::max(ordered - rest, covered)},
+                                            {text::open, line + 1, rest},
+                                            {text::ordered, line + 1, rest}})
+    occ_put_text2(order, field, at, quantity_text(quantity).c_str());
+  occ_put_text2(order, text::package, line + 1, place.c_str());  // not where the first lot lies
+  occ_put_value(order, value::lot, line + 1, 0);
+  return cover(line + 1);
+}
+
+bool assign_lots(int db, mlDMA address, const line_fields& fields, std::vector<uncovered_line>& uncovered) {
+  const record_ptr stored = read_of(db, T_SEED_ORDER, address);
+  record_ptr order = lock_of(db, T_SEED_ORDER, address);
+  if (!order) return false;
+  web_order web{order.get(), address, fields};
+  for (int line = 1; line <= occ_count_values(order.get(), value::variety); ++line) line = web.cover(line);
+  uncovered = web.uncovered;
+  number_lines(order.get(), text::line_number, occ_count_values(order.get(), value::variety));
+  return relist_document(db, address, stored.get(), order.get()) &&
+         draw_from_sources(db, address, stored.get(), order.get(), {}) && rcwrtd(db, order);
+}
+
+}
+
+// Each request is a variety with a quantity, a unit and a package; the answer has a line for each lot.
+int web_add_lots() {
+  record_buffer* const answer = current_pws()->work_record;
+  const hidden_order screen;
+  if (!screen) return 0;
+  const record_ptr asked(rctmp());
+  rccpy(answer, asked.get());
+  rcclr(answer);
+  int line = 0;
+  const int requests = std::max(occ_count_values(asked.get(), 1), occ_count(asked.get(), 1));
+  for (int n = 1; n <= requests; ++n) {
+    mlDMA address = occ_value(asked.get(), 1, n);
+    if (!address)
+      address = get::find_exact(T_ITEM, variety::index::number, get::upper(text_in(asked.get(), 4, n)));
+    const record_ptr variety = read_of(current_database(), T_ITEM, address);
+    if (!variety) continue;
+    const std::string unit = get::upper(text_in(asked.get(), 2, n));
+    const lot_choice choice =
+        SelectLots(seed_goods(variety.get()).variety(), num_text_to_double(occ_text(asked.get(), 1, n)),
+                   {unit.empty() ? "L" : unit, norm_package(text_in(asked.get(), 3, n))});
+    for (const auto& [lot, quantity] : choice.taken) {
+      occ_put_value(answer, 1, ++line, address);
+      occ_put_text2(answer, 1, line,
+                    quantity_text(static_cast<amount>(std::llround(quantity * quantity_one))).c_str());
+      occ_put_value(answer, 2, line, lot);
+    }
+  }
+  return 1;
+}
+
+int AddLotsToWebSalesorder() {
+  constexpr int done = 0, is_short = 1, is_closed = 3, failed = 4;
+  record_buffer* const answer = current_pws()->work_record;
+  const mlDMA address = order_in_request(answer);
+  hidden_order screen;
+  rcclr(answer);
+  if (!address || !screen || !screen.show(address, change::no)) return failed;
+  const order_block& m = screen.block();
+  if (list_shares_item(occ_text(m.working_record, text::status, 1), "0,1,5,A")) return is_closed;
+  const int db = m.database;
+  if (!user_has_right(area::sales, right_to::sales_orders, may::edit) || is_edited_elsewhere(db, address))
+    return failed;
+  const line_fields fields(m);
+  std::vector<uncovered_line> uncovered;
+  const paid_invoice invoice;
+  const bool written = all_or_nothing(db, [&] {
+    return assign_lots(db, address, fields, uncovered) &&
+           (!uncovered.empty() || invoice.file_for(read_of(db, T_SEED_ORDER, address).get()));
+  });
+  if (!written) return failed;
+  int n = 0;
+  for (const uncovered_line& u : uncovered) {
+    occ_put_text2(answer, 1, ++n, get::number_of(T_ITEM, u.variety).c_str());
+    occ_put_value(answer, 1, n, u.variety);
+    occ_put_text2(answer, 2, n, u.quantity.c_str());
+    occ_put_value(answer, 2, n, static_cast<mlDMA>(u.line));
+  }
+  return uncovered.empty() ? done : is_short;
+}

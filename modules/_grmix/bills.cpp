@@ -1,0 +1,178 @@
+// Bills of materials: sheets that tell what is to be blended. They hold what is still to do, so each blend that
+// is made by one takes its quantities off, and gives them back with its last trace.
+#include <cmath>
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "grkit/packages.h"
+#include "grmix.h"
+#include "modules/document/finding.h"
+#include "tables/name.h"
+#include "tables/variety.h"
+
+using text = process::text;
+using value = process::value;
+
+namespace {
+
+bool is_bill(const record_buffer* sheet) {
+  using is = process::flags;
+  return (fixed_int(sheet, process::fixed::flags) & (is::bill_of_materials | is::voided)) == is::bill_of_materials;
+}
+
+// What blends take off it -----------------------------------------------------------------------------------
+
+constexpr int billed_text(sheet_side side) { return side == sheet_side::from ? text::from_billed : text::to_billed; }
+
+// By its lot, else by its variety, else by what that is called. -1: none.
+std::ptrdiff_t line_on_bill(int db, const std::vector<sheet_line>& bill, const sheet_line& l) {
+  const auto called = [&](mlDMA variety) {
+    return in_capitals(trimmed(text_in(read_of(db, T_ITEM, variety).get(), variety::text::specie)));
+  };
+  const auto at = [&](const auto& fits) {
+    const auto found = std::ranges::find_if(bill, fits);
+    return found == bill.end() ? -1 : found - bill.begin();
+  };
+  if (l.lot)
+    if (const auto n = at([&](const sheet_line& b) { return b.lot == l.lot; }); n >= 0) return n;
+  if (const auto n = at([&](const sheet_line& b) { return b.variety == l.variety; }); n >= 0) return n;
+  const std::string name = called(l.variety);
+  return name.empty() ? -1 : at([&](const sheet_line& b) { return called(b.variety) == name; });
+}
+
+void give_back(int db, const record_buffer* blend, sheet_side side, std::vector<sheet_line>& bill) {
+  const column taken(blend, billed_text(side));
+  int n = 0;
+  for (const sheet_line& l : sheet_lines(blend, side))
+    if (const amount quantity = taken.number(++n))
+      if (const auto at = line_on_bill(db, bill, l); at >= 0) bill[at].quantity += quantity;
+}
+
+void take_off(int db, record_buffer* blend, sheet_side side, std::vector<sheet_line>& bill) {
+  column taken;
+  int n = 0;
+  for (const sheet_line& l : sheet_lines(blend, side)) {
+    ++n;
+    if (l.is_blank() || !l.quantity) continue;
+    const auto at = line_on_bill(db, bill, l);
+    if (at < 0) {
+      show_alert(alert::plain, ("No match on bill of materials for " + l.goods(db).number()).c_str());
+      continue;
+    }
+    amount quantity = l.quantity;
+    if (!to_uom(&quantity, l.in_unit(), bill[at].in_unit(), l.goods(db))) continue;
+    bill[at].quantity -= quantity;
+    taken.put_number(n, quantity);
+  }
+  taken.put_into(blend, billed_text(side));
+}
+
+// Only quantities change: all else of the bill's lines stays as it lies there.
+void put_rest(record_buffer* bill, sheet_side side, const std::vector<sheet_line>& lines) {
+  column quantities;
+  for (int n = 1; n <= std::ssize(lines); ++n)
+    if (!lines[n - 1].is_blank()) quantities.put_number(n, lines[n - 1].quantity);
+  quantities.put_into(bill, columns_of(side).quantity);
+}
+
+bool renew_bill(int db, mlDMA address, const record_buffer* stored, record_buffer* now) {
+  record_ptr bill = lock_of(db, T_PROCESS, address);
+  if (!bill) return true;  // it is gone
+  const record_ptr before(rctmp());
+  before->database = bill->database;
+  rccpy(bill.get(), before.get());
+  for (const sheet_side side : {sheet_side::from, sheet_side::to}) {
+    std::vector<sheet_line> lines = sheet_lines(bill.get(), side);
+    if (stored) give_back(db, stored, side, lines);
+    if (now) take_off(db, now, side, lines);
+    put_rest(bill.get(), side, lines);
+  }
+  return relist_document(db, address, before.get(), bill.get()) && rcwrtd(db, bill);
+}
+
+}
+
+bool match_bill(int db, const record_buffer* stored, record_buffer* now) {
+  if (!is_in_books(stored)) stored = nullptr;
+  if (!is_in_books(now)) now = nullptr;
+  const mlDMA former = occ_value(stored, value::bill, 1), own = occ_value(now, value::bill, 1);
+  if (former && former != own && !renew_bill(db, former, stored, nullptr)) return false;
+  return !own || renew_bill(db, own, former == own ? stored : nullptr, now);
+}
+
+// The field -------------------------------------------------------------------------------------------------
+
+namespace {
+
+mlDMA pick_bill(const blend_block& m, const std::string& typed) {
+  get::row_list list("", {{"Number", 100}, {"Customer", 250}, {"Description", 350}});
+  index_cursor sheets(m.database, get::index_in(T_PROCESS, process::index::number));
+  if (typed.empty())
+    sheets.all();
+  else
+    sheets.begins(typed.c_str());
+  for (mlDMA at = sheets.first(); at; at = sheets.next()) {
+    const record_ptr r = read_of(m.database, T_PROCESS, at);
+    if (!r || !is_bill(r.get())) continue;
+    const mlDMA owner = owner_of_sheet(r.get());
+    if (m.at.name.link() && owner != m.at.name.link()) continue;
+    const std::string described = text_in(r.get(), text::description);
+    list.add(at, {text_in(r.get(), text::number), text_in(read_of(m.database, T_NAME, owner).get(), name::text::name),
+                  described.empty() ? get::number_of(T_ITEM, occ_value(r.get(), value::to_variety, 1)) : described});
+  }
+  return list.choose();
+}
+
+bool takes_owner(const blend_block& m, mlDMA owner) {
+  const bool differs = m.at.name.link() && owner != m.at.name.link();
+  if (differs && !ask_yes_no(message::plain, "Customer name doesn't match name on Bill of Materials. Use anyway"))
+    return false;
+  if (owner) put_name(m.at.name, owner);
+  return true;
+}
+
+void take_head(const blend_block& m, const record_buffer* bill) {
+  if (m.at.comments.empty()) m.at.comments.put(text_in(bill, text::comments));
+  std::string note = m.at.description.text() + ", " + text_in(bill, text::description) + ", from bill of materials " +
+                     text_in(bill, text::number);
+  while (note.starts_with(", ")) note.erase(0, 2);
+  const bool is_free = m.at.comments.empty();
+  if (is_free)
+    m.at.comments.put(note);
+  else
+    occ_insert(0, m.at.comments, 1, note.c_str());
+  m.at.description.put(text_in(bill, text::description));
+  m.at.pl.put(text_in(bill, text::blend_pl));
+}
+
+}
+
+int bill_field() {
+  blend_block& m = current_blend();
+  if (!m.screen || is_abandoned() || (!was_edited() && !star_typed()) || !may_change(m)) return 0;
+  const bool listed = star_typed();
+  const std::string typed = get::upper(get::trimmed(m.at.bill.text()));
+  if (typed.empty() && !listed) {
+    m.at.bill.put_link(0);
+    return 0;
+  }
+  index_cursor sheets(m.database, get::index_in(T_PROCESS, process::index::number));
+  const mlDMA found = listed ? pick_bill(m, typed) : sheets.begins(typed.c_str()).first();
+  if (!found && listed) {
+    take_star_back();
+    return 0;
+  }
+  const record_ptr bill = read_of(m.database, T_PROCESS, found);
+  m.at.bill.put_link(0);
+  if (!bill || !is_bill(bill.get())) {
+    show_alert(alert::plain, bill ? "That blendsheet isn't a Bill of Materials." : "Bill of Materials record not found.");
+    return 0;
+  }
+  if (!takes_owner(m, owner_of_sheet(bill.get()))) return 0;
+  m.at.bill.put_linked(text_in(bill.get(), text::number), found);
+  if (m.from.item.link()) return 0;
+  take_head(m, bill.get());
+  take_lines(m, bill.get());
+  m.keeps_shares = !m.at.shares_kept.empty();
+  redisplay();
+  return 0;
+}

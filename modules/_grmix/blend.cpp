@@ -1,0 +1,45 @@
+#include "blend.h"
+
+#include <algorithm>
+
+// Germination is a part of the pure seed, and all else of the bulk.
+blend_totals blended(const std::vector<blend_part>& parts) {
+  blend_totals all;
+  seed_tests& sum = all.tests;
+  double pure = 0, weighed = 0;  // the second: where germination or purity is told at all
+  const auto tells = [&](double seed_tests::*test) {
+    return std::ranges::any_of(
+        parts, [&](const blend_part& p) { return p.pounds() != 0 && p.tests.*test != 0; });
+  };
+  const auto told_or_whole = [](double test) { return test != 0 ? test : 1; };
+  for (const blend_part& p : parts) {
+    all.worth += p.worth();
+    const double pounds = p.pounds(), pure_pounds = pounds * told_or_whole(p.tests.purity);
+    all.pounds += pounds;
+    pure += pure_pounds;
+    weighed += pure_pounds * told_or_whole(p.tests.germination);
+    sum.hard += pure_pounds * p.tests.hard;
+    sum.weed += pounds * p.tests.weed;
+    sum.other += pounds * p.tests.other;
+    sum.inert += pounds * p.tests.inert;
+    sum.hard_inert += pounds * told_or_whole(p.tests.hard_inert);
+  }
+  sum.purity = tells(&seed_tests::purity) ? ratio(pure, all.pounds) : 0;
+  sum.germination = tells(&seed_tests::germination) ? ratio(weighed, pure) : 0;
+  sum.hard = ratio(sum.hard, pure);
+  for (double* test : {&sum.weed, &sum.other, &sum.inert}) *test = ratio(*test, all.pounds);
+  sum.hard_inert = tells(&seed_tests::hard_inert) ? ratio(sum.hard_inert, all.pounds) : 0;
+  return all;
+}
+
+void share_out(std::vector<blend_part>& parts) {
+  const double pounds = blended(parts).pounds;
+  for (blend_part& p : parts) p.share = ratio(p.pounds(), pounds);
+}
+
+void fill_by_shares(std::vector<blend_part>& parts, double pounds, int except) {
+  for (int n = 0; n < static_cast<int>(parts.size()); ++n) {
+    blend_part& p = parts[n];
+    if (n != except && p.is_seed && p.share != 0) p.quantity = ratio(p.share * pounds, p.pounds_in_one);
+  }
+}

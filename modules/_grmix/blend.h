@@ -1,0 +1,39 @@
+// What a blend is made of, and what that makes it: plain figures, for screens, mixes and tests.
+//
+//   const blend_totals all = blended(parts);      1000 pounds that are worth 1450.00
+//   all.tests.germination                         0.875: by the pure seed in each part
+//
+// Quantities meet in pounds of bulk seed, so that parts may be in any unit, and in pure live seed.
+#pragma once
+#include <vector>
+
+// Parts of the whole: 0.9. What nobody has told is 0; purity and germination count as whole then.
+struct seed_tests {
+  double purity = 0, germination = 0, hard = 0;  // hard seed is part of what germinates
+  double weed = 0, other = 0, inert = 0, hard_inert = 0;
+
+  double pure_live() const { return (purity != 0 ? purity : 1) * (germination != 0 ? germination : 1); }
+};
+
+struct blend_part {
+  double quantity = 0, cost = 0;  // in its unit, and per unit
+  double pounds_in_one = 1;       // of bulk seed, in one unit
+  bool is_seed = true;            // bags and the like bring only their cost
+  double share = 0;               // of the blend
+  seed_tests tests = {};
+
+  double pounds() const { return is_seed ? quantity * pounds_in_one : 0; }
+  double worth() const { return quantity * cost; }
+};
+
+struct blend_totals {
+  double pounds = 0, worth = 0;
+  seed_tests tests;
+};
+blend_totals blended(const std::vector<blend_part>&);
+
+// The parts' shares follow from their quantities, or the other way round; `except` keeps its quantity.
+void share_out(std::vector<blend_part>&);
+void fill_by_shares(std::vector<blend_part>&, double pounds, int except = -1);
+
+constexpr double ratio(double part, double whole) { return whole != 0 ? part / whole : 0; }

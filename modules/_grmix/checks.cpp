@@ -1,0 +1,93 @@
+// What must hold before a blend is filed, and what is asked then.
+#include <cmath>
+#include "alerts/alerts.h"
+#include "grmix.h"
+#include "seedstock/picking.h"
+#include "tables/lot.h"
+
+namespace {
+
+using is = process::flags;
+
+bool has_accounts(const blend_side& at, bool needs_variety) {
+  for (int n = 1; n <= std::max(at.lines(), at.quantity.lines()); ++n) {
+    if (at.item.link(n)) {
+      if (!at.account.link(n) || !at.offset.link(n))
+        return refuse_filing("G/L account must be specified", at.item, n);
+    } else if (needs_variety && (!at.item.empty(n) || !at.quantity.empty(n) || !at.cost.empty(n))) {
+      return refuse_filing("Variety must be specified", at.item, n);
+    }
+  }
+  return true;
+}
+
+bool has_lots(const blend_side& at) {
+  for (int n = 1; n <= at.lines(); ++n)
+    if (at.item.link(n) && !at.lot().link(n) && at.quantity.quantity(n) && !at.goods(n).has_class("NSD"))
+      return refuse_filing("Lot number required.\r(Non-seed items require\ra variety status of NSD.)", at.item, n);
+  return true;
+}
+
+// Several varieties are a mix, whatever the sheet was begun as.
+void tell_mix(const blend_block& m) {
+  for (const blend_side* at : {&m.from, &m.to})
+    for (int n = at->lines(); n; --n)
+      if (at->item.link(n) && at->item.link(n) != m.from.item.link() && !at->goods(n).has_class("NSD"))
+        m.at.kind.put("M");
+}
+
+// A finished lot may have to be made.
+bool name_lot(const blend_block& m, int line) {
+  char answer[41] = "";
+  if (!ask_text(message::plain, "Enter the lot number or [Esc]", 0, 0, answer, nullptr, sizeof answer - 1) || !*answer)
+    return refuse_filing("TO line must have a lot number", m.to.item, line);
+  const std::string typed = get::upper(get::trimmed(answer)), number = typed.starts_with('.') ? typed.substr(1) : typed;
+  const mlDMA variety = m.to.item.link(line);
+  const mlDMA lot = make_lot(variety, number, m.to.unit.text(line));  // or the one that has the number
+  const seed_goods goods(lot, m.database);
+  if (lot && stock_of(goods) && !ask_yes_no(message::plain, "Lot has a quantity on hand - use anyway"))
+    return refuse_filing("Select another lot number", m.to.item, line);
+  if (lot) put_goods(m.to, variety, lot, line);
+  return true;
+}
+
+bool name_lots(const blend_block& m) {
+  for (int n = 1; n <= m.to.lines(); ++n)
+    if (m.to.item.link(n) && !m.to.lot().link(n) && !m.to.goods(n).has_class("NSD") && !name_lot(m, n)) return false;
+  return has_lots(m.to);
+}
+
+bool is_complete(const blend_block& m) {
+  amount yield = 0;
+  for (int n = m.to.share.lines(); n; --n) yield += m.to.share.number(n);
+  constexpr amount whole = 10000, tolerance = 300;
+  return std::abs(yield - whole) < tolerance ||
+         ask_yes_no(message::plain, "Difference between components and finished blend exceeds 3%. File anyway");
+}
+
+}
+
+bool check_blend(document_block& b) {
+  blend_block& m = blend_of(b);
+  const std::uint32_t letters = letters_of(m);
+  const bool is_done = !(letters & (is::unfinished | is::bill_of_materials));
+  if (m.item_refused.where) return refuse_filing("Inventory error", m.item_refused.where, m.item_refused.line);
+  if (m.account_refused.where) return refuse_filing("G/L error", m.account_refused.where, m.account_refused.line);
+  if (m.at.number.empty()) return refuse_filing("Process number error", m.at.number);
+  if (fixed_int(m.working_record, process::fixed::flags) & is::voided)
+    return refuse_filing("Can't alter voided document");
+  if (letters & is::voided) return refuse_filing("You must use F8 to void a document", m.at.flags);
+  if (!(letters & is::unfinished) && (!has_accounts(m.from, false) || !has_accounts(m.to, true))) return false;
+  if (is_done && m.at.date.empty()) return refuse_filing("Completed blends must have a Completion Date", m.at.date);
+  drop_empty_lines(m.from);
+  drop_empty_lines(m.to);
+  if (is_done && !has_lots(m.from)) return false;
+  tell_mix(m);
+  if (!m.to.item.link()) return refuse_filing("TO line must have an item number", m.to.item);
+  if (is_done && (!name_lots(m) || !is_complete(m))) return refuse_filing(nullptr);
+  if (letters & is::is_template && !has_own_names(m, m.at.names, "Blend Name")) return false;
+  if (!may_change_exported(m)) return refuse_filing(nullptr);
+  if (!ck_required()) return true;
+  current_pws()->curline = 1;
+  return refuse_filing(nullptr);
+}

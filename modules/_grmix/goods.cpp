@@ -1,0 +1,131 @@
+// The variety and lot of a line. Whoever fills one, by hand, from a template, a bill or a mix, does it here.
+#include "alerts/alerts.h"
+#include "grkit/packages.h"
+#include "grkit/pure_seed.h"
+#include "grmix.h"
+#include "seedstock/picking.h"
+#include "seedstock/varieties.h"
+#include "tables/lot.h"
+#include "tables/variety.h"
+
+namespace {
+
+void put_if_empty(field f, const std::string& text, int line) {
+  if (f.empty(line)) f.put(text, line);
+}
+
+void put_accounts(const blend_block& m, const blend_side& at, int line) {
+  const bool is_component = &at == &m.from;
+  const field stock = is_component ? at.offset : at.account, adjustment = is_component ? at.account : at.offset;
+  const seed_goods goods = at.goods(line);
+  const composite_account own = account_on(goods, variety::accounts::inventory),
+                          cost = account_on(goods, variety::accounts::cost);
+  if (!stock.link(line)) stock.put_account(own.account ? own : m.stock_account, line);
+  if (!adjustment.link(line))
+    adjustment.put_account(m.adjustment_account.account ? m.adjustment_account : cost, line);
+}
+
+void put_component_tests(const blend_side& at, const seed_goods& lot, int line) {
+  const seed_tests tests = tests_of(lot);
+  put_tests(at, tests, line);
+  if (lot.is_lot() && tests.purity == 0 && tests.germination == 0)
+    at.purity.put(lot.text(lot::text::untested), line);
+}
+
+}
+
+seed_tests tests_of(const seed_goods& lot) {
+  const seed_test purity = purity_test(lot);
+  const germination grows = germination_of(lot);
+  const auto part = [&](int field) {
+    return purity.lot ? static_cast<double>(number_in(purity.lot, field, purity.line)) / 10000 : 0;
+  };
+  return {.purity = part(lot::text::purity),
+          .germination = grows.total,
+          .hard = grows.hard,
+          .weed = part(lot::text::weed_seed),
+          .other = part(lot::text::other_crop),
+          .inert = part(lot::text::inert),
+          .hard_inert = part(lot::text::hard_inert)};
+}
+
+void fill_line(const blend_block& m, const blend_side& at, mlDMA variety, mlDMA lot, int line,
+               const std::string& place) {
+  const bool is_component = &at == &m.from;
+  put_goods(at, variety, lot, line);
+  const seed_goods goods = at.goods(line);
+  at.no_seed.put(goods.has_class("NSD") ? "Y" : "", line);
+  if (!is_component && line > 1) put_if_empty(at.unit, at.unit.text(), line);
+  put_if_empty(at.unit, goods.unit(), line);
+  const packing found = SeparateHowpak(place.empty() ? own_package(goods) : place);
+  put_if_empty(at.package, norm_package(found.package), line);
+  put_if_empty(at.location, found.location, line);
+  put_accounts(m, at, line);
+  if (!is_component) return;
+  put_component_tests(at, goods, line);
+  if (at.cost.empty(line)) put_own_cost(at, line);
+}
+
+// The field -------------------------------------------------------------------------------------------------
+
+namespace {
+
+bool take_goods(blend_block& m, const blend_side& at, int line, seed_choice& choice) {
+  const bool is_component = &at == &m.from;
+  // A finished lot is named, or made, but never picked from a list that opens by itself.
+  const bool names_lot = get::holds(current_pws()->edit_text, ".");
+  const bool is_open = letters_of(m) & (process::flags::unfinished | process::flags::bill_of_materials);
+  const mlDMA before = choice.variety;
+  pick_seed_item(
+      {.with_lots = true, .moves_stock = is_component ? !is_open : names_lot, .unit = at.unit.text(line)},
+      choice);
+  if (!choice.variety && star_typed()) {
+    take_star_back();
+    return false;
+  }
+  m.item_refused = {};
+  if (get::status_has(lookup_bit::nothing_chosen)) {
+    refuse(m.item_refused, at.item, line);
+    return false;
+  }
+  if (choice.variety == before) return true;
+  if (is_component) at.unit.put("", line);
+  for (const field account : {at.account, at.offset}) account.put_account({}, line);
+  return true;
+}
+
+void warn_of_stock(const seed_goods& finished) {
+  if (finished.is_lot() && stock_of(finished))
+    show_alert(alert::refusal, "This lot already has a Quantity on Hand\nThe calculated germ may change");
+}
+
+}
+
+int item_field() {
+  blend_block& m = current_blend();
+  const int line = current_pws()->curline;
+  if (!m.screen) return 0;
+  const blend_side& at = side_of(m, {current_pws()->curprompt});
+  const bool was_refused = m.item_refused.where && m.item_refused.where == at.item && m.item_refused.line == line;
+  if (is_abandoned()) {
+    if (was_edited() && !at.item.link(line)) m.item_refused = {at.item, line};
+    return 0;
+  }
+  if ((!was_edited() && !was_refused && !star_typed()) || !may_change(m)) return 0;
+  seed_choice choice{at.item.link(line), at.lot().link(line)};
+  if (!take_goods(m, at, line, choice)) return 0;
+  if (!choice.variety) {
+    if (moves_on()) (&at == &m.from ? m.to.item : m.at.comments).go();
+    return 0;
+  }
+  for (const field f : {at.cost, at.package, at.location}) f.put("", line);
+  const bool is_seed = !seed_goods(choice.variety, m.database).has_class("NSD");
+  if (&at == &m.from && line > 1 && at.is_pls.empty(line))
+    at.is_pls.put(is_seed ? at.is_pls.text(line - 1) : "", line);
+  fill_line(m, at, choice.variety, choice.lot, line, choice.place);
+  current_pws()->lower(flag::jump);
+  if (choice.lot) CheckProhibited(choice.lot, m.at.name.link());
+  if (&at == &m.to) warn_of_stock(at.goods(line));
+  line_field();
+  return 0;
+}

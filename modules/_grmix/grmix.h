@@ -1,0 +1,98 @@
+// Blend sheets of a seed company, the screen BLEND: lots are mixed into finished ones, whose analysis and cost
+// follow from theirs.
+//
+// Components stand on FROM lines, finished lots on TO lines. modules/sheets moves their stock and posts them;
+// blend.h has the figures. Here is the screen: it reads lines into plain parts, and writes back what has come
+// of them.
+#pragma once
+#include "blend.h"
+#include "modules/document/lines.h"
+#include "modules/sheets/sheets.h"
+
+struct blend_side : sheet_fields {
+  field is_pls;  // quantity and cost are for pure live seed
+  field share;   // of a component: in the blend. Of a finished lot: what it is of all that went in
+  field germination, hard, purity, weed, other, inert, hard_inert;
+  field no_seed;  // Y: bags and the like
+};
+
+struct blend_head {
+  field number, date, names, description, bill, order, name, started, acres, kind, shares_kept, pl, flags;
+  field comments, ship_date, region, state, place;
+};
+
+struct blend_block : document_block {
+  blend_side from, to;
+  blend_head at;
+  work_fields work;
+  field task_cost;
+
+  composite_account stock_account, adjustment_account;  // the company's
+  refusal item_refused, account_refused;
+  bool keeps_shares;      // of the next blend, too
+  bool last_was_a_share;  // the field that was typed last
+};
+inline blend_block& blend_of(document_block& b) { return static_cast<blend_block&>(b); }
+inline const blend_block& blend_of(const document_block& b) { return static_cast<const blend_block&>(b); }
+blend_block& current_blend();  // the calling task's
+
+constexpr char ticked[] = "X";  // of a check box
+std::uint32_t letters_of(const blend_block&);  // flags, without NOAVG
+inline blend_side& side_of(blend_block& m, field f) {  // on which the field stands
+  return f >= m.from.item && !(m.to.item > m.from.item && f >= m.to.item) ? m.from : m.to;
+}
+
+// parts.cpp: between the screen and plain figures
+std::vector<blend_part> parts_of(const blend_side&);
+void put_quantities(const blend_side&, const std::vector<blend_part>&);
+void put_shares(const blend_side&, const std::vector<blend_part>&);
+void put_tests(const blend_side&, const seed_tests&, int line);
+double pounds_in_one(const blend_side&, int line);
+enum class finding : std::uint8_t { all, all_but_germination, all_but_yield, all_but_tests };
+// What comes of the components: quantity where none is told, analysis, yield and cost of the finished lots.
+void renew_blend(const blend_block&, finding = finding::all);
+void recost_blend(const blend_block&);  // from the lots, as they are now
+
+// goods.cpp: a line's variety and lot, with all that they bring
+int item_field();
+// Quantity, unit and so on may stand in the line already. `place`: package:location
+void fill_line(const blend_block&, const blend_side&, mlDMA variety, mlDMA lot, int line,
+               const std::string& place = "");
+void put_own_cost(const blend_side&, int line);
+seed_tests tests_of(const seed_goods& lot);
+
+// lines.cpp
+int line_field();
+int pls_field();
+int weigh();
+int show_stock();
+int pack();
+int multiply_by_acres();
+
+// head.cpp
+int number_field();
+int name_field();
+int order_field();
+int flag_field();
+int account_field();
+int lock_field();
+int time_field();
+int turn_page();
+
+// templates.cpp, bills.cpp, mixes.cpp
+int names_field();
+int bill_field();
+void take_lines(const blend_block&, const record_buffer* sheet);  // and whether their shares are kept
+bool match_bill(int db, const record_buffer* stored, record_buffer* now);  // inside the change
+void calculate_mix(blend_block&, const std::string& file);
+
+// checks.cpp, storing.cpp, showing.cpp, finished.cpp
+bool check_blend(document_block&);
+bool store_blend(filing&);
+bool unpost_blend(filing&, undo);
+std::string show_blend(document_block&);
+// Records keep bulk. What part of it a stored line shows: 1, or its pure live seed by the tests stored with it.
+double pure_share_in(const record_buffer* sheet, sheet_side, int line);
+// Tests, weeds and components of the finished lots, inside the change
+bool describe_finished(int db, const record_buffer* stored, record_buffer* now);
+bool forget_tests(int db, const record_buffer* stored);

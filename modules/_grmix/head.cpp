@@ -1,0 +1,138 @@
+// The fields of the head: number, customer, sales order, flags, and what keeps the shares.
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "grmix.h"
+#include "tables/ar.h"
+#include "tables/jn.h"
+#include "tables/name.h"
+#include "tables/seed_order.h"
+
+std::uint32_t letters_of(const blend_block& m) {
+  return flags_from_text(without_codes(m.at.flags.text(), "NOAVG").c_str());
+}
+
+// A sheet of another kind opens its own screen.
+int number_field() {
+  blend_block& m = current_blend();
+  if (!m.screen || is_abandoned()) return 0;
+  if (star_typed()) {
+    browse_documents(m, browse::list);
+    return 0;
+  }
+  const std::string typed = get::trimmed(current_pws()->edit_text);
+  const mlDMA entry = get::find_exact(T_JN, jn::index::number, typed);
+  const bool is_own = entry && entry == occ_value(m.working_record, process::value::entry, 1);
+  if (was_edited() && entry && !is_own && !get::find_exact(T_PROCESS, process::index::number, typed)) {
+    show_alert(alert::error, "Number has been used by a general journal entry");
+    m.at.number.put("");
+    m.at.number.go();
+    return 0;
+  }
+  number_entered(m);
+  return 0;
+}
+
+// Names -----------------------------------------------------------------------------------------------------
+
+namespace {
+
+void put_if_empty(field f, const std::string& text) {
+  if (f.empty()) f.put(text);
+}
+
+// From which the customer is served.
+std::string region_of(int db, const record_buffer* name) {
+  const record_ptr customer = read_of(db, T_CUSTOMER, name ? occ_value(name, name::value::customer, 1) : 0);
+  return text_in(customer.get(), ar::text::warehouse);
+}
+
+}
+
+int name_field() {
+  blend_block& m = current_blend();
+  if (!m.screen || !look_up_name(m, name_kind::customer, was_edited() || star_typed())) return 0;
+  const record_ptr name = read_of(m.database, T_NAME, m.at.name.link());
+  if (!name || !m.at.state.empty()) return 0;
+  m.at.state.put(text_in(name.get(), name::text::state));
+  put_if_empty(m.at.region, region_of(m.database, name.get()));
+  return 0;
+}
+
+int order_field() {
+  blend_block& m = current_blend();
+  if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  const std::string typed = get::trimmed(m.at.order.text());
+  const mlDMA found = typed.empty() ? 0 : get::find_exact(T_SEED_ORDER, seed_order::index::number, typed);
+  const record_ptr order = read_of(m.database, T_SEED_ORDER, found);
+  m.at.order.put_link(order ? found : 0);
+  if (!order) {
+    if (!typed.empty()) show_alert(alert::plain, "Sales order not found");
+    return 0;
+  }
+  m.at.order.put(text_in(order.get(), seed_order::text::number));
+  const mlDMA customer = occ_value(order.get(), seed_order::value::customer, 1);
+  const record_ptr buyer = read_of(m.database, T_NAME, customer),
+                   place = read_of(m.database, T_NAME, occ_value(order.get(), seed_order::value::ship_to, 1));
+  if (m.at.ship_date.empty()) m.at.ship_date.put_day(day_in(order.get(), seed_order::fixed::ship_date_first));
+  put_if_empty(m.at.region, text_in(order.get(), seed_order::text::warehouse));
+  put_if_empty(m.at.region, region_of(m.database, place.get()));
+  put_if_empty(m.at.state, text_in((place ? place : buyer).get(), name::text::state));
+  if (m.at.name.link() || !buyer) return 0;
+  put_name(m.at.name, customer);
+  put_if_empty(m.at.region, region_of(m.database, buyer.get()));
+  return 0;
+}
+
+int account_field() {
+  blend_block& m = current_blend();
+  composite_account a;
+  if (m.screen && look_up_account(m, m.account_refused, look_up::empty_ok, a))
+    field{current_pws()->curprompt}.put_account(a, current_pws()->curline);
+  return 0;
+}
+
+// Flags -----------------------------------------------------------------------------------------------------
+
+namespace {
+
+void put_letters(const blend_block& m, std::uint32_t letters) {
+  char text[100] = "";
+  const bool averages = !list_shares_item(m.at.flags.text().c_str(), "NOAVG");
+  flags_to_text(letters, text);
+  m.at.flags.put(averages ? text : add_codes(text, "NOAVG"));
+}
+
+}
+
+int flag_field() {
+  using is = process::flags;
+  blend_block& m = current_blend();
+  if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  const std::uint32_t before = flags_from_text(without_codes(current_pws()->before_text, "NOAVG").c_str()),
+                      now = letters_of(m);
+  if (before & is::unfinished && !(now & is::unfinished)) recost_blend(m);
+  if (now & is::bill_of_materials) {
+    if (now & is::is_template) put_letters(m, now & ~is::is_template);
+    m.at.names.put("");
+    show_alert(alert::plain, "Note: Bills of Material can't have a Blend Name.");
+  } else if (now & is::is_template && !(before & is::is_template)) {
+    put_letters(m, now | is::unfinished | is::inactive);
+  }
+  return 0;
+}
+
+int lock_field() {
+  blend_block& m = current_blend();
+  if (m.screen && was_edited() && may_change(m)) m.keeps_shares = !m.at.shares_kept.empty();
+  return 0;
+}
+
+// Work and pages --------------------------------------------------------------------------------------------
+
+int time_field() {
+  blend_block& m = current_blend();
+  if (m.screen && takes_time(m)) renew_hours(m.work);
+  return 0;
+}
+
+int turn_page() { return turn_sheet_page(3); }

@@ -1,0 +1,232 @@
+// Quantities, shares, units and packages of both sides. Whatever is typed, the rest of the blend follows.
+//
+//   a component's quantity    its share, or with kept shares the other quantities; then what comes out
+//   a component's share       the other quantities
+//   a finished quantity       the yield; with kept shares what goes in
+#include <cmath>
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "grkit/packages.h"
+#include "grmix.h"
+#include "seedstock/picking.h"
+#include "tables/variety.h"
+
+namespace {
+
+bool keeps_shares(const blend_block& m) {
+  return m.keeps_shares || letters_of(m) & process::flags::is_template;
+}
+
+void forget_finished_quantity(const blend_block& m) {
+  for (int n = m.to.quantity.lines(); n; --n) m.to.quantity.put("", n);
+}
+
+// Components ------------------------------------------------------------------------------------------------
+
+// What the smaller quantity leaves is to come from another lot.
+bool splits_line(const blend_block& m, int line) {
+  const amount before = quantity_of(current_pws()->before_text), now = m.from.quantity.quantity(line);
+  if (!m.from.quantity.is_current() || now >= before || !m.from.item.link(line)) return false;
+  constexpr int row = 6, column = 20;
+  if (!ask_yes_no(message::plain, "Split this line", row, column)) return false;
+  DupCoupledLine(cursor_scope(m.from.item).task, line);
+  put_goods(m.from, m.from.item.link(line), 0, line + 1);
+  put_units(m.from.quantity, before - now, line + 1);
+  redisplay();
+  return true;
+}
+
+void follow_component(const blend_block& m, int line) {
+  std::vector<blend_part> parts = parts_of(m.from);
+  const auto at = static_cast<std::size_t>(line) - 1;
+  if (at < parts.size() && parts[at].is_seed) {
+    const bool was_split = splits_line(m, line);
+    if (was_split) parts = parts_of(m.from);
+    const bool is_new = parts[at].share == 0;
+    if (!keeps_shares(m) || was_split || is_new) {
+      share_out(parts);
+      put_shares(m.from, parts);
+    } else if (parts[at].quantity != 0) {
+      fill_by_shares(parts, parts[at].pounds() / parts[at].share, line - 1);
+      put_quantities(m.from, parts);
+    }
+  }
+  renew_blend(m);
+}
+
+// The first share that is typed tells how large the blend is: its line keeps the quantity. While more of them
+// are typed the blend stays as large as it is.
+void follow_share(blend_block& m, int line) {
+  std::vector<blend_part> parts = parts_of(m.from);
+  const auto at = static_cast<std::size_t>(line) - 1;
+  if (at >= parts.size() || parts[at].share == 0) return;
+  const double yield = static_cast<double>(m.to.share.number()) / quantity_one;
+  const double pounds = m.last_was_a_share ? ratio(blended(parts).pounds, yield)
+                                           : parts[at].pounds() / parts[at].share;
+  if (pounds == 0) return;
+  fill_by_shares(parts, pounds, m.last_was_a_share ? -1 : line - 1);
+  put_quantities(m.from, parts);
+  forget_finished_quantity(m);
+  renew_blend(m, finding::all_but_yield);
+  double shares = 0;
+  for (const blend_part& p : parts) shares += p.is_seed ? p.share : 0;
+  m.to.share.put_amount(std::llround(shares * quantity_one));
+}
+
+// Finished lots ---------------------------------------------------------------------------------------------
+
+// A further finished lot is like the first, until something else is told.
+void continue_first(const blend_side& at, int line) {
+  for (const field f : {at.unit, at.package, at.location, at.germination, at.hard, at.purity, at.weed, at.other,
+                        at.inert, at.hard_inert})
+    if (line > 1 && f.empty(line)) f.put(f.text(), line);
+}
+
+void follow_finished(const blend_block& m, int line) {
+  continue_first(m.to, line);
+  if (m.keeps_shares) {
+    std::vector<blend_part> parts = parts_of(m.from);
+    fill_by_shares(parts, blended(parts_of(m.to)).pounds);
+    put_quantities(m.from, parts);
+  }
+  renew_blend(m, finding::all_but_tests);
+}
+
+void follow_finished_item(const blend_block& m, int line) {
+  if (line > 1) return;
+  if (!m.from.item.link()) fill_line(m, m.from, m.to.item.link(), 0, 1);
+  renew_blend(m);
+}
+
+// Units and packages ----------------------------------------------------------------------------------------
+
+// The quantity is as typed, only its cost follows. Finished seed is still all that there is, if it was that, or if it
+// was told by the acres that it is for.
+void follow_unit(const blend_block& m, const blend_side& at, int line) {
+  constexpr amount all = quantity_one;
+  if (&at == &m.from) {
+    put_own_cost(at, line);
+    const bool is_copied = line == 1 && m.to.lines() < 2 && m.to.unit.empty(2);
+    if (is_copied)
+      for (const auto column : {&blend_side::unit, &blend_side::package, &blend_side::location})
+        (m.to.*column).put((at.*column).text());
+    forget_finished_quantity(m);
+    return follow_component(m, line);
+  }
+  const bool was_whole = at.share.number() == all || is_by_area(current_pws()->before_text);
+  if (line == 1 && m.to.lines() < 2 && was_whole) at.quantity.put("");
+  renew_blend(m, finding::all_but_tests);
+}
+
+// As many bags as the same seed fills.
+void follow_package(const blend_block& m, const blend_side& at, int line) {
+  const packing typed = SeparateHowpak(norm_package(at.package.text(line)));
+  at.package.put(typed.package, line);
+  if (!typed.location.empty()) at.location.put(typed.location, line);
+  const std::string unit = at.unit.text(line);
+  const std::string before = norm_package(current_pws()->before_text);
+  if (!unit.starts_with('U') && !unit.starts_with('E')) return;
+  double quantity = at.in_units(line), cost = at.unit_cost(line);
+  if (before.empty() || !to_uomf(&quantity, {unit, before}, at.in_unit(line), at.goods(line), &cost)) return;
+  put_units(at.quantity, std::llround(quantity * quantity_one), line);
+  at.put_cost(cost, line);
+  renew_blend(m);
+}
+
+}
+
+int line_field() {
+  blend_block& m = current_blend();
+  const field current{current_pws()->curprompt};
+  const int line = current_pws()->curline;
+  if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  const blend_side& at = side_of(m, current);
+  const bool is_component = &at == &m.from, is_share = current == m.from.share;
+  if (current == at.quantity) tidy_seed_quantity(at.quantity, line);
+  if (is_share)
+    follow_share(m, line);
+  else if (current == at.unit)
+    follow_unit(m, at, line);
+  else if (current == at.package || current == at.location)
+    follow_package(m, at, line);
+  else if (current == m.to.item)
+    follow_finished_item(m, line);
+  else if (current == m.to.quantity)
+    follow_finished(m, line);
+  else if (current == m.to.germination)
+    renew_blend(m, finding::all_but_germination);
+  else if (current == m.from.item || current == m.from.quantity) {
+    if (current == m.from.quantity && !m.from.no_seed.text(line).starts_with('Y')) forget_finished_quantity(m);
+    follow_component(m, line);
+  } else if (is_component) {
+    renew_blend(m);
+  }
+  m.last_was_a_share = is_share;
+  return 0;
+}
+
+// The mark says how quantity and cost are shown; the seed stays the same.
+int pls_field() {
+  blend_block& m = current_blend();
+  const int line = current_pws()->curline;
+  const field current{current_pws()->curprompt};
+  if (!m.screen || !was_edited() || !may_change(m)) return 0;
+  const blend_side& at = side_of(m, current);
+  if (is_by_area(at.unit.text(line))) return 0;
+  const double now = pounds_in_one(at, line);
+  const std::string mark = at.is_pls.text(line);
+  at.is_pls.put(mark.empty() ? ticked : "", line);
+  const double before = pounds_in_one(at, line);
+  at.is_pls.put(mark, line);
+  put_units(at.quantity, std::llround(at.in_units(line) * ratio(before, now) * quantity_one), line);
+  at.put_cost(at.unit_cost(line) * ratio(now, before), line);
+  return 0;
+}
+
+// Further ways to a quantity ---------------------------------------------------------------------------------
+
+int weigh() {
+  blend_block& m = current_blend();
+  const field current{current_pws()->curprompt};
+  if (!m.screen || (current != m.from.quantity && current != m.to.quantity) || !may_change(m)) return 0;
+  return weigh_line(side_of(m, current), current_pws()->curline) ? line_field() : 0;
+}
+
+int show_stock() {
+  const blend_block& m = current_blend();
+  const int line = current_pws()->curline;
+  if (!m.screen) return 0;
+  const blend_side& at = m.from.item.is_current() ? m.from : m.to;
+  inv_popup(at.goods(line), at.unit.text(line), at.package.text(line));
+  return 0;
+}
+
+// As many bags as the finished seed fills: what one holds stands in its own record.
+int pack() {
+  blend_block& m = current_blend();
+  if (!m.screen || !may_change(m)) return 0;
+  const double pounds = blended(parts_of(m.to)).pounds;
+  for (int n = 1; n <= m.from.lines(); ++n) {
+    const seed_goods bag = m.from.goods(n);
+    const std::string holds = bag.variety_text(variety::text::packaging);
+    if (!bag.has_class("PAK") || holds.empty()) continue;
+    constexpr double rounding = 0.00005;
+    const double bags = pounds / units_in({"U", holds}, {"L"}, m.to.goods(1)).value_or(1);
+    put_units(m.from.quantity, static_cast<amount>(std::ceil(bags - rounding)) * quantity_one, n);
+  }
+  renew_blend(m);
+  redisplay();
+  return 0;
+}
+
+int multiply_by_acres() {
+  blend_block& m = current_blend();
+  if (!m.screen || is_abandoned() || !was_edited()) return 0;
+  const amount acres = m.at.acres.quantity();
+  if (!acres || !ask_yes_no(message::caution, "Multiply quantities by acres") || !may_change(m)) return 0;
+  for (const field quantity : {m.from.quantity, m.to.quantity})
+    for (int n = quantity.lines(); n; --n)
+      if (const amount one = quantity.quantity(n)) put_units(quantity, rounded_product(one, acres, quantity_one), n);
+  redisplay();
+  return 0;
+}

@@ -1,0 +1,196 @@
+// A mix file's species onto the sheet, for so many acres.
+#include <cmath>
+#include "alerts/alerts.h"
+#include "dataset/dataset.h"
+#include "grkit/pure_seed.h"
+#include "grmix.h"
+#include "linefiles/linefiles.h"
+#include "mix.h"
+#include "tables/lot.h"
+#include "tables/variety.h"
+
+namespace {
+
+constexpr struct {
+  const char *how_many, *too_few, *reached;
+} words[] = {
+    {"How many grasses? ###", "Grass seedcount too low - include more grasses", " grass seeds per sqFt\r"},
+    {"How many forbs? ###", "Forb seedcount too low - include more forbs", " forb seeds per sqFt\r"},
+    {"How many trees/shrubs? ###", "Shrub seedcount too low - include more shrubs", " shrub seeds per sqFt\r"}};
+
+// In the company's folder. Whoever types a name gets no other one's files by it.
+bool find_mix(const std::string& name, seed_mix& mix) {
+  const std::string company = text_in(get_global_record()->database_names, 1, current_database());
+  const std::string folder = company.substr(0, company.find_last_of("/\\") + 1);
+  const bool is_plain = !name.empty() && name[0] != '.' && name.find_first_of("/\\:") == std::string::npos;
+  return is_plain && (read_mix(folder + name, mix) || read_mix(folder + name + ".MIX", mix));
+}
+
+bool ask_number(const char* question, std::string proposed, double& number) {
+  char answer[20];
+  text_copy_max(answer, proposed.c_str(), sizeof answer - 1);
+  if (!ask_text(message::proposal_selected, question, 0, 0, answer, "0123456789.", sizeof answer - 1)) return false;
+  number = num_text_to_double(answer);
+  return true;
+}
+
+bool choose_groups(seed_mix& mix) {
+  for (std::size_t n = 0; n < mix.groups.size(); ++n) {
+    mix_group& group = mix.groups[n];
+    if (group.wanted < 0) {
+      double count = 0;
+      if (!ask_number(words[n].how_many, std::to_string(-group.wanted), count)) return false;
+      group.wanted = static_cast<int>(count);
+    }
+    if (!choose_species(group)) show_alert(alert::plain, words[n].too_few);
+  }
+  return true;
+}
+
+bool ask_acres(const blend_block& m, amount& acres) {
+  acres = m.to.quantity.quantity();
+  if (acres && m.to.unit.text().starts_with('A')) return true;
+  double typed = 0;
+  if (!ask_number("How many acres are you planting", acres ? quantity_text(acres) : "", typed)) return false;
+  acres = std::llround(typed * quantity_one);
+  return acres > 0;
+}
+
+// Varieties -------------------------------------------------------------------------------------------------
+
+// "INDIANGRASS" is the one without a name of its own, else any; "INDIANGRASS|HOLT" that one alone.
+bool is_meant(const record_buffer* variety, const std::string& name) {
+  const std::string specie = in_capitals(trimmed(text_in(variety, variety::text::specie))),
+                    own = in_capitals(trimmed(text_in(variety, variety::text::variety_name)));
+  return own.empty() ? specie == name : specie + "|" + own == name;
+}
+
+// The one that is meant comes first; the others of its specie have lots too.
+std::vector<mlDMA> varieties_of(const blend_block& m, const std::string& name) {
+  const std::string specie = get::before(name, '|');
+  std::vector<mlDMA> found;
+  bool has_meant = false;
+  index_cursor by_specie(m.database, get::index_in(T_ITEM, variety::index::specie));
+  by_specie.is(specie.c_str());
+  for (mlDMA at = by_specie.first(); at; at = by_specie.next()) {
+    const record_ptr r = read_of(m.database, T_ITEM, at);
+    const bool is_it = r && !has_meant && is_meant(r.get(), name);
+    has_meant |= is_it;
+    found.insert(is_it ? found.begin() : found.end(), at);
+  }
+  return has_meant || specie == name ? found : std::vector<mlDMA>{};
+}
+
+struct found_lot {
+  mlDMA variety, lot;
+  double germination, pure_pounds;
+};
+
+// Those that may be planted, the poorest first: they won't get better.
+std::vector<found_lot> lots_of(const blend_block& m, const std::vector<mlDMA>& varieties) {
+  std::vector<found_lot> lots;
+  for (const mlDMA of : varieties) {
+    const record_ptr r = read_of(m.database, T_ITEM, of);
+    for (int n = 1; n <= occ_count_values(r.get(), variety::value::lots); ++n) {
+      const seed_goods lot(occ_value(r.get(), variety::value::lots, n), m.database);
+      if (!lot || lot.has_status("STK,CNS,PRD,TRL,CTD,NBL,BRE,FOU") || stock_of(lot) <= 0) continue;
+      double pounds = static_cast<double>(stock_of(lot)) / quantity_one;
+      const double pure = lot_pls_pct(lot);
+      if (!FromLotUOMf(&pounds, {"L"}, lot)) continue;
+      lots.push_back({of, head_of(lot.record())->address, germination_of(lot).total, pounds * (pure != 0 ? pure : 1)});
+    }
+  }
+  std::ranges::stable_sort(lots, {}, &found_lot::germination);
+  return lots;
+}
+
+// The sheet -------------------------------------------------------------------------------------------------
+
+void put_species(const blend_block& m, mlDMA variety, mlDMA lot, double pure_pounds, amount price) {
+  const blend_side& at = m.from;
+  const int n = at.lines() + 1;
+  at.unit.put("L", n);
+  at.is_pls.put(ticked, n);
+  at.cost.put_amount(price, n);
+  fill_line(m, at, variety, lot, n);
+  put_units(at.quantity, std::llround(pure_pounds * quantity_one), n);
+}
+
+void put_with_lots(const blend_block& m, const std::vector<mlDMA>& varieties, double pounds, amount price) {
+  constexpr double nothing = 0.00005;
+  for (const found_lot& lot : lots_of(m, varieties)) {
+    if (pounds < nothing) return;
+    const double taken = std::min(pounds, lot.pure_pounds);
+    put_species(m, lot.variety, lot.lot, taken, price);
+    pounds -= taken;
+  }
+  if (pounds >= nothing) put_species(m, varieties[0], 0, pounds, price);
+}
+
+void tell_densities(const seed_mix& mix) {
+  constexpr amount square_feet = 43560;
+  std::string told;
+  for (std::size_t n = 0; n < mix.groups.size(); ++n)
+    if (mix.groups[n].wanted)
+      told += trimmed(get::pictured("###,###^##", mix.groups[n].seeds() * money_one / square_feet)) +
+              words[n].reached;
+  show_alert(alert::plain, told.c_str());
+}
+
+bool refuse_mix(const std::string& file, int line, const std::string& why) {
+  show_alert(alert::plain, (why + "\rLine " + std::to_string(line) + " of the mix " + file).c_str());
+  return false;
+}
+
+struct found_species {
+  const mix_species* of;
+  std::vector<mlDMA> varieties;
+};
+bool find_species(const blend_block& m, const std::string& file, const seed_mix& mix,
+                  std::vector<found_species>& found) {
+  for (const mix_group& group : mix.groups)
+    for (const mix_species& s : group.species) {
+      found.push_back({&s, varieties_of(m, s.name)});
+      if (found.back().varieties.empty()) return refuse_mix(file, s.line, "Can't find " + s.name);
+    }
+  return true;
+}
+
+void put_head(const blend_block& m, const seed_mix& mix) {
+  for (const auto& [at, text] : {std::pair{m.at.description, mix.description}, {m.at.state, mix.state}, {m.at.region, mix.region}})
+    if (!text.empty()) at.put(text);
+}
+
+}
+
+void calculate_mix(blend_block& m, const std::string& file) {
+  seed_mix mix;
+  std::vector<found_species> found;
+  amount acres = 0;
+  if (!find_mix(file, mix)) return;
+  if (mix.faulty_line) {
+    refuse_mix(file, mix.faulty_line, "This line can't be used: " + mix.fault);
+    return;
+  }
+  if (!choose_groups(mix) || !find_species(m, file, mix, found) || !ask_acres(m, acres)) return;
+  const bool with_lots = ask_yes_no2(message::plain, "Do you want Quorvald to select lots");
+  put_head(m, mix);
+  if (found.size() > 1) m.at.kind.put("M");
+  m.at.acres.put(quantity_text(acres));
+  put_units(m.to.quantity, acres);
+  m.to.unit.put("A");
+  m.to.is_pls.put("");
+  for (const found_species& f : found) {
+    const double pounds = static_cast<double>(f.of->pounds) * static_cast<double>(acres) / quantity_one / quantity_one;
+    if (with_lots)
+      put_with_lots(m, f.varieties, pounds, f.of->price);
+    else
+      put_species(m, f.varieties[0], 0, pounds, f.of->price);
+  }
+  std::vector<blend_part> parts = parts_of(m.from);
+  share_out(parts);
+  put_shares(m.from, parts);
+  renew_blend(m);
+  redisplay();
+  tell_densities(mix);
+}

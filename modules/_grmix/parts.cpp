@@ -1,0 +1,131 @@
+// Lines of the screen as plain parts, and what comes of them back onto it.
+#include <cmath>
+#include "grkit/packages.h"
+#include "grmix.h"
+
+namespace {
+
+constexpr std::pair<field blend_side::*, double seed_tests::*> tested[] = {
+    {&blend_side::purity, &seed_tests::purity},
+    {&blend_side::germination, &seed_tests::germination},
+    {&blend_side::hard, &seed_tests::hard},
+    {&blend_side::weed, &seed_tests::weed},
+    {&blend_side::other, &seed_tests::other},
+    {&blend_side::inert, &seed_tests::inert},
+    {&blend_side::hard_inert, &seed_tests::hard_inert}};
+
+constexpr double whole = 10000;  // as tests and shares are kept: 100 %
+double part_in(field f, int line) { return static_cast<double>(f.number(line)) / whole; }
+void put_part(field f, double part, int line) { f.put_amount(std::llround(part * whole), line); }
+
+seed_tests tests_in(const blend_side& at, int line) {
+  seed_tests tests;
+  for (const auto& [column, test] : tested) tests.*test = part_in(at.*column, line);
+  return tests;
+}
+
+void put_unit_cost(const blend_side& at, double cost, int line) {
+  at.cost.put_amount(std::llround(cost * quantity_one), line);
+}
+
+}
+
+// Rates and packages may be told in pure live seed: a lot that is being made has no tests yet, but its line
+// has.
+double pounds_in_one(const blend_side& at, int line) {
+  const quiet_units quiet;
+  const seed_tests tests = tests_in(at, line);
+  const bool is_tested = tests.purity != 0 || tests.germination != 0;
+  const double pounds = units_in(at.in_unit(line), {"L"}, at.goods(line),
+                                 {.pls = is_tested ? tests.pure_live() : 0})
+                            .value_or(1);
+  const bool is_pls = !at.is_pls.empty(line) && !is_by_area(at.unit.text(line));
+  return is_pls ? pounds / tests.pure_live() : pounds;
+}
+
+std::vector<blend_part> parts_of(const blend_side& at) {
+  std::vector<blend_part> parts;
+  for (int n = 1; n <= std::max(at.lines(), at.quantity.lines()); ++n) {
+    blend_part& p = parts.emplace_back();
+    p.quantity = at.in_units(n);
+    p.cost = at.unit_cost(n);
+    p.is_seed = !at.no_seed.text(n).starts_with('Y');
+    p.share = part_in(at.share, n);
+    p.tests = tests_in(at, n);
+    if (p.is_seed) p.pounds_in_one = pounds_in_one(at, n);
+  }
+  return parts;
+}
+
+void put_quantities(const blend_side& at, const std::vector<blend_part>& parts) {
+  for (int n = 1; n <= std::ssize(parts); ++n)
+    if (const amount quantity = std::llround(parts[n - 1].quantity * quantity_one);
+        quantity != at.quantity.quantity(n))
+      put_units(at.quantity, quantity, n);
+}
+
+void put_shares(const blend_side& at, const std::vector<blend_part>& parts) {
+  for (int n = 1; n <= std::ssize(parts); ++n) put_part(at.share, parts[n - 1].share, n);
+}
+
+void put_tests(const blend_side& at, const seed_tests& tests, int line) {
+  for (const auto& [column, test] : tested) put_part(at.*column, tests.*test, line);
+}
+
+// The finished lots -----------------------------------------------------------------------------------------
+
+namespace {
+
+// A blend of one kind of seed is that kind, until another is named.
+void name_finished(const blend_block& m) {
+  if (m.to.item.link() || !m.from.item.link() || !m.at.kind.text().starts_with('B')) return;
+  put_goods(m.to, m.from.item.link(), 0, 1);
+  m.to.account.put_account(m.from.offset.account());
+  m.to.offset.put_account(m.from.account.account());
+}
+
+void test_finished(const blend_block& m, const blend_totals& all, finding what) {
+  for (int n = 1; n <= std::max(m.to.lines(), 1); ++n) {
+    const std::string germination = m.to.germination.text(n), hard = m.to.hard.text(n);
+    put_tests(m.to, all.tests, n);
+    if (what != finding::all_but_germination || n != current_pws()->curline) continue;
+    m.to.germination.put(germination, n);
+    m.to.hard.put(hard, n);
+  }
+}
+
+// Each finished lot costs the same for a pound.
+void cost_finished(const blend_block& m, const blend_totals& all, finding what) {
+  const std::vector<blend_part> finished = parts_of(m.to);
+  const double pounds = blended(finished).pounds, a_pound = ratio(all.worth, pounds);
+  for (int n = 1; n <= std::ssize(finished); ++n) {
+    const blend_part& p = finished[n - 1];
+    if (what != finding::all_but_yield) put_part(m.to.share, ratio(p.pounds(), all.pounds), n);
+    put_unit_cost(m.to, a_pound * p.pounds_in_one, n);
+  }
+}
+
+}
+
+void renew_blend(const blend_block& m, finding what) {
+  const std::vector<blend_part> components = parts_of(m.from);
+  const blend_totals all = blended(components);
+  if (m.to.unit.empty()) m.to.unit.put(m.from.unit.text());
+  name_finished(m);
+  if (all.pounds != 0 && what != finding::all_but_tests) test_finished(m, all, what);
+  if (m.to.quantity.empty() && all.pounds != 0)
+    put_units(m.to.quantity, std::llround(ratio(all.pounds, pounds_in_one(m.to, 1)) * quantity_one));
+  cost_finished(m, all, what);
+}
+
+void put_own_cost(const blend_side& at, int line) {
+  const bool is_pls = !at.is_pls.empty(line) && !is_by_area(at.unit.text(line));
+  const double own = cost_of_goods(at, line);
+  put_unit_cost(at, is_pls ? own / tests_in(at, line).pure_live() : own, line);
+}
+
+void recost_blend(const blend_block& m) {
+  for (int n = m.from.lines(); n; --n)
+    if (m.from.item.link(n)) put_own_cost(m.from, n);
+  renew_blend(m);
+}

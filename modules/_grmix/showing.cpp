@@ -1,0 +1,57 @@
+// A stored blend on the screen.
+#include <cmath>
+#include "bookkit/bookkit.h"
+#include "grmix.h"
+#include "tables/tj.h"
+
+using text = process::text;
+
+namespace {
+
+// What the record doesn't keep comes from the lot, and so do tests that nobody has told.
+void show_component_tests(const blend_side& at, int line) {
+  const seed_goods lot = at.goods(line);
+  at.no_seed.put(lot.has_class("NSD") ? "Y" : "", line);
+  if (!lot.is_lot()) return;
+  const std::string purity = at.purity.text(line), germination = at.germination.text(line),
+                    hard = at.hard.text(line);
+  put_tests(at, tests_of(lot), line);
+  if (!purity.empty()) at.purity.put(purity, line);
+  if (germination.empty()) return;
+  at.germination.put(germination, line);
+  at.hard.put(hard, line);
+}
+
+void show_side(const blend_side& at, const record_buffer* sheet, sheet_side side) {
+  show_sheet_side(at, sheet, side);
+  int n = 0;
+  for (const sheet_line& l : sheet_lines(sheet, side)) {
+    const double pure = pure_share_in(sheet, side, ++n);
+    at.cost.put_amount(std::llround(static_cast<double>(l.cost) / pure), n);
+    if (pure != 1) put_units(at.quantity, std::llround(static_cast<double>(l.quantity) * pure), n);
+    const int marks = side == sheet_side::from ? text::from_is_pls : text::to_is_pls;
+    at.is_pls.put(text_in(sheet, marks, n).empty() ? "" : ticked, n);
+  }
+}
+
+}
+
+std::string show_blend(document_block& b) {
+  blend_block& m = blend_of(b);
+  const record_buffer* const sheet = m.working_record;
+  tell_missing_entry(m);
+  m.item_refused = m.account_refused = {};
+  m.last_was_a_share = false;
+  std::string names = occ_text(sheet, text::names, 0);
+  std::ranges::replace(names, '\xFF', ',');
+  m.at.names.put(names);
+  m.at.kind.put(list_shares_item(occ_text(sheet, text::types, 1), "0") ? "B" : "M");
+  m.keeps_shares = !text_in(sheet, text::shares_locked).empty();
+  m.at.shares_kept.put(m.keeps_shares ? ticked : "");
+  show_side(m.from, sheet, sheet_side::from);
+  show_side(m.to, sheet, sheet_side::to);
+  for (int n = m.from.lines(); n; --n) show_component_tests(m.from, n);
+  if (const mlDMA owner = occ_value(m.stored_tj, tj::value::name, 1)) put_name(m.at.name, owner);
+  renew_hours(m.work);
+  return "Blend (" + get::cut(m.at.number.text() + " - " + m.at.names.text(), 40) + ")";
+}

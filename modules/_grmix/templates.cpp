@@ -1,0 +1,103 @@
+// A blend that begins like another one: its name, "PRAIRIE 5", brings its lines. Where no template has the name it
+// may be that of a mix file.
+#include <cmath>
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "grkit/packages.h"
+#include "grmix.h"
+#include "rightskit/rightskit.h"
+
+using text = process::text;
+
+namespace {
+
+bool serves(const record_buffer* sheet, bool any) {
+  using is = process::flags;
+  const auto flags = fixed_int(sheet, process::fixed::flags);
+  return !(flags & (is::bill_of_materials | is::voided)) && (any || flags & is::is_template) &&
+         list_shares_item(occ_text(sheet, text::types, 1), "0,B");
+}
+
+void take_template(blend_block& m, const record_buffer* sheet) {
+  std::string names = occ_text(sheet, text::names, 0);
+  std::ranges::replace(names, '\xFF', ',');
+  m.at.names.put(names);
+  if (m.at.comments.empty()) m.at.comments.put(text_in(sheet, text::comments));
+  const std::string own = text_in(sheet, text::description), number = text_in(sheet, text::number);
+  std::string described = m.at.description.text() + ", " + own;
+  if (is_firm("FENLOW"))
+    m.at.comments.put("From blend template " + number, m.at.comments.lines() + 1);
+  else
+    described += ", from blend template " + number;
+  while (described.starts_with(", ")) described.erase(0, 2);
+  m.at.description.put(described);
+  m.at.pl.put(text_in(sheet, text::blend_pl));
+  if (const mlDMA owner = owner_of_sheet(sheet)) put_name(m.at.name, owner);
+  take_lines(m, sheet);
+}
+
+// Another component of the same variety adds to the line that stands there.
+bool adds_to_component(const blend_block& m, const sheet_line& l, amount share) {
+  if (!adds_to_line(m.from, l)) return false;
+  for (int n = m.from.lines(); n; --n)
+    if (m.from.item.link(n) == l.variety) m.from.share.put_amount(m.from.share.number(n) + share, n);
+  return true;
+}
+
+void take_line(const blend_block& m, const blend_side& at, const record_buffer* sheet, const sheet_line& l, int from) {
+  const bool is_component = &at == &m.from;
+  const amount share = is_component ? number_in(sheet, text::from_share, from) : 0;
+  if (!l.variety || (is_component && adds_to_component(m, l, share))) return;
+  const int n = is_component ? at.lines() + 1 : 1;
+  const bool is_seed = !l.goods(sheet->database).has_class("NSD");
+  const bool is_pls = !text_in(sheet, is_component ? text::from_is_pls : text::to_is_pls, from).empty();
+  at.unit.put(l.unit, n);
+  if (is_pls) at.is_pls.put(ticked, n);
+  fill_line(m, at, l.variety, is_seed ? 0 : l.lot, n, l.place);
+  for (const auto& [account, told] : {std::pair{at.account, l.account}, {at.offset, l.offset}})
+    if (told.account) account.put_account(told, n);
+  if (!is_component) return;
+  const sheet_side side = sheet_side::from;
+  put_units(at.quantity, std::llround(static_cast<double>(l.quantity) * pure_share_in(sheet, side, from)), n);
+  if (is_seed) at.share.put_amount(share, n);
+}
+
+}
+
+void take_lines(const blend_block& m, const record_buffer* sheet) {
+  int n = 0;
+  for (const sheet_line& l : sheet_lines(sheet, sheet_side::from)) take_line(m, m.from, sheet, l, ++n);
+  const std::vector<sheet_line> finished = sheet_lines(sheet, sheet_side::to);
+  if (!finished.empty() && !m.to.item.link()) take_line(m, m.to, sheet, finished[0], 1);
+  const bool keeps = !text_in(sheet, text::shares_locked).empty();
+  m.at.shares_kept.put(keeps ? ticked : "");
+  renew_blend(m);
+  amount shares = 0;
+  for (int line = m.from.lines(); line; --line) shares += m.from.share.number(line);
+  m.to.share.put_amount(shares);
+}
+
+int names_field() {
+  blend_block& m = current_blend();
+  if (!m.screen || is_abandoned() || (!was_edited() && !star_typed()) || !may_change(m)) return 0;
+  const bool listed = star_typed();
+  // Names that are given to a template of one's own stay as they are.
+  if (m.from.item.link() || letters_of(m) & process::flags::is_template) return 0;
+  std::string typed = get::trimmed(get::before(m.at.names.text(), ','));
+  const bool any = get::upper(typed).ends_with("/F");
+  if (any) typed = get::trimmed(typed.substr(0, typed.size() - 2));
+  if (typed.empty() && !listed) return 0;
+  const record_ptr sheet =
+      read_of(m.database, T_PROCESS,
+              pick_template(m.database, typed, listed, [&](const record_buffer* r) { return serves(r, any); }));
+  if (sheet) {
+    take_template(m, sheet.get());
+    m.keeps_shares = !m.at.shares_kept.empty();
+    redisplay();
+  } else if (listed) {
+    take_star_back();
+  } else if (setting_is_on("USEMIXCALCULATOR", -1)) {
+    calculate_mix(m, typed);
+  }
+  return 0;
+}

@@ -1,0 +1,191 @@
+// What an invoice must be to be filed or undone, and what the user is asked before.
+#include "alerts/alerts.h"
+#include "bookkit/company.h"
+#include "grkit/prices.h"
+#include "modules/selling/selling.h"
+#include "screen/screen.h"
+#include "storing.h"
+#include "tables/gl.h"
+#include "tables/name.h"
+#include "tables/seed_customer.h"
+#include "tables/seed_order.h"
+#include "tables/tj.h"
+
+namespace {
+
+bool head_accepted(const invoice_block& m) {
+  if (m.name_refused.where) return refuse_filing("Name error", m.name_refused.where);
+  if (!m.at.customer.link() && m.own.one_time_name.empty()) return refuse_filing("Name error", m.at.customer);
+  if (m.account_refused.where)
+    return refuse_filing("Account error", m.account_refused.where, m.account_refused.line);
+  if (m.item_refused.where) return refuse_filing("Inventory error", m.at.item, m.item_refused.line);
+  if (m.at.number.empty()) return refuse_filing("Invoice number error", m.at.number);
+  if (const field wrong = wrong_date(m)) return refuse_filing("Date error", wrong);
+  return !(letters_of(m.working_record) & invoice_flag::voided) ||
+         refuse_filing("Can't alter voided document");
+}
+
+// Credit ----------------------------------------------------------------------------------------------------
+
+// What comes from an order counts among his open orders already.
+amount shipped_from_orders(const invoice_block& m) {
+  constexpr amount per_cent = quantity_one * quantity_one / money_one;
+  amount sum = 0;
+  for (int line = last_line(m); m.own.order && line; --line)
+    if (m.own.order.link(line))
+      sum += rounded_product(m.at.shipped.quantity(line), m.at.price.number(line), per_cent);
+  return in_home_currency(m, sum);
+}
+
+bool within_credit(const invoice_block& m) {
+  if (!m.credit_limit) return true;
+  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  const bool same_customer = occ_value(m.stored_tj, tj::value::name, 1) == m.at.customer.link();
+  const amount charged = in_home_currency(m, m.own.on_account.number()),
+               before = same_customer ? posted_amount(m.working_record, m.stored_tj,
+                                                      seed_invoice::text::account_posting)
+                                      : 0,
+               counted = m.doc_address ? 0 : shipped_from_orders(m),
+               orders = is_firm("DRUMBAL") ? 0 : GetOpenSalesOrderBalance(m.at.customer.link()),
+               balance = fixed_int(customer.get(), seed_customer::fixed::balance);
+  if (charged <= 0 || balance + charged + orders - before - counted <= m.credit_limit) return true;
+  return ask_yes_no(message::caution, "Sale will exceed customer's credit limit - file anyway") &&
+         (!m.asks_supervisor_for_credit || ask_supervisor());
+}
+
+void tell_others_order(const invoice_block& m) {
+  const record_ptr order = read_of(m.database, T_SEED_ORDER, m.own.order.link());
+  if (order && occ_value(order.get(), seed_order::value::customer, 1) != m.at.customer.link())
+    show_alert(alert::plain, "Sales order doesn't belong to customer");
+}
+
+// Lines -----------------------------------------------------------------------------------------------------
+
+bool lots_given(const invoice_block& m) {
+  goods_at_hand known(m.database);
+  for (int line = 1; line <= last_line(m); ++line) {
+    const mlDMA variety = m.at.item.link(line);
+    if (variety && !m.at.lot().link(line) && m.at.shipped.quantity(line) &&
+        !known[variety].has_class("OSM,NSD"))
+      return refuse_filing(
+          "Lot number required.\r(Non-seed items without lots\rrequire a variety status of NSD.)", m.at.item,
+          line);
+  }
+  return true;
+}
+
+bool is_inventory(mlDMA account) {
+  return fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & gl::flags::inventory;
+}
+
+// Stock belongs to an inventory account, and nothing else does.
+bool accounts_fit(const invoice_block& m) {
+  constexpr char none_allowed[] = "Can't use INVENTORY G/L on this line";
+  goods_at_hand known(m.database);
+  for (int line = 1; line <= last_line(m); ++line) {
+    const mlDMA variety = m.at.item.link(line);
+    if (m.at.amount.number(line) && !m.at.account.link(line))
+      return refuse_filing("Account error", m.at.account, line);
+    if (!m.at.unit_cost.number(line) || (variety && known[variety].has_class("OSM"))) continue;
+    const bool keeps_stock = variety && !known[variety].has_class("NDP");
+    if (is_inventory(m.own.stock_account.link(line)) != keeps_stock)
+      return refuse_filing(keeps_stock ? "Must use INVENTORY G/L on this line" : none_allowed, m.at.item,
+                           line);
+    if (is_inventory(m.at.account.link(line)) || is_inventory(m.own.cost_account.link(line)))
+      return refuse_filing(none_allowed, m.at.item, line);
+  }
+  return true;
+}
+
+bool amounts_fit(const invoice_block& m) {
+  if (const int line = unextended_line(m)) return refuse_filing("Price extension error", m.at.price, line);
+  for (int line = 1; line <= last_line(m); ++line)
+    if (!m.at.shipped.empty(line) && !m.at.shipped.quantity(line) && m.at.amount.number(line))
+      return refuse_filing("Quantity Shipped is zero but line has an extended price", m.at.shipped, line);
+  return true;
+}
+
+bool places_allowed(const invoice_block& m) {
+  for (int line = 1; line <= last_line(m); ++line)
+    if (refuses_place(m, line)) return refuse_filing(nullptr, m.at.location, line);
+  return true;
+}
+
+void fill_warehouse(const invoice_block& m) {
+  if (!get::trimmed(m.at.warehouse.text()).empty()) return;
+  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  m.at.warehouse.put(text_in(customer.get(), seed_customer::text::warehouse));
+}
+
+}
+
+int unextended_line(const invoice_block& m) {
+  const std::vector<int> mixes = mixes_of(m);
+  for (int line = 1; line <= last_line(m); ++line) {
+    const bool is_component = line <= std::ssize(mixes) && mixes[line - 1];
+    if (!is_component && m.at.price.number(line) && m.at.shipped.quantity(line) && m.at.amount.empty(line))
+      return line;
+  }
+  return 0;
+}
+
+bool check_invoice(document_block& b) {
+  invoice_block& m = invoice_of(b);
+  if (!head_accepted(m)) return false;
+  if (!within_credit(m)) return refuse_filing(nullptr);
+  tell_others_order(m);
+  const std::uint32_t letters = typed_letters(m);
+  if (letters & invoice_flag::voided) return refuse_filing("You must use F8 to void a document", m.own.flags);
+  if (!(letters & invoice_flag::not_posted) && !lots_given(m)) return false;
+  if (m.needs_order_number && m.at.customers_order && m.at.customers_order.empty())
+    return refuse_filing("Customer requires purchase order", m.at.customers_order);
+  fill_warehouse(m);
+  if (!accounts_fit(m) || !amounts_fit(m)) return false;
+  if (!m.own.centres.empty() && !m.own.centres.link())
+    return refuse_filing("Default Profit Center invalid", m.own.centres);
+  if (!places_allowed(m)) return false;
+  if (!m.paying_by_card) forget_card_data(m.own);
+  for (int row = m.paying_by_card ? 0 : tender_rows(m.own); row > settled_rows(m.own); --row)
+    if (!m.own.payment_result.empty(row))
+      return refuse_filing("The card was not accepted. Try again, or choose another way to pay.",
+                           m.own.paid_by, row);
+  if (letters & invoice_flag::at_till && m.own.paid_by.empty() && m.own.on_account.empty())
+    return refuse_filing("Pay Type requires a value", m.own.paid_by);
+  if (fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported &&
+      !ask_yes_no(message::caution, "Transaction has been exported - change anyway"))
+    return refuse_filing(nullptr);
+  return !ck_required() || refuse_filing(nullptr);
+}
+
+bool ask_about_invoice(document_block& b, deed what) {
+  invoice_block& m = invoice_of(b);
+  m.reopens_orders = false;
+  if (what != deed::file && what != deed::unvoid) return true;
+  const filing draft = draft_filing(b);
+  if (leaves_closed_orders(draft, typed_letters(m)))
+    m.reopens_orders = ask_yes_no(
+        message::plain, "Closed sales order(s) on this invoice contain unshipped lines. Re-open order(s)");
+  if (m.receives_itself) ask_about_receiving(m);
+  return true;
+}
+
+bool may_undo_invoice(document_block& b) {
+  if (!may_undo_card_sale(b, invoice_of(b).own)) return false;
+  return !(letters_of(b.working_record) & invoice_flag::paid_up) ||
+         ask_yes_no(message::caution, "Document is paid. You should un-pay it first. Continue");
+}
+
+std::vector<mlDMA> linked_documents(const document_block& b) {
+  using value = seed_invoice::value;
+  const invoice_block& m = invoice_of(b);
+  std::vector<mlDMA> linked;
+  const auto add = [&](record_handle r, int field) {
+    for (int n = field ? occ_count_values(r, field) : 0; n; --n)
+      if (const mlDMA link = occ_value(r, field, n); link && !std::ranges::count(linked, link))
+        linked.push_back(link);
+  };
+  for (const field f : {m.own.order, m.own.credited, m.own.sheet}) add(0, f);
+  for (const int list : {value::order, value::credited, value::sheet, value::receipts})
+    add(b.working_record, list);
+  return linked;
+}

@@ -1,0 +1,178 @@
+// Sales invoices of a seed company: the screens "NV", "POS" at the till, and "ARMEMO" for what comes back.
+//
+// The rule: a lot gives up exactly the cents that its line posts to the inventory account, and the same cents
+// are the line's cost of sales. What the lines, the tax and the discounts come to is owed by the customer, or
+// paid at once.
+//
+// A line can come from an order, which then has that much less open, or from a sheet of work done for the
+// customer. A mix is one line for the customer, with a price; the varieties below it are what leaves the
+// stock.
+//
+//   invoice_block& m = current_invoice();
+//   m.at.shipped.put_quantity(2 * quantity_one, line);    what all seed sales have:
+//   modules/seed_sales/seed_sales.h m.own.order.link(line)                                what only invoices
+//   have
+#pragma once
+#include "modules/document/records.h"
+#include "modules/seed_sales/customer.h"
+#include "modules/till/till.h"
+#include "tables/seed_invoice.h"
+
+// The prompts that only invoices have. An account has its centres and job behind it.
+struct invoice_fields : till_fields {
+  // Head
+  field flags, one_time_name, order_date, delivery_date, due_date;
+  field credited, sheet, broker, contract, purchases, centres, station, free_on_board;
+  field receipts, receipt_amounts;   // rows: what he has paid, by receipt
+  field customers_block, own_block;  // addresses for printed forms
+
+  // Lines
+  field order, order_line;  // that it is shipped from, and the line's number there
+  field line_number, cost_account, stock_account, purchase_order;
+  field fee, fee_income, fee_expense;  // of the trait, for a unit
+  field treatment_fee, coating_fee;    // likewise
+  field pallet_tags;                   // "4711,4729"; while they are edited each has a row of its own:
+  field tag_heading, tag_number, tag;
+
+  // Foot
+  field subtotal, tax_account, cash_account;
+};
+
+struct invoice_block : seed_sale_block, till_state {
+  invoice_fields own;
+  bool only_memos;      // the screen is "ARMEMO"
+  bool opened_at_till;  // the screen is "POS"
+  bool at_till;         // it is, or the invoice is a cash sale (flag K)
+
+  // The company's settings
+  bool allows_cash_sales, warns_of_stock, keeps_prices, receives_itself, ships_nothing_from_orders,
+      shows_prepayments;
+  composite_account tax_account, line_tax_account, cash_account, card_account, cost_account, stock_account;
+
+  char tax_name[10];
+  char cost_mask[20];  // the customer's, for inventory accounts; his others follow account_mask
+  terms_block terms;
+  amount prior_paid;        // besides the cash amount, in the home currency
+  bool in_stored_currency;  // the screen's currency came with the invoice, and goes with it
+  bool tax_typed;           // the tax is what was typed, whatever the rate says
+  bool scan_pending;        // the next item comes from the scanner
+  int tags_of_line;         // whose pallet tags are being edited
+
+  bool reopens_orders;     // the user's answer, for the filing under way
+  bool receives_missing;   // likewise: what its lots lack
+  mlDMA received_on[501];  // the contract for the line; 0: none
+};
+inline invoice_block& invoice_of(document_block& b) { return static_cast<invoice_block&>(b); }
+inline const invoice_block& invoice_of(const document_block& b) {
+  return static_cast<const invoice_block&>(b);
+}
+invoice_block& current_invoice();  // the calling task's
+
+namespace invoice_flag {  // bits of the flag letters, and of both words in the record together
+constexpr std::uint32_t voided = 0x1, paid_up = 0x2, refiled = 0x4, backordered = 0x10, credit_memo = 0x20,
+                        not_posted = 0x80, debit_memo = 0x100, code_a = 0x400, code_b = 0x800,
+                        at_till = 0x100000;
+constexpr std::uint32_t memo = credit_memo | debit_memo;
+constexpr std::uint32_t moves_nothing = not_posted | code_a | code_b;  // neither lots nor their cost
+}
+std::uint32_t typed_letters(const invoice_block&, record_handle screen = 0);
+
+// The life of an invoice ------------------------------------------------------------------------------------
+
+// head.cpp: number, date, names and flags
+int date_field();
+int name_field();
+int flag_field();
+int credited_field();
+int fill_name_blocks();
+bool enter_customer(invoice_block&,
+                    mlDMA name);  // as if he was typed. False: he was refused, after a message
+void show_customer(invoice_block&, const record_buffer* customers_name);  // of a stored invoice
+void forget_customer(invoice_block&);
+void renew_due_day(const invoice_block&);
+
+// terms.cpp: accounts, terms, and how a cash sale begins
+int account_field();
+int terms_field();
+void take_terms(invoice_block&, const std::string& code);  // shows them, and all that follows from them
+int follow_end_user();                                     // a line's, from the line above
+int start_cash_sale();
+// Where the cost of a lot or variety goes, and where its stock stands; through the customer's masks.
+composite_account cost_account_of(const invoice_block&, const seed_goods&);
+composite_account stock_account_of(const invoice_block&, const seed_goods&);
+void put_cost_accounts(const invoice_block&, int line);  // where the line has none
+
+// pallets.cpp
+int edit_pallet_tags();
+int leave_pallet_tags();
+
+// checks.cpp
+bool check_invoice(document_block&);
+int unextended_line(const invoice_block&);  // with a price and a quantity, but no amount; 0: none
+bool ask_about_invoice(document_block&, deed);
+bool may_undo_invoice(document_block&);
+std::vector<mlDMA> linked_documents(const document_block&);
+
+// storing.cpp, posting.cpp, shipping.cpp, showing.cpp
+bool store_invoice(filing&);
+bool unpost_invoice(filing&, undo);
+std::string show_invoice(document_block&);
+const char* refuses_invoice(const document_block&, const record_buffer*, bool browsing);
+void show_in_its_currency(document_block&);
+const char* screen_of_invoice(const document_block&, const record_buffer*);
+std::vector<std::string> invoice_row(const document_block&, record_buffer*);
+
+// The lines -------------------------------------------------------------------------------------------------
+
+// lines.cpp: what follows when a column, or an amount of the foot, is typed
+int quantity_field();
+int unit_field();
+int pls_field();
+int weigh();
+int show_stock();
+int store_currency();  // an amount that has a twin in the company's currency
+int treatment_field();
+void warn_of_stock(const invoice_block&, int line);  // where the company wants that
+void renew_line(invoice_block&,
+                int line);  // its price or quantity has changed: amount, tax, and the warning of cost
+
+// items.cpp
+int item_field();
+int show_lots();
+void renew_fees(const invoice_block&, int line);  // of the trait, under the agreement of whoever sows it
+
+// totals.cpp. The screen, the till and the journal go by the same figures.
+void add_up_invoice(document_block&);
+bool takes_discounts(const invoice_block&);  // of its lines: the terms may rule them out
+// What the lines' discounts come to, in cents; 0 where the terms don't take them apart. `screen`: a filing's
+// copy.
+amount discounts_of(const invoice_block&, record_handle screen);
+// For each line the one of the mix that it is part of; 0: none. A mix has the price, its lines have the cost.
+std::vector<int> mixes_of(const invoice_block&, record_handle screen = 0);
+
+// orders.cpp, sheets.cpp: their lines become those of the invoice
+int order_field();
+int sheet_field();
+
+// receiving.cpp: what is shipped straight from the grower
+int purchase_field();
+int contract_field();
+// Before filing: lots that lack what the invoice sells, and whether to receive it first. Kept for `store`.
+void ask_about_receiving(invoice_block&);
+bool receive_missing(filing&);       // false: the filing must fail
+bool return_receipt(const filing&);  // of an invoice that is voided or deleted
+
+// till.cpp
+int tendered_field();
+int paid_by_field();  // also for the buttons "CASH", "CHECK" and "ACCOUNT"
+int finish_sale();
+till_sale sale_at_till();  // for card payments
+int sort_lines();
+int open_pdf();
+void blank_at_till(invoice_block&);
+void show_at_till(invoice_block&);
+void settle_till(invoice_block&);     // the total has changed, or how it is paid
+void charge_at_till(invoice_block&);  // what was typed as the amount on account
+void name_cash_customer(invoice_block&);
+void begin_scan(invoice_block&);
+void show_line_to_customer(invoice_block&, int line);  // on the pole display

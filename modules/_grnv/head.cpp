@@ -1,0 +1,290 @@
+// The head of an invoice: its dates, the customer and the other names, and the flag letters.
+#include "alerts/alerts.h"
+#include "bookkit/company.h"
+#include "grnv.h"
+#include "modules/selling/credits.h"
+#include "modules/selling/selling.h"
+#include "rightskit/rightskit.h"
+#include "tables/defaults.h"
+#include "tables/emp.h"
+#include "tables/name.h"
+#include "tables/seed_customer.h"
+#include "tables/variety.h"
+
+using customer_text = seed_customer::text;
+using customer_value = seed_customer::value;
+
+// Dates -----------------------------------------------------------------------------------------------------
+
+void renew_due_day(const invoice_block& m) {
+  char day[12];
+  due_date(&m.terms, text_copy_max(day, m.at.date.text().c_str(), sizeof day - 1));
+  m.own.due_date.put(day);
+}
+
+int date_field() {
+  invoice_block& m = current_invoice();
+  if (!m.screen || is_abandoned()) return 0;
+  if (m.own.due_date.is_current()) {
+    if (was_edited()) show_alert(alert::plain, "Consider adjusting the sales terms to match the due date");
+    return 0;
+  }
+  date_entered(m);
+  if (was_edited() || m.own.due_date.empty()) renew_due_day(m);
+  if (is_firm("R&Z")) m.at.ship_date.put(m.at.date.text());
+  return 0;
+}
+
+// What the customer brings ----------------------------------------------------------------------------------
+
+static void put_centres(const invoice_block& m, composite_account a) {
+  a.account = a.job = 0;
+  if (!a.centres[0] || m.own.centres.link()) return;
+  m.own.centres.put(account_text(a));
+  for (int n = 1; n < a.parts - 1; ++n) m.own.centres.behind(n - 1).put_link(a[n]);
+}
+
+// The department that the salesman's wages are booked to.
+static void take_salesmans_centres(const invoice_block& m) {
+  if (!setting_is_on("DEFAULTPCFROMSALESMAN", -1)) return;
+  const record_ptr salesman = get::read(T_NAME, m.at.salesman.link()),
+                   employee = get::read(T_EMPLOYEE, occ_value(salesman.get(), name::value::employee, 1));
+  put_centres(m, account_in(employee.get(), emp::value::wage_account));
+}
+
+// Comments that begin with "^", behind whatever other marks, are for his invoices.
+static void take_comments(const invoice_block& m, const record_buffer* customer) {
+  if (!m.at.comments || m.at.comments.lines()) return;
+  column shown;
+  const column comments(customer, customer_text::comments);
+  for (int line = 1; line <= comments.lines(); ++line) {
+    const std::string& comment = comments[line];
+    const std::size_t mark = comment.find_first_not_of("~?&|:>");
+    if (mark != comment.npos && comment[mark] == '^') shown.put(line, comment.substr(mark + 1));
+  }
+  shown.put_into(0, m.at.comments);
+}
+
+static void take_tax(invoice_block& m) {
+  const composite_account of_place = take_tax_rate(m, m.tax_name, sizeof m.tax_name - 1);
+  m.own.tax_account.put_account(of_place.account ? of_place : m.tax_account);
+}
+
+static void fill_head(invoice_block& m, const record_buffer* customer) {
+  if (!m.doc_address || m.at.terms.empty()) take_terms(m, terms_code_of(m, customer));
+  if (!m.doc_address) {
+    if (const mlDMA salesman = occ_value(customer, customer_value::salesman, 1))
+      put_name(m.at.salesman, salesman);
+    if (const std::string via = text_in(customer, customer_text::ship_via); !via.empty())
+      m.at.ship_via.put(via);
+    if (const std::string by = text_in(customer, customer_text::ordered_by); !by.empty())
+      m.at.ordered_by.put(by);
+    const composite_account receivable = account_in(customer, customer_value::account);
+    m.at.receivable_account.put_account(receivable.account ? receivable : m.receivable_account);
+  }
+  put_centres(m, m.customers_account);
+  take_salesmans_centres(m);
+  take_comments(m, customer);
+}
+
+void forget_customer(invoice_block& m) {
+  forget_conditions(m);
+  *m.cost_mask = 0;
+}
+
+void show_customer(invoice_block& m, const record_buffer* customers_name) {
+  const record_ptr customer = customer_record(customers_name);
+  m.at.address.put(address_line(customers_name));
+  take_conditions(m, customer.get());
+  text_copy_max(m.cost_mask, occ_text(customer.get(), customer_text::cost_mask, 1), sizeof m.cost_mask - 1);
+  list_ship_tos(m, customer.get());
+}
+
+// The customer's field --------------------------------------------------------------------------------------
+
+// Whoever isn't a customer, or may not charge, pays at once. False: the company sells nothing for cash.
+static bool sell_for_cash(invoice_block& m, const char* otherwise) {
+  m.credit_limit = m.balance = 0;
+  if (m.allows_cash_sales) {
+    take_terms(m, "CASH");
+    return true;
+  }
+  show_alert(alert::refusal, otherwise);
+  refuse(m.name_refused, m.at.customer);
+  return false;
+}
+
+static void drop_customer(invoice_block& m) {
+  forget_customer(m);
+  m.at.customer.clear();
+  m.at.address.put("");
+}
+
+bool enter_customer(invoice_block& m, mlDMA address) {
+  const record_ptr name = get::read(T_NAME, address), customer = customer_record(name.get());
+  if (customer && !is_welcome(m, customer.get())) {
+    drop_customer(m);
+    m.at.customer.go();
+    return false;
+  }
+  if (m.shows_prepayments) FindPrepayReceipts(current_pws(), address);
+  const bool is_another = m.at.customer.link() != address;
+  forget_customer(m);
+  put_name(m.at.customer, address);
+  text_copy_max(m.last_customer, m.at.customer.text().c_str(), sizeof m.last_customer - 1);
+  if (is_another) m.at.ship_to.clear();
+  show_customer(m, name.get());
+  if (is_another) m.tax_rate = 0;
+  take_tax(m);
+  for (int line = m.is_exempt ? m.at.taxable.lines() : 0; line; --line)
+    if (!m.at.taxable.empty(line)) m.at.taxable.put("N", line);
+  if (!customer) return sell_for_cash(m, "Name must be a customer");
+  fill_head(m, customer.get());
+  const bool may_charge = tell_notes(customer.get());
+  if (!may_charge && !(m.terms.flags & terms_flag::paid_at_once) &&
+      !sell_for_cash(m, "Sales to CASH customers not allowed"))
+    return false;
+  add_up_invoice(m);
+  return true;
+}
+
+static void customer_left(invoice_block& m) {
+  take_last_customer(m);
+  const bool listed = star_typed();
+  if (!was_edited() && !listed && !m.name_refused.where) return;
+  if (m.at.customer.empty() && !listed) {
+    drop_customer(m);
+    if (!m.doc_address) take_terms(m, m.allows_cash_sales ? "CASH" : m.at.terms.text());
+    take_tax(m);
+    add_up_invoice(m);
+    if (moves_on()) m.own.one_time_name.go();
+    return;
+  }
+  const mlDMA found = getnam(look_up::empty_ok, name_kind::customer);
+  if (!found && listed) return take_star_back();
+  if (!found) return refuse(m.name_refused, m.at.customer);
+  current_pws()->lower(flag::jump);
+  enter_customer(m, found);
+}
+
+// The other names -------------------------------------------------------------------------------------------
+
+// What the place that the seed goes to says.
+static void ship_to_chosen(invoice_block& m) {
+  const record_ptr name = get::read(T_NAME, m.at.ship_to.link()), place = customer_record(name.get()),
+                   customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  m.tax_rate = 0;
+  take_tax(m);
+  if (place) {
+    const std::string own = text_in(place.get(), customer_text::warehouse);
+    m.at.warehouse.put(own.empty() ? text_in(customer.get(), customer_text::warehouse) : own);
+    if (const mlDMA salesman = occ_value(place.get(), customer_value::salesman, 1))
+      put_name(m.at.salesman, salesman);
+    if (m.at.terms.empty()) take_terms(m, terms_code_of(m, place.get()));
+  }
+  add_up_invoice(m);
+}
+
+int name_field() {
+  invoice_block& m = current_invoice();
+  const field chosen{current_pws()->curprompt};
+  const int line = current_pws()->curline;
+  if (!m.screen) return 0;
+  if (is_abandoned()) {
+    if (m.at.customer.is_current() && was_edited()) m.name_refused = {m.at.customer, 1};
+    return 0;
+  }
+  if (!may_change(m)) return 0;
+  if (m.at.customer.is_current()) {
+    customer_left(m);
+    return 0;
+  }
+  const bool listed = star_typed();
+  if (!was_edited() && !listed) return 0;
+  const mlDMA found = getnam(look_up::empty_ok, name_kind::any);
+  if (listed && !found) {
+    take_star_back();
+    return 0;
+  }
+  chosen.put_link(found, line);
+  if (chosen == m.at.ship_to) ship_to_chosen(m);
+  if (chosen == m.at.salesman) take_salesmans_centres(m);
+  if (chosen == m.at.end_user) renew_fees(m, line);
+  return 0;
+}
+
+// The addresses of both sides, for forms that print them from the invoice.
+static void fill_block(field block, const record_buffer* who) {
+  if (!who || block.lines()) return;
+  std::string place = text_in(who, name::text::city);
+  for (const auto& [field, lead] :
+       {std::pair{name::text::state, ", "}, {name::text::postal_code, " "}, {name::text::country, ", "}})
+    if (const std::string part = text_in(who, field); !part.empty())
+      place += (place.empty() ? "" : lead) + part;
+  int line = 0;
+  for (const std::string& part : {text_in(who, name::text::name), text_in(who, name::text::address), place})
+    if (!part.empty()) block.put(part, ++line);
+}
+
+int fill_name_blocks() {
+  const invoice_block& m = current_invoice();
+  if (!m.screen) return 0;
+  fill_block(m.own.customers_block, get::read(T_NAME, m.at.customer.link()).get());
+  const std::string own_name = company_text(m, defaults::settings::own_name);
+  fill_block(m.own.own_block, get::read(T_NAME, get::find_exact(T_NAME, name::index::code, own_name)).get());
+  return 0;
+}
+
+// Flags -----------------------------------------------------------------------------------------------------
+
+std::uint32_t typed_letters(const invoice_block& m, record_handle screen) {
+  return flags_from_text(text_in(screen, m.own.flags).c_str());
+}
+
+int flag_field() {
+  invoice_block& m = current_invoice();
+  const int line = current_pws()->curline;
+  if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  if (m.at.combined.is_current()) {
+    if (line != 1 || !list_shares_item(m.at.combined.text().c_str(), "+")) return 0;
+    show_alert(alert::error, "Can't use combine symbol on line 1");
+    m.at.combined.put("");
+    m.at.combined.go();
+    return 0;
+  }
+  constexpr std::pair<std::uint32_t, const char*> made_elsewhere[] = {
+      {invoice_flag::voided, "You must use F8 to void a document"},
+      {invoice_flag::credit_memo, "You must use Invc to CR field to make credit invoice"}};
+  const auto stored = static_cast<std::uint32_t>(fixed_int(m.working_record, seed_invoice::fixed::flags));
+  std::uint32_t letters = typed_letters(m);
+  for (const auto& [bit, why] : made_elsewhere)
+    if (letters & ~stored & bit) {
+      show_alert(alert::refusal, why);
+      letters &= ~bit;
+    }
+  char text[64];
+  m.own.flags.put(flags_to_text(letters, text));
+  m.at_till = m.opened_at_till || letters & invoice_flag::at_till;
+  add_up_invoice(m);
+  return 0;
+}
+
+// The invoice that is credited. It takes back what it has charged: this one becomes a memo.
+int credited_field() {
+  invoice_block& m = current_invoice();
+  if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  m.own.credited.put_link(0);
+  const std::string typed = get::trimmed(m.own.credited.text());
+  if (typed.empty()) return 0;
+  const mlDMA address = get::find_exact(T_SEED_INVOICE, seed_invoice::index::number, typed);
+  const record_ptr credited = read_of(m.database, T_SEED_INVOICE, address);
+  if (!credited) return show_alert(alert::refusal, "Invoice not found");
+  if (customer_of(credited.get()) != m.at.customer.link())
+    return show_alert(alert::plain, "Invoice doesn't belong to customer");
+  char text[64];
+  const std::uint32_t letters = typed_letters(m);
+  if (!(letters & invoice_flag::memo))
+    m.own.flags.put(flags_to_text(letters | invoice_flag::credit_memo, text));
+  m.own.credited.put_link(address);
+  return 0;
+}

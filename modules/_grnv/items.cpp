@@ -1,0 +1,102 @@
+// The field in which a line gets its variety and lot, and what traits, treatments and coatings cost.
+#include "alerts/alerts.h"
+#include "grnv.h"
+#include "modules/document/records.h"
+#include "screen/screen.h"
+#include "seedstock/line_fees.h"
+#include "seedstock/picking.h"
+#include "seedstock/varieties.h"
+
+// Fees are for a unit of the line.
+void renew_fees(const invoice_block& m, int line) {
+  const seed_goods goods = goods_of(m, line);
+  if (!goods) return;
+  const line_fees fees =
+      GetTrait(goods.variety(), {m.at.end_user.link(line), m.at.ship_to.link(), m.at.customer.link()},
+               m.at.treatment.text(line), m.at.coating.text(line), m.at.agreement.text(line));
+  m.at.trait.put(fees.trait, line);
+  m.at.agreement.put(fees.agreement, line);
+  const std::pair<field, line_fee> columns[] = {{m.own.fee, fees.for_trait},
+                                                {m.own.treatment_fee, fees.for_treatment},
+                                                {m.own.coating_fee, fees.for_coating}};
+  for (const auto& [column, fee] : columns) {
+    amount charged = fee.charged + fee.further;
+    if (charged && !FromLotCost(&charged, unit_of(m, line), goods)) charged = 0;
+    column.put_amount(charged, line);
+  }
+  m.own.fee_income.put_account(fees.for_trait.income, line);
+  m.own.fee_expense.put_account(fees.for_trait.expense, line);
+}
+
+namespace {
+
+// The former variety's accounts and fees go with it.
+void forget_costs(const invoice_block& m, int line) {
+  m.own.cost_account.put_account({}, line);
+  m.own.stock_account.put_account({}, line);
+  for (const field f : {m.own.fee, m.own.treatment_fee, m.own.coating_fee}) f.put("", line);
+}
+
+void place_cursor(const invoice_block& m, int line, int last, bool scanned) {
+  // One was sold; more can be typed, or scanned.
+  if (scanned) return (m.opened_at_till ? m.at.shipped : m.at.ordered).go(line);
+  if (!moves_on()) return;
+  if (!m.at.price.number(line) && !m.at.ordered.empty(line))
+    m.at.price.go(line);
+  else if (last != line)
+    m.at.ordered.go(last + 1);
+}
+
+}
+
+int item_field() {
+  invoice_block& m = current_invoice();
+  PWS* task = current_pws();
+  const int line = task->curline;
+  if (!m.screen) return 0;
+  if (task->reqevent == field_event::delete_line || has_ended_with(m.scan_lead)) return quantity_field();
+  const bool is_code = m.scan_pending && *task->edit_text && !std::strchr(task->edit_text, '.');
+  if ((has_ended_with(m.scan_end) || is_code) && may_change(m)) {
+    m.scan_pending = false;
+    take_scanned_lot(m, line, item_field);
+    if (m.at.lot().link(line)) {
+      renew_line(m, line);
+      add_up_invoice(m);
+      place_cursor(m, line, line, true);
+    }
+    return 0;
+  }
+  const mlDMA variety_before = m.at.item.link(line), lot_before = m.at.lot().link(line);
+  const bool moves_stock = !(typed_letters(m) & invoice_flag::not_posted);
+  if (!take_sold_seed(
+          m, line,
+          {.with_lots = true, .moves_stock = moves_stock, .selling = true, .unit = m.at.unit.text(line)},
+          m.keeps_prices))
+    return 0;
+  if (m.opened_at_till) name_cash_customer(m);
+  m.tax_typed = false;
+  if (variety_before != m.at.item.link(line) || lot_before != m.at.lot().link(line)) forget_costs(m, line);
+  if (!m.at.item.link(line)) {
+    add_up_invoice(m);
+    return 0;
+  }
+  renew_fees(m, line);
+  put_cost_accounts(m, line);
+  renew_line(m, line);
+  add_up_invoice(m);
+  redisplay();  // the user sees what the messages are about
+  if (!m.own.order.link(line)) tell_allocation(m, line, "Quantity shipped will exceed allocation");
+  warn_of_stock(m, line);
+  if (m.at.lot().link(line) && CheckProhibited(m.at.lot().link(line), buyer_of(m)))
+    task->lower(flag::jump);  // it is for him to decide
+  const int last = offer_discounts(m, line);
+  place_cursor(m, line, last, false);
+  return 0;
+}
+
+int show_lots() {
+  const invoice_block& m = current_invoice();
+  const int line = current_pws()->curline;
+  if (m.at.item.link(line)) lots_popup(seed_goods(m.at.item.link(line), m.database));
+  return 0;
+}

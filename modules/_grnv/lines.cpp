@@ -1,0 +1,249 @@
+// What follows when a column of a line, or an amount of the foot, is typed.
+#include "alerts/alerts.h"
+#include "grkit/line_worth.h"
+#include "grkit/lot_moves.h"
+#include "grnv.h"
+#include "modules/document/records.h"
+#include "modules/seed_sales/sums.h"
+#include "seedstock/figures.h"
+
+// Without any quantity it is for one. A mix may be worth just what its components are.
+static amount worth_of_line(const invoice_block& m, int line) {
+  if (m.at.item.link(line) && goods_of(m, line).has_class("OSM")) {
+    sold_lines lines(m);
+    lines.takes_discounts = takes_discounts(m);
+    lines.discounts.put(line, "");  // its own stays apart
+    return lines.worths()[line - 1];
+  }
+  const amount quantity =
+      m.at.shipped.empty(line) && m.at.ordered.empty(line) ? quantity_one : m.at.shipped.quantity(line);
+  return full_worth(quantity, m.at.price.number(line));
+}
+
+// Its price or quantity has changed.
+void renew_line(invoice_block& m, int line) {
+  put_money_or_none(m, m.at.amount, worth_of_line(m, line), line);
+  complete_line(m, line);
+}
+
+// What the stored version took of a lot or variety is there for the new one.
+static amount taken_before(const invoice_block& m, mlDMA goods) {
+  using value = seed_invoice::value;
+  const record_buffer* const stored = m.stored_loaded ? m.working_record : nullptr;
+  amount sum = 0;
+  for (int n = stored ? occ_count(stored, seed_invoice::text::moved) : 0; n; --n)
+    if (occ_value(stored, value::lot, n) == goods || occ_value(stored, value::variety, n) == goods)
+      sum -= stored_move(0, 0, text_in(stored, seed_invoice::text::moved, n)).quantity;
+  return sum;
+}
+
+// The company wants to be told when it sells what it doesn't have. Other open documents count.
+void warn_of_stock(const invoice_block& m, int line) {
+  const seed_goods goods = goods_of(m, line);
+  if (!m.warns_of_stock || !goods || m.at.shipped.empty(line) || goods.has_class("NDP,OSM")) return;
+  const seed_unit unit = unit_of(m, line);
+  const mlDMA address = head_of(goods.record())->address;
+  double there = static_cast<double>(stock_of(goods) + taken_before(m, address)) / quantity_one,
+         committed = 0;
+  if (!FromLotUOMf(&there, unit, goods)) return;
+  if (goods.is_lot())
+    committed = get_lot_committedf(goods, unit.unit, unit.package.empty() ? "" : unit.package + ":*",
+                                   m.own.order.link(line))
+                    .committed;
+  else
+    committed = get_inv_consignedf(goods, unit.unit, m.own.order.link(line)).committed;
+  const double wanted = static_cast<double>(m.at.shipped.quantity(line)) / quantity_one;
+  if (there - committed - wanted > -0.00005) return;
+  show_alert(alert::refusal,
+             goods.is_lot() ? "Lot has insufficient quantity" : "Item has insufficient quantity");
+}
+
+namespace {
+
+// Quantities ------------------------------------------------------------------------------------------------
+
+void quantity_changed(invoice_block& m, int line) {
+  follow_end_user();
+  follow_with_discounts(m, line);
+  warn_of_stock(m, line);
+  if (m.at.price.empty(line)) price_lines(m, line);
+  renew_line(m, line);
+}
+
+void ordered_typed(invoice_block& m, int line) {
+  tidy_seed_quantity(m.at.ordered, line);
+  m.at.shipped.put(m.at.ordered.text(line), line);
+  if (m.name_rate && m.at.discount && m.at.discount.empty(line)) {
+    constexpr amount rate_of_percent = 100;  // two decimals of a percent in six of a rate
+    m.at.discount.put_number(rounded_quotient(m.name_rate, rate_of_percent), line);
+  }
+  quantity_changed(m, line);
+}
+
+void shipped_typed(invoice_block& m, int line) {
+  tidy_seed_quantity(m.at.shipped, line);
+  quantity_changed(m, line);
+}
+
+// Prices ----------------------------------------------------------------------------------------------------
+
+void new_price_typed(invoice_block& m, int line) {
+  price_typed(m, line, "L");
+  renew_line(m, line);
+}
+
+// It stays as it was typed, and tells the price.
+void new_amount_typed(invoice_block& m, int line) {
+  const amount typed = m.at.amount.number(line);
+  const bool sells_nothing = !m.at.shipped.empty(line) && !m.at.shipped.quantity(line);
+  if (sells_nothing) {
+    for (const field f : {m.at.price, m.at.amount}) clear_money(m, f, line);
+    return;
+  }
+  amount_typed(m, line);
+  put_money_or_none(m, m.at.amount, typed, line);
+}
+
+void description_typed(invoice_block& m, int line) {
+  if (!m.at.description.empty(line) && !m.at.item.link(line)) put_usual_account(m, line);
+}
+
+void fee_typed(invoice_block& m, int line) { renew_fees(m, line); }
+
+void line_tax_typed(invoice_block& m, int line) {
+  if (m.at.vat_rate.is_current() && !m.at.vat_rate.empty(line)) m.at.is_vat.put("Y", line);
+}
+
+// The foot --------------------------------------------------------------------------------------------------
+
+void acres_typed(invoice_block& m, int) {
+  sow_acres(m, text_to_int64(current_pws()->before_text), m.at.acres.number());
+  for (int line = last_line(m); line; --line)
+    if (m.at.item.link(line)) renew_line(m, line);
+}
+
+void tax_amount_typed(invoice_block& m, int) {
+  keep_twin(m, m.at.tax);
+  m.tax_typed = true;
+}
+void tax_rate_typed(invoice_block& m, int) { m.tax_rate = m.at.tax_rate.number(); }
+void foot_typed(invoice_block& m, int) {
+  keep_twin(m, {current_pws()->curprompt});
+  if (m.at_till && m.own.on_account.is_current()) charge_at_till(m);
+}
+
+// What was paid before, besides the cash of this invoice.
+void paid_typed(invoice_block& m, int) {
+  keep_twin(m, m.own.paid);
+  m.prior_paid = in_home_currency(m, m.own.paid.number() - m.own.cash.number());
+}
+
+using s = seed_sale_fields;
+constexpr struct {
+  field s::*typed;
+  void (*follow)(invoice_block&, int line);
+} shared_columns[] = {{&s::ordered, ordered_typed},
+                      {&s::shipped, shipped_typed},
+                      {&s::price, new_price_typed},
+                      {&s::amount, new_amount_typed},
+                      {&s::description, description_typed},
+                      {&s::trait, fee_typed},
+                      {&s::agreement, fee_typed},
+                      {&s::treatment, fee_typed},
+                      {&s::coating, fee_typed},
+                      {&s::vat_rate, line_tax_typed},
+                      {&s::acres, acres_typed},
+                      {&s::tax, tax_amount_typed},
+                      {&s::tax_rate, tax_rate_typed}};
+constexpr struct {
+  field till_fields::*typed;
+  void (*follow)(invoice_block&, int line);
+} own_columns[] = {{&till_fields::cash, foot_typed},
+                   {&till_fields::on_account, foot_typed},
+                   {&till_fields::paid, paid_typed}};
+
+}
+
+// To the next free line: the next scan is another sale.
+void begin_scan(invoice_block& m) {
+  const int line = current_pws()->curline;
+  m.scan_pending = true;
+  m.at.item.go(is_in_lines(m) && !m.at.item.link(line) && m.at.description.empty(line) ? line
+                                                                                       : last_line(m) + 1);
+}
+
+int quantity_field() {
+  invoice_block& m = current_invoice();
+  const PWS* task = current_pws();
+  const int line = task->curline;
+  if (!m.screen) return 0;
+  if (has_ended_with(m.scan_lead)) {
+    begin_scan(m);
+    return 0;
+  }
+  if (has_ended_with(m.scan_end) && may_change(m)) {
+    take_scanned_lot(m, line, item_field);
+    return 0;
+  }
+  if (task->reqevent == field_event::delete_line) {
+    if (!is_in_lines(m) || !may_change(m)) return 0;
+    line_deleted(m, line);
+  } else {
+    if (!was_edited() || !may_change(m) || (is_in_lines(m) && refuses_line(m, line))) return 0;
+    if (!m.at.tax.is_current()) m.tax_typed = false;
+    for (const auto& c : shared_columns)
+      if ((m.at.*c.typed).is_current()) c.follow(m, line);
+    for (const auto& c : own_columns)
+      if ((m.own.*c.typed).is_current()) c.follow(m, line);
+  }
+  if (m.opened_at_till) name_cash_customer(m);
+  add_up_invoice(m);
+  if (m.at_till) show_line_to_customer(m, line);
+  return 0;
+}
+
+int unit_field() {
+  invoice_block& m = current_invoice();
+  const int line = current_pws()->curline;
+  if (!m.screen || !unit_typed(m, line)) return 0;
+  renew_fees(m, line);
+  renew_line(m, line);
+  m.tax_typed = false;
+  add_up_invoice(m);
+  return 0;
+}
+
+// The amount stays: the same seed is sold for the same money.
+int pls_field() {
+  invoice_block& m = current_invoice();
+  if (!m.screen || !was_edited() || !may_change(m)) return 0;
+  change_measure(m, current_pws()->curline);
+  add_up_invoice(m);
+  return 0;
+}
+
+int weigh() {
+  invoice_block& m = current_invoice();
+  const int line = current_pws()->curline;
+  if (!take_weight(m, line)) return 0;
+  renew_line(m, line);
+  m.tax_typed = false;
+  add_up_invoice(m);
+  return 0;
+}
+
+int show_stock() {
+  show_stock_of_line(current_invoice());
+  return 0;
+}
+
+int store_currency() {
+  invoice_block& m = current_invoice();
+  if (was_edited() && may_change(m)) keep_twin(m, {current_pws()->curprompt}, current_pws()->curline);
+  return 0;
+}
+
+int treatment_field() {
+  list_treatments(current_invoice());
+  return 0;
+}

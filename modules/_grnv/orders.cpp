@@ -1,0 +1,188 @@
+// Sales orders that are shipped: their open lines become lines of the invoice, and fill its head.
+#include "modules/seed_sales/orders.h"
+
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "dataset/dataset.h"
+#include "grnv.h"
+#include "modules/selling/selling.h"
+#include "rightskit/rightskit.h"
+#include "screen/screen.h"
+#include "tables/name.h"
+
+using text = seed_order::text;
+using value = seed_order::value;
+
+namespace {
+
+// Lines -----------------------------------------------------------------------------------------------------
+
+// Also one that has nothing open any more, when the next is combined with it.
+bool is_shipped(const record_buffer* order, int line, mlDMA variety) {
+  if (variety && occ_value(order, value::variety, line) != variety) return false;
+  return is_offered(order, line, variety) ||
+         list_shares_item(occ_text(order, text::line_codes, line + 1), "+");
+}
+
+void take_line(invoice_block& m, const record_buffer* order, int from, int to) {
+  const seed_sale_fields& at = m.at;
+  copy_order_line(m, order, from, to);
+  at.combined.put(list_shares_item(occ_text(order, text::line_codes, from), "+") && to > 1 ? "+" : "", to);
+  if (m.ships_nothing_from_orders) at.shipped.put("", to);
+  const std::string number = text_in(order, text::line_number, from);
+  m.own.order.put_linked(text_in(order, text::number), head_of(order)->address, to);
+  m.own.order_line.put(number.empty() ? std::to_string(from) : number, to);
+  renew_fees(m, to);
+  put_cost(m, to);
+  if (at.item.link(to)) put_cost_accounts(m, to);
+}
+
+// The head --------------------------------------------------------------------------------------------------
+
+// "^" marks those that an invoice takes over; the setting takes them all.
+void take_comments(const invoice_block& m, const record_buffer* order) {
+  if (m.at.comments.lines()) return;
+  const bool all = setting_is_on("KOCOMMENTSTONV", -1);
+  column taken;
+  for (std::string comment : column(order, text::comments).texts) {
+    if (!all && !comment.starts_with('^')) continue;
+    if (!comment.empty() && std::strchr(";|~?&^:>", comment[0])) comment.erase(0, 1);
+    taken.put(taken.lines() + 1, comment);
+  }
+  if (taken.lines()) taken.put_into(0, m.at.comments);
+}
+
+// When the customer first ordered it: the order may have been made from a contract, and that from a
+// quotation.
+std::uint16_t first_day(const record_buffer* order) {
+  record_ptr earlier;
+  for (int step = 0; step < 2; ++step) {
+    record_ptr found;
+    for (int n = 1; !found && n <= occ_count_values(order, value::source); ++n)
+      found = read_of(order->database, T_SEED_ORDER, occ_value(order, value::source, n));
+    if (!found) break;
+    earlier = std::move(found);
+    order = earlier.get();
+  }
+  return day_in(order, seed_order::fixed::date);
+}
+
+void put_day_if_empty(field f, std::uint16_t day) {
+  if (f.empty()) f.put_day(day);
+}
+
+void take_flags(const invoice_block& m, const record_buffer* order) {
+  constexpr std::uint32_t carried = 0xE200;  // 9, D, E, F
+  const std::uint32_t flags = flags_from_text(occ_text(order, text::status, 1)) & carried;
+  char letters[64];
+  if (flags) m.own.flags.put(flags_to_text(flags | flags_from_text(m.own.flags.text().c_str()), letters));
+}
+
+void take_head(invoice_block& m, const record_buffer* order) {
+  const seed_sale_fields& at = m.at;
+  constexpr std::pair<const char*, int> if_empty[] = {
+      {"OO", text::os},           {"SF", text::sf}, {"FO", text::fo},    {"CN", text::cn},
+      {"BI", text::label_number}, {"SN", text::sn}, {"BQ", text::bq},    {"PR", text::customers_order},
+      {"OB", text::ordered_by},   {"PH", text::ph}, {"AC", text::acres}, {"WA", text::warehouse},
+      {"BNM", text::bn}};
+  for (const auto& [label, from] : if_empty)
+    if (const field f = labelled(label); f.empty()) f.put(text_in(order, from));
+  if (const std::string via = text_in(order, text::ship_via); !via.empty()) at.ship_via.put(via);
+  if (const mlDMA ship_to = occ_value(order, value::ship_to, 1)) put_name(at.ship_to, ship_to);
+  if (const mlDMA salesman = occ_value(order, value::salesman, 1)) put_name(at.salesman, salesman);
+  if (const mlDMA broker = occ_value(order, value::broker, 1)) put_name(m.own.broker, broker);
+  composite_account owed;
+  for (int n = 0; n < owed.parts; ++n) owed[n] = occ_value(order, value::account, n + 1);
+  if (owed.account) at.receivable_account.put_account(owed);
+  put_day_if_empty(m.own.order_date, first_day(order));
+  put_day_if_empty(at.ship_date, day_in(order, seed_order::fixed::ship_date_first));
+  put_day_if_empty(m.own.delivery_date, day_in(order, seed_order::fixed::dd));
+  take_comments(m, order);
+  take_flags(m, order);
+  if (const std::string terms = text_in(order, text::terms); !terms.empty()) take_terms(m, terms);
+}
+
+// The order -------------------------------------------------------------------------------------------------
+
+// Somebody else's order may be shipped to him, but what a held customer has ordered may not.
+bool takes_customer(invoice_block& m, const record_buffer* order) {
+  const mlDMA owner = occ_value(order, value::customer, 1);
+  bool is_his;
+  if (!takes_order_of(m, owner, "Order", is_his)) return false;
+  if (is_his || !owner) return true;
+  if (!m.at.customer.link()) return enter_customer(m, owner);
+  const record_ptr customer = customer_record(get::read(T_NAME, owner).get());
+  return !customer || is_welcome(m, customer.get());
+}
+
+// A line that is empty, or only says which variety is wanted, is used; further ones come below it, and push
+// down what stands there.
+int place_for(const invoice_block& m, int line) {
+  const bool names_variety = m.at.item.link(line),
+             is_empty = m.at.description.empty(line) && m.at.price.empty(line);
+  const bool is_free = !m.own.order.link(line) && (names_variety || is_empty);
+  if (is_free) return line;
+  insert_line(m, line + 1);
+  return line + 1;
+}
+
+// One line of the order, or with 0 all that can be shipped, of the line's variety if it names one. False:
+// nothing more shall be taken.
+bool take_order(invoice_block& m, const offered_line& wanted, mlDMA variety, int& line) {
+  const record_ptr order = read_of(m.database, T_SEED_ORDER, wanted.order);
+  if (!order) return true;
+  if (m.own_salesman_only && !is_own_salesmans(order.get(), value::salesman)) {
+    show_alert(alert::refusal, "This order belongs to another\rsalesman. You may not process it.");
+    return false;
+  }
+  if (!takes_customer(m, order.get())) return false;
+  const int last = wanted.line ? wanted.line : lines_in(order.get());
+  std::vector<int> taken;
+  bool goes_on = true;
+  for (int from = wanted.line ? wanted.line : 1; from <= last && goes_on; ++from) {
+    if (!wanted.line && !is_shipped(order.get(), from, variety)) continue;
+    goes_on = last_line(m) < m.kind->lines.most || is_blank(m, line);
+    if (goes_on) {
+      line = place_for(m, line);
+      take_line(m, order.get(), from, line);
+      taken.push_back(line);
+    } else {
+      show_alert(alert::error, "Invoice can't have more than 500 lines");
+    }
+  }
+  for (const int one : taken) renew_line(m, one);  // a mix goes by the lines below it
+  take_head(m, order.get());
+  return goes_on;
+}
+
+std::vector<offered_line> orders_typed(const invoice_block& m, const std::string& typed, int line) {
+  if (typed.ends_with('*')) return pick_order_lines(m, m.own.order, line);
+  if (const mlDMA found = get::find_exact(T_SEED_ORDER, seed_order::index::number, get::upper(typed)))
+    return {{found, 0}};
+  show_alert(alert::plain, "Order not found");
+  return {};
+}
+
+}
+
+int order_field() {
+  invoice_block& m = current_invoice();
+  int line = current_pws()->curline;
+  if (!m.screen || current_pws()->reqevent == field_event::delete_line) return 0;
+  const std::string typed = typed_with_star();
+  if (is_abandoned() || (!was_edited() && !typed.ends_with('*')) || !may_change(m)) return 0;
+  m.own.order.put_link(0, line);
+  m.own.order_line.put("", line);
+  if (typed.empty()) return 0;
+  const mlDMA variety = m.at.item.link(line);
+  const std::vector<offered_line> chosen = orders_typed(m, typed, line);
+  if (!m.own.order.link(line)) m.own.order.put("", line);
+  for (const offered_line& one : chosen)
+    if (!take_order(m, one, variety, line)) break;
+  m.tax_typed = false;
+  add_up_invoice(m);
+  redisplay();
+  current_pws()->lower(flag::changed);
+  m.own.order.go(chosen.empty() ? line : last_line(m) + 1);
+  return 0;
+}

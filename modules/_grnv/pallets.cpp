@@ -1,0 +1,81 @@
+// The pallet tags of a line: one for each package, numbered on from the company's series. They are edited as
+// a list, on a page of their own.
+#include <cmath>
+#include <utility>
+#include "bookkit/bookkit.h"
+#include "bookkit/company.h"
+#include "get/common.h"
+#include "grkit/packages.h"
+#include "grnv.h"
+#include "seriesdefs/seriesdefs.h"
+
+namespace {
+
+constexpr int most_tags = 100;
+
+// One firm tells by the third character whether the pallet leaves on a truck of its own.
+void mark_truck(const invoice_block& m, std::string& tag) {
+  if (is_firm("KESTOVARN") && tag.size() > 2)
+    tag[2] = m.at.ship_via.text().find('[') == std::string::npos ? '0' : '1';
+}
+
+// From the series, which no other station draws from meanwhile.
+std::vector<std::string> draw_tags(const invoice_block& m, int count) {
+  std::vector<std::string> tags;
+  all_or_nothing(m.database, [&] {
+    const table_lock drawing(m.database, T_SEED_INVOICE);
+    char next[100] = "";
+    tags.clear();
+    if (!drawing.held || !get_module_setting(m.database, "ko", "pt", 0, get::global.station_code, next))
+      return false;
+    std::string tag = next;
+    for (mark_truck(m, tag); std::ssize(tags) < count; tag = next_pallet_tag(tag)) tags.push_back(tag);
+    return put_module_setting(m.database, "ko", "pt", 0, get::global.station_code, tag.c_str()) != 0;
+  });
+  return tags;
+}
+
+std::vector<std::string> tags_for_packages(const invoice_block& m, int line) {
+  const package_count c = to_packagesf(static_cast<double>(m.at.shipped.quantity(line)) / quantity_one,
+                                       unit_of(m, line), goods_of(m, line));
+  return draw_tags(m, std::min(static_cast<int>(std::ceil(c.packages)), most_tags));
+}
+
+}
+
+int edit_pallet_tags() {
+  invoice_block& m = current_invoice();
+  const int line = current_pws()->curline;
+  if (!m.screen || !m.own.tag || !may_change(m)) return 0;
+  m.tags_of_line = line;
+  std::vector<std::string> tags = get::split(m.own.pallet_tags.text(line), ',');
+  if (m.own.pallet_tags.empty(line)) tags = tags_for_packages(m, line);
+  column rows, numbers;
+  for (std::size_t n = 0; n < tags.size(); ++n) rows.put(static_cast<int>(n) + 1, get::trimmed(tags[n]));
+  for (int n = 1; n <= most_tags; ++n) numbers.put(n, std::to_string(n) + ".");
+  rows.put_into(0, m.own.tag);
+  numbers.put_into(0, m.own.tag_number);
+  m.own.tag.go(std::max(rows.lines(), 1));
+  return 0;
+}
+
+// Enter in an empty row numbers on; everything else that ends the list puts it back into the line.
+int leave_pallet_tags() {
+  invoice_block& m = current_invoice();
+  PWS* task = current_pws();
+  const int row = task->curline;
+  if (!m.screen || !m.tags_of_line) return 0;
+  if (m.own.tag.is_current() && task->reqevent == field_event::enter) {
+    if (row == 1 || *task->edit_text) return 0;
+    const std::vector<std::string> next = draw_tags(m, 1);
+    m.own.tag.put(next.empty() ? "" : next[0], row);
+    get::set_edit_text(task, m.own.tag.text(row));
+    return 0;
+  }
+  std::string all;
+  for (const std::string& tag : column(0, m.own.tag).texts)
+    if (!get::trimmed(tag).empty()) all += (all.empty() ? "" : ",") + get::trimmed(tag);
+  m.own.pallet_tags.put(all, m.tags_of_line);
+  m.own.pallet_tags.go(std::exchange(m.tags_of_line, 0));
+  return 0;
+}

@@ -1,0 +1,257 @@
+// An invoice in the books: the seed that leaves the lots, and its journal record.
+//
+// The rule: a line costs what its lot gives up, unless somebody has typed another cost; then the lot gives up
+// that. Either way cost of sales and the inventory account get the same cents. Seed that a line has taken
+// before keeps its cost.
+#include <cmath>
+#include "grkit/lot_moves.h"
+#include "grkit/packages.h"
+#include "seedstock/allocation_use.h"
+#include "storing.h"
+#include "tables/seed_order.h"
+#include "tables/tj.h"
+
+using text = seed_invoice::text;
+using value = seed_invoice::value;
+
+namespace {
+
+constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a unit cost
+
+// The lots --------------------------------------------------------------------------------------------------
+
+lot_move stored_move_of(const record_buffer* invoice, int n) {
+  return stored_move(occ_value(invoice, value::variety, n), occ_value(invoice, value::lot, n),
+                     text_in(invoice, text::moved, n));
+}
+
+// The stored version, as long as what it has moved hasn't been given back.
+const record_buffer* standing_version(const filing& f) {
+  return stored_version_stands(f) ? f.old_record.get() : nullptr;
+}
+
+std::vector<lot_move> moves_of(const record_buffer* invoice) {
+  std::vector<lot_move> moves;
+  for (int n = 1; n <= (invoice ? occ_count(invoice, text::moved) : 0); ++n)
+    if (!text_in(invoice, text::moved, n).empty()) moves.push_back(stored_move_of(invoice, n));
+  return moves;
+}
+
+// The stored line that this one continues: of the same lot or variety. 0: there is none.
+int former_line(const record_buffer* stored, const record_buffer* now, int n) {
+  const std::string number = text_in(now, text::line_number, n);
+  int line = stored ? occ_count(stored, text::line_number) : 0;
+  while (line && text_in(stored, text::line_number, line) != number) --line;
+  const bool same_goods = line && occ_value(stored, value::lot, line) == occ_value(now, value::lot, n) &&
+                          occ_value(stored, value::variety, line) == occ_value(now, value::variety, n);
+  return same_goods ? line : 0;
+}
+
+// What a quantity comes to at the cost that stands on the line, as the lot loses or gains it.
+amount at_lines_cost(const record_buffer* invoice, int n) {
+  return -rounded_product(shipped_quantity(invoice, n), number_in(invoice, text::unit_cost, n), per_cent);
+}
+
+// The cost on the line has 4 decimals: it is the lot's own when it says the same as that, rounded.
+bool says_the_same(const record_buffer* invoice, int n, amount cents) {
+  const amount quantity = shipped_quantity(invoice, n), cost = number_in(invoice, text::unit_cost, n);
+  return text_in(invoice, text::unit_cost, n).empty() || !quantity ||
+         std::abs(cost - rounded_product(-cents, per_cent, quantity)) <= 1;
+}
+
+void put_cost(const record_buffer* stored, record_buffer* invoice, const seed_goods& goods, int n,
+              lot_move& m) {
+  const int before = former_line(stored, invoice, n);
+  const lot_move former = before ? stored_move_of(stored, before) : lot_move{};
+  if (before && former.quantity == m.quantity &&
+      number_in(stored, text::unit_cost, before) == number_in(invoice, text::unit_cost, n)) {
+    m.cents = former.cents;
+    return;
+  }
+  m.cents = worth_of(goods, m.quantity, before ? &former : nullptr);
+  if (!says_the_same(invoice, n, total(m.cents)) &&
+      !says_the_same(invoice, n, total(worth_of(goods, m.quantity))))
+    m.cents = split_cents(at_lines_cost(invoice, n), goods);
+  if (text_in(invoice, text::unit_cost, n).empty() && shipped_quantity(invoice, n))
+    put_number_in(invoice, text::unit_cost, n,
+                  rounded_product(-total(m.cents), per_cent, shipped_quantity(invoice, n)));
+}
+
+moving_document document_of(const filing& f, std::uint16_t day) {
+  return {f.address, text_in(f.record.get(), text::number), day};
+}
+
+// Allocations -----------------------------------------------------------------------------------------------
+
+std::vector<allocation_use> uses_of(const record_buffer* invoice, std::uint32_t letters, mlDMA customer,
+                                    std::uint16_t day) {
+  std::vector<allocation_use> uses;
+  if (letters & (invoice_flag::moves_nothing | invoice_flag::voided)) return uses;
+  for (int n = 1; n <= occ_count_values(invoice, value::variety); ++n)
+    if (const mlDMA variety = occ_value(invoice, value::variety, n))
+      uses.push_back(
+          {customer,
+           day,
+           variety,
+           static_cast<double>(shipped_quantity(invoice, n)) / quantity_one,
+           {text_in(invoice, text::unit, n), SeparateHowpak(text_in(invoice, text::package, n)).package}});
+  return uses;
+}
+
+std::vector<allocation_use> stored_uses(const filing& f) {
+  if (!stored_version_stands(f)) return {};
+  const record_buffer* const invoice = f.old_record.get();
+  return uses_of(invoice, letters_of(invoice), occ_value(f.journal.get(), tj::value::name, 1),
+                 day_in(f.journal.get(), tj::fixed::date));
+}
+
+}
+
+bool move_goods(filing& f, std::uint32_t letters) {
+  const invoice_block& m = invoice_of(f.notes);
+  record_buffer* const invoice = f.record.get();
+  const std::uint16_t day = m.at.date.in(f.screen.get()).day();
+  const record_buffer* const stored = standing_version(f);
+  std::vector<lot_move> moves;
+  std::vector<int> lines;
+  goods_at_hand known(m.database);
+  for (int n = 1; n <= occ_count_values(invoice, value::variety); ++n) {
+    lot_move move{occ_value(invoice, value::variety, n), occ_value(invoice, value::lot, n)};
+    if (!move.variety || letters & invoice_flag::moves_nothing) continue;
+    const seed_goods& goods = known[move.lot ? move.lot : move.variety];
+    if (!goods || goods.has_class("NDP,OSM")) continue;
+    move.place = text_in(invoice, text::package, n);
+    move.quantity = -shipped_quantity(invoice, n);
+    if (!to_lot_uom(&move.quantity, {text_in(invoice, text::unit, n), SeparateHowpak(move.place).package},
+                    goods))
+      return false;
+    if (!move.quantity) continue;
+    put_cost(stored, invoice, goods, n, move);
+    moves.push_back(move);
+    lines.push_back(n);
+  }
+  if (!post_lot_move(m.database, document_of(f, day), moves_of(stored), moves)) return false;
+  column moved;
+  for (std::size_t n = 0; n < moves.size(); ++n) moved.put(lines[n], moves[n].as_text());
+  moved.put_into(invoice, text::moved);
+  return count_allocations(m.database, stored_uses(f),
+                           uses_of(invoice, letters, m.at.customer.in(f.screen.get()).link(), day));
+}
+
+bool return_goods(const filing& f) {
+  std::vector<lot_move> none;
+  return post_lot_move(f.notes.database, document_of(f, day_in(f.journal.get(), tj::fixed::date)),
+                       moves_of(standing_version(f)), none) &&
+         count_allocations(f.notes.database, stored_uses(f), {});
+}
+
+// The entry -------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct entry : journal_entry {
+  explicit entry(const filing& filed) : f(filed), m(invoice_of(filed.notes)) {
+    usual = {0, {}, 0};
+    for (int n = 1; n < usual.parts - 1; ++n)
+      usual[n] = m.own.centres.behind(n - 1).in(f.screen.get()).link();
+    if (!usual.centres[0]) usual.centres[0] = get::global.default_centre;
+  }
+  composite_account account(field at, int line = 1) const {
+    return completed(at.in(f.screen.get()).account(line));
+  }
+  amount number(field at, int line = 1) const { return at.in(f.screen.get()).number(line); }
+  // The invoice's field keeps the line's number.
+  void post(int posting, int line, const composite_account& a, amount debit) {
+    put_number_in(f.record.get(), posting, line, add(a, debit));
+    rest -= debit;
+  }
+
+  const filing& f;
+  const invoice_block& m;
+  amount rest = 0;  // that would balance it
+};
+
+void add_sales(entry& e) {
+  const record_buffer* const invoice = e.f.record.get();
+  const column amounts(e.f.screen.get(), e.m.at.amount);
+  const std::vector<int> mixes = mixes_of(e.m, e.f.screen.get());
+  const int last = std::max(amounts.lines(), occ_count_values(e.f.screen.get(), e.m.at.account));
+  for (int n = 1; n <= last; ++n) {
+    const composite_account a = e.account(e.m.at.account, n);
+    const bool is_component = n <= std::ssize(mixes) && mixes[n - 1];
+    if (a.account || amounts.number(n))
+      e.post(text::sales_posting, n, a, is_component ? 0 : -amounts.number(n));
+    const amount fee = rounded_product(e.number(e.m.own.fee, n), shipped_quantity(invoice, n), per_cent);
+    const composite_account income = e.account(e.m.own.fee_income, n),
+                            expense = e.account(e.m.own.fee_expense, n);
+    if (!fee || !income.account || !expense.account) continue;  // a fee without accounts is only shown
+    e.post(text::freight_income_posting, n, income, -fee);
+    e.post(text::freight_expense_posting, n, expense, fee);
+  }
+}
+
+// Services, and lines without an item, cost what was typed.
+void add_costs(entry& e, std::uint32_t letters) {
+  const record_buffer* const invoice = e.f.record.get();
+  if (letters & invoice_flag::moves_nothing) return;
+  goods_at_hand known(e.m.database);
+  for (int n = 1; n <= std::max(occ_count(invoice, text::moved), occ_count(invoice, text::unit_cost)); ++n) {
+    const std::string moved = text_in(invoice, text::moved, n);
+    const mlDMA variety = occ_value(invoice, value::variety, n);
+    if (moved.empty() && variety && !known[variety].has_class("NDP")) continue;
+    const amount cost =
+        -(moved.empty() ? at_lines_cost(invoice, n) : total(stored_move_of(invoice, n).cents));
+    if (!cost) continue;
+    const composite_account costs = e.account(e.m.own.cost_account, n),
+                            stock = e.account(e.m.own.stock_account, n);
+    const mlDMA lot = occ_value(invoice, value::lot, n);
+    const seed_goods& goods = known[lot ? lot : variety];
+    e.post(text::cost_posting, n, costs.account ? costs : e.completed(cost_account_of(e.m, goods)), cost);
+    e.post(text::stock_posting, n, stock.account ? stock : e.completed(stock_account_of(e.m, goods)), -cost);
+  }
+}
+
+void add_tax(entry& e) {
+  record_buffer* const screen = e.f.screen.get();
+  const column taxed(screen, e.m.at.is_vat), of_lines(screen, e.m.at.vat);
+  amount lines_tax = 0;
+  for (int n = 1; n <= of_lines.lines(); ++n)
+    if (taxed[n].starts_with('Y')) lines_tax += of_lines.number(n);
+  if (lines_tax) e.post(text::line_tax_posting, 1, e.completed(e.m.line_tax_account), -lines_tax);
+  const amount tax = e.number(e.m.at.tax) - lines_tax;
+  if (tax) e.post(text::tax_posting, 1, e.account(e.m.own.tax_account), -tax);
+}
+
+// What is charged is what the screen says; the cash is what is left. Amounts that were converted may miss
+// their sum by a cent: then the charge takes it, unless all is paid.
+void add_money(entry& e) {
+  const amount discounts = discounts_of(e.m, e.f.screen.get());
+  if (discounts) e.post(text::discount_posting, 1, e.completed(e.m.discount_account), discounts);
+  const amount charged = e.number(e.m.own.on_account), cash = e.number(e.m.own.cash);
+  const amount charge = charged && e.f.foreign ? e.rest - cash : charged;
+  const composite_account a = e.account(e.m.at.receivable_account);
+  if (charge) e.post(text::account_posting, 1, a.account ? a : e.completed(e.m.receivable_account), charge);
+  if (e.rest) e.post(text::cash_posting, 1, e.account(e.m.own.cash_account), e.rest);
+}
+
+}
+
+bool post_invoice(filing& f, std::uint32_t letters) {
+  const invoice_block& m = invoice_of(f.notes);
+  entry e(f);
+  add_sales(e);
+  add_costs(e, letters);
+  add_tax(e);
+  add_money(e);
+  std::uint16_t kind = tj::flags::normal;
+  if (letters & invoice_flag::paid_up) kind |= tj::flags::paid;
+  if (letters & invoice_flag::not_posted) kind |= tj::flags::voided;
+  const mlDMA journal = post_entry(f, e,
+                                   {.name = m.at.customer.in(f.screen.get()).link(),
+                                    .kind = kind,
+                                    .day = m.at.date.in(f.screen.get()).day(),
+                                    .source = tj::kind::sales_invoice},
+                                   f.journal.release());
+  occ_put_value(f.record.get(), value::journal, 1, journal);
+  return journal;
+}

@@ -1,0 +1,215 @@
+// Seed that goes straight from a grower to the customer. The invoice sells a lot of which nothing has come
+// yet: filing it receives just what it ships, on a sheet, and takes that from the grower's contract.
+//
+// The questions come before the change, and the block keeps their answers. Voiding or deleting the invoice
+// takes the sheet back too.
+#include "alerts/alerts.h"
+#include "dataset/dataset.h"
+#include "grkit/lot_moves.h"
+#include "grkit/packages.h"
+#include "grnv.h"
+#include "modules/sheets/sheets.h"
+#include "storing.h"
+#include "tables/lot.h"
+#include "tables/name.h"
+#include "tables/seed_order.h"
+#include "tables/seed_purchase.h"
+#include "tables/seed_purchase_order.h"
+#include "tables/tj.h"
+#include "tables/variety.h"
+
+using contract = seed_purchase_order;
+
+namespace {
+
+// What is missing -------------------------------------------------------------------------------------------
+
+// Of the lot where the line takes it from. Without a place only lots that lie somewhere count.
+bool has_stock(const seed_goods& lot, const std::string& location) {
+  const record_buffer* const r = lot.record();
+  if (location.empty())
+    return stock_of(lot) > 0 ||
+           (!occ_value(r, lot::value::place_record, 1) && text_in(r, lot::text::location).empty());
+  amount there = 0;
+  for (int n = occ_count(r, lot::text::place); n; --n)
+    if (get::holds(text_in(r, lot::text::place, n), location))
+      there += number_in(r, lot::text::place_stock, n);
+  return there > 0;
+}
+
+// What the stored version has shipped of a lot was there.
+bool is_missing(const invoice_block& m, record_handle screen, int line) {
+  const mlDMA lot = occ_value(screen, m.at.lot(), line);
+  if (!lot || (m.working_record && occ_locate_value(m.working_record, seed_invoice::value::lot, lot)))
+    return false;
+  const seed_goods goods(lot, m.database);
+  return goods && !has_stock(goods, text_in(screen, m.at.location, line));
+}
+
+// Contracts -------------------------------------------------------------------------------------------------
+
+bool is_open(const record_buffer* order) {
+  return order && !list_shares_item(occ_text(order, contract::text::status, 1), "0,1");
+}
+
+std::string specie_of(mlDMA variety) {
+  return get::upper(get::trimmed(text_in(get::read(T_ITEM, variety).get(), variety::text::specie)));
+}
+
+bool has_specie(const record_buffer* order, const std::string& specie) {
+  for (int n = occ_count_values(order, contract::value::variety); n; --n)
+    if (specie_of(occ_value(order, contract::value::variety, n)) == specie) return true;
+  return false;
+}
+
+// Those that the line may be received on, the likeliest first.
+struct candidates {
+  std::vector<mlDMA> contracts;
+  bool by_specie = false;  // none has the variety itself
+};
+candidates contracts_for(const invoice_block& m, int line) {
+  candidates all;
+  const auto add = [&](mlDMA address) {
+    const record_ptr order = read_of(m.database, T_BQ, address);
+    if (is_open(order.get()) && !std::ranges::count(all.contracts, address)) all.contracts.push_back(address);
+  };
+  const record_ptr sold = read_of(m.database, T_SEED_ORDER, m.own.order.link(line));
+  if (sold) add(occ_value(sold.get(), seed_order::value::op, 1));
+  const mlDMA variety = m.at.item.link(line);
+  index_cursor open(m.database, get::index_in(T_BQ, contract::index::open_line));
+  for (const mlDMA lot : {m.at.lot().link(line), mlDMA{0}}) {
+    open.is(0).is(variety).is(lot);
+    for (mlDMA at = open.first(); at; at = open.next()) add(at);
+  }
+  if (!all.contracts.empty()) return all;
+  all.by_specie = true;
+  const std::string specie = specie_of(variety);
+  open.is(0);
+  for (mlDMA at = open.first(); at; at = open.next())
+    if (const record_ptr order = read_of(m.database, T_BQ, at); order && has_specie(order.get(), specie))
+      add(at);
+  return all;
+}
+
+// 0: it is received without one.
+mlDMA ask_for_contract(const invoice_block& m, int line) {
+  const candidates found = contracts_for(m, line);
+  for (const mlDMA address : found.contracts) {
+    const record_ptr order = read_of(m.database, T_BQ, address),
+                     vendor = read_of(m.database, T_NAME, occ_value(order.get(), contract::value::vendor, 1));
+    const std::string question =
+        std::string(found.by_specie ? "Variety Doesn't match any purchase contract, but specie doe\xFE"
+                                    : "") +
+        "Apply receipt to purchase contract #" + text_in(order.get(), contract::text::number) + " (" +
+        text_in(vendor.get(), name::text::name) + ")";
+    if (ask_yes_no(message::plain, question.c_str())) return address;
+  }
+  return 0;
+}
+
+}
+
+void ask_about_receiving(invoice_block& m) {
+  std::ranges::fill(m.received_on, 0);
+  m.receives_missing = false;
+  if (typed_letters(m) & invoice_flag::moves_nothing) return;
+  const int lines = std::min<int>(last_line(m), std::size(m.received_on) - 1);
+  for (int line = 1; line <= lines; ++line) {
+    if (!is_missing(m, 0, line)) continue;
+    if (!m.receives_missing) {
+      const std::string question =
+          "Insufficient quantity of lot #" + get::number_of(T_LOT, m.at.lot().link(line)) +
+          " at this\xFElocation. Do you want to receive enough for this drop-shipment";
+      if (!ask_yes_no(message::plain, question.c_str())) return;
+      m.receives_missing = true;
+    }
+    m.received_on[line] = ask_for_contract(m, line);
+  }
+}
+
+// The sheet -------------------------------------------------------------------------------------------------
+
+// A contract takes also what it is too small for, and the user is told.
+static void tell_excess(int db, mlDMA address, const sheet_line& received) {
+  const record_ptr order = read_of(db, T_BQ, address);
+  for (int n = occ_count_values(order.get(), contract::value::variety); n; --n)
+    if (occ_value(order.get(), contract::value::variety, n) == received.variety &&
+        quantity_of(occ_text(order.get(), contract::text::open, n)) < 0)
+      return void(show_alert(alert::plain, ("Quantity of " + get::number_of(T_ITEM, received.variety) +
+                                            " on process greater than order")
+                                               .c_str()));
+}
+
+bool receive_missing(filing& f) {
+  const invoice_block& m = invoice_of(f.notes);
+  record_buffer *const invoice = f.record.get(), *const screen = f.screen.get();
+  if (!m.receives_missing) return true;
+  const record_ptr sheet(rctmp());
+  sheet->database = m.database;
+  std::vector<sheet_line> received;
+  source_answers answers;
+  mlDMA vendor = 0;
+  for (int line = 1; line < std::ssize(m.received_on); ++line) {
+    if (!is_missing(m, screen, line)) continue;
+    received.push_back({.variety = occ_value(invoice, seed_invoice::value::variety, line),
+                        .lot = occ_value(invoice, seed_invoice::value::lot, line),
+                        .quantity = shipped_quantity(invoice, line),
+                        .unit = text_in(invoice, seed_invoice::text::unit, line),
+                        .place = text_in(invoice, seed_invoice::text::package, line)});
+    const mlDMA on = m.received_on[line];
+    const record_ptr order = read_of(m.database, T_BQ, on);
+    if (!order) continue;
+    occ_put_value(sheet.get(), process::value::contract, static_cast<int>(received.size()), on);
+    if (!vendor) vendor = occ_value(order.get(), contract::value::vendor, 1);
+    for (int n = occ_count_values(order.get(), contract::value::variety); n; --n)
+      answers.accepted.insert({received.back().variety, occ_value(order.get(), contract::value::variety, n)});
+  }
+  if (received.empty()) return true;
+  put_sheet_lines(sheet.get(), sheet_side::to, received);
+  occ_put_text2(sheet.get(), process::text::types, 1,
+                "6,T");  // received; what it costs comes with the grower's bill
+  occ_put_text2(sheet.get(), process::text::description, 1,
+                ("Receive product for drop-shipment for NV #" + f.number).c_str());
+  put_fixed_int(sheet.get(), process::fixed::date, m.at.date.in(screen).day());
+  const mlDMA written = write_sheet(m.database, sheet.get(), vendor, &answers);
+  if (written) occ_put_value(invoice, seed_invoice::value::receipt, 1, written);
+  for (std::size_t n = 0; written && n < received.size(); ++n)
+    if (const mlDMA on = occ_value(sheet.get(), process::value::contract, static_cast<int>(n) + 1))
+      tell_excess(m.database, on, received[n]);
+  return written;
+}
+
+bool return_receipt(const filing& f) {
+  const mlDMA sheet = occ_value(f.old_record.get(), seed_invoice::value::receipt, 1);
+  if (f.record) occ_put_value(f.record.get(), seed_invoice::value::receipt, 1, 0);
+  return !read_of(f.notes.database, T_PROCESS, sheet) || delete_sheet(f.notes.database, sheet);
+}
+
+// Fields that name a purchase -------------------------------------------------------------------------------
+
+int purchase_field() {
+  invoice_block& m = current_invoice();
+  const int line = current_pws()->curline;
+  if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  const std::string typed = get::before(m.own.purchases.text(line), ' ');
+  const mlDMA found = get::find_exact(T_VB, seed_purchase::index::number, get::upper(typed));
+  const record_ptr purchase = read_of(m.database, T_VB, found),
+                   journal =
+                       read_of(m.database, T_TJ, occ_value(purchase.get(), seed_purchase::value::journal, 1)),
+                   vendor = read_of(m.database, T_NAME, occ_value(journal.get(), tj::value::name, 1));
+  m.own.purchases.put_link(found, line);
+  if (vendor) m.own.purchases.put(typed + " - " + text_in(vendor.get(), name::text::name), line);
+  return 0;
+}
+
+// A contract with a grower who buys seed too.
+int contract_field() {
+  invoice_block& m = current_invoice();
+  if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  const mlDMA found = get::find_exact(T_BQ, contract::index::number, get::upper(m.own.contract.text()));
+  const record_ptr order = read_of(m.database, T_BQ, found);
+  const bool is_his = order && occ_value(order.get(), contract::value::vendor, 1) == m.at.customer.link();
+  if (order && !is_his) show_alert(alert::error, "Vendor on contract doesn't match customer");
+  m.own.contract.put_link(is_his ? found : 0);
+  return 0;
+}

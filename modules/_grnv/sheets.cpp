@@ -1,0 +1,187 @@
+// Seed that was cleaned, treated or bagged for a customer: the sheet's TO lines, but for the first, become
+// lines of an invoice that has none yet. They go together, under the first of them.
+#include "modules/sheets/sheets.h"
+
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "dataset/dataset.h"
+#include "grkit/packages.h"
+#include "grnv.h"
+#include "keyin/keyin.h"
+#include "modules/document/finding.h"
+#include "modules/seed_sales/customer.h"
+#include "modules/seed_sales/orders.h"
+#include "modules/selling/selling.h"
+#include "screen/screen.h"
+#include "tables/name.h"
+#include "tables/seed_entry.h"
+#include "tables/tj.h"
+
+using text = process::text;
+using value = process::value;
+
+namespace {
+
+constexpr int first_billed_line = 2;
+
+// Whose seed it was: the sheet's journal record names him.
+mlDMA customer_of(const record_buffer* sheet) {
+  const record_ptr entry = read_of(sheet->database, T_JN, occ_value(sheet, value::entry, 1));
+  const record_ptr journal =
+      entry ? read_of(sheet->database, T_TJ, occ_value(entry.get(), seed_entry::value::journal, 1)) : nullptr;
+  return occ_value(journal.get(), tj::value::name, 1);
+}
+
+bool has_flags(const record_buffer* sheet, std::int64_t flags) {
+  return fixed_int(sheet, process::fixed::flags) & flags;
+}
+
+void forget_sheet(const invoice_block& m) {
+  m.own.sheet.clear();
+  m.own.sheet.go();
+}
+
+bool refuse_sheet(const invoice_block& m, const char* why) {
+  show_alert(alert::plain, why);
+  forget_sheet(m);
+  return false;
+}
+
+// The list --------------------------------------------------------------------------------------------------
+
+std::string described(const record_buffer* sheet) {
+  const mlDMA lot = occ_value(sheet, value::to_lot, first_billed_line);
+  return text_in(sheet, text::description) + (lot ? ", Lot:" + get::number_of(T_LOT, lot) : "");
+}
+
+// 0: none was chosen.
+mlDMA pick_sheet(const invoice_block& m) {
+  if (!m.at.customer.link()) {
+    show_alert(alert::plain, "Select a customer first.");
+    return 0;
+  }
+  get::row_list list("", {{"Process", 90}, {"Date", 100}, {"Description", 400}});
+  index_cursor sheets(m.database, get::index_in(T_PROCESS, process::index::open));
+  sheets.is(0).is(0);  // neither voided nor billed
+  for (mlDMA at = sheets.first(); at && !ctrlc(); at = sheets.next()) {
+    const record_ptr sheet(rcred(m.database, at));
+    if (sheet && customer_of(sheet.get()) == m.at.customer.link())
+      list.add(at, {text_in(sheet.get(), text::number), short_date(day_in(sheet.get(), process::fixed::date)),
+                    described(sheet.get())});
+  }
+  if (!list.count()) show_alert(alert::plain, "Customer has no open processes");
+  return list.count() ? list.choose() : 0;
+}
+
+// Lines -----------------------------------------------------------------------------------------------------
+
+void put_line(invoice_block& m, const record_buffer* sheet, const sheet_line& from, int n, int line) {
+  const seed_sale_fields& at = m.at;
+  const mlDMA lot = from.lot;
+  const std::string code = get::number_of(T_ITEM, from.variety);
+  at.item.put_linked(lot ? code + "." + get::number_of(T_LOT, lot) : code, from.variety, line);
+  at.lot().put_link(lot, line);
+  for (const field quantity : {at.ordered, at.shipped})
+    quantity.put(from.quantity ? quantity_text(from.quantity) : "", line);
+  at.unit.put(from.unit, line);
+  const packing p = SeparateHowpak(from.place);
+  at.package.put(p.package, line);
+  at.location.put(p.location, line);
+  if (from.cost) put_home_money(m, at.price, from.cost, line);
+  fill_line(m, from.place, line);
+  put_usual_account(m, line);
+  const bool is_blend = list_shares_item(occ_text(sheet, text::types, 1), "0,B");
+  const std::string germination = text_in(sheet, is_blend ? text::to_germination : text::ge, n),
+                    purity = text_in(sheet, is_blend ? text::to_purity : text::pu, n);
+  if (!germination.empty()) at.germination.put(germination, line);
+  if (!purity.empty()) at.purity.put(purity, line);
+  if (line > 1) at.combined.put("+", line);
+  renew_fees(m, line);
+  put_cost_accounts(m, line);
+  renew_line(m, line);
+}
+
+void put_lines(invoice_block& m, const record_buffer* sheet) {
+  const std::vector<sheet_line> lines = sheet_lines(sheet, sheet_side::to);
+  int line = 0;
+  for (int n = first_billed_line; n <= std::ssize(lines); ++n) {
+    const bool is_nothing = !text_in(sheet, text::to_quantity, n).empty() && !lines[n - 1].quantity;
+    if (lines[n - 1].is_blank() || is_nothing) continue;
+    if (line == m.kind->lines.most) {
+      show_alert(alert::error, "Invoice can't have more than 500 lines");
+      break;
+    }
+    put_line(m, sheet, lines[n - 1], n, ++line);
+  }
+}
+
+// The head --------------------------------------------------------------------------------------------------
+
+void put_if_empty(field f, const std::string& told) {
+  if (f.empty()) f.put(told);
+}
+
+void put_head(invoice_block& m, const record_buffer* sheet) {
+  if (const mlDMA grower = occ_value(sheet, value::grower, 1)) put_name(m.at.ship_to, grower);
+  if (m.own.order_date.empty()) m.own.order_date.put_day(day_in(sheet, process::fixed::date));
+  put_if_empty(m.at.customers_order, text_in(sheet, text::document));
+  if (const std::uint16_t day = date_text_to_day(occ_text(sheet, text::ship_date, 1));
+      day && m.at.ship_date.empty())
+    m.at.ship_date.put_day(day);
+  if (const std::string via = text_in(sheet, text::sv); !via.empty()) m.at.ship_via.put(via);
+}
+
+// Somebody else's work may be billed to him. A sheet without a customer leaves the invoice's as he is.
+bool takes_customer(invoice_block& m, mlDMA owner) {
+  if (m.at.customer.link() == owner) return true;
+  if (!m.at.customer.link()) return enter_customer(m, owner);
+  const record_ptr name = get::read(T_NAME, owner);
+  const std::string question =
+      name ? "Process belongs to " + text_in(name.get(), name::text::name) + ". Use anyway"
+           : "Process doesn't belong to customer. Use anyway";
+  return ask_yes_no(message::plain, question.c_str());
+}
+
+bool bill(invoice_block& m, mlDMA address) {
+  const record_ptr sheet = read_of(m.database, T_PROCESS, address);
+  if (!sheet) return refuse_sheet(m, "Process not found");
+  if (has_flags(sheet.get(), process::flags::unfinished)) return refuse_sheet(m, "Process is not finalized");
+  if (has_flags(sheet.get(), process::flags::voided)) return refuse_sheet(m, "Process is voided");
+  if (has_flags(sheet.get(), process::flags::billed_up)) return refuse_sheet(m, "Process is billed already");
+  if (!takes_customer(m, customer_of(sheet.get()))) {
+    forget_sheet(m);
+    return false;
+  }
+  m.own.sheet.put_linked(text_in(sheet.get(), text::number), address);
+  put_lines(m, sheet.get());
+  put_head(m, sheet.get());
+  return true;
+}
+
+}
+
+int sheet_field() {
+  invoice_block& m = current_invoice();
+  if (!m.screen) return 0;
+  const std::string typed = typed_with_star();
+  if (is_abandoned() || (!was_edited() && !typed.ends_with('*')) || !may_change(m)) return 0;
+  m.own.sheet.put_link(0);
+  if (typed.empty()) return 0;
+  if (last_line(m)) {
+    refuse_sheet(m, "Invoice already has item lines. Can't add a process record.");
+    return 0;
+  }
+  const bool listed = typed.ends_with('*');
+  const mlDMA found =
+      listed ? pick_sheet(m) : get::find_exact(T_PROCESS, process::index::number, get::upper(typed));
+  if (!found && listed) {
+    forget_sheet(m);
+  } else if (!found) {
+    show_alert(alert::plain, "Process not found");  // the text stays, to be put right
+  } else if (bill(m, found)) {
+    m.tax_typed = false;
+    add_up_invoice(m);
+    redisplay();
+  }
+  return 0;
+}

@@ -1,0 +1,173 @@
+// From the copy of the screen to the invoice's record, and back.
+#include "storing.h"
+
+#include "bookkit/bookkit.h"
+#include "cardpay/open_payments.h"
+#include "dataset/dataset.h"
+#include "grkit/packages.h"
+#include "modules/document/payments.h"
+#include "tables/cr.h"
+#include "tables/process.h"
+#include "tables/tj.h"
+
+using text = seed_invoice::text;
+using value = seed_invoice::value;
+using fixed = seed_invoice::fixed;
+
+// What others ask of a record -------------------------------------------------------------------------------
+
+std::uint32_t letters_of(const record_buffer* invoice) {
+  return static_cast<std::uint32_t>(fixed_int(invoice, fixed::flags) | fixed_int(invoice, fixed::more_flags)
+                                                                           << 16);
+}
+
+amount shipped_quantity(const record_buffer* invoice, int line) {
+  const std::string shipped = text_in(invoice, text::shipped, line);
+  if (!shipped.empty()) return quantity_of(shipped.c_str());
+  return text_in(invoice, text::ordered, line).empty() ? quantity_one : 0;
+}
+
+// One that doesn't count in the books (code 7) has a journal record that never does.
+bool stored_version_stands(const filing& f) {
+  const std::uint32_t letters = letters_of(f.old_record.get());
+  const record_ptr journal = journal_of(f.old_record.get());
+  if (!journal || letters & invoice_flag::voided) return false;
+  return letters & invoice_flag::not_posted ||
+         !(fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided);
+}
+
+namespace {
+
+// Lines -----------------------------------------------------------------------------------------------------
+
+void store_lines(const filing& f) {
+  const invoice_block& m = invoice_of(f.notes);
+  record_buffer *invoice = f.record.get(), *screen = f.screen.get();
+  const int lines =
+      std::max({occ_count_values(invoice, value::variety), occ_count(invoice, text::description),
+                occ_count(invoice, text::ordered), occ_count(invoice, text::unit_price)});
+  number_lines(invoice, text::line_number, lines);
+  const column packages(screen, m.at.package), locations(screen, m.at.location);
+  column places;
+  for (int line = 1; line <= lines; ++line) places.put(line, CombineHowpak(packages[line], locations[line]));
+  places.put_into(invoice, text::package);
+  column counts(invoice, text::seed_count);
+  for (std::string& count : counts.texts) count = count.empty() ? "" : seedcount_store(count);
+  counts.put_into(invoice, text::seed_count);
+  for (int line = 1; line <= lines; ++line)
+    if (text_in(invoice, text::shipped, line).empty() && !text_in(invoice, text::ordered, line).empty())
+      occ_put_text2(invoice, text::shipped, line, "0");
+  store_bulk(f.old_record.get(), invoice, seed_invoice_lines::columns);
+}
+
+bool has_backorder(const record_buffer* invoice) {
+  const column ordered(invoice, text::ordered), shipped(invoice, text::shipped);
+  for (int line = 1; line <= ordered.lines(); ++line)
+    if (ordered.quantity(line) > shipped.quantity(line)) return true;
+  return false;
+}
+
+// The head --------------------------------------------------------------------------------------------------
+
+void store_head(const filing& f) {
+  constexpr amount per_stored_rate = 10;  // the record keeps the tax rate with 5 decimals
+  const invoice_block& m = invoice_of(f.notes);
+  record_buffer *invoice = f.record.get(), *screen = f.screen.get();
+  for (int n = 0; n < composite_account::parts - 1; ++n)
+    if (const mlDMA centre = m.own.centres.behind(n).in(screen).link())
+      occ_put_value(invoice, value::centres, n + 1, centre);
+  put_fixed_int(invoice, fixed::tax_rate,
+                rounded_quotient(m.at.tax_rate.in(screen).number(), per_stored_rate));
+  put_fixed_int(invoice, fixed::time, time_of_day());
+  occ_put_text(invoice, text::tax_name, 0, m.tax_name);
+  char card[100];
+  if (*text_copy_max(card, occ_text(invoice, text::card_number, 1), sizeof card - 1))
+    occ_put_text(invoice, text::card_number, 0, mask_card_number(card, sizeof card - 1));
+}
+
+// Whoever is billed now hasn't paid what another customer has. A receipt that no longer pays it is forgotten.
+amount settle_receipts(const filing& f) {
+  record_buffer* const invoice = f.record.get();
+  const mlDMA customer = invoice_of(f.notes).at.customer.in(f.screen.get()).link(),
+              before = occ_value(journal_of(f.old_record.get()).get(), tj::value::name, 1);
+  amount released = 0;
+  if (f.old_record && before != customer) released = release_payments(f);
+  for (int n = occ_count_values(invoice, value::receipts); n; --n) {
+    const record_ptr receipt = read_of(f.notes.database, T_CR, occ_value(invoice, value::receipts, n));
+    if (!receipt || !occ_locate_value(receipt.get(), cr::value::paid, f.address))
+      occ_delete_value(invoice, value::receipts, n);
+  }
+  return released;
+}
+
+// Also a credit, which is below 0.
+bool is_paid_up(amount total, amount paid) {
+  return total > 0 ? paid >= total : total < 0 ? paid <= total : !paid;
+}
+
+std::uint32_t store_flags_and_payment(const filing& f) {
+  constexpr std::uint32_t told_here =
+      invoice_flag::voided | invoice_flag::paid_up | invoice_flag::refiled | invoice_flag::backordered;
+  const invoice_block& m = invoice_of(f.notes);
+  record_buffer* const screen = f.screen.get();
+  std::uint32_t letters = typed_letters(m, screen) & ~told_here;
+  if (m.only_memos && !(letters & invoice_flag::memo)) letters |= invoice_flag::credit_memo;
+  const amount total = m.own.on_account.in(screen).number() + m.own.cash.in(screen).number();
+  amount paid = m.own.paid.in(screen).number() - settle_receipts(f);
+  store_credits(f,
+                {.customer = m.at.customer.in(screen).link(),
+                 .is_memo = (letters & invoice_flag::memo) != 0,
+                 .is_credit = (letters & invoice_flag::credit_memo) != 0,
+                 .named = m.own.credited.in(screen).link(),
+                 .total = total},
+                paid);
+  if (paid) put_fixed_int(f.record.get(), fixed::paid, paid);
+  if (letters & invoice_flag::memo || is_paid_up(total, paid)) letters |= invoice_flag::paid_up;
+  if (f.refiling() && !f.unvoiding) letters |= invoice_flag::refiled;
+  if (has_backorder(f.record.get())) letters |= invoice_flag::backordered;
+  if (m.at_till) letters |= invoice_flag::at_till;
+  store_flags(f, letters);
+  return letters;
+}
+
+// The sheet that it bills -----------------------------------------------------------------------------------
+
+bool mark_sheet(const filing& f, const record_buffer* invoice, bool billed) {
+  record_ptr sheet = lock_of(f.notes.database, T_PROCESS, occ_value(invoice, value::sheet, 1));
+  if (!sheet) return true;
+  put_flags(sheet.get(), process::fixed::flags, process::flags::billed_up, billed);
+  return rcwrtd(f.notes.database, sheet);
+}
+
+}
+
+static bool has_stored_totals(const filing& f) {
+  const invoice_block& m = invoice_of(f.notes);
+  record_buffer* const screen = f.screen.get();
+  return m.own.cash.in(screen).number() + m.own.on_account.in(screen).number() ==
+             posted_total(f.old_record.get(), f.journal.get()) &&
+         m.own.paid.in(screen).number() == fixed_int(f.old_record.get(), fixed::paid);
+}
+
+bool store_invoice(filing& f) {
+  const invoice_block& m = invoice_of(f.notes);
+  store_lines(f);
+  store_currency(f, figures_of(m), m.in_stored_currency, has_stored_totals(f));
+  store_head(f);
+  const std::uint32_t letters = store_flags_and_payment(f);
+  return receive_missing(f) && ship_orders(f, letters) && move_goods(f, letters) &&
+         post_invoice(f, letters) && mark_sheet(f, f.record.get(), true) &&
+         close_card_payment(f.notes.database, invoice_of(f.notes).card_note,
+                            text_in(f.record.get(), text::card_reference));
+}
+
+// What an invoice that is filed again has moved and shipped is compared with its new version.
+bool unpost_invoice(filing& f, undo why) {
+  if (stored_version_stands(f) && !mark_sheet(f, f.old_record.get(), false)) return false;
+  take_credits_back(f, why);
+  if (why == undo::refile) return true;
+  if (stored_version_stands(f) && (!return_to_orders(f) || !return_goods(f) || !return_receipt(f)))
+    return false;
+  if (why == undo::remove) release_payments(f);
+  return true;
+}

@@ -1,0 +1,37 @@
+// What the files that store and show an invoice call of each other.
+#pragma once
+#include "grnv.h"
+#include "modules/document/journal.h"
+#include "modules/selling/credits.h"
+#include "modules/selling/currency.h"
+#include "seedstock/bulk_lines.h"
+
+namespace seed_invoice_lines {
+using text = seed_invoice::text;
+constexpr bulk_columns columns{{text::ordered, text::shipped},
+                               {text::unit_price, text::unit_cost},
+                               text::unit,
+                               text::is_pls,
+                               text::pls_share,
+                               seed_invoice::value::lot,
+                               text::pure_price};
+}
+
+// Both words of flags together, as invoice_flag names them.
+std::uint32_t letters_of(const record_buffer* invoice);
+bool stored_version_stands(const filing&);  // what it has taken and delivered hasn't been given back
+
+currency_figures figures_of(const invoice_block&);
+
+// In bulk, in the line's unit. Without any quantity a line is for one.
+amount shipped_quantity(const record_buffer* invoice, int line);
+
+// shipping.cpp: the orders, which have that much less open
+bool ship_orders(filing&, std::uint32_t letters);
+bool return_to_orders(const filing&);
+bool leaves_closed_orders(const filing&, std::uint32_t letters);  // a dry run
+
+// posting.cpp: the lots, what he has used of his allocations, and the journal
+bool move_goods(filing&, std::uint32_t letters);  // writes what the lines have cost
+bool return_goods(const filing&);
+bool post_invoice(filing&, std::uint32_t letters);

@@ -1,0 +1,147 @@
+// Where the money goes: accounts, terms, and how a cash sale begins.
+#include "alerts/alerts.h"
+#include "bookkit/company.h"
+#include "get/journals.h"
+#include "grnv.h"
+#include "modules/selling/selling.h"
+#include "tables/gl.h"
+#include "tables/lot.h"
+#include "tables/name.h"
+#include "tables/variety.h"
+
+// Accounts --------------------------------------------------------------------------------------------------
+
+static bool fits_field(const invoice_block& m, field f, const composite_account& a) {
+  const auto kind = fixed_int(get::read(T_GL, a.account).get(), gl::fixed::flags);
+  if (!a.account) return true;
+  if (f == m.at.receivable_account && !(kind & gl::flags::receivable))
+    show_alert(message::important, "Account is not accounts receivable");
+  if (f != m.own.cash_account || kind & gl::flags::cash) return true;
+  show_alert(message::important | alert::refusal, "Account must be cash in bank");
+  return false;
+}
+
+int account_field() {
+  invoice_block& m = current_invoice();
+  const field f{current_pws()->curprompt};
+  const int line = current_pws()->curline;
+  const std::uint32_t how = f == m.at.receivable_account ? 0
+                            : f == m.own.centres         ? look_up::empty_ok | account_look_up::centre_alone
+                                                         : look_up::empty_ok;
+  composite_account a;
+  if (!m.screen || !look_up_account(m, m.account_refused, how, a)) return 0;
+  if (!fits_field(m, f, a)) {
+    refuse(m.account_refused, f, line);
+    return 0;
+  }
+  if (f == m.own.centres) {
+    for (int n = 1; n < a.parts; ++n) f.behind(n - 1).put_link(a[n]);
+    return 0;
+  }
+  f.put_parts(a, line);
+  if (f == m.own.tax_account) m.tax_account = a;
+  if (f == m.at.receivable_account && a.account) m.receivable_account = a;
+  if (f == m.at.account && !m.sales_account.account) m.sales_account = a;
+  if (f == m.at.account && is_firm("KESTOVARN"))
+    for (int n = 1; n < a.parts - 1; ++n)
+      if (a[n]) m.own.cost_account.behind(n).put_link(a[n], line);
+  return 0;
+}
+
+// Of the lot, else of the one that it comes from, else of the variety.
+static composite_account account_of(const seed_goods& goods, int of_lot, int of_variety) {
+  const auto account_at = [](const record_buffer* r, int accounts, int centres, int place) {
+    return composite_account{occ_value(r, accounts, place), {occ_value(r, centres, place)}};
+  };
+  composite_account a;
+  for (const record_buffer* r : {goods.is_lot() ? goods.record() : nullptr, goods.parent()})
+    if (!a.account) a = account_at(r, lot::value::accounts, lot::value::account_centre, of_lot);
+  if (!a.account)
+    a = account_at(goods.variety(), variety::value::accounts, variety::value::account_centre, of_variety);
+  return a;
+}
+
+composite_account cost_account_of(const invoice_block& m, const seed_goods& goods) {
+  const composite_account own = account_of(goods, lot::accounts::cost, variety::accounts::cost);
+  return masked_account(own.account ? own : m.cost_account, m.account_mask);
+}
+
+composite_account stock_account_of(const invoice_block& m, const seed_goods& goods) {
+  const composite_account own = account_of(goods, lot::accounts::inventory, variety::accounts::inventory);
+  return masked_account(own.account ? own : m.stock_account, m.cost_mask);
+}
+
+void put_cost_accounts(const invoice_block& m, int line) {
+  const seed_goods goods = goods_of(m, line);
+  if (!m.own.cost_account.link(line)) m.own.cost_account.put_account(cost_account_of(m, goods), line);
+  if (!m.own.stock_account.link(line)) m.own.stock_account.put_account(stock_account_of(m, goods), line);
+}
+
+// Terms -----------------------------------------------------------------------------------------------------
+
+static void move_cash_to_account(invoice_block& m) {
+  const amount cash = m.own.cash.number();
+  if (!cash || (m.stored_loaded && !ask_yes_no2(message::caution,
+                                                "Invoice shows a {Cash Amount}. Zero\xFE"
+                                                "this out and move it to {A/R}")))
+    return;
+  m.prior_paid = std::max<amount>(m.prior_paid, 0);
+  clear_money(m, m.own.cash);
+}
+
+void take_terms(invoice_block& m, const std::string& code) {
+  const bool was_paid = m.terms.flags & terms_flag::paid_at_once;
+  char description[100];
+  terms_text(terms_mode::read, code.c_str(), &m.terms, description, sizeof description);
+  m.at.terms.put(text_upper(description));
+  renew_due_day(m);
+  if (m.terms.flags & terms_flag::cash)
+    m.own.cash_account.put_account(m.cash_account);
+  else if (m.terms.flags & terms_flag::paid_at_once)
+    m.own.cash_account.put_account(m.card_account);
+  else if (was_paid || m.at.terms.is_current())
+    move_cash_to_account(m);
+}
+
+int terms_field() {
+  invoice_block& m = current_invoice();
+  if (!m.screen || !may_change(m)) return 0;
+  const bool must_pay_at_once = !m.at.customer.link() && !current_pws()->has(flag::card_terms);
+  take_terms(m, must_pay_at_once ? "CASH" : m.at.terms.text());
+  add_up_invoice(m);
+  return 0;
+}
+
+// Whom the line is for --------------------------------------------------------------------------------------
+
+// Once the first line names somebody, each line without one is for the same as the line above.
+int follow_end_user() {
+  invoice_block& m = current_invoice();
+  const int line = current_pws()->curline;
+  if (!m.screen || line < 2 || !m.at.end_user.link() || m.at.end_user.link(line)) return 0;
+  const mlDMA above = m.at.end_user.link(line - 1);
+  if (above && may_change(m)) put_name(m.at.end_user, above, line);
+  return 0;
+}
+
+// Cash sales ------------------------------------------------------------------------------------------------
+
+// In the name of whoever comes to the counter, and all on one day.
+static void begin_cash_sale(invoice_block& m) {
+  name_cash_customer(m);
+  if (!m.at.customer.link()) return;
+  get::set_edit_text(current_pws(), m.at.customer.text());
+  for (const field day : {m.own.order_date, m.at.ship_date, m.own.delivery_date}) day.put(m.at.date.text());
+}
+
+int start_cash_sale() {
+  invoice_block& m = current_invoice();
+  const PWS* task = current_pws();
+  if (!m.screen || !m.at.customer.is_current()) return 0;
+  const bool is_scanned = has_ended_with(m.scan_lead) || scanner_lead_typed();
+  const bool is_left_empty = !*task->edit_text && typed_letters(m) & invoice_flag::at_till && moves_on();
+  if ((!is_scanned && !is_left_empty) || !may_change(m)) return 0;
+  if (!m.at.customer.link()) begin_cash_sale(m);
+  if (is_scanned) begin_scan(m);
+  return stop_funcs();
+}

@@ -1,0 +1,214 @@
+// The till: how a sale is paid on the spot, and tools for its lines. Whoever buys on account needn't pay at
+// once.
+#include "alerts/alerts.h"
+#include "bookkit/company.h"
+#include "grnv.h"
+#include "modules/selling/selling.h"
+#include "screen/screen.h"
+#include "tables/name.h"
+#include "tables/seed_customer.h"
+
+namespace {
+
+constexpr int terms_line = 6;  // of the box with the customer's name
+
+// On which he buys without paying. "": he doesn't.
+std::string account_terms(const invoice_block& m) {
+  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  const bool must_pay = list_shares_item(occ_text(customer.get(), seed_customer::text::status_codes, 1), "3");
+  if (!customer || (must_pay && !is_firm("PORVIK"))) return "";
+  const std::string code = terms_code_of(m, customer.get());
+  terms_block terms{};
+  terms_text(terms_mode::read, code.c_str(), &terms, nullptr, 0);
+  return terms.flags & terms_flag::paid_at_once ? "" : code;
+}
+
+may_charge account_rule(const invoice_block& m) {
+  return [&m] {
+    if (!account_terms(m).empty()) return true;
+    show_alert(alert::plain, "This is a CASH customer");
+    return false;
+  };
+}
+
+// A sale that is paid in several ways has the terms of its last row.
+void show_terms(invoice_block& m) {
+  const std::string code = m.own.on_account.number()
+                               ? account_terms(m)
+                               : terms_of_payment(m.own.paid_by.text(std::max(tender_rows(m.own), 1)));
+  char description[100];
+  terms_text(terms_mode::read, code.c_str(), &m.terms, description, sizeof description);
+  m.at.terms.put(text_upper(description));
+  m.own.name_box.put(std::string("Terms: ") + description, terms_line);
+}
+
+// The drawer's account, unless cards pay for everything. One that the user has chosen stays.
+void show_accounts(const invoice_block& m) {
+  const composite_account now = m.own.cash_account.account();
+  const amount cards = paid_by_cards(m.own);
+  const bool only_cards = cards && cards == m.own.cash.number() && m.card_account.account;
+  if (!now.account || now == m.cash_account || now == m.card_account)
+    m.own.cash_account.put_account(only_cards ? m.card_account : m.cash_account);
+}
+
+// Another total, or another customer: what is still open is paid in the usual way, until the cashier says
+// otherwise.
+void begin_tender(invoice_block& m) {
+  const amount total = m.at.total.number();
+  tender_anew(m.own, total);
+  const amount open = total - tendered_in(m.own, 1, settled_rows(m.own));
+  if (open > 0 && m.own.paid_by.text() == pay_type::cash && !account_terms(m).empty()) {
+    m.own.on_account.put_number(open);
+    charge_to_account(m.own, total, [] { return true; });
+  }
+}
+
+}
+
+void settle_till(invoice_block& m) {
+  const amount total = m.at.total.number();
+  if (total != m.tendered_total || m.at.customer.link() != m.tendered_customer) begin_tender(m);
+  const amount paid = total - m.own.on_account.number(), change = tendered(m.own) - paid;
+  m.own.cash.put_amount(paid);
+  m.own.paid.put_amount(paid + m.prior_paid);
+  m.own.change_due.put(change > 0 ? std::to_string(change) : "000");
+  m.tendered_total = total;
+  m.tendered_customer = m.at.customer.link();
+  show_terms(m);
+  show_accounts(m);
+}
+
+void charge_at_till(invoice_block& m) { charge_to_account(m.own, m.at.total.number(), account_rule(m)); }
+
+void show_line_to_customer(invoice_block& m, int line) {
+  constexpr amount per_cent = quantity_one / money_one;
+  pole_item(m, m.own, m.at.description.text(line), m.at.shipped.text(line),
+            rounded_quotient(m.at.price.number(line), per_cent));
+}
+
+int paid_by_field() {
+  invoice_block& m = current_invoice();
+  PWS* const task = current_pws();
+  const std::string button = task->request_text;
+  const int row = task->curline;
+  const bool removes = task->reqevent == field_event::delete_line;
+  if (!m.screen) return 0;
+  if (makes_row(task->reqevent)) task->reqevent = 0;
+  pole_totals(m, m.own, m.at.tax, m.at.total);
+  if (has_ended_with(m.scan_lead)) {
+    begin_scan(m);
+    return 0;
+  }
+  if (!last_line(m) && !button.empty()) return 0;
+  if ((button.empty() && !removes && !task->has(flag::changed)) || !document_edited(m)) return 0;
+  if (button.empty() && row <= settled_rows(m.own)) {
+    keep_row(m.own, row);
+    return 0;
+  }
+  const amount total = m.at.total.number();
+  if (!button.empty()) {
+    choose_payment(m.own, total, button, account_rule(m));
+  } else if (m.own.paid_by.is_current() && !removes) {
+    type_chosen(m.own, total, row, account_rule(m));
+  } else {
+    if (removes) task->reqevent = 0;  // the row goes here, before the others take up what it held
+    m.own.tendered.put_amount(removes ? 0 : m.own.tendered.number(row), row);
+    tender_typed(m.own, total, row, account_rule(m));
+  }
+  settle_till(m);
+  return 0;
+}
+
+int tendered_field() { return paid_by_field(); }
+
+void blank_at_till(invoice_block& m) {
+  m.tendered_total = 0;
+  m.tendered_customer = 0;
+  for (const field f : {m.own.subtotal, m.at.tax, m.at.total, m.own.change_due}) f.put("000");
+  if (screen_page(0) > 1) screen_page(1);
+  pole_idle(m, m.own);
+}
+
+// It was paid as its rows say, and the totals that follow must not begin that anew.
+void show_at_till(invoice_block& m) {
+  if (!tender_rows(m.own) && m.own.cash.number())
+    put_tender_row(m.own, 1, m.own.cash.number(),
+                   m.terms.flags & terms_flag::credit_card ? pay_type::card : pay_type::cash);
+  m.tendered_total = m.own.cash.number() + m.own.on_account.number();
+  m.tendered_customer = m.at.customer.link();
+}
+
+// A sale to somebody who isn't named is one to the customer CASHSALE.
+void name_cash_customer(invoice_block& m) {
+  if (m.at.customer.link() || !m.own.one_time_name.empty()) return;
+  if (const mlDMA customer = get::find_exact(T_NAME, name::index::code, "CASHSALE"))
+    enter_customer(m, customer);
+}
+
+// Cards -----------------------------------------------------------------------------------------------------
+
+static bool file_paid_invoice(document_block& b) {
+  invoice_block& m = invoice_of(b);
+  return m.at_till ? file_at_till(m, m.own, m.at.total.number(), [&m] { return file_checked(m); })
+                   : file_checked(m);
+}
+
+// What goes to the account is the till's to say, also on the standard screen once a card has paid.
+static void settle_card(document_block& b) {
+  invoice_block& m = invoice_of(b);
+  if (!m.at_till) take_terms(m, "CC");
+  m.tax_typed = true;  // it was part of what the card has paid
+  add_up_invoice(m);
+}
+
+static void put_charge(document_block& b, int line, amount cents, const composite_account& account) {
+  const invoice_block& m = invoice_of(b);
+  m.at.price.put_number(cents * (quantity_one / money_one), line);
+  m.at.amount.put_number(cents, line);
+  m.at.taxable.put("N", line);
+  m.at.account.put_account(account, line);
+}
+
+till_sale sale_at_till() {
+  static constexpr till_rules rules{.settle = settle_card,
+                                    .tender_changed = [](document_block& b) { settle_till(invoice_of(b)); },
+                                    .file = file_paid_invoice,
+                                    .put_charge = put_charge};
+  invoice_block& m = current_invoice();
+  const seed_sale_fields& at = m.at;
+  return {.document = m,
+          .state = m,
+          .own = m.own,
+          .at = {labelled("@"), at.number, at.customer, at.tax, at.total, at.shipped, at.ordered,
+                 at.description, at.price, at.amount, at.taxable, at.account},
+          .at_till = m.at_till,
+          .terms = m.terms,
+          .credit_limit = m.credit_limit,
+          .cash_account = m.cash_account,
+          .line_account = m.sales_account,
+          .rules = rules};
+}
+
+// One that was only looked at makes room for the next.
+int finish_sale() {
+  invoice_block& m = current_invoice();
+  if (!m.screen || is_sent_back()) return 0;
+  if (m.doc_address && !m.changed) {
+    blank_document(m);
+    return 0;
+  }
+  if (!last_line(m) && !m.doc_address) return 0;
+  return file_at_till(m, m.own, m.at.total.number(), [&m] { return file_document(m); });
+}
+
+// Tools -----------------------------------------------------------------------------------------------------
+
+int sort_lines() {
+  sort_by_clicked_column(current_invoice());
+  return 0;
+}
+
+int open_pdf() {
+  open_paper(current_invoice());
+  return 0;
+}

@@ -1,0 +1,103 @@
+// What an invoice comes to. The screen, the till and the journal go by these figures.
+//
+// A line's amount is set when its price or quantity changes, and is what the books get. Discounts stay apart.
+// A mix has the amount, and its components have none.
+#include "grnv.h"
+#include "modules/seed_sales/sums.h"
+
+bool takes_discounts(const invoice_block& m) { return !(m.terms.flags & terms_flag::discounts_not_apart); }
+
+namespace {
+
+// A component was changed: the mix has other figures now.
+void renew_mix(invoice_block& m, sold_lines& lines) {
+  const int head = is_in_lines(m) ? lines.mix_above(current_pws()->curline) : 0;
+  if (head) put_money_or_none(m, m.at.amount, lines.settle_mix(head), head);
+}
+
+struct sums {
+  amount lines = 0, discounts = 0, taxable = 0, vat = 0;
+  double pounds = 0;
+};
+
+sums sums_of(const invoice_block& m, sold_lines& lines) {
+  sums all;
+  const column amounts(0, m.at.amount);
+  const std::vector<int> mixes = lines.mixes();
+  const bool has_vat = m.at.is_vat.lines() || m.at.vat.lines();
+  for (int line = 1; line <= lines.count; ++line) {
+    const double weight = lines.weigh(line);
+    if (mixes[line - 1]) {
+      if (!amounts[line].empty()) clear_money(m, m.at.amount, line);
+      continue;
+    }
+    const amount worth = amounts.number(line),
+                 off = lines.takes_discounts ? discount_on(worth, lines.discounts.number(line)) : 0;
+    all.pounds += weight;
+    all.lines += worth;
+    all.discounts += off;
+    if (lines.taxable[line].starts_with('Y')) all.taxable += worth - off;
+    if (has_vat) all.vat += put_vat(lines, line, worth - off);
+  }
+  lines.put_weights();
+  return all;
+}
+
+// A typed tax tells the rate, which holds for lines to come.
+amount tax_on(invoice_block& m, const sums& all) {
+  if (!m.tax_typed) return rounded_product(all.taxable, m.at.tax_rate.number(), rate_one) + all.vat;
+  const amount typed = m.at.tax.number();
+  if (m.at.tax.is_current() && all.taxable)
+    m.at.tax_rate.put_number(rounded_product(typed - all.vat, rate_one, all.taxable));
+  return typed;
+}
+
+// What isn't paid at once goes to the customer's account.
+void split_total(invoice_block& m, amount total) {
+  if (m.terms.flags & terms_flag::paid_at_once) {
+    clear_money(m, m.own.on_account);
+    put_money(m, m.own.cash, total);
+  } else if (m.own.on_account.is_current()) {
+    put_money(m, m.own.cash, total - m.own.on_account.number());
+  } else {
+    put_money(m, m.own.on_account, total - m.own.cash.number());
+  }
+  put_money(m, m.own.paid, m.own.cash.number() + in_document_currency(m, m.prior_paid));
+}
+
+}
+
+void add_up_invoice(document_block& b) {
+  invoice_block& m = invoice_of(b);
+  sold_lines lines(m);
+  lines.takes_discounts = takes_discounts(m);
+  const bool is_shown_only = m.doc_address && !m.stored_loaded;
+  if (!is_shown_only) renew_mix(m, lines);
+  const sums all = sums_of(m, lines);
+  m.summed = sum_of_lines(m);
+  const amount tax = tax_on(m, all), total = all.lines - all.discounts + tax;
+  if (!m.tax_typed) put_money(m, m.at.tax, tax);
+  put_money(m, m.own.subtotal, all.lines - all.discounts);
+  put_money(m, m.at.total, total);
+  m.at.pounds.put(pounds_text(all.pounds));
+  if (m.at_till)
+    settle_till(m);
+  else
+    split_total(m, total);
+  if (!is_shown_only) warn_of_cost(m);
+}
+
+amount discounts_of(const invoice_block& m, record_handle screen) {
+  if (!takes_discounts(m)) return 0;
+  const column amounts(screen, m.at.amount), discounts(screen, m.at.discount);
+  const std::vector<int> mixes = discounts.lines() ? mixes_of(m, screen) : std::vector<int>();
+  amount sum = 0;
+  for (int line = 1; line <= discounts.lines(); ++line)
+    if (line > std::ssize(mixes) || !mixes[line - 1])
+      sum += discount_on(amounts.number(line), discounts.number(line));
+  return sum;
+}
+
+std::vector<int> mixes_of(const invoice_block& m, record_handle screen) {
+  return sold_lines(m, screen).mixes();
+}

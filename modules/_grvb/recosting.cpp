@@ -1,0 +1,109 @@
+// What seed has cost, corrected afterwards: on request of another screen, or line by line on LOTCOST.
+#include "seedstock/recosting.h"
+#include <cmath>
+#include "alerts/alerts.h"
+#include "dataset/dataset.h"
+#include "grvb.h"
+#include "screen/workspace.h"
+#include "seedstock/picking.h"
+#include "tables/lot.h"
+#include "tables/variety.h"
+
+namespace {
+
+field at(const char* label) { return labelled(label); }
+
+void show_lot() {
+  const int db = current_database();
+  const mlDMA lot = at("LOT2").link();
+  const seed_goods goods(lot, db);
+  for (const char* label : {"DAY", "DOC", "QU", "COST", "WORTH", "KIND"}) {
+    occ_put_text(0, at(label), 0, "");
+    while (const int last = occ_count_values(0, at(label))) occ_delete_value(0, at(label), last);
+  }
+  at("STOCK").put(goods ? quantity_in_list(static_cast<double>(stock_of(goods)) / quantity_one, goods.unit())
+                        : "");
+  at("NOW").put_amount(goods ? std::llround(unit_cost_of(goods) * quantity_one) : 0);
+  at("ALL").put_amount(goods ? total(worth_of_stock(goods)) : 0);
+  int n = 0;
+  for (const lot_line& l : goods ? lines_of_lot(db, lot) : std::vector<lot_line>()) {
+    char day[12];
+    at("DAY").put(date_day_to_mmddyyyy(l.day, day), ++n);
+    at("DOC").put_linked(l.number, l.document, n);
+    at("QU").put(quantity_text(l.quantity), n);
+    at("COST").put_amount(l.cost(), n);
+    at("WORTH").put_amount(l.worth, n);
+    at("KIND").put(std::to_string(l.kind) + "," + std::to_string(l.line), n);
+  }
+  redisplay();
+}
+
+// "0": Esc.
+amount ask_cost(amount now) {
+  char typed[40], point[40];
+  text_copy_max(typed, num_text_scale_down(int64_to_text(now, point, 31), quantity_decimals, 31),
+                sizeof typed - 1);
+  if (!ask_text(message::proposal_selected, "What does it cost", 0, 0, typed, "0123456789.", 12)) return 0;
+  return quantity_of(typed);
+}
+
+}
+
+// The lot on the screen LOT, from which this one was opened.
+int open_lot_costs() {
+  PWS* const opener = current_pws()->parent_pws;
+  mlDMA variety = 0, lot = 0;
+  if (opener && !text_compare_nocase(opener->screen_name, "LOT")) {
+    const pws_scope as(opener);
+    if (!as.task) return 0;
+    variety = get::find_exact(T_ITEM, variety::index::number, at("VARIETY").text());
+    index_cursor lots(0, get::index_in(T_LOT, lot::index::number_variety));
+    lot = variety ? lots.is(at("CODE").text().c_str()).is(variety).first() : 0;
+  }
+  if (!lot) return 0;
+  at("LOT").put_linked(seed_goods(lot, current_database()).number(), variety);
+  at("LOT2").put_link(lot);
+  show_lot();
+  return 0;
+}
+
+int cost_lot_field() {
+  seed_choice choice{at("LOT").link(), at("LOT2").link()};
+  if (is_abandoned() || (!was_edited() && !star_typed())) return 0;
+  pick_seed_item({.with_lots = true}, choice);
+  at("LOT").put_link(choice.variety);
+  at("LOT2").put_link(choice.lot);
+  current_pws()->lower(flag::changed);
+  show_lot();
+  return 0;
+}
+
+int correct_line_cost() {
+  const int line = current_pws()->curline;
+  const std::string which = at("KIND").text(line);
+  if (which.empty() || !at("DOC").is_current()) {
+    show_alert(alert::plain, "Which line shall be corrected? Put the cursor there.");
+    return 0;
+  }
+  const amount cost = ask_cost(at("COST").number(line));
+  const cost_correction asked{std::atoi(which.c_str()), at("DOC").link(line),
+                              std::atoi(get::behind(which, ',').c_str()), cost};
+  if (cost && correct_cost(current_database(), asked)) show_lot();
+  return 0;
+}
+
+int correct_lot_cost() {
+  const mlDMA lot = at("LOT2").link();
+  const amount cost = lot ? ask_cost(at("NOW").number()) : 0;
+  if (cost && correct_cost(current_database(), {cost_of::lot, lot, 0, cost})) show_lot();
+  return 0;
+}
+
+// The request: its sender, the document, the kind of cost, the line, and the cost with 4 decimals.
+int FixSeedCost() {
+  const std::vector<std::string> part = get::split(current_pws()->request_text, '\xFF');
+  if (part.size() < 5) return 0;
+  const auto number = [&](int n) { return text_to_int64(part[n].c_str()); };
+  return correct_cost(current_database(), {static_cast<int>(number(2)), static_cast<mlDMA>(number(1)),
+                                           static_cast<int>(number(3)), number(4)});
+}

@@ -1,0 +1,120 @@
+#include "customer.h"
+
+#include <cmath>
+#include "alerts/alerts.h"
+#include "bookkit/company.h"
+#include "levycalc/levycalc.h"
+#include "modules/selling/selling.h"
+#include "rightskit/rightskit.h"
+#include "tables/gl.h"
+#include "tables/name.h"
+#include "tables/seed_customer.h"
+
+using text = seed_customer::text;
+using value = seed_customer::value;
+
+composite_account account_in(const record_buffer* customer, int field) {
+  composite_account a;
+  for (int n = 0; n < a.parts; ++n) a[n] = occ_value(customer, field, n + 1);
+  return a;
+}
+
+// His sales account may be a centre alone, or have only one: the account is the company's then.
+static composite_account sales_account_of(const seed_sale_block& m, const record_buffer* customer) {
+  composite_account own = account_in(customer, value::sales_account);
+  const record_ptr named = get::read(T_GL, own.account);
+  const bool is_centre = named && fixed_int(named.get(), gl::fixed::flags) & gl::flags::centre;
+  if (!is_centre && own.account) return own;
+  const mlDMA centre = is_centre ? own.account : own.centres[0];
+  return centre ? composite_account{m.sales_account.account, {centre}} : composite_account{};
+}
+
+void forget_conditions(seed_sale_block& m) {
+  m.customers_account = {};
+  m.first_centre = 0;
+  *m.account_mask = *m.price_class = 0;
+  m.name_rate = m.credit_limit = m.balance = 0;
+  m.open_orders = -1;
+  m.needs_order_number = m.is_exempt = m.credit_warned = false;
+  m.name_refused = m.account_refused = m.item_refused = {};
+  forget_names(m.at.ship_to);
+  if (m.at.end_user) forget_names(m.at.end_user);
+}
+
+void take_conditions(seed_sale_block& m, const record_buffer* customer) {
+  const auto keep = [&](char* to, std::size_t size, int field) {
+    text_copy_max(to, occ_text(customer, field, 1), static_cast<int>(size) - 1);
+  };
+  keep(m.price_class, sizeof m.price_class, text::price_code);
+  if (!m.at.price_code.empty())
+    text_copy_max(m.price_class, m.at.price_code.text().c_str(), sizeof m.price_class - 1);
+  keep(m.account_mask, sizeof m.account_mask, text::sales_mask);
+  m.name_rate = number_in(customer, text::discount);
+  m.balance = fixed_int(customer, seed_customer::fixed::balance);
+  m.credit_limit = number_in(customer, text::credit_limit);
+  m.customers_account = sales_account_of(m, customer);
+  if (!m.first_centre) m.first_centre = m.customers_account.centres[0];
+  m.needs_order_number = list_shares_item(occ_text(customer, text::status_codes, 1), "4");
+}
+
+void list_ship_tos(const seed_sale_block& m, const record_buffer* customer) {
+  const int list_from = setting_is_on("FORCESHIPTODROPBOX") ? 1 : 2;
+  list_names(m.at.ship_to, customer, value::ship_to, !m.doc_address, list_from);
+  list_names(m.at.end_user, customer, value::ship_to, false, list_from);
+}
+
+composite_account take_tax_rate(seed_sale_block& m, char* tax_name, int tax_name_max) {
+  composite_account account;
+  std::uint16_t exempt = 0;
+  const double rate = sales_tax_rate(m.database, m.at.customer.link(), m.at.ship_to.link(), m.at.date.day(),
+                                     &account, &exempt, tax_name, tax_name_max);
+  m.is_exempt = exempt;
+  if (!m.doc_address || !m.tax_rate) m.tax_rate = std::llround(rate * rate_one);
+  m.at.tax_rate.put_number(m.tax_rate);
+  return account;
+}
+
+bool is_welcome(const seed_sale_block& m, const record_buffer* customer) {
+  if (list_shares_item(occ_text(customer, text::status_codes, 1), "0")) {
+    show_alert(alert::refusal, "Customer is inactive");
+    return false;
+  }
+  const bool is_held = fixed_int(customer, seed_customer::fixed::status) & seed_customer::status::on_hold;
+  return passes_hold(m, customer) && (!is_held || !m.asks_supervisor_for_holds || ask_supervisor());
+}
+
+bool tell_notes(const record_buffer* customer) {
+  constexpr struct {
+    const char *code, *text, *not_at = nullptr;
+  } notes[] = {
+      {"3",
+       "Customer is prohibited from charging on account.\nThis must be a CASH or CREDIT/DEBIT CARD sale."},
+      {"4", "Customer requires Purchase Order"},
+      {"9", "Customer requires ORGANIC seed when available"},
+      {"E", "Customer has Prebuy", "KESTOVARN"},
+      {"F", "See special instructions for Delivery Ticket"},
+  };
+  const char* const codes = occ_text(customer, text::status_codes, 1);
+  for (const auto& note : notes)
+    if (list_shares_item(codes, note.code) && !(note.not_at && is_firm(note.not_at)))
+      show_alert(alert::plain, note.text);
+  return !list_shares_item(codes, "3") || is_firm("PORVIK");
+}
+
+void take_last_customer(const seed_sale_block& m) {
+  PWS* task = current_pws();
+  if (!has_ended_with('+') || !*m.last_customer) return;
+  get::put_into_field(task, m.last_customer);
+  get::set_edit_text(task, m.last_customer);
+  task->reqevent = field_event::enter;
+  task->raise(flag::changed);
+}
+
+std::string next_pallet_tag(const std::string& tag) {
+  char number[40];
+  text_copy_max(number, tag.substr(0, tag.size() - 1).c_str(), sizeof number - 2);
+  next_number_text(number, sizeof number - 2);
+  std::string next = std::string(number) + '0';
+  put_check_digit(next.data());
+  return next;
+}

@@ -1,0 +1,95 @@
+// Discounts of a variety: lines of their own, below the line that they lower.
+#include "alerts/alerts.h"
+#include "grkit/line_worth.h"
+#include "modules/document/finding.h"
+#include "modules/selling/selling.h"
+#include "screen/screen.h"
+#include "seed_sales.h"
+#include "tables/variety.h"
+
+namespace {
+
+bool is_discount_of(const seed_sale_block& m, const record_buffer* variety, int line) {
+  if (m.at.item.link(line)) return false;
+  const std::string text = m.at.description.text(line);
+  for (int n = occ_count(variety, variety::text::discount_name); n; --n)
+    if (!text.empty() && text == text_in(variety, variety::text::discount_name, n)) return true;
+  return false;
+}
+
+int last_discount(const seed_sale_block& m, const record_buffer* variety, int line) {
+  while (is_discount_of(m, variety, line + 1)) ++line;
+  return line;
+}
+
+// One that stands there already isn't offered again. 0: none was chosen, or none is left.
+int choose_discount(const seed_sale_block& m, const record_buffer* variety, int line, int last) {
+  get::row_list list("", {{"Discount Type", 200}});
+  const int types = occ_count(variety, variety::text::discount_name);
+  for (int n = 1; n <= types; ++n) {
+    const std::string name = text_in(variety, variety::text::discount_name, n);
+    bool stands = name.empty();
+    for (int at = line + 1; at <= last; ++at) stands |= m.at.description.text(at) == name;
+    if (!stands) list.add(n, {name});
+  }
+  if (types == 1) return list.count();
+  return list.count() ? static_cast<int>(list.choose()) : 0;
+}
+
+composite_account account_of(const seed_sale_block& m, const record_buffer* variety, int type) {
+  const mlDMA account = occ_value(variety, variety::value::discount, type),
+              centre =
+                  m.first_centre ? m.first_centre : occ_value(variety, variety::value::discount_centre, type);
+  return account ? composite_account{account, {centre}} : m.discount_account;
+}
+
+// The price is what one unit costs by now, with the discounts above taken off.
+void add_discount(const seed_sale_block& m, const record_buffer* variety, int type, amount price, int above) {
+  const seed_sale_fields& at = m.at;
+  const int line = above + 1;
+  const amount rate = number_in(variety, variety::text::discount_rate, type),
+               off = rate ? rounded_product(price, rate, rate_one)
+                          : number_in(variety, variety::text::discount_amount, type);
+  insert_line(m, line);
+  at.end_user.put_linked(at.end_user.text(above), at.end_user.link(above), line);
+  at.ordered.put(at.ordered.text(above), line);
+  at.shipped.put(at.shipped.text(above), line);
+  at.unit.put("E", line);
+  at.description.put(text_in(variety, variety::text::discount_name, type), line);
+  at.taxable.put("N", line);
+  put_money(m, at.price, -off, line);
+  put_money(m, at.amount, full_worth(at.shipped.quantity(line), -off), line);
+  put_line_account(m, account_of(m, variety, type), line);
+}
+
+}
+
+// Gives the last line that belongs to the item then.
+int offer_discounts(seed_sale_block& m, int line) {
+  const record_ptr variety = get::read(T_ITEM, m.at.item.link(line));
+  const bool has_any = variety && occ_count(variety.get(), variety::text::discount_name) &&
+                       !list_shares_item(occ_text(variety.get(), variety::text::classes, 1), "NDS");
+  int last = last_discount(m, variety.get(), line);
+  if (!has_any || !m.at.price.number(line) || m.at.shipped.empty(line) || current_pws()->has(flag::driven))
+    return last;
+  if (!ask_yes_no(message::about_record, "Calculate a discount for this item")) return last;
+  while (const int type = choose_discount(m, variety.get(), line, last)) {
+    amount price = 0;
+    for (int at = line; at <= last; ++at) price += m.at.price.number(at);
+    add_discount(m, variety.get(), type, price, last++);
+    m.kind->totals(m);
+    redisplay();
+    if (occ_count(variety.get(), variety::text::discount_name) == 1) break;
+  }
+  return last;
+}
+
+// They are for as many units as their item.
+void follow_with_discounts(const seed_sale_block& m, int line) {
+  const record_ptr variety = get::read(T_ITEM, m.at.item.link(line));
+  for (int at = line + 1; variety && is_discount_of(m, variety.get(), at); ++at) {
+    m.at.ordered.put(m.at.ordered.text(line), at);
+    m.at.shipped.put(m.at.shipped.text(line), at);
+    put_money_or_none(m, m.at.amount, full_worth(m.at.shipped.quantity(line), m.at.price.number(at)), at);
+  }
+}

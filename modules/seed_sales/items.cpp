@@ -1,0 +1,245 @@
+// The variety and lot of a line, and what these fill it with.
+#include <cmath>
+#include "alerts/alerts.h"
+#include "grkit/packages.h"
+#include "grkit/pure_seed.h"
+#include "modules/selling/selling.h"
+#include "screen/screen.h"
+#include "seed_sales.h"
+#include "seedstock/picking.h"
+#include "seedstock/varieties.h"
+#include "tables/lot.h"
+#include "tables/variety.h"
+
+namespace {
+
+void put_if_empty(field f, const std::string& text, int line) {
+  if (f.empty(line)) f.put(text, line);
+}
+std::string whole(double share) {
+  return share != 0 ? std::to_string(std::llround(share * quantity_one)) : "";
+}
+
+// Unit, package, cost ---------------------------------------------------------------------------------------
+
+void fill_packing(const seed_sale_block& m, const seed_goods& goods, const std::string& place, int line) {
+  put_if_empty(m.at.unit, goods.unit(), line);
+  const packing found = SeparateHowpak(place.empty() ? own_package(goods) : place);
+  put_if_empty(m.at.package, norm_package(found.package), line);
+  put_if_empty(m.at.location, found.location, line);
+}
+
+// Tax -------------------------------------------------------------------------------------------------------
+
+void fill_tax(const seed_sale_block& m, const seed_goods& goods, int line) {
+  const bool taxed = m.taxes_all ? !goods.has_class("NTX") : goods.has_class("TAX");
+  m.at.taxable.put(taxed && !m.is_exempt ? "Y" : "N", line);
+  if (!m.at.vat_rate) return;
+  const amount own = fixed_int(goods.variety(), variety::fixed::tax_rate), rate = own ? own
+                                                                                  : goods.has_class("NSD")
+                                                                                      ? m.other_tax
+                                                                                      : m.seed_tax;
+  m.at.vat_rate.put_amount(rate, line);
+}
+
+void add_line_code(const seed_sale_block& m, const char* code, int line) {
+  char codes[200];
+  text_copy_max(codes, m.at.line_codes.text(line).c_str(), sizeof codes - 1);
+  if (list_add_item(codes, sizeof codes - 1, code)) m.at.line_codes.put(codes, line);
+}
+
+// The lot's tests and state ---------------------------------------------------------------------------------
+
+constexpr std::pair<const char*, const char*> seed_classes[] = {
+    {"FOU", "Foundation"},  {"BRE", "Breeder"},    {"STK", "Seedstock"}, {"CRT", "Certified"},
+    {"UNC", "Uncertified"}, {"REG", "Registered"}, {"SOD", "Sod"}};
+
+void fill_analysis(const seed_sale_block& m, const seed_goods& goods, int line) {
+  const seed_sale_fields& at = m.at;
+  if (const double seeds = seeds_per_pound(goods); seeds != 0)
+    at.seed_count.put(seedcount_show(quantity_text(seeds)), line);
+  if (!goods.is_lot()) return;
+  at.germination.put(whole(germination_of(goods).total), line);
+  const seed_test purity = purity_test(goods);
+  constexpr std::pair<field seed_sale_fields::*, int> of_purity[] = {
+      {&seed_sale_fields::purity, lot::text::purity},
+      {&seed_sale_fields::inert, lot::text::inert},
+      {&seed_sale_fields::other_crop, lot::text::other_crop},
+      {&seed_sale_fields::weed_seed, lot::text::weed_seed}};
+  for (const auto& [column, text] : of_purity)
+    if (purity.lot) (at.*column).put(text_in(purity.lot, text, purity.line), line);
+  constexpr std::pair<field seed_sale_fields::*, int> of_lot[] = {
+      {&seed_sale_fields::tested, lot::text::germination_date},
+      {&seed_sale_fields::treatment, lot::text::treatment},
+      {&seed_sale_fields::coating, lot::text::coating},
+      {&seed_sale_fields::origin, lot::text::rs},
+      {&seed_sale_fields::seed_size, lot::text::seed_size},
+      {&seed_sale_fields::label_note, lot::text::lbn}};
+  for (const auto& [column, text] : of_lot) put_if_empty(at.*column, goods.text(text), line);
+  at.pls_share.put(whole(lot_pls_pct(goods)), line);
+  char classes[200];
+  text_copy_max(classes, at.seed_class.text(line).c_str(), sizeof classes - 1);
+  for (const auto& [code, name] : seed_classes)
+    if (list_shares_item(goods.text(lot::text::status).c_str(), code))
+      list_add_item(classes, sizeof classes - 1, name);
+  at.seed_class.put(classes, line);
+}
+
+// The account -----------------------------------------------------------------------------------------------
+
+composite_account account_in(const record_buffer* r, int accounts, int centres, int place) {
+  return {occ_value(r, accounts, place), {occ_value(r, centres, place)}};
+}
+
+// Of the lot, else of the variety. It counts where the customer has none, and always for what is no seed.
+composite_account account_of_goods(const seed_sale_block& m, const seed_goods& goods,
+                                   const record_buffer* variety) {
+  composite_account a;
+  if (m.customers_account.account && !goods.has_class("NSD")) return a;
+  for (const record_buffer* of : {goods.is_lot() ? goods.record() : nullptr, goods.parent()})
+    if (!a.account)
+      a = account_in(of, lot::value::accounts, lot::value::account_centre, lot::accounts::sales);
+  if (!a.account)
+    a = account_in(variety, variety::value::accounts, variety::value::account_centre,
+                   variety::accounts::sales);
+  if (a.account && m.first_centre) a.centres[0] = m.first_centre;
+  return a;
+}
+
+// The whole line --------------------------------------------------------------------------------------------
+
+// What the former variety or lot has brought.
+void forget_item(const seed_sale_block& m, bool another_variety, int line) {
+  const seed_sale_fields& at = m.at;
+  for (const field f : {at.seed_count, at.germination, at.purity, at.inert, at.other_crop, at.weed_seed,
+                        at.tested, at.pls_share, at.treatment, at.coating, at.seed_class, at.agreement,
+                        at.label_note, at.location, at.origin, at.seed_size})
+    f.put("", line);
+  if (!another_variety) return;
+  for (const field f : {at.description, at.package, at.trait, at.taxable, at.is_pls}) f.put("", line);
+  for (const field f : {at.price, at.unit_cost, at.amount}) clear_money(m, f, line);
+  at.account.put_account({}, line);
+}
+
+void refuse_item(seed_sale_block& m, int line) {
+  m.at.item.put_link(0, line);
+  m.at.lot().put_link(0, line);
+  refuse(m.item_refused, m.at.item, line);
+}
+
+}
+
+// Of one unit, as the line is sold.
+void put_cost(const seed_sale_block& m, int line) {
+  const seed_goods goods = goods_of(m, line);
+  if (!m.at.unit_cost || !goods) return;
+  double cost = 0;
+  if (goods.is_lot()) {
+    cost = static_cast<double>(text_to_int64(goods.text(lot::text::unit_cost).c_str())) / quantity_one;
+    if (cost != 0 && !FromLotCostf(&cost, unit_of(m, line), goods)) cost = 0;
+  }
+  if (cost == 0) {
+    const std::string standard = goods.variety_text(variety::text::standard_cost);
+    cost = static_cast<double>(text_to_int64(
+               standard.empty() ? goods.variety_text(variety::text::unit_cost).c_str() : standard.c_str())) /
+           quantity_one;
+    const std::string unit = variety_unit(goods.variety());
+    if (!to_uomf(nullptr, {unit, own_package(seed_goods(goods.variety()))}, unit_of(m, line), goods, &cost))
+      cost = 0;
+  }
+  if (!m.at.is_pls.empty(line) && !is_by_area(m.at.unit.text(line)))
+    bulk_to_pls_f(goods, nullptr, &cost, static_cast<double>(m.at.pls_share.number(line)) / quantity_one);
+  put_home_money(m, m.at.unit_cost, std::llround(cost * quantity_one), line);
+}
+
+bool fill_line(seed_sale_block& m, const std::string& place, int line) {
+  const record_ptr sold = get::read(T_ITEM, m.at.item.link(line));
+  const seed_goods goods = goods_of(m, line);
+  if (!sold || !goods) return true;
+  fill_tax(m, goods, line);
+  if (goods.has_class("NDS")) m.at.discount.put("", line);
+  if (goods.has_class("NOR") || list_shares_item(goods.text(lot::text::classes).c_str(), "NOR"))
+    add_line_code(m, "N", line);
+  fill_packing(m, goods, place, line);
+  put_cost(m, line);
+  if (!may_buy(m, line)) return false;
+  if (!goods.has_class("NSD")) fill_analysis(m, goods, line);
+  put_if_empty(m.at.description, SeedBuildDescription(sold.get()), line);
+  if (const composite_account a = account_of_goods(m, goods, sold.get());
+      a.account && !m.at.account.link(line))
+    put_line_account(m, a, line);
+  if (m.at.ordered.empty(line) && !m.at.shipped.empty(line)) m.at.ordered.put(m.at.shipped.text(line), line);
+  price_lines(m, line);
+  return true;
+}
+
+void put_line_account(const seed_sale_block& m, composite_account a, int line) {
+  m.at.account.put_account(masked_account(a, m.account_mask), line);
+}
+
+void put_usual_account(const seed_sale_block& m, int line) {
+  if (m.at.account.link(line)) return;
+  composite_account a = m.customers_account.account ? m.customers_account : m.sales_account;
+  if (!a.centres[0]) a.centres[0] = m.first_centre;
+  if (a.account) put_line_account(m, a, line);
+}
+
+mlDMA buyer_of(const seed_sale_block& m) {
+  const mlDMA ship_to = m.at.ship_to.link();
+  return ship_to ? ship_to : m.at.customer.link();
+}
+
+void take_scanned_lot(seed_sale_block& m, int line, int (*item_field)()) {
+  const seed_sale_fields& at = m.at;
+  const std::string code = "." + trimmed(current_pws()->edit_text);
+  for (const field f : {at.ordered, at.shipped})
+    if (f.is_current()) f.put(current_pws()->before_text, line);
+  {
+    const cursor_scope on_item(at.item, line);
+    on_item.task->reqevent = field_event::enter;
+    on_item.task->raise(flag::changed);
+    at.item.put(code, line);
+    get::set_edit_text(on_item.task, code);
+    item_field();
+  }
+  if (!at.lot().link(line) || !at.ordered.empty(line)) return;
+  at.ordered.put("1", line);
+  at.shipped.put("1", line);
+  at.unit.put("U", line);
+  clear_money(m, at.price, line);
+  price_lines(m, line);
+  put_cost(m, line);
+  m.kind->totals(m);
+}
+
+bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool keeps_price) {
+  if (is_abandoned()) {
+    if (was_edited() && !m.at.item.link(line)) m.item_refused = {m.at.item, line};
+    return false;
+  }
+  if ((!was_edited() && !star_typed()) || !may_change(m) || refuses_line(m, line)) return false;
+  const mlDMA before = m.at.item.link(line), lot_before = m.at.lot().link(line);
+  const bool listed = star_typed();
+  seed_choice choice{before, lot_before};
+  m.item_refused = {};
+  pick_seed_item(how, choice);
+  if (get::status_has(lookup_bit::nothing_chosen)) {
+    refuse_item(m, line);
+    return false;
+  }
+  if (!choice.variety && listed) {
+    take_star_back();
+    return false;
+  }
+  m.at.item.put_link(choice.variety, line);
+  m.at.lot().put_link(choice.lot, line);
+  if (before && before != choice.variety &&
+      m.at.unit.text(line) == variety_unit(get::read(T_ITEM, before).get()))
+    m.at.unit.put("", line);  // it came with the former variety
+  const amount price = keeps_price ? m.at.price.number(line) : 0;
+  if (before != choice.variety || lot_before != choice.lot) forget_item(m, before != choice.variety, line);
+  if (price) put_money(m, m.at.price, price, line);
+  if (choice.variety && !fill_line(m, choice.place, line)) return false;
+  put_usual_account(m, line);
+  return true;
+}

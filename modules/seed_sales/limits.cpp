@@ -1,0 +1,74 @@
+// Who may buy a variety, how much of it, and from where it is sold. The classes of the variety say which of
+// them are looked at.
+#include "alerts/alerts.h"
+#include "dataset/dataset.h"
+#include "grkit/packages.h"
+#include "grkit/seasons.h"
+#include "modules/selling/selling.h"
+#include "seed_sales.h"
+#include "seedstock/figures.h"
+#include "tables/seed_customer.h"
+#include "tables/variety.h"
+
+static bool is_licensed(const record_buffer* customer, mlDMA variety) {
+  const int rule = occ_locate_value(customer, seed_customer::value::rule_item, variety);
+  return rule && text_in(customer, seed_customer::text::authorised, rule).starts_with('Y');
+}
+
+// The first of them that there is decides: who gets the seed, else where it goes, else who buys it.
+bool may_buy(seed_sale_block& m, int line) {
+  const seed_goods goods = goods_of(m, line);
+  if (!goods.has_class("ATH")) return true;
+  const std::pair<mlDMA, const char*> parties[] = {{m.at.end_user.link(line), "End User"},
+                                                   {m.at.ship_to.link(), "Ship To"},
+                                                   {m.at.customer.link(), "Customer"}};
+  const char* who = "Customer";
+  for (const auto& [address, called] : parties) {
+    const record_ptr name = get::read(T_NAME, address);
+    if (!name) continue;
+    if (is_licensed(customer_record(name.get()).get(), m.at.item.link(line))) return true;
+    who = called;
+    break;
+  }
+  show_alert(alert::error, (std::string(who) + " is NOT AUTHORIZED to purchase this product").c_str());
+  for (const field f : {m.at.item, m.at.unit, m.at.package, m.at.location, m.at.description}) f.clear(line);
+  m.at.lot().put_link(0, line);
+  m.at.item.go(line);
+  return false;
+}
+
+void tell_allocation(const seed_sale_block& m, int line, const char* message, int year) {
+  const mlDMA variety = m.at.item.link(line), customer = m.at.customer.link();
+  const seed_goods goods(variety, m.database);
+  if (!customer || !goods.has_class("ALC")) return;
+  const std::uint16_t shipped = m.at.ship_date.day(), day = shipped ? shipped : m.at.date.day();
+  if (!year) year = crop_year(day);
+  allocation a = GetAllocation(goods, customer, day, year, m.doc_address);
+  if (a.allocated < 0) {
+    const std::string years = goods.variety_text(variety::text::allocation_years);
+    if (years.empty() || list_shares_item(years.c_str(), std::to_string(year).c_str()))
+      a.allocated = num_text_to_double(goods.variety_text(variety::text::allocation).c_str());
+  }
+  if (a.allocated <= 0) return;
+  const seed_unit counted{a.unit.empty() ? goods.unit() : a.unit, own_package(goods)};
+  double total = a.ordered + a.invoiced;
+  for (int n = 1; n <= last_line(m); ++n) {
+    if (m.at.item.link(n) != variety) continue;
+    double quantity = static_cast<double>(m.at.shipped.quantity(n)) / quantity_one;
+    if (to_uomf(&quantity, unit_of(m, n), counted, goods_of(m, n))) total += quantity;
+  }
+  if (total > a.allocated + 0.00005) show_alert(alert::refusal, message);
+}
+
+// Some users sell only from the places that the company has named for them.
+bool refuses_place(const seed_sale_block& m, int line) {
+  if (!*m.places || !m.at.lot().link(line)) return false;
+  std::string places = m.places;
+  std::ranges::replace(places, ';', ',');
+  for (const std::string& place : get::split(places, ','))
+    if (!get::trimmed(place).empty() && get::holds(m.at.location.text(line), get::trimmed(place)))
+      return false;
+  show_alert(alert::plain, ("You are limited to location(s) " + places).c_str());
+  m.at.location.go(line);
+  return true;
+}

@@ -1,0 +1,153 @@
+// Lines of stored seed orders, as orders and invoices take them onto their screens.
+#include "orders.h"
+
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "grkit/packages.h"
+#include "keyin/keyin.h"
+#include "modules/document/finding.h"
+#include "modules/selling/selling.h"
+#include "tables/name.h"
+
+using text = seed_order::text;
+using value = seed_order::value;
+
+bool has_code(const record_buffer* order, const char* codes) {
+  return list_shares_item(occ_text(order, text::status, 1), codes);
+}
+
+// Without a last day it holds for ever.
+bool has_expired(const record_buffer* order) {
+  const std::uint16_t last = day_in(order, text::last_day);
+  return has_code(order, "5") && last && last < today();
+}
+
+int lines_in(const record_buffer* order) {
+  return std::max({occ_count_values(order, value::variety), occ_count(order, text::description),
+                   occ_count(order, text::open)});
+}
+
+bool is_offered(const record_buffer* order, int line, mlDMA variety) {
+  const std::string open = text_in(order, text::open, line);
+  const bool is_used_up = !open.empty() && !quantity_of(open.c_str());
+  const bool is_empty = open.empty() && text_in(order, text::description, line).empty();
+  return !is_used_up && !is_empty && !list_shares_item(occ_text(order, text::line_codes, line), "C") &&
+         (!variety || occ_value(order, value::variety, line) == variety);
+}
+
+bool takes_order_of(const seed_sale_block& m, mlDMA owner, const char* whose, bool& is_his) {
+  is_his = owner && m.at.customer.link() == owner;
+  if (is_his || !m.at.customer.link()) return true;
+  const record_ptr name = get::read(T_NAME, owner);
+  const std::string question =
+      name ? std::string(whose) + " belongs to " + text_in(name.get(), name::text::name) + ". Process anyway"
+           : std::string(whose) + " doesn't belong to customer. Process anyway";
+  return ask_yes_no(message::plain, question.c_str());
+}
+
+// One line --------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct copied_column {
+  field seed_sale_fields::*to;
+  int from;
+};
+constexpr copied_column copied_columns[] = {{&seed_sale_fields::ordered, text::open},
+                                            {&seed_sale_fields::shipped, text::open},
+                                            {&seed_sale_fields::unit, text::unit},
+                                            {&seed_sale_fields::is_pls, text::is_pls},
+                                            {&seed_sale_fields::description, text::description},
+                                            {&seed_sale_fields::price, text::unit_price},
+                                            {&seed_sale_fields::germination, text::ge},
+                                            {&seed_sale_fields::purity, text::pu},
+                                            {&seed_sale_fields::tested, text::td},
+                                            {&seed_sale_fields::pls_share, text::pls_share},
+                                            {&seed_sale_fields::treatment, text::treatment},
+                                            {&seed_sale_fields::discount, text::di},
+                                            {&seed_sale_fields::agreement, text::agreement},
+                                            {&seed_sale_fields::coating, text::coating},
+                                            {&seed_sale_fields::trait, text::trait},
+                                            {&seed_sale_fields::unit_cost, text::unit_cost},
+                                            {&seed_sale_fields::seed_class, text::qu},
+                                            {&seed_sale_fields::origin, text::rs},
+                                            {&seed_sale_fields::seed_size, text::bs},
+                                            {&seed_sale_fields::taxable, text::taxable}};
+
+void copy_account(const seed_sale_block& m, const record_buffer* source, int from, int to) {
+  composite_account a;
+  for (int n = 0; n < a.parts - 1; ++n) a[n] = occ_value(source, value::line_account + n, from);
+  if (a.account)
+    m.at.account.put_account(a, to);
+  else
+    put_usual_account(m, to);
+}
+
+}
+
+void copy_order_line(const seed_sale_block& m, const record_buffer* order, int from, int to) {
+  const seed_sale_fields& at = m.at;
+  for (const copied_column& c : copied_columns) (at.*c.to).put(text_in(order, c.from, from), to);
+  at.seed_count.put(seedcount_show(text_in(order, text::seed_count, from)), to);
+  show_as_sold(m, order, of_orders, from, to);
+  const packing p = SeparateHowpak(text_in(order, text::package, from));
+  at.package.put(p.package, to);
+  at.location.put(p.location, to);
+  const mlDMA variety = occ_value(order, value::variety, from), lot = occ_value(order, value::lot, from);
+  const auto number = [](table_slot table, mlDMA address) { return get::number_of(table, address); };
+  at.item.put_linked(number(T_ITEM, variety) + (lot ? "." + number(T_LOT, lot) : ""), variety, to);
+  at.lot().put_link(lot, to);
+  put_name(at.end_user, occ_value(order, value::end_user, from), to);
+  copy_account(m, order, from, to);
+}
+
+// The list of his open orders -------------------------------------------------------------------------------
+
+static std::string order_in_list(const record_buffer* order, bool first_row) {
+  if (!first_row) return "\" \"";
+  std::string kinds;
+  constexpr std::pair<const char*, const char*> names[] = {
+      {"3", "Cnt"}, {"C", "Cnt"}, {"B", "Bkg"}, {"9", "Cns"}};
+  for (const auto& [code, name] : names)
+    if (has_code(order, code) && kinds.find(name) == std::string::npos)
+      kinds += (kinds.empty() ? "" : ",") + std::string(name);
+  return (has_code(order, "5") ? "Q-" : "") + text_in(order, text::number) +
+         (kinds.empty() ? "" : " [" + kinds + "]");
+}
+
+std::vector<offered_line> pick_order_lines(const seed_sale_block& m, field taken, int line) {
+  namespace shown = get::shown_as;
+  get::row_list list("Open orders", "",
+                     {{"", 24, shown::picture | pick_format::mark},
+                      {"Order", 120},
+                      {"Quantity", 90, shown::figure},
+                      {"Description", 260},
+                      {"Price", 90, shown::figure}});
+  std::vector<offered_line> offered;
+  const mlDMA variety = m.at.item.link(line);
+  index_cursor orders(m.database, get::index_in(T_SEED_ORDER, seed_order::index::customer));
+  // The two flags of the key: neither voided nor closed.
+  orders.is(m.at.customer.link()).is(0).is(0);
+  for (mlDMA at = orders.first(); at && !ctrlc(); at = orders.next()) {
+    const record_ptr order(at == m.doc_address ? nullptr : rcred(m.database, at));
+    if (!order || has_code(order.get(), "0,1") || has_expired(order.get())) continue;
+    const bool included = occ_locate_value(0, taken, at);
+    bool first = true;
+    for (int n = 1; n <= lines_in(order.get()); ++n) {
+      if (!is_offered(order.get(), n, variety)) continue;
+      offered.push_back({at, n});
+      list.add(offered.size(),
+               {"", order_in_list(order.get(), first), text_in(order.get(), text::open, n),
+                (included ? "[INC] " : "") + text_in(order.get(), text::description, n),
+                get::trimmed(get::pictured("###,###^####", number_in(order.get(), text::unit_price, n)))});
+      first = false;
+    }
+  }
+  if (offered.empty()) {
+    show_alert(alert::plain, "Customer has no open orders");
+    return {};
+  }
+  std::vector<offered_line> chosen;
+  for (const std::uint64_t row : choose_several(list)) chosen.push_back(offered[row - 1]);
+  return chosen;
+}

@@ -1,0 +1,34 @@
+// Stored seed orders whose lines are taken onto the screen of another order, or of an invoice.
+#pragma once
+#include "modules/document/records.h"
+#include "seed_sales.h"
+#include "seedstock/bulk_lines.h"
+#include "tables/seed_order.h"
+
+constexpr bulk_columns of_orders{{seed_order::text::ordered, seed_order::text::open},
+                                 {seed_order::text::unit_price, seed_order::text::unit_cost},
+                                 seed_order::text::unit,
+                                 seed_order::text::is_pls,
+                                 seed_order::text::pls_share,
+                                 seed_order::value::lot,
+                                 seed_order::text::pure_price};
+
+bool has_code(const record_buffer* order, const char* codes);  // one of "0,1"
+bool has_expired(const record_buffer* order);                  // a quotation
+int lines_in(const record_buffer* order);
+// It still has something to draw from, or is only words. With a variety, of that.
+bool is_offered(const record_buffer* order, int line, mlDMA variety);
+
+// Somebody else's is taken when the user says so. `whose`: "Order", "Contract".
+bool takes_order_of(const seed_sale_block&, mlDMA owner, const char* whose, bool& is_his);
+
+struct offered_line {
+  mlDMA order;
+  int line;  // 0: all that are offered
+};
+// What the user marks in the list of the customer's open orders. `taken`: the column of those that stand
+// already.
+std::vector<offered_line> pick_order_lines(const seed_sale_block&, field taken, int line);
+
+// All but the link to the order itself, and what the line costs.
+void copy_order_line(const seed_sale_block&, const record_buffer* order, int from, int to);

@@ -1,0 +1,152 @@
+// What a line costs. The rule: the document's whole quantity of a variety decides about the price break, over
+// all lines whose lots are sold by the same price list. On an order a price that stands on a line is never
+// changed. On an invoice it follows the whole quantity, unless somebody has typed it: then the line stands
+// alone.
+#include <cmath>
+#include <map>
+#include "bookkit/company.h"
+#include "grkit/line_worth.h"
+#include "grkit/packages.h"
+#include "grkit/prices.h"
+#include "grkit/pure_seed.h"
+#include "modules/selling/selling.h"
+#include "seed_sales.h"
+#include "tables/lot.h"
+#include "tables/name.h"
+
+namespace {
+
+struct member {
+  int line;
+  const seed_goods* goods;
+  double quantity;
+  seed_unit unit;
+};
+
+// The columns of a lot's price list that must agree; "" for a line without a lot.
+std::string list_of(const seed_goods& goods) {
+  std::string all;
+  if (!goods.is_lot()) return all;
+  for (const int text : {lot::text::price, lot::text::price_class, lot::text::price_minimum})
+    for (int n = 1; n <= std::max(occ_count(goods.record(), text), occ_count(goods.parent(), text)); ++n)
+      all += goods.text(text, n) + "|";
+  return all;
+}
+
+// One firm sells by the package: whatever is in packages of the same kind counts together.
+bool belongs_together(const seed_sale_block& m, int line, int other) {
+  constexpr std::size_t kind_of_package = 2;
+  if (is_firm("QIV"))
+    return m.at.item.link(other) && m.at.package.text(line).substr(0, kind_of_package) ==
+                                        m.at.package.text(other).substr(0, kind_of_package);
+  return m.at.item.link(line) == m.at.item.link(other);
+}
+
+double bulk_quantity(const seed_sale_block& m, const seed_goods& goods, int line) {
+  double quantity = static_cast<double>(m.at.shipped.quantity(line)) / quantity_one;
+  if (!m.at.is_pls.empty(line) && !is_by_area(m.at.unit.text(line)))
+    pls_to_bulk_f(goods, &quantity, nullptr, static_cast<double>(m.at.pls_share.number(line)) / quantity_one);
+  return quantity;
+}
+
+std::vector<member> members_of(const seed_sale_block& m, goods_at_hand& known, int line) {
+  std::vector<member> all;
+  const auto goods_on = [&](int n) -> const seed_goods& {
+    const mlDMA lot = m.at.lot().link(n);
+    return known[lot ? lot : m.at.item.link(n)];
+  };
+  const std::string list = list_of(goods_on(line));
+  for (int n = 1, lines = m.at.item.lines(); n <= lines; ++n) {
+    if (!m.at.item.link(n) || !belongs_together(m, line, n)) continue;
+    const seed_goods& goods = goods_on(n);
+    if (n != line && list_of(goods) != list) continue;
+    const double quantity = bulk_quantity(m, goods, n);
+    all.push_back({n, &goods, quantity, unit_of(m, n)});
+  }
+  return all;
+}
+
+// What the lines of one group cost this customer. Records are read once, and quantities added up once for
+// each unit.
+struct group_prices {
+  group_prices(const seed_sale_block& sale, std::vector<member> lines) : m(sale), members(std::move(lines)) {}
+
+  amount at(const member& one, double total) {
+    const record_buffer* const variety = sold(m.at.item.link(one.line));
+    const customers_price agreed = agreed_for(*one.goods, variety);
+    double price =
+        calc_price_line(*one.goods, {one.unit, total, agreed.price_class, agreed.price, agreed.per, variety});
+    if (!m.at.is_pls.empty(one.line) && !is_by_area(one.unit.unit))
+      bulk_to_pls_f(*one.goods, nullptr, &price,
+                    static_cast<double>(m.at.pls_share.number(one.line)) / quantity_one);
+    return std::llround(price * quantity_one);
+  }
+
+  // In that unit; without the line `left_out`.
+  double total(const seed_unit& unit, int left_out = 0) {
+    const auto [found, is_new] = totals.try_emplace({unit.unit, unit.package, left_out}, 0);
+    for (const member& other : is_new ? members : std::vector<member>()) {
+      double quantity = other.quantity;
+      if (other.line != left_out && to_uomf(&quantity, other.unit, unit, *other.goods))
+        found->second += quantity;
+    }
+    return found->second;
+  }
+
+  // It has the price of the whole quantity, now or before the line `added` was there, or of its own.
+  bool stands_at_break(const member& one, int added) {
+    const amount price = m.at.price.number(one.line);
+    return price == at(one, total(one.unit)) || price == at(one, total(one.unit, added)) ||
+           price == at(one, one.quantity);
+  }
+
+  const seed_sale_block& m;
+  const std::vector<member> members;
+
+ private:
+  const record_buffer* sold(mlDMA variety) {
+    const auto [found, is_new] = varieties.try_emplace(variety);
+    if (is_new) found->second = get::read(T_ITEM, variety);
+    return found->second.get();
+  }
+  customers_price agreed_for(const seed_goods& goods, const record_buffer* variety) const {
+    customers_price agreed = agreed_price(customer.get(), goods, variety);
+    if (agreed.price_class.empty() || !m.at.price_code.empty()) agreed.price_class = m.price_class;
+    if (agreed.price == 0 && m.prices_by_table) {
+      const table_price found = GetPriceFromTable(text_in(customers_name.get(), name::text::code), goods);
+      agreed.price = found.price;
+      agreed.per = found.unit;
+    }
+    return agreed;
+  }
+
+  const record_ptr customers_name = get::read(T_NAME, m.at.customer.link()),
+                   customer = customer_record(customers_name.get());
+  std::map<mlDMA, record_ptr> varieties;
+  std::map<std::tuple<std::string, std::string, int>, double> totals;
+};
+
+}
+
+void price_lines(seed_sale_block& m, int line) {
+  if (!m.at.item.link(line)) return;
+  goods_at_hand known(m.database);
+  std::vector<member> members = members_of(m, known, line);
+  if (m.prices_follow) {
+    group_prices all(m, members);
+    std::erase_if(members, [&](const member& one) {
+      return !m.at.price.empty(one.line) && !all.stands_at_break(one, line);
+    });
+  }
+  group_prices group(m, std::move(members));
+  for (const member& one : group.members) {
+    const bool is_priced = !m.at.price.empty(one.line);
+    if (is_priced && !m.prices_follow) continue;
+    const amount found = group.at(one, group.total(one.unit));
+    if (!found || (is_priced && found == m.at.price.number(one.line))) continue;
+    put_home_money(m, m.at.price, found, one.line);
+    if (is_priced)
+      put_money_or_none(m, m.at.amount, full_worth(m.at.shipped.quantity(one.line, quantity_one), found),
+                        one.line);
+  }
+}

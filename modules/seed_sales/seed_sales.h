@@ -1,0 +1,135 @@
+// What seed orders and seed invoices share: the lines with their varieties, lots, units and prices. A
+// module's block begins with a seed_sale_block, which knows the prompts by what they mean.
+//
+//   struct order_block : seed_sale_block { order_fields own; };
+//
+// Records keep quantities and prices in bulk. A line that is sold by pure live seed shows the other figures.
+#pragma once
+#include "bookkit/bookkit.h"
+#include "grkit/units.h"
+#include "modules/document/lines.h"
+#include "seedstock/bulk_lines.h"
+#include "seedstock/picking.h"
+
+// The prompts. One that a screen lacks is 0: it reads as empty and takes nothing.
+struct seed_sale_fields {
+  field number, date, customer, address, ship_to, salesman, customers_order, ordered_by, terms, ship_via,
+      comments, price_code, receivable_account, ship_date, warehouse, acres;
+  field tax_rate, tax, total, pounds;
+
+  // Lines
+  field item, ordered;
+  field shipped;  // that amounts go by; on an order, what is still to be shipped
+  field unit, package, location, description, price, amount, taxable, discount;
+  field is_pls, pls_share, seed_count, germination, purity, inert, other_crop, weed_seed, tested, treatment,
+      coating, origin, seed_size, label_note, seed_class, trait, agreement, end_user;
+  field account, line_codes, unit_cost, weight, price_of_pound;
+  field combined;  // "+": it goes with the line above. On orders that is one of the line's codes
+  field is_vat, vat_rate, vat, pdf;
+
+  field lot() const { return item.behind(1); }
+};
+
+struct seed_sale_block : document_block {
+  seed_sale_fields at;
+
+  // The company's settings
+  bool taxes_all, prices_by_table, asks_supervisor_for_holds, asks_supervisor_for_credit;
+  amount seed_tax, other_tax, service_tax;  // 4 decimals
+  composite_account sales_account, receivable_account, discount_account;
+  char scan_lead, scan_end;  // what a scanner sends round the code of a lot, 0: nothing
+  char places[200];          // from which the user may sell; "": from all
+
+  // What the customer brings
+  composite_account customers_account;
+  mlDMA first_centre;  // of new lines' accounts
+  char account_mask[20], price_class[10];
+  amount name_rate, credit_limit, balance;  // the rate has 6 decimals
+  amount open_orders;                       // his others; below 0: not asked yet
+  char last_customer[40];
+  bool needs_order_number, is_exempt, credit_warned;
+  amount tax_rate;  // 6 decimals
+
+  refusal name_refused, account_refused, item_refused;
+  int line_below_cost;  // that the user was told of last
+
+  amount summed;  // the lines' amounts, when they were last added up
+
+  bool prices_follow;  // the whole quantity, unless they were typed. On orders a price that stands stays
+};
+
+void start_seed_sale(seed_sale_block&);  // its prompts are found: reads the company's settings
+
+// What a line names, for its units, tests and classes.
+inline seed_goods goods_of(const seed_sale_block& m, int line) {
+  const mlDMA lot = m.at.lot().link(line);
+  return {lot ? lot : m.at.item.link(line), m.database};
+}
+inline seed_unit unit_of(const seed_sale_block& m, int line) {
+  const std::string unit = m.at.unit.text(line);
+  return {unit.empty() ? "L" : unit, m.at.package.text(line)};
+}
+bool follows_above(const seed_sale_block&, int line);
+
+// What was typed for a date and is none. Filed, it would be lost.
+inline field wrong_date(const seed_sale_block& m) {
+  for (const field f : {m.at.date, m.at.ship_date})
+    if (f && !f.empty() && !f.day()) return f;
+  return {};
+}
+
+// The variety and lot (items.cpp) ---------------------------------------------------------------------------
+
+// Those that were typed into the current field stand on the line afterwards, with all that they bring. False:
+// there is nothing new, or it was refused.
+bool take_sold_seed(seed_sale_block&, int line, const seed_pick&, bool keeps_price = false);
+// One package of the lot whose code was scanned, whichever field it came into.
+void take_scanned_lot(seed_sale_block&, int line, int (*item_field)());
+bool fill_line(seed_sale_block&, const std::string& place, int line);  // false: the customer may not buy it
+void put_cost(const seed_sale_block&, int line);
+void put_line_account(const seed_sale_block&, composite_account, int line);
+void put_usual_account(const seed_sale_block&, int line);  // where the line has none
+mlDMA buyer_of(const seed_sale_block&);                    // where the seed goes
+
+// limits.cpp: who may buy a variety, how much of it, and from where
+bool may_buy(seed_sale_block&, int line);
+void tell_allocation(const seed_sale_block&, int line, const char* message, int crop_year = 0);
+bool refuses_place(const seed_sale_block&, int line);  // after a message: the user may not sell from there
+
+// Prices, and what is typed (pricing.cpp, typing.cpp, discounts.cpp) ----------------------------------------
+
+void price_lines(seed_sale_block&, int line);  // it, and others of its variety, where they have no price yet
+void complete_line(const seed_sale_block&, int line);  // its account and tax, once it has a price
+// `unit`: what a typed price is for, where the company has the setting UPRICE_IS_PER_LB.
+void price_typed(seed_sale_block&, int line, const std::string& unit);
+void amount_typed(seed_sale_block&, int line);
+bool unit_typed(seed_sale_block&, int line);  // or its package. False: it was refused, or stays
+void change_measure(const seed_sale_block&,
+                    int line);                    // it is marked as sold by pure live seed, or no longer
+int offer_discounts(seed_sale_block&, int line);  // gives the last line that belongs to the item then
+void follow_with_discounts(const seed_sale_block&, int line);  // its quantity has changed
+void list_treatments(const seed_sale_block&);                  // for one firm
+// Seed for acres: mixes are sown on each of them. Both have 2 decimals; 0: what stands is for one.
+void sow_acres(const seed_sale_block&, amount before, amount now);
+
+// Lines that are copied, inserted or pasted get there without any field's function.
+void line_deleted(seed_sale_block&, int line);
+void keep_lines_whole(document_block&);     // on "changed": a text isn't copied without its line
+void follow_copied_lines(document_block&);  // on "entry": the sums follow
+
+// What a record has in bulk stands on the screen as the line is sold, once its texts are there as they are.
+void show_as_sold(const seed_sale_block&, const record_buffer*, const bulk_columns&, int from, int to);
+void show_lines_as_sold(const seed_sale_block&, const record_buffer*, const bulk_columns&);
+
+// tools.cpp
+void sort_by_clicked_column(seed_sale_block&);
+struct sort_key {
+  double figure = 0;
+  std::array<std::string, 5> texts = {};
+  auto operator<=>(const sort_key&) const = default;
+};
+bool wants_sorting(seed_sale_block&, const char* question);
+void sort_lines(seed_sale_block&, const std::vector<sort_key>&);  // a key for each line
+void show_stock_of_line(const seed_sale_block&);
+bool take_weight(seed_sale_block&, int line);  // what lies on the scale is the line's quantity, in its unit
+void open_paper(seed_sale_block&);

@@ -1,0 +1,54 @@
+// What the company's settings say of seed sales, read when a screen opens.
+#include "bookkit/company.h"
+#include "rightskit/rightskit.h"
+#include "seed_sales.h"
+#include "tables/defaults.h"
+
+namespace {
+
+// A rate that the company's settings give in percent: 8.25 is 825.
+amount rate_setting(const char* keyword) {
+  char percent[100] = "";
+  get_setting(nullptr, -1, keyword, percent);
+  return text_to_int64(num_text_scale_up(percent, 2, sizeof percent - 1));
+}
+
+// One that isn't set is as the others are.
+void read_tax_rates(seed_sale_block& m) {
+  amount usual = 0;
+  amount* const rates[] = {&m.seed_tax, &m.other_tax, &m.service_tax};
+  constexpr const char* keywords[] = {"SEEDTAXRATE", "NONSEEDTAXRATE", "NONINVTAXRATE"};
+  for (int n = 0; n < 3; ++n) {
+    *rates[n] = rate_setting(keywords[n]);
+    if (!usual) usual = *rates[n];
+  }
+  for (const char* keyword : {"VATRATE", "GSTRATE"})
+    if (!usual) usual = rate_setting(keyword);
+  for (amount* rate : rates)
+    if (!*rate) *rate = usual;
+}
+
+char first_letter_of(const char* keyword) {
+  char value[100] = "";
+  get_setting(nullptr, -1, keyword, value);
+  return *value;
+}
+
+}
+
+void start_seed_sale(seed_sale_block& m) {
+  m.taxes_all = !get::setting_begins("ALLITEMSTAXABLE", 'N', -1);
+  m.prices_by_table = setting_is_on("USEPRICETABLE", -1);
+  m.asks_supervisor_for_holds = setting_is_on("LVNDRLLWQNRUNJFAPFYJ", -1);
+  m.asks_supervisor_for_credit = setting_is_on("OVERCREDITLIMITPASSWORD", -1);
+  read_tax_rates(m);
+  m.scan_lead = first_letter_of("SCANCODEPREFIX");
+  m.scan_end = first_letter_of("SCANCODESUFFIX");
+  const field scanned[] = {m.at.ordered, m.at.shipped, m.at.item};
+  for (const char sign : {m.scan_lead, m.scan_end}) listen_for(sign, scanned);
+  m.sales_account = company_account(m, defaults::accounts::sales);
+  m.receivable_account = company_account(m, defaults::accounts::receivable);
+  m.discount_account = company_account(m, defaults::accounts::discounts);
+  if (m.own_salesman_only) get_setting(nullptr, -1, "LIMITLOCATION", m.places, sizeof m.places - 1);
+  m.own_salesman_only = m.own_salesman_only && setting_is_on("LSV", -1);
+}

@@ -1,0 +1,183 @@
+#include "sums.h"
+
+#include <cmath>
+#include "alerts/alerts.h"
+#include "get/common.h"
+#include "grkit/pure_seed.h"
+
+static double decimal(amount n) { return static_cast<double>(n) / quantity_one; }
+
+sold_lines::sold_lines(const seed_sale_block& b, record_handle screen)
+    : m(b),
+      screen(screen),
+      shipped(screen, b.at.shipped),
+      prices(screen, b.at.price),
+      discounts(screen, b.at.discount),
+      taxable(screen, b.at.taxable),
+      units(screen, b.at.unit),
+      packages(screen, b.at.package),
+      pure(screen, b.at.is_pls),
+      shares(screen, b.at.pls_share),
+      amounts(screen, b.at.amount),
+      count(std::max({shipped.lines(), prices.lines(), amounts.lines(), occ_count(screen, b.at.item),
+                      occ_count(screen, b.at.description)})),
+      known(b.database) {}
+
+const seed_goods& sold_lines::goods(int line) {
+  const mlDMA lot = occ_value(screen, m.at.lot(), line);
+  return known[lot ? lot : occ_value(screen, m.at.item, line)];
+}
+
+// Mixes -----------------------------------------------------------------------------------------------------
+
+bool sold_lines::is_mix(int line) {
+  return occ_value(screen, m.at.item, line) && goods(line).has_class("OSM");
+}
+
+bool sold_lines::is_component(int line) {
+  return line <= count && occ_value(screen, m.at.item, line) && !goods(line).has_class("OSM,NSD,NDP");
+}
+
+int sold_lines::mix_above(int line) {
+  if (!is_component(line)) return 0;
+  int head = line;
+  while (head > 0 && is_component(head)) --head;
+  return head > 0 && is_mix(head) ? head : 0;
+}
+
+std::vector<int> sold_lines::mixes() {
+  std::vector<int> all(count);
+  for (int line = 1, head = 0; line <= count; ++line) {
+    if (head && is_component(line))
+      all[line - 1] = head;
+    else
+      head = is_mix(line) ? line : 0;
+  }
+  return all;
+}
+
+std::vector<amount> sold_lines::worths() {
+  std::vector<priced_line> lines(count);
+  const std::vector<int> mix = mixes();
+  for (int line = 1; line <= count; ++line) {
+    const bool is_head = line < count && mix[line] == line;
+    lines[line - 1] = {is_head         ? priced_line::mix
+                       : mix[line - 1] ? priced_line::component
+                                       : priced_line::alone,
+                       shipped.quantity(line, quantity_one), prices.number(line),
+                       takes_discounts ? discounts.number(line) : 0};
+  }
+  return worth_of_lines(lines);
+}
+
+// In bulk, and in the unit of the mix.
+double sold_lines::share_of_mix(int line, const seed_unit& unit_of_mix) {
+  double quantity = decimal(shipped.quantity(line, quantity_one));
+  if (is_pure(line)) pls_to_bulk_f(goods(line), &quantity, nullptr, decimal(shares.number(line)));
+  return to_uomf(&quantity, unit(line), unit_of_mix, goods(line)) ? quantity : 0;
+}
+
+amount sold_lines::settle_mix(int head) {
+  const seed_unit unit_of_mix = unit(head);
+  const std::vector<amount> worth = worths();
+  amount sum = 0, cost = 0;
+  double quantity = 0;
+  for (int line = head + 1; is_component(line); ++line) {
+    sum += worth[line - 1];
+    cost += full_worth(shipped.quantity(line, quantity_one), m.at.unit_cost.number(line));
+    quantity += share_of_mix(line, unit_of_mix);
+  }
+  if (is_pure(head)) bulk_to_pls_f(goods(head), &quantity, nullptr, decimal(shares.number(head)));
+  const amount total = std::llround(quantity * quantity_one);
+  if (!total) return 0;
+  m.at.shipped.put_quantity(total, head);
+  if (!m.at.shipped.is_current()) m.at.ordered.put_quantity(total, head);
+  const amount price = price_of_mix(sum, total);
+  put_money(m, m.at.price, price, head);
+  put_money_or_none(m, m.at.unit_cost, price_of_mix(cost, total), head);
+  shipped.put(head, quantity_text(total));
+  prices.put_number(head, price);
+  return sum;
+}
+
+// Pounds ----------------------------------------------------------------------------------------------------
+
+std::string pounds_text(double pounds) {
+  std::string shown =
+      get::trimmed(get::pictured("###,###,###,###^####", std::llround(pounds * quantity_one)));
+  return num_text_trim_zeros(shown.data());
+}
+
+double sold_lines::weigh(int line) {
+  const seed_goods& sold = goods(line);
+  double pounds = decimal(shipped.quantity(line)), price = decimal(prices.number(line));
+  if (pounds == 0 || !sold || sold.has_class("PAK,NDP,NSD")) return 0;
+  const quiet_units quiet;
+  if (!to_uomf(&pounds, unit(line), {"L"}, sold, &price)) return 0;
+  if (is_pure(line)) pls_to_bulk_f(sold, &pounds, &price, decimal(shares.number(line)));
+  weights.put(line, pounds_text(pounds));
+  // Without a lot nobody knows how many seeds a pound has.
+  const bool is_known = sold.is_lot() || !std::strchr("MXCZB", units[line].empty() ? 'L' : units[line][0]);
+  if (const amount of_pound = std::llround(price * quantity_one); of_pound && is_known)
+    prices_of_pound.put_number(line, of_pound);
+  return pounds;
+}
+
+static void put_changed(const column& texts, field at) {
+  if (at && column(0, at).texts != texts.texts) texts.put_into(0, at);
+}
+
+void sold_lines::put_weights() const {
+  put_changed(weights, m.at.weight);
+  put_changed(prices_of_pound, m.at.price_of_pound);
+}
+
+// What goes with a price ------------------------------------------------------------------------------------
+
+void warn_of_cost(seed_sale_block& m) {
+  const int line = current_pws()->curline;
+  const amount cost = m.at.unit_cost.number(line);
+  if (!is_in_lines(m) || !cost || m.at.price.empty(line) || m.at.price.number(line) >= cost) return;
+  if (m.line_below_cost == line) return;
+  m.line_below_cost = line;
+  if (!current_pws()->has(flag::driven)) show_alert(alert::plain, "Selling price of this line is below cost");
+}
+
+amount put_vat(const sold_lines& lines, int line, amount worth) {
+  const seed_sale_block& m = lines.m;
+  const bool taxed = m.at.is_vat.text(line).starts_with('Y');
+  if (taxed && !m.at.vat_rate.number(line) && !lines.prices[line].empty())
+    m.at.vat_rate.put_amount(m.service_tax, line);
+  const amount vat = taxed ? rounded_product(worth, m.at.vat_rate.number(line), quantity_one) : 0;
+  if (taxed || !m.at.vat.empty(line)) put_money_or_none(m, m.at.vat, vat, line);
+  return vat;
+}
+
+// Commands for whole lines ----------------------------------------------------------------------------------
+
+// A text that was copied in its column alone would push those below it onto the wrong lines.
+void keep_lines_whole(document_block& m) {
+  PWS* const task = current_pws();
+  if (is_in_lines(m) && task->reqevent == field_event::copy_text) task->reqevent = field_event::copy_line;
+}
+
+// It is about to go, and counts no longer: neither in the sums nor in the mix above it.
+void line_deleted(seed_sale_block& m, int line) {
+  for (refusal* r : {&m.item_refused, &m.account_refused})
+    if (r->where && r->line == line) *r = {};
+  m.line_below_cost = 0;
+  for (const field f : {m.at.price, m.at.unit_cost, m.at.amount}) clear_money(m, f, line);
+  m.at.shipped.put("0", line);
+}
+
+amount sum_of_lines(const seed_sale_block& m) {
+  const column amounts(0, m.at.amount);
+  amount sum = 0;
+  for (int line = 1; line <= amounts.lines(); ++line) sum += amounts.number(line);
+  return sum;
+}
+
+void follow_copied_lines(document_block& b) {
+  const auto& m = static_cast<const seed_sale_block&>(b);
+  if (b.changed && sum_of_lines(m) != m.summed) b.kind->totals(b);
+}

@@ -1,0 +1,47 @@
+// The lines of a seed sale as they stand on its screen, for whoever adds them up. Each column is read once,
+// and so is each lot.
+//
+// A mix stands above its components, which are all lines of seed that follow it. It has their quantity and
+// their price, and they add nothing of their own.
+#pragma once
+#include "grkit/line_worth.h"
+#include "modules/document/records.h"
+#include "seed_sales.h"
+
+struct sold_lines {
+  explicit sold_lines(const seed_sale_block&, record_handle screen = 0);
+
+  const seed_goods& goods(int line);
+  seed_unit unit(int line) const { return {units[line].empty() ? "L" : units[line], packages[line]}; }
+  // Quantity and price stand for pure live seed.
+  bool is_pure(int line) const { return !pure[line].empty() && !is_by_area(units[line]); }
+  bool is_mix(int line);
+  bool is_component(int line);   // if it follows a mix
+  int mix_above(int line);       // 0: it isn't part of one
+  std::vector<int> mixes();      // for each line that of which it is part; 0: none. The first is for line 1
+  std::vector<amount> worths();  // as worth_of_lines
+
+  // What a component was changed to changes its mix: quantity, price and cost. Gives what they are worth
+  // together.
+  amount settle_mix(int head);
+  double weigh(int line);  // in pounds; remembered for put_weights
+  void put_weights() const;
+
+  const seed_sale_block& m;
+  record_handle screen;
+  bool takes_discounts = true;
+  column shipped, prices, discounts;
+  const column taxable, units, packages, pure, shares, amounts;
+  int count;
+
+ private:
+  double share_of_mix(int line, const seed_unit&);
+  column weights, prices_of_pound;
+  goods_at_hand known;
+};
+
+std::string pounds_text(double pounds);
+amount sum_of_lines(const seed_sale_block&);  // their amounts: for `summed`, once they are settled
+// The current line sells below its cost: told once for each line.
+void warn_of_cost(seed_sale_block&);
+amount put_vat(const sold_lines&, int line, amount worth);  // its value added tax

@@ -1,0 +1,134 @@
+// Tools for the lines of a sale: sorting them, the scale, stock at a glance, and the papers that belong to a
+// line.
+#include <filesystem>
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "corekit/corekit.h"
+#include "platform/files.h"
+#include "platform/programs.h"
+#include "screen/mouse.h"
+#include "screen/screen.h"
+#include "seedstock/picking.h"
+#include "sums.h"
+#include "tables/variety.h"
+
+// Sorting ---------------------------------------------------------------------------------------------------
+
+namespace {
+
+constexpr std::uint32_t yes_proposed = 0x100420;
+
+// Lines that belong together stay so: a mix with its components, and whatever names no variety of its own, or
+// has the code "+", with the line above. For each line the first of its group.
+std::vector<int> groups_of(const seed_sale_block& m, int count) {
+  sold_lines lines(m);
+  std::vector<int> first = lines.mixes();
+  first.resize(count);
+  for (int line = 1; line <= count; ++line) {
+    const bool goes_with_above = line > 1 && (!m.at.item.link(line) || follows_above(m, line));
+    int& group = first[line - 1];
+    group = goes_with_above ? first[line - 2] : group ? group : line;
+  }
+  return first;
+}
+
+}
+
+bool follows_above(const seed_sale_block& m, int line) {
+  const field codes = m.at.combined ? m.at.combined : m.at.line_codes;
+  return list_shares_item(codes.text(line).c_str(), "+");
+}
+
+bool wants_sorting(seed_sale_block& m, const char* question) {
+  return ask_yes_no(yes_proposed, question, 10, 20) && document_edited(m);
+}
+
+void sort_lines(seed_sale_block& m, const std::vector<sort_key>& keys) {
+  const std::vector<int> first = groups_of(m, static_cast<int>(keys.size()));
+  std::vector<int> lines(keys.size());
+  for (std::size_t n = 0; n < lines.size(); ++n) lines[n] = static_cast<int>(n) + 1;
+  // Lines that sort alike stay in their order.
+  std::ranges::stable_sort(lines, [&](int a, int b) {
+    const int group_a = first[a - 1], group_b = first[b - 1];
+    return std::tie(keys[group_a - 1], group_a) < std::tie(keys[group_b - 1], group_b);
+  });
+  reorder_lines(m, lines);
+  m.line_below_cost = 0;
+  redisplay();
+}
+
+// By the column whose heading was clicked: figures by their size, varieties before their lots.
+void sort_by_clicked_column(seed_sale_block& m) {
+  const PWS* task = current_pws();
+  if (!m.screen || task->hot_area != hot_area::heading) return;
+  const field column{static_cast<std::uint16_t>(task->hot_prompt)};
+  if (!column.lines() || !wants_sorting(m, "Re-sort lines by this column")) return;
+  const field figures[] = {m.at.ordered,   m.at.shipped,   m.at.weight,     m.at.price_of_pound,
+                           m.at.price,     m.at.amount,    m.at.seed_count, m.at.germination,
+                           m.at.purity,    m.at.pls_share, m.at.inert,      m.at.other_crop,
+                           m.at.weed_seed, m.at.discount};
+  const bool by_size = std::ranges::count(figures, column.prompt, &field::prompt);
+  std::vector<sort_key> keys;
+  for (int line = 1; line <= last_line(m); ++line) {
+    const std::string text = column.text(line);
+    if (by_size)
+      keys.push_back({num_text_to_double(text.c_str()), {}});
+    else
+      keys.push_back({0, {get::before(text, '.'), text}});
+  }
+  sort_lines(m, keys);
+}
+
+// One line --------------------------------------------------------------------------------------------------
+
+void show_stock_of_line(const seed_sale_block& m) {
+  const int line = current_pws()->curline;
+  inv_popup(goods_of(m, line), m.at.unit.text(line), m.at.package.text(line));
+}
+
+bool take_weight(seed_sale_block& m, int line) {
+  char weight[20] = "", unit[10] = "";
+  if (!m.screen || !is_in_lines(m) || !scale_weight(weight, unit) || !*weight || !document_edited(m))
+    return false;
+  amount quantity = text_to_int64(weight);
+  if (m.at.unit.empty(line)) m.at.unit.put(*unit ? unit : "L", line);
+  if (!to_uom(&quantity, {*unit ? unit : "L", m.at.package.text(line)}, unit_of(m, line), goods_of(m, line)))
+    return false;
+  m.at.ordered.put_quantity(quantity, line);
+  m.at.shipped.put_quantity(quantity, line);
+  if (m.at.price.empty(line)) price_lines(m, line);
+  return true;
+}
+
+// Papers ----------------------------------------------------------------------------------------------------
+
+static std::string path_of_paper(const std::string& typed) {
+  namespace fs = std::filesystem;
+  const global_record& global = get::global;
+  const std::string named = get::holds(typed, ".PDF") ? typed : typed + ".pdf";
+  const bool is_path = named.find_first_of("/\\:") != std::string::npos;
+  const std::string company = std::string(global.base_folder) + global.base_subfolder;
+  for (const std::string& path :
+       {is_path ? named : global.pdf_folder + named, company + named, company + typed})
+    if (std::error_code why; fs::is_regular_file(path, why)) return path;
+  return "";
+}
+
+void open_paper(seed_sale_block& m) {
+  const int line = current_pws()->curline;
+  if (star_typed()) {
+    char path[1000] = "";
+    take_star_back();
+    if (!document_edited(m) || !choose_file(file_choice::existing, "PDF", path, sizeof path - 1)) return;
+    m.at.pdf.put(path, line);
+    return;
+  }
+  if (m.at.pdf.empty(line)) return;
+  const std::string path = path_of_paper(m.at.pdf.text(line));
+  if (path.empty())
+    show_alert(alert::error, "PDF file not found");
+  else if (*get::global.pdf_reader)
+    start_program_file(get::global.pdf_reader, {path}, false);
+  else
+    open_with_desktop(path.c_str());
+}

@@ -1,0 +1,156 @@
+// What follows when a column of a line is typed: units and packages, prices, pure live seed.
+#include <cmath>
+#include "alerts/alerts.h"
+#include "bookkit/company.h"
+#include "grkit/packages.h"
+#include "grkit/pure_seed.h"
+#include "modules/document/records.h"
+#include "modules/selling/selling.h"
+#include "rightskit/rightskit.h"
+#include "seed_sales.h"
+#include "seed_units.h"
+#include "seedstock/varieties.h"
+#include "tables/screen.h"
+
+static double decimal(amount n) { return static_cast<double>(n) / quantity_one; }
+
+// What every line needs that costs something, also one of words alone.
+void complete_line(const seed_sale_block& m, int line) {
+  if (!m.at.price.number(line)) return;
+  put_usual_account(m, line);
+  if (m.at.taxable.empty(line)) m.at.taxable.put(m.is_exempt ? "N" : "Y", line);
+}
+
+void price_typed(seed_sale_block& m, int line, const std::string& unit) {
+  const seed_sale_fields& at = m.at;
+  if (was_edited() && !unit.empty() && setting_is_on("UPRICE_IS_PER_LB")) {
+    double price = decimal(at.price.number(line));
+    if (to_uomf(nullptr, {unit}, unit_of(m, line), goods_of(m, line), &price))
+      at.price.put_amount(std::llround(price * quantity_one), line);
+  }
+  keep_twin(m, at.price, line);
+  complete_line(m, line);
+}
+
+// An amount that was typed tells the price.
+void amount_typed(seed_sale_block& m, int line) {
+  const seed_sale_fields& at = m.at;
+  constexpr amount units_in_cent = quantity_one * quantity_one / money_one;
+  const amount quantity = at.shipped.quantity(line, quantity_one), typed = at.amount.number(line);
+  put_money_or_none(m, at.price, rounded_product(typed, units_in_cent, quantity ? quantity : quantity_one),
+                    line);
+  at.discount.put("", line);
+  complete_line(m, line);
+}
+
+// Acres -----------------------------------------------------------------------------------------------------
+
+static std::string acres_in_words(amount acres) {
+  char text[40];
+  text_copy_max(text, std::to_string(acres).c_str(), sizeof text - 1);
+  num_text_trim_zeros(num_text_scale_down(text, money_decimals, sizeof text - 1));
+  return std::string(" (") + text + " acres)";
+}
+
+void sow_acres(const seed_sale_block& m, amount before, amount now) {
+  constexpr amount one_acre = 100;
+  bool in_mix = false;
+  goods_at_hand known(m.database);
+  for (int line = 1; line <= last_line(m); ++line) {
+    const mlDMA variety = m.at.item.link(line);
+    const bool is_head = variety && known[variety].has_class("OSM");
+    in_mix = variety && (is_head || in_mix);
+    if (!in_mix) continue;
+    for (const field column : {m.at.ordered, m.at.shipped})
+      column.put_quantity(rounded_product(column.quantity(line, quantity_one), now ? now : one_acre,
+                                          before ? before : one_acre),
+                          line);
+    if (!is_head) continue;
+    std::string text = m.at.description.text(line);
+    if (text_find_nocase(text.c_str(), "ACRES)")) text = get::trimmed(text.substr(0, text.rfind('(')));
+    m.at.description.put(text + (now ? acres_in_words(now) : ""), line);
+  }
+}
+
+// The treatments that suit the line's variety become the list of the field.
+void list_treatments(const seed_sale_block& m) {
+  const record_ptr variety = get::read(T_ITEM, m.at.item.link(current_pws()->curline));
+  if (!is_firm("SORVEN") || !variety) return;
+  std::string list;
+  for (const std::string& one : BuildTreatmentDropBox(variety.get(), GetTreatmentList(m.database)))
+    list += (list.empty() ? "" : get::line_break) + one;
+  redefine(m.at.treatment, screen::text::default_text, list);
+}
+
+// Units and packages ----------------------------------------------------------------------------------------
+
+namespace {
+
+// The price is for the new unit or package now.
+void convert_price(const seed_sale_block& m, const seed_unit& before, int line) {
+  const amount stored = m.at.price.number(line);
+  const seed_unit now = unit_of(m, line);
+  if (!stored || (now.unit == before.unit && now.package == before.package)) return;
+  double price = decimal(stored);
+  if (to_uomf(nullptr, before, now, goods_of(m, line), &price))
+    put_money_or_none(m, m.at.price, std::llround(price * quantity_one), line);
+}
+
+}
+
+bool unit_typed(seed_sale_block& m, int line) {
+  if (is_abandoned() || !was_edited() || !may_change(m)) return false;
+  seed_unit before = unit_of(m, line);
+  (m.at.unit.is_current() ? before.unit : before.package) = current_pws()->before_text;
+  if (before.unit.empty()) before.unit = "L";
+  if (m.at.unit.is_current() && !take_defined_unit(m, m.at.unit, m.at.package, line)) return false;
+  if (m.at.package.is_current()) {
+    take_package(m.at.package, m.at.location, line);
+    if (refuses_place(m, line)) return false;
+  }
+  if (!m.at.item.link(line)) return true;
+  if (m.at.price.empty(line))
+    price_lines(m, line);
+  else
+    convert_price(m, before, line);
+  put_cost(m, line);
+  return true;
+}
+
+// Pure live seed --------------------------------------------------------------------------------------------
+
+// The line is sold by the other measure from now on. Its worth stays.
+void change_measure(const seed_sale_block& m, int line) {
+  if (is_by_area(m.at.unit.text(line))) return;
+  const seed_goods goods = goods_of(m, line);
+  if (m.at.pls_share.empty(line))
+    m.at.pls_share.put_amount(std::llround(lot_pls_pct(goods) * quantity_one), line);
+  const amount fraction = m.at.pls_share.number(line);
+  const bool by_pls = !m.at.is_pls.empty(line);
+  for (const field column : {m.at.ordered, m.at.shipped}) {
+    if (column.empty(line)) continue;
+    const amount now = column.quantity(line);
+    column.put_quantity(by_pls ? bulk_to_pls(goods, now, fraction) : pls_to_bulk(goods, now, fraction), line);
+  }
+  double price = decimal(m.at.price.number(line));
+  (by_pls ? bulk_to_pls_f : pls_to_bulk_f)(goods, nullptr, &price, decimal(fraction));
+  put_money_or_none(m, m.at.price, std::llround(price * quantity_one), line);
+  put_cost(m, line);
+}
+
+void show_as_sold(const seed_sale_block& m, const record_buffer* r, const bulk_columns& c, int from, int to) {
+  const auto pure = pure_line_in(r, c, from);
+  if (!pure) return;
+  for (const field column : {m.at.ordered, m.at.shipped})
+    if (!column.empty(to)) column.put_quantity(pure->shown(column.quantity(to)), to);
+  const amount agreed = c.pure_price ? number_in(r, c.pure_price, from) : 0;
+  if (m.at.price.number(to))
+    m.at.price.put_number(agreed ? agreed : pure->shown_price(m.at.price.number(to)), to);
+  if (m.at.unit_cost.number(to)) m.at.unit_cost.put_number(pure->shown_price(m.at.unit_cost.number(to)), to);
+}
+
+void show_lines_as_sold(const seed_sale_block& m, const record_buffer* r, const bulk_columns& c) {
+  const column marks(r, c.is_pls);
+  for (int line = marks.lines(); line; --line)
+    if (!marks[line].empty()) show_as_sold(m, r, c, line, line);
+}

@@ -1,0 +1,122 @@
+#include "credits.h"
+
+#include "tables/nv.h"
+#include "tables/seed_invoice.h"
+#include "tables/tj.h"
+
+static_assert(seed_invoice::value::credited == nv::value::credited &&
+              seed_invoice::value::receipts == nv::value::receipts &&
+              seed_invoice::text::account_posting == nv::text::account_posting &&
+              seed_invoice::text::cash_posting == nv::text::cash_posting &&
+              seed_invoice::fixed::paid.field == nv::fixed::paid.field &&
+              seed_invoice::fixed::flags.field == nv::fixed::flags.field &&
+              seed_invoice::flags::credit_memo == nv::flags::credit_memo &&
+              seed_invoice::flags::debit_memo == nv::flags::debit_memo);
+
+constexpr std::int64_t memo_flags = nv::flags::credit_memo | nv::flags::debit_memo;
+
+bool is_memo(const record_buffer* invoice) { return fixed_int(invoice, nv::fixed::flags) & memo_flags; }
+
+mlDMA customer_of(const record_buffer* invoice) {
+  return occ_value(journal_of(invoice).get(), tj::value::name, 1);
+}
+
+amount posted_amount(const record_buffer* invoice, const record_buffer* journal, int posting_field) {
+  const int posting = static_cast<int>(number_in(invoice, posting_field));
+  return posting ? number_in(journal, tj::text::amount, posting) : 0;
+}
+
+amount posted_total(const record_buffer* invoice, const record_buffer* journal) {
+  return posted_amount(invoice, journal, nv::text::account_posting) +
+         posted_amount(invoice, journal, nv::text::cash_posting);
+}
+
+namespace {
+
+constexpr int links = nv::value::credited;
+
+amount total_of(const record_buffer* r) { return posted_total(r, journal_of(r).get()); }
+
+void add_to_paid(record_buffer* invoice, amount credit) {
+  const amount paid = fixed_int(invoice, nv::fixed::paid) + credit, total = total_of(invoice);
+  put_fixed_int(invoice, nv::fixed::paid, paid);
+  if (credit > 0 && paid > total) put_flags(invoice, nv::fixed::flags, nv::flags::paid_up, true);
+  if (credit < 0 && (!paid || paid < total)) put_flags(invoice, nv::fixed::flags, nv::flags::paid_up, false);
+}
+
+// From the memo's side --------------------------------------------------------------------------------------
+
+void apply_credit(const filing& f, const crediting& c) {
+  record_ptr invoice = lock_of(f.notes.database, T_INVOICE, c.named);
+  if (!invoice || is_memo(invoice.get()) || customer_of(invoice.get()) != c.customer) return;
+  occ_put_value(f.record.get(), links, 1, c.named);
+  add_link(invoice.get(), links, f.address, true);
+  add_to_paid(invoice.get(), -c.total);
+  rcwrtd(f.notes.database, invoice);
+}
+
+void take_credit_back(const filing& f) {
+  const record_buffer* memo = f.old_record.get();
+  record_ptr invoice = lock_of(f.notes.database, T_INVOICE, occ_value(memo, links, 1));
+  if (!invoice || !remove_link(invoice.get(), links, f.address)) return;
+  add_to_paid(invoice.get(), posted_total(memo, f.journal.get()));
+  rcwrtd(f.notes.database, invoice);
+}
+
+// From the invoice's side -----------------------------------------------------------------------------------
+
+// Gives what they have credited.
+amount release_memos(const filing& f) {
+  amount credits = 0;
+  for (int n = occ_count_values(f.old_record.get(), links); n; --n) {
+    record_ptr memo = lock_of(f.notes.database, T_INVOICE, occ_value(f.old_record.get(), links, n));
+    if (!is_memo(memo.get()) || !remove_link(memo.get(), links, f.address)) continue;
+    credits -= total_of(memo.get());
+    rcwrtd(f.notes.database, memo);
+  }
+  return credits;
+}
+
+// Un-voided, it gets back those that are still free. Gives what they credit now.
+amount keep_memos(const filing& f, mlDMA customer) {
+  amount regained = 0;
+  for (int n = 1; const mlDMA address = occ_value(f.old_record.get(), links, n); ++n) {
+    record_ptr memo = lock_of(f.notes.database, T_INVOICE, address);
+    const std::int64_t flags = fixed_int(memo.get(), nv::fixed::flags);
+    if (!(flags & memo_flags) || flags & nv::flags::voided || occ_value(memo.get(), nv::value::receipts, 1))
+      continue;
+    const mlDMA its_invoice = occ_value(memo.get(), links, 1);
+    if ((its_invoice && its_invoice != f.address) || customer_of(memo.get()) != customer) continue;
+    add_link(f.record.get(), links, address);
+    if (its_invoice || !f.unvoiding) continue;
+    add_link(memo.get(), links, f.address);
+    regained -= total_of(memo.get());
+    rcwrtd(f.notes.database, memo);
+  }
+  return regained;
+}
+
+}
+
+void store_credits(const filing& f, const crediting& c, amount& paid) {
+  const record_buffer* before = f.old_record.get();
+  const bool was_invoice = before && !is_memo(before);
+  if (was_invoice && !c.is_memo && customer_of(before) == c.customer)
+    paid += keep_memos(f, c.customer);
+  else if (was_invoice)
+    paid -= c.is_credit ? -release_memos(f) : release_memos(f);
+
+  // The field also shows the first of an invoice's own memos.
+  if (!c.named || c.named == f.address || (was_invoice && occ_locate_value(before, links, c.named))) return;
+  if (c.is_credit)
+    apply_credit(f, c);
+  else if (c.is_memo || is_memo(read_of(f.notes.database, T_INVOICE, c.named).get()))
+    add_link(f.record.get(), links, c.named, true);
+}
+
+void take_credits_back(const filing& f, undo why) {
+  if (is_memo(f.old_record.get()))
+    take_credit_back(f);
+  else if (why != undo::refile)
+    add_to_paid(f.record.get(), -release_memos(f));
+}

@@ -1,0 +1,339 @@
+// A sheet in the books: what its lines move, and its entry with the journal record.
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "grkit/packages.h"
+#include "modules/document/journal.h"
+#include "seedstock/order_links.h"
+#include "sheets.h"
+#include "sheets_inside.h"
+#include "tables/gl.h"
+#include "tables/seed_entry.h"
+#include "tables/tj.h"
+#include "tables/variety.h"
+
+using text = process::text;
+
+namespace {
+
+bool is_inventory(int db, mlDMA account) {
+  return fixed_int(read_of(db, T_GL, account).get(), gl::fixed::flags) & gl::flags::inventory;
+}
+
+bool has_value(const sheet_posting& p, const sheet_line& l) {
+  return !is_in_class(p.now, l, sheet_class::without_value) || is_in_class(p.now, l, sheet_class::with_value);
+}
+
+struct worked_line {
+  sheet_line line;
+  const sheet_line* before = nullptr;  // the stored line n of the same goods
+  seed_goods goods = {};
+  bool posts = false, has_moved = false;
+  amount cents = 0;  // what the line posts
+  lot_move move = {};
+  cost_split carried = {};  // how the costs of a FROM line are made up where they go
+};
+
+// Both sides of a sheet, from its lines to what they move. Costs are made up of categories: a lot that is
+// cleaned out of another inherits them.
+struct working {
+  const sheet_posting& p;
+  std::vector<sheet_line> stored[2];
+  std::vector<worked_line> lines[2];
+
+  explicit working(const sheet_posting&);
+  bool work_out(sheet_side);
+  void begin(worked_line&, sheet_side, int n);
+  bool find_quantity(worked_line&, sheet_side) const;
+  amount find_cents(const worked_line&, sheet_side) const;
+  bool takes_the_last(const worked_line&) const;
+  void split_taken(worked_line&) const;
+  void split_given(worked_line&, int n);
+  void settle_class(worked_line&) const;
+  cost_split like_own(const worked_line&, amount cents) const;
+  void put_moves() const;
+};
+
+constexpr sheet_side sides[] = {sheet_side::from, sheet_side::to};
+constexpr int number_of(sheet_side side) { return static_cast<int>(side); }
+
+bool is_same_goods(const sheet_line& a, const sheet_line& b) {
+  return a.variety == b.variety && a.lot == b.lot;
+}
+
+bool is_same_quantity(const sheet_line& a, const sheet_line& b) {
+  return a.quantity == b.quantity && a.unit == b.unit && same_package(a.place, b.place);
+}
+
+working::working(const sheet_posting& posting) : p(posting) {
+  for (const sheet_side side : sides) {
+    if (is_in_books(p.stored)) stored[number_of(side)] = sheet_lines(p.stored, side);
+    for (const sheet_line& l : sheet_lines(p.now, side)) lines[number_of(side)].push_back({.line = l});
+  }
+}
+
+void working::begin(worked_line& w, sheet_side side, int n) {
+  const std::vector<sheet_line>& former = stored[number_of(side)];
+  w.goods = w.line.goods(p.db);
+  if (n < std::ssize(former) && is_same_goods(former[n], w.line)) w.before = &former[n];
+  w.posts = w.line.quantity && !is_in_class(p.now, w.line, sheet_class::only_commits);
+  w.has_moved = w.posts && !w.goods.has_class("NDP,OSM");
+}
+
+// As the lot counts it. A line that stays as it was keeps what it has moved, whatever a pound of seeds counts
+// by now.
+bool working::find_quantity(worked_line& w, sheet_side side) const {
+  w.move = {w.line.variety, w.line.lot};
+  w.move.place = norm_package(w.line.place);
+  if (is_in_class(p.now, w.line, sheet_class::only_value)) return true;
+  if (w.before && !w.before->moved.empty() && is_same_quantity(*w.before, w.line)) {
+    w.move.quantity = stored_move(w.line.variety, w.line.lot, w.before->moved).quantity;
+    if (w.move.quantity) return true;
+  }
+  w.move.quantity = side == sheet_side::from ? -w.line.quantity : w.line.quantity;
+  return to_lot_uom(&w.move.quantity, w.line.in_unit(), w.goods);
+}
+
+// At the cost that the lot shows: what its four decimals leave would stay in the books of an empty lot for
+// good.
+bool working::takes_the_last(const worked_line& w) const {
+  constexpr amount half_a_cent = 2 * quantity_one * quantity_one / money_one;
+  const amount rounding = std::abs(w.line.quantity) / half_a_cent + 1;
+  const amount worth = total(worth_of_stock(w.goods));
+  return !p.is_blend && w.move.quantity && stock_of(w.goods) == -w.move.quantity &&
+         std::abs(worth - sheet_amount(w.line)) <= rounding;
+}
+
+amount working::find_cents(const worked_line& w, sheet_side side) const {
+  if (side == sheet_side::to) return sheet_amount(w.line, p.is_blend);
+  if (w.before && is_same_quantity(*w.before, w.line) && w.before->cost == w.line.cost)
+    if (const lot_move m = stored_move(0, 0, w.before->moved); !m.at_own_cost && total(m.cents))
+      return -total(m.cents);
+  return takes_the_last(w) ? total(worth_of_stock(w.goods)) : sheet_amount(w.line, p.is_blend);
+}
+
+// As the lot's own cost is made up, or was when the line was filed first.
+cost_split working::like_own(const worked_line& w, amount cents) const {
+  if (w.before)
+    if (const lot_move m = stored_move(0, 0, w.before->moved); total(m.cents))
+      return split_like(cents, m.cents);
+  return split_like(cents, worth_of(w.goods, quantity_one * 1000000));
+}
+
+void working::split_taken(worked_line& w) const {
+  const std::optional<int> told =
+      p.is_blend ? std::nullopt : category_of((w.line.classes + "," + text_in(p.now, text::types)).c_str());
+  if (told)
+    w.move.cents[*told] = -w.cents;
+  else
+    w.move.cents = like_own(w, -w.cents);
+  const std::optional<int> of_goods = category_of(w.goods.variety_text(variety::text::classes).c_str());
+  if (of_goods)
+    w.carried[*of_goods] = w.cents;
+  else
+    for (int c = 0; c < cost_category::count; ++c) w.carried[c] = -w.move.cents[c];
+}
+
+// A TO line without a class of cost gets one: of the FROM line beside it, or of the only one there is.
+void working::settle_class(worked_line& w) const {
+  constexpr char known[] = "Z,L,M,N,O,J,P,Q,ROY,TST,PKG,HND,MCA,R";
+  if (p.is_blend || is_in_class(p.now, w.line, known)) return;
+  w.line.classes += w.line.classes.empty() ? "" : ",";
+  w.line.classes += lines[number_of(sheet_side::from)].size() > 1 ? sheet_class::from_line : "L";
+}
+
+void working::split_given(worked_line& w, int n) {
+  const std::vector<worked_line>& from = lines[number_of(sheet_side::from)];
+  const auto has = [&](const char* codes) { return is_in_class(p.now, w.line, codes); };
+  const bool is_receiver = fixed_int(p.now, process::fixed::flags) & process::flags::receiver;
+  const bool is_made_of = p.is_blend || (has(sheet_class::from_line) && !has(sheet_class::only_value));
+  if (is_receiver) {
+    w.move.cents[cost_category::m] = w.cents;
+  } else if (!p.is_blend && w.line.cost && has("F,MCA")) {
+    w.move.cents[cost_category::market] = w.cents;
+  } else if (is_made_of && (p.is_blend || has(sheet_class::from_all))) {
+    cost_split all = {};
+    for (const worked_line& f : from)
+      for (int c = 0; c < cost_category::count; ++c) all[c] += f.carried[c];
+    w.move.cents = split_like(w.cents, all);
+  } else if (is_made_of && n < std::ssize(from) && from[n].line.quantity) {
+    w.move.cents = split_like(w.cents, from[n].carried);
+  } else if (const auto told = category_of((w.line.classes + "," + text_in(p.now, text::types) + "," +
+                                            w.goods.variety_text(variety::text::classes))
+                                               .c_str())) {
+    w.move.cents[*told] = w.cents;
+  } else {
+    w.move.cents = p.no_averaging ? split_like(w.cents, {}) : like_own(w, w.cents);
+  }
+}
+
+bool working::work_out(sheet_side side) {
+  std::vector<worked_line>& all = lines[number_of(side)];
+  for (int n = 0; n < std::ssize(all); ++n) {
+    worked_line& w = all[n];
+    begin(w, side, n);
+    if (side == sheet_side::to && w.line.quantity) settle_class(w);
+    if (!w.posts || w.line.is_blank()) continue;
+    if (!find_quantity(w, side)) return false;
+    w.cents = find_cents(w, side);
+    const bool is_posted = has_value(p, w.line);
+    const bool is_receiver = fixed_int(p.now, process::fixed::flags) & process::flags::receiver;
+    const mlDMA stock_account = (side == sheet_side::from ? w.line.offset : w.line.account).account;
+    if (side == sheet_side::from)
+      split_taken(w);
+    else
+      split_given(w, n);
+    if (is_posted && (!w.cents || is_inventory(p.db, stock_account))) continue;
+    w.move.cents = {};
+    // A grower's seed comes without its cost, which his bill will bring. Other lines leave the lot's as it
+    // is.
+    w.move.at_own_cost = !is_posted && !is_receiver;
+  }
+  return true;
+}
+
+void working::put_moves() const {
+  for (const sheet_side side : sides) {
+    column moved, classes;
+    const std::vector<worked_line>& all = lines[number_of(side)];
+    for (int n = 1; n <= std::ssize(all); ++n) {
+      if (all[n - 1].has_moved) moved.put(n, all[n - 1].move.as_text());
+      classes.put(n, all[n - 1].line.classes);
+    }
+    moved.put_into(p.now, columns_of(side).moved);
+    if (!p.is_blend) classes.put_into(p.now, columns_of(side).classes);
+  }
+}
+
+std::uint16_t day_of(const record_buffer* sheet) {
+  const std::uint16_t own = day_in(sheet, process::fixed::rcd);
+  return own ? own : day_in(sheet, process::fixed::date);
+}
+
+moving_document document_of(const record_buffer* sheet, mlDMA address) {
+  const bool tells_origin = list_shares_item(occ_text(sheet, text::types, 1), "0,6,B");
+  return {address, text_in(sheet, text::document) + "/" + text_in(sheet, text::number), day_of(sheet),
+          tells_origin};
+}
+
+std::vector<lot_move> stored_moves(const record_buffer* sheet) {
+  std::vector<lot_move> moves;
+  if (!is_in_books(sheet)) return moves;
+  for (const sheet_side side : sides)
+    for (const sheet_line& l : sheet_lines(sheet, side))
+      if (!l.moved.empty()) {
+        moves.push_back(stored_move(l.variety, l.lot, l.moved));
+        moves.back().tells_origin = side == sheet_side::to;
+      }
+  return moves;
+}
+
+bool move_lots(working& w) {
+  std::vector<worked_line*> moving;
+  std::vector<lot_move> moves;
+  for (const sheet_side side : sides)
+    for (worked_line& l : w.lines[number_of(side)]) {
+      if (!l.has_moved || l.line.is_blank()) continue;
+      l.move.tells_origin = side == sheet_side::to;
+      moving.push_back(&l);
+      moves.push_back(l.move);
+    }
+  if (!post_lot_move(w.p.db, document_of(w.p.now, w.p.address), stored_moves(w.p.stored), moves))
+    return false;
+  for (std::size_t n = 0; n < moves.size(); ++n) moving[n]->move = moves[n];
+  return true;
+}
+
+// The entry -------------------------------------------------------------------------------------------------
+
+struct entry_columns {
+  column quantity, posting, unit, package, cost, without_postings;
+};
+
+void enter_line(const sheet_posting& p, const worked_line& w, sheet_side side, int at, entry_columns& c,
+                journal_entry& journal) {
+  const sheet_line& l = w.line;
+  if (l.is_blank()) return;
+  occ_put_value(p.entry, seed_entry::value::variety, at, l.variety);
+  if (l.lot) occ_put_value(p.entry, seed_entry::value::lot, at, l.lot);
+  c.quantity.put_number(at, side == sheet_side::from ? -l.quantity : l.quantity);
+  c.unit.put(at, l.unit);
+  c.package.put(at, l.place);
+  c.cost.put_number(at, l.cost);
+  if (!w.posts || !is_in_books(p.now)) return;
+  if (!has_value(p, l)) {
+    c.without_postings.put_number(at, w.cents);
+    c.without_postings.put_number(at + 1, -w.cents);
+    return;
+  }
+  if (w.cents || l.account.account)
+    c.posting.put_number(at, journal.add(journal.completed(l.account), w.cents));
+  if (w.cents || l.offset.account)
+    c.posting.put_number(at + 1, journal.add(journal.completed(l.offset), -w.cents));
+}
+
+bool fill_entry(const working& w) {
+  const sheet_posting& p = w.p;
+  journal_entry journal;
+  journal.usual.centres[0] = get_global_record()->default_centre;
+  entry_columns c;
+  int at = 1;
+  for (const sheet_side side : sides)
+    for (const worked_line& l : w.lines[number_of(side)]) {
+      enter_line(p, l, side, at, c, journal);
+      at += 2;
+    }
+  occ_put_text2(p.entry, seed_entry::text::kind, 1, "PROCESS");
+  c.quantity.put_into(p.entry, seed_entry::text::quantity);
+  c.posting.put_into(p.entry, seed_entry::text::line_posting);
+  c.unit.put_into(p.entry, seed_entry::text::unit);
+  c.package.put_into(p.entry, seed_entry::text::package);
+  c.without_postings.put_into(p.entry, seed_entry::text::amount);
+  c.cost.put_into(p.entry, seed_entry::text::unit_cost);
+  using is = seed_entry::flags;
+  const bool no_value = list_shares_item(occ_text(p.now, text::types, 1), sheet_class::without_value);
+  put_fixed_int(p.entry, seed_entry::fixed::flags,
+                is::inventory_change | (no_value ? is::without_value : 0) | (p.stored ? is::refiled : 0));
+  const mlDMA written = post_on_entry(p, journal, p.name, day_in(p.now, process::fixed::date), p.journal);
+  if (written) occ_put_value(p.entry, seed_entry::value::journal, 1, written);
+  return written;
+}
+
+}
+
+mlDMA post_on_entry(const sheet_posting& p, journal_entry& journal, mlDMA name, std::uint16_t day,
+                    record_buffer* previous) {
+  return post_entry(p.db, head_of(p.entry)->address, journal,
+                    {.name = name, .kind = tj::flags::normal, .day = day, .source = tj::kind::entry},
+                    previous);
+}
+
+bool post_sheet(const sheet_posting& p) {
+  working w(p);
+  if (is_in_books(p.now)) {
+    if (!w.work_out(sheet_side::from) || !w.work_out(sheet_side::to) || !move_lots(w)) return false;
+    w.put_moves();
+  } else if (!unpost_lots(p.db, p.address, p.stored)) {
+    return false;
+  }
+  return receive_contracts(p) && relist_document(p.db, p.address, p.stored, p.now) && fill_entry(w);
+}
+
+bool unpost_lots(int db, mlDMA address, const record_buffer* stored) {
+  if (!is_in_books(stored)) return true;
+  std::vector<lot_move> none;
+  return post_lot_move(db, document_of(stored, address), stored_moves(stored), none);
+}
+
+bool unpost_sheet(int db, mlDMA address, const record_buffer* stored) {
+  return unpost_lots(db, address, stored) &&
+         receive_contracts({.db = db, .address = address, .stored = stored}) &&
+         relist_document(db, address, stored, nullptr);
+}
+
+bool add_charge(const sheet_posting& p, mlDMA name, std::uint16_t day, std::vector<posting_line> lines) {
+  journal_entry journal{.lines = std::move(lines)};
+  const mlDMA written = post_on_entry(p, journal, name, day, nullptr);
+  const int next = std::max(occ_count_values(p.entry, seed_entry::value::journal), 1) + 1;
+  if (written) occ_put_value(p.entry, seed_entry::value::journal, next, written);
+  return written;
+}

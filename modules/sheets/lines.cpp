@@ -1,0 +1,187 @@
+// The lines of a sheet: in its record, and on the screen.
+#include <cmath>
+#include "dataset/dataset.h"
+#include "grkit/packages.h"
+#include "seedstock/varieties.h"
+#include "sheets.h"
+
+using text = process::text;
+using value = process::value;
+
+const sheet_columns& columns_of(sheet_side side) {
+  static constexpr sheet_columns from{
+      value::from_variety, value::from_lot, value::from_account, value::from_offset, text::from_quantity,
+      text::from_cost,     text::from_unit, text::from_package,  text::from_classes, text::from_moved},
+      to{value::to_variety, value::to_lot, value::to_account, value::to_offset, text::to_quantity,
+         text::to_cost,     text::to_unit, text::to_package,  text::to_classes, text::to_moved};
+  return side == sheet_side::from ? from : to;
+}
+
+seed_unit sheet_line::in_unit() const { return {unit.empty() ? "L" : unit, SeparateHowpak(place).package}; }
+
+static composite_account account_in(const record_buffer* r, int first, int line) {
+  composite_account a;
+  for (int n = 0; n < a.parts; ++n) a[n] = occ_value(r, first + n, line);
+  return a;
+}
+
+std::vector<sheet_line> sheet_lines(const record_buffer* sheet, sheet_side side) {
+  const sheet_columns& c = columns_of(side);
+  std::vector<sheet_line> lines(
+      sheet ? std::max(occ_count_values(sheet, c.variety), occ_count_values(sheet, c.lot)) : 0);
+  if (lines.empty()) return lines;
+  const record_handle r(sheet);
+  const column quantities(r, c.quantity), costs(r, c.cost), units(r, c.unit), places(r, c.package),
+      classes(r, c.classes), moved(r, c.moved);
+  for (int n = 1; n <= std::ssize(lines); ++n)
+    lines[n - 1] = {.variety = occ_value(sheet, c.variety, n),
+                    .lot = occ_value(sheet, c.lot, n),
+                    .quantity = quantities.number(n),
+                    .cost = costs.number(n),
+                    .unit = units[n],
+                    .place = places[n],
+                    .classes = classes[n],
+                    .account = account_in(sheet, c.account, n),
+                    .offset = account_in(sheet, c.offset, n),
+                    .moved = moved[n]};
+  return lines;
+}
+
+static void put_account_in(record_buffer* r, int first, int line, const composite_account& a) {
+  for (int n = 0; n < a.parts; ++n)
+    if (a[n]) occ_put_value(r, first + n, line, a[n]);
+}
+
+static void empty_values(record_buffer* r, int field) {
+  while (const int last = occ_count_values(r, field)) occ_delete_value(r, field, last);
+}
+
+void put_sheet_lines(record_buffer* sheet, sheet_side side, const std::vector<sheet_line>& lines) {
+  const sheet_columns& c = columns_of(side);
+  for (const int field : {c.variety, c.lot}) empty_values(sheet, field);
+  for (int n = 0; n < composite_account::parts; ++n) {
+    empty_values(sheet, c.account + n);
+    empty_values(sheet, c.offset + n);
+  }
+  column quantities, costs, units, places, classes, moved;
+  for (int n = 1; n <= std::ssize(lines); ++n) {
+    const sheet_line& l = lines[n - 1];
+    if (l.variety) occ_put_value(sheet, c.variety, n, l.variety);
+    if (l.lot) occ_put_value(sheet, c.lot, n, l.lot);
+    put_account_in(sheet, c.account, n, l.account);
+    put_account_in(sheet, c.offset, n, l.offset);
+    if (l.quantity) quantities.put_number(n, l.quantity);
+    if (l.cost) costs.put_number(n, l.cost);
+    units.put(n, l.unit);
+    places.put(n, l.place);
+    classes.put(n, l.classes);
+    moved.put(n, l.moved);
+  }
+  quantities.put_into(sheet, c.quantity);
+  costs.put_into(sheet, c.cost);
+  units.put_into(sheet, c.unit);
+  places.put_into(sheet, c.package);
+  classes.put_into(sheet, c.classes);
+  moved.put_into(sheet, c.moved);
+}
+
+amount sheet_amount(const sheet_line& l, bool is_blend) {
+  constexpr amount per_cent = quantity_one * quantity_one / money_one;
+  if (!is_blend) return rounded_product(l.quantity, l.cost, per_cent);
+  return static_cast<amount>(static_cast<__int128>(l.quantity) * l.cost / per_cent);
+}
+
+bool is_in_class(const record_buffer* sheet, const sheet_line& l, const char* codes) {
+  return list_shares_item((l.classes + "," + text_in(sheet, text::types)).c_str(), codes) != 0;
+}
+
+bool is_in_books(const record_buffer* sheet) {
+  using is = process::flags;
+  constexpr std::int64_t stands_apart = is::voided | is::unfinished | is::is_template | is::bill_of_materials;
+  return sheet && !(fixed_int(sheet, process::fixed::flags) & stands_apart);
+}
+
+// The screen ------------------------------------------------------------------------------------------------
+
+void store_quantities(field at, record_buffer* screen, record_buffer* sheet, int text) {
+  const column typed(screen, at);
+  column stored;
+  for (int n = 1; n <= typed.lines(); ++n)
+    if (const amount quantity = typed.quantity(n)) stored.put_number(n, quantity);
+  stored.put_into(sheet, text);
+}
+
+void show_quantities(field at, const record_buffer* sheet, int text) {
+  const column stored(sheet, text);
+  for (int n = at ? stored.lines() : 0; n; --n) put_units(at, stored.number(n), n);
+}
+
+int sheet_fields::lines() const { return item ? occ_count_values(item.data(), item) : 0; }
+
+seed_goods sheet_fields::goods(int line) const {
+  const mlDMA in_lot = lot().link(line);
+  return {in_lot ? in_lot : item.link(line), current_database()};
+}
+
+seed_unit sheet_fields::in_unit(int line) const {
+  const std::string typed = unit.text(line);
+  return {typed.empty() ? "L" : typed, package.text(line)};
+}
+
+void sheet_fields::put_cost(double per_unit, int line) const {
+  cost.put_amount(std::llround(per_unit * quantity_one), line);
+  extend(line);
+}
+
+void sheet_fields::extend(int line) const {
+  worth.put_amount(sheet_amount({.quantity = quantity.quantity(line), .cost = cost.number(line)}), line);
+}
+
+void store_sheet_side(const sheet_fields& at, record_buffer* screen, record_buffer* sheet, sheet_side side) {
+  const sheet_columns& c = columns_of(side);
+  const auto in = [&](field f) { return f.in(screen); };
+  store_quantities(at.quantity, screen, sheet, c.quantity);
+  const column packages(screen, at.package), locations(screen, at.location);
+  column places;
+  for (int n = std::max(packages.lines(), locations.lines()); n; --n)
+    places.put(n, CombineHowpak(packages[n], locations[n]));
+  places.put_into(sheet, c.package);
+  for (int n = occ_count_values(screen, at.item); n; --n) {
+    const mlDMA variety = in(at.item).link(n), lot = in(at.lot()).link(n);
+    if (!variety) continue;
+    occ_put_value(sheet, c.variety, n, variety);
+    if (lot) occ_put_value(sheet, c.lot, n, lot);
+    put_account_in(sheet, c.account, n, in(at.account).account(n));
+    put_account_in(sheet, c.offset, n, in(at.offset).account(n));
+  }
+}
+
+void show_sheet_side(const sheet_fields& at, const record_buffer* sheet, sheet_side side) {
+  const std::vector<sheet_line> lines = sheet_lines(sheet, side);
+  show_quantities(at.quantity, sheet, columns_of(side).quantity);
+  account_texts accounts;
+  column numbers, descriptions, packages, locations;
+  for (int n = 1; n <= std::ssize(lines); ++n) {
+    const sheet_line& l = lines[n - 1];
+    const seed_goods goods = l.goods(sheet->database);
+    const record_ptr variety(l.variety ? rcred(sheet->database, l.variety) : nullptr);
+    if (!variety && !goods) continue;
+    const record_buffer* const named = variety ? variety.get() : goods.variety();
+    if (!named) continue;
+    at.item.put_link(head_of(named)->address, n);
+    at.lot().put_link(l.lot, n);
+    const std::string lot = goods.is_lot() ? "." + text_in(goods.record(), 1) : "";
+    numbers.put(n, text_in(named, 1) + lot);
+    descriptions.put(n, SeedBuildDescription(named));
+    const packing p = SeparateHowpak(l.place);
+    packages.put(n, p.package);
+    locations.put(n, p.location);
+    if (l.account.account) accounts.put(at.account, l.account, n);
+    if (l.offset.account) accounts.put(at.offset, l.offset, n);
+    at.extend(n);
+  }
+  numbers.put_into(0, at.item);
+  descriptions.put_into(0, at.lot());
+  packages.put_into(0, at.package);
+  locations.put_into(0, at.location);
+}

@@ -1,0 +1,197 @@
+// What the screens of all sheets do alike: lines, what their goods bring, hours of work.
+#include <cmath>
+#include <ctime>
+#include "alerts/alerts.h"
+#include "dataset/dataset.h"
+#include "grkit/packages.h"
+#include "bookkit/bookkit.h"
+#include "modules/document/finding.h"
+#include "modules/document/lines.h"
+#include "seedstock/picking.h"
+#include "seedstock/varieties.h"
+#include "sheets.h"
+#include "tables/lot.h"
+#include "tables/seed_entry.h"
+#include "tables/tj.h"
+#include "tables/variety.h"
+
+using text = process::text;
+using value = process::value;
+
+// Lines -----------------------------------------------------------------------------------------------------
+
+void drop_empty_lines(const sheet_fields& at) {
+  const cursor_scope list(at.item);
+  for (int n = std::max({at.lines(), at.quantity.lines(), at.item.lines()}); n; --n)
+    if (!at.item.link(n)) DeleteCoupledLine(list.task, n);
+}
+
+void put_goods(const sheet_fields& at, mlDMA variety, mlDMA lot, int line) {
+  const seed_goods goods(lot ? lot : variety, current_database());
+  const record_ptr named = get::read(T_ITEM, variety);
+  at.item.put_linked(goods ? goods.number() : "", variety, line);
+  at.lot().put_linked(named ? SeedBuildDescription(named.get()) : "", lot, line);
+}
+
+// What the lot has really cost. What was never bought has its standard cost.
+double cost_of_goods(const sheet_fields& at, int line) {
+  const seed_goods goods = at.goods(line);
+  double cost = unit_cost_of(goods);
+  if (cost == 0 && !goods.is_lot())
+    cost = static_cast<double>(text_to_int64(goods.variety_text(variety::text::standard_cost).c_str())) /
+           quantity_one;
+  return cost != 0 && to_uomf(nullptr, {goods.unit(), own_package(goods)}, at.in_unit(line), goods, &cost)
+             ? cost
+             : 0;
+}
+
+composite_account account_on(const seed_goods& goods, int place) {
+  if (goods.is_lot())
+    if (const mlDMA own = occ_value(goods.record(), lot::value::accounts, place))
+      return {own, {occ_value(goods.record(), lot::value::account_centre, place)}};
+  return {occ_value(goods.variety(), variety::value::accounts, place),
+          {occ_value(goods.variety(), variety::value::account_centre, place)}};
+}
+
+bool weigh_line(const sheet_fields& at, int line, bool in_pounds) {
+  const field current{current_pws()->curprompt};
+  char weight[20] = "", unit[10] = "";
+  if (!scale_weight(weight, unit) || !*weight) return false;
+  const seed_unit of_scale{*unit ? unit : "L"};
+  if (at.unit.empty(line)) at.unit.put(of_scale.unit, line);
+  double weighed = static_cast<double>(text_to_int64(weight)) / quantity_one;
+  if (!to_uomf(&weighed, of_scale, in_pounds ? seed_unit{"L"} : at.in_unit(line), at.goods(line))) return false;
+  put_units(current, std::llround(weighed * quantity_one), line);
+  get::set_edit_text(current_pws(), current.text(line));
+  current_pws()->raise(flag::changed);
+  return true;
+}
+
+// The head --------------------------------------------------------------------------------------------------
+
+std::string add_codes(std::string list, const char* codes) {
+  const std::size_t room = list.size() + std::strlen(codes) + 2;
+  list.resize(room);
+  list_add_item(list.data(), static_cast<int>(room) - 1, codes);
+  return list.c_str();
+}
+
+std::string without_codes(std::string list, const char* codes) {
+  list_remove_items(list.data(), codes);
+  return list.c_str();
+}
+
+mlDMA owner_of_sheet(const record_buffer* sheet) {
+  if (!sheet) return 0;
+  const int db = sheet->database;
+  const record_ptr entry = read_of(db, T_JN, occ_value(sheet, value::entry, 1));
+  const record_ptr journal = read_of(db, T_TJ, occ_value(entry.get(), seed_entry::value::journal, 1));
+  return occ_value(journal.get(), tj::value::name, 1);
+}
+
+// Both were written together: something else has gone wrong with the company.
+void tell_missing_entry(const document_block& m) {
+  if (fixed_int(m.working_record, process::fixed::flags) & process::flags::voided) return;
+  const std::string number = text_in(m.stored_entry, seed_entry::text::number);
+  if (!m.stored_entry)
+    show_alert(alert::error, "No journal entry for this process record");
+  else if (number != text_in(m.working_record, text::number))
+    show_alert(alert::error, ("Journal entry \\#" + number + " doesn't match process number").c_str());
+}
+
+using is = process::flags;
+
+const char* screen_of_sheet(const record_buffer* sheet) {
+  const auto is_of = [&](const char* codes) {
+    return list_shares_item(occ_text(sheet, text::types, 1), codes) != 0;
+  };
+  if (is_of("0,B") && !(is_of("0") && is_firm("DALVERSTONE"))) return "BLEND";
+  if (fixed_int(sheet, process::fixed::flags) & is::receiver) return "RECEIVER";
+  return is_of("CMP") ? "COMPOSE" : "PROCESS";
+}
+
+std::vector<std::string> sheet_row(const document_block& b, record_buffer* r) {
+  const record_ptr entry = read_of(b.database, T_JN, occ_value(r, value::entry, 1));
+  const std::string number = text_in(r, text::number);
+  const bool is_voided = fixed_int(r, process::fixed::flags) & is::voided;
+  const char* const mark = is_voided ? "" : !entry ? "~" : text_in(entry.get(), 1) != number ? "*" : "";
+  const mlDMA lot = occ_value(r, value::to_lot, 1);
+  const seed_goods goods(lot ? lot : occ_value(r, value::to_variety, 1), b.database);
+  const std::string unit = text_in(r, text::to_unit);
+  return {mark + number, short_date(fixed_int(r, process::fixed::date)), text_in(r, text::description),
+          goods ? goods.number() : "",
+          quantity_in_list(static_cast<double>(number_in(r, text::to_quantity)) / quantity_one,
+                           unit.empty() ? "L" : unit)};
+}
+
+int compare_units(document_block& b, const record_buffer* r, int text) {
+  const column stored(r, text);
+  std::vector<amount> units;
+  for (int n = 1; n <= stored.lines(); ++n) units.push_back(stored.number(n) / quantity_one);
+  return compare_amounts(b.seek, units);
+}
+
+bool may_change_exported(const document_block& m) {
+  return !(fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported) ||
+         ask_yes_no(message::caution, "Transaction has been exported - change anyway");
+}
+
+// Work ------------------------------------------------------------------------------------------------------
+
+namespace {
+
+int duration(const std::string& hhmm) {  // "30" is half an hour
+  const int number = std::atoi(hhmm.c_str());
+  return number / 100 * 60 + number % 100;
+}
+
+int minutes_between(const work_fields& w, int line) {
+  constexpr int day = 24 * 60;
+  if (w.start.empty(line) || w.end.empty(line)) return 0;
+  const auto minutes = [&](field f) { return static_cast<int>(time_text_to_minutes(f.text(line).c_str())); };
+  const int worked = minutes(w.end) - minutes(w.start) - duration(w.pause.text(line));
+  return worked < 0 ? worked + day : worked;
+}
+
+constexpr amount in_hours(amount minutes) { return minutes * money_one / 60; }
+
+}
+
+amount renew_hours(const work_fields& w) {
+  if (!w.start) return 0;
+  amount all = 0, tasks = 0;
+  for (int n = std::max(w.start.lines(), w.end.lines()); n; --n) {
+    const amount hours = in_hours(minutes_between(w, n));
+    w.hours.put_amount(hours, n);
+    all += hours;
+  }
+  for (int n = w.task_time.lines(); n; --n) tasks += in_hours(duration(w.task_time.text(n)));
+  w.all_hours.put_amount(all);
+  w.all_task_time.put_amount(tasks);
+  return all;
+}
+
+bool takes_time(document_block& b) {
+  const field current{current_pws()->curprompt};
+  const bool is_now = has_ended_with('+');
+  if (is_abandoned() || (!was_edited() && !is_now) || !may_change(b)) return false;
+  if (!is_now) return true;
+  const std::time_t now = std::time(nullptr);
+  std::tm here;
+  localtime_r(&now, &here);
+  char text[20];
+  current.put(time_minutes_to_text(static_cast<std::uint16_t>(here.tm_hour * 60 + here.tm_min), text),
+              current_pws()->curline);
+  return true;
+}
+
+int turn_sheet_page(int pages) {
+  PWS* task = current_pws();
+  const int now = screen_page(0);
+  if (task->reqevent == field_event::page_down)
+    screen_page(now % pages + 1);
+  else if (task->reqevent == field_event::page_up)
+    screen_page(now > 1 ? now - 1 : pages);
+  task->reqevent = field_event::none;
+  return 0;
+}

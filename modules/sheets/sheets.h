@@ -1,0 +1,183 @@
+// Sheets on which seed is processed or blended: what they share in the books. FROM lines take seed out of
+// lots, TO lines put it into others. The record is library/seed/tables/process.table.
+//
+// The rule: a lot loses or gains exactly the cents that its line posts. A line's amount is its quantity times
+// its cost, a debit of `account` and a credit of `offset`:
+//
+//                   account                   offset
+//   FROM line       the adjustment account    the stock's own, which is credited
+//   TO line         the stock's own           the adjustment account
+//
+// So the adjustment account keeps what went in less what came out. The journal record hangs on the sheet's
+// entry, a record of the table jn with the sheet's number (seed_entry.table). Each line has two postings
+// there, 2n-1 and 2n, TO lines behind the FROM lines.
+//
+// In `store` of a sheet's module:
+//
+//   store_sheet_side(m.from, f.screen.get(), f.record.get(), sheet_side::from);    and the other one
+//   sheet_posting p{.db = ..., .address = f.address, .stored = ..., .now = f.record.get(), ...};
+//   if (!post_sheet(p)) return false;                                              lots, lists, entry,
+//   journal
+//
+// A document without the screen, as an invoice that is delivered by the grower, fills a record and calls
+// write_sheet.
+#pragma once
+#include "grkit/lot_moves.h"
+#include "modules/document/document.h"
+#include "modules/document/fields.h"
+#include "modules/document/records.h"
+#include "postings/postings.h"
+#include "seedstock/order_links.h"
+#include "tables/process.h"
+
+enum class sheet_side : std::uint8_t { from, to };
+
+// Lines -----------------------------------------------------------------------------------------------------
+
+// Where the record keeps the lines of a side.
+struct sheet_columns {
+  int variety, lot, account, offset;                  // values; centres and job follow the accounts
+  int quantity, cost, unit, package, classes, moved;  // texts
+};
+const sheet_columns& columns_of(sheet_side);
+
+struct sheet_line {
+  mlDMA variety = 0, lot = 0;
+  amount quantity = 0, cost = 0;  // in its unit, and per unit: 4 decimals
+  std::string unit = "L", place;  // package:location
+  std::string classes = "";       // "Z,K"
+  composite_account account, offset;
+  std::string moved = "";  // stored_move (grkit/lot_moves.h): what the books have of it
+
+  bool is_blank() const { return !variety && !lot; }
+  seed_goods goods(int db) const { return {lot ? lot : variety, db}; }
+  seed_unit in_unit() const;
+};
+// Line n is number n - 1; empty ones between them stay.
+std::vector<sheet_line> sheet_lines(const record_buffer* sheet, sheet_side);
+void put_sheet_lines(record_buffer* sheet, sheet_side, const std::vector<sheet_line>&);  // in place of all
+// Quantity times cost in cents, rounded; a blend's are cut.
+amount sheet_amount(const sheet_line&, bool is_blend = false);
+
+// What a line is to the lots, by its own codes and those of the sheet (process::text::types)
+namespace sheet_class {
+constexpr char only_commits[] = "CMT";  // the lot stays as it is, and lists the sheet
+constexpr char only_value[] = "S";      // no quantity moves
+constexpr char without_value[] = "T";   // no postings, unless the line has the next one
+constexpr char with_value[] = "ALC";
+constexpr char from_line[] = "Z";  // a TO line's cost is made up like that of FROM line n ...
+constexpr char from_all[] = "K";   // ... or, with Z, of all of them
+}
+bool is_in_class(const record_buffer* sheet, const sheet_line&, const char* codes);
+
+// Whether the sheet has changed stock and accounts. The others (unfinished, templates, bills of materials)
+// only stand in the lists of their lots and varieties, where figures of open documents find them.
+bool is_in_books(const record_buffer* sheet);  // null: no
+
+// The screen ------------------------------------------------------------------------------------------------
+
+inline void put_units(field f, amount quantity, int line = 1) {  // "1250.5", 0 is left empty
+  f.put(quantity ? quantity_text(quantity) : "", line);
+}
+// A column of quantities, which are texts with a point on the screen, from and to the record.
+void store_quantities(field, record_buffer* screen, record_buffer* sheet, int text);
+void show_quantities(field, const record_buffer* sheet, int text);
+
+struct sheet_fields {
+  field item;  // the lot stands behind it, with the description
+  field quantity, cost, unit, package, location, classes;
+  field worth;            // quantity times cost, in cents
+  field account, offset;  // each with its centres and job behind it
+  field lot() const { return item.behind(1); }
+
+  int lines() const;  // up to the last with a variety
+  seed_goods goods(int line) const;
+  seed_unit in_unit(int line) const;
+  double in_units(int line) const { return static_cast<double>(quantity.quantity(line)) / quantity_one; }
+  double unit_cost(int line) const { return static_cast<double>(cost.number(line)) / quantity_one; }
+  void put_cost(double, int line) const;  // and what it comes to
+  void extend(int line) const;
+};
+// What a document's `fields` don't copy: varieties, lots, packages with locations, accounts.
+void store_sheet_side(const sheet_fields&, record_buffer* screen, record_buffer* sheet, sheet_side);
+void show_sheet_side(const sheet_fields&, const record_buffer* sheet,
+                     sheet_side);  // also item and description
+
+void drop_empty_lines(const sheet_fields&);  // those without a variety, with all that stands in them
+
+// What a line gets from its variety and lot
+void put_goods(const sheet_fields&, mlDMA variety, mlDMA lot, int line);
+double cost_of_goods(const sheet_fields&, int line);            // in the line's unit
+composite_account account_on(const seed_goods&, int place);     // variety::accounts; of the lot, else its variety
+// What lies on the scale goes into the current field, in the line's unit, or in pounds.
+bool weigh_line(const sheet_fields&, int line, bool in_pounds = false);
+
+std::string add_codes(std::string list, const char* codes);  // "1,K"
+std::string without_codes(std::string list, const char* codes);
+mlDMA owner_of_sheet(const record_buffer*);  // the grower or customer that its journal record names
+void tell_missing_entry(const document_block&);  // of the sheet that is being shown
+
+const char* screen_of_sheet(const record_buffer*);  // that shows it: "RECEIVER"
+// Number, date, description, what comes out of it and how much: for a list.
+std::vector<std::string> sheet_row(const document_block&, record_buffer*);
+int compare_units(document_block&, const record_buffer*, int text);  // any line may have the whole number
+bool may_change_exported(const document_block&);                    // asks
+
+// Templates are sheets that are found by their names. The one that is meant, or picked from a list. 0: none.
+mlDMA pick_template(int db, const std::string& typed, bool listed,
+                    const std::function<bool(const record_buffer*)>& serves);
+bool adds_to_line(const sheet_fields&, const sheet_line&);  // that stands there with the same variety
+// No other template has one of the names in the field; `called` is it in the message.
+bool has_own_names(const document_block&, field names, const std::string& called);
+
+// How long the plant has worked. Pauses and tasks are told as hhmm: 130 is an hour and a half.
+struct work_fields {
+  field start, end, pause, hours, all_hours, task, task_time, all_task_time;
+};
+amount renew_hours(const work_fields&);  // all of them, with 2 decimals
+bool takes_time(document_block&);        // the current field was changed; a + in it is the time now
+int turn_sheet_page(int pages);          // by the key that was pressed; behind the last comes the first
+
+// The books: inside the change ------------------------------------------------------------------------------
+
+struct sheet_posting {
+  int db = 0;
+  mlDMA address = 0;                      // of the sheet
+  const record_buffer* stored = nullptr;  // the version that stands in the books; null: none, or a voided one
+  record_buffer* now = nullptr;           // gets `moved` and the class that a TO line without one has
+  record_buffer* entry = nullptr;         // the sheet's, locked and with an address; its lines are made anew
+  record_buffer* journal = nullptr;       // its earlier journal record, locked; it is freed
+  mlDMA name = 0;                         // grower or customer
+  bool is_blend = false;                  // each TO line is made of all FROM lines, and amounts are cut
+  bool no_averaging = false;              // a TO line's cost is never made up like that of its lot
+  const source_answers* contract_answers = nullptr;
+};
+// Lots, lists of open documents, the entry and its journal record, value 1 there. The caller writes sheet and
+// entry. False, after a message: the filing must fail. Up to 29 days a sheet's costs follow it; see
+// post_lot_move.
+bool post_sheet(const sheet_posting&);
+// The same for a sheet that is voided or deleted: lots and lists. Its journal records aren't touched.
+bool unpost_sheet(int db, mlDMA address, const record_buffer* stored);
+
+// TO lines of a sheet that receives (code 6) take what they bring from the contract or purchase order that
+// `contract` names. Before the change: asks where only another variety of the specie is open there. `draft`:
+// see draft_filing.
+void ask_about_contracts(int db, const record_buffer* stored, const record_buffer* draft, source_answers&);
+// How much of what was weighed is left when it is clean: 0.95
+double clean_share(const record_buffer* sheet);
+
+// A further journal record on the entry: what a grower is charged.
+bool add_charge(const sheet_posting&, mlDMA name, std::uint16_t day, std::vector<posting_line>);
+
+// Sheets without a screen -----------------------------------------------------------------------------------
+
+// Numbers the sheet, whose record was filled by the caller (rctmp or rcalc, freed by him), writes it with its
+// entry and posts it. 0, after a message: nothing was written. All that the record needs: `date`, `types`,
+// the lines; process::flags::receiver for one that brings seed of a grower, which takes the receivers'
+// series.
+// `contract_answers` as in sheet_posting.
+mlDMA write_sheet(int db, const record_buffer* filled, mlDMA name,
+                  const source_answers* contract_answers = nullptr);
+// Writes it anew as filled: only what differs is posted.
+bool rewrite_sheet(int db, mlDMA sheet, const record_buffer* filled, mlDMA name);
+bool delete_sheet(int db, mlDMA sheet);  // with all that it has posted

@@ -1,0 +1,9 @@
+// What the files of modules/sheets call of each other.
+#pragma once
+#include "modules/document/journal.h"
+#include "sheets.h"
+
+mlDMA post_on_entry(const sheet_posting&, journal_entry&, mlDMA name, std::uint16_t day,
+                    record_buffer* previous);
+bool unpost_lots(int db, mlDMA address, const record_buffer* stored);
+bool receive_contracts(const sheet_posting&);  // `now` null: only gives back

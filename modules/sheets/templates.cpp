@@ -1,0 +1,60 @@
+// Templates: stored sheets by whose names new ones are begun.
+#include <set>
+#include "grkit/packages.h"
+#include "modules/document/finding.h"
+#include "sheets.h"
+#include "tables/name.h"
+
+using text = process::text;
+
+mlDMA pick_template(int db, const std::string& typed, bool listed,
+                    const std::function<bool(const record_buffer*)>& serves) {
+  get::row_list list("Templates", "", {{"Name", 200}, {"Description", 400}});
+  index_cursor by_name(db, get::index_in(T_PROCESS, process::index::name));
+  if (typed.empty())
+    by_name.all();
+  else
+    by_name.begins(typed.c_str());
+  std::set<mlDMA> met;
+  mlDMA last = 0;
+  for (mlDMA at = by_name.first(); at; at = by_name.next()) {
+    const record_ptr r = met.insert(at).second ? read_of(db, T_PROCESS, at) : nullptr;
+    if (!r || !serves(r.get())) continue;
+    std::string names = occ_text(r.get(), text::names, 0);
+    std::ranges::replace(names, '\xFF', ',');
+    const record_ptr whose = read_of(db, T_NAME, owner_of_sheet(r.get()));
+    const std::string for_whom = whose ? ", For: " + text_in(whose.get(), name::text::name) : "";
+    list.add(at, {names, text_in(r.get(), text::description) + for_whom});
+    last = at;
+  }
+  return list.count() > 1 || (listed && list.count()) ? list.choose() : last;
+}
+
+bool has_own_names(const document_block& m, field names, const std::string& called) {
+  using is = process::flags;
+  for (const std::string& part : get::split(names.text(), ',')) {
+    const std::string name = get::trimmed(part);
+    if (name.empty()) continue;
+    index_cursor by_name(m.database, get::index_in(T_PROCESS, process::index::name));
+    by_name.is(name.c_str());
+    for (mlDMA at = by_name.first(); at; at = by_name.next()) {
+      const auto flags = fixed_int(read_of(m.database, T_PROCESS, at).get(), process::fixed::flags);
+      if (at != m.doc_address && flags & is::is_template && !(flags & (is::voided | is::bill_of_materials)))
+        return refuse_filing((called + " has been used on another template. Select a unique name.").c_str(),
+                             names);
+    }
+  }
+  return true;
+}
+
+// Another line of the same variety adds to the one that stands there.
+bool adds_to_line(const sheet_fields& at, const sheet_line& l) {
+  for (int n = 1; n <= at.lines(); ++n) {
+    if (at.item.link(n) != l.variety) continue;
+    amount more = l.quantity;
+    if (to_uom(&more, l.in_unit(), at.in_unit(n), at.goods(n)))
+      put_units(at.quantity, at.quantity.quantity(n) + more, n);
+    return true;
+  }
+  return false;
+}

@@ -1,0 +1,76 @@
+#include <utility>
+#include "alerts/alerts.h"
+#include "get/common.h"
+#include "picformat/picformat.h"
+#include "printers/printers.h"
+#include "screen/screen.h"
+#include "till.h"
+
+std::string money_text(amount cents) {
+  char text[40];
+  return text_trim(
+      format_picture(sizeof text - 1, "$$###,###,###^##", text, {std::to_string(cents).c_str()}));
+}
+
+void tell_cashier(const till_fields& at, const std::string& text) {
+  if (at.last_sale) PutPatch(at.last_sale, text.c_str());
+}
+
+// The pole display ------------------------------------------------------------------------------------------
+
+static std::string from_right(const std::string& text) {
+  const std::size_t width = task_printer_block().pos.pole_width;
+  return text.size() >= width ? text.substr(text.size() - width)
+                              : std::string(width - text.size(), ' ') + text;
+}
+
+void show_on_pole(till_state& m, const till_fields& at, const std::string& first, const std::string& second) {
+  const bool fails = !show_on_pole(first.c_str(), second.c_str());
+  if (!std::exchange(m.pole_fails, fails) && fails) tell_cashier(at, "The pole display doesn't answer");
+}
+
+void pole_item(till_state& m, const till_fields& at, const std::string& description,
+               const std::string& quantity, amount price) {
+  if (description.empty()) return;
+  show_on_pole(m, at, description,
+               from_right((quantity.empty() ? "" : quantity + " @ ") + money_text(price)));
+}
+
+void pole_totals(till_state& m, const till_fields& at, field tax, field total) {
+  const auto told = [](const char* what, field f) {
+    return f.empty() ? "" : from_right(what + money_text(f.number()));
+  };
+  show_on_pole(m, at, told("Sales Tax ", tax), told("Total ", total));
+}
+
+void pole_idle(till_state& m, const till_fields& at) {
+  const pos_settings& pos = task_printer_block().pos;
+  show_on_pole(m, at, pos.idle_lines[0], pos.idle_lines[1]);
+}
+
+// The drawer ------------------------------------------------------------------------------------------------
+
+void open_drawer_for_sale(till_state& m, const till_fields&) {
+  if (!task_printer_block().pos.drawer_kick.count) return;
+  const std::string failure = kick_drawer();
+  if (std::exchange(m.drawer_fails, !failure.empty()) || failure.empty()) return;
+  redisplay();
+  show_alert(alert::in_log, failure.c_str());
+}
+
+int open_drawer() {
+  if (const std::string failure = kick_drawer(); !failure.empty()) show_alert(alert::plain, failure.c_str());
+  return 0;
+}
+
+bool file_at_till(till_state& m, const till_fields& at, amount total, const std::function<bool()>& file) {
+  const amount change = at.change_due.number();
+  const bool needs_drawer = at.cash.number() != paid_by_cards(at) || at.cash_back.number();
+  const std::string told = change > 0  ? "change " + money_text(change)
+                           : total < 0 ? "refund " + money_text(-total)
+                                       : money_text(total);
+  if (!file()) return false;
+  tell_cashier(at, "Sale " + std::string(current_pws()->filed_number[0]) + ": " + told);
+  if (needs_drawer) open_drawer_for_sale(m, at);
+  return true;
+}

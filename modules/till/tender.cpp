@@ -1,0 +1,200 @@
+#include "till.h"
+
+#include "alerts/alerts.h"
+#include "dataset/dataset.h"
+#include "screen/screen.h"
+
+namespace {
+
+constexpr struct {
+  const char *type, *terms, *name;
+  bool by_card;
+} pay_types[] = {{pay_type::cash, "CASH", "Cash", false},
+                 {pay_type::check, "CHECK", "Check", false},
+                 {pay_type::card, "CC", "Card", true},
+                 {pay_type::debit_card, "DC", "Debit card", true},
+                 {pay_type::gift_card, "GC", "Gift card", true}};
+
+bool is_card(const std::string& type) {
+  return std::any_of(std::begin(pay_types), std::end(pay_types),
+                     [&](auto& t) { return t.by_card && type == t.type; });
+}
+
+void remove_open_rows(const till_fields& at) {
+  for (int row = tender_rows(at); row > settled_rows(at); --row) remove_tender_row(at, row);
+}
+
+// What the rows lack of the total goes into the last one, or behind it when that is the one just typed.
+void cover_total(const till_fields& at, amount total, int typed_row) {
+  const amount lacking = total - at.on_account.number() - tendered(at);
+  if (total >= 0 ? lacking <= 0 : lacking >= 0) return;
+  const int last = tender_rows(at);
+  if (last > std::max(typed_row, settled_rows(at)))
+    at.tendered.put_number(at.tendered.number(last) + lacking, last);
+  else
+    put_tender_row(at, last + 1, lacking, pay_type::cash);
+}
+
+// Takes an amount off the open rows, the last one first, down to a row that stays.
+void take_off_rows(const till_fields& at, amount off, int kept_row) {
+  for (int row = tender_rows(at); row > std::max(kept_row, settled_rows(at)) && off > 0; --row) {
+    const amount held = at.tendered.number(row);
+    if (held > off)
+      at.tendered.put_number(held - off, row);
+    else
+      remove_tender_row(at, row);
+    off -= held;
+  }
+}
+
+// What is paid out needs no minus sign, and is never more than is owed.
+void turn_into_refund(const till_fields& at, amount total, int row) {
+  const amount owed = std::min<amount>(total - tendered_in(at, 1, row - 1), 0);
+  at.tendered.put_amount(std::max(-std::abs(at.tendered.number(row)), owed), row);
+  while (tender_rows(at) > row) remove_tender_row(at, tender_rows(at));
+}
+
+}
+
+// Rows ------------------------------------------------------------------------------------------------------
+
+void list_pay_types(field paid_by) {
+  for (const auto& t : pay_types)
+    droplist_add(&t == pay_types ? drop_list::first : drop_list::entry,
+                 (std::string(t.type) + "; - {" + t.name + "}").c_str(), paid_by);
+}
+
+std::string terms_of_payment(const std::string& type) {
+  for (const auto& t : pay_types)
+    if (type == t.type) return t.terms;
+  return type.empty() ? "CASH" : type;
+}
+
+int tender_rows(const till_fields& at) {
+  int row = std::max(at.tendered.lines(), at.payment_result.lines());
+  while (row && at.tendered.empty(row) && at.payment_result.empty(row)) --row;
+  return row;
+}
+
+bool is_approved(const till_fields& at, int row) {
+  return !text_compare_nocase(at.payment_result.text(row).c_str(), "ACCEPT");
+}
+
+int settled_rows(const till_fields& at) {
+  int row = tender_rows(at);
+  while (row && !is_approved(at, row)) --row;
+  return row;
+}
+
+amount tendered_in(const till_fields& at, int first_row, int last_row) {
+  amount sum = 0;
+  for (int row = first_row; row <= last_row; ++row) sum += at.tendered.number(row);
+  return sum;
+}
+
+amount tendered(const till_fields& at) { return tendered_in(at, 1, tender_rows(at)); }
+
+amount paid_by_cards(const till_fields& at) {
+  amount sum = 0;
+  for (int row = tender_rows(at); row > 0; --row)
+    if (is_card(at.paid_by.text(row))) sum += at.tendered.number(row);
+  return sum;
+}
+
+void put_tender_row(const till_fields& at, int row, amount paid, const std::string& type,
+                    const std::string& result, const std::string& reference) {
+  at.tendered.put_number(paid, row);
+  at.paid_by.put(type, row);
+  at.payment_result.put(result, row);
+  at.payment_reference.put(reference, row);
+}
+
+void remove_tender_row(const till_fields& at, int row) {
+  for (const field f : {at.tendered, at.paid_by, at.payment_result, at.payment_reference})
+    if (f) occ_delete(0, f, row);
+}
+
+// What is typed ---------------------------------------------------------------------------------------------
+
+void tender_typed(const till_fields& at, amount total, int row, const may_charge& allowed) {
+  if (total < 0) turn_into_refund(at, total, row);
+  if (!at.tendered.number(row)) remove_tender_row(at, row--);
+  for (int n = tender_rows(at); n > settled_rows(at); --n) {  // rows that the cursor has skipped
+    if (!at.tendered.empty(n)) continue;
+    remove_tender_row(at, n);
+    if (n <= row) --row;
+  }
+  if (row && at.paid_by.empty(row)) at.paid_by.put(pay_type::cash, row);
+  take_off_rows(at, tendered(at) - total, row);
+  const amount rest = total - tendered(at);
+  // Nothing tendered means the account; so does the rest of a sale that is partly on it already.
+  const bool charged =
+      !tender_rows(at) ? total && allowed() : at.on_account.number() && (total > 0) == (rest > 0);
+  at.on_account.put_amount(charged ? rest : 0);
+  cover_total(at, total, row);
+}
+
+void type_chosen(const till_fields& at, amount total, int row, const may_charge& allowed) {
+  at.payment_result.put("", row);
+  if (at.paid_by.empty(row) && !at.tendered.empty(row)) at.paid_by.put(pay_type::cash, row);
+  if (!at.tendered.empty(row)) return;
+  at.tendered.put_amount(at.on_account.number(), row);
+  tender_typed(at, total, row, allowed);
+}
+
+// The buttons: how the open amount is paid.
+void choose_payment(const till_fields& at, amount total, const std::string& how, const may_charge& allowed) {
+  if (how == "ACCOUNT" && !allowed()) return;
+  if (how == "ACCOUNT") {
+    if (tender_rows(at) > settled_rows(at)) remove_tender_row(at, tender_rows(at));
+    at.on_account.put_amount(total - tendered(at));
+    return at.on_account.go();
+  }
+  at.on_account.put("");
+  cover_total(at, total, 0);
+  const int last = tender_rows(at);
+  if (last > settled_rows(at))
+    put_tender_row(at, last, at.tendered.number(last), how == "CHECK" ? pay_type::check : pay_type::cash);
+  at.tendered.go(std::max(last, 1));
+}
+
+void charge_to_account(const till_fields& at, amount total, const may_charge& allowed) {
+  const amount open = total - tendered_in(at, 1, settled_rows(at));
+  amount charged = std::clamp(at.on_account.number(), std::min<amount>(open, 0), std::max<amount>(open, 0));
+  if (charged && !allowed()) charged = 0;
+  at.on_account.put_amount(charged);
+  if (open < 0)
+    remove_open_rows(at);
+  else if (charged)
+    take_off_rows(at, tendered(at) + charged - total, 0);
+  cover_total(at, total, 0);
+}
+
+void tender_anew(const till_fields& at, amount total) {
+  at.on_account.put("");
+  const int first_open = settled_rows(at) + 1;
+  const bool chosen = first_open == 1 && !at.paid_by.empty() && at.payment_result.empty();
+  const std::string type = chosen ? at.paid_by.text() : pay_type::cash;
+  remove_open_rows(at);
+  if (const amount open = total - tendered(at)) put_tender_row(at, first_open, open, type);
+}
+
+bool makes_row(int event) {
+  return event == field_event::insert_line || event == field_event::copy_line ||
+         event == field_event::copy_text || event == field_event::join_lines;
+}
+
+void keep_row(const till_fields& at, int row) {
+  PWS* const task = current_pws();
+  if (task->has(flag::changed))
+    (at.tendered.is_current() ? at.tendered : at.paid_by).put(task->before_text, row);
+  task->reqevent = 0;
+  show_alert(alert::plain, "This has been paid already. Void or adjust the card payment.");
+}
+
+bool is_sent_back() {
+  const PWS* task = current_pws();
+  const bool key_or_button =
+      task->reqevent == field_event::special_key || task->reqevent == field_event::release;
+  return key_or_button && task->has(flag::jump);
+}

@@ -1,0 +1,109 @@
+// What standard and seed companies share at the till: the rows in which a sale is paid, and the devices.
+//
+// The tender rows, with what is charged to the account, always cover the total; what they exceed is change.
+// A row that a card terminal has approved is money taken: it, and the rows before it, stay as they are
+// whatever becomes of the total. The rows behind it are open.
+#pragma once
+#include <functional>
+
+#include "bookkit/bookkit.h"
+#include "modules/document/lines.h"
+
+struct till_fields {
+  field cash, on_account, paid;
+  field name_box, tendered, paid_by, payment_result, payment_reference, change, change_due, last_sale;
+  field card_type, card_number, card_holder, card_expiry, card_code, card_postal_code, card_address,
+      card_reference, cash_back;
+};
+
+// Of the sale on the screen
+struct till_state {
+  amount tendered_total;  // for which, and for whom, the tender rows were made
+  mlDMA tendered_customer;
+  bool pole_fails, drawer_fails;  // the cashier has been told
+  bool paying_by_card;
+  mlDMA card_note;  // of a payment whose invoice is still to be filed
+};
+
+// What a card payment needs of the invoice that it pays.
+struct charged_fields {
+  field mode, number, customer, tax, total;
+  field shipped, ordered, description, price, line_amount, taxable, sales_account;  // lines
+};
+struct till_rules {
+  void (*settle)(document_block&);          // a row, and perhaps a line, was added for a card
+  void (*tender_changed)(document_block&);  // only a row, which pays nothing
+  bool (*file)(document_block&);
+  void (*put_charge)(document_block&, int line, amount cents, const composite_account&);  // an untaxed amount
+};
+struct till_sale {
+  document_block& document;
+  till_state& state;
+  const till_fields& own;
+  charged_fields at;
+  bool at_till;  // else it is an invoice on the standard screen
+  const terms_block& terms;
+  amount& credit_limit;
+  composite_account cash_account, line_account;
+  const till_rules& rules;
+};
+
+namespace pay_type {
+constexpr const char *cash = "0", *check = "1", *card = "2", *debit_card = "3", *gift_card = "4";
+}
+void list_pay_types(field paid_by);                // its drop-down list
+std::string terms_of_payment(const std::string&);  // "CHECK" of "1"
+
+// The rows (tender.cpp) -------------------------------------------------------------------------------------
+
+int tender_rows(const till_fields&);
+int settled_rows(const till_fields&);
+bool is_approved(const till_fields&, int row);
+amount tendered_in(const till_fields&, int first_row, int last_row);
+amount tendered(const till_fields&);       // in all rows
+amount paid_by_cards(const till_fields&);  // also for a filing's copy of the fields
+void put_tender_row(const till_fields&, int row, amount, const std::string& type,
+                    const std::string& result = "", const std::string& reference = "");
+void remove_tender_row(const till_fields&, int row);
+
+// What was typed, or chosen, in a row; the others follow, so that the total stays covered.
+using may_charge = std::function<bool()>;  // to the customer's account; false, after a message
+void tender_typed(const till_fields&, amount total, int row, const may_charge&);
+void type_chosen(const till_fields&, amount total, int row, const may_charge&);
+void choose_payment(const till_fields&, amount total, const std::string& how,
+                    const may_charge&);                                       // "CASH" ...
+void charge_to_account(const till_fields&, amount total, const may_charge&);  // what its field says
+void tender_anew(const till_fields&, amount total);  // there is another total: in the way that was chosen
+bool makes_row(int event);                   // rows are made by what is still to be paid, never by hand
+void keep_row(const till_fields&, int row);  // it was paid already: what was typed is taken back
+
+// The devices (devices.cpp). One that fails is named once, and the sales go on without it. ------------------
+
+std::string money_text(amount);                             // "$1,234.50"
+void tell_cashier(const till_fields&, const std::string&);  // beside the title, until there is other news
+void show_on_pole(till_state&, const till_fields&, const std::string& first, const std::string& second);
+void pole_item(till_state&, const till_fields&, const std::string& description, const std::string& quantity,
+               amount price);  // in cents
+void pole_totals(till_state&, const till_fields&, field tax, field total);
+void pole_idle(till_state&, const till_fields&);
+void open_drawer_for_sale(till_state&, const till_fields&);
+int open_drawer();
+// `file` leaves the screen blank for the next customer, so the change stays in sight beside its title.
+bool file_at_till(till_state&, const till_fields&, amount total, const std::function<bool()>& file);
+bool is_sent_back();  // the key that pays has first ended a field, and that needs a second look
+
+// Cards (cards.cpp) -----------------------------------------------------------------------------------------
+
+int credit_sale(const till_sale&);
+int credit_return(const till_sale&);
+int credit_void(const till_sale&);
+int credit_adjust(const till_sale&);
+int credit_authorize(const till_sale&);
+int debit_sale(const till_sale&);
+int cc_setup(const till_sale&);
+int print_receipt(const till_sale&);
+int unpaid_line(field description);  // that stands for a pre-authorisation; 0: none
+bool may_undo_card_sale(const document_block&,
+                        const till_fields&);  // the user is told that the card stays charged
+void tell_stray_cards(const document_block&, bool at_till);
+void forget_card_data(const till_fields&);  // but for the last digits of its number

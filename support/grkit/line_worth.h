@@ -1,0 +1,27 @@
+// What the lines of a sale come to. Screens, sums and records ask here, so that no two of them differ by a
+// cent.
+//
+// A line is worth its quantity times its price, rounded once, less its discount, which is rounded too. Both
+// are as the customer reads them: by pure live seed, where the line is sold so. A mix stands above its
+// components. While it has the price that they give it, it is worth what they are together, to the cent.
+#pragma once
+#include <vector>
+#include "fixed_amount.h"
+
+struct priced_line {
+  enum { alone, mix, component } role = alone;
+  amount quantity = quantity_one, price = 0;  // 4 decimals
+  amount discount = 0;                        // 1000 is 10 %
+};
+// In cents, as many as there are lines. Components have theirs too, which their mix includes.
+std::vector<amount> worth_of_lines(const std::vector<priced_line>&);
+amount price_of_mix(amount worth, amount quantity);  // for a unit of it
+
+inline amount full_worth(amount quantity, amount price) {
+  constexpr amount units_in_cent = quantity_one * quantity_one / money_one;
+  return rounded_product(price, quantity, units_in_cent);
+}
+inline amount discount_on(amount worth, amount discount) {
+  constexpr amount all = 10000;
+  return rounded_product(worth, discount, all);
+}

@@ -1,0 +1,16 @@
+// How much a customer has used of his allocations in the current allocation year, as his record tells it.
+// Invoices count what they ship, and take it back.
+#pragma once
+#include "grkit/units.h"
+
+struct allocation_use {
+  mlDMA customer = 0;  // his name
+  std::uint16_t day = 0;
+  mlDMA variety = 0;
+  double quantity = 0;
+  seed_unit unit;
+};
+// What was counted before, and what counts now. Nothing is locked where it comes to the same. False: a
+// customer is locked or can't be written, and the filing must fail.
+bool count_allocations(int db, const std::vector<allocation_use>& before,
+                       const std::vector<allocation_use>& now);

@@ -1,0 +1,368 @@
+#include "recosting.h"
+
+#include <cmath>
+#include <set>
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "bookkit/company.h"
+#include "global_record.h"
+#include "grkit/packages.h"
+#include "postings/postings.h"
+#include "rightskit/rightskit.h"
+#include "slotio/items.h"
+#include "tables/ee.h"
+#include "tables/gl.h"
+#include "tables/lot.h"
+#include "tables/process.h"
+#include "tables/seed_entry.h"
+#include "tables/seed_invoice.h"
+#include "tables/seed_purchase.h"
+#include "tables/tj.h"
+
+namespace {
+
+constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a cost
+
+record_ptr read(int db, mlDMA address) { return record_ptr(address ? rcred(db, address) : nullptr); }
+record_ptr lock(int db, mlDMA address) { return record_ptr(address ? rcredl(db, address) : nullptr); }
+
+// Where a line stands: in the record that tells its quantity and cost, and its two postings.
+struct line_place {
+  int variety, lot;                          // values
+  int quantity, unit, package, cost, moved;  // texts
+  bool has_point;                            // quantities are typed decimals, else they have 4
+};
+constexpr line_place of_purchase{seed_purchase::value::variety, seed_purchase::value::lot,
+                                 seed_purchase::text::received, seed_purchase::text::unit,
+                                 seed_purchase::text::package,  seed_purchase::text::unit_price,
+                                 seed_purchase::text::moved,    true},
+    of_invoice{seed_invoice::value::variety, seed_invoice::value::lot,
+               seed_invoice::text::shipped,  seed_invoice::text::unit,
+               seed_invoice::text::package,  seed_invoice::text::unit_cost,
+               seed_invoice::text::moved,    true},
+    of_from{process::value::from_variety, process::value::from_lot,
+            process::text::from_quantity, process::text::from_unit,
+            process::text::from_package,  process::text::from_cost,
+            process::text::from_moved,    false},
+    of_to{process::value::to_variety, process::value::to_lot,
+          process::text::to_quantity, process::text::to_unit,
+          process::text::to_package,  process::text::to_cost,
+          process::text::to_moved,    false},
+    of_entry{seed_entry::value::variety, seed_entry::value::lot,
+             seed_entry::text::quantity, seed_entry::text::unit,
+             seed_entry::text::package,  seed_entry::text::unit_cost,
+             seed_entry::text::moved,    false};
+
+// The question, and who may answer it.
+struct document_kind {
+  int kind;
+  const char *name, *log;
+  std::uint32_t area;
+  int function;
+  std::uint32_t right;
+};
+constexpr document_kind kinds[] = {
+    {cost_of::purchase, "purchase", "VB", area::purchases, right_to::purchase_invoices, may::refile},
+    {cost_of::sheet, "process", "PROCESS", area::inventory, right_to::processing, may::edit},
+    {cost_of::sheet_made, "process", "PROCESS", area::inventory, right_to::processing, may::edit},
+    {cost_of::invoice, "sales", "NV", area::sales, right_to::sales_invoices, may::refile},
+    {cost_of::entry, "inventory", "JN", area::ledger, right_to::journal, may::refile},
+    {cost_of::lot, "lot", "LOT", area::inventory, right_to::items, may::refile},
+};
+
+// What is changed together.
+struct correction {
+  int db;
+  const cost_correction& asked;
+  record_ptr document = nullptr, entry = nullptr, journal = nullptr;
+  const line_place* place = nullptr;
+  int line = 0;  // in `document`
+  int stock_posting = 0, counter_posting = 0;
+  int sign = 1;  // of the stock's posting
+  int journal_flags = 0;
+
+  bool find(bool with_locks);
+  void find_sheet_line();
+  record_buffer* told_in() const { return document.get(); }
+  std::optional<amount> cost_in_line_unit() const;
+  amount new_worth(amount cost) const;
+  amount drop_variance();
+  void change_postings(amount worth);
+  void settle_payment() const;
+  bool write();
+};
+
+int posting_in(const record_buffer* r, int field, int line) {
+  return static_cast<int>(number_in(r, field, line));
+}
+
+// Line n of the entry has two places there; TO lines stand behind the FROM lines.
+void correction::find_sheet_line() {
+  const int from = std::max(occ_count_values(document.get(), process::value::from_variety),
+                            occ_count_values(document.get(), process::value::from_lot)),
+            n = (asked.line + 1) / 2;
+  place = n <= from ? &of_from : &of_to;
+  line = n <= from ? n : n - from;
+  const int first = 2 * n - 1, is_from = n <= from;
+  stock_posting = posting_in(entry.get(), seed_entry::text::line_posting, first + is_from);
+  counter_posting = posting_in(entry.get(), seed_entry::text::line_posting, first + !is_from);
+  sign = is_from ? -1 : 1;
+}
+
+bool correction::find(bool with_locks) {
+  const auto get = with_locks ? lock : read;
+  document = get(db, asked.document);
+  if (!document) return false;
+  const record_buffer* const r = document.get();
+  mlDMA journal_at = occ_value(r, 1, 1);
+  line = asked.line;
+  switch (asked.kind) {
+    case cost_of::purchase:
+      place = &of_purchase;
+      stock_posting = posting_in(r, seed_purchase::text::line_posting, line);
+      counter_posting = posting_in(r, seed_purchase::text::account_posting, 1);
+      break;
+    case cost_of::invoice:
+      place = &of_invoice;
+      stock_posting = posting_in(r, seed_invoice::text::stock_posting, line);
+      counter_posting = posting_in(r, seed_invoice::text::cost_posting, line);
+      sign = -1;
+      break;
+    case cost_of::entry:
+      place = &of_entry;
+      stock_posting = posting_in(r, seed_entry::text::line_posting, line);
+      counter_posting = stock_posting + 1;
+      break;
+    default:
+      entry = get(db, occ_value(r, process::value::entry, 1));
+      journal_at = occ_value(entry.get(), seed_entry::value::journal, 1);
+      find_sheet_line();
+  }
+  journal = get(db, journal_at);
+  const bool is_there = occ_value(r, place->variety, line) || occ_value(r, place->lot, line);
+  return journal && is_there && stock_posting && counter_posting;
+}
+
+std::optional<amount> correction::cost_in_line_unit() const {
+  const mlDMA lot = occ_value(told_in(), place->lot, line),
+              variety = occ_value(told_in(), place->variety, line);
+  const seed_goods goods(lot ? lot : variety, db);
+  const std::string unit = text_in(told_in(), place->unit, line);
+  double cost = static_cast<double>(asked.cost) / quantity_one;
+  const seed_unit of_line{unit.empty() ? "L" : unit,
+                          SeparateHowpak(text_in(told_in(), place->package, line)).package};
+  if (!to_uomf(nullptr, {goods.unit(), own_package(goods)}, of_line, goods, &cost)) return std::nullopt;
+  return std::llround(cost * quantity_one);
+}
+
+// Without any quantity a line is for one.
+amount correction::new_worth(amount cost) const {
+  const std::string typed = text_in(told_in(), place->quantity, line);
+  const amount quantity = typed.empty()      ? quantity_one
+                          : place->has_point ? std::llround(num_text_to_double(typed.c_str()) * quantity_one)
+                                             : std::abs(text_to_int64(typed.c_str()));
+  return rounded_product(quantity, cost, per_cent);
+}
+
+// By how much the price differed from what the variety should cost. The lot gets all that was paid from now
+// on.
+amount correction::drop_variance() {
+  amount dropped = 0;
+  for (const int field : {seed_purchase::text::variance_posting, seed_purchase::text::variance_posting_2})
+    if (const int n = posting_in(document.get(), field, line)) {
+      dropped = number_in(journal.get(), tj::text::amount, n);
+      put_number_in(journal.get(), tj::text::amount, n, 0);
+    }
+  return -dropped;  // the last one was taken off the stock
+}
+
+void correction::change_postings(amount worth) {
+  const auto posted = [&](int n) { return number_in(journal.get(), tj::text::amount, n); };
+  const amount of_variance = asked.kind == cost_of::purchase ? drop_variance() : 0;
+  const amount change = sign * worth - posted(stock_posting);
+  put_number_in(journal.get(), tj::text::amount, stock_posting, posted(stock_posting) + change);
+  put_number_in(journal.get(), tj::text::amount, counter_posting, posted(counter_posting) - change);
+  // What the line has moved is worth what it has posted. The lot itself isn't touched.
+  const std::string text = text_in(told_in(), place->moved, line);
+  lot_move moved =
+      stored_move(occ_value(told_in(), place->variety, line), occ_value(told_in(), place->lot, line), text);
+  const record_ptr account = read(db, occ_value(journal.get(), tj::value::account, stock_posting));
+  const bool is_stock = fixed_int(account.get(), gl::fixed::flags) & gl::flags::inventory;
+  if (text.empty() || moved.at_own_cost || !is_stock) return;
+  moved.cents = split_like(total(moved.cents) + change + of_variance, moved.cents);
+  occ_put_text2(told_in(), place->moved, line, moved.as_text().c_str());
+}
+
+// A purchase that was paid isn't any more when it comes to other money.
+void correction::settle_payment() const {
+  const amount owed = -number_in(journal.get(), tj::text::amount, counter_posting),
+               paid = fixed_int(document.get(), seed_purchase::fixed::paid);
+  const bool is_paid = paid && paid == owed;
+  const auto mark = [&](record_buffer* r, fixed_place place_of_flags, std::int64_t bit) {
+    const std::int64_t flags = fixed_int(r, place_of_flags);
+    put_fixed_int(r, place_of_flags, is_paid ? flags | bit : flags & ~bit);
+  };
+  mark(document.get(), seed_purchase::fixed::flags, seed_purchase::flags::paid_up);
+  mark(journal.get(), tj::fixed::flags, tj::flags::paid);
+}
+
+bool correction::write() {
+  const std::int64_t was_voided = fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided;
+  if (entry)
+    occ_put_text2(entry.get(), seed_entry::text::unit_cost, asked.line,
+                  occ_text(document.get(), place->cost, line));
+  return tj_write(db, journal.get()) && (!was_voided || tj_take_back(db, journal.get(), 1)) &&
+         (!entry || rcwrt(db, entry.get())) && rcwrt(db, document.get());
+}
+
+// The questions ---------------------------------------------------------------------------------------------
+
+bool is_in_period(const record_buffer* journal) {
+  const global_record& global = *get_global_record();
+  std::uint16_t last = 0;
+  const auto day = static_cast<std::uint16_t>(fixed_int(journal, tj::fixed::date));
+  const bool is_open = day >= current_period(&last) && (!last || day <= last);
+  if (is_open || !(global.company_flags & company_bit::check_period) ||
+      global.option_flags & option_bit::file_outside_period)
+    return true;
+  show_alert(alert::refusal, "Document date is outside current period\rYou can't make this adjustment");
+  return false;
+}
+
+// The one that was asked for, or what the user types in its place.
+std::optional<amount> agreed_cost(const document_kind& kind, amount cost) {
+  constexpr std::uint32_t digits = 1024;
+  char text[40];
+  const std::string shown = num_text_scale_down(int64_to_text(cost, text, 31), quantity_decimals, 31);
+  if (ask_yes_no(digits, ("Change " + std::string(kind.name) + " cost to " + shown).c_str())) return cost;
+  char typed[40] = "";
+  ask_text(digits, "Enter new cost or [Esc] without changing", 0, 0, typed, "0123456789.", sizeof typed - 1);
+  if (trimmed(typed).empty()) return std::nullopt;
+  return std::llround(num_text_to_double(typed) * quantity_one);
+}
+
+bool correct_lot(int db, mlDMA address, amount cost) {
+  return all_or_nothing(db, [&] {
+    const record_ptr lot = lock(db, address), before = read(db, address);
+    if (!lot) return false;
+    double per = static_cast<double>(cost) / quantity_one;
+    const seed_goods goods(lot.get());
+    // The lot tells its cost for a unit of its own.
+    double units = 1;
+    if (!FromLotCostf(&units, {goods.unit(), own_package(goods)}, goods) || units == 0) return false;
+    put_lot_cost(lot.get(), std::llround(per / units * quantity_one));
+    if (!rcwrt(db, lot.get())) return false;
+    log_change(before.get(), lot.get(), "LOT", ee::action::cost_corrected);
+    return true;
+  });
+}
+
+}
+
+bool correct_cost(int db, const cost_correction& asked) {
+  const auto kind = std::ranges::find(kinds, asked.kind, &document_kind::kind);
+  if (kind == std::end(kinds) || !user_has_right(kind->area, kind->function, kind->right)) return false;
+  if (asked.kind == cost_of::lot) return correct_lot(db, asked.document, asked.cost);
+  correction shown{db, asked};
+  if (!shown.find(false)) {
+    show_alert(alert::refusal, "This line has posted no cost");
+    return false;
+  }
+  if (!is_in_period(shown.journal.get())) return false;
+  const std::optional<amount> cost = agreed_cost(*kind, asked.cost);
+  if (!cost) return false;
+  cost_correction agreed = asked;
+  agreed.cost = *cost;
+  return all_or_nothing(db, [&] {
+    correction c{db, agreed};
+    if (!c.find(true)) return false;
+    const record_ptr document_before = read(db, asked.document),
+                     journal_before = read(db, head_of(c.journal.get())->address);
+    const std::optional<amount> in_line = c.cost_in_line_unit();
+    if (!in_line) return false;
+    put_number_in(c.document.get(), c.place->cost, c.line, *in_line);
+    c.change_postings(c.new_worth(*in_line));
+    if (asked.kind == cost_of::purchase) c.settle_payment();
+    if (!c.write()) return false;
+    log_change(document_before.get(), c.document.get(), kind->log, ee::action::cost_corrected);
+    log_change(journal_before.get(), c.journal.get(), (std::string("TJ of ") + kind->log).c_str(),
+               ee::action::cost_corrected);
+    return true;
+  });
+}
+
+// What has moved a lot --------------------------------------------------------------------------------------
+
+namespace {
+
+struct collector {
+  int db;
+  mlDMA lot;
+  std::vector<lot_line> lines = {};
+
+  void take(const record_buffer* r, const line_place&, int kind, const std::string& name, std::uint16_t day,
+            const std::function<int(int)>& line_for = nullptr);
+  template <class Each>
+  void walk(table_slot slot, const char* table, int index, mlDMA variety, Each each);
+};
+
+void collector::take(const record_buffer* r, const line_place& place, int kind, const std::string& name,
+                     std::uint16_t day, const std::function<int(int)>& line_for) {
+  for (int n = occ_count(r, place.moved); n; --n) {
+    const std::string moved = text_in(r, place.moved, n);
+    if (occ_value(r, place.lot, n) != lot || moved.empty()) continue;
+    const lot_move m = stored_move(0, 0, moved);
+    lines.push_back(
+        {kind, head_of(r)->address, line_for ? line_for(n) : n, day, name, m.quantity, total(m.cents)});
+  }
+}
+
+template <class Each>
+void collector::walk(table_slot slot, const char* table, int index, mlDMA variety, Each each) {
+  const company_index by_variety(db, slot, table, index);
+  if (!by_variety.handle) return;
+  std::set<mlDMA> met;
+  index_cursor documents(db, by_variety.handle);
+  documents.is(variety);
+  for (mlDMA at = documents.first(); at; at = documents.next())
+    if (const record_ptr r = met.insert(at).second ? read(db, at) : nullptr) each(r.get());
+}
+
+std::uint16_t day_of_journal(int db, const record_buffer* r) {
+  return static_cast<std::uint16_t>(fixed_int(read(db, occ_value(r, 1, 1)).get(), tj::fixed::date));
+}
+
+}
+
+std::vector<lot_line> lines_of_lot(int db, mlDMA lot) {
+  collector all{db, lot};
+  const seed_goods goods(lot, db);
+  const mlDMA variety = occ_value(goods.record(), lot::value::variety, 1);
+  all.walk(T_VB, seed_purchase::table, seed_purchase::index::variety, variety, [&](const record_buffer* r) {
+    all.take(r, of_purchase, cost_of::purchase, "Purchase " + text_in(r, seed_purchase::text::number),
+             day_of_journal(db, r));
+  });
+  all.walk(T_SEED_INVOICE, seed_invoice::table, seed_invoice::index::variety, variety,
+           [&](const record_buffer* r) {
+             all.take(r, of_invoice, cost_of::invoice, "Invoice " + text_in(r, seed_invoice::text::number),
+                      day_of_journal(db, r));
+           });
+  const company_index sheets(db, T_PROCESS, process::table, process::index::number);
+  constexpr int by_item = 4;
+  all.walk(T_JN, "jn", by_item, variety, [&](const record_buffer* r) {
+    const std::string number = text_in(r, seed_entry::text::number);
+    const record_ptr sheet =
+        read(db, sheets.handle ? index_cursor(db, sheets.handle).is(number.c_str()).first() : 0);
+    const std::uint16_t day = day_of_journal(db, r);
+    if (!sheet || occ_value(sheet.get(), process::value::entry, 1) != head_of(r)->address)
+      return all.take(r, of_entry, cost_of::entry, "Count " + number, day);
+    const int from = std::max(occ_count_values(sheet.get(), process::value::from_variety),
+                              occ_count_values(sheet.get(), process::value::from_lot));
+    all.take(sheet.get(), of_from, cost_of::sheet, "Sheet " + number, day, [](int n) { return 2 * n - 1; });
+    all.take(sheet.get(), of_to, cost_of::sheet_made, "Sheet " + number, day,
+             [from](int n) { return 2 * (from + n) - 1; });
+  });
+  // What came on a day stands before what left.
+  std::ranges::stable_sort(all.lines, {}, [](const lot_line& l) { return std::pair(l.day, l.quantity < 0); });
+  return all.lines;
+}

@@ -1,0 +1,39 @@
+// What a line of a filed document has cost, corrected afterwards: the vendor has mended his price, and what
+// was made of the seed or sold of it has cost other money too.
+//
+//   for (const lot_line& l : lines_of_lot(db, lot)) ...                 what has moved the lot, by day
+//   correct_cost(db, {l.kind, l.document, l.line, 21500});              asks, and changes that line and its
+//   postings correct_cost(db, {cost_of::lot, lot, 0, 21500});                    what the lot costs from now
+//   on
+//
+// Nothing follows by itself: a document's line doesn't change the lot, and the lot no document. Who corrects
+// the whole chain, the lots too, has books in which stock is worth what its accounts say.
+#pragma once
+#include "grkit/lot_moves.h"
+
+// As requests name them.
+namespace cost_of {
+enum : int { purchase = 1, sheet = 2, sheet_made = 3, invoice = 4, entry = 5, lot = 6 };
+}
+
+struct cost_correction {
+  int kind;
+  mlDMA document;
+  int line;     // of sheets: in their entry
+  amount cost;  // per unit of the lot's stock, 4 decimals
+};
+// False: nothing was changed. The user was told why, unless it was his wish or he lacks the right.
+bool correct_cost(int db, const cost_correction&);
+
+struct lot_line {
+  int kind;
+  mlDMA document;
+  int line;
+  std::uint16_t day;
+  std::string number;      // "Purchase 6001"
+  amount quantity, worth;  // that came into the lot; below 0: that left it
+  amount cost() const {
+    return quantity ? rounded_product(worth, quantity_one * quantity_one / money_one, quantity) : 0;
+  }
+};
+std::vector<lot_line> lines_of_lot(int db, mlDMA lot);

@@ -1,0 +1,161 @@
+// Seed that is received, cleaned, composed and written down, on a sample company.
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <random>
+#include <thread>
+#include "rightskit/rightskit.h"
+#include "slotio/items.h"
+#include "tables/lot.h"
+#include "tables/process.h"
+#include "tables/seed_entry.h"
+#include "tables/tj.h"
+#include "tests/fixtures/session.h"
+
+namespace {
+
+struct seed_plant : testing::Test {
+  sample_company company{"seed"};
+
+  static std::string lot_is(const char* lot, const char* stock, const char* cost) {
+    return std::string("open LOT\nenter ") + lot + "\nexpect ONHAND = " + stock + "\nexpect COST = " + cost +
+           "\npress F9\n";
+  }
+  static std::string undone(const char* letter) {
+    return std::string("press F8\nmessage or delete\nanswer ") + letter + "\nexpect @ = Add:\n";
+  }
+};
+const std::string filed = "press F10\nexpect DE empty\n";
+
+// What the growers owe for cleaning is parted by the shares of their contract, and adds up.
+TEST_F(seed_plant, ends_a_day_with_the_costs_worked_out_beforehand) {
+  std::ifstream in(source_folder() / "tests/scripts/seed_company/processing_day.script");
+  ASSERT_EQ(company.play(std::string(std::istreambuf_iterator(in), {})), "");
+  EXPECT_EQ(company.check(), "");
+
+  const int db = company.open();
+  index_cursor sheets(db, process::table, process::index::number);
+  const record_ptr last(rcred(db, sheets.is("P505").first()));
+  const record_ptr entry(rcred(db, occ_value(last.get(), process::value::entry, 1)));
+  std::vector<std::string> owed;
+  for (int n = 2; n <= occ_count_values(entry.get(), seed_entry::value::journal); ++n)
+    owed.push_back(text_in(record_ptr(rcred(db, occ_value(entry.get(), seed_entry::value::journal, n))).get(),
+                           tj::text::amount));
+  EXPECT_EQ(owed, (std::vector<std::string>{"111894", "67136", "44757"}));
+}
+
+// 6000 pounds of wheat at 8.50 a bushel are 100 bushels of the contract. The rest of it waits, and waits for
+// all again when the receiver is voided.
+TEST_F(seed_plant, takes_loads_from_a_contract_with_its_price_and_gives_them_back) {
+  ASSERT_TRUE(put_setting(company.open(), "RECEIVERHASCOSTS", "Y"));
+  company.close();
+  const auto open_on_contract = [](const char* quantity) {
+    return std::string("open GROWERCONTRACT\ngo BQ\nenter 3001\nclick Receiving\nexpect ND:1 = ") + quantity +
+           "\npress F9\n";
+  };
+  EXPECT_EQ(
+      company.play("open GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\ngo UC:1\nenter 8.50\n"
+                   "press F10\nexpect NM empty\npress F9\n"
+                   "open RECEIVER\nenter 3001 | WHT88.W3\nmessage add it now\nanswer Y\nenter 10000 | 4000\n"
+                   "expect AT:1 = 0.1417\npress F10\nexpect GC empty\npress F9\n" +
+                   lot_is("WHT88.W3", "6000.0000", "0.1417") + open_on_contract("900") +
+                   "open RECEIVER\ngo PN\nenter R701\nexpect @ = Select:\n" + undone("V") + "press F9\n" +
+                   open_on_contract("1000")),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// A cost that has changed since doesn't change what a sheet took, and what it took doesn't change the lot
+// again.
+TEST_F(seed_plant, files_a_sheet_again_without_moving_a_cent) {
+  const std::string bought_dearer =
+                        "open VB\nenter BASIN | Z-1\ngo QO:1\nenter 5000 | ALF301.A25\ngo UP:1\nenter 3.00\n"
+                        "press F10\nexpect NM empty\npress F9\n",
+                    costs = lot_is("ALF301.A25", "13400.0000", "1.8052") +  // 8400 at 1.60 and 5000 at 2.15
+                            lot_is("ALF301.A26", "37700.0000", "1.9741");   // 28500 at 2.05 and 15999.72 more
+  EXPECT_EQ(
+      company.play("open PROCESS\nenter 1,K\ngo IF:1\nenter ALF301.A25 | 10000\ngo IT:1\nenter ALF301.A26\n"
+                   "go QT:1\nenter 9200\n" +
+                   filed + "press F9\n" + bought_dearer + costs +
+                   "open PROCESS\ngo PN\nenter P501\ngo DE\nenter Cleaned in March\n" + filed + "press F9\n" +
+                   costs),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Each station cleans, changes, voids and deletes by chance, all out of one lot into another. Without these
+// sheets the lots are what they were, to the cent.
+TEST_F(seed_plant, leaves_lots_as_they_were_when_three_stations_have_taken_all_back) {
+  ASSERT_EQ(company.play(""), "");  // makes the administrator
+  const auto work = [&](int station) {
+    std::mt19937 dice(static_cast<unsigned>(station));
+    const auto upto = [&](int n) { return static_cast<int>(dice() % static_cast<unsigned>(n)); };
+    std::string steps = "pass has been used\nopen PROCESS\n";
+    std::vector<int> states;  // of each sheet: 0 gone, 1 stands, 2 voided
+    const auto find = [&](int n) {
+      return "go PN\nenter S" + std::to_string(station) + std::to_string(n) + "\nexpect @ = Select:\n";
+    };
+    for (int step = 0; step < 12; ++step) {
+      const int n = states.empty() ? 0 : upto(static_cast<int>(states.size()));
+      const std::string quantity = std::to_string(100 + upto(300));
+      if (states.size() < 3 || upto(3) == 0) {
+        steps += "go PN\nenter S" + std::to_string(station) + std::to_string(states.size()) +
+                 "\ngo PR\nenter " + (upto(2) ? "1,K" : "1") + "\ngo IF:1\nenter ALF301.A25 | " + quantity +
+                 "\ngo IT:1\nenter ALF301.A26\ngo QT:1\nenter 97\n" + filed;
+        states.push_back(1);
+      } else if (states[n] == 1 && upto(2)) {
+        steps += find(n) + "go QF:1\nenter " + quantity + "\n" + filed;
+      } else if (states[n]) {
+        const bool removes = upto(4) == 0;
+        steps += find(n) + undone(removes ? "D" : states[n] == 1 ? "V" : "U");
+        states[n] = removes ? 0 : 3 - states[n];
+      }
+    }
+    const std::string said = company.play(steps);
+    std::string taken_back = "open PROCESS\n";
+    for (std::size_t n = 0; n < states.size(); ++n)
+      if (states[n]) taken_back += find(static_cast<int>(n)) + undone("D");
+    return std::pair{said, taken_back};
+  };
+  std::array<std::pair<std::string, std::string>, 3> done;
+  std::vector<std::thread> stations;
+  for (int n = 0; n < 3; ++n) stations.emplace_back([&, n] { done[n] = work(n + 1); });
+  for (std::thread& t : stations) t.join();
+  EXPECT_EQ(company.check(), "");
+  for (const auto& [said, taken_back] : done) {
+    EXPECT_EQ(said, "");
+    EXPECT_EQ(company.play(taken_back), "");
+  }
+  EXPECT_EQ(company.play(lot_is("ALF301.A25", "18400.0000", "1.6000") +
+                         lot_is("ALF301.A26", "28500.0000", "2.0500")),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Killed while it holds the lot, in the midst of a filing.
+TEST_F(seed_plant, of_a_station_that_dies_while_filing_leaves_whole_sheets_only) {
+  std::string steps = "sign on ANNA secret\npass Filing broke off\nopen PROCESS\n";
+  for (int n = 0; n < 200; ++n)
+    steps += "enter 8\ngo IF:1\nenter ALF301.A26 | 10\ngo TH:1\nenter 25LB BAG:WH1\n" + filed;
+  const std::string script = company.folder / "sheets.script", program = built("kelmar");
+  std::ofstream(script) << steps;
+  setenv("XDG_CONFIG_HOME", company.folder.c_str(), 1);
+  setenv("QT_QPA_PLATFORM", "offscreen", 1);
+  ASSERT_EQ(company.play("open PROCESS\npress F9\n"), "");
+  const int db = company.open();
+  const mlDMA lot = index_cursor(db, lot::table, lot::index::number).is("A26").first();
+  for (int round = 0; round < 3; ++round) {
+    const pid_t station = fork();
+    if (!station)
+      _exit(execl(program.c_str(), "kelmar", "--script", script.c_str(), company.file.c_str(), nullptr));
+    while (!TestLock(db, lot, 0, nullptr, 0, nullptr)) {
+      ASSERT_EQ(waitpid(station, nullptr, WNOHANG), 0) << "it was never seen filing";
+      usleep(50);
+    }
+    usleep(round * 300);
+    kill(station, SIGKILL);
+    waitpid(station, nullptr, 0);
+    EXPECT_EQ(company.check(), "");
+  }
+}
+
+}

@@ -1,0 +1,35 @@
+// Orders by a dealer's program, in another language, over its socket.
+#include "station/dealers.h"
+#include "conduit/conduit.h"
+#include "rightskit/rightskit.h"
+#include "tests/fixtures/in_station.h"
+
+namespace {
+
+struct dealers : in_station {
+  static void SetUpTestSuite() { begin_on("--sample-company ", "seed"); }
+};
+
+TEST_F(dealers, order_as_clerks_do_and_disturb_nobody) {
+  ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
+  const std::string socket = home->file("dealers"), said = home->file("said");
+  ASSERT_TRUE(open_dealer_socket(socket.c_str(), answer_dealer_call));
+  const std::string day = (source_folder() / "tests/modules/_grko/dealers_day.py").string();
+  std::atomic<int> status{-1};
+  std::jthread portal([&] {
+    status = std::system(("timeout 100 python3 -B " + day + " " + socket + " >" + said + " 2>&1").c_str());
+  });
+  for (const std::uint32_t start = clock_ms(); status == -1 && clock_ms() - start < 110'000;) serve_events(2);
+  std::ifstream in(said);
+  EXPECT_EQ(std::string(std::istreambuf_iterator<char>(in), {}), "");
+  EXPECT_EQ(status, 0);
+  for (const shown_text& shown : take_shown()) EXPECT_EQ(shown.awaits, answer_kind::none) << shown.text;
+  close_conduit();
+}
+
+TEST_F(dealers, leave_sound_books) {
+  const std::string check = built("kelmar") + " --check " + home->file("c/company.dat") + " >/dev/null";
+  EXPECT_EQ(std::system(check.c_str()), 0);
+}
+
+}

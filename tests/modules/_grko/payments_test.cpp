@@ -1,0 +1,55 @@
+// Orders that are paid in advance, and what is put away when they are done with.
+#include <gtest/gtest.h>
+#include "rightskit/rightskit.h"
+#include "tests/fixtures/session.h"
+
+namespace {
+
+struct paid_orders : testing::Test {
+  sample_company company{"seed"};
+
+  void SetUp() override {
+    const int db = company.open();
+    ASSERT_TRUE(put_setting(db, "CC TERMINAL", "TEST"));  // refuses 25.01
+    company.close();
+  }
+};
+
+constexpr char order[] =
+    "today 06152027\npass this season\npass Calculate a discount | N\n"
+    "open KO\nenter LINDEN | | 10 | CRN4210\nclick Payments\n";
+
+// The first card has its receipt though the second is refused. The rest is paid by check and in cash.
+TEST_F(paid_orders, get_a_receipt_for_whatever_was_charged) {
+  ASSERT_EQ(
+      company.play(std::string(order) +
+                   "press F7\nmessage Pay Amount can't be zero\nanswer\n"
+                   "go CC1\nenter 125.00 | 25.01 | 30.00\nexpect CCP = 180.01\npress F7\n"
+                   "message The payment was declined because DECLINED\nanswer\n"
+                   "expect CCT = 125.00\nexpect CC1 empty\nexpect CC2 = 25.01\nexpect CCP = 55.01\n"
+                   "go CC2\nenter 0 | 30.00 | 25.01 | 4711\npress F7\nexpect CCT = 180.01\n"
+                   "expect CCP empty\npress F9\n"
+                   "open CR\ngo NO\nenter 5001\nexpect GT = 125.00\nexpect AC:1 = 2300\nexpect BK = 1010\n"
+                   "go NO\nenter 5002\nexpect DS:1 = Check#: 4711\nexpect DS:2 = Cash Payment: 4711\n"
+                   "press F8\nmessage or delete\nanswer V\nexpect @ = Add:\npress F9\n"
+                   "open KO\ngo ON\nenter 26001\nclick Payments\nexpect CCT = 125.00\nexpect CCR:2 empty"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// An order that an open one draws from stays, and so do those that aren't closed.
+TEST_F(paid_orders, are_put_away_when_they_are_closed) {
+  ASSERT_EQ(
+      company.play(
+          std::string(order) +
+          "go CC4\nenter 100.00\npress F7\nexpect CCT = 100.00\ngo FL\nenter 1\npress F10\n"
+          "expect ON = 26002\nclick Order\ngo NA\nenter LINDEN | | 5 | BRM40\npress F10\nexpect ON = 26003\n"
+          "press F9\n"
+          "open PURGE\nenter 06152027\npress F10\nmessage carried forward\nanswer\n"
+          "message Delete 1 closed order and 0 contracts\nanswer Y\nmessage 1 document was deleted\nanswer\n"
+          "press F9\nopen KO\ngo ON\nenter 26001\nexpect @ = Add:\ngo ON\nenter 26002\nexpect @ = Select:"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+}

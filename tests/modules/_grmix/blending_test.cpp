@@ -1,0 +1,149 @@
+// Lots that are blended, on a sample company.
+#include <gtest/gtest.h>
+#include <random>
+#include <thread>
+#include "grkit/lot_moves.h"
+#include "grkit/pure_seed.h"
+#include "slotio/items.h"
+#include "tables/lot.h"
+#include "tests/fixtures/session.h"
+
+namespace {
+
+struct blender : testing::Test {
+  sample_company company{"seed"};
+
+  // Columns of a lot's record, the first line of each.
+  std::vector<std::string> read_lot(const char* variety_and_lot) {
+    const int db = company.open();
+    const std::string number = variety_and_lot;
+    index_cursor lots(db, lot::table, lot::index::number);
+    const record_ptr r(rcred(db, lots.is(number.substr(number.find('.') + 1).c_str()).first()));
+    using text = lot::text;
+    std::vector<std::string> read;
+    for (const int column : {text::purity, text::germination, text::hard_seed, text::weed_seed, text::unit_cost,
+                             text::cost_packaging, text::weed_amount})
+      read.push_back(text_in(r.get(), column));
+    read.push_back(text_in(r.get(), text::weed_amount, 2));
+    read.push_back(std::to_string(std::llround(lot_pls_pct(r.get()) * 10000)));
+    company.close();
+    return read;
+  }
+};
+const std::string filed = "press F10\nexpect DE empty\n";
+
+std::string undone(const std::string& letter) {
+  return "press F8\nmessage or delete\nanswer " + letter + "\nexpect @ = Add:\n";
+}
+
+TEST_F(blender, ends_a_day_with_tests_and_costs_worked_out_beforehand) {
+  std::ifstream in(source_folder() / "tests/scripts/seed_company/blending_day.script");
+  ASSERT_EQ(company.play(std::string(std::istreambuf_iterator(in), {})), "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Each blend is worked out by hand: pure, normal, hard and weed seed, cost, that of packaging, the first two weeds,
+// pure live seed.
+TEST_F(blender, gives_finished_lots_the_tests_and_costs_of_their_components) {
+  const struct {
+    const char *what, *finished, *quantity;
+    std::vector<const char*> components;
+    std::vector<std::string> expected;
+  } blends[] = {
+      {"into an empty lot, with bags", "PLOT1.T1", "400", {"ALF301.A26 | 300", "BRM40.B7 | 100", "BAG50.24 | 8"},
+       {"9780", "8572", "610", "6", "21699", "124", "14", "5", "8980"}},
+      {"into one that holds 400 pounds", "PLOT1.T1", "200", {"CLV12.C3 | 200"},
+       {"9823", "8448", "740", "6", "20433", "83", "9", "3", "9025"}},
+      {"out of a blend", "PLOT1.T2", "400", {"PLOT1.T1 | 300", "ALF301.A25 | 100"},
+       {"9772", "8437", "779", "12", "19325", "62", "7", "2", "9006"}},
+  };
+  std::string taken_back;
+  int number = 801;
+  for (const auto& b : blends) {
+    std::string steps = "pass add it now | Y\npass prohibited\npass has a Quantity on Hand\nopen BLEND\n";
+    int line = 0;
+    for (const char* component : b.components)
+      steps += "go IF:" + std::to_string(++line) + "\nenter " + component + "\n";
+    steps += std::string("go IT:1\nenter ") + b.finished + "\nexpect QT:1 = " + b.quantity + "\n" + filed;
+    ASSERT_EQ(company.play(steps), "") << b.what;
+    EXPECT_EQ(read_lot(b.finished), b.expected) << b.what;
+    taken_back = "go PN\nenter B" + std::to_string(number++) + "\n" + undone("V") + taken_back;
+  }
+  EXPECT_EQ(company.check(), "");
+  EXPECT_EQ(company.play("open BLEND\n" + taken_back), "");
+  EXPECT_EQ(company.check(), "");
+  EXPECT_EQ(read_lot("PLOT1.T1")[0], "");
+  EXPECT_EQ(read_lot("ALF301.A25")[4], "16000");
+}
+
+// Each station blends, changes, voids and deletes by chance, all out of two lots into a third, by one bill. Without
+// these blends lots and bill are what they were.
+TEST_F(blender, leaves_lots_as_they_were_when_three_stations_have_taken_all_back) {
+  ASSERT_EQ(company.play("open BLEND\ngo FL\nenter B\nmessage Blend Name\nanswer\ngo IF:1\nenter ALF301 | 5000\n"
+                         "go IF:2\nenter CLV12 | 5000\ngo IT:1\nenter PLOT1\n" + filed),
+            "");
+  const auto work = [&](int station) {
+    std::mt19937 dice(static_cast<unsigned>(station));
+    const auto upto = [&](int n) { return static_cast<int>(dice() % static_cast<unsigned>(n)); };
+    std::string steps = "pass has been used\npass has a Quantity on Hand\nopen BLEND\n";
+    std::vector<int> states;  // of each blend: 0 gone, 1 stands, 2 voided
+    const auto find = [&](int n) {
+      return "go PN\nenter S" + std::to_string(station) + std::to_string(n) + "\nexpect @ = Select:\n";
+    };
+    for (int step = 0; step < 12; ++step) {
+      const int n = states.empty() ? 0 : upto(static_cast<int>(states.size()));
+      const std::string quantity = std::to_string(100 + upto(300));
+      if (states.size() < 3 || upto(3) == 0) {
+        steps += "go PN\nenter S" + std::to_string(station) + std::to_string(states.size()) +
+                 "\ngo BM\nenter B801\nexpect QF:1 = 5000\ngo IF:1\nenter ALF301.A26 | " + quantity +
+                 "\nmessage Split this line\nanswer N\ngo IF:2\nenter CLV12.C3 | 97\nmessage Split this line\n"
+                 "answer N\ngo IT:1\nenter PLOT1.P1\n" + filed;
+        states.push_back(1);
+      } else if (states[n] == 1 && upto(2)) {
+        steps += find(n) + "pass Split this line | N\ngo QF:1\nenter " + quantity + "\n" + filed;
+      } else if (states[n]) {
+        const bool removes = upto(4) == 0;
+        steps += find(n) + undone(removes ? "D" : states[n] == 1 ? "V" : "U");
+        states[n] = removes ? 0 : 3 - states[n];
+      }
+    }
+    std::string taken_back = "open BLEND\n";
+    for (std::size_t n = 0; n < states.size(); ++n)
+      if (states[n]) taken_back += find(static_cast<int>(n)) + undone("D");
+    return std::pair{company.play(steps), taken_back};
+  };
+  std::array<std::pair<std::string, std::string>, 3> done;
+  std::vector<std::thread> stations;
+  for (int n = 0; n < 3; ++n) stations.emplace_back([&, n] { done[n] = work(n + 1); });
+  for (std::thread& t : stations) t.join();
+  EXPECT_EQ(company.check(), "");
+  for (const auto& [said, taken_back] : done) {
+    EXPECT_EQ(said, "");
+    EXPECT_EQ(company.play(taken_back), "");
+  }
+  const auto lot_is = [](const char* lot, const char* stock, const char* cost) {
+    return std::string("open LOT\nenter ") + lot + "\nexpect ONHAND = " + stock + "\nexpect COST = " + cost +
+           "\npress F9\n";
+  };
+  EXPECT_EQ(company.play(lot_is("ALF301.A26", "28500.0000", "2.0500") + lot_is("PLOT1.P1", "1875.0000", "1.2400") +
+                         "open BLEND\ngo PN\nenter B801\nexpect QF:1 = 5000\nexpect QF:2 = 5000\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(blender, tells_which_line_of_a_mix_it_cant_use_and_leaves_the_sheet_as_it_was) {
+  const std::string good = "[NUMBEROFGRASSES]\n1\n[GRASSSEEDS/SQFT]\n20\n[GRASSES]\n";
+  const std::pair<std::string, const char*> files[] = {
+      {good + "INDIANGRASS,many,0,100,,9.25\n", "Line 6 of the mix BAD"},
+      {good + "INDIANGRASS,175000,60,20,,9.25\n", "Line 6 of the mix BAD"},
+      {good + "INDIANGRASS,175000,0,100,,9.25\n[GRASSSEEDS/SQFT]\ndense\n", "Line 8 of the mix BAD"},
+      {good + "+MOON GRASS,175000,0,100,,9.25\n", "Can't find MOON GRASS"}};
+  for (const auto& [text, told] : files) {
+    std::ofstream(company.folder / "bad.mix") << text;
+    EXPECT_EQ(company.play("open BLEND\ngo DE\nenter Mine\nenter | \ngo BN\nenter BAD\nmessage " + std::string(told) +
+                           "\nanswer\nexpect DE = Mine\nexpect IF:1 empty\nexpect QT:1 empty\n"),
+              "");
+  }
+}
+
+}

@@ -1,0 +1,249 @@
+// Seed that is sold, shipped from orders, brought back and paid, on a sample company.
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <random>
+#include <thread>
+#include "rightskit/rightskit.h"
+#include "tests/fixtures/reports.h"
+#include "tests/fixtures/session.h"
+
+namespace {
+
+const std::string asked =
+    "pass Customer has Prebuy\npass Calculate a discount | N\npass this season\npass Re-open | Y\npass has "
+    "been used\n"
+    "pass greater than order\npass below cost\npass exceed | Y\npass prohibited\npass special instructions\n";
+const std::string filed = "press F10\nexpect NA empty\n";
+
+// Another one plays other work: TEST_SEED=7.
+int seed() {
+  const char* const asked = std::getenv("TEST_SEED");
+  return asked ? 100 * std::atoi(asked) : 0;
+}
+
+struct seed_seller : testing::Test {
+  sample_company company{"seed"};
+
+  std::string play(const std::string& steps) { return company.play(asked + steps, "IRIS"); }
+  static std::string lot_has(const char* lot, const char* stock, const char* cost) {
+    return std::string("open LOT\nenter ") + lot + "\nexpect ONHAND = " + stock + "\nexpect COST = " + cost +
+           "\npress F9\n";
+  }
+  static std::string order_has(const char* open, const char* status) {
+    return std::string("open KO\ngo ON\nenter 26001\nclick Shipping\nexpect QO:1 = ") + open +
+           (*status ? "\nexpect FL = " + std::string(status) : "\nexpect FL empty") + "\npress F9\n";
+  }
+  static std::string undone(const char* letter) {
+    return std::string("press F8\nmessage or delete\nanswer ") + letter + "\nexpect @ = Add:\n";
+  }
+};
+
+// 28500 pounds lie there at 2.05, and 10000 more come at 2.15, what they should cost.
+TEST_F(seed_seller, takes_from_a_lot_what_its_lines_cost) {
+  EXPECT_EQ(
+      play("open NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.A26\nexpect UC:1 = 2.0500\n" + filed +
+           "press F9\n" + lot_has("ALF301.A26", "28400.0000", "2.0500") +
+           // Bought dearer, the rest costs more, and what was sold before keeps its cost.
+           "open VB\nenter BASIN | B-1 | 10000 | ALF301.A26\npress F10\nexpect NM empty\npress F9\n" +
+           lot_has("ALF301.A26", "38400.0000", "2.0760") +
+           "open NV\ngo NV\nenter 1001\ngo DE:1\nenter Certified\n" + filed + "press F9\n" +
+           lot_has("ALF301.A26", "38400.0000", "2.0760") +
+           // A cost that somebody types is what the lot gives up.
+           "open NV\nenter LINDEN\ngo QO:1\nenter 500 | ALF301.A26\nclick Costs\ngo UC:1\nenter 10.00\n" +
+           filed + "press F9\n" + lot_has("ALF301.A26", "37900.0000", "1.9715") +
+           "open NV\ngo NV\nenter 1002\nexpect @ = Select:\n" + undone("V") +
+           "go NV\nenter 1001\nexpect @ = Select:\n" + undone("D") + "press F9\n" +
+           lot_has("ALF301.A26", "38500.0000", "2.0760")),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(seed_seller, ships_an_order_and_gives_it_back_just_that) {
+  const std::string ship = "click Shipping\ngo KO:1\nenter 26001\nexpect QS:1 = 100\ngo QS:1\nenter ";
+  EXPECT_EQ(play("open KO\nenter RUSK\ngo FL\nenter 3\ngo OQ:1\nenter 100 | ALF301.A26\n" + filed +
+                 "press F9\n" + "open NV\nenter RUSK\n" + ship + "30\n" + filed + "press F9\n" +
+                 order_has("70", "3") + "open NV\ngo NV\nenter 1001\ngo QS:1\nenter 100\n" + filed +
+                 "press F9\n" + order_has("0", "1,3") + "open NV\ngo NV\nenter 1001\nexpect @ = Select:\n" +
+                 undone("V") + "press F9\n" + order_has("100", "3")),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 100 pounds come back of 1001, and 1001 shows them as paid.
+TEST_F(seed_seller, credits_what_comes_back) {
+  const std::string stock = lot_has("ALF301.A26", "28450.0000", "2.0500");
+  EXPECT_EQ(play("open NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.A26\ngo UP:1\nenter 3.50\n" + filed +
+                 "press F9\n" +
+                 "open ARMEMO\nenter RUSK\ngo QO:1\nenter -50 | ALF301.A26\ngo UP:1\nenter 3.50\nexpect GT = "
+                 "-175.00\n"
+                 "click Details\ngo TO\nenter 1001\n" +
+                 filed + "press F9\n" + stock +
+                 "open NV\ngo NV\nenter 1001\nexpect PD = 175.00\npress F9\n"
+                 "open ARMEMO\ngo NV\nenter 1002\nexpect @ = Select:\nexpect TO = 1001\npress F8\nmessage "
+                 "paid\nanswer Y\n"
+                 "message or delete\nanswer V\nexpect @ = Add:\npress F9\n"
+                 "open NV\ngo NV\nenter 1001\nexpect PD = 0\npress F9\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(seed_seller, is_told_what_keeps_an_invoice_from_being_filed) {
+  EXPECT_EQ(
+      play("open NV\ngo QO:1\nenter 1\npress F10\nmessage Name error\nanswer\nexpect at NA\nenter SANDHILL\n"
+           "message requires Purchase\nanswer\ngo QO:1\nenter 10 | ALF301.A26\npress F10\n"
+           "message requires purchase order\nanswer\nexpect at PR\nenter PO-7\n"
+           "click Costs\ngo HI:1\nenter 5020\npress F10\nmessage Must use INVENTORY\nanswer\ngo HI:1\nenter "
+           "1210\n"
+           "click Details\ngo FL\nenter 0\nmessage You must use F8\nanswer\n" +
+           filed),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 200 pounds are four bags. Their tags come from the company's series, with a check digit.
+TEST_F(seed_seller, numbers_the_pallets_of_a_line) {
+  const std::string tags = "2600017,2600024,2600031,2600048,2600055";
+  EXPECT_EQ(play("open NV\nenter OTTO\ngo QO:1\nenter 200 | ALF301.A26\nexpect LG:1 = 4030\nclick Shipping\n"
+                 "double-click PT:1\nexpect P1:4 = 2600048\npress Enter Enter\nexpect P1:5 = 2600055\n"
+                 "click Back to the line\nexpect PT:1 = " +
+                 tags + "\n" + filed + "go NV\nenter 1001\nexpect PT:1 = " + tags + "\n"),
+            "");
+}
+
+struct seed_seller_with_forms : seed_seller {
+  const std::filesystem::path printed = company.folder / "printed";
+
+  void print_after_filing(const char* forms) {
+    std::filesystem::create_directory(printed);
+    setenv("CUPS_SERVER", (company.folder / "nobody").c_str(), 1);
+    const int db = company.open();
+    ASSERT_TRUE(create_administrator("IRIS", "secret") && sign_on("IRIS", "secret"));
+    ASSERT_TRUE(put_setting(db, "PDF FOLDER", printed.c_str()) && put_setting(db, "PIM", forms));
+    company.close();
+  }
+  void expect_printed(std::initializer_list<const char*> parts) const {
+    std::string all;
+    for (const std::string& name : files_in(printed)) all += squeezed(text_of_pdf(printed / name));
+    std::filesystem::remove_all(printed);
+    std::filesystem::create_directory(printed);
+    for (const char* part : parts) EXPECT_NE(all.find(part), all.npos) << part << "\n" << all;
+  }
+};
+
+// Filed, an invoice prints its picking list and the label; the customer's copy has lots, tests and discounts,
+// and what was agreed by pure live seed.
+TEST_F(seed_seller_with_forms, tells_customers_what_the_seed_is) {
+  print_after_filing("9A");
+  EXPECT_EQ(play("open NV\nenter OTTO\nenter PO-88\ngo QO:1\nenter 20 | CRN4210.4210-F | 300 | "
+                 "BRM40.B7\nclick Fees\n"
+                 "go DS:1\nenter 5.00\nclick Seed\ngo PL:2\nclick Sale\nexpect QS:2 = 244.74\n"
+                 "press F10\nexpect screen NV\nexpect NA empty\npress F9\n"),
+            "");
+  expect_printed({"Picking List", "CRN4210 HYBRID CORN, 4210, 108 days 20 20 U", "Lot 4210-F, 80M BAG:WH1",
+                  "Otto & Sons Turf", "Invoice 1001, your order PO-88"});
+  EXPECT_EQ(play("open PRT115\nenter 1001\npress F3 F9\nexpect menu"), "");
+  expect_printed({"20 20 U 241.00 4,820.00", "germination 96%, purity 99.8%", "Less a discount of 5%",
+                  "244.74 244.74 Lb 4.3883 1,074.00", "pure live seed", "Discounts -241.00",
+                  "Subtotal 5,653.00"});
+}
+
+TEST_F(seed_seller_with_forms, gives_a_receipt_at_the_till) {
+  print_after_filing("8");
+  std::filesystem::create_directories(company.folder / "quorvald");
+  std::ofstream(company.folder / "quorvald/station.ini") << "STATION ID=T1\nPOS PREFS T1=IS=S,PP=PDF\n";
+  EXPECT_EQ(
+      play("open POS\ntype ~A26^\nexpect GT = 199.92\ngo TEN:1\nenter 200\npress F10\nexpect NV = 1002\n"),
+      "");
+  expect_printed({"Receipt 1001", "FORAGE ALFALFA", "Lot A26", "Subtotal 189.50", "Sales tax 10.42",
+                  "Total $199.92", "Cash 200.00", "Change 0.08"});
+}
+
+// Each station works on invoices of its own, by chance, but all sell the same lots and ship the same order,
+// and one buys more of them meanwhile.
+TEST_F(seed_seller, leaves_sound_books_when_three_stations_work_at_once) {
+  ASSERT_EQ(
+      play("open KO\nenter RUSK\ngo FL\nenter 3\ngo OQ:1\nenter 9000 | ALF301.A26 | 90 | SOY24.24-01\n" +
+           filed),
+      "");
+  const auto work = [&](int station) {
+    std::mt19937 dice(static_cast<unsigned>(station + seed()));
+    const auto upto = [&](int n) { return static_cast<int>(dice() % static_cast<unsigned>(n)); };
+    const auto number = [&](int n) { return "S" + std::to_string(station) + "-" + std::to_string(n); };
+    const auto find = [&](int n) { return "go NV\nenter " + number(n) + "\nexpect @ = Select:\n"; };
+    std::string steps = asked + "open NV\n";
+    std::vector<int> states;  // of each invoice: 0 gone, 1 stands, 2 voided
+    for (int step = 0; step < 16; ++step) {
+      const int n = states.empty() ? 0 : upto(static_cast<int>(states.size()));
+      const std::string quantity = std::to_string(1 + upto(50));
+      const std::string changes[] = {"go QS:1\nenter " + quantity + "\n",
+                                     "click Seed\ngo PL:1\nclick Sale\n",
+                                     "click Costs\ngo UC:1\nenter 2." + quantity + "\nclick Sale\n",
+                                     "go UM:1\nenter U\n",
+                                     "click Details\ngo FL\nenter A\nclick Sale\n",
+                                     "click Details\ngo FL\nenter 7\nclick Sale\n",
+                                     "click Details\ngo FL\nenter 4\nclick Sale\n",
+                                     "go IN:1\nenter BRM40.B7\n",
+                                     "go DE:1\nenter Certified\n"};
+      if (states.size() < 3 || upto(4) == 0) {
+        const bool ships = upto(2);
+        steps +=
+            "enter RUSK\ngo NV\nenter " + number(static_cast<int>(states.size())) + "\n" +
+            (ships ? "click Shipping\ngo KO:1\nenter 26001\ngo QS:2\nenter 3\nclick Sale\ngo QS:1\nenter "
+                   : "go IN:1\nenter ALF301.A26\ngo QO:1\nenter ") +
+            quantity + "\n" + filed;
+        states.push_back(1);
+      } else if (states[n] == 1 && upto(3)) {
+        steps += find(n) + changes[upto(std::size(changes))] + filed;
+      } else if (states[n]) {
+        const bool removes = upto(4) == 0;
+        steps += find(n) + undone(removes ? "D" : states[n] == 1 ? "V" : "U");
+        states[n] = removes ? 0 : 3 - states[n];
+      }
+      if (station == 1 && step % 5 == 0)
+        steps += "press F9\nopen VB\nenter BASIN | B-" + std::to_string(step) +
+                 " | 700 | ALF301.A26\npress F10\nexpect NM empty\npress F9\nopen NV\n";
+    }
+    return company.play(steps, "IRIS");
+  };
+  std::array<std::string, 3> said;
+  std::vector<std::thread> stations;
+  for (int n = 0; n < 3; ++n) stations.emplace_back([&, n] { said[n] = work(n + 1); });
+  for (std::thread& t : stations) t.join();
+  EXPECT_EQ(said, (std::array<std::string, 3>{}));
+  EXPECT_EQ(company.check(), "");
+}
+
+// Killed while it holds the table's lock: in the midst of a filing that takes from lots and an order.
+TEST_F(seed_seller, that_dies_while_filing_leaves_whole_invoices_only) {
+  ASSERT_EQ(
+      play("open KO\nenter RUSK\ngo FL\nenter 3\ngo OQ:1\nenter 9000 | ALF301.A26 | 900 | SOY24.24-01\n" +
+           filed),
+      "");
+  std::string steps = "sign on IRIS secret\npass Filing broke off\n" + asked + "open NV\n";
+  for (int n = 0; n < 300; ++n)
+    steps +=
+        "enter RUSK\nclick Shipping\ngo KO:1\nenter 26001\ngo QS:1\nenter 2\ngo QS:2\nenter 1\nclick Sale\n" +
+        filed;
+  const std::string script = company.folder / "sales.script", program = built("kelmar");
+  std::ofstream(script) << steps;
+  setenv("XDG_CONFIG_HOME", company.folder.c_str(), 1);
+  setenv("QT_QPA_PLATFORM", "offscreen", 1);
+  for (int round = 0; round < 4; ++round) {
+    const int db = company.open();
+    const std::uint64_t table_lock = chain_key(get_global_record()->tables[T_SEED_INVOICE][db].number);
+    const pid_t station = fork();
+    if (!station)
+      _exit(execl(program.c_str(), "kelmar", "--script", script.c_str(), company.file.c_str(), nullptr));
+    while (!TestLock(db, table_lock, 0, nullptr, 0, nullptr)) {
+      ASSERT_EQ(waitpid(station, nullptr, WNOHANG), 0) << "it was never seen filing";
+      usleep(50);
+    }
+    usleep(round * 300);
+    kill(station, SIGKILL);
+    waitpid(station, nullptr, 0);
+    company.close();
+    EXPECT_EQ(company.check(), "");
+  }
+}
+
+}
