@@ -8,8 +8,8 @@ blend_totals blended(const std::vector<blend_part>& parts) {
   seed_tests& sum = all.tests;
   double pure = 0, weighed = 0;  // the second: where germination or purity is told at all
   const auto tells = [&](double seed_tests::*test) {
-    return std::ranges::any_of(
-        parts, [&](const blend_part& p) { return p.pounds() != 0 && p.tests.*test != 0; });
+    return std::ranges::any_of(parts,
+                               [&](const blend_part& p) { return p.pounds() != 0 && p.tests.*test != 0; });
   };
   const auto told_or_whole = [](double test) { return test != 0 ? test : 1; };
   for (const blend_part& p : parts) {

@@ -1,7 +1,8 @@
 // What a finished lot is told besides its stock and cost: tests, weeds and other crops, what it was made of.
 //
-// A lot that holds seed already gets the mean of that and of the blend, by weight. The blend keeps with its line the
-// tests that it has given, so that just those are taken back when it is changed or voided, never a laboratory's.
+// A lot that holds seed already gets the mean of that and of the blend, by weight. The blend keeps with its
+// line the tests that it has given, so that just those are taken back when it is changed or voided, never a
+// laboratory's.
 #include <cmath>
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
@@ -19,11 +20,11 @@ constexpr double whole = 10000;
 // Tests stand in columns, the newest on top.
 using l = lot::text;
 constexpr int germination_columns[] = {
-    l::germination,     l::hard_seed,       l::germination_date, l::germination_total, l::germination_54,
-    l::germination_55,  l::germination_56,  l::germination_57,   l::germination_58,    l::germination_59,
-    l::germination_22,  l::germination_23,  l::germination_24,   l::germination_25,    l::germination_83,
-    l::germination_84,  l::germination_107, l::germination_112,  l::germination_134,   l::germination_136,
-    l::germination_used, l::germination_88, l::germination_141};
+    l::germination,      l::hard_seed,       l::germination_date, l::germination_total, l::germination_54,
+    l::germination_55,   l::germination_56,  l::germination_57,   l::germination_58,    l::germination_59,
+    l::germination_22,   l::germination_23,  l::germination_24,   l::germination_25,    l::germination_83,
+    l::germination_84,   l::germination_107, l::germination_112,  l::germination_134,   l::germination_136,
+    l::germination_used, l::germination_88,  l::germination_141};
 constexpr int purity_columns[] = {l::purity_date, l::purity,     l::weed_seed,  l::other_crop, l::inert,
                                   l::hard_inert,  l::purity_85,  l::purity_89,  l::purity_90,  l::purity_93,
                                   l::purity_94,   l::purity_129, l::purity_130, l::purity_131, l::purity_132,
@@ -49,7 +50,7 @@ void put_mark(record_buffer* r, int column) {
     if (!text_in(r, column, n).empty()) return occ_put_text2(r, column, 1, ticked);
 }
 
-// What the blend has given -----------------------------------------------------------------------------------
+// What the blend has given ---------------------------------------------------------------------------------
 
 std::string test_as_text(const record_buffer* r, std::initializer_list<int> columns, int line) {
   std::string all;
@@ -63,8 +64,8 @@ std::string purity_as_text(const record_buffer* r, int line) {
   return test_as_text(r, {l::purity_date, l::purity, l::weed_seed}, line);
 }
 
-void take_test_back(record_buffer* r, const std::string& given, std::string (*as_text)(const record_buffer*, int),
-                    std::span<const int> columns) {
+void take_test_back(record_buffer* r, const std::string& given,
+                    std::string (*as_text)(const record_buffer*, int), std::span<const int> columns) {
   for (int n = 1; !given.empty() && n <= occ_count(r, columns[0]); ++n)
     if (as_text(r, n) == given) return remove_test(r, columns, n);
 }
@@ -74,12 +75,13 @@ void take_tests_back(record_buffer* r, const std::string& given) {
   take_test_back(r, get::behind(given, '|'), purity_as_text, purity_columns);
 }
 
-// The blend as its record tells it ---------------------------------------------------------------------------
+// The blend as its record tells it -------------------------------------------------------------------------
 
 struct stored_blend {
   int db;
   const record_buffer* sheet;
-  std::vector<sheet_line> from = sheet_lines(sheet, sheet_side::from), to = sheet_lines(sheet, sheet_side::to);
+  std::vector<sheet_line> from = sheet_lines(sheet, sheet_side::from),
+                          to = sheet_lines(sheet, sheet_side::to);
   double pounds = 0;  // of seed that went in
 
   stored_blend(int database, const record_buffer* r) : db(database), sheet(r) {
@@ -89,10 +91,13 @@ struct stored_blend {
     const quiet_units quiet;
     const seed_goods goods = line.goods(db);
     double quantity = static_cast<double>(line.quantity) / quantity_one;
-    if (!line.quantity || goods.has_class("NSD") || !to_uomf(&quantity, line.in_unit(), {"L"}, goods)) return 0;
+    if (!line.quantity || goods.has_class("NSD") || !to_uomf(&quantity, line.in_unit(), {"L"}, goods))
+      return 0;
     return quantity;
   }
-  double part(int column, int line) const { return static_cast<double>(number_in(sheet, column, line)) / whole; }
+  double part(int column, int line) const {
+    return static_cast<double>(number_in(sheet, column, line)) / whole;
+  }
   seed_tests tests(int line) const {
     return {.purity = part(text::to_purity, line),
             .germination = part(text::to_germination, line),
@@ -113,11 +118,19 @@ bool is_same_seed(const std::vector<sheet_line>& a, const std::vector<sheet_line
 
 // Seed in the lot that was never tested counts like the blend.
 seed_tests mixed(const seed_tests& blend, seed_tests old, double old_share) {
-  if (old.germination == 0) old.germination = blend.germination, old.hard = blend.hard;
-  if (old.purity == 0) old = {blend.purity, old.germination, old.hard, blend.weed, blend.other, 0, blend.hard_inert};
+  if (old.germination == 0) {
+    old.germination = blend.germination;
+    old.hard = blend.hard;
+  }
+  if (old.purity == 0) {
+    const seed_tests grown = old;
+    old = blend;
+    old.germination = grown.germination;
+    old.hard = grown.hard;
+  }
   seed_tests all;
-  for (double seed_tests::*test : {&seed_tests::purity, &seed_tests::germination, &seed_tests::hard, &seed_tests::weed,
-                                   &seed_tests::other, &seed_tests::hard_inert})
+  for (double seed_tests::*test : {&seed_tests::purity, &seed_tests::germination, &seed_tests::hard,
+                                   &seed_tests::weed, &seed_tests::other, &seed_tests::hard_inert})
     all.*test = blend.*test * (1 - old_share) + old.*test * old_share;
   return all;
 }
@@ -204,7 +217,7 @@ void mix_found(record_buffer* r, const stored_blend& b, double old_share) {
   }
 }
 
-// Of what it was made ----------------------------------------------------------------------------------------
+// Of what it was made --------------------------------------------------------------------------------------
 
 void put_components(record_buffer* r, const stored_blend& b) {
   column names, germinations, shares;

@@ -61,8 +61,8 @@ void follow_share(blend_block& m, int line) {
   const auto at = static_cast<std::size_t>(line) - 1;
   if (at >= parts.size() || parts[at].share == 0) return;
   const double yield = static_cast<double>(m.to.share.number()) / quantity_one;
-  const double pounds = m.last_was_a_share ? ratio(blended(parts).pounds, yield)
-                                           : parts[at].pounds() / parts[at].share;
+  const double pounds =
+      m.last_was_a_share ? ratio(blended(parts).pounds, yield) : parts[at].pounds() / parts[at].share;
   if (pounds == 0) return;
   fill_by_shares(parts, pounds, m.last_was_a_share ? -1 : line - 1);
   put_quantities(m.from, parts);
@@ -77,8 +77,8 @@ void follow_share(blend_block& m, int line) {
 
 // A further finished lot is like the first, until something else is told.
 void continue_first(const blend_side& at, int line) {
-  for (const field f : {at.unit, at.package, at.location, at.germination, at.hard, at.purity, at.weed, at.other,
-                        at.inert, at.hard_inert})
+  for (const field f : {at.unit, at.package, at.location, at.germination, at.hard, at.purity, at.weed,
+                        at.other, at.inert, at.hard_inert})
     if (line > 1 && f.empty(line)) f.put(f.text(), line);
 }
 
@@ -100,8 +100,8 @@ void follow_finished_item(const blend_block& m, int line) {
 
 // Units and packages ----------------------------------------------------------------------------------------
 
-// The quantity is as typed, only its cost follows. Finished seed is still all that there is, if it was that, or if it
-// was told by the acres that it is for.
+// The quantity is as typed, only its cost follows. Finished seed is still all that there is, if it was that,
+// or if it was told by the acres that it is for.
 void follow_unit(const blend_block& m, const blend_side& at, int line) {
   constexpr amount all = quantity_one;
   if (&at == &m.from) {
@@ -156,7 +156,8 @@ int line_field() {
   else if (current == m.to.germination)
     renew_blend(m, finding::all_but_germination);
   else if (current == m.from.item || current == m.from.quantity) {
-    if (current == m.from.quantity && !m.from.no_seed.text(line).starts_with('Y')) forget_finished_quantity(m);
+    if (current == m.from.quantity && !m.from.no_seed.text(line).starts_with('Y'))
+      forget_finished_quantity(m);
     follow_component(m, line);
   } else if (is_component) {
     renew_blend(m);
@@ -183,7 +184,7 @@ int pls_field() {
   return 0;
 }
 
-// Further ways to a quantity ---------------------------------------------------------------------------------
+// Further ways to a quantity -------------------------------------------------------------------------------
 
 int weigh() {
   blend_block& m = current_blend();
@@ -226,7 +227,8 @@ int multiply_by_acres() {
   if (!acres || !ask_yes_no(message::caution, "Multiply quantities by acres") || !may_change(m)) return 0;
   for (const field quantity : {m.from.quantity, m.to.quantity})
     for (int n = quantity.lines(); n; --n)
-      if (const amount one = quantity.quantity(n)) put_units(quantity, rounded_product(one, acres, quantity_one), n);
+      if (const amount one = quantity.quantity(n))
+        put_units(quantity, rounded_product(one, acres, quantity_one), n);
   redisplay();
   return 0;
 }
