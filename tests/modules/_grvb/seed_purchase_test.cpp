@@ -1,13 +1,13 @@
 // Seed that is ordered, received and paid, on a sample company.
 #include "tables/seed_purchase.h"
 #include <gtest/gtest.h>
-#include <random>
 #include <thread>
 #include "get/common.h"
 #include "rightskit/rightskit.h"
 #include "seedstock/line_matching.h"
 #include "slotio/items.h"
 #include "tables/seed_purchase_order.h"
+#include "tests/fixtures/clerks/seed.h"
 #include "tests/fixtures/session.h"
 
 namespace {
@@ -222,31 +222,9 @@ void expect_receipts_add_up(int db, const char* number) {
 TEST_F(seed_buyer, leaves_sound_books_when_three_stations_work_at_once) {
   ASSERT_EQ(company.play("open BQ\nenter BASIN | 9000 | CLV12 | 90 | SOY24\n" + filed, "IRIS"), "");
   const auto work = [&](int station) {
-    std::mt19937 dice(static_cast<unsigned>(station));
-    const auto upto = [&](int n) { return static_cast<int>(dice() % static_cast<unsigned>(n)); };
-    std::string steps = "pass has been used\npass greater than on order\npass Re-open | Y\nopen VB\n";
-    std::vector<int> states;  // of each purchase: 0 gone, 1 stands, 2 voided
-    const auto find = [&](int n) {
-      return "go VI\nenter S" + std::to_string(station) + "-" + std::to_string(n) + "\nexpect @ = Select:\n";
-    };
-    for (int step = 0; step < 14; ++step) {
-      const int n = states.empty() ? 0 : upto(static_cast<int>(states.size()));
-      const std::string quantity = std::to_string(1 + upto(50));
-      if (states.size() < 3 || (upto(3) == 0)) {
-        steps +=
-            "enter BASIN | S" + std::to_string(station) + "-" + std::to_string(states.size()) +
-            "\nclick Receiving\ngo BQ:1\nenter 3001\ngo IN:1\nenter CLV12.C3\ngo IN:2\nenter SOY24.24-01\ngo "
-            "QR:1\nenter " +
-            quantity + "\ngo QR:2\nenter 3\nclick Invoice\n" + filed;
-        states.push_back(1);
-      } else if (states[n] == 1 && upto(2)) {
-        steps += find(n) + "go QR:1\nenter " + quantity + "\n" + filed;
-      } else if (states[n]) {
-        const bool removes = upto(4) == 0;
-        steps += find(n) + undone(removes ? "D" : states[n] == 1 ? "V" : "U");
-        states[n] = removes ? 0 : 3 - states[n];
-      }
-    }
+    seed_clerk buyer(seed_purchases, station);
+    std::string steps = buyer.begin();
+    for (int n = 0; n < 14; ++n) steps += buyer.deed();
     return company.play(steps, "IRIS");
   };
   std::array<std::string, 3> said;
