@@ -74,16 +74,18 @@ TEST_F(seed_plant, takes_another_variety_of_the_specie_from_a_contract_when_told
   };
   ASSERT_TRUE(put_setting(company.open(), "RESERVEFORGROWERPAYABLES", "2100"));
   company.close();
-  EXPECT_EQ(company.play("open GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\ngo UC:1\nenter 8.50\n"
-                         "press F10\nexpect NM empty\npress F9\n"
-                         "open INVENTORY\ngo CODE\nenter WHT89\ngo NAME\nenter 89\ngo SPECIE\nenter WHEAT\n"
-                         "go UNIT\nenter B\ngo BUSHEL\nenter 60LB\npress F10\nexpect CODE empty\npress F9\n"
-                         "open RECEIVER\nenter 3001 | WHT89.W25\nmessage add it now\nanswer Y\n"
-                         "enter 10000 | 4000\nexpect G4:1 = 2100\nexpect IP:1 = 251\n"
-                         "press F10\nmessage 89 not found on order\nanswer Y\nexpect GC empty\npress F9\n" +
-                         open_on_contract("900") + "open RECEIVER\ngo PN\nenter R701\nexpect @ = Select:\n" +
-                         undone("V") + "press F9\n" + open_on_contract("1000")),
-            "");
+  EXPECT_EQ(
+      company.play(
+          "open GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\ngo UC:1\nenter 8.50\n"
+          "press F10\nexpect NM empty\npress F9\n"
+          "open INVENTORY\ngo CODE\nenter WHT89\ngo NAME\nenter 89\ngo SPECIE\nenter WHEAT\n"
+          "go UNIT\nenter B\nclick Details\ngo BUSHEL\nenter 60LB\npress F10\nexpect CODE empty\npress F9\n"
+          "open RECEIVER\nenter 3001 | WHT89.W25\nmessage add it now\nanswer Y\n"
+          "enter 10000 | 4000\nexpect G4:1 = 2100\nexpect IP:1 = 251\n"
+          "press F10\nmessage 89 not found on order\nanswer Y\nexpect GC empty\npress F9\n" +
+          open_on_contract("900") + "open RECEIVER\ngo PN\nenter R701\nexpect @ = Select:\n" + undone("V") +
+          "press F9\n" + open_on_contract("1000")),
+      "");
   EXPECT_EQ(company.check(), "");
 }
 
