@@ -10,6 +10,7 @@
 #   suite_shared_by_modules(FOLDERS)       a static library for each: a plug-in takes of it what it calls, and
 #                                          each may call those that are named before it
 #   suite_modules_in(FOLDER)               a plug-in for each other folder below: only what it exports is visible
+#   suite_built_again(NAME MODEL)          the plug-in NAME has the files of MODEL, too, compiled with BUILT_AS_NAME
 #   suite_program(NAME FOLDER)             a program of one folder
 #   suite_programs_in(FOLDER)              a program for each .cpp file of the folder, in build/FOLDER
 #   suite_tests_in(FOLDER)                 a GoogleTest program for each *_test.cpp at any depth. In a folder
@@ -163,14 +164,26 @@ function(suite_shared_by_modules)
   set_property(GLOBAL PROPERTY suite_shared_by_modules ${before})
 endfunction()
 
+function(suite_built_again name model)
+  set_property(GLOBAL PROPERTY suite_model_of_${name} ${model})
+endfunction()
+
 function(suite_modules_in folder)
   get_property(shared GLOBAL PROPERTY suite_shared_by_modules)
   file(GLOB folders CONFIGURE_DEPENDS LIST_DIRECTORIES true ${folder}/*)
   foreach(path ${folders})
     get_filename_component(name ${path} NAME)
-    file(GLOB sources CONFIGURE_DEPENDS ${path}/*.cpp)
+    get_property(model GLOBAL PROPERTY suite_model_of_${name})
+    set(texts ${path}/*.cpp)
+    if(model)
+      list(APPEND texts ${folder}/${model}/*.cpp)
+    endif()
+    file(GLOB sources CONFIGURE_DEPENDS ${texts})
     if(sources AND NOT name IN_LIST shared)
       add_library(${name} MODULE ${sources})
+      if(model)
+        target_compile_definitions(${name} PRIVATE BUILT_AS_${name})
+      endif()
       target_link_libraries(${name} PRIVATE ${shared})
       set_target_properties(${name} PROPERTIES PREFIX "" CXX_VISIBILITY_PRESET hidden
                             LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/modules)

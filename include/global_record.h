@@ -127,7 +127,7 @@ struct global_record {
   char user_name[31], station_code[40];
   std::atomic<std::uint16_t> today;  // day number; it changes at midnight
   char time_text[20];                // written every second: read it through time_text() of bookkit.h
-  std::uint8_t seed_mode;            // 0x80: the seed family is installed
+  std::uint8_t seed_mode;            // the installed family: 0x80 seed, 0x20 floral
   char base_folder[100], base_subfolder[130];  // joined: where the company's files lie
   char alternative_folder[130], data_drive[100];
   // 0 running; 1 the user wants to end, and each screen gets F9: one whose user says No writes 0; 3 all tasks

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <span>
 
 #include "agrodata/agrodata.h"
 #include "alerts/alerts.h"
@@ -13,6 +14,7 @@
 #include "invoice_check.h"
 #include "job_stock_check.h"
 #include "jobcost/charges.h"
+#include "kelmar/worked_company.h"
 #include "order_check.h"
 #include "payment_check.h"
 #include "payroll/labour.h"
@@ -161,14 +163,15 @@ static bool add_agronomy_data(const std::filesystem::path& from, const std::file
   return !failed && import_agrodata(company_slot, from_utf8((to / "").c_str()));
 }
 
-static std::string fill_with_sample(const std::string& path) {
+// `sample`: the folder of the texts, beside that of the programs.
+static std::string fill_with_sample(const std::string& path, const char* sample) {
   const std::string programs = program_folder();
   if (!kelopen(from_utf8(programs + "QUORVALD.LIB").c_str()) || kelopen(path.c_str()) != company_slot ||
       !take_family(company_slot, from_utf8(programs)))
     return "It can't be opened.";
   get_global_record()->main_database = get_global_record()->default_database = company_slot;
   keep_tables();
-  const std::string texts = programs + (seed_mode() ? "../seed_company" : "../company");
+  const std::string texts = programs + "../" + sample;
   std::string fault = fill_company(texts);
   const std::filesystem::path folder = std::filesystem::path(to_utf8(path)).parent_path();
   if (fault.empty() && (!add_reports(texts + "/reports", folder) || !add_files(texts + "/files", folder)))
@@ -179,8 +182,8 @@ static std::string fill_with_sample(const std::string& path) {
   return kept || !fault.empty() ? fault : "The drive has failed.";
 }
 
-// It gets its name when it is whole.
-static int make_company(const char* folder, const char* family, bool sample) {
+// It gets its name when it is whole. `sample`: null leaves it empty.
+static int make_company(const char* folder, const char* family, const char* sample) {
   std::filesystem::path place = std::filesystem::absolute(folder).lexically_normal();
   if (!place.has_filename()) place = place.parent_path();
   const std::string file = place / "company.dat", draft = place / "company.new", name = place.filename();
@@ -201,34 +204,65 @@ static int make_company(const char* folder, const char* family, bool sample) {
     made = kelclose(db) && made;
   }
   std::string fault;
-  if (made && sample) in_one_run([&] { return (fault = fill_with_sample(path)).empty(); });
+  if (made && sample) in_one_run([&] { return (fault = fill_with_sample(path, sample)).empty(); });
   say_messages();
-  if (!fault.empty()) std::printf("%s\n", fault.c_str()), made = false;
-  made = made && disk_rename(path.c_str(), from_utf8(file.c_str()).c_str());
+  if (!fault.empty()) std::printf("%s\n", fault.c_str());
+  made = made && fault.empty() && disk_rename(path.c_str(), from_utf8(file.c_str()).c_str());
   if (!made) std::filesystem::remove(draft, failed);
   std::printf(made ? "%s is ready.\n" : "%s can't be made.\n", file.c_str());
   return !made;
 }
-static int make_empty_company(const char* folder) { return make_company(folder, "", false); }
-static int make_sample_company(const char* folder) { return make_company(folder, "", true); }
-static int make_empty_seed_company(const char* folder) { return make_company(folder, "seed", false); }
-static int make_sample_seed_company(const char* folder) { return make_company(folder, "seed", true); }
+
+// The word behind the folder, and the texts from which such a company is made.
+struct company_kind {
+  const char *word, *family, *texts, *what;
+};
+static constexpr company_kind firms[] = {
+    {"", "", "", "of any trade"},
+    {"seed", "seed", "", "of the seed trade: varieties, lots, growers"},
+    {"floral", "floral", "", "of the floral trade: boxes, nurseries"},
+};
+static constexpr company_kind samples[] = {
+    {"", "", "company", "a dealer in farm and garden supplies"},
+    {"seed", "seed", "seed_company", "a seed company, with varieties and lots"},
+    {"marketer", "floral", "marketer_company", "a floral marketer, who sells by the box what nurseries grow"},
+    {"nursery", "floral", "nursery_company", "one of those nurseries"},
+};
+
+static int make_empty_company(const char* folder, const company_kind& kind) {
+  return make_company(folder, kind.family, nullptr);
+}
+static int make_sample_company(const char* folder, const company_kind& kind) {
+  return make_company(folder, kind.family, kind.texts);
+}
+static int make_worked_company(const char* folder, const company_kind& kind) {
+  if (const int result = make_sample_company(folder, kind)) return result;
+  std::printf("Its people are filing the work of three months...\n");
+  std::fflush(stdout);
+  const std::string fault =
+      add_work(std::string(folder) + "/company.dat", program_folder() + "../" + kind.texts);
+  if (!fault.empty()) std::printf("%s\n", fault.c_str());
+  return !fault.empty();
+}
+static int check_file(const char* file, const company_kind&) { return check(file); }
+static int mend_file(const char* file, const company_kind&) { return mend(file); }
 
 static constexpr struct {
   const char *word, *argument, *what;
-  int (*run)(const char* argument);
-  const char* family = "";  // the word behind the argument
+  int (*run)(const char* argument, const company_kind&);
+  std::span<const company_kind> kinds = {firms, 1};
 } commands[] = {
-    {"--new-company", "FOLDER", "makes an empty company there: company.dat", make_empty_company},
-    {"--sample-company", "FOLDER", "the same with accounts, names and items to try things on",
-     make_sample_company},
-    {"--new-company", "FOLDER", "an empty company of a seed firm: varieties, lots, growers",
-     make_empty_seed_company, "seed"},
-    {"--sample-company", "FOLDER", "the same with varieties and lots to try things on",
-     make_sample_seed_company, "seed"},
-    {"--check", "FILE", "reads a whole database and names what is wrong with it or its books", check},
+    {"--new-company", "FOLDER", "makes an empty company there: company.dat", make_empty_company, firms},
+    {"--sample-company", "FOLDER", "one with accounts, names and goods to try things on", make_sample_company,
+     samples},
+    {"--worked-company",
+     "FOLDER",
+     "the same after three months of ordinary work, as ./run makes it",
+     make_worked_company,
+     {samples, 2}},
+    {"--check", "FILE", "reads a whole database and names what is wrong with it or its books", check_file},
     {"--mend", "FILE",
-     "builds damaged indexes, chains, free space and balances anew; records are never dropped", mend},
+     "builds damaged indexes, chains, free space and balances anew; records are never dropped", mend_file},
 };
 
 static void say_at_once(const char* text) {
@@ -239,13 +273,17 @@ static void say_at_once(const char* text) {
 int run_command(int count, char** words) {
   if (count < 2 || words[1][0] != '-') return -1;
   tell_waiting = say_at_once;
-  const char* family = count == 4 ? words[3] : "";
-  for (auto& c : commands)
-    if ((count == 3 || *family) && !std::strcmp(words[1], c.word) && !std::strcmp(family, c.family))
-      return c.run(words[2]);
+  const char* word = count == 4 ? words[3] : "";
+  for (const auto& c : commands)
+    for (const company_kind& kind : c.kinds)
+      if ((count == 3 || *word) && !std::strcmp(words[1], c.word) && !std::strcmp(word, kind.word))
+        return c.run(words[2], kind);
   std::printf("kelmar [COMPANY]  opens the main window\n");
   std::printf("kelmar --script FILE [COMPANY]  plays a session and checks it\n");
-  for (auto& c : commands)
-    std::printf("kelmar %s %s%s%s  %s\n", c.word, c.argument, *c.family ? " " : "", c.family, c.what);
+  for (const auto& c : commands) {
+    std::printf("kelmar %s %s  %s\n", c.word, c.argument, c.what);
+    for (const company_kind& kind : c.kinds.subspan(1))
+      std::printf("    %s %s  %s\n", c.argument, kind.word, kind.what);
+  }
   return 2;
 }

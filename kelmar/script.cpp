@@ -139,7 +139,9 @@ void close_passed_messages() {
     messages();
     const auto come = std::ranges::find_if(passed, [](const std::vector<std::string>& p) {
       const std::string text = from_utf8(p[0]);
-      return std::erase_if(shown, [&](auto& s) { return text_find_nocase(s.text.c_str(), text.c_str()); });
+      return std::erase_if(shown, [&](auto& s) {  // notes go by themselves
+        return s.awaits != answer_kind::none && text_find_nocase(s.text.c_str(), text.c_str());
+      });
     });
     if (come == passed.end()) return;
     if (come->size() > 1)

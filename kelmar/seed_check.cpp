@@ -171,15 +171,16 @@ void seed_books::check_receipts(const record_buffer* order) {
     const record_ptr r(rcred(db, occ_value(order, seed_purchase_order::value::purchases, n)));
     const bool is_sheet = r && head_of(r.get())->file == company_table(db, T_PROCESS, process::table);
     const fixed_place flags = is_sheet ? process::fixed::flags : seed_purchase::fixed::flags;
-    const bool stands = r && !(fixed_int(r.get(), flags) & seed_purchase::flags::voided) &&
-                        occ_locate_value(r.get(), is_sheet ? process::value::contract : seed_purchase::value::order,
-                                         head_of(order)->address);
+    const bool stands =
+        r && !(fixed_int(r.get(), flags) & seed_purchase::flags::voided) &&
+        occ_locate_value(r.get(), is_sheet ? process::value::contract : seed_purchase::value::order,
+                         head_of(order)->address);
     if (!stands) tell(numbered(order, "Purchase order ") + " lists a purchase that doesn't receive it");
   }
 }
 
-// A sheet has an entry of its number, and that a journal record. What a line posts to the inventory account is what its
-// lot has gained or lost.
+// A sheet has an entry of its number, and that a journal record. What a line posts to the inventory account
+// is what its lot has gained or lost.
 void seed_books::check_sheet(const record_buffer* r) {
   using text = process::text;
   using value = process::value;
@@ -187,12 +188,14 @@ void seed_books::check_sheet(const record_buffer* r) {
   const std::string number = text_in(r, text::number), whose = "Sheet " + number;
   const record_ptr entry(rcred(db, occ_value(r, value::entry, 1)));
   const record_ptr journal(rcred(db, occ_value(entry.get(), seed_entry::value::journal, 1)));
-  if (text_in(entry.get(), seed_entry::text::number) != number) return tell(whose + " has no entry of its number");
+  if (text_in(entry.get(), seed_entry::text::number) != number)
+    return tell(whose + " has no entry of its number");
   if (!journal) return tell(whose + " has no journal record");
   const std::int64_t flags = fixed_int(r, process::fixed::flags);
   const bool has_moved = !(flags & (is::voided | is::unfinished | is::is_template | is::bill_of_materials));
   if (flags & is::voided) return;
-  const int from_lines = std::max(occ_count_values(r, value::from_variety), occ_count_values(r, value::from_lot));
+  const int from_lines =
+      std::max(occ_count_values(r, value::from_variety), occ_count_values(r, value::from_lot));
   // `posting`: that of the line's stock account, in the entry.
   const auto check_line = [&](int n, int moved_text, int posting) {
     const std::string moved = text_in(r, moved_text, n);

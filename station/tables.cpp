@@ -74,13 +74,14 @@ void database_opened(int db) {
 }
 
 bool take_family(int db, const std::string& libraries) {
-  constexpr std::uint8_t seed_family = 0x80;
-  const bool seed = is_seed_company(db);
-  global.seed_mode = seed ? global.seed_mode | seed_family : global.seed_mode & ~seed_family;
-  if (!seed) return true;
+  constexpr std::uint8_t seed_family = 0x80, floral_family = 0x20;
+  const std::string family = company_family(db);
+  const bool seed = family == "seed";
+  global.seed_mode &= ~(seed_family | floral_family);
+  global.seed_mode |= seed ? seed_family : family == "floral" ? floral_family : 0;
   const task_block& seed_support = task_blocks[static_cast<int>(task_block_order::grkit)];
-  if (seed_support.start) seed_support.start();  // this task is older than the company
-  return libraries.empty() || kelopen((libraries + "$seed$.lib").c_str());
+  if (seed && seed_support.start) seed_support.start();  // this task is older than the company
+  return family.empty() || libraries.empty() || kelopen((libraries + "$" + family + "$.lib").c_str());
 }
 
 void keep_tables() {

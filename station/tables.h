@@ -2,8 +2,9 @@
 #pragma once
 #include <string>
 
-// Before keep_tables: a seed company has tables and screens of its own. They lie in "$seed$.lib" in the folder
-// `libraries`; "" when only the file is looked at. False, after a message: that can't be opened.
+// Before keep_tables: seed and floral companies have tables and screens of their own. They lie in
+// "$seed$.lib" and "$floral$.lib" in the folder `libraries`; "" when only the file is looked at. False, after
+// a message: that can't be opened.
 bool take_family(int db, const std::string& libraries);
 
 void keep_tables();             // of the company, and from now on of each database that is opened

@@ -173,7 +173,8 @@ bool put_screens(int db, const std::vector<screen_text>& screens) {
 
 // Programs of a family's library read the tables that all have, too. So they are tried where both are.
 bool try_programs(std::vector<table_text> tables, const std::vector<table_text>& standard,
-                  const std::vector<screen_text>& screens, const folder& reports, const std::string& library) {
+                  const std::vector<screen_text>& screens, const folder& reports,
+                  const std::string& library) {
   for (const table_text& table : standard)
     if (!std::ranges::count(tables, table.number, &table_text::number)) tables.push_back(table);
   const std::string trial = folder(library).replace_extension(".trial");
@@ -209,7 +210,9 @@ int main(int count, char** arguments) {
   std::vector<std::string> errors;
   std::vector<table_text> standard;
   if (count == 6) standard = read_table_texts((folder(arguments[5]) / "tables").c_str(), errors);
-  std::vector<table_text> tables = read_table_texts((texts / "tables").c_str(), errors, standard);
+  std::vector<table_text> tables;
+  if (std::filesystem::exists(texts / "tables"))
+    tables = read_table_texts((texts / "tables").c_str(), errors, standard);
   for (const table_text& table : standard)  // holds the columns of the others
     if (table.name == rep_vars::table) tables.push_back(table);
   load_modules(arguments[3]);
@@ -219,7 +222,8 @@ int main(int count, char** arguments) {
   const std::string library = std::filesystem::absolute(arguments[4]);
   if (errors.empty() && !try_programs(tables, standard, screens, texts / "reports", library))
     errors.push_back("its programs can't be compiled");
-  if (errors.empty() && !write_library(tables, screens, arguments[2], texts / "reports", library.c_str(), errors))
+  if (errors.empty() &&
+      !write_library(tables, screens, arguments[2], texts / "reports", library.c_str(), errors))
     errors.push_back(library + " can't be written");
   for (const shown_text& shown : take_shown()) errors.push_back(shown.text);
   for (const std::string& error : errors) std::fprintf(stderr, "%s\n", error.c_str());

@@ -1,9 +1,10 @@
 # Sourced by ./run and ./test: the Debian packages that the suite is built from and runs with.
-packages="g++ cmake ninja-build mold ccache libgtest-dev qt6-base-dev xdg-utils libfreetype-dev libcups2-dev fonts-liberation2 librsvg2-bin libxlsxwriter-dev"
+packages="g++ cmake ninja-build mold ccache libgtest-dev qt6-base-dev xdg-utils libfreetype-dev libcups2-dev fonts-liberation2 librsvg2-bin libxlsxwriter-dev libcurl4-openssl-dev"
 test_packages="zxing-cpp-tools"  # reads barcodes back
 test_packages="$test_packages poppler-utils libreoffice-calc-nogui libreoffice-writer-nogui"  # read reports back
 test_packages="$test_packages cups cups-client"  # a print service of the tests' own
 test_packages="$test_packages hledger"  # adds up the same books
+test_packages="$test_packages python3-pyftpdlib"  # a partner's FTP server
 
 # Installs what is missing of the packages named, through sudo where the user isn't root.
 install_missing() {

@@ -248,6 +248,7 @@ struct document {
   bool (*prepare)(document_block&, deed);
 
   // Its own words for questions that all kinds ask. Null: the usual ones.
+  bool save_keys_stay;  // each key that saves keeps the filed document on the screen
   const char *asks_to_copy, *asks_to_quit_new, *asks_to_quit_changed;
   // For the change log: its readable lines, and under which name it stands there. Null: its code, and copies.
   const char* logged_as;

@@ -427,7 +427,7 @@ bool save_key(document_block& b) {
   const PWS* task = current_pws();
   const int pressed = task->call_argument ? task->call_argument : task->last_key;
   b.memorize_key = pressed == memorize;
-  b.stay_key = pressed == stay;
+  b.stay_key = pressed == stay || b.kind->save_keys_stay;
   const char* question = b.screen && b.kind->asks_to_copy ? b.kind->asks_to_copy : "Copy this record";
   b.copy_key = pressed == copy && ask_yes_no(flags, question, 10, 20);
   return file_document(b);

@@ -3,6 +3,7 @@
 #include <chrono>
 
 #include "alerts/alerts.h"
+#include "bookkit/company.h"
 #include "tables/bq.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
@@ -86,6 +87,13 @@ std::vector<goods> goods_of(const record_buffer* r, const goods_fields& at, int 
   return all;
 }
 
+// Floral firms take orders for a whole category, "30 ROSES", and deliver whichever roses there are.
+bool stands_for(int db, mlDMA ordered, mlDMA sent) {
+  if (!floral_mode() || !ordered || !sent) return false;
+  const std::string number = text_in(record_ptr(rcred(db, ordered)).get(), inventory::text::number);
+  return number == text_in(record_ptr(rcred(db, sent)).get(), inventory::text::category);
+}
+
 // Of what is left, which is below 0 when too many have come.
 amount still_awaited(amount rest, amount ordered) {
   return ordered < 0 ? std::min<amount>(rest, 0) : std::max<amount>(rest, 0);
@@ -118,7 +126,8 @@ struct open_lines {
 // The lines of an invoice beside those of its order, both from 1.
 struct delivery {
   delivery(const order_kind& kind, const record_buffer* invoice, const record_buffer* order)
-      : ordered(invoice, kind.invoice.ordered),
+      : db(order->database),
+        ordered(invoice, kind.invoice.ordered),
         delivered(invoice, kind.invoice.delivered),
         order(kind, order),
         last(std::max(delivered.lines(), occ_count_values(invoice, kind.invoice.goods[0]))),
@@ -144,6 +153,8 @@ struct delivery {
                                       (!occurs || g.description.starts_with(w.description));
       if (fits) lines.push_back(n);
     }
+    for (int n = 1; n <= order.lines() && !occurs; ++n)
+      if (wanted[n].item != g.item && stands_for(db, wanted[n].item, g.item)) lines.push_back(n);
     return lines;
   }
 
@@ -162,6 +173,7 @@ struct delivery {
     return lines;
   }
 
+  int db;
   column ordered, delivered;
   open_lines order;
   int last;  // line of the invoice

@@ -140,6 +140,7 @@ int name_field() {
     return 0;
   }
   const field chosen{current_pws()->curprompt};
+  const int line = std::max<int>(current_pws()->curline, 1);
   const bool listed = star_typed();
   if (!was_edited() && !listed) return 0;
   const mlDMA found = getnam(look_up::empty_ok, name_kind::any);
@@ -147,7 +148,7 @@ int name_field() {
     take_star_back();
     return 0;
   }
-  chosen.put_link(found);
+  chosen.put_link(found, line);
   if (chosen != m.at.ship_to) return 0;
   take_tax_rate(m);
   add_up_order(m);

@@ -88,9 +88,12 @@ constexpr document_field fields[] = {
     {"IN",  0, by::item,    value::item, value::serial, marks},
     {"AC",  0, by::account, value::line_account, 0, parts},
     {"TA",  0, by::account, value::account,      1, parts},
-    // Of the seed trade
-    {.links = value::second_nursery},  {.links = value::line_name_1},  {.links = value::nursery},
-    {.links = value::line_name_2},
+    // Of floral firms: whom a line names, and the scans of its boxes
+    {.label = "NU", .search = by::name, .links = value::nursery},
+    {.label = "SF", .search = by::name, .links = value::second_nursery},
+    {.label = "XD", .search = by::name, .links = value::line_name_2},
+    {.label = "TK", .search = by::name, .links = value::line_name_1},
+    {.text = text::boxes_1},  {.text = text::boxes_2},  {.text = text::boxes_3},  {.text = text::boxes_4},
 };
 
 constexpr document_print prints[] = {

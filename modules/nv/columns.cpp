@@ -189,8 +189,10 @@ int quantity_field() {
   if ((!scans || was_edited()) && may_change(m)) {
     m.line_busy = true;
     const totals how = settle_field(m, line);
+    if constexpr (build.by_box) share_out_category(m, line);
     m.line_busy = false;
     calculate_totals(m, how);
+    if constexpr (build.by_box) number_boxes(m);
   }
   if (scans) {
     m.scan_pending = true;
@@ -203,12 +205,21 @@ int follow_lines() {
   nv_block& m = invoice_block();
   const int copied = m.copied_line;
   if (copied) part_from_job(m, copied + 1);
-  if (!follow_line_command(m)) return 0;
+  const bool to_add_up = follow_line_command(m);
+  if constexpr (build.by_box) number_boxes(m);
+  if (!to_add_up) return 0;
   if (m.at_till)
     enter_tender(m);
   else
     calculate_totals(m, totals::tax_from_rate);
   if (copied) redisplay();
+  return 0;
+}
+
+int line_code_clicked() {
+  nv_block& m = invoice_block();
+  line_code_field(m);
+  if constexpr (build.by_box) number_boxes(m);
   return 0;
 }
 

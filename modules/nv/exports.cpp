@@ -53,7 +53,7 @@ constexpr module_export exports[] = {
     {37, "quantity", quantity_field},
     {38, "show_cost", show_cost},
     {39, "PalletTag", pallet_tag},
-    {40, "LineCode", [] { return line_code_field(invoice_block()); }},
+    {40, "LineCode", line_code_clicked},
     {41, "nv_serial", nv_serial},
     {42, "serial_ini", serial_ini},
     {43, "serial_bar_code", serial_bar_code},
@@ -91,7 +91,15 @@ constexpr module_export exports[] = {
 
 }
 
+static std::vector<module_export> all_exports() {
+  std::vector<module_export> all(std::begin(exports), std::end(exports));
+  if constexpr (build.by_box) all.insert(all.end(), box_exports.begin(), box_exports.end());
+  return all;
+}
+
 extern "C" [[gnu::visibility("default")]] const module_table* module_exports() {
-  static const module_table table{"nv", exports, std::size(exports), nv_labels, nv_label_count};
+  static const std::vector<module_export> all = all_exports();
+  static const module_table table{build.module, all.data(), static_cast<int>(all.size()), nv_labels,
+                                  nv_label_count};
   return &table;
 }

@@ -89,6 +89,8 @@ void item_left(nv_block& m, int line) {
   const bool scanned = std::exchange(m.scan_pending, false);
   const found_item found = look_up_item(m, for_sale | (m.at_till ? look_up::no_box : 0), quantity, line);
   if (!found.item) return;
+  if constexpr (build.by_box)
+    if (takes_box(m, found, line)) return;
   if (const int before = scanned ? line_scanned_before(m, found.address, found.of, line) : 0) {
     at.item.put("", line);
     if (line >= last_line(m)) remove_line(m, line);
@@ -98,7 +100,11 @@ void item_left(nv_block& m, int line) {
   if (at.ordered.empty(line) && at.shipped.empty(line)) put_quantities(m, quantity_one, line);
   if (quantity > 0 && quantity != wanted) at.shipped.put_quantity(quantity, line);
   int last = take_item(m, found, line);
-  if (settle_marks(m, line, last)) place_cursor(m, found.item, line, last);
+  if (!settle_marks(m, line, last)) return;
+  if (build.by_box && !m.at_till)
+    at.ordered.go(line);  // the goods are typed first, and then how many
+  else
+    place_cursor(m, found.item, line, last);
 }
 
 }
@@ -129,5 +135,6 @@ int inventory_field() {
     return 0;
   }
   if (item_typed(m, line) && !turns_down_scan(m, line)) item_left(m, line);
+  if constexpr (build.by_box) number_boxes(m);
   return 0;
 }

@@ -24,7 +24,8 @@ void read_settings(nv_block& m) {
   m.cash_account = company_account(m, defaults::accounts::sales_cash);
   m.card_account = company_account(m, defaults::accounts::sales_cash_2);
   m.receipts_account = company_account(m, defaults::accounts::receipts);
-  m.report_prepay = setting_is_on("REPORT PREPAY", -1);
+  m.report_prepay = build.tells_of_prepayments && setting_is_on("REPORT PREPAY", -1);
+  m.category_pricing = build.prices_by_category && m.category_pricing;
   const flag_scope quiet(current_pws(), flag::quiet);
   m.spreads_by_centre = user_has_module(area::first_centre_postings);
 }
@@ -126,13 +127,14 @@ constexpr document_field fields[] = {
     {"FO",  text::fo,              by::text},
     {"SID", text::station,         by::text},
     {"KT",  text::kit_code},  {"KP", text::component_price},  {"+-", text::kit_mark},
-    {"FP",  text::fp},  {"T1", text::t1},  {"T2", text::t2},  {"T3", text::t3},  {"CS", text::cs},  {"LD", text::ld},
+    {"T1",  text::t1, build.by_box ? by::text : by::nothing},
+    {"FP",  text::fp},  {"T2", text::t2},  {"T3", text::t3},  {"CS", text::cs},  {"LD", text::ld},
     {"#0",  text::column_0},  {"#1", text::column_1},  {"#2", text::column_2},  {"#3", text::column_3},
     {"#4",  text::column_4},  {"#5", text::column_5},  {"#6", text::column_6},  {"#7", text::column_7},
     {"#8",  text::column_8},  {"#9", text::column_9},
 
     // How it was paid, which a copy wasn't
-    {.label = "TEN", .text = text::tendered,          .not_copied = true},
+    {.label = build.tendered, .text = text::tendered,          .not_copied = true},
     {.label = "CH",  .text = text::change,            .not_copied = true},
     {.label = "BY",  .text = text::paid_by,           .not_copied = true},
     {.label = "AN",  .text = text::payment_result,    .not_copied = true},
@@ -149,6 +151,10 @@ constexpr document_field fields[] = {
     {.label = "RE", .links = value::header},
     {.label = "JBL", .text = text::billed_line, .not_copied = true, .links = value::billed},
     {.links = value::job},
+    {.label = "SF", .links = value::line_name_1},  // of floral firms: who ships the line,
+    {.label = "S2", .links = value::line_name_2},  // who carries it,
+    {.label = "XD", .links = value::line_name_3},  // and who passes it on
+    {.text = text::boxes}, {.text = text::packed}, {.text = text::on_pallet}, {.text = text::packer},
     {"KO",  0, by::document,       value::order,    T_ORDER},
     {"TO",  0, by::document,       value::credited, T_INVOICE},
     {"IN",  0, by::item,           value::item, value::serial, marks},
@@ -203,7 +209,7 @@ constexpr document invoice_document{
     .fields = fields,
     .first_own_column = nv::text::column_0,
     .flags = nv::fixed::flags,
-    .memorized = nv::value::memorized,
+    .memorized = build.memorizes ? nv::value::memorized : 0,
     .journal = true,
     .refile_right = may::refile,
     .delete_right = may::remove_document,
@@ -229,6 +235,7 @@ constexpr document invoice_document{
         },
     .shown = show_in_its_currency,
     .linked = linked_documents,
+    .save_keys_stay = !build.memorizes,
     .unpost = unpost_invoice,
     .store = [](filing& f) { return store_invoice(f) && store_card_payment(f); },
 };

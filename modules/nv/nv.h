@@ -11,6 +11,7 @@
 // Below the block stands what the files call of each other, in the order in which a clerk meets it. Functions
 // without arguments are exports (exports.cpp) and work on the current field.
 #pragma once
+#include "build.h"
 #include "modules/selling/selling.h"
 #include "modules/till/till.h"
 
@@ -22,7 +23,11 @@ struct nv_fields : till_fields {
 
   // Head
   field order, order_date, ship_date, due_date, credited, receipts, recommendation, centres, vat_code;
-  field fo, fp, sf, s2, xd, t1, t2, t3, lp, ld, cs;  // free for a company's own use
+  field fo, t1, t2, t3, lp, ld, cs;  // free for a company's own use
+
+  // Of floral firms. For each line: its box, the price with freight, and who ships it, carries it, passes it
+  // on
+  field box_number, fp, sf, s2, xd, quantity_totals;
 
   // Foot
   field cost_total, cost_code, tax_account, cash_account;
@@ -103,6 +108,7 @@ int quantity_field();
 int cost_price_cols();
 int show_cost();
 int follow_lines();
+int line_code_clicked();
 
 // totals.cpp
 enum class totals { tax_from_rate, tax_as_it_stands, cost_only };

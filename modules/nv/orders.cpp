@@ -71,6 +71,12 @@ void warn_of_state(const nv_block& m, const record_buffer* order) {
 
 // The head --------------------------------------------------------------------------------------------------
 
+// A floral invoice goes by the days of its order.
+void copy_days(const nv_block& m, const record_buffer* order) {
+  m.own.ship_date.put_day(day_in(order, ko::fixed::ship_date));
+  m.own.due_date.put_day(day_in(order, ko::fixed::cancel_date));
+}
+
 // What the order leaves open stays as the customer has brought it.
 void copy_head(nv_block& m, const record_buffer* order) {
   const sale_fields& at = m.at;
@@ -86,6 +92,7 @@ void copy_head(nv_block& m, const record_buffer* order) {
       {at.ordered_by, ko::text::ordered_by},       {m.own.t1, ko::text::tn}};
   for (const auto& [to, from] : texts)
     if (const std::string text = text_in(order, from); !text.empty()) to.put(text);
+  if (build.by_box) copy_days(m, order);
   if (const std::string terms = text_in(order, ko::text::terms); !terms.empty())
     take_terms(m, m.cash_terms_forced == cash_terms::forced ? "CASH," + terms : terms);
   if (const mlDMA receivable = occ_value(order, ko::value::account, 1))
@@ -122,6 +129,15 @@ void note_sharpening(const nv_block& m, int line) {
     m.at.description.put(text + times_sharpened(serial), line);
 }
 
+// The floral invoice says for each line whom the order names for it, and which nursery is paid for it.
+void copy_names(const nv_block& m, const record_buffer* order, int from, int line) {
+  for (const auto& [to, value] : {std::pair{m.own.sf, ko::value::second_nursery},
+                                  {m.own.s2, ko::value::line_name_1},
+                                  {m.own.xd, ko::value::line_name_2}})
+    put_name(to, occ_value(order, value, from), line);
+  m.at.columns[0].put(get::number_of(T_NAME, occ_value(order, ko::value::nursery, from)), line);
+}
+
 // Gives the last line that it has filled.
 int copy_order_line(nv_block& m, const record_buffer* order, int from, int line) {
   const sale_fields& at = m.at;
@@ -154,6 +170,7 @@ int copy_order_line(nv_block& m, const record_buffer* order, int from, int line)
   at.description.put(description.empty() ? text_in(item.get(), inventory::text::description) : description,
                      line);
   settle_line(m, line);
+  if (build.by_box) copy_names(m, order, from, line);
 
   const int first = line;
   if (has_flag(item, inventory::flags::mark_required) && !marks_of(m, line).any()) require_marks(m, line);
@@ -219,22 +236,32 @@ constexpr customers_numbers invoices_by_customers_number{
 
 }
 
-int order_field() {
-  nv_block& m = invoice_block();
+static void order_left(nv_block& m) {
   const field number = m.own.order;
   std::string typed = typed_with_star();
-  if (is_abandoned() || !may_change(m)) return 0;
+  if (is_abandoned() || !may_change(m)) return;
   const wanted kind = take_kind(typed);
   const bool listed = typed.ends_with('*');
-  if (number.link() && !was_edited() && !listed) return 0;
+  if (number.link() && !was_edited() && !listed) return;
   const mlDMA order = listed ? pick_order(m, kind) : typed.empty() ? 0 : find_order(typed, kind);
   if (listed && !order) {
     take_star_back();
-    return 0;
+    return;
   }
   number.put_link(0);
   m.order_repeats = false;
   take_order(m, order);
+}
+
+// Whoever types an order's number by program waits for it to be done, taken or not.
+int order_field() {
+  nv_block& m = invoice_block();
+  order_left(m);
+  if constexpr (build.by_box) number_boxes(m);
+  PWS* task = current_pws();
+  task->lower(flag::document_awaited);
+  task->raise(flag::screen_shown);
+  task->raise(flag::handler_done);
   return 0;
 }
 

@@ -71,15 +71,26 @@ std::vector<bool> staying_lines(const filing& f, const stock_lines& now, const c
   std::vector<bool> staying(last + 1);
   if (!stored_version_stands(f)) return staying;
   const stock_lines before(f.old_record.get());
+  const auto has_typed_cost = [](const record_buffer* invoice, int line) {
+    return (flags_from_text(occ_text(invoice, nv::text::kit_code, line)) & keeps_its_cost) != 0;
+  };
   for (int line = 1; line <= last; ++line) {
     const auto same = [&](int value) {
       return occ_value(before.invoice, value, line) == occ_value(now.invoice, value, line);
     };
     staying[line] = costs.number(line) && before.of(line) == now.of(line) &&
                     before.prices[line] == now.prices[line] && same(nv::value::item) &&
-                    same(nv::value::serial) && same(nv::value::lot) && same(nv::value::location);
+                    same(nv::value::serial) && same(nv::value::lot) && same(nv::value::location) &&
+                    has_typed_cost(before.invoice, line) == has_typed_cost(now.invoice, line);
   }
   return staying;
+}
+
+// A line that keeps its goods keeps what they have cost, whatever they would cost today.
+amount kept_cost(const filing& f, const stock_lines& stored, int line, amount shown) {
+  const auto posting = static_cast<int>(number_in(stored.invoice, nv::text::cost_posting, line));
+  if (!posting) return shown;
+  return unit_cost_of(number_in(f.journal.get(), tj::text::amount, posting), stored.of(line).taken);
 }
 
 // From which stock entries the stored version of a line took its goods: the new one gets those first.
@@ -215,8 +226,9 @@ std::optional<amount> add_lines(entry& e, const column& amounts) {
     movement moved = stock.of(line);
     if (has_memo_terms(m) && stock.shipped[line].empty()) moved.taken = -moved.taken;
     std::string from = stored ? taken_before(*stored, stock, moved.taken, line) : "";
-    const amount unit_cost =
-        stock.move(rule, line, staying[line] ? movement{} : moved, costs.number(line), from);
+    amount cost = costs.number(line);
+    if (staying[line] && !typed_cost) cost = kept_cost(e.f, *stored, line, cost);
+    const amount unit_cost = stock.move(rule, line, staying[line] ? movement{} : moved, cost, from);
     taken.put(line, from);
     // The cost of a kit whose components are listed is on their lines.
     if (!(letters & is_opened_kit) || costs.number(line)) add_cost(e, line, moved.taken, unit_cost);

@@ -7,6 +7,7 @@
 #include "lines.h"
 #include "printers/printers.h"
 #include "screen/screen.h"
+#include "tables/inventory.h"
 #include "tables/inventoryaux.h"
 #include "tables/nv.h"
 
@@ -93,13 +94,16 @@ std::vector<offer> let_scan(nv_block& m, int line, const std::vector<offer>& off
   return sheet.taken;
 }
 
+// What has to be picked.
+field wanted_column(const nv_block& m) { return build.by_box && !m.at_till ? m.at.ordered : m.at.shipped; }
+
 // Each mark that is set or taken away ends the list; it opens again with what is still to be chosen.
 std::vector<offer> let_choose(nv_block& m, int line, get::row_list& list, const std::vector<offer>& offers) {
   pick_list& shown = current_pws()->pick_list;
   const auto offer_of = [&](mlDMA mark) { return *std::ranges::find(offers, mark, &offer::mark); };
   const std::string item = item_in_words(m.at, nullptr, line);
   for (std::vector<offer> marked;;) {
-    amount lacking = m.at.shipped.quantity(line);
+    amount lacking = wanted_column(m).quantity(line);
     for (const offer& o : marked) lacking -= o.quantity;
     const std::string heading = item + "    Select " + quantity_text(std::max<amount>(lacking, 0)) +
                                 (marked.empty() ? " Items" : " More Items");
@@ -117,12 +121,25 @@ std::vector<offer> let_choose(nv_block& m, int line, get::row_list& list, const 
   }
 }
 
+// Floral invoices name what was picked behind the goods: "Roses, red, Lot:7A".
+std::string name_picked(std::string goods, const record_buffer* mark) {
+  const auto kind = fixed_int(mark, inventoryaux::fixed::flags);
+  const std::string words = text_in(mark, inventoryaux::text::description);
+  if (!words.empty()) goods += ", " + words;
+  goods += kind & inventoryaux::flags::serial ? ", SN:"
+           : kind & inventoryaux::flags::lot  ? ", Lot:"
+                                              : ", Loc:";
+  return goods + text_in(mark, inventoryaux::text::number);
+}
+
 // The line's quantity is shared out among the picks, each on a line of its own.
 int share_out(nv_block& m, const std::vector<offer>& picks, int first) {
   const mlDMA address = m.at.item.link(first);
   const record_ptr item = get::read(T_ITEM, address);
   const marks before = marks_of(m, first);
-  amount remaining = m.at.shipped.quantity(first);
+  const std::string goods =
+      before.any() ? text_in(item.get(), inventory::text::description) : m.at.description.text(first);
+  amount remaining = wanted_column(m).quantity(first);
   const bool has_own_prices = get::global.sharpening && !m.at.price.number(first);
   int line = first - 1;
   for (const offer& pick : picks) {
@@ -139,7 +156,10 @@ int share_out(nv_block& m, const std::vector<offer>& picks, int first) {
       clear_money(m, m.at.price, line);
       price_line(m, line);
     }
-    describe_line(m, item, line);
+    if (build.by_box)
+      m.at.description.put(name_picked(goods, r.get()), line);
+    else
+      describe_line(m, item, line);
     settle_line(m, line);
   }
   return line;

@@ -2,6 +2,7 @@
 #include "forex/forex.h"
 #include "jobcost/charges.h"
 #include "life.h"
+#include "lines.h"
 #include "picformat/picformat.h"
 #include "tables/inventory.h"
 #include "tables/ko.h"
@@ -222,6 +223,7 @@ std::string show_invoice(document_block& b) {
   show_lines(m);
   show_foot(m);
   calculate_totals(m, totals::tax_as_it_stands);
+  if constexpr (build.by_box) number_boxes(m);
   if (m.at_till) show_at_till(m);
   const std::string customer = m.at.address.empty() ? m.at.one_time_name.text() : m.at.address.text();
   return (m.screen->mode == invoice_screen::memos ? "Memo (" : "Sales Ivc (") + m.at.number.text() + ", " +

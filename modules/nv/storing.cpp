@@ -207,6 +207,7 @@ bool store_invoice(filing& f) {
   invoice_amounts amounts = amounts_of(f, m);
   const bool short_lines = has_backorder(invoice);
   store_prices(m, invoice, nv::text::unit_price);
+  if (build.by_box) store_prices(m, invoice, nv::text::fp);
   if (has_memo_terms(m)) turn_into_return(invoice);
   store_credits(f, crediting_by(f, amounts), amounts.paid);
   keep_payments(f, amounts);

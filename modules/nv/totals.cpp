@@ -21,7 +21,8 @@ static amount add_up_sale(nv_block& m, totals how) {
     subtotal += charged;
     if (at.taxable.text(line).starts_with('Y')) taxable += charged;
   }
-  if (taxable && !m.tax_rate) at.tax_rate.put_number(m.tax_rate = m.default_tax_rate);
+  if (build.has_usual_tax_rate && taxable && !m.tax_rate)
+    at.tax_rate.put_number(m.tax_rate = m.default_tax_rate);
   if (how == totals::tax_from_rate)
     put_money_or_none(m, at.tax, rounded_product(taxable, m.tax_rate, rate_one));
   const amount total = subtotal + at.tax.number();
@@ -110,8 +111,10 @@ static void test_invoice_stock(sale_block& s, int line) {
 }
 
 constexpr sale_kind invoice_sale{
-    .prices = invoice_figures,
+    .prices = {.rounded = invoice_figures.rounded, .from_cost = build.prices_from_cost},
     .charged = &sale_fields::shipped,
+    .asks_for_each_group = build.by_box,
+    .kits_stay_closed = !build.kits_may_open,
     .settle = settle_invoice_line,
     .test_stock = test_invoice_stock,
     .totals = [](sale_block& s) { calculate_totals(invoice_of(s), totals::tax_as_it_stands); },

@@ -137,7 +137,7 @@ int price_item(sale_block& m, const record_ptr& item, int line) {
   const kit_role role = role_of(m, line);
   if (role == kit_role::unpriced)
     describe_line(m, item, line);
-  else if (role == kit_role::included &&
+  else if (role == kit_role::included && !m.sale->kits_stay_closed &&
            ask_yes_no(message::caution, "The kit (above) has a price. Price the components too"))
     price_components_too(m, line);
   else

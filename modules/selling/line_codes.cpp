@@ -55,11 +55,12 @@ bool is_in_group(const sale_block& m, int line) {
   return !m.at.description.empty(line) || m.at.item.link(line);
 }
 
-amount ask_item_count(int group) {
+amount ask_item_count(const sale_block& m, int group) {
   constexpr std::uint32_t typed_answer = 0x100a00;
   constexpr const char* suffixes[] = {"th", "st", "nd", "rd"};
   const std::string question = "How many items does the " + std::to_string(group) +
-                               suffixes[group > 3 ? 0 : group] + " group represent (0 to stop): ";
+                               suffixes[group > 3 ? 0 : group] + " group represent" +
+                               (m.sale->asks_for_each_group ? ": " : " (0 to stop): ");
   char answer[20] = "";
   ask_text(typed_answer, question.c_str(), 0, 0, answer, "", sizeof answer - 1);
   return quantity_of(answer);
@@ -125,11 +126,11 @@ int fold_group(sale_block& m, int first, amount count) {
 // Texts above the first group belong to none, and blank lines part the groups.
 void fold(sale_block& m) {
   int line = 1;
-  while (line <= last_line(m) && m.at.shipped.empty(line)) ++line;
+  while (!m.sale->asks_for_each_group && line <= last_line(m) && m.at.shipped.empty(line)) ++line;
   for (int group = 1;; ++group) {
     while (line <= last_line(m) && !is_in_group(m, line)) ++line;
     if (line > last_line(m)) return;
-    const amount count = ask_item_count(group);
+    const amount count = ask_item_count(m, group);
     if (!count) return;
     line = fold_group(m, line, count);
   }

@@ -44,6 +44,7 @@ struct price_table {
   exact_price for_customer(const price_terms&, const price_rule&, amount quantity);
   int column() const { return std::max(first, 1); }
 
+  const price_figures& figures;
   const record_ptr& item;
   record_ptr category;  // the item that stands for it, where prices go by categories
   record_buffer* columns;
@@ -55,7 +56,7 @@ struct price_table {
 };
 
 price_table::price_table(const price_terms& terms, const record_ptr& of_item, std::string price_code)
-    : item(of_item), code(std::move(price_code)) {
+    : figures(terms.figures), item(of_item), code(std::move(price_code)) {
   if (terms.by_category || is_kind(item, inventory::kind::priced_by_category))
     category = get::read(
         T_ITEM, get::find_exact(T_ITEM, inventory::index::number, text_in(item.get(), item_text::category)));
@@ -71,6 +72,7 @@ price_table::price_table(const price_terms& terms, const record_ptr& of_item, st
 exact_price price_table::from_cost(int column) const {
   const amount markup = number_in(columns, item_text::markup, column);
   const amount base = fixed_int(item.get(), inventory::fixed::base_price);
+  if (!figures.from_cost) return {base};
   amount cost = fixed_int(item.get(), inventory::fixed::cost);
   if (cost <= 0) cost = fixed_int(item.get(), inventory::fixed::standard_cost);
   const auto kind = fixed_int(columns, inventory::fixed::kind);
@@ -118,7 +120,6 @@ void take_discount(const price_figures& figures, amount discount, exact_price& p
 
 exact_price price_table::for_customer(const price_terms& terms, const price_rule& rule, amount quantity) {
   constexpr amount priced_by_margin = -1;
-  const price_figures& figures = terms.figures;
   exact_price p = price(quantity);
   const bool by_margin_alone = fixed_int(item.get(), inventory::fixed::cost) == priced_by_margin;
   if (by_margin_alone)

@@ -16,6 +16,7 @@ struct price_figures {
   bool rounded;
   whole_cents discounted = whole_cents::never;
   bool ignores_days = false;  // of the customer's rules
+  bool from_cost = true;      // where an item has no price
 };
 
 constexpr price_figures invoice_figures{.rounded = true};

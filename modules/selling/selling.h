@@ -42,6 +42,8 @@ struct sale_kind {
   bool blank_is_taxed = false;                // a line without a word on it
   bool all_price_decimals = false;            // whatever the company's setting is
   bool taxes_all_items = false;               // those that are never taxed too
+  bool asks_for_each_group = false;           // when lines are summed up: also for texts without a quantity
+  bool kits_stay_closed = false;              // their components never get prices of their own later
   void (*settle)(sale_block&, int line);      // it has another price: its amount, and the totals
   void (*test_stock)(sale_block&, int line);  // null: there is a warning when less is on hand than is ordered
   void (*totals)(sale_block&);                // a typed tax stays
@@ -97,7 +99,7 @@ bool is_own_salesmans(const record_buffer* document, int salesman);  // the user
 void forget_conditions(sale_block&);                                 // all that the last one has brought
 void take_conditions(sale_block&, const record_buffer* customer);
 std::string terms_code_of(const document_block&, const record_buffer* customer);
-std::string terms_in_words(const std::string& code);  // as documents show them
+std::string terms_in_words(const std::string& code);                     // as documents show them
 bool passes_hold(const document_block&, const record_buffer* customer);  // false, after a message
 composite_account take_tax_rate(sale_block&);  // of the place that the goods go to; gives its tax account
 // His mask, laid over the account's number. One that leads to no other account changes nothing.

@@ -18,7 +18,8 @@ void price_typed(sale_block& m, int line) {
   } else if (moves_on() && is_entered(at.line_amount)) {
     at.line_amount.go(line);
   }
-  if (role == kit_role::kit && at.price.empty(line) && role_of(m, line + 1) == kit_role::rolled_up)
+  if (role == kit_role::kit && at.price.empty(line) && role_of(m, line + 1) == kit_role::rolled_up &&
+      !m.sale->kits_stay_closed)
     dissolve_kit(m, line);
   if (was_edited())
     settle_line(m, line);

@@ -2,6 +2,7 @@
 #include <string.h>
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
+#include "bookkit/company.h"
 #include "dataset/dataset.h"
 #include "masters/masters.h"
 #include "record/record.h"
@@ -175,6 +176,20 @@ constexpr known_option known_to_seed_firms[] = {
     {"UOM9", "What the unit 9 stands for: 50LB BAG"},
 };
 
+constexpr known_option known_to_floral_firms[] = {
+    {"QXF UPDATES", "The folder where partners put their files"},
+    {"FTP HOST,USER", "Password with which files go to that partner"},
+    {"RADIO LINK PORT", "The port of the handheld scanners"},
+    {"BOXL", "The usual label for boxes"},
+    {"UPCL", "The usual label for items"},
+    {"INI KO NV POPUP", "Steps proposed for an order: 12345678"},
+    {"QX SKIP PRINT", "2: an order that arrives prints no recipes"},
+    {"RECIPE CARD COPIES", "How many of each"},
+    {"DEFAULTCOMMISSION", "Of what nurseries are paid: 500 is 5 %"},
+    {"BROKER ID", "Who gets the broker's commissions"},
+    {"FAX PATH", "Where the fax service looks for texts"},
+};
+
 std::string keyword_of(const std::string& option) { return option.substr(0, option.find('=')); }
 
 std::string value_in(const std::vector<std::string>& options, const std::string& keyword) {
@@ -187,6 +202,8 @@ std::string value_in(const std::vector<std::string>& options, const std::string&
 std::vector<known_option> known_here() {
   std::vector<known_option> known(std::begin(known_everywhere), std::end(known_everywhere));
   if (seed_mode()) known.insert(known.end(), std::begin(known_to_seed_firms), std::end(known_to_seed_firms));
+  if (company_family(current_database()) == "floral")
+    known.insert(known.end(), std::begin(known_to_floral_firms), std::end(known_to_floral_firms));
   return known;
 }
 

@@ -9,6 +9,7 @@
 #include "global_record.h"
 #include "keyin/key_source.h"
 #include "log.h"
+#include "overheard.h"
 #include "platform/code_page.h"
 #include "platform/main_thread.h"
 #include "prompt_entry.h"
@@ -71,8 +72,18 @@ static void note(std::uint32_t flags, const std::string& lines, answer_kind awai
   shown.push_back({flags, text, awaits});
 }
 
+static thread_local overheard_alerts* overhearing = nullptr;
+
+overheard_alerts::overheard_alerts() : outer(std::exchange(overhearing, this)) {}
+overheard_alerts::~overheard_alerts() { overhearing = outer; }
+
 // Messages may come before there is a task, so none is made for them here.
-static bool quiet() { return own_trace.task && own_trace.task.load()->has(flag::quiet); }
+static bool quiet(const char* text = nullptr) {
+  if (!own_trace.task || !own_trace.task.load()->has(flag::quiet)) return false;
+  if (overhearing && text && *text && !std::count(overhearing->texts.begin(), overhearing->texts.end(), text))
+    overhearing->texts.emplace_back(text);
+  return true;
+}
 
 static bool has_answer() {
   lock_scope hold(script_lock);
@@ -165,7 +176,7 @@ int show_alert(std::uint32_t flags, const char* text) {
     return 0;
   }
   const std::string lines = with_lines(text, false);
-  if (quiet()) {
+  if (quiet(text)) {
     if (flags & alert::in_log) log_message(flags, without_markup(lines));
     return 0;
   }
@@ -211,7 +222,7 @@ int show_message(std::uint32_t flags, const char* text, int row, int column, con
     close_message(current_pws());
     return 0;
   }
-  if (quiet()) return 0;
+  if (quiet(flags & message::error ? text : nullptr)) return 0;
   ini_G_alerts();
   PWS* task = current_pws();
   const bool is_help = flags & message::help && !(text && *text);
@@ -258,7 +269,7 @@ int show_notice(const char* text, int row, int column, int kind) {
 }
 
 int show_prompt_message(std::uint32_t flags, int row, int column, const char* text, int prompt, int line) {
-  if (quiet()) return 1;
+  if (quiet(text)) return 1;
   if (can_show()) ring_bell();
   if (!text || !*text) return 1;
   const std::string lines = with_lines(text);
@@ -299,7 +310,8 @@ int alert_state(int) { return current_pws()->help_popup != nullptr; }
 static bool may_ask(std::uint32_t flags, const char* question) {
   constexpr int at_the_end = 3;
   if (current_pws()->has(flag::no_warnings)) return show_alert(alert::plain, question);
-  return get_global_record()->shutdown_state != at_the_end && (!quiet() || flags & message::important);
+  if (!(flags & message::important) && quiet(question)) return false;
+  return get_global_record()->shutdown_state != at_the_end;
 }
 
 static int meaning_of(const std::string& typed, std::uint32_t flags) {
@@ -332,6 +344,7 @@ int ask_yes_no(std::uint32_t flags, const char* question, int row, int column) {
 
 char ask_which(const char* question, const std::vector<named_choice>& choices, int row, int column,
                int proposed) {
+  if (quiet() && overhearing) return overhearing->choice;
   if (!may_ask(0, question)) return 0;
   const std::string lines = with_lines(question);
   const bool boxed = !has_answer() && can_show();

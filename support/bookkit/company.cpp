@@ -82,7 +82,9 @@ std::string default_text(int database, int place) {
   return text_in(record_ptr(rcone(database, defaults::record)).get(), defaults::text::settings, place);
 }
 
-bool is_seed_company(int database) { return default_text(database, defaults::settings::family) == "seed"; }
+std::string company_family(int database) { return default_text(database, defaults::settings::family); }
+bool floral_mode() { return get_global_record()->seed_mode & 0x20; }
+bool is_seed_company(int database) { return company_family(database) == "seed"; }
 
 bool is_of_other_family(int database) {
   const flag_scope quiet(current_pws(), flag::quiet);

@@ -21,6 +21,10 @@ record_ptr lock_company_record(int database, int n);
 
 bool lists_user(int database, mlDMA name);  // whoever is signed on stands among its search names
 
+// "", "seed" or "floral": whose screens it has in place of the standard's.
+std::string company_family(int database);
+bool floral_mode();  // the floral family is installed: its bit lies beside that of seed_mode()
+
 // Companies of seed firms have tables of the same names as others, laid out differently. What a company is,
 // it is for good: both kinds are never open in one station.
 bool is_seed_company(int database);

@@ -1,5 +1,6 @@
 // The kinds of master records: which field of which table stands behind each label of their screens.
 #include "bookkit/bookkit.h"
+#include "bookkit/company.h"
 #include "field_words.h"
 #include "get/get.h"
 #include "links.h"
@@ -285,7 +286,7 @@ fields form_fields() {
 }
 
 std::span<const master_kind> master_kinds() {
-  return seed_mode() ? seed_master_kinds() : standard_master_kinds();
+  return seed_mode() ? seed_master_kinds() : floral_mode() ? floral_master_kinds() : standard_master_kinds();
 }
 
 std::span<const master_kind> standard_master_kinds() {

@@ -10,6 +10,7 @@ inline index_handle table_index(int db, table_slot slot, int n) {
 
 std::span<const master_kind> standard_master_kinds();
 std::span<const master_kind> seed_master_kinds();
+std::span<const master_kind> floral_master_kinds();
 
 // Every master record has its number in its first text and its first index.
 constexpr int number_field = 1;

@@ -19,8 +19,11 @@ static constexpr struct {
                 {"EAN-13", "BARCODE UPC"},          {"CODE39", "BARCODE 39"}, {"CODE128", "BARCODE 128"},
                 {"CODEPDF417", "BARCODE PDF417,12"}};
 
-// Secrets lie in a file of their own; among the options stands only a note.
-bool is_secret(const char* keyword) { return !text_compare_nocase(keyword, "CC PASSWORD"); }
+// Secrets lie in a file of their own; among the options stands only a note. "FTP host,user" is the password
+// with which files go to that partner.
+bool is_secret(const char* keyword) {
+  return !text_compare_nocase(keyword, "CC PASSWORD") || !text_compare_n_nocase(keyword, "FTP ", 4);
+}
 
 static bool is_keyword(const char* line, const char* keyword, int length) {
   return !text_compare_n_nocase(line, keyword, length) && line[length] == '=';

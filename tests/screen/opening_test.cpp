@@ -82,7 +82,7 @@ struct openings : in_station {
       put_fixed_int(r, dd::fixed::type, dd::type::screen);
       put_fixed_int(r, dd::fixed::number, s.number);
       put_screen(r, s);
-      if (s.name == "LOST") occ_put_text(r, screen::text::modules, 0, "25");
+      if (s.name == "LOST") occ_put_text(r, screen::text::modules, 0, "12");
       const mlDMA address = rcwrtd(company_slot, r);
       if (s.name == "ONE") address_of_one = address;
     }
@@ -157,7 +157,7 @@ TEST_F(openings, that_fail_are_told_and_leave_nothing_behind) {
     const char* told;
   } cases[] = {{opened::by_name, 0, "?Can't find screen None"},
                {opened::by_number, 15999, "?Can't find screen 15999 in db 24"},
-               {opened::by_number, 16007, "the module qxm_hooks isn't installed"},
+               {opened::by_number, 16007, "the module fstmt1 isn't installed"},
                {opened::by_address, 0, "?Can't read screen None"}};
   for (const auto& c : cases) {
     begin([=] {

@@ -165,7 +165,7 @@ message Save all discounts
 answer Y
 open PLANNED
 enter 2027
-go PLAN1:13
+go PLAN1:16
 enter 1200
 go AMOUNT
 enter 800 | Rusk | early

@@ -38,6 +38,15 @@ TEST_F(corrections, typing_mistakes_never_part_the_amounts_from_the_goods) {
             (figures{{"1100", 9630}, {"1230", -5400}, {"2100", -630}, {"4040", -9000}, {"5040", 5400}}));
 }
 
+// Ten hoses were bought at 22.00 and forty at 24.00. What was taken at one cost isn't posted at another.
+TEST_F(corrections, an_item_that_is_typed_again_keeps_its_cost) {
+  ASSERT_EQ(on_invoice("enter BAKER | | 2 | HOSE\n" + filed + "enter GREEN | | 8 | HOSE\n" + filed +
+                       recall("1001") + "go IN:1\nenter RAKE\ngo IN:1\nenter HOSE\n" + filed),
+            "");
+  EXPECT_EQ(accounts().at("1230"), -220'00);
+  EXPECT_EQ(accounts().at("5040"), 220'00);
+}
+
 TEST_F(corrections, the_tax_follows_the_customer_into_the_lines_that_stand) {
   EXPECT_EQ(on_invoice(R"(
     enter BAKER | | 2 | SHOVEL | 1 | FEED | 2 | | Call-out | 10

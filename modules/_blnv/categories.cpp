@@ -1,0 +1,105 @@
+// A category of flowers that is sold as such: "30 ROSES, whichever there are". The item that stands for the
+// category has its name as its number. What was ordered of it is shared out over the goods of the category,
+// in proportion to what is there of each.
+#include <numeric>
+
+#include "modules/document/records.h"
+#include "modules/nv/lines.h"
+#include "tables/inventory.h"
+#include "tables/nv.h"
+
+namespace {
+
+struct goods {
+  mlDMA item;
+  amount available;  // beyond what the invoice's other lines take
+};
+
+bool stands_for_category(const record_ptr& item) {
+  const std::string number = text_in(item.get(), inventory::text::number);
+  return !number.empty() && number == text_in(item.get(), inventory::text::category);
+}
+
+amount ordered_elsewhere(const nv_block& m, mlDMA item, int own_line) {
+  amount ordered = 0;
+  for (int line = last_line(m); line > 0; --line)
+    if (line != own_line && m.at.item.link(line) == item) ordered += m.at.ordered.quantity(line);
+  return ordered;
+}
+
+std::vector<goods> goods_of(const nv_block& m, const record_ptr& master, int line) {
+  const std::string category = text_in(master.get(), inventory::text::category);
+  std::vector<goods> all;
+  index_cursor by_category(m.database, inventory::table, inventory::index::category);
+  for (mlDMA at = by_category.is(category.c_str()).first(); at; at = by_category.next()) {
+    const record_ptr item = get::read(T_ITEM, at);
+    if (!item || at == head_of(master.get())->address) continue;
+    const amount available =
+        on_hand(item.get()) + taken_already(m, nv::value::item, at) - ordered_elsewhere(m, at, line);
+    if (available > 0) all.push_back({at, available});
+  }
+  return all;
+}
+
+// Whole pieces, and what is left over goes to the last that gets any. Together they are what was ordered.
+std::vector<amount> shares_of(amount ordered, const std::vector<goods>& all, amount available) {
+  std::vector<amount> shares;
+  for (const goods& g : all)
+    shares.push_back(static_cast<amount>(wide_amount{ordered} * g.available / available) / quantity_one *
+                     quantity_one);
+  const amount rest = ordered - std::accumulate(shares.begin(), shares.end(), amount{0});
+  const auto last = std::find_if(shares.rbegin(), shares.rend(), [](amount share) { return share > 0; });
+  if (last != shares.rend())
+    *last += rest;
+  else
+    shares[std::ranges::max_element(all, {}, &goods::available) - all.begin()] = rest;
+  return shares;
+}
+
+// Lists of items show what there is of the whole category. One that has stock of its own keeps its count.
+void note_available(const nv_block& m, mlDMA master, amount available) {
+  record_ptr item = lock_of(m.database, T_ITEM, master);
+  if (!item || !has_flag(item, inventory::flags::no_stock)) return;
+  occ_put_text(item.get(), inventory::text::stock, 0, std::to_string(available).c_str());
+  rcwrtd(m.database, item);
+}
+
+void sell_share(nv_block& m, mlDMA address, amount quantity, amount price, int line) {
+  put_quantities(m, quantity, line);
+  put_item(m, address, {}, line);
+  price_item(m, get::read(T_ITEM, address), line);
+  put_money(m, m.at.price, price, line);
+  settle_line(m, line);
+}
+
+}
+
+void share_out_category(nv_block& m, int line) {
+  const PWS* task = current_pws();
+  const amount ordered = m.at.ordered.quantity(line), price = m.at.price.number(line);
+  if (!m.at.price.is_current() || is_abandoned() || task->reqevent == field_event::delete_line ||
+      ordered <= 0)
+    return;
+  const mlDMA address = m.at.item.link(line);
+  const record_ptr master = get::read(T_ITEM, address);
+  if (!master || !stands_for_category(master)) return;
+  const std::vector<goods> all = goods_of(m, master, line);
+  amount available = 0;
+  for (const goods& g : all) available += g.available;
+  note_available(m, address, available);
+  if (!available) return;
+
+  const std::vector<amount> shares = shares_of(ordered, all, available);
+  const auto filled = static_cast<int>(shares.size() - std::ranges::count(shares, 0));
+  if (const int most = m.kind->lines.most; last_line(m) + filled - 1 > most) {
+    refuses_line(m, most + 1);
+    return;
+  }
+  int last = line - 1;
+  for (std::size_t n = 0; n < all.size(); ++n) {
+    if (!shares[n]) continue;
+    if (++last > line) insert_line(m, last);
+    sell_share(m, all[n].item, shares[n], price, last);
+  }
+  if (settle_marks(m, line, last)) m.at.item.go(line);
+}

@@ -1,0 +1,213 @@
+// An order of the marketer arrives at its nursery: the user accepts it, and it becomes a sales order under
+// the marketer's number. So it is known again, should it come twice.
+#include "arriving.h"
+
+#include "alerts/alerts.h"
+#include "alerts/texts.h"
+#include "bookkit/bookkit.h"
+#include "button_entry.h"
+#include "driver.h"
+#include "get/common.h"
+#include "hooks.h"
+#include "keyin/keyin.h"
+#include "orders.h"
+#include "screen/screen.h"
+#include "tables/inventory.h"
+#include "tables/ko.h"
+
+namespace {
+
+// The question ----------------------------------------------------------------------------------------------
+
+// [A]ccept and [W]ait, in the question's own row.
+void accept_wait_buttons() {
+  static int handles[2];  // the one question of the station that has them
+  PWS* const task = current_pws();
+  for (int& handle : handles)
+    if (handle) kill_button(std::exchange(handle, 0));
+  if (task->box_dismiss) return;
+  constexpr struct {
+    char key;
+    const char* caption;
+    std::uint32_t style;
+  } buttons[] = {{'A', "[{A}]ccept", button_style::takes_enter}, {'W', "[{W}]ait", 0}};
+  for (int n = 0; n < 2; ++n) {
+    button_request b{.x = 245 + 80 * n,
+                     .y = 310,
+                     .width = 80,
+                     .depth = 30,
+                     .value = buttons[n].key,
+                     .style = buttons[n].style,
+                     .texts = {buttons[n].caption}};
+    handles[n] = button(&b);
+  }
+}
+
+std::string line_in_box(const exchange_record& r, int line) {
+  const mlDMA item = get::find_exact(T_ITEM, inventory::index::number, r.text(sent_order::items, line));
+  if (!item || r.text(sent_order::nurseries, line) != own_code()) return "";
+  return "  " + with_backslashes(r.text(sent_order::items, line)) + "{{x120,l180}}" +
+         with_backslashes(text_in(get::read(T_ITEM, item).get(), inventory::text::description)) + "{{r340}}" +
+         with_backslashes(r.text(sent_order::quantities, line)) + " \n";
+}
+
+bool is_accepted(const exchange_record& r) {
+  std::string notes, lines;
+  for (int n = 1; n <= std::min(r.count(sent_order::notes), 2); ++n)
+    if (!r.text(sent_order::notes, n).empty())
+      notes += "  " + with_backslashes(r.text(sent_order::notes, n)) + "\n";
+  constexpr int most_lines = 20;
+  for (int line = 1, shown = 0; line <= r.count(sent_order::items) && shown < most_lines; ++line)
+    if (const std::string text = line_in_box(r, line); !text.empty()) {
+      lines += text;
+      ++shown;
+    }
+  const std::string question =
+      " {{s=16,a=0}}An order is pending from Desmotek Marketing {{s=,a=}}\n\n  For: " +
+      with_backslashes(r.text(sent_order::ship_to_name)) +
+      "\n  Customer BQ: " + with_backslashes(r.text(sent_order::customers_order)) +
+      "    Desmotek BQ: " + with_backslashes(r.text(sent_order::number)) + "\n" + notes +
+      "  Item No{{x120}}Description{{r340}}Quantity{{x342}}    \n" + lines +
+      "\n Please select an option:\n {Accept}: Create and print the order\n"
+      " {Wait}: This message will display again in 10 minutes\n \n *";
+  char answer[2] = "A";
+  current_pws()->box_buttons = accept_wait_buttons;
+  ask_text(message::own_buttons | message::proposal_selected | message::important, question.c_str(), 0, 0,
+           answer, "AW", 1);
+  return *answer == 'A';
+}
+
+// The sales order -------------------------------------------------------------------------------------------
+
+// Without its items an order would be another one.
+std::string unknown_code(const exchange_record& r) {
+  for (int line = 1; line <= r.count(sent_order::items); ++line) {
+    const std::string item = r.text(sent_order::items, line);
+    if (!item.empty() && !get::find_exact(T_ITEM, inventory::index::number, item)) return "item " + item;
+  }
+  const std::string ship_to = r.text(sent_order::ship_to);
+  return !ship_to.empty() && !find_name(ship_to) ? "name " + ship_to : "";
+}
+
+// It has been taken before, and a station was switched off before its file was deleted; or it was sent twice.
+bool is_in_books(const exchange_record& r, const record_buffer* order) {
+  if (!order) return false;
+  for (int line = 1; line <= std::max(r.count(sent_order::items), occ_count_values(order, ko::value::item));
+       ++line) {
+    const std::string quantity = r.text(sent_order::quantities, line);
+    if (get::number_of(T_ITEM, occ_value(order, ko::value::item, line)) != r.text(sent_order::items, line) ||
+        quantity_of(occ_text(order, ko::text::ordered, line)) != quantity_of(quantity.c_str()))
+      return false;
+  }
+  return text_in(order, ko::text::customers_order) == r.text(sent_order::customers_order);
+}
+
+void fill_head(driven_screen& ko, const exchange_record& r) {
+  constexpr std::pair<const char*, int> fields[] = {
+      {"SD", sent_order::ship_date},       {"CD", sent_order::arrival_date},  {"ST", sent_order::ship_to},
+      {"BQ", sent_order::customers_order}, {"OB", sent_order::ordered_by},    {"FO", sent_order::fo},
+      {"SV", sent_order::ship_via},        {"#0", sent_order::freight_terms}, {"TN", sent_order::label_text}};
+  for (const auto& [label, from] : fields)
+    if (!r.text(from).empty()) ko.put(label, r.text(from));
+  char letters[64];
+  const auto flags = static_cast<std::uint32_t>(std::atoi(r.text(sent_order::flags).c_str())) & 0x180;
+  ko.put("FL", flags_to_text(flags, letters));
+  ko.put_whole("CO", r.whole(sent_order::notes));
+}
+
+void fill_line(driven_screen& ko, const exchange_record& r, int line) {
+  const std::string item = r.text(sent_order::items, line), quantity = r.text(sent_order::quantities, line),
+                    price = r.text(sent_order::prices, line);
+  if (!item.empty()) {
+    ko.put("QO", quantity.empty() ? "0" : quantity, line);
+    ko.put("IN", item, line);
+  }
+  if (ko.text("DS", line) != r.text(sent_order::descriptions, line))
+    ko.put("DS", r.text(sent_order::descriptions, line), line);
+  if (!price.empty()) ko.put("UP", price, line);
+  for (const firm_column& c : firm_columns)
+    if (const mlDMA firm = find_name(r.text(c.sent, line)); firm)
+      ko.put_linked(c.label, r.text(c.sent, line), firm, line);
+}
+
+std::string file_sales_order(const exchange_record& r) {
+  driven_screen ko("KO", "ko");
+  if (!ko) return "The order screen can't be opened.";
+  ko.put("KO", r.text(sent_order::number));
+  ko.put("NM", marketer);
+  fill_head(ko, r);
+  const int before = ko.lines("IN");
+  for (int line = 1; line <= r.count(sent_order::descriptions) || line <= r.count(sent_order::items); ++line)
+    fill_line(ko, r, line);
+  for (int line = r.count(sent_order::items) + 1; line <= before; ++line)
+    for (const char* label : {"IN", "DS", "QO", "UP"}) ko.put(label, "", line);
+  return ko.file() ? "" : ko.why();
+}
+
+void print_recipes(const std::string& order) {
+  if (get::setting("QX SKIP PRINT") == "2") return;
+  run_print_program("recipe", {{"ORDER", order}, {"COPIES", "1"}, {"FORM", "F"}}, "P;RECIPE LIST");
+}
+
+}
+
+// Nobody is interrupted in the middle of his work.
+bool is_at_main_menu() {
+  const lock_scope hold(get::global.use_count_lock);
+  for (const PWS* task = get::global.workspace_list; task; task = task->next_pws)
+    if (task->task_window && !task->has(flag::ended)) return false;
+  return true;
+}
+
+outcome take_order(const exchange_record& r) {
+  const std::string number = r.text(sent_order::number);
+  if (number.empty() || r.count(sent_order::items) == 0) return outcome::refused;
+  const record_ptr before = get::read(T_ORDER, get::find_exact(T_ORDER, ko::index::number, number));
+  if (is_in_books(r, before.get())) {
+    send_answer(number, 'A');
+    return outcome::done;
+  }
+  if (!find_search_name(marketer)) {
+    show_alert(alert::plain,
+               "Desmotek name record not found.\nAdd it now, with correct FTP address,\n"
+               "login and password in the email field.\nThis order will retry in 10 minutes.");
+    return outcome::waits;
+  }
+  if (!is_at_main_menu()) {
+    show_notice("{{s=18}}Please exit to the Quorvald Main Menu to receive an order from Desmotek{{s=}}", 0, 0,
+                notice_kind::above_all);
+    return outcome::for_menu;
+  }
+  if (const std::string unknown = unknown_code(r); !unknown.empty()) {
+    show_alert(alert::error, ("An order from Desmotek, " + with_backslashes(number) +
+                              ", can't be taken.\nThere is no " + with_backslashes(unknown) + ".")
+                                 .c_str());
+    return outcome::waits;
+  }
+  if (!is_accepted(r)) return outcome::waits;
+  show_notice("{{s=24}}PROCESSING ORDER{{s=}}", 0, 0, notice_kind::stays);
+  const std::string why = file_sales_order(r);
+  unhelp();
+  if (!why.empty()) {
+    show_alert(alert::error,
+               ("The order " + with_backslashes(number) + " has not been filed.\n" + why).c_str());
+    return outcome::waits;
+  }
+  text_copy_max(current_pws()->filed_number[0], number.c_str(), sizeof current_pws()->filed_number[0] - 1);
+  send_answer(number, 'A');
+  print_recipes(number);
+  return outcome::keeps_on;
+}
+
+// A fax station prints what others ask it to: two programs, and nothing else that a file might name.
+outcome take_fax_job(const std::string& bytes) {
+  constexpr int part = 20;
+  const auto text = [&](int n) {
+    return trimmed(plain_text(std::string(bytes.substr(part * n, part).c_str())));
+  };
+  const std::string program = get::upper(text(0)), number = text(1);
+  if (program != "PRT173" && program != "PRT185") return outcome::refused;
+  text_copy_max(current_pws()->print_job_text, text(2).c_str(), sizeof current_pws()->print_job_text - 1);
+  run_print_program(program.c_str(), {{"FROM", number}, {"TO", number}}, "");
+  return outcome::done;
+}

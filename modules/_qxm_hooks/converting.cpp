@@ -1,0 +1,359 @@
+// A nursery's sales order becomes an invoice, with all that goes along: bill of lading, the building of its
+// bouquets, recipes, labels. Which of these, the user says first. One invoice stands for each order.
+#include "alerts/alerts.h"
+#include "alerts/texts.h"
+#include "bookkit/bookkit.h"
+#include "driver.h"
+#include "exports.h"
+#include "get/common.h"
+#include "hooks.h"
+#include "keyin/keyin.h"
+#include "labels.h"
+#include "modules/document/records.h"
+#include "partners.h"
+#include "popups.h"
+#include "tables/defaults.h"
+#include "tables/inventory.h"
+#include "tables/jn.h"
+#include "tables/ko.h"
+#include "tables/name.h"
+#include "tables/nv.h"
+
+namespace {
+
+enum step {
+  make_anew = 1,
+  print_invoice,
+  bill_of_lading,
+  build,
+  recipe_list,
+  recipe_cards,
+  item_labels,
+  box_labels,
+  chosen_items,
+  chosen_boxes
+};
+
+struct made_item {
+  std::string code, label;
+  amount count = 0;  // whole ones
+};
+
+struct conversion {
+  record_ptr answers, order;
+  mlDMA address = 0;
+  std::string number, invoice, reference, customer, box_label, item_label;
+  std::vector<made_item> items, cases;  // bouquets, and the boxes that they go into
+
+  bool wants(step s) const {
+    return !text_in(answers.get(), steps_popup::first_step + static_cast<int>(s) - 1).empty();
+  }
+};
+
+// What is to be made ----------------------------------------------------------------------------------------
+
+// The ship-to, the customer or the company says which label is used: "BOX LABEL=BOX".
+std::string label_of(const conversion& c, std::initializer_list<const char*> keywords, const char* setting) {
+  for (const int link : {ko::value::ship_to, ko::value::customer}) {
+    const record_ptr who = get::read(T_NAME, occ_value(c.order.get(), link, 1));
+    for (const std::string& note : column(who.get(), name::text::notes).texts)
+      for (const char* keyword : keywords) {
+        const std::string line = get::upper(note);
+        if (line.starts_with(keyword) && line.find('=') != line.npos)
+          return trimmed(line.substr(line.find('=') + 1));
+      }
+  }
+  return get::setting(setting);
+}
+
+bool has_recipe(const record_buffer* item) {
+  return occ_count_values(item, inventory::value::components) > 0;
+}
+
+void add_made(conversion& c, const record_buffer* item, amount quantity, int depth = 0) {
+  constexpr int deepest = 5;
+  if (!item || !has_recipe(item) || depth == deepest) return;
+  const std::string code = text_in(item, inventory::text::number);
+  const bool is_case = get::upper(text_in(item, inventory::text::category)).starts_with("CASE");
+  std::vector<made_item>& kind = is_case ? c.cases : c.items;
+  auto known = std::ranges::find(kind, code, &made_item::code);
+  if (known == kind.end()) known = kind.insert(known, {code, c.item_label});
+  known->count += quantity / quantity_one;
+  if (!is_case) return;
+  for (int n = occ_count_values(item, inventory::value::components); n > 0; --n)
+    add_made(c, get::read(T_ITEM, occ_value(item, inventory::value::components, n)).get(),
+             scaled_product(quantity, number_in(item, inventory::text::component_quantity, n), quantity_one),
+             depth + 1);
+}
+
+// Lines that another nursery grows are on the order for its information only.
+bool is_ours(const conversion& c, int line) {
+  const mlDMA nursery = occ_value(c.order.get(), ko::value::nursery, line);
+  return !nursery || get::number_of(T_NAME, nursery) == own_code();
+}
+
+void read_order(conversion& c) {
+  const record_buffer* r = c.order.get();
+  c.reference = text_in(r, ko::text::customers_order);
+  c.customer = get::number_of(T_NAME, occ_value(r, ko::value::customer, 1));
+  c.box_label = label_of(c, {"BOX LABEL", "BOXL"}, "BOXL");
+  c.item_label = label_of(c, {"UPC LABEL", "UPCL"}, "UPCL");
+  for (int line = 1, last = occ_count_values(r, ko::value::item); line <= last; ++line)
+    if (is_ours(c, line))
+      add_made(c, get::read(T_ITEM, occ_value(r, ko::value::item, line)).get(),
+               quantity_of(occ_text(r, ko::text::ordered, line)));
+}
+
+// The invoice -----------------------------------------------------------------------------------------------
+
+// That of the order which stands; the customer's number leads there.
+record_ptr standing_invoice(const conversion& c) {
+  index_cursor invoices(current_database(), get::index_in(T_INVOICE, nv::index::any_customers_order));
+  for (mlDMA at = invoices.is(c.reference.c_str()).first(); at; at = invoices.next())
+    if (record_ptr r = get::read(T_INVOICE, at); r && occ_value(r.get(), nv::value::order, 1) == c.address &&
+                                                 !(fixed_int(r.get(), nv::fixed::flags) & nv::flags::voided))
+      return r;
+  return nullptr;
+}
+
+bool is_paid(const record_buffer* invoice) {
+  return fixed_int(invoice, nv::fixed::paid) || occ_count_values(invoice, nv::value::receipts);
+}
+
+void leave_out_others(driven_screen& nv, const conversion& c) {
+  const record_ptr ship_to = get::read(T_NAME, occ_value(c.order.get(), ko::value::ship_to, 1));
+  if (get::holds(text_in(ship_to.get(), name::text::name), "BRESKAN")) return;
+  for (int line = 1; line <= nv.lines("IN"); ++line)
+    if (!is_ours(c, line) && !nv.text("QS", line).empty()) nv.put("QS", "0", line);
+}
+
+// Before anything is made. "": it can be.
+std::string why_not(conversion& c) {
+  const record_ptr before = standing_invoice(c);
+  if (!before) return "";
+  c.invoice = text_in(before.get(), nv::text::number);
+  if (!c.wants(make_anew) || !is_paid(before.get())) return "";
+  return "Invoice " + c.invoice + " has been paid, and stays as it is.";
+}
+
+// "": it is there. One that stands is only made anew when the user wants that.
+std::string make_invoice(conversion& c) {
+  constexpr char screen_name[] = "NV";
+  const char* const module = find_module("_blnv") ? "_blnv" : "nv";
+  if (!c.invoice.empty()) {
+    if (!c.wants(make_anew)) return "";
+    driven_screen before(screen_name, module);
+    before.put("NV", c.invoice);
+    if (!before.remove()) return "Invoice " + c.invoice + " can't be made anew.\n" + before.why();
+  }
+  driven_screen nv(screen_name, module);
+  if (!c.invoice.empty()) nv.put("NV", c.invoice);
+  nv.put("NM", c.customer);
+  nv.put("KO", c.number);
+  leave_out_others(nv, c);
+  if (nv.text("TR").empty()) nv.put("TR", "NET 30");
+  if (!nv.file()) return "The invoice has not been filed.\n" + nv.why();
+  c.invoice = nv.number;
+  return "";
+}
+
+// Building --------------------------------------------------------------------------------------------------
+
+// One entry takes the components out and brings the item in. `number` is that of the entry, which takes the
+// place of an earlier one; "": the next.
+std::string build_item(const std::string& code, amount count, const std::string& reference,
+                       const std::string& number) {
+  const record_ptr item = get::read(T_ITEM, get::find_exact(T_ITEM, inventory::index::number, code));
+  if (!item || !has_recipe(item.get())) return "Item " + code + " isn't made of others.";
+  if (!number.empty() && get::find_exact(T_JN, jn::index::number, number)) {
+    driven_screen before("IC", "jn");
+    before.put("NO", number);
+    if (!before.remove()) return "The earlier entry " + number + " stays.\n" + before.why();
+  }
+  driven_screen ic("IC", "jn");
+  if (!number.empty()) ic.put("NO", number);
+  ic.put("CM", "Built: " + code + (reference.empty() ? "" : " for " + reference));
+  int line = 0;
+  for (int n = 1, last = occ_count_values(item.get(), inventory::value::components); n <= last; ++n) {
+    const amount quantity = scaled_product(
+        count * quantity_one, number_in(item.get(), inventory::text::component_quantity, n), quantity_one);
+    const std::string part = get::number_of(T_ITEM, occ_value(item.get(), inventory::value::components, n));
+    if (part.empty() || quantity <= 0) continue;
+    ic.put("QO", quantity_text(quantity), ++line);
+    ic.put("IN", part, line);
+  }
+  amount cost = 0;
+  for (int n = 1; n <= line; ++n) cost += text_to_int64(ic.text("CR", n).c_str());
+  ic.put("QU", quantity_text(count * quantity_one), ++line);
+  ic.put("IN", code, line);
+  ic.put("DR", std::to_string(cost), line);
+  return ic.file() ? "" : ic.why();
+}
+
+std::string build_all(const conversion& c) {
+  int n = 0;
+  for (const auto* all : {&c.items, &c.cases})
+    for (const made_item& item : *all)
+      if (const std::string why =
+              build_item(item.code, item.count, c.number, c.number + "-" + std::to_string(++n));
+          !why.empty())
+        return "The bouquets have not been built.\n" + why;
+  return "";
+}
+
+// Papers ----------------------------------------------------------------------------------------------------
+
+// A few more than needed, since some are spoilt.
+amount labels_for(amount count) { return count + (count <= 12 ? 1 : count <= 48 ? 2 : count <= 96 ? 3 : 4); }
+
+void print_labels_of(const conversion& c, const made_item& item, amount count) {
+  run_print_program("prt202",
+                    {{"LABEL", c.item_label},
+                     {"KIND", "P"},
+                     {"FROM", item.code},
+                     {"TO", item.code},
+                     {"COUNT", std::to_string(count)},
+                     {"REF", c.reference},
+                     {"CUST", c.customer},
+                     {"NUMBER", c.number}},
+                    destination_of_format(c.item_label));
+}
+
+bool has_label(const std::string& label, const char* of_what) {
+  if (label.empty()) show_alert(alert::plain, (std::string("No label is set for ") + of_what).c_str());
+  return !label.empty();
+}
+
+void print_item_labels(const conversion& c) {
+  if (has_label(c.item_label, "items (UPCL)."))
+    for (const made_item& item : c.items) print_labels_of(c, item, labels_for(item.count));
+}
+
+// `box` 0: all of them.
+void print_box_labels(const conversion& c, int box = 0, int copies = 1) {
+  if (!has_label(c.box_label, "boxes (BOXL).")) return;
+  const bool by_invoice = c.wants(make_anew) && !c.invoice.empty();
+  const std::string only = box ? std::to_string(box) : "";
+  run_print_program("prt202",
+                    {{"LABEL", c.box_label},
+                     {"KIND", by_invoice ? "I" : "O"},
+                     {"COUNT", std::to_string(copies)},
+                     {"NUMBER", by_invoice ? c.invoice : c.number},
+                     {"REF", c.reference},
+                     {"CUST", c.customer},
+                     {"FROM", only},
+                     {"TO", only}},
+                    destination_of_format(c.box_label));
+}
+
+column ask_counts(const conversion& c, const char* popup, const column& texts, const column& counts) {
+  record_ptr asked(rctmp());
+  occ_put_text(asked.get(), labels_popup::number, 0, c.number.c_str());
+  texts.put_into(asked.get(), labels_popup::texts);
+  counts.put_into(asked.get(), labels_popup::counts);
+  const record_ptr answers = ask_in_popup(popup, std::move(asked));
+  return text_in(answers.get(), labels_popup::answer) == "A" ? column(answers.get(), labels_popup::counts)
+                                                             : column();
+}
+
+void print_chosen_items(const conversion& c) {
+  column texts, counts;
+  int n = 0;
+  for (const made_item& item : c.items) {
+    texts.put(++n, item.code + " (" + std::to_string(item.count) + ")");
+    counts.put_number(n, labels_for(item.count));
+  }
+  const column wanted = ask_counts(c, labels_popup::of_items, texts, counts);
+  for (std::size_t i = 0; i < c.items.size(); ++i)
+    if (const amount count = wanted.number(static_cast<int>(i) + 1); count > 0)
+      print_labels_of(c, c.items[i], count);
+}
+
+void print_chosen_boxes(const conversion& c) {
+  amount boxes = 0;
+  for (const made_item& box : c.cases) boxes += box.count;
+  column texts;
+  for (int n = 1; n <= boxes; ++n) texts.put(n, "Box " + std::to_string(n));
+  const column wanted = ask_counts(c, labels_popup::of_boxes, texts, {});
+  for (int n = 1; n <= wanted.lines(); ++n)
+    if (const amount copies = wanted.number(n); copies > 0) print_box_labels(c, n, static_cast<int>(copies));
+}
+
+void print_papers(const conversion& c) {
+  const auto invoice = [&](const char* copy, const char* destination) {
+    run_print_program("prt115", {{"FROM", c.invoice}, {"TO", c.invoice}, {"FORMS", "I"}, {"COPY", copy}},
+                      destination);
+  };
+  const auto recipes = [&](const char* form, const std::string& copies, const char* destination) {
+    run_print_program("recipe", {{"ORDER", c.number}, {"ITEM", ""}, {"COPIES", copies}, {"FORM", form}},
+                      destination);
+  };
+  if (c.wants(bill_of_lading)) invoice("5", "P;BILL OF LADING");
+  if (c.wants(print_invoice)) invoice("1", "");
+  if (c.wants(recipe_list)) recipes("F", "1", "P;RECIPE LIST");
+  const std::string copies = get::setting("RECIPE CARD COPIES");
+  if (c.wants(recipe_cards)) recipes("R", copies.empty() ? "1" : copies, "P;RECIPE CARD");
+  if (c.wants(item_labels)) print_item_labels(c);
+  if (c.wants(box_labels)) print_box_labels(c);
+  if (c.wants(chosen_items)) print_chosen_items(c);
+  if (c.wants(chosen_boxes)) print_chosen_boxes(c);
+}
+
+std::string order_at_hand() {
+  if (is_screen(0, "KO") || is_screen(0, "NV")) return labelled("KO").text();
+  return current_pws()->filed_number[0];
+}
+
+}
+
+int build_inventory() {
+  const std::string item = labelled("ITEM").text();
+  const amount count = std::atoll(labelled("COUNT").text().c_str());
+  if (count <= 0) {
+    show_alert(alert::plain, "How many?");
+    return 0;
+  }
+  if (const std::string why = build_item(item, count, labelled("REF").text(), ""); !why.empty()) {
+    show_alert(alert::error, ("Nothing has been built.\n" + why).c_str());
+    return 0;
+  }
+  show_notice((std::to_string(count) + " " + item + " built").c_str(), 0, 0, notice_kind::brief);
+  for (const char* label : {"ITEM", "COUNT"}) labelled(label).put("");
+  return 0;
+}
+
+int nursery_ko_to_nv_setup() {
+  static std::atomic<bool> busy{false};  // one at a time in the station: they share its printers
+  conversion c;
+  c.number = order_at_hand();
+  c.address = get::find_exact(T_ORDER, ko::index::number, c.number);
+  c.order = get::read(T_ORDER, c.address);
+  if (!c.order) {
+    show_alert(alert::plain, "File the order first");
+    return 0;
+  }
+  if (busy.exchange(true)) {
+    show_alert(alert::plain, "Another order is being converted just now.");
+    return 0;
+  }
+  record_ptr asked(rctmp());
+  occ_put_text(asked.get(), steps_popup::number, 0, c.number.c_str());
+  c.answers = ask_in_popup(steps_popup::name, std::move(asked));
+  if (text_in(c.answers.get(), steps_popup::answer) == "A") {
+    show_notice(("Converting order " + with_backslashes(c.number)).c_str(), 0, 0, notice_kind::stays);
+    read_order(c);
+    std::string why = why_not(c);
+    if (why.empty() && c.wants(build)) why = build_all(c);
+    if (why.empty()) why = make_invoice(c);
+    if (why.empty()) print_papers(c);
+    unhelp();
+    busy = false;
+    if (why.empty())
+      show_notice(("Order " + with_backslashes(c.number) + " has become invoice " + c.invoice).c_str(), 0, 0,
+                  notice_kind::brief);
+    else
+      show_alert(alert::error, why.c_str());
+  }
+  busy = false;
+  return 0;
+}

@@ -1,0 +1,182 @@
+#include "driver.h"
+
+#include "bookkit/bookkit.h"
+#include "corekit/corekit.h"
+#include "key_codes.h"
+#include "keyin/keyin.h"
+#include "rptout/rptout.h"
+#include "runner/runner.h"
+#include "screen/screen.h"
+
+static constexpr int patience_ms = 20'000;
+
+static bool is_gone(const PWS* form) { return form->has(flag::ended) || form->has(flag::closed); }
+
+static void close_form(PWS* form) {
+  form->raise(flag::closed);
+  signal_event(form->key_event);
+  form->await(flag::ended, true, patience_ms);
+}
+
+// Documents -------------------------------------------------------------------------------------------------
+
+driven_screen::driven_screen(const char* name, const char* module) : module(module) {
+  PWS* const task = current_pws();
+  const PWS* const before = task->child_pws;
+  screen(opened::by_name | opened::functions_only, 1, 0, name);
+  PWS* const opened = task->child_pws;
+  if (!opened || opened == before || is_gone(opened)) return;
+  kept.emplace(opened);
+  form = opened;
+  form->raise(flag::quiet);
+  form->raise(flag::no_add_question);
+}
+
+driven_screen::~driven_screen() {
+  if (form) close_form(form);
+}
+
+static void enter_field(PWS* task, int prompt, int line) {
+  task->curprompt = static_cast<std::uint16_t>(prompt);
+  task->curline = static_cast<std::int16_t>(line);
+  task->stop_word = 0;
+  task->lower(flag::jump);
+  text_copy_max(task->before_text, occ_text(0, prompt, line), sizeof task->before_text - 1);
+}
+
+// As after Enter: first the functions of the field, then those of the screen.
+static bool leave_field(PWS* task, int prompt, int line) {
+  task->last_key = key::enter;
+  task->reqevent = field_event::enter;
+  task->raise(flag::changed);
+  pmt_exec(prompt, line, 0);
+  const bool refused = task->take(flag::jump) && task->curprompt == prompt && task->curline == line;
+  task->stop_word = 0;
+  task->reqevent = field_event::enter;
+  task->raise(flag::changed);
+  scr_exec(field_event::enter);
+  task->lower(flag::changed);
+  task->lower(flag::jump);
+  task->reqevent = 0;
+  return !refused;
+}
+
+bool driven_screen::put(const char* label, const std::string& text, int line) {
+  const pws_scope as(form);
+  const field at = as.task ? labelled(label) : field{};
+  if (!at) return false;
+  enter_field(as.task, at, line);
+  at.put(text, line);
+  text_copy_max(as.task->edit_text, text.c_str(), sizeof as.task->edit_text - 1);
+  return leave_field(as.task, at, line);
+}
+
+void driven_screen::put_quietly(const char* label, const std::string& text, int line) {
+  if (const pws_scope as(form); as.task) labelled(label).put(text, line);
+}
+
+void driven_screen::put_whole(const char* label, const std::string& lines) {
+  const pws_scope as(form);
+  if (const field at = as.task ? labelled(label) : field{}; at) occ_put_text(0, at, 0, lines.c_str());
+}
+
+void driven_screen::put_linked(const char* label, const std::string& text, mlDMA record, int line) {
+  if (const pws_scope as(form); as.task) labelled(label).put_linked(text, record, line);
+}
+
+std::string driven_screen::text(const char* label, int line) const {
+  const pws_scope as(form);
+  return as.task ? labelled(label).text(line) : "";
+}
+
+std::string driven_screen::whole(const char* label) const {
+  const pws_scope as(form);
+  const field at = as.task ? labelled(label) : field{};
+  return at ? occ_text(0, at, 0) : "";
+}
+
+mlDMA driven_screen::link(const char* label, int line) const {
+  const pws_scope as(form);
+  return as.task ? labelled(label).link(line) : 0;
+}
+
+int driven_screen::lines(const char* label) const {
+  const pws_scope as(form);
+  return as.task ? labelled(label).lines() : 0;
+}
+
+void driven_screen::call(const char* function) {
+  if (const pws_scope as(form); as.task) call_export(module, function, "");
+}
+
+// A document that was filed has left its number, and a blank one stands on the screen.
+bool driven_screen::file() {
+  const pws_scope as(form);
+  if (!as.task) return false;
+  *as.task->filed_number[0] = 0;
+  as.task->last_key = key::f10;
+  as.task->call_argument = 0;
+  as.task->lower(flag::changed);
+  call_export(module, "file", "");
+  number = labelled("@").text().starts_with("Add") ? as.task->filed_number[0] : "";
+  return !number.empty();
+}
+
+bool driven_screen::remove() {
+  const pws_scope as(form);
+  if (!as.task) return false;
+  as.task->lower(flag::changed);
+  told.choice = 'D';
+  call_export(module, "delet", "");
+  told.choice = 0;
+  return labelled("@").text().starts_with("Add");
+}
+
+std::string driven_screen::why() {
+  std::string all;
+  for (const std::string& text : std::exchange(told.texts, {})) all += (all.empty() ? "" : "\n") + text;
+  return all;
+}
+
+// Print programs --------------------------------------------------------------------------------------------
+
+// It has taken all that was typed and waits for more, or has ended.
+static bool comes_to_rest(PWS* form) {
+  put_auto_wait(form);
+  const dc_yield painting(current_pws()->dc_lock);
+  return wait_until(
+      {&form->open_flags, &form->state_flags, &form->paint_flags},
+      [form] { return is_gone(form) || (form->has(flag::waiting_for_keys) && !form->script_mode); },
+      patience_ms);
+}
+
+static void fill_launch_screen(PWS* form, const std::vector<launch_field>& fields,
+                               const std::string& destination) {
+  const pws_scope as(form);
+  if (!as.task) return;
+  for (const launch_field& f : fields) labelled(f.label).put(f.text, f.line);
+  if (!destination.empty()) rpt_setup(destination.c_str());
+}
+
+bool run_print_program(const char* program, const std::vector<launch_field>& fields,
+                       const std::string& destination) {
+  PWS* const task = current_pws();
+  const PWS* const before = task->child_pws;
+  text_copy_max(task->request_text, program, sizeof task->request_text - 1);
+  task->popup_word = 1;
+  if (task->task_window) task->raise(flag::driven);  // for this screen alone
+  if (!start_program()) return false;
+  PWS* const form = task->child_pws;
+  if (!form || form == before) return false;
+  const in_use kept(form);
+  if (comes_to_rest(form) && !is_gone(form)) {
+    fill_launch_screen(form, fields, destination);
+    form->lower(flag::print_done);
+    put_auto_spec_key(form, key::f3);
+    form->await(flag::print_done, true, patience_ms);
+    comes_to_rest(form);
+  }
+  const bool printed = form->has(flag::print_done);
+  close_form(form);
+  return printed;
+}

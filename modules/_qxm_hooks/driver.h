@@ -1,0 +1,55 @@
+// Screens that a program works as their user would, unseen: it fills fields by their labels, their functions
+// run, and every rule of the screen holds. Nobody is asked; a question counts as answered with No.
+//
+//   driven_screen order("KO", "ko");
+//   order.put("NM", "DESMOTEK");
+//   order.put("IN", "ROSE", 1);
+//   if (!order.file()) tell(order.why());         the screen closes with the scope, filed or not
+//
+// Texts are as the screen's record holds them: a date MMDDYYYY, an amount with its decimals implied.
+#pragma once
+#include <optional>
+#include <utility>
+
+#include "alerts/overheard.h"
+#include "modules/document/fields.h"
+#include "screen/workspace.h"
+
+class driven_screen {
+ public:
+  driven_screen(const char* name, const char* module);
+  ~driven_screen();
+  driven_screen(const driven_screen&) = delete;
+
+  explicit operator bool() const { return form != nullptr; }
+  bool put(const char* label, const std::string& text, int line = 1);            // false: it was refused
+  void put_quietly(const char* label, const std::string& text, int line = 1);    // no function runs
+  void put_whole(const char* label, const std::string& lines);                   // likewise, parted by 0xFF
+  void put_linked(const char* label, const std::string& text, mlDMA, int line);  // likewise
+  std::string text(const char* label, int line = 1) const;
+  std::string whole(const char* label) const;
+  mlDMA link(const char* label, int line = 1) const;
+  int lines(const char* label) const;
+  void call(const char* function);  // of its module
+
+  bool remove();       // deletes the stored document on the screen; true: it is gone
+  bool file();         // true: it stands in the books
+  std::string number;  // under which it was filed
+  std::string why();   // what the screen has told or asked since the last look, "" nothing
+
+ private:
+  PWS* form = nullptr;
+  std::optional<in_use> kept;
+  const char* module;
+  overheard_alerts told;
+};
+
+// Prints with a print program: "P;NAME" on a printer, "F;PATH" into a text file, "" as the station does.
+// `fields` are those of its launch screen. False: it hasn't printed, and the user knows why.
+struct launch_field {
+  const char* label;
+  std::string text;
+  int line = 1;
+};
+bool run_print_program(const char* program, const std::vector<launch_field>& fields,
+                       const std::string& destination);

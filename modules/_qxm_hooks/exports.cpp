@@ -1,0 +1,64 @@
+// Which screens bind what: library/floral/screens.
+#include "exports.h"
+
+#include "hooks.h"
+#include "labels.h"
+#include "screen/screen.h"
+
+namespace {
+
+int ini_qxm_hooks() { return 0; }
+
+// clang-format off
+constexpr module_export exports[] = {
+    {1,  "ini_qxm_hooks", ini_qxm_hooks},
+    {2,  "nursery_idle_func", nursery_idle_func},            // MAIN MENU
+
+    {3,  "before_filing", before_filing},                    // KO
+    {4,  "nursery_bq_setup", nursery_bq_setup},
+    {5,  "nursery_ko_to_nv_setup", nursery_ko_to_nv_setup},  // KO and NV
+
+    {10, "ini_popup_1", ini_popup_1},
+    {11, "accept_popup_1", accept_popup_1},
+    {12, "partial_popup_1", partial_popup_1},
+    {13, "quit_popup_1", quit_popup},
+    {14, "ini_popup_2", ini_popup_2},
+    {15, "popup_2_dots", popup_2_dots},
+    {16, "accept_popup_2", accept_popup_2},
+    {17, "quit_popup_2", quit_popup},
+    {18, "ini_popup_3", ini_popup_3},
+    {19, "accept_popup_3", accept_popup_3},
+    {20, "ini_popup_4", ini_popup_4},
+    {21, "accept_popup_4", accept_popup_4},
+
+    {30, "ship_con_setup", ship_con_setup},                  // SHIPCON
+    {31, "ship_con_file", ship_con_file},
+    {32, "ship_con_quit", ship_con_quit},
+
+    {40, "put_id_on_bq", put_id_on_bq},                      // BQ
+    {41, "bq_qty_cols", bq_qty_cols},
+    {42, "calc_freight", calc_freight},
+    {43, "vb_qty_cols", vb_qty_cols},                        // VB
+    {44, "vb_order", vb_order},
+    {45, "make_freight_vb", make_freight_vb},
+
+    {50, "make_label_printjob", make_label_printjob},        // PRT202
+    {51, "label_chosen", label_chosen},
+
+    {60, "build_inventory", build_inventory},                // BUILDINV
+
+    {70, "pay_on_receipt", pay_on_receipt},                  // CR
+};
+// clang-format on
+
+const bool prints_registered = [] {
+  register_prints();
+  return true;
+}();
+
+}
+
+extern "C" [[gnu::visibility("default")]] const module_table* module_exports() {
+  static const module_table table{"_qxm_hooks", exports, std::size(exports)};
+  return &table;
+}

@@ -1,0 +1,219 @@
+// What flowers cost on the road: boxes and buckets of a purchase order by the trucker's rates, and the
+// invoice that he sends for them. And the columns in which buyers count: boxes, bunches in each, and stems.
+#include "alerts/alerts.h"
+#include "alerts/texts.h"
+#include "bookkit/bookkit.h"
+#include "corekit/corekit.h"
+#include "driver.h"
+#include "get/common.h"
+#include "hooks.h"
+#include "modules/document/records.h"
+#include "partners.h"
+#include "screen/screen.h"
+#include "tables/ap.h"
+#include "tables/bq.h"
+#include "tables/defaults.h"
+#include "tables/inventory.h"
+#include "tables/name.h"
+#include "tables/vb.h"
+
+namespace {
+
+// Quantities ------------------------------------------------------------------------------------------------
+
+std::int64_t in_hundredths(const std::string& decimal) {
+  char text[48];
+  return text_to_int64(num_text_scale_up(text_copy_max(text, decimal.c_str(), 39), money_decimals, 47));
+}
+
+// Of a purchase order the single count only holds where boxes and bunches are empty.
+std::int64_t counted(const std::string& boxes, const std::string& in_each, std::string singles, bool either) {
+  const auto or_one = [](const std::string& text) { return text.empty() ? std::string("1") : text; };
+  if (either && (!boxes.empty() || !in_each.empty())) singles = "1";
+  const std::int64_t product =
+      scaled_product(in_hundredths(or_one(boxes)), in_hundredths(or_one(in_each)), quantity_one);
+  return scaled_product(product, in_hundredths(or_one(singles)), money_one);
+}
+
+// The line's quantity follows as if it had been typed.
+int put_counted(const char* module, bool either) {
+  PWS* const task = current_pws();
+  const int line = task->curline;
+  const auto count = [=](const char* label) { return labelled(label).text(line); };
+  const std::string text = std::to_string(counted(count("#2"), count("#3"), count("#4"), either));
+  const field ordered = labelled("QO");
+  text_copy_max(task->before_text, ordered.text(line).c_str(), sizeof task->before_text - 1);
+  ordered.put(text, line);
+  const cursor_scope at(ordered, line);
+  const std::string typed = task->edit_text;
+  text_copy_max(task->edit_text, text.c_str(), sizeof task->edit_text - 1);
+  task->raise(flag::changed);
+  const int result = call_export(module, "quantity", "");
+  text_copy_max(task->edit_text, typed.c_str(), sizeof task->edit_text - 1);
+  return result;
+}
+
+// Rates -----------------------------------------------------------------------------------------------------
+
+struct freight_rates {
+  std::int64_t cube = 0, bucket = 0, box = 0, surcharge = 0;  // 2 decimals
+  bool any() const { return cube || bucket || box; }
+};
+
+// A trucker's notes: "CUBE=1.85".
+freight_rates rates_of(const record_buffer* trucker) {
+  constexpr struct {
+    const char* keyword;
+    std::int64_t freight_rates::*rate;
+  } keywords[] = {{"CUBE=", &freight_rates::cube},
+                  {"BUCKET=", &freight_rates::bucket},
+                  {"BOX=", &freight_rates::box},
+                  {"SURCHARGE=", &freight_rates::surcharge}};
+  freight_rates rates;
+  for (const std::string& note : column(trucker, name::text::notes).texts) {
+    const std::string line = get::upper(trimmed(note));
+    for (const auto& k : keywords) {
+      if (!line.starts_with(k.keyword) || rates.*k.rate) continue;
+      const std::string figure = line.substr(std::strlen(k.keyword));
+      rates.*k.rate = in_hundredths(figure.substr(0, figure.find_first_not_of("0123456789.")));
+    }
+  }
+  return rates;
+}
+
+// "40X16X12", in inches. A cubic foot has 1728 cubic inches.
+std::int64_t rate_by_volume(const std::string& box, std::int64_t cube) {
+  std::int64_t inches[3] = {};
+  const std::vector<std::string> sides = get::split(box, 'X');
+  for (std::size_t n = 0; n < 3 && n < sides.size(); ++n)
+    inches[n] = std::clamp<std::int64_t>(std::atoll(sides[n].c_str()), 0, 10'000);
+  const std::int64_t volume = inches[0] * inches[1] * inches[2] * 10000 / 1728;
+  return ((volume + 50) / 100 * cube + 50) / 100;
+}
+
+// 0: the user has been told why there is none.
+std::int64_t rate_of(const std::string& box, const freight_rates& rates, int line) {
+  const auto missing = [](const std::string& text) {
+    show_alert(alert::plain, text.c_str());
+    return std::int64_t{0};
+  };
+  if (box.empty()) return missing("Box dimensions missing on line " + std::to_string(line));
+  if (box.starts_with("BUCKET"))
+    return rates.bucket ? rates.bucket : missing("No freight rate for \"BUCKET\" for this trucker.");
+  if (box.starts_with("BOX"))
+    return rates.box ? rates.box : missing("No freight rate for \"BOX\" for this trucker.");
+  return rate_by_volume(box, rates.cube);
+}
+
+// The box that a line names, else that of its item.
+std::string box_of(int line) {
+  const field box = labelled("#6");
+  if (box.empty(line)) {
+    const record_ptr item = get::read(T_ITEM, labelled("IN").link(line));
+    const std::string unit = get::upper(trimmed(text_in(item.get(), inventory::text::unit)));
+    if (unit.starts_with("BUCKET") || unit.starts_with("BOX") || std::atoi(unit.c_str())) box.put(unit, line);
+  }
+  return get::upper(trimmed(box.text(line)));
+}
+
+// "Fastlane" in a "Ship via" is the vendor of that name.
+mlDMA trucker_named(const std::string& text) {
+  constexpr std::size_t key_length = 10;
+  return find_search_name(get::upper(trimmed(text)).substr(0, key_length));
+}
+
+}
+
+int put_id_on_bq() {
+  labelled("OB").put(get::global.user_name);
+  return 0;
+}
+
+int bq_qty_cols() { return put_counted("bq", true); }
+int vb_qty_cols() { return put_counted("vb", false); }
+
+// The counts and the freight of the order that a purchase invoice receives.
+int vb_order() {
+  const record_ptr order = get::read(T_BQ, labelled("BQ").link());
+  if (!order) return 0;
+  constexpr std::pair<const char*, int> columns[] = {
+      {"#2", bq::text::column_2}, {"#3", bq::text::column_3}, {"#4", bq::text::column_4}};
+  for (const auto& [label, from] : columns)
+    if (const field to = labelled(label); to) occ_put_text(0, to, 0, occ_text(order.get(), from, 0));
+  labelled("#5").put(text_in(order.get(), bq::text::column_5));
+  return 0;
+}
+
+int calc_freight() {
+  trace_scope trace(683);
+  if (!is_screen(0, "BQ")) return 0;
+  const record_ptr trucker = get::read(T_NAME, trucker_named(labelled("SV").text()));
+  const freight_rates rates = rates_of(trucker.get());
+  if (!rates.any()) {
+    show_alert(alert::plain, "No freight rates are known for this trucker.");
+    return 0;
+  }
+  std::int64_t total = 0;
+  const field boxes = labelled("#2");
+  for (int line = 1; line <= boxes.lines(); ++line) {
+    if (boxes.empty(line)) continue;
+    const std::int64_t freight = std::atoi(boxes.text(line).c_str()) * rate_of(box_of(line), rates, line);
+    total += freight + rounded_product(freight, rates.surcharge, 10000);
+  }
+  if (total) labelled("#5").put_number(total);
+  return 0;
+}
+
+// The trucker's invoice -------------------------------------------------------------------------------------
+
+namespace {
+
+composite_account freight_account() {
+  const record_ptr settings(rcone(current_database(), defaults::record));
+  return {occ_value(settings.get(), defaults::value::accounts, defaults::accounts::freight)};
+}
+
+bool file_freight_invoice(const std::string& trucker, std::string& number, std::string& why) {
+  const std::string goods_invoice = labelled("VB").text(), vendor = labelled("NM").text(),
+                    freight = labelled("#5").text(), date = labelled("DT").text();
+  driven_screen vb("VB", "vb");
+  vb.put("NM", trucker);
+  vb.put("DT", date);
+  vb.put("VI", "F" + goods_invoice);
+  vb.put("DS", "Freight for VB# " + goods_invoice + ", Vendor: " + vendor);
+  vb.put("AM", freight);
+  vb.put("AC", account_text(freight_account()));
+  const bool filed = vb.file();
+  number = vb.number;
+  why = vb.why();
+  return filed;
+}
+
+}
+
+int make_freight_vb() {
+  trace_scope trace(681);
+  const record_ptr trucker = get::read(T_NAME, trucker_named(labelled("SV").text()));
+  const field freight = labelled("#5");
+  if (!trucker) {
+    show_alert(alert::plain, "\"Ship via\" names no vendor whose freight could be billed.");
+    return stop_funcs();
+  }
+  if (!freight.number()) {
+    show_alert(alert::plain, "There is no freight to bill.");
+    return stop_funcs();
+  }
+  const std::string name = text_in(trucker.get(), name::text::name);
+  if (!ask_yes_no(message::about_record,
+                  ("Create a freight purchase invoice for " + with_backslashes(name)).c_str()))
+    return 0;
+  std::string number, why;
+  if (!file_freight_invoice(text_in(trucker.get(), name::text::code), number, why)) {
+    show_alert(alert::error, ("The freight invoice has not been filed.\n" + why).c_str());
+    return stop_funcs();
+  }
+  freight.put("");  // it is billed once
+  redisplay();
+  show_notice(("Freight invoice " + number + " is filed").c_str(), 0, 0, notice_kind::brief);
+  return stop_funcs();
+}

@@ -1,0 +1,46 @@
+// What the nursery trade adds to the standard screens: orders that travel between a marketer and his
+// nurseries, their labels, scanners and payment. `exports.cpp` tells which screen binds what.
+#pragma once
+// sending.cpp: the marketer's order goes to its nurseries
+int before_filing();
+int nursery_bq_setup();
+
+// idle.cpp: beside the main menu
+int nursery_idle_func();
+
+// popups.cpp
+int ini_popup_1();
+int accept_popup_1();
+int partial_popup_1();
+int quit_popup();
+int ini_popup_2();
+int popup_2_dots();
+int accept_popup_2();
+int ini_popup_3();
+int accept_popup_3();
+int ini_popup_4();
+int accept_popup_4();
+
+// converting.cpp: a nursery's order becomes an invoice with its papers
+int nursery_ko_to_nv_setup();
+int build_inventory();
+
+// shipping.cpp
+int ship_con_setup();
+int ship_con_file();
+int ship_con_quit();
+
+// freight.cpp
+int put_id_on_bq();
+int bq_qty_cols();
+int vb_qty_cols();
+int vb_order();
+int calc_freight();
+int make_freight_vb();
+
+// labels.cpp
+int make_label_printjob();
+int label_chosen();
+
+// paying.cpp
+int pay_on_receipt();

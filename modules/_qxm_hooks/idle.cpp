@@ -1,0 +1,158 @@
+// Beside the main menu: what the station's code asks it to watch.
+#include <map>
+
+#include "alerts/alerts.h"
+#include "alerts/texts.h"
+#include "arriving.h"
+#include "get/common.h"
+#include "hooks.h"
+#include "keyin/keyin.h"
+#include "labels.h"
+#include "orders.h"
+#include "platform/threads.h"
+#include "rightskit/rightskit.h"
+#include "scanning.h"
+#include "tables/bq.h"
+#include "tables/name.h"
+#include "updates.h"
+
+namespace {
+
+constexpr std::uint32_t between_looks_ms = 1000, wait_ms = 10 * 60 * 1000, notice_ms = 8000;
+constexpr std::size_t fax_job_size = 60;
+
+// Of the one task that is beside the main menu; its thread alone comes here.
+struct watch {
+  std::string folder;  // "": none is watched
+  std::uint32_t last_look = 0, last_page = 0, last_sending = 0, last_scan = 0;
+  std::map<std::string, std::uint32_t> waiting;  // files that the user has put off, and when
+  bool for_menu = false;                         // orders wait until he has closed his screens
+  std::uint32_t notice_since = 0;                // he has been told so; 0: no notice stands
+  bool converts = false;                         // an order has been taken, and becomes an invoice
+};
+watch& own_watch() {
+  static watch w;
+  return w;
+}
+
+bool is_due(std::uint32_t& last, std::uint32_t every) {
+  const std::uint32_t now = clock_ms();
+  if (last && now - last < every) return false;
+  last = now ? now : 1;
+  return true;
+}
+
+std::string updates_folder() {
+  const std::string folder = exchange_folder();
+  if (folder.empty()) return "";
+  for (const char* below : {"", "updates", "photos"}) disk_make_folder((folder + below).c_str());
+  return folder + "updates/";
+}
+
+// The marketer gets answers and confirmations, nurseries all that he sends.
+bool is_for_us(exchange_kind kind) {
+  const bool from_nursery = kind == exchange_kind::answer || kind == exchange_kind::shipped;
+  return from_nursery == station_is(station_kind::marketer);
+}
+
+outcome take_exchange(const std::string& bytes) {
+  const std::optional<exchange_file> f = read_exchange(bytes);
+  if (!f || !is_for_us(f->kind)) return outcome::refused;
+  const auto done = [](bool yes) { return yes ? outcome::done : outcome::refused; };
+  switch (f->kind) {
+    case exchange_kind::inventory: return done(take_items(f->record));
+    case exchange_kind::customer: return done(take_customer(f->record));
+    case exchange_kind::order: return take_order(f->record);
+    case exchange_kind::answer: return done(take_answer(*f));
+    case exchange_kind::label_job: return take_label_job(f->record);
+    case exchange_kind::shipped: return done(take_confirmations(f->record));
+  }
+  return outcome::refused;
+}
+
+outcome take_file(const arrived_file& file) {
+  if (get::upper(file.name).ends_with(".LBL")) return take_label_text(file.bytes);
+  if (station_is(station_kind::fax) && file.name.starts_with('F') && file.bytes.size() == fax_job_size)
+    return take_fax_job(file.bytes);
+  return take_exchange(file.bytes);
+}
+
+// False: there is nothing to be taken.
+bool look_at_folder(watch& w) {
+  const bool at_menu = !w.for_menu || is_at_main_menu();
+  if (at_menu) w.for_menu = false;
+  if (w.notice_since && (at_menu || clock_ms() - w.notice_since > notice_ms)) {
+    unhelp();
+    w.notice_since = 0;
+  }
+  const auto is_put_off = [&](const std::string& name) {
+    if (!at_menu && name.starts_with('B')) return true;
+    const auto put_off = w.waiting.find(name);
+    return put_off != w.waiting.end() && clock_ms() - put_off->second < wait_ms;
+  };
+  std::optional<arrived_file> file = take_arrived(w.folder, is_put_off);
+  if (!file) return false;
+  w.waiting.erase(file->name);
+  switch (take_file(*file)) {
+    case outcome::keeps_on: w.converts = true; [[fallthrough]];
+    case outcome::done: file->done(); break;
+    case outcome::waits: w.waiting[file->name] = clock_ms(); break;
+    case outcome::for_menu:
+      w.for_menu = true;
+      w.notice_since = clock_ms() | 1;
+      break;
+    case outcome::refused:
+      file->refuse();
+      show_alert(alert::error,
+                 ("A file has arrived that can't be used: " + with_backslashes(plain_text(file->name)) +
+                  ".\nIt lies in the folder updates/refused.")
+                     .c_str());
+  }
+  file.reset();
+  if (std::exchange(w.converts, false)) nursery_ko_to_nv_setup();
+  return true;
+}
+
+// Orders that their nursery hasn't answered after half an hour, each told once.
+void look_for_answers() {
+  constexpr std::int64_t patience_s = 1800;
+  const int db = current_database();
+  index_cursor unanswered(db, get::index_in(T_BQ, bq::index::unanswered));
+  std::vector<mlDMA> late;
+  for (mlDMA at = unanswered.is(0).is(0).is(0).is(0).first(); at; at = unanswered.next())
+    if (const record_ptr order = get::read(T_BQ, at);
+        order && std::time(nullptr) - fixed_int(order.get(), bq::fixed::sent) > patience_s &&
+        !(fixed_int(order.get(), bq::fixed::flags) & bq::flags::told_unconfirmed))
+      late.push_back(at);
+  for (const mlDMA at : late) {
+    record_ptr order = lock_of(db, T_BQ, at);
+    if (!order) continue;
+    const std::string number = text_in(order.get(), bq::text::number);
+    const mlDMA vendor = occ_value(order.get(), bq::value::vendor, 1);
+    put_flags(order.get(), bq::fixed::flags, bq::flags::told_unconfirmed, true);
+    rcwrtd(db, order);
+    show_alert(alert::plain, ("BQ #" + with_backslashes(number) + " to " +
+                              with_backslashes(text_in(get::read(T_NAME, vendor).get(), name::text::name)) +
+                              "\nhas not been confirmed after 1/2 hour.")
+                                 .c_str());
+  }
+}
+
+}
+
+int nursery_idle_func() {
+  constexpr std::uint32_t between_scans_ms = 60'000;
+  if (current_pws()->starting) return 0;
+  watch& w = own_watch();
+  if (station_is(station_kind::handhelds)) serve_handhelds();
+  if (station_is(station_kind::portal) && is_due(w.last_page, between_looks_ms)) import_portal_order();
+  const bool is_marketer = station_is(station_kind::marketer);
+  if (!is_marketer && !station_is(station_kind::nursery) && !station_is(station_kind::fax)) return 0;
+  if (!is_due(w.last_look, between_looks_ms)) return 0;
+  if (w.folder.empty()) w.folder = updates_folder();
+  if (is_marketer && is_due(w.last_scan, between_scans_ms)) look_for_answers();
+  if (is_due(w.last_sending, wait_ms)) send_all_waiting();
+  if (w.folder.empty() || !look_at_folder(w)) return 0;
+  w.last_look = 0;
+  return 1;  // the next one at once
+}

@@ -1,0 +1,27 @@
+// Labels for items and boxes: their formats, jobs that the marketer sends to a nursery, and the print program
+// PRT202.
+#pragma once
+#include "exchange/exchange.h"
+#include "record/record.h"
+
+// One-of-a-kind record 8 has an item for each format. Its lines are texts with markup, in which names in
+// brackets stand for what the label is about: "[NAME]", "Box [BOX] of [BOXES]". Beside each line stands the
+// size of its letters, or the kind of the bar code that it becomes.
+namespace label_format {
+constexpr int record = 8, key = 1, title = 2, texts = 24, sizes = 25, printer = 27, last_field = 32;
+}
+struct label_line {
+  std::string text, size;
+};
+std::vector<label_line> lines_of_format(const std::string& name);
+std::string destination_of_format(const std::string& name);  // "P;ZEBRA"; "": as the station prints
+
+// What a field of the launch screen is called in a job that travels.
+struct job_field {
+  const char* label;
+  int sent;
+  bool lines = false;
+};
+extern const job_field job_fields[10];
+
+void register_prints();  // PRT202 and RECIPE

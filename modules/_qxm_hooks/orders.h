@@ -1,0 +1,45 @@
+// A purchase order as it travels: the marketer writes it, a nursery makes it into a sales order.
+#pragma once
+#include "partners.h"
+
+// The fields of the file.
+namespace sent_order {
+enum {
+  number = 1,
+  ship_date = 4,
+  ship_to,
+  customers_order,
+  ordered_by,
+  fo,
+  ship_via,
+  items,
+  quantities,
+  notes = 13,
+  ships_from,  // each of these four names a firm for each line
+  truckers,
+  flags,
+  ship_to_name,
+  descriptions,
+  nurseries,
+  cross_docks,
+  arrival_date,
+  freight_terms,
+  prices = 24,
+  label_text,
+};
+}
+
+// The columns of both orders that name firms: on the screen, in the record, in the file.
+struct firm_column {
+  const char* label;
+  int link, sent;
+};
+extern const firm_column firm_columns[4];
+
+std::string order_key(const std::string& purchase_order);         // "QX100-01": "100"
+std::string without_marketer(const std::string& purchase_order);  // "100-01"
+
+// The answer of a nursery goes to the marketer.
+bool send_answer(const std::string& purchase_order, char answer);
+bool take_answer(const exchange_file&);  // false, after a message: there is no such order
+bool take_confirmations(const exchange_record&);

@@ -1,0 +1,147 @@
+#include "partners.h"
+
+#include "alerts/alerts.h"
+#include "alerts/texts.h"
+#include "bookkit/bookkit.h"
+#include "get/common.h"
+#include "keyin/keyin.h"
+#include "rightskit/rightskit.h"
+#include "tables/bq.h"
+#include "tables/defaults.h"
+#include "tables/name.h"
+
+// Who they are ----------------------------------------------------------------------------------------------
+
+mlDMA find_name(const std::string& code) {
+  return code.empty() ? 0 : get::find_exact(T_NAME, name::index::code, code);
+}
+
+mlDMA find_search_name(const std::string& search_name) {
+  return search_name.empty() ? 0 : get::find_exact(T_NAME, name::index::search_name, search_name);
+}
+
+// A name's e-mail line "FTP:host,folder,user". Its password is a secret of the company; one that an older
+// line still shows is put there, and leaves the name.
+static ftp_site take_site(record_buffer* who) {
+  for (int n = 1; n <= occ_count(who, name::text::emails); ++n) {
+    const std::string line = text_in(who, name::text::emails, n);
+    if (!is_site(line)) continue;
+    ftp_site site = site_of(line);
+    const std::string key = "FTP " + site.host + "," + site.user;
+    char secret[100] = "";
+    if (!site.password.empty() && put_secret(key.c_str(), site.password.c_str())) {
+      if (record_ptr stored = lock_of(current_database(), T_NAME, head_of(who)->address); stored) {
+        occ_put_text2(stored.get(), name::text::emails, n, ("FTP:" + site.host + ",," + site.user).c_str());
+        rcwrtd(current_database(), stored);
+      }
+    } else if (get_secret(key.c_str(), secret, sizeof secret - 1)) {
+      site.password = secret;
+    }
+    explicit_bzero(secret, sizeof secret);
+    return site;
+  }
+  return {};
+}
+
+partner partner_at(mlDMA address) {
+  const record_ptr who = get::read(T_NAME, address);
+  if (!who) return {};
+  return {address, text_in(who.get(), name::text::code), text_in(who.get(), name::text::name),
+          take_site(who.get())};
+}
+
+std::string own_code() { return default_text(current_database(), defaults::settings::own_name); }
+
+std::string company_folder() {
+  const std::string path = text_in(get::global.database_names, 1, current_database());
+  return path.substr(0, path.find_last_of("/\\") + 1);
+}
+
+std::string exchange_folder() {
+  std::string folder = get::setting("QXF UPDATES", -1);
+  if (folder.empty()) return "";
+  std::ranges::replace(folder, '\\', '/');
+  if (folder[0] != '/' && !(folder.size() > 1 && folder[1] == ':')) folder = company_folder() + folder;
+  return folder.ends_with('/') ? folder : folder + '/';
+}
+
+bool station_is(const char* kind) { return text_find_nocase(get::global.station_code, kind) != 0; }
+
+// Sending ---------------------------------------------------------------------------------------------------
+
+namespace {
+
+constexpr char photo[] = "photo-";  // stands before the names of pictures in the outbox
+
+// The purchase order of such a file, which has been sent when that has arrived.
+record_ptr order_in(const std::string& path) {
+  const std::optional<exchange_file> file = read_exchange(read_whole(path, largest_exchange_file));
+  if (!file || file->kind != exchange_kind::order) return nullptr;
+  return lock_of(current_database(), T_BQ, get::find_exact(T_BQ, bq::index::number, file->record.text(1)));
+}
+
+void note_sent(record_ptr order) {
+  put_fixed_int(order.get(), bq::fixed::sent, std::time(nullptr));
+  put_flags(order.get(), bq::fixed::flags, bq::flags::told_unconfirmed, false);
+  rcwrtd(current_database(), order);
+}
+
+// "": it has gone, perhaps through another station, or has to wait.
+std::string send_file(const partner& to, const std::string& name) {
+  constexpr std::int64_t abandoned_s = 600;
+  const std::string path = outbox_path(company_folder(), to.code, name);
+  const bool is_order = name.starts_with('B');
+  if (!disk_exists(path.c_str())) return "";
+  if (is_order && !order_in(path)) {  // it is being filed just now, or never was
+    if (std::time(nullptr) - disk_changed_at(path.c_str()) > abandoned_s) disk_remove(path.c_str());
+    return "";
+  }
+  const bool is_photo = name.starts_with(photo);
+  const std::string why =
+      ftp_upload(to.site, path, is_photo ? "photos/" + name.substr(std::strlen(photo)) : "updates/" + name);
+  if (!why.empty()) return why;
+  if (is_order)
+    if (record_ptr order = order_in(path)) note_sent(std::move(order));
+  disk_remove(path.c_str());
+  return "";
+}
+
+const char* notice_for(const std::string& name) {
+  if (name.starts_with(photo)) return "photo update";
+  if (name.starts_with('A')) return name.ends_with("C.KEL") ? "customer update" : "inventory update";
+  if (name.starts_with('B')) return "purchase order";
+  return name.starts_with('L') ? "label print job" : "confirmation";
+}
+
+}
+
+bool send_waiting(const partner& to, bool tells) {
+  for (const std::string& name : waiting_in_outbox(company_folder(), to.code)) {
+    if (tells)
+      show_notice(("\xFE  Sending " + std::string(notice_for(name)) + " to " + with_backslashes(to.name) +
+                   " by FTP  \xFE")
+                      .c_str(),
+                  0, 0, notice_kind::stays);
+    const std::string why = send_file(to, name);
+    if (tells) unhelp();
+    if (why.empty()) continue;
+    log_line(("FTP to " + to.code + ": " + why).c_str());
+    if (tells)
+      show_alert(alert::error, ("FTP: An error occured while sending file\n" + with_backslashes(why) +
+                                ".\nIt is kept, and sent again later.")
+                                   .c_str());
+    return false;
+  }
+  return true;
+}
+
+bool send_to(const partner& to, const std::string& name, const exchange_file& file) {
+  if (put_into_outbox(company_folder(), to.code, name, exchange_bytes(file))) return send_waiting(to);
+  show_alert(alert::failure, ("The file " + name + " can't be written.").c_str());
+  return false;
+}
+
+void send_all_waiting() {
+  for (const std::string& code : outbox_partners(company_folder()))
+    if (const partner to = partner_at(find_name(code)); to.address) send_waiting(to, false);
+}

@@ -1,0 +1,298 @@
+// What a customer has paid belongs in part to the nurseries that grew his flowers, to the trucker and to the
+// broker; the rest is the marketer's commission. Each of them gets a check, drawn on the account that takes
+// the receipts, and together they come to the receipt.
+//
+// Each check names the receipt and the payee in its memo. So a second run writes only what the first one has
+// not come to.
+#include "alerts/alerts.h"
+#include "alerts/texts.h"
+#include "bookkit/bookkit.h"
+#include "driver.h"
+#include "get/common.h"
+#include "hooks.h"
+#include "keyin/keyin.h"
+#include "modules/document/records.h"
+#include "partners.h"
+#include "tables/bq.h"
+#include "tables/cd.h"
+#include "tables/cr.h"
+#include "tables/defaults.h"
+#include "tables/ko.h"
+#include "tables/name.h"
+#include "tables/nv.h"
+#include "tables/tj.h"
+#include "tables/vb.h"
+
+namespace {
+
+// Checks ----------------------------------------------------------------------------------------------------
+
+struct check_line {
+  std::string invoice;  // a purchase invoice, or
+  int account = 0;      // one of the company's (defaults::accounts)
+  std::string description;
+  amount cents = 0;
+  bool is_paid = false;  // by another check: it only counts for what the receipt is made of
+};
+struct check {
+  std::string payee;  // a code
+  std::vector<check_line> lines;
+
+  amount total(bool with_paid = true) const {
+    amount sum = 0;
+    for (const check_line& l : lines) sum += with_paid || !l.is_paid ? l.cents : 0;
+    return sum;
+  }
+};
+
+struct payment_plan {
+  std::string receipt, customer;
+  amount received = 0, rate = 0;  // of the commission, 100 is 1 %
+  std::vector<check> nurseries, others;
+  amount commission = 0;
+  bool has_errors = false;
+
+  check& for_payee(std::vector<check>& all, const std::string& payee) {
+    const auto found = std::ranges::find(all, payee, &check::payee);
+    return found != all.end() ? *found : all.emplace_back(check{payee});
+  }
+  void report(const std::string& what) {
+    has_errors = true;
+    show_alert(alert::error, ("ERROR: " + what).c_str());
+  }
+  amount total() const {
+    amount sum = 0;
+    for (const auto* all : {&nurseries, &others})
+      for (const check& c : *all) sum += c.total();
+    return sum;
+  }
+};
+
+std::string memo_of(const payment_plan& p, const check& c) {
+  return "Receipt " + p.receipt + " - " + c.payee;
+}
+
+// It may lie a while back, behind checks for other things.
+bool is_written(const payment_plan& p, const check& c) {
+  constexpr int most = 5000;
+  index_cursor checks(current_database(), get::index_in(T_CD, cd::index::number));
+  int seen = 0;
+  for (mlDMA at = checks.all().last(); at && seen < most; at = checks.previous(), ++seen)
+    if (const record_ptr r = get::read(T_CD, at); r && text_in(r.get(), cd::text::memo) == memo_of(p, c) &&
+                                                  !(fixed_int(r.get(), cd::fixed::flags) & cd::flags::voided))
+      return true;
+  return false;
+}
+
+std::string company_account(int place) {
+  const record_ptr settings(rcone(current_database(), defaults::record));
+  return account_text({occ_value(settings.get(), defaults::value::accounts, place)});
+}
+
+std::string write_check(const payment_plan& p, const check& c) {
+  driven_screen cd("CD", "payment");
+  cd.put("NM", c.payee);
+  cd.put("BK", company_account(defaults::accounts::sales_cash));
+  cd.put("ME", memo_of(p, c));
+  int line = 0;
+  for (const check_line& l : c.lines) {
+    if (!l.cents || l.is_paid) continue;
+    ++line;
+    if (!l.invoice.empty()) cd.put("NV", l.invoice, line);
+    cd.put("DS", l.description, line);
+    cd.put("AM", std::to_string(l.cents), line);
+    if (l.account) cd.put("AC", company_account(l.account), line);
+  }
+  return cd.file() ? "" : cd.why();
+}
+
+// What the receipt's orders come to -------------------------------------------------------------------------
+
+std::string region_of(const record_buffer* order) {
+  constexpr std::pair<const char*, const char*> regions[] = {
+      {"BOSTON", "MVE "}, {"CHICAGO", "MVM "}, {"MERRIVALE", "MVW "}};
+  const record_ptr ship_to = get::read(T_NAME, occ_value(order, ko::value::ship_to, 1));
+  for (const auto& [word, prefix] : regions)
+    if (get::holds(text_in(ship_to.get(), name::text::name), word)) return prefix;
+  return "";
+}
+
+std::string order_text(const record_buffer* order) {
+  return region_of(order) + "QX Order: " + text_in(order, ko::text::number) +
+         ", Customer BQ: " + text_in(order, ko::text::customers_order);
+}
+
+amount total_of_invoice(const record_buffer* invoice) {
+  const record_ptr journal = get::read(T_TJ, occ_value(invoice, vb::value::journal, 1));
+  const int posting = static_cast<int>(number_in(invoice, vb::text::account_posting));
+  return std::abs(number_in(journal.get(), tj::text::amount, posting));
+}
+
+void pay_nursery(payment_plan& p, const record_buffer* order, mlDMA nursery) {
+  const partner to = partner_at(nursery);
+  const std::string number = text_in(order, ko::text::number) + "-" + to.code;
+  const mlDMA bought = get::find_exact(T_BQ, bq::index::number, number);
+  if (!bought) return p.report(text_in(order, ko::text::number) + "\nNursery BQ is missing for " + to.name);
+  index_cursor invoices(current_database(), get::index_in(T_VB, vb::index::order));
+  const record_ptr first = get::read(T_VB, invoices.is(bought).first()),
+                   second = first ? get::read(T_VB, invoices.next()) : nullptr;
+  if (!first) return p.report(to.name + "\nPurchase invoice missing for\npurchase order " + number);
+  if (second)
+    p.report("Two purchase invoices for BQ " + number + "\nVB: " + text_in(first.get(), vb::text::number) +
+             "\nVB: " + text_in(second.get(), vb::text::number));
+  p.for_payee(p.nurseries, to.code)
+      .lines.push_back({.invoice = text_in(first.get(), vb::text::number),
+                        .description = order_text(order),
+                        .cents = total_of_invoice(first.get()),
+                        .is_paid = fixed_int(first.get(), vb::fixed::paid) != 0});
+}
+
+// Freight and the broker's share stand on the order's lines, for one of each.
+amount sum_of_lines(const record_buffer* order, int field) {
+  amount sum = 0;
+  for (int line = 1, last = occ_count(order, field); line <= last; ++line)
+    sum += rounded_product(number_in(order, field, line),
+                           quantity_of(occ_text(order, ko::text::ordered, line)), quantity_one);
+  return sum;
+}
+
+std::string trucker_of(const record_buffer* order) {
+  const std::string ship_via = get::upper(trimmed(text_in(order, ko::text::ship_via)));
+  const bool own = ship_via.find("OWN TRUCK") != ship_via.npos;
+  return own ? "" : get::number_of(T_NAME, find_search_name(ship_via.substr(0, 10)));
+}
+
+void pay_order(payment_plan& p, const record_buffer* order) {
+  std::vector<mlDMA> nurseries;
+  for (int line = 1, last = occ_count_values(order, ko::value::item); line <= last; ++line)
+    if (const mlDMA who = occ_value(order, ko::value::nursery, line);
+        who && std::ranges::find(nurseries, who) == nurseries.end())
+      nurseries.push_back(who);
+  for (const mlDMA who : nurseries) pay_nursery(p, order, who);
+  const std::string number = text_in(order, ko::text::number), trucker = trucker_of(order);
+  if (const amount freight = sum_of_lines(order, ko::text::column_4); freight && !trucker.empty())
+    p.for_payee(p.others, trucker)
+        .lines.push_back({.account = defaults::accounts::freight,
+                          .description = "Freight Charges, BQ: " + number,
+                          .cents = freight});
+  if (const amount share = sum_of_lines(order, ko::text::column_6); share)
+    p.for_payee(p.others, get::setting("BROKER ID"))
+        .lines.push_back({.account = defaults::accounts::purchases,
+                          .description = "Broker Commission, BQ: " + number,
+                          .cents = share});
+}
+
+// A credit memo's lines name the nursery whose flowers were bad.
+void take_credit(payment_plan& p, const record_buffer* memo) {
+  const record_ptr journal = get::read(T_TJ, occ_value(memo, nv::value::journal, 1));
+  for (int line = 1, last = occ_count(memo, nv::text::sales_posting); line <= last; ++line) {
+    const int posting = static_cast<int>(number_in(memo, nv::text::sales_posting, line));
+    const amount cents = posting ? std::abs(number_in(journal.get(), tj::text::amount, posting)) : 0;
+    if (!cents) continue;
+    const std::string nursery = text_in(memo, nv::text::column_0, line);
+    if (!find_name(nursery))
+      return p.report("Credit Memo " + text_in(memo, nv::text::number) + " is missing a Nursery ID");
+    p.for_payee(p.nurseries, nursery)
+        .lines.push_back({.account = defaults::accounts::purchases,
+                          .description = "Credit taken on " + text_in(memo, nv::text::number),
+                          .cents = -cents});
+  }
+}
+
+amount rate_for(const std::string& customer) {
+  constexpr amount usual = 500;
+  for (const std::string& keyword : {customer + "commission", std::string("defaultcommission")})
+    if (const std::string rate = get::setting(keyword.c_str()); !rate.empty())
+      return std::atoll(rate.c_str());
+  return usual;
+}
+
+// The commission stays with the marketer: it is taken off each nursery's check, and put into his own.
+void take_commissions(payment_plan& p) {
+  for (check& c : p.nurseries) {
+    const amount all = scaled_product(c.total(), p.rate, 10000),
+                 unpaid = scaled_product(c.total(false), p.rate, 10000);
+    p.commission += all;
+    const std::string text = "Desmotek commission at " + get::trimmed(get::pictured("##^##%", p.rate));
+    c.lines.push_back({.account = defaults::accounts::sales, .description = text, .cents = -unpaid});
+    c.lines.push_back({.cents = unpaid - all, .is_paid = true});
+  }
+}
+
+void settle_rest(payment_plan& p) {
+  constexpr amount tolerated = 10;
+  check& own = p.for_payee(p.others, own_code());
+  if (p.commission)
+    own.lines.push_back({.account = defaults::accounts::purchase_cash,
+                         .description = "Desmotek commission",
+                         .cents = p.commission});
+  const amount rest = p.received - p.total();
+  if (rest > tolerated)
+    own.lines.push_back({.account = defaults::accounts::purchase_cash,
+                         .description = "Desmotek extra from broker sale",
+                         .cents = rest});
+  else if (rest < -tolerated)
+    p.report("The total of cash disbursement checks differs\nfrom the cash receipt amount by $" +
+             get::trimmed(get::pictured("###,###^##", -rest)));
+}
+
+payment_plan plan_for(const record_buffer* receipt) {
+  payment_plan p{.receipt = text_in(receipt, cr::text::number)};
+  const record_ptr journal = get::read(T_TJ, occ_value(receipt, cr::value::journal, 1));
+  p.received = std::abs(number_in(journal.get(), tj::text::amount,
+                                  static_cast<int>(number_in(receipt, cr::text::receipt_posting))));
+  p.customer = get::number_of(T_NAME, occ_value(journal.get(), tj::value::name, 1));
+  p.rate = rate_for(p.customer);
+  std::vector<mlDMA> seen;
+  for (int line = 1, last = occ_count_values(receipt, cr::value::paid); line <= last; ++line) {
+    const record_ptr invoice = get::read(T_INVOICE, occ_value(receipt, cr::value::paid, line));
+    if (!invoice) continue;
+    if (fixed_int(invoice.get(), nv::fixed::flags) & nv::flags::credit_memo) {
+      take_credit(p, invoice.get());
+      continue;
+    }
+    const mlDMA order = occ_value(invoice.get(), nv::value::order, 1);
+    if (std::ranges::find(seen, order) != seen.end()) continue;
+    seen.push_back(order);
+    if (const record_ptr r = get::read(T_ORDER, order); r) pay_order(p, r.get());
+  }
+  take_commissions(p);
+  settle_rest(p);
+  return p;
+}
+
+std::string receipt_at_hand() {
+  return labelled("@").text().starts_with("Add") ? current_pws()->filed_number[0] : labelled("NO").text();
+}
+
+}
+
+int pay_on_receipt() {
+  const record_ptr receipt = get::read(T_CR, get::find_exact(T_CR, cr::index::number, receipt_at_hand()));
+  if (!receipt) {
+    show_alert(alert::plain, "File the receipt first");
+    return 0;
+  }
+  const payment_plan p = plan_for(receipt.get());
+  if (p.has_errors && !ask_yes_no(message::caution,
+                                  "The reported errors should be corrected first.\n"
+                                  "Create disbursement checks anyway?"))
+    return 0;
+  show_notice("Processing Nursery Payments", 0, 0, notice_kind::stays);
+  int written = 0;
+  std::string trouble;
+  for (const auto* all : {&p.nurseries, &p.others})
+    for (const check& c : *all) {
+      if (!trouble.empty() || c.total(false) <= 0 || c.payee.empty() || is_written(p, c)) continue;
+      trouble = write_check(p, c);
+      if (trouble.empty())
+        ++written;
+      else
+        trouble = "The check to " + c.payee + " has not been filed.\n" + trouble;
+    }
+  unhelp();
+  if (!trouble.empty()) show_alert(alert::error, trouble.c_str());
+  show_alert(alert::plain,
+             (std::to_string(written) + (written == 1 ? " check" : " checks") + " written").c_str());
+  return 0;
+}

@@ -1,0 +1,227 @@
+// Orders of retail customers from an order portal: a clerk copies the page, and it becomes a sales order that
+// he looks over and files. The page is a text with labels; what they lead to is looked up in the books.
+#include "alerts/alerts.h"
+#include "alerts/texts.h"
+#include "arriving.h"
+#include "bookkit/bookkit.h"
+#include "driver.h"
+#include "get/common.h"
+#include "orders.h"
+#include "platform/windows.h"
+#include "screen/screen.h"
+#include "tables/inventory.h"
+#include "tables/ko.h"
+#include "tables/name.h"
+
+namespace {
+
+// The page --------------------------------------------------------------------------------------------------
+
+struct portal_page {
+  std::string text, upper;  // the second for finding labels in any letter case
+
+  explicit portal_page(const std::string& copied) : text(copied), upper(get::upper(copied)) {}
+
+  std::size_t find(const char* label, std::size_t from = 0) const {
+    return upper.find(get::upper(label), from);
+  }
+  bool has(const char* label) const { return find(label) != text.npos; }
+
+  // What stands behind a label, up to the end of its line or to one of `ends`; "" without the label.
+  std::string behind(const char* label, std::initializer_list<const char*> ends = {},
+                     std::size_t longest = 40) const {
+    std::size_t at = find(label);
+    if (at == text.npos) return "";
+    at = text.find_first_not_of(" :\t\r\n", at + std::strlen(label));
+    if (at == text.npos) return "";
+    std::string value = text.substr(at, std::min(text.find_first_of("\r\n", at), text.size()) - at);
+    for (const char* end : ends) value.resize(std::min(value.find(end), value.size()));
+    return trimmed(plain_text(value.substr(0, longest)));
+  }
+};
+
+std::string digits_of(std::string date) {
+  std::erase_if(date, [](char c) { return c < '0' || c > '9'; });
+  return date.size() > 4 ? date : "";
+}
+
+// Parties ---------------------------------------------------------------------------------------------------
+
+// By its code, or else the first whose search name begins so. Only customers are billed.
+mlDMA party(const portal_page& page, const char* label, const char* called, bool customer, bool& faulty) {
+  constexpr std::size_t search_name_length = 10;
+  const std::string key = get::upper(page.behind(label, {" CUSTOMER"}, 20));
+  if (key.empty()) return 0;
+  const auto fits = [=](mlDMA at) {
+    const record_ptr who = get::read(T_NAME, at);
+    return who && (!customer || occ_value(who.get(), name::value::customer, 1));
+  };
+  if (const mlDMA coded = find_name(key); fits(coded)) return coded;
+  index_cursor names(current_database(), get::index_in(T_NAME, name::index::search_name));
+  for (mlDMA at = names.begins(key.substr(0, search_name_length).c_str()).first(); at; at = names.next())
+    if (fits(at)) return at;
+  faulty = true;
+  show_alert(alert::error,
+             (std::string("Qorbiq: Can't find ") + called + ":\n" + with_backslashes(key)).c_str());
+  return 0;
+}
+
+// Items -----------------------------------------------------------------------------------------------------
+
+struct portal_line {
+  std::string item, quantity, note;
+  amount cents = 0;
+  mlDMA nursery = 0, ships_from = 0, cross_dock = 0;
+};
+
+mlDMA role_of(const record_buffer* item, std::initializer_list<const char*> words) {
+  const column roles(item, inventory::text::part_numbers);
+  for (int n = 1; n <= roles.lines(); ++n)
+    for (const char* word : words)
+      if (get::same_text(roles[n], word)) return occ_value(item, inventory::value::role_names, n);
+  return 0;
+}
+
+// Cases alone are sold there. Two of the same number are told apart by their description.
+record_ptr case_with(const std::string& sku, const std::string& description, std::string& error) {
+  index_cursor items(current_database(), get::index_in(T_ITEM, inventory::index::part_number));
+  std::vector<mlDMA> found;
+  for (mlDMA at = items.is(sku.c_str()).first(); at; at = items.next())
+    if (const record_ptr item = get::read(T_ITEM, at);
+        get::upper(text_in(item.get(), inventory::text::category)).starts_with("CASE"))
+      found.push_back(at);
+  if (found.size() == 1) return get::read(T_ITEM, found[0]);
+  for (const mlDMA at : found)
+    if (record_ptr item = get::read(T_ITEM, at);
+        get::holds(description, text_in(item.get(), inventory::text::description)))
+      return item;
+  error = found.empty() ? "***BAD ITEM CODE*** ITEM: " : "***DUPLICATE ITEM CODE*** ITEM: ";
+  return nullptr;
+}
+
+// The figure behind the last `label` before a place.
+std::string figure_before(const portal_page& page, const char* label, std::size_t from, std::size_t before) {
+  constexpr std::size_t most_between = 10;
+  const std::size_t found = page.upper.rfind(label, before);
+  if (found == page.text.npos || found < from) return "0";
+  const std::size_t at = page.text.find_first_of("0123456789", found);
+  if (at == page.text.npos || at > found + std::strlen(label) + most_between) return "0";
+  return page.text.substr(at, page.text.find_first_not_of("0123456789.,", at) - at);
+}
+
+portal_line read_line(const portal_page& page, std::size_t from, std::size_t at, std::size_t next) {
+  portal_line line;
+  std::string price = figure_before(page, "PRICE", from, at);
+  std::erase(price, ',');
+  char cents[48];
+  line.cents = text_to_int64(num_text_scale_up(text_copy_max(cents, price.c_str(), 39), money_decimals, 47));
+  line.quantity = std::to_string(std::atoll(figure_before(page, "QTY", from, at ? at - 1 : 0).c_str()));
+  const portal_page block(page.text.substr(at, next - at));
+  const std::string sku = get::before(block.behind("/SKU", {}, 20), ' ');
+  const std::string before = page.text.substr(from, at - from);
+  std::string error;
+  const record_ptr item = case_with(sku, before, error);
+  if (!item) {
+    line.note = error + sku;
+    show_alert(alert::error, with_backslashes(line.note).c_str());
+    return line;
+  }
+  line.item = text_in(item.get(), inventory::text::number);
+  line.nursery = role_of(item.get(), {"MAKE AT", "MAKEAT", "NURSERY"});
+  line.ships_from = role_of(item.get(), {"SHIP FROM", "SHIPFROM"});
+  if (!line.ships_from) line.ships_from = line.nursery;
+  line.cross_dock = role_of(item.get(), {"X DOCK", "XDOCK"});
+  return line;
+}
+
+std::vector<portal_line> lines_of(const portal_page& page) {
+  constexpr char block[] = "VEN QTY";
+  constexpr std::size_t most = 400;
+  std::vector<portal_line> lines;
+  std::size_t from = page.find("View File Format");
+  if (from == page.text.npos) from = 0;
+  for (std::size_t at = page.find(block, from); at != page.text.npos && lines.size() < most;) {
+    const std::size_t next = page.find(block, at + 1);
+    lines.push_back(read_line(page, from, at, std::min(next, page.text.size())));
+    from = at + 1;
+    at = next;
+  }
+  return lines;
+}
+
+// The order -------------------------------------------------------------------------------------------------
+
+// One that the customer has given that number already is changed.
+std::string known_order(const std::string& customers_number, mlDMA customer) {
+  index_cursor orders(current_database(), get::index_in(T_ORDER, ko::index::customers_order));
+  for (const int completed : {0, 1})
+    for (mlDMA at = orders.is(completed).is(customers_number.c_str()).first(); at; at = orders.next())
+      if (const record_ptr r = get::read(T_ORDER, at);
+          r && occ_value(r.get(), ko::value::customer, 1) == customer)
+        return text_in(r.get(), ko::text::number);
+  return "";
+}
+
+std::string file_portal_order(const portal_page& page, bool& faulty) {
+  const mlDMA customer = party(page, "BILL TO", "BILL TO", true, faulty),
+              ship_to = party(page, "SHIP TO: RW/H", "SHIP TO", false, faulty);
+  if (!customer) return "";
+  const std::string number = get::before(page.behind("PO NUMBER", {}, 20), ' ');
+  const std::vector<portal_line> lines = lines_of(page);
+  driven_screen ko("KO", "ko");
+  if (const std::string known = known_order(number, customer); !known.empty()) ko.put("KO", known);
+  ko.put("NM", get::number_of(T_NAME, customer));
+  const std::string arrival = digits_of(page.behind("ARRIVAL DATE REQUEST", {" "}, 11)),
+                    shipping = digits_of(page.behind("SHIP DATE REQUEST", {" "}, 11));
+  const std::pair<const char*, std::string> head[] = {{"ST", get::number_of(T_NAME, ship_to)},
+                                                      {"BQ", number},
+                                                      {"SD", shipping.empty() ? arrival : shipping},
+                                                      {"CD", arrival},
+                                                      {"SV", page.behind("CARRIER")},
+                                                      {"FO", page.behind("ROUTING", {"   ", "  SO Number"})},
+                                                      {"#0", "P"}};
+  for (const auto& [label, text] : head)
+    if (!text.empty()) ko.put(label, text);
+  int n = 0;
+  for (const portal_line& line : lines) {
+    ++n;
+    if (line.item.empty()) {
+      ko.put("DS", line.note, n);
+      faulty = true;
+      continue;
+    }
+    ko.put("QO", line.quantity, n);
+    ko.put("IN", line.item, n);
+    if (line.cents) ko.put("UP", std::to_string(line.cents), n);
+    const std::pair<const char*, mlDMA> firms[] = {
+        {"NU", line.nursery}, {"SF", line.ships_from}, {"XD", line.cross_dock}};
+    for (const auto& [label, who] : firms)
+      if (who) ko.put_linked(label, get::number_of(T_NAME, who), who, n);
+  }
+  if (ko.file()) return ko.number;
+  show_alert(alert::error, ("The order of the portal has not been filed.\n" + ko.why()).c_str());
+  return "";
+}
+
+}
+
+// Pages that this station doesn't know stay on the clipboard; one that has become an order leaves it.
+void import_portal_order() {
+  static std::string seen;  // beside the menu alone
+  const std::string copied = clipboard_text();
+  if (copied.empty() || copied == seen) return;
+  seen = copied;
+  const portal_page page(copied);
+  if (!page.has("SHIP TO") || !page.has("BILL TO") || !page.has("Order Details")) return;
+  bool faulty = false;
+  const std::string number = file_portal_order(page, faulty);
+  if (number.empty()) return;
+  put_clipboard("");
+  seen.clear();
+  // The clerk looks it over, and files it: then it goes to the nurseries.
+  PWS* const task = current_pws();
+  const flag_scope visible(task, flag::driven, false);
+  task->handover = get::find_exact(T_ORDER, ko::index::number, number);
+  screen(opened::by_name, 1, 0, "KO");
+  if (faulty) show_alert(alert::plain, ("Order " + number + " has faults, which its lines tell.").c_str());
+}

@@ -1,0 +1,243 @@
+// The print programs of labels (PRT202) and recipes (RECIPE).
+//
+// Labels for boxes number them: box 1 to n of an order or invoice. The bar code on each says which it is, and
+// the handheld terminals of the packing area read it.
+#include <map>
+
+#include "alerts/alerts.h"
+#include "get/common.h"
+#include "handheld/handheld.h"
+#include "labels.h"
+#include "modules/document/fields.h"
+#include "modules/document/records.h"
+#include "partners.h"
+#include "report_area.h"
+#include "rptout/rptout.h"
+#include "runner/runner.h"
+#include "tables/inventory.h"
+#include "tables/ko.h"
+#include "tables/name.h"
+#include "tables/nv.h"
+
+namespace {
+
+using values = std::map<std::string, std::string>;
+
+// "[NAME]" and its kin give way to what they stand for; other brackets stay.
+std::string filled(const std::string& text, const values& known) {
+  std::string result;
+  for (std::size_t at = 0; at < text.size();) {
+    const std::size_t end = text[at] == '[' ? text.find(']', at) : text.npos;
+    const auto found = end == text.npos ? known.end() : known.find(text.substr(at + 1, end - at - 1));
+    result += found == known.end() ? std::string(1, text[at]) : found->second;
+    at = found == known.end() ? at + 1 : end + 1;
+  }
+  return result;
+}
+
+// A page is a label.
+void print_label(const std::vector<label_line>& format, const values& known) {
+  constexpr int usual_size = 12, bar_lines = 2;
+  for (const label_line& line : format) {
+    const std::string text = filled(line.text, known);
+    const int size = std::clamp(std::atoi(line.size.c_str()), 0, 72);
+    const bool is_code = !line.size.empty() && !size;
+    rm_rprint({.text = (is_code ? "{{bc=" + line.size + "}}" + text + "{{z}}"
+                        : size  ? "{{s=" + line.size + "}}" + text
+                                : text)
+                           .c_str()});
+    for (int n = is_code ? bar_lines : std::max(size - 1, 0) / usual_size; n > 0; --n)
+      rm_rprint({.text = ""});
+  }
+  rm_rprint(print_kind::page_end);
+}
+
+// Boxes -----------------------------------------------------------------------------------------------------
+
+struct labelled_document {
+  bool is_order;
+  table_slot table;
+  int number_index, items, quantities, customer, ship_to, reference, boxes, marks[3];
+};
+constexpr labelled_document orders{true,
+                                   T_ORDER,
+                                   ko::index::number,
+                                   ko::value::item,
+                                   ko::text::ordered,
+                                   ko::value::customer,
+                                   ko::value::ship_to,
+                                   ko::text::customers_order,
+                                   ko::text::boxes_1,
+                                   {ko::text::boxes_2, ko::text::boxes_3, ko::text::boxes_4}};
+constexpr labelled_document invoices{false,
+                                     T_INVOICE,
+                                     nv::index::number,
+                                     nv::value::item,
+                                     nv::text::shipped,
+                                     0,
+                                     nv::value::ship_to,
+                                     nv::text::customers_order,
+                                     nv::text::boxes,
+                                     {nv::text::packed, nv::text::on_pallet, nv::text::packer}};
+
+bool is_case(const record_buffer* item) {
+  return get::upper(text_in(item, inventory::text::category)).starts_with("CASE") ||
+         get::holds(text_in(item, inventory::text::label_marks), "BOXL");
+}
+
+// The item of each box: every case is one. Without any, each line is.
+std::vector<mlDMA> boxes_in(const record_buffer* r, const labelled_document& d) {
+  constexpr std::size_t most = 999;
+  std::vector<mlDMA> cases, lines;
+  for (int line = 1, last = occ_count_values(r, d.items); line <= last; ++line) {
+    const mlDMA address = occ_value(r, d.items, line);
+    const record_ptr item = get::read(T_ITEM, address);
+    const amount count = quantity_of(occ_text(r, d.quantities, line)) / quantity_one;
+    if (!item || count <= 0) continue;
+    lines.push_back(address);
+    if (is_case(item.get())) cases.resize(std::min<std::size_t>(cases.size() + count, most), address);
+  }
+  return cases.empty() ? lines : cases;
+}
+
+// Scans of boxes stay as long as their number does.
+bool number_boxes(mlDMA address, const labelled_document& d, int count) {
+  return all_or_nothing(current_database(), [&] {
+    record_ptr r = lock_of(current_database(), d.table, address);
+    if (!r) return false;
+    if (occ_count(r.get(), d.boxes) == count) return true;
+    column numbers;
+    for (int n = 1; n <= count; ++n) numbers.put_number(n, n);
+    numbers.put_into(r.get(), d.boxes);
+    for (const int mark : d.marks) {
+      column kept(r.get(), mark);
+      kept.texts.resize(std::min<std::size_t>(kept.texts.size(), count));
+      occ_put_text(r.get(), mark, 0, "");
+      kept.put_into(r.get(), mark);
+    }
+    return rcwrtd(current_database(), r) != 0;
+  });
+}
+
+values of_item(mlDMA address) {
+  const record_ptr item = get::read(T_ITEM, address);
+  return {{"ITEM", text_in(item.get(), inventory::text::number)},
+          {"NAME", text_in(item.get(), inventory::text::description)},
+          {"UPC", text_in(item.get(), inventory::text::part_numbers)}};
+}
+
+// `from` and `to`: the only boxes; 0: all.
+void print_boxes(const labelled_document& d, const std::vector<label_line>& format, values known, int copies,
+                 int from, int to) {
+  const mlDMA address = get::find_exact(d.table, d.number_index, known["NUMBER"]);
+  const record_ptr r = get::read(d.table, address);
+  if (!r) return void(show_alert(alert::plain, ("There is no document " + known["NUMBER"]).c_str()));
+  const std::vector<mlDMA> boxes = boxes_in(r.get(), d);
+  if (!number_boxes(address, d, static_cast<int>(boxes.size()))) return;
+  const record_ptr ship_to = get::read(T_NAME, occ_value(r.get(), d.ship_to, 1));
+  known["SHIPTO"] = text_in(ship_to.get(), name::text::name);
+  if (known["REF"].empty()) known["REF"] = text_in(r.get(), d.reference);
+  known["BOXES"] = std::to_string(boxes.size());
+  for (int n = std::max(from - 1, 0), last = static_cast<int>(boxes.size()); n < last && (!to || n < to);
+       ++n) {
+    values box = of_item(boxes[n]);
+    box["BOX"] = std::to_string(n + 1);
+    box["CODE"] = box_code(d.is_order, known["NUMBER"], n + 1);
+    box.insert(known.begin(), known.end());
+    for (int copy = 0; copy < copies; ++copy) print_label(format, box);
+  }
+}
+
+void print_items(const std::vector<label_line>& format, const values& known, const std::string& from,
+                 const std::string& to, int copies) {
+  index_cursor items(current_database(), get::index_in(T_ITEM, inventory::index::number));
+  for (mlDMA at = items.from(from.c_str()).first(); at; at = items.next()) {
+    values item = of_item(at);
+    if (get::upper(item["ITEM"]) > get::upper(to.empty() ? from : to)) break;
+    item.insert(known.begin(), known.end());
+    for (int copy = 0; copy < copies; ++copy) print_label(format, item);
+  }
+}
+
+// The lines on the launch screen count: the user, or the marketer's job, may have changed them.
+std::vector<label_line> format_on_screen() {
+  const field text = labelled("TEXT"), size = labelled("SIZE");
+  std::vector<label_line> lines;
+  for (int n = 1; n <= text.lines(); ++n) lines.push_back({text.text(n), size.text(n)});
+  return lines.empty() ? lines_of_format(labelled("LABEL").text()) : lines;
+}
+
+int label_entry(int entry) {
+  constexpr int lines_on_label = 24, most_copies = 999;
+  if (entry == program_entry_number::screen_starts) set_page_shape(lines_on_label, lines_on_label, 2000);
+  if (entry != program_entry_number::print) return 0;
+  const std::vector<label_line> format = format_on_screen();
+  if (format.empty()) {
+    const std::string name = labelled("LABEL").text();
+    show_alert(alert::plain, name.empty() ? "Choose a label first." : ("There is no label " + name).c_str());
+    return 0;
+  }
+  const auto shown = [](const char* label) { return labelled(label).text(); };
+  const values known{{"NUMBER", shown("NUMBER")}, {"REF", shown("REF")}, {"CUSTOMER", shown("CUST")}};
+  const int copies = std::clamp(std::atoi(shown("COUNT").c_str()), 1, most_copies);
+  const std::string kind = shown("KIND");
+  if (kind == "O" || kind == "I")
+    print_boxes(kind == "O" ? orders : invoices, format, known, copies, std::atoi(shown("FROM").c_str()),
+                std::atoi(shown("TO").c_str()));
+  else
+    print_items(format, known, shown("FROM"), shown("TO"), copies);
+  return 0;
+}
+
+// Recipes ---------------------------------------------------------------------------------------------------
+
+void print_recipe(const record_buffer* item, amount quantity, int depth = 0) {
+  constexpr int deepest = 5;
+  const auto line = [&](const record_buffer* r, amount of) {
+    rm_rprint({.text = (std::string(depth * 3, ' ') + quantity_text(of) + " " +
+                        text_in(r, inventory::text::unit) + "{{x14}}" + text_in(r, inventory::text::number) +
+                        "{{x32}}" + text_in(r, inventory::text::description))
+                           .c_str()});
+  };
+  line(item, quantity);
+  for (int n = 1, last = occ_count_values(item, inventory::value::components); n <= last && depth < deepest;
+       ++n)
+    if (const record_ptr part = get::read(T_ITEM, occ_value(item, inventory::value::components, n)); part)
+      print_recipe(
+          part.get(),
+          scaled_product(quantity, number_in(item, inventory::text::component_quantity, n), quantity_one),
+          depth + 1);
+}
+
+// As a list, or a card for each item that is made.
+int recipe_entry(int entry) {
+  if (entry == program_entry_number::screen_starts) set_page_shape(66, 60, 2000);
+  if (entry != program_entry_number::print) return 0;
+  const bool cards = labelled("FORM").text() == "R";
+  const int copies = std::clamp(std::atoi(labelled("COPIES").text().c_str()), 1, 99);
+  const std::string number = labelled("ORDER").text(), wanted = labelled("ITEM").text();
+  const record_ptr order = get::read(T_ORDER, get::find_exact(T_ORDER, ko::index::number, number));
+  const auto print_one = [&](mlDMA address, amount quantity) {
+    const record_ptr item = get::read(T_ITEM, address);
+    if (!item || !occ_count_values(item.get(), inventory::value::components)) return;
+    print_recipe(item.get(), quantity);
+    rm_rprint({.text = ""});
+    if (cards) rm_rprint(print_kind::page_end);
+  };
+  for (int copy = 0; copy < copies; ++copy) {
+    if (!number.empty()) rm_rprint({.text = ("{{a0}}Recipes for order " + number + "{{a=}}").c_str()});
+    if (!order) print_one(get::find_exact(T_ITEM, inventory::index::number, wanted), quantity_one);
+    for (int line = 1, last = occ_count_values(order.get(), ko::value::item); line <= last; ++line)
+      if (wanted.empty() || get::number_of(T_ITEM, occ_value(order.get(), ko::value::item, line)) == wanted)
+        print_one(occ_value(order.get(), ko::value::item, line),
+                  quantity_of(occ_text(order.get(), ko::text::ordered, line)));
+  }
+  return 0;
+}
+
+}
+
+void register_prints() {
+  runner_register("PRT202", label_entry);
+  runner_register("RECIPE", recipe_entry);
+}

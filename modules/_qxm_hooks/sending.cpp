@@ -1,0 +1,357 @@
+// A sales order that the marketer has filed is bought from the nurseries that its lines name: a purchase
+// order and its invoice for each, which goes there with what the nursery must know of items and customer.
+//
+// The file of an order is in the outbox before the order is filed, and leaves it when it has arrived: so a
+// station may be switched off at any moment, and each order arrives once.
+#include "alerts/alerts.h"
+#include "alerts/texts.h"
+#include "bookkit/bookkit.h"
+#include "driver.h"
+#include "get/common.h"
+#include "hooks.h"
+#include "orders.h"
+#include "popups.h"
+#include "screen/screen.h"
+#include "tables/bq.h"
+#include "tables/inventory.h"
+#include "tables/ko.h"
+#include "tables/name.h"
+#include "tables/vb.h"
+#include "updates.h"
+
+const firm_column firm_columns[4] = {{"NU", ko::value::nursery, sent_order::nurseries},
+                                     {"SF", ko::value::second_nursery, sent_order::ships_from},
+                                     {"XD", ko::value::line_name_2, sent_order::cross_docks},
+                                     {"TK", ko::value::line_name_1, sent_order::truckers}};
+
+std::string without_marketer(const std::string& number) {
+  return number.starts_with("QX") ? number.substr(2) : number;
+}
+std::string order_key(const std::string& number) {
+  return file_name_of(get::before(number.size() > 2 ? number.substr(2) : number, '-'));
+}
+
+namespace {
+
+// The order -------------------------------------------------------------------------------------------------
+
+struct sales_order {
+  record_ptr record;
+  std::string number, ship_to_name;
+  mlDMA customer = 0;
+  int lines = 0;
+  bool is_chain = false;  // its nurseries each see the whole order
+
+  explicit sales_order(mlDMA address) : record(get::read(T_ORDER, address)) {
+    if (!record) return;
+    number = text_in(record.get(), ko::text::number);
+    customer = occ_value(record.get(), ko::value::customer, 1);
+    lines = std::max(occ_count(record.get(), ko::text::description),
+                     occ_count_values(record.get(), ko::value::item));
+    const record_ptr ship_to = get::read(T_NAME, occ_value(record.get(), ko::value::ship_to, 1));
+    ship_to_name = text_in(ship_to.get(), name::text::name).substr(0, 59);
+    is_chain = get::holds(ship_to_name, "BRESKAN");
+  }
+  mlDMA link(int field, int line) const { return occ_value(record.get(), field, line); }
+  std::string text(int field, int line = 1) const { return text_in(record.get(), field, line); }
+};
+
+// Of a line that names no nursery it is the item's own.
+mlDMA nursery_of(const sales_order& o, int line) {
+  if (const mlDMA named = o.link(ko::value::nursery, line)) return named;
+  const record_ptr item = get::read(T_ITEM, o.link(ko::value::item, line));
+  const column roles(item.get(), inventory::text::part_numbers);
+  for (int n = 1; n <= roles.lines(); ++n)
+    if (get::same_text(roles[n], "NURSERY")) return occ_value(item.get(), inventory::value::role_names, n);
+  return 0;
+}
+
+std::vector<mlDMA> nurseries_of(const sales_order& o) {
+  std::vector<mlDMA> all;
+  const auto add = [&](mlDMA who) {
+    if (who && std::ranges::find(all, who) == all.end()) all.push_back(who);
+  };
+  for (int line = 1; line <= o.lines; ++line)
+    if (o.link(ko::value::item, line)) add(nursery_of(o, line));
+  for (int line = 1; line <= o.lines; ++line) add(o.link(ko::value::second_nursery, line));
+  return all;
+}
+
+// Which lines a nursery gets. One that only sends on what another grows sees them without quantities.
+enum class share { none, seen, own };
+share share_of(const sales_order& o, int line, mlDMA nursery) {
+  if (!o.link(ko::value::item, line)) return share::seen;  // a text
+  if (nursery_of(o, line) == nursery) return share::own;
+  return o.is_chain || o.link(ko::value::second_nursery, line) == nursery ? share::seen : share::none;
+}
+
+// The purchase order ----------------------------------------------------------------------------------------
+
+std::string mmddyyyy(const record_buffer* r, fixed_place place) {
+  char text[12] = "";
+  const std::uint16_t day = day_in(r, place);
+  return day ? date_day_to_mmddyyyy(day, text) : text;
+}
+
+// What is typed into both the screen and the file, line by line.
+struct order_lines {
+  std::vector<int> from;  // the sales order's line
+  std::vector<share> shares;
+};
+order_lines lines_for(const sales_order& o, mlDMA nursery) {
+  order_lines lines;
+  for (int line = 1; line <= o.lines; ++line)
+    if (const share s = share_of(o, line, nursery); s != share::none) {
+      lines.from.push_back(line);
+      lines.shares.push_back(s);
+    }
+  return lines;
+}
+
+// Only what differs is typed, so that an order which is sent again stays as it was.
+void put_changed(driven_screen& s, const char* label, const std::string& text, int line = 1) {
+  if (s.text(label, line) != text) s.put(label, text, line);
+}
+
+constexpr int price_in_cents = 100;  // the costs of purchase orders have 4 decimals
+
+void fill_lines(driven_screen& bq, const sales_order& o, const order_lines& lines) {
+  const int before = bq.lines("IN"), count = static_cast<int>(lines.from.size());
+  for (int line = 1; line <= count; ++line) {
+    const int from = lines.from[line - 1];
+    const mlDMA item = o.link(ko::value::item, from);
+    const bool own = lines.shares[line - 1] == share::own;
+    if (item) put_changed(bq, "QO", own ? o.text(ko::text::ordered, from) : "0", line);
+    put_changed(bq, "IN", get::number_of(T_ITEM, item), line);
+    put_changed(bq, "DS", o.text(ko::text::description, from), line);
+    const std::string gross = own || o.is_chain ? o.text(ko::text::column_5, from) : "";
+    if (!gross.empty())
+      put_changed(bq, "UC", std::to_string(text_to_int64(gross.c_str()) * price_in_cents), line);
+  }
+  for (int line = count + 1; line <= before; ++line)
+    for (const char* label : {"IN", "DS", "QO", "UC"}) put_changed(bq, label, "", line);
+}
+
+void fill_order(driven_screen& bq, const sales_order& o, const std::string& number, const partner& nursery,
+                const order_lines& lines) {
+  const record_buffer* r = o.record.get();
+  const record_ptr ship_to = get::read(T_NAME, occ_value(r, ko::value::ship_to, 1));
+  put_changed(bq, "BQ", number);
+  put_changed(bq, "NM", nursery.code);
+  if (ship_to) put_changed(bq, "ST", text_in(ship_to.get(), name::text::code));
+  put_changed(bq, "SD", mmddyyyy(r, ko::fixed::ship_date));
+  put_changed(bq, "CD", mmddyyyy(r, ko::fixed::cancel_date));
+  put_changed(bq, "OB", o.text(ko::text::ordered_by));
+  put_changed(bq, "SV", o.text(ko::text::ship_via));
+  put_changed(bq, "OO", o.text(ko::text::customers_order));
+  fill_lines(bq, o, lines);
+}
+
+// The nursery sells for what the marketer buys for.
+exchange_file order_file(driven_screen& bq, const sales_order& o, const std::string& number,
+                         const order_lines& lines, const record_buffer* answers) {
+  exchange_file file{exchange_kind::order};
+  exchange_record& to = file.record;
+  const record_buffer* r = o.record.get();
+  const auto says_no = [&](int field) { return text_in(answers, field) != "Y"; };
+  to.put(sent_order::number, 1, number);
+  to.put(sent_order::ship_date, 1, mmddyyyy(r, ko::fixed::ship_date));
+  to.put(sent_order::arrival_date, 1, mmddyyyy(r, ko::fixed::cancel_date));
+  to.put(sent_order::ship_to, 1, get::number_of(T_NAME, occ_value(r, ko::value::ship_to, 1)));
+  to.put(sent_order::ship_to_name, 1, o.ship_to_name);
+  to.put(sent_order::customers_order, 1, o.text(ko::text::customers_order));
+  to.put(sent_order::ordered_by, 1, bq.text("OB"));
+  to.put(sent_order::fo, 1, o.text(ko::text::fo));
+  to.put(sent_order::ship_via, 1, bq.text("SV"));
+  to.put(sent_order::freight_terms, 1, o.text(ko::text::column_0));
+  to.put(sent_order::label_text, 1, text_in(answers, send_popup::label_text));
+  to.put(sent_order::flags, 1,
+         std::to_string((says_no(send_popup::prints_upc_labels) ? 0x80 : 0) |
+                        (says_no(send_popup::prints_box_labels) ? 0x100 : 0)));
+  to.put_whole(sent_order::notes, occ_text(answers, send_popup::notes, 0));
+  for (std::size_t n = 0; n < lines.from.size(); ++n) {
+    const int from = lines.from[n], line = static_cast<int>(n) + 1;
+    const bool own = lines.shares[n] == share::own;
+    to.put(sent_order::items, line, get::number_of(T_ITEM, o.link(ko::value::item, from)));
+    to.put(sent_order::quantities, line, own ? o.text(ko::text::ordered, from) : "");
+    to.put(sent_order::descriptions, line, o.text(ko::text::description, from));
+    if (own || o.is_chain)
+      to.put(sent_order::prices, line,
+             std::to_string(rounded_quotient(text_to_int64(bq.text("UC", line).c_str()), price_in_cents)));
+    for (const firm_column& c : firm_columns) {
+      const mlDMA who = c.link == ko::value::nursery ? nursery_of(o, from) : o.link(c.link, from);
+      to.put(c.sent, line, get::number_of(T_NAME, who));
+    }
+  }
+  return file;
+}
+
+// The purchase invoice, which the nursery's own will be compared with.
+bool make_invoice(mlDMA order, const std::string& number, std::string& why) {
+  driven_screen vb("VB", "vb");
+  const index_handle by_order = get::index_in(T_VB, vb::index::order);
+  index_cursor invoices(current_database(), by_order);
+  if (const mlDMA before = invoices.is(order).first()) {
+    vb.put("VB", text_in(get::read(T_VB, before).get(), vb::text::number));
+    if (!vb.remove()) {
+      why = vb.why();
+      return false;
+    }
+  }
+  vb.put("BQ", number);
+  vb.put("ST", "");  // the goods go to the customer, the money to the nursery
+  vb.put("VI", number);
+  const bool filed = vb.file();
+  why = vb.why();
+  return filed;
+}
+
+// What becomes of it ----------------------------------------------------------------------------------------
+
+// Among the codes of a line (modules/selling/line_codes.cpp).
+constexpr char on_purchase_order[] = "1", declined[] = "1,2";
+
+// Each line keeps whether it was bought, and from whom.
+void mark_lines(mlDMA order, mlDMA nursery, const order_lines& lines, const char* codes) {
+  all_or_nothing(current_database(), [&] {
+    record_ptr r = lock_of(current_database(), T_ORDER, order);
+    if (!r) return false;
+    for (std::size_t n = 0; n < lines.from.size(); ++n) {
+      if (lines.shares[n] != share::own) continue;
+      const int line = lines.from[n];
+      char all[100];
+      text_copy_max(all, occ_text(r.get(), ko::text::kit_mark, line), sizeof all - 1);
+      list_add_item(all, sizeof all - 1, codes);
+      occ_put_text2(r.get(), ko::text::kit_mark, line, all);
+      occ_put_value(r.get(), ko::value::nursery, line, nursery);
+    }
+    return rcwrtd(current_database(), r) != 0;
+  });
+}
+
+void tell_why(const std::string& what, const std::string& why) {
+  show_alert(alert::error, (what + " has not been filed.\n" + why).c_str());
+}
+
+void queue_updates(const sales_order& o, const partner& to, const std::string& number) {
+  const std::string folder = company_folder(), key = order_key(number);
+  const item_update items = items_of(o.record.get());
+  put_into_outbox(folder, to.code, "A" + key + "I.KEL", exchange_bytes(items.file));
+  put_into_outbox(folder, to.code, "A" + key + "C.KEL", exchange_bytes(customer_update_of(o.customer)));
+  constexpr std::size_t largest_photo = 32 << 20;
+  for (const std::string& photo : items.photos)
+    if (const std::string bytes = read_whole(get::global.picture_folder + photo, largest_photo);
+        *get::global.picture_folder && !bytes.empty())
+      put_into_outbox(folder, to.code, "photo-" + photo, bytes);
+}
+
+// A text file for the fax service, which reads the number in its first line.
+void fax(const char* program, const std::string& number, std::string phone, const std::string& name) {
+  constexpr std::size_t longest_local = 7, longest_fax = 4 << 20;
+  if (phone.size() > longest_local && phone[0] != '1') phone.insert(0, "1");
+  std::string folder = get::setting("FAX PATH");
+  if (folder.empty()) folder = company_folder() + "FAX";
+  while (folder.ends_with('/') || folder.ends_with('\\')) folder.pop_back();
+  disk_make_folder(folder.c_str());
+  const std::string path = folder + "/" + file_name_of(name) + ".TXT";
+  if (run_print_program(program, {{"FROM", number}, {"TO", ""}}, "F;" + path))
+    write_whole(path, "::" + phone + "\r\n" + read_whole(path, longest_fax));
+}
+
+std::vector<std::string> faxes_of(const record_buffer* who) {
+  std::vector<std::string> phones;
+  for (int n = 1; n <= occ_count(who, name::text::phone_kinds); ++n)
+    if (get::same_text(text_in(who, name::text::phone_kinds, n).substr(0, 3), "FAX"))
+      phones.push_back(text_in(who, name::text::phones, n));
+  return phones;
+}
+
+// Customers who want a copy say so in their notes.
+void offer_copies(const sales_order& o) {
+  const record_ptr customer = get::read(T_NAME, o.customer);
+  const column notes(customer.get(), name::text::notes);
+  const bool wanted = std::ranges::any_of(notes.texts, [](const std::string& line) {
+    return get::upper(line).starts_with("FAX ORDER") || get::upper(line).starts_with("EMAIL ORDER");
+  });
+  if (!wanted || !ask_yes_no(message::plain, (with_backslashes(text_in(customer.get(), name::text::name)) +
+                                              "\nFax and/or email this order now?")
+                                                 .c_str()))
+    return;
+  int n = 0;
+  for (const std::string& phone : faxes_of(customer.get()))
+    fax("prt185", o.number, phone, o.number + "-" + std::to_string(++n));
+}
+
+std::string summary_of(const sales_order& o, const partner& nursery, const order_lines& lines) {
+  const auto own = std::ranges::count(lines.shares, share::own);
+  return "Order " + o.number + " to " + nursery.name + ", " + std::to_string(own) +
+         (own == 1 ? " line" : " lines");
+}
+
+void buy_from(const sales_order& o, mlDMA address, mlDMA nursery_name) {
+  const partner nursery = partner_at(nursery_name);
+  const std::string number = o.number + "-" + nursery.code;
+  const order_lines lines = lines_for(o, nursery_name);
+  const bool sent_before = get::find_exact(T_BQ, bq::index::number, number);
+  if (sent_before && !ask_yes_no(message::caution, (with_backslashes(nursery.name) +
+                                                    "\nThis order has been sent to this nursery already."
+                                                    "\nSend it again?")
+                                                       .c_str())) {
+    mark_lines(address, nursery_name, lines, declined);
+    return;
+  }
+  record_ptr asked(rctmp());
+  occ_put_text(asked.get(), send_popup::summary, 0, summary_of(o, nursery, lines).c_str());
+  const record_ptr answers = ask_in_popup(send_popup::name, std::move(asked));
+  const std::string answer = text_in(answers.get(), send_popup::answer);
+  const bool sends = answer == "A";
+  if (!sends && answer != "P") {
+    mark_lines(address, nursery_name, lines, declined);
+    return;
+  }
+
+  std::string why;
+  const std::string file_name = "B" + order_key(number) + "P.KEL";
+  {
+    driven_screen bq("BQ", "bq");
+    fill_order(bq, o, number, nursery, lines);
+    if (sends) {
+      queue_updates(o, nursery, number);
+      put_into_outbox(company_folder(), nursery.code, file_name,
+                      exchange_bytes(order_file(bq, o, number, lines, answers.get())));
+    }
+    if (!bq.file()) return tell_why("Purchase order " + number, bq.why());
+  }
+  mark_lines(address, nursery_name, lines, on_purchase_order);
+  if (const std::vector<std::string> phones = faxes_of(get::read(T_NAME, nursery_name).get());
+      sends && !phones.empty())
+    fax("prt173", number, phones[0], "F" + without_marketer(number));
+  const mlDMA order = get::find_exact(T_BQ, bq::index::number, number);
+  if (!make_invoice(order, number, why)) tell_why("The invoice for purchase order " + number, why);
+  if (!sends)
+    show_alert(alert::plain, "Purchase order and invoice were processed locally");
+  else if (send_waiting(nursery))
+    show_alert(alert::plain,
+               ("Update and order have been sent to " + with_backslashes(nursery.name)).c_str());
+}
+
+}
+
+// Stand before and behind the filing of a sales order: only one that was filed has left its number. One that
+// is merely shown is sent again.
+int before_filing() {
+  *current_pws()->filed_number[0] = 0;
+  return 0;
+}
+
+int nursery_bq_setup() {
+  const bool only_shown = labelled("@").text().starts_with("Select");
+  const std::string number = only_shown ? labelled("KO").text() : current_pws()->filed_number[0];
+  if (!station_is(station_kind::marketer) || number.empty()) return 0;
+  const mlDMA address = get::find_exact(T_ORDER, ko::index::number, number);
+  const sales_order order(address);
+  if (!order.record) return 0;
+  offer_copies(order);
+  for (const mlDMA nursery : nurseries_of(order)) buy_from(order, address, nursery);
+  return 0;
+}

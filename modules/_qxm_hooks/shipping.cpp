@@ -1,0 +1,156 @@
+// A nursery tells the marketer what it has shipped, and he notes it on his orders, like its answers.
+#include "alerts/alerts.h"
+#include "alerts/texts.h"
+#include "bookkit/bookkit.h"
+#include "get/common.h"
+#include "hooks.h"
+#include "keyin/keyin.h"
+#include "modules/document/fields.h"
+#include "modules/selling/orders.h"
+#include "orders.h"
+#include "screen/screen.h"
+#include "tables/bq.h"
+#include "tables/ko.h"
+#include "tables/name.h"
+
+namespace {
+
+namespace confirmation {
+constexpr int order = 4, texts[] = {11, 12, 13};
+}
+constexpr const char* text_labels[] = {"T1", "T2", "T3"};
+constexpr int order_texts[] = {ko::text::column_1, ko::text::column_2, ko::text::column_3};
+
+bool is_marketers(const std::string& search_name) { return get::upper(search_name).starts_with(marketer); }
+
+void show_order_line(const record_buffer* order, int line) {
+  const record_ptr customer = get::read(T_NAME, occ_value(order, ko::value::customer, 1)),
+                   ship_to = get::read(T_NAME, occ_value(order, ko::value::ship_to, 1));
+  labelled("KO").put_linked(text_in(order, ko::text::number), head_of(order)->address, line);
+  char date[12] = "";
+  labelled("DT").put(date_day_to_mmddyyyy(day_in(order, ko::fixed::date), date), line);
+  labelled("GT").put_number(total_of(order).total, line);
+  labelled("NM").put(text_in(customer.get(), name::text::name), line);
+  labelled("WHO").put(text_in(customer.get(), name::text::search_names), line);
+  labelled("ST").put(text_in(ship_to.get(), name::text::name), line);
+}
+
+}
+
+// All that stand open, so that each can be marked in its line.
+int ship_con_setup() {
+  constexpr int done = ko::flags::shipping_confirmed | ko::flags::voided | ko::flags::quoted;
+  constexpr int most_lines = 500;
+  index_cursor orders(current_database(), get::index_in(T_ORDER, ko::index::number));
+  int line = 0;
+  for (mlDMA at = orders.all().first(); at && line < most_lines; at = orders.next())
+    if (const record_ptr order = get::read(T_ORDER, at);
+        order && !(fixed_int(order.get(), ko::fixed::flags) & done))
+      show_order_line(order.get(), ++line);
+  return 0;
+}
+
+// The marks and the message to the marketer belong together: it is in the outbox before the orders are
+// marked.
+int ship_con_file() {
+  exchange_file file{exchange_kind::shipped};
+  std::vector<mlDMA> marked;
+  int sent = 0;
+  for (int line = 1; line <= labelled("KO").lines(); ++line) {
+    if (!get::upper(labelled("X").text(line)).starts_with('X')) continue;
+    if (const mlDMA order = labelled("KO").link(line)) marked.push_back(order);
+    if (!is_marketers(labelled("WHO").text(line))) continue;
+    file.record.put(confirmation::order, ++sent, labelled("KO").text(line));
+    for (int n = 0; n < 3; ++n)
+      file.record.put(confirmation::texts[n], sent, labelled(text_labels[n]).text(line));
+  }
+  const partner to = partner_at(sent ? find_search_name(marketer) : 0);
+  if (sent && !to.address) {
+    show_alert(alert::plain,
+               "Desmotek name record not found.\nAdd it now, with correct FTP address,\n"
+               "login and password in the email field.");
+    return 0;
+  }
+  const std::string name = "C" + std::to_string(std::time(nullptr)) + ".KEL";
+  if (sent && !put_into_outbox(company_folder(), to.code, name, exchange_bytes(file))) return 0;
+  const bool confirmed = all_or_nothing(current_database(), [&] {
+    for (const mlDMA address : marked) {
+      record_ptr order = lock_of(current_database(), T_ORDER, address);
+      if (!order) return false;
+      put_flags(order.get(), ko::fixed::flags, ko::flags::shipping_confirmed, true);
+      if (!rcwrtd(current_database(), order)) return false;
+    }
+    return true;
+  });
+  if (!confirmed) {
+    if (sent) disk_remove(outbox_path(company_folder(), to.code, name).c_str());
+    return 0;
+  }
+  if (sent) send_waiting(to);
+  return popscreen();
+}
+
+int ship_con_quit() { return popscreen(); }
+
+// At the marketer -------------------------------------------------------------------------------------------
+
+// "QX100-01" is the marketer's order QX100, as the nursery 01 got it.
+bool take_confirmations(const exchange_record& r) {
+  return all_or_nothing(current_database(), [&] {
+    for (int n = 1; !r.text(confirmation::order, n).empty(); ++n) {
+      const std::string number = r.text(confirmation::order, n);
+      const std::size_t dash = number.find('-');
+      if (dash == number.npos) continue;
+      const mlDMA nursery = find_name(number.substr(dash + 1));
+      record_ptr order = lock_of(current_database(), T_ORDER,
+                                 get::find_exact(T_ORDER, ko::index::number, number.substr(0, dash)));
+      if (!nursery || !order) continue;
+      bool changed = false;
+      for (int line = occ_count_values(order.get(), ko::value::item); line > 0; --line) {
+        if (occ_value(order.get(), ko::value::nursery, line) != nursery &&
+            occ_value(order.get(), ko::value::second_nursery, line) != nursery)
+          continue;
+        for (int t = 0; t < 3; ++t)
+          occ_put_text2(order.get(), order_texts[t], line, r.text(confirmation::texts[t], n).c_str());
+        changed = true;
+      }
+      if (changed && !rcwrtd(current_database(), order)) return false;
+    }
+    return true;
+  });
+}
+
+bool send_answer(const std::string& order, char answer) {
+  const partner to = partner_at(find_search_name(marketer));
+  exchange_file file{exchange_kind::answer};
+  file.order = order;
+  file.answer = answer;
+  return to.address && send_to(to, file_name_of(without_marketer(order)) + ".KEL", file);
+}
+
+bool take_answer(const exchange_file& f) {
+  constexpr struct {
+    char letter;
+    std::int64_t set, clear;
+  } answers[] = {{'A', bq::flags::accepted, bq::flags::refused},
+                 {'C', bq::flags::answer_b, 0},
+                 {'D', bq::flags::answer_c, 0},
+                 {'S', bq::flags::answer_d, 0},
+                 {0, bq::flags::refused, bq::flags::accepted}};  // any other
+  record_ptr order = lock_of(current_database(), T_BQ, get::find_exact(T_BQ, bq::index::number, f.order));
+  if (!order) {
+    show_alert(alert::plain,
+               ("Can't find BQ #" + with_backslashes(f.order) + " to mark it as confirmed.").c_str());
+    return false;
+  }
+  const auto* a = answers;
+  while (a->letter && a->letter != f.answer) ++a;
+  const std::int64_t flags = fixed_int(order.get(), bq::fixed::flags);
+  const std::string vendor = partner_at(occ_value(order.get(), bq::value::vendor, 1)).name;
+  put_fixed_int(order.get(), bq::fixed::flags, (flags & ~a->clear) | a->set);
+  rcwrtd(current_database(), order);
+  if (!a->letter)
+    show_alert(alert::plain,
+               ("BQ #" + with_backslashes(f.order) + " was refused by " + with_backslashes(vendor)).c_str());
+  return true;
+}

@@ -1,0 +1,185 @@
+// A floral marketer sells by the box: a day of his, how a category is shared out over its flowers, and work
+// by chance whose books must agree with the invoices that stand.
+#include "tests/fixtures/any_order.h"
+
+namespace {
+
+struct florist : invoices {
+  florist() : invoices("marketer") {}
+
+  void put_stock(const char* item, const char* quantity) const {
+    record_ptr r(rcredl(db, address_of(T_ITEM, item)));
+    occ_put_text(r.get(), inventory::text::stock, 0, quantity);
+    rcwrtd(db, r);
+  }
+};
+
+TEST_F(florist, has_a_day_whose_figures_were_worked_out_beforehand) {
+  std::ifstream in(source_folder() / "tests/scripts/floral_company/marketers_day.script");
+  ASSERT_EQ(company.play({std::istreambuf_iterator<char>(in), {}}), "");
+  EXPECT_EQ(customers(), (figures{{"POSY", 397'54}}));
+  EXPECT_EQ(stock(), (figures{{"BOX-Q", -1'0000},
+                              {"BOX-H", -1'0000},
+                              {"ROSE-PNK", -12'0000},
+                              {"SUNRISE", -6'0000},
+                              {"CARN-WHT", -15'0000},
+                              {"CARN-RED", -20'0000},
+                              {"CARNS", 350'0000},  // there were of all carnations
+                              {"TULIP", -4'0000}}));
+  const figures posted = accounts();
+  EXPECT_EQ(posted.at("4030"), -7'00);    // the boxes
+  EXPECT_EQ(posted.at("4020"), -47'94);   // bouquets
+  EXPECT_EQ(posted.at("4010"), -342'60);  // flowers
+  EXPECT_FALSE(posted.contains("1050"));  // the card has got its money back
+}
+
+TEST_F(florist, numbers_lines_by_the_box_above_them) {
+  EXPECT_EQ(company.play(R"(open NV
+enter GROVE
+go IN:1
+enter BOX-F | ROSE-RED | 20 | | BOX-H | BABYS | 2 | 4.00 | BOX-H | MEADOW | 3 | 6.00
+expect UP:2 = 9.00                   # from 20 on
+expect BX:2 = 1
+expect BX:3 = 2
+expect BX:6 = 3
+go IN:3
+enter BOX-Q                          # another box: nothing moves
+expect DS:3 = {{c=_ired}}----------BOX 2----------{{c=}} 40X10X8
+expect AM:3 = 3.00
+expect IN:4 = BABYS
+go IN:3
+enter SLEEVE                         # no box any more: its goods travel in the one above
+expect BX:4 = 1
+expect BX:6 = 2
+expect DS:5 = {{c=_ired}}----------BOX 2----------{{c=}} 40X16X12
+go IN:2
+press Ctrl+Delete
+expect BX:3 = 1
+expect QT:2 = 6
+go QO:6
+expect at IN:6                       # an empty line begins with its item
+press F11
+expect @ = Select:
+expect BX:5 = 2)"),
+            "");
+}
+
+// Whole bunches in proportion, the rest with the last: together they are what was typed.
+TEST_F(florist, shares_a_category_out_over_what_is_there) {
+  for (const auto& [item, quantity] : {std::pair{"ROSE-RED", "300000"},
+                                       {"ROSE-PNK", "100000"},
+                                       {"ROSE-YEL", "0"},
+                                       {"CARN-RED", "0"},
+                                       {"CARN-WHT", "0"}})
+    put_stock(item, quantity);
+  EXPECT_EQ(company.play(R"(open NV
+enter GROVE
+go IN:1
+enter ROSES | 10 | 9.00              # 2.5 and 7.5 of them
+expect IN:1 = ROSE-PNK
+expect QS:1 = 2
+expect IN:2 = ROSE-RED
+expect QS:2 = 8
+expect AM:2 = 72.00
+go IN:3
+enter ROSES | 10 | 8.00              # of the 8 and 22 that those leave
+expect QS:3 = 2
+expect QS:4 = 8
+go IN:5
+enter ROSES | 2.5 | 8.00             # of 6 and 14
+expect IN:5 = ROSE-RED
+expect QS:5 = 2.5
+expect IN:6 empty
+go IN:2                              # the lines below move down
+press Ctrl+B
+go IN:2
+enter ROSES | 4 | 8.00               # of 6 and 11.5
+expect QS:2 = 1
+expect QS:3 = 3
+expect AM:4 = 72.00
+go IN:8
+enter CARNS | 5 | 4.00               # there are none
+expect IN:8 = CARNS
+expect QS:8 = 5
+expect QT:2 = 31.5
+press F11
+expect @ = Select:)"),
+            "");
+}
+
+TEST_F(florist, delivers_an_order_for_a_category_with_the_goods_in_it) {
+  ASSERT_EQ(
+      company.play("open KO\nenter POSY | | 30 | ROSES\npress F11\nexpect KO = QX100\nopen NV\nenter POSY\n"
+                   "go KO\nenter QX100\ngo UP:1\npress Enter\nexpect IN:3 = ROSE-RED\n" +
+                   filed),
+      "");
+  const record_ptr order = read(T_ORDER, "QX100");
+  EXPECT_EQ(text_in(order.get(), ko::text::open), "0");
+  EXPECT_TRUE(fixed_int(order.get(), ko::fixed::flags) & ko::flags::completed);
+  ASSERT_EQ(company.play("open NV\n" + recall("1001") + undone("V")), "");
+  EXPECT_EQ(text_in(read(T_ORDER, "QX100").get(), ko::text::open), "30");
+}
+
+// The scanners and the nurseries write what no field of the invoice shows, or only some screens do.
+TEST_F(florist, keeps_what_stands_beside_the_lines_when_it_is_filed_again) {
+  using value = nv::value;
+  ASSERT_EQ(company.play("open KO\nenter POSY | | 4 | MEADOW | 6 | ROSE-RED\npress F11\nexpect KO = QX100"),
+            "");
+  const auto name = [this](const char* code) { return address_of(T_NAME, code); };
+  {
+    record_ptr order = lock_of(db, T_ORDER, address_of(T_ORDER, "QX100"));
+    for (const auto& [link, code] : {std::pair{ko::value::second_nursery, "02"},
+                                     {ko::value::line_name_1, "FASTLANE"},
+                                     {ko::value::nursery, "01"},
+                                     {ko::value::line_name_2, "GROVE-DC"}})
+      occ_put_value(order.get(), link, 2, name(code));
+    put_fixed_int(order.get(), ko::fixed::ship_date, date_text_to_day("06182026"));
+    rcwrtd(db, order);
+  }
+  ASSERT_EQ(company.play(R"(open NV
+enter POSY
+go KO
+enter QX100
+expect SD = 06182026
+expect SF:2 = 02
+expect XD:2 = GROVE-DC
+expect #0:2 = 01
+go IN:1
+enter BOX-H
+expect S2:3 = FASTLANE
+)" + filed),
+            "");
+  {
+    record_ptr stored = lock_of(db, T_INVOICE, address_of(T_INVOICE, "1001"));
+    for (const int scans : {nv::text::boxes, nv::text::packed, nv::text::on_pallet, nv::text::packer})
+      occ_put_text2(stored.get(), scans, 2, std::to_string(scans).c_str());
+    rcwrtd(db, stored);
+  }
+  ASSERT_EQ(company.play("open NV\n" + recall("1001") + "go QO:2\nenter 3 |\npress F10\n" +
+                         told("contains backordered items") + "expect NM empty"),
+            "");
+  const record_ptr stored = read(T_INVOICE, "1001");
+  EXPECT_EQ(text_in(stored.get(), nv::text::shipped, 2), "3");
+  for (const int scans : {nv::text::boxes, nv::text::packed, nv::text::on_pallet, nv::text::packer})
+    EXPECT_EQ(text_in(stored.get(), scans, 2), std::to_string(scans));
+  for (const auto& [link, code] : {std::pair{value::line_name_1, "02"},
+                                   {value::line_name_2, "FASTLANE"},
+                                   {value::line_name_3, "GROVE-DC"}})
+    EXPECT_EQ(occ_value(stored.get(), link, 3), name(code)) << code;
+}
+
+const trade flowers{.family = "marketer",
+                    .item_first = true,
+                    .customers = {"GROVE", "GROVE", "PANTRY", "POSY"},
+                    .goods = {"BOX-F", "BOX-H", "ROSE-RED", "ROSE-RED", "CARN-WHT", "SUNRISE", "TULIP.T0601"},
+                    .ordered = {"ROSE-RED", "MEADOW"},
+                    .at_many_costs = "ROSE-RED",
+                    .last_line = "ROSES | 7 | "};
+
+struct flower_market : any_order {
+  flower_market() : any_order(flowers) {}
+};
+
+TEST_F(flower_market, has_right_books_after_any_order_of_deeds) { work_by_chance(); }
+
+}

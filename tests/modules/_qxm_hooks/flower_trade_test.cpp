@@ -1,0 +1,240 @@
+// A working day between a marketer and his nursery: two stations, each with a company and an FTP server of
+// its own, and a handheld terminal in the packing area.
+#include "tests/fixtures/flower_trade.h"
+
+#include <pty.h>
+
+#include <random>
+#include <thread>
+
+#include "modules/document/records.h"
+#include "tables/bq.h"
+#include "tables/cd.h"
+#include "tables/ko.h"
+#include "tables/nv.h"
+#include "tables/vb.h"
+#include "tests/fixtures/reports.h"
+
+namespace {
+
+struct trade : testing::Test {
+  flower_trade firms;
+
+  // What a document is, read while no station has the company open.
+  template <class T>
+  static T of(sample_company& at, table_slot table, const char* number, T (*read)(const record_buffer*)) {
+    at.open();
+    T value = read(get::read(table, get::find_exact(table, 1, number)).get());
+    at.close();
+    return value;
+  }
+};
+
+constexpr char sends_an_order[] = R"(
+open KO
+go NM
+enter GROVE | PO-77 | 2 | CASE-SUN
+press F10
+expect screen QXF_POPUP_1
+press F10
+message Update and order have been sent to Carvosta
+answer
+)";
+
+constexpr char accepts_it[] = R"(
+message An order is pending
+answer A
+expect screen QXF_POPUP_2
+)";
+
+TEST_F(trade, an_order_comes_to_its_nursery_and_its_answer_and_the_shipment_come_back) {
+  std::ofstream(firms.marketer.folder / "sunrise.png") << "a photo";
+  std::thread nursery([&] {  // nobody is asked in the middle of his work
+    EXPECT_EQ(firms.nursery.play("open IC\nmessage Please exit to the Quorvald Main Menu\nclose\n" +
+                                 std::string(accepts_it) + R"(
+press F9
+open SHIPCON
+expect KO:1 = QX100-01
+go X:1
+enter X
+go T1:1
+enter 12/28 | 2 | On time
+press F10
+expect menu
+)"),
+              "");
+  });
+  EXPECT_EQ(firms.marketer.play(sends_an_order), "");
+  nursery.join();
+  EXPECT_EQ(contents(firms.to_nursery / "photos/sunrise.png"), "a photo");
+  ASSERT_EQ(firms.marketer.play("wait 2000"), "");
+  EXPECT_TRUE(of<bool>(firms.marketer, T_BQ, "QX100-01", [](const record_buffer* r) {
+    return (fixed_int(r, bq::fixed::flags) & bq::flags::accepted) != 0;
+  }));
+  EXPECT_EQ(of<std::string>(firms.marketer, T_ORDER, "QX100",
+                            [](const record_buffer* r) { return text_in(r, ko::text::column_3); }),
+            "On time");
+}
+
+// What a reader that isn't ours sees in a picture of a label.
+std::string scanned(const std::string& picture) {
+  std::string text;
+  FILE* out = popen(("LC_ALL=C ZXingReader -1 '" + picture + "'").c_str(), "r");
+  for (int c; (c = std::fgetc(out)) != EOF;) text += static_cast<char>(c);
+  pclose(out);
+  const std::size_t from = text.find('"') + 1;
+  return from ? text.substr(from, text.find('"', from) - from) : text;
+}
+
+// The worker's terminal, at the other end of a line.
+struct terminal {
+  int ours = -1, theirs = -1;
+  char name[100] = "";
+  terminal() { EXPECT_EQ(openpty(&ours, &theirs, name, nullptr, nullptr), 0); }
+  ~terminal() {
+    close(ours);
+    close(theirs);
+  }
+  std::string ask(const std::string& typed) {
+    const std::string message = "1" + typed + "\r";
+    EXPECT_EQ(write(ours, message.data(), message.size()), static_cast<ssize_t>(message.size()));
+    std::string answer;
+    for (pollfd ready{ours, POLLIN, 0}; answer.find('\x04') == answer.npos && poll(&ready, 1, 10'000) > 0;) {
+      char some[300];
+      const ssize_t bytes = read(ours, some, sizeof some);
+      if (bytes <= 0) break;
+      answer.append(some, bytes);
+    }
+    return answer;
+  }
+};
+
+TEST_F(trade, the_order_becomes_an_invoice_with_papers_and_its_boxes_are_scanned_by_their_labels) {
+  terminal handheld;
+  flower_trade::set_station(firms.nursery, "NUR RL");
+  firms.nursery.open();
+  const std::string papers = firms.nursery.folder / "papers";
+  std::filesystem::create_directory(papers);
+  ASSERT_TRUE(put_setting(company_slot, "RADIO LINK PORT", handheld.name) &&
+              put_setting(company_slot, "PDF FOLDER", papers.c_str()));
+  firms.nursery.close();
+  ASSERT_EQ(firms.nursery.play("wait 2000"), "");  // the labels' formats arrive
+  ASSERT_EQ(firms.marketer.play(sends_an_order), "");
+  ASSERT_EQ(firms.nursery.play(std::string(accepts_it) + "press F10\nmessage has become invoice 1001"), "");
+
+  // The boxes' labels are the last that was printed.
+  std::string codes;
+  const std::vector<std::string> files = files_in(papers);
+  ASSERT_FALSE(files.empty());
+  const std::string pages = papers + "/page";
+  ASSERT_EQ(std::system(("pdftoppm -r 200 -png " + papers + "/" + files.back() + " " + pages).c_str()), 0);
+  for (const char* page : {"-1.png", "-2.png"}) codes += scanned(pages + page) + ' ';
+  EXPECT_EQ(codes, "*I-1001:1 *I-1001:2 ");
+  EXPECT_EQ(firms.nursery.check(), "");
+
+  std::thread station([&] { EXPECT_EQ(firms.nursery.play("wait 5000"), ""); });
+  const std::pair<const char*, const char*> steps[] = {
+      {"", "Enter Login"},     {"KIM", "SELECTION"},  {"1", "SCAN BOXES"},
+      {"*I-1001:2", "Packer"}, {"P11", "SCAN BOXES"}, {"*I-1001:2", "already scanned"},
+      {"", "SELECTION"},       {"2", "SCAN PALLET"},  {"*I-1001:1", "SCAN PALLET"},
+      {"\x1B", "SELECTION"},   {"3", "CHECK LABEL"},  {"*I-1001:1", "Ship:2"}};
+  for (const auto& [typed, seen] : steps)
+    EXPECT_NE(handheld.ask(typed).find(seen), std::string::npos) << typed;
+  station.join();
+}
+
+TEST_F(trade, the_marketers_labels_are_printed_at_the_nursery) {
+  firms.nursery.open();
+  const std::string papers = firms.nursery.folder / "papers";
+  std::filesystem::create_directory(papers);
+  ASSERT_TRUE(put_setting(company_slot, "PDF FOLDER", papers.c_str()));
+  firms.nursery.close();
+  ASSERT_EQ(firms.marketer.play(R"(
+open PRT202
+go FROM
+enter ROSE-RED
+go TEXT:1
+enter For Mother's Day: [NAME]
+press F7
+message Select nursery
+answer 1
+press F9
+)"),
+            "");
+  ASSERT_EQ(firms.nursery.play("wait 3000"), "");
+  const std::vector<std::string> files = files_in(papers);
+  ASSERT_EQ(files.size(), 1u);
+  EXPECT_EQ(squeezed(text_of_pdf(papers + "/" + files[0])), "For Mother's Day: Rose, red, 25 stems|#");
+}
+
+// Whoever is killed, and whenever: the order arrives once, with one purchase invoice for it.
+struct killed_trade : trade {
+  std::mt19937 random{22};
+
+  // Up to so long after the shell's `begun` has become true.
+  void play_and_kill(const sample_company& at, const std::string& steps, const char* begun, int most_ms) {
+    std::ofstream(at.folder / "killed.script") << "sign on ANNA secret\n" << steps << '\n';
+    char after[20];
+    std::snprintf(after, sizeof after, "%.2f", static_cast<int>(random() % most_ms) / 1000.0);
+    (void)!std::system(
+        ("cd '" + at.folder.string() +
+         "' && export HOME=\"$PWD\" XDG_CONFIG_HOME=\"$PWD\" XDG_RUNTIME_DIR=\"$PWD\"; '" + built("kelmar") +
+         "' --script killed.script company.dat >/dev/null 2>&1 & station=$!; " + "tries=0; until " + begun +
+         " || [ $tries = 300 ]; do sleep .02; tries=$((tries+1)); done; " + "sleep " + after +
+         "; kill -9 $station; wait $station 2>/dev/null")
+            .c_str());
+  }
+  static int count(sample_company& at, table_slot table) {
+    const int db = at.open();
+    index_cursor all(db, get::index_in(table, 1));
+    int records = 0;
+    for (mlDMA found = all.all().first(); found; found = all.next()) ++records;
+    at.close();
+    return records;
+  }
+};
+
+TEST_F(killed_trade, an_order_arrives_once) {
+  const std::string passing = "pass Update and order | \npass sent again later\npass has been sent | Y\n";
+  for (int n = 0; n < 4; ++n) {
+    std::error_code not_empty;
+    std::filesystem::remove(firms.marketer.folder / "outbox", not_empty);
+    play_and_kill(firms.marketer,
+                  passing + "open KO\n" +
+                      (count(firms.marketer, T_ORDER) ? "go KO\nenter QX100\n"
+                                                      : "go NM\nenter GROVE | PO-77 | 2 | CASE-SUN\n") +
+                      "press F10\nexpect screen QXF_POPUP_1\npress F10\nwait 3000",
+                  "[ -e outbox ]", 300);
+  }
+  const std::string port = firms.at_nursery->address.substr(firms.at_nursery->address.find(':') + 1);
+  firms.at_nursery->stop();
+  EXPECT_EQ(firms.marketer.play(passing + "open KO\ngo KO\nenter QX100\npress F10\nexpect screen "
+                                          "QXF_POPUP_1\npress F10\nexpect @ = Select:\nwait 1500\nwait 10\n"),
+            "");
+  firms.at_nursery = std::make_unique<ftp_server>(firms.to_nursery, "petal", port);
+  EXPECT_EQ(firms.marketer.play("wait 3000"), "");
+  EXPECT_EQ(count(firms.marketer, T_BQ), 1);
+  EXPECT_EQ(count(firms.marketer, T_VB), 1);
+  EXPECT_EQ(firms.marketer.check(), "");
+
+  // The nursery files the order and is killed before its file has gone; or the marketer sends it once more.
+  const std::filesystem::path updates = firms.to_nursery / "updates";
+  const std::string order = contents(updates / "B100P.KEL");
+  ASSERT_FALSE(order.empty());
+  for (int n = 0; n < 6; ++n) {
+    std::filesystem::remove(updates / "taken/B100P.KEL");
+    std::ofstream(updates / "B100P.KEL") << order;
+    play_and_kill(firms.nursery, accepts_it, "[ -e ftp/updates/taken/B100P.KEL ]", 250);
+  }
+  std::string steps;
+  for (int n = 0; n < 10; ++n) steps += "wait 200\n";
+  std::ofstream(firms.nursery.folder / "last.script") << "pass An order is | A\nsign on ANNA secret\n"
+                                                      << steps;
+  firms.nursery.run("--script last.script company.dat");  // it ends with the popup of the conversion open
+  EXPECT_EQ(count(firms.nursery, T_ORDER), 1);
+  EXPECT_EQ(firms.nursery.check(), "");
+  EXPECT_TRUE(std::filesystem::is_empty(firms.to_nursery / "photos"));
+  EXPECT_EQ(files_in(firms.to_nursery / "updates"), std::vector<std::string>{"taken"});
+}
+
+}

@@ -1,0 +1,64 @@
+// The folder in which partners put their files is open to whoever has that log-in.
+#include <random>
+
+#include "exchange/exchange.h"
+#include "tables/inventory.h"
+#include "tests/fixtures/flower_trade.h"
+#include "tests/fixtures/reports.h"
+
+namespace {
+
+struct updates_folder : testing::Test {
+  sample_company nursery{"nursery"};
+  std::filesystem::path updates = nursery.folder / "ftp/updates";
+  updates_folder() { flower_trade::set_station(nursery, "NUR FAX"); }
+  void put(const char* name, const std::string& bytes) const { std::ofstream(updates / name) << bytes; }
+};
+
+TEST_F(updates_folder, what_cannot_be_used_is_told_once_and_put_aside_and_the_rest_arrives) {
+  exchange_file items{exchange_kind::inventory};
+  items.record.put(1, 1, "NEW");
+  items.record.put(2, 1, "Strange\x1B {{b=/etc/passwd}}");
+  items.record.put(1, 2, "LOOP");
+  items.record.put(14, 2, "LOOP^ROSE-RED");  // a component of itself
+  items.record.put(13, 2, "../../../../etc/passwd");
+  put("A1I.KEL", exchange_bytes(items));
+  put("B2P.KEL", exchange_bytes(items).substr(0, 60));
+  put("C3.KEL", exchange_bytes({exchange_kind::shipped}));  // for the marketer alone
+  put("F4.KEL", std::string("/bin/sh -c ls").append(47, '\0'));
+  const char* const told = "message A file has arrived that can't be used\nanswer\n";
+  EXPECT_EQ(nursery.play(std::string(told) + told + told + "wait 1500"), "");
+  EXPECT_EQ(nursery.play("wait 1500"), "");
+  EXPECT_EQ(files_in(updates), (std::vector<std::string>{"refused", "taken"}));
+  EXPECT_EQ(files_in(updates / "refused"), (std::vector<std::string>{"B2P.KEL", "C3.KEL", "F4.KEL"}));
+  EXPECT_EQ(nursery.check(), "");
+  nursery.open();
+  const auto item = [](const char* number) {
+    return get::read(T_ITEM, get::find_exact(T_ITEM, inventory::index::number, number));
+  };
+  EXPECT_STREQ(occ_text(item("NEW").get(), inventory::text::description, 1), "Strange ((b=/etc/passwd))");
+  EXPECT_EQ(occ_count_values(item("LOOP").get(), inventory::value::components), 0);
+}
+
+// Each run ends as it should, whatever the files hold.
+TEST_F(updates_folder, damaged_files_harm_no_station) {
+  std::mt19937 random(22104);
+  exchange_file order{exchange_kind::order};
+  for (int field = 1; field <= 25; ++field) order.record.put(field, 1, std::to_string(field * 1000));
+  for (int n = 0; n < 12; ++n) {
+    std::string bytes = exchange_bytes(order);
+    bytes[6] = static_cast<char>(1 + n % 6);
+    for (int changes = random() % 8; changes > 0; --changes)
+      bytes[32 + random() % (bytes.size() - 32)] = static_cast<char>(random());
+    put(("A" + std::to_string(n) + ".KEL").c_str(), bytes);
+  }
+  std::string steps =
+      "pass can't be used\npass can't be taken\npass can't be filed\npass An order is | W\n"
+      "pass Choose a label\nsign on ANNA secret\n";
+  for (int n = 0; n < 20; ++n) steps += "wait 200\n";  // a message is closed between two steps
+  std::ofstream(nursery.folder / "damaged.script") << steps;
+  EXPECT_EQ(nursery.run("--script damaged.script company.dat"), "");
+  EXPECT_EQ(nursery.check(), "");
+}
+
+}

@@ -1,0 +1,39 @@
+// A page of the order portal, copied by a clerk, becomes a sales order that he finds on his screen.
+#include "get/common.h"
+#include "modules/document/records.h"
+#include "platform/windows.h"
+#include "screen/workspace.h"
+#include "station/tables.h"
+#include "tables/ko.h"
+#include "tests/fixtures/in_station.h"
+
+namespace {
+
+struct portal : in_station {
+  static void SetUpTestSuite() { begin_on("--sample-company ", "marketer"); }
+};
+
+TEST_F(portal, a_copied_page_becomes_an_order_and_leaves_the_clipboard) {
+  ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
+  text_copy_max(get::global.station_code, "ITR", 10);
+  const std::string page = contents(home->file("c/portal page.txt"));
+  ASSERT_NE(page, "");
+  put_clipboard("Something else that was copied");
+  begin_menu_task();
+  put_clipboard(page.c_str());
+  PWS* const screen = front("KO");
+  const auto shown = [&](const char* label, int line = 1) {
+    const pws_scope as(screen);
+    return text_in(0, find_label(label), line);
+  };
+  EXPECT_EQ(shown("KO") + ' ' + shown("NM") + ' ' + shown("ST") + ' ' + shown("BQ") + ' ' + shown("CD"),
+            "QX100 GROVE GROVE-DC 4500718 06222026");
+  EXPECT_EQ(shown("QO") + ' ' + shown("IN") + ' ' + shown("UP") + ' ' + shown("NU"), "6 CASE-SUN 8400 01");
+  EXPECT_EQ(shown("QO", 2) + ' ' + shown("IN", 2) + ' ' + shown("UP", 2), "4 CASE-ROM 8800");
+  EXPECT_EQ(clipboard_text(), "");
+  press("F9");
+  await([] { return !front_task(); });
+  end_menu_task();
+}
+
+}

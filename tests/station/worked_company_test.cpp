@@ -1,0 +1,20 @@
+// The company that ./run makes, and that of a seed firm: three months of work stand in them, and nobody is
+// signed on.
+#include <gtest/gtest.h>
+
+#include "bookkit/company.h"
+#include "tables/nv.h"
+#include "tests/fixtures/session.h"
+
+TEST(worked_company, has_sound_books_and_an_administrator_in_whoever_comes_first) {
+  for (const char* family : {"", " seed"}) {
+    sample_company company;
+    ASSERT_EQ(company.run(std::string("--worked-company worked") + family), "");
+    company.file = company.folder / "worked" / "company.dat";
+    EXPECT_EQ(company.check(), "");
+    EXPECT_EQ(company.play("open USERS\nclose\nopen NV\npress F2\nexpect @ = Select:\n", "MARY"), "");
+    int invoices = 0;
+    for_each_record(company.open(), nv::table, [&](const record_buffer*) { ++invoices; });
+    EXPECT_GT(invoices, 50);
+  }
+}
