@@ -50,8 +50,7 @@ void put_mark(record_buffer* r, int column) {
     if (!text_in(r, column, n).empty()) return occ_put_text2(r, column, 1, ticked);
 }
 
-// What the blend has given
-// -----------------------------------------------------------------------------------
+// What the blend has given ---------------------------------------------------------------------------------
 
 std::string test_as_text(const record_buffer* r, std::initializer_list<int> columns, int line) {
   std::string all;
@@ -76,8 +75,7 @@ void take_tests_back(record_buffer* r, const std::string& given) {
   take_test_back(r, get::behind(given, '|'), purity_as_text, purity_columns);
 }
 
-// The blend as its record tells it
-// ---------------------------------------------------------------------------
+// The blend as its record tells it -------------------------------------------------------------------------
 
 struct stored_blend {
   int db;
@@ -120,9 +118,16 @@ bool is_same_seed(const std::vector<sheet_line>& a, const std::vector<sheet_line
 
 // Seed in the lot that was never tested counts like the blend.
 seed_tests mixed(const seed_tests& blend, seed_tests old, double old_share) {
-  if (old.germination == 0) old.germination = blend.germination, old.hard = blend.hard;
-  if (old.purity == 0)
-    old = {blend.purity, old.germination, old.hard, blend.weed, blend.other, 0, blend.hard_inert};
+  if (old.germination == 0) {
+    old.germination = blend.germination;
+    old.hard = blend.hard;
+  }
+  if (old.purity == 0) {
+    const seed_tests grown = old;
+    old = blend;
+    old.germination = grown.germination;
+    old.hard = grown.hard;
+  }
   seed_tests all;
   for (double seed_tests::*test : {&seed_tests::purity, &seed_tests::germination, &seed_tests::hard,
                                    &seed_tests::weed, &seed_tests::other, &seed_tests::hard_inert})
@@ -212,8 +217,7 @@ void mix_found(record_buffer* r, const stored_blend& b, double old_share) {
   }
 }
 
-// Of what it was made
-// ----------------------------------------------------------------------------------------
+// Of what it was made --------------------------------------------------------------------------------------
 
 void put_components(record_buffer* r, const stored_blend& b) {
   column names, germinations, shares;

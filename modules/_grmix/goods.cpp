@@ -134,8 +134,8 @@ int item_field() {
   if (&at == &m.from && line > 1 && at.is_pls.empty(line))
     at.is_pls.put(is_seed ? at.is_pls.text(line - 1) : "", line);
   fill_line(m, at, choice.variety, choice.lot, line, choice.place);
-  current_pws()->lower(flag::jump);
   if (choice.lot) CheckProhibited(choice.lot, m.at.name.link());
+  current_pws()->lower(flag::jump);  // it is for him to decide
   if (&at == &m.to) warn_of_stock(at.goods(line));
   line_field();
   return 0;

@@ -184,8 +184,7 @@ int pls_field() {
   return 0;
 }
 
-// Further ways to a quantity
-// ---------------------------------------------------------------------------------
+// Further ways to a quantity -------------------------------------------------------------------------------
 
 int weigh() {
   blend_block& m = current_blend();

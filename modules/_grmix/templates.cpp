@@ -11,13 +11,6 @@ using text = process::text;
 
 namespace {
 
-bool serves(const record_buffer* sheet, bool any) {
-  using is = process::flags;
-  const auto flags = fixed_int(sheet, process::fixed::flags);
-  return !(flags & (is::bill_of_materials | is::voided)) && (any || flags & is::is_template) &&
-         list_shares_item(occ_text(sheet, text::types, 1), "0,B");
-}
-
 void take_template(blend_block& m, const record_buffer* sheet) {
   std::string names = occ_text(sheet, text::names, 0);
   std::ranges::replace(names, '\xFF', ',');
@@ -81,24 +74,15 @@ void take_lines(const blend_block& m, const record_buffer* sheet) {
 int names_field() {
   blend_block& m = current_blend();
   if (!m.screen || is_abandoned() || (!was_edited() && !star_typed()) || !may_change(m)) return 0;
-  const bool listed = star_typed();
   // Names that are given to a template of one's own stay as they are.
   if (m.from.item.link() || letters_of(m) & process::flags::is_template) return 0;
-  std::string typed = get::trimmed(get::before(m.at.names.text(), ','));
-  const bool any = get::upper(typed).ends_with("/F");
-  if (any) typed = get::trimmed(typed.substr(0, typed.size() - 2));
-  if (typed.empty() && !listed) return 0;
-  const record_ptr sheet = read_of(
-      m.database, T_PROCESS,
-      pick_template(m.database, typed, listed, [&](const record_buffer* r) { return serves(r, any); }));
-  if (sheet) {
+  const bool listed = star_typed();
+  if (const record_ptr sheet = template_in(m.at.names, true)) {
     take_template(m, sheet.get());
     m.keeps_shares = !m.at.shares_kept.empty();
     redisplay();
-  } else if (listed) {
-    take_star_back();
-  } else if (setting_is_on("USEMIXCALCULATOR", -1)) {
-    calculate_mix(m, typed);
+  } else if (!listed && setting_is_on("USEMIXCALCULATOR", -1)) {
+    calculate_mix(m, get::trimmed(get::before(m.at.names.text(), ',')));
   }
   return 0;
 }

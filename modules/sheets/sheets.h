@@ -124,9 +124,9 @@ std::vector<std::string> sheet_row(const document_block&, record_buffer*);
 int compare_units(document_block&, const record_buffer*, int text);  // any line may have the whole number
 bool may_change_exported(const document_block&);                     // asks
 
-// Templates are sheets that are found by their names. The one that is meant, or picked from a list. 0: none.
-mlDMA pick_template(int db, const std::string& typed, bool listed,
-                    const std::function<bool(const record_buffer*)>& serves);
+// Templates are sheets that are found by their names, "CLEAN ALF". The one whose name was typed into the
+// field, or that was picked from a list; null: none. With /F behind the name any sheet serves that has one.
+record_ptr template_in(field names, bool for_blends = false);
 bool adds_to_line(const sheet_fields&, const sheet_line&);  // that stands there with the same variety
 // No other template has one of the names in the field; `called` is it in the message.
 bool has_own_names(const document_block&, field names, const std::string& called);

@@ -86,6 +86,51 @@ TEST_F(blender, gives_finished_lots_the_tests_and_costs_of_their_components) {
   EXPECT_EQ(read_lot("ALF301.A25")[4], "16000");
 }
 
+// Three components of 500, 300 and 200 pounds.
+TEST_F(blender, lets_the_rest_of_a_blend_follow_what_is_typed) {
+  EXPECT_EQ(company.play(R"(open BLEND
+go IF:1
+enter ALF301.A26 | 500
+enter CLV12.C3 | 300
+enter BRM40.B7
+message prohibited
+answer
+go QF:3
+enter 200
+expect PF:1 = 50.00
+expect PF:3 = 20.00
+go PF:1
+enter 60
+expect QF:1 = 500
+expect QF:2 = 250
+expect QF:3 = 166.6667
+expect QT:1 = 916.6667
+expect PT:1 = 110.00
+go PF:2
+enter 20
+expect QF:1 = 500
+expect QF:2 = 166.6667
+expect PT:1 = 100.00
+go LP
+type X
+go QF:2
+enter 50
+message Split
+answer N
+expect QF:1 = 150
+expect QF:3 = 50
+expect QT:1 = 250
+go U1:1
+enter U
+expect UF:1 = 102.5000
+expect QF:1 = 150
+expect at FP:1
+enter 25LB BAG
+expect QF:1 = 300
+expect UF:1 = 51.2500)"),
+            "");
+}
+
 // Each station blends, changes, voids and deletes by chance, all out of two lots into a third, by one bill.
 // Without these blends lots and bill are what they were.
 TEST_F(blender, leaves_lots_as_they_were_when_three_stations_have_taken_all_back) {
