@@ -155,6 +155,21 @@ TEST_F(seed_plant, bills_each_cleaning_charge_once) {
   EXPECT_EQ(company.check(), "");
 }
 
+// What was deleted adds nothing to what comes out, nor does a refused item hold the sheet. Lots don't list
+// voided sheets.
+TEST_F(seed_plant, costs_follow_deleted_lines) {
+  EXPECT_EQ(
+      company.play("open PROCESS\nenter 1,K\ngo IF:1\nenter ALF301.A25 | 1000\ngo IT:1\nenter ALF301.A31\n"
+                   "message add it now\nanswer Y\nenter 900\ngo IF:2\nenter ALF301.A26 | 500\n"
+                   "expect AT:1 = 2.9167\ngo IF:2\npress Ctrl+Delete\nexpect AT:1 = 1.7778\n"
+                   "go IT:2\nenter NOSUCH\nmessage Item not found\nanswer\npress Ctrl+Delete\n" +
+                   filed + "press F9\n" + lot_is("ALF301.A31", "900.0000", "1.7778") +
+                   "open PROCESS\ngo PN\nenter P501\nexpect @ = Select:\n" + undone("V") +
+                   "press F9\nopen LOTCOST\nenter ALF301.A31\nexpect DOC:1 empty\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // A cost that has changed since doesn't change what a sheet took, and what it took doesn't change the lot
 // again.
 TEST_F(seed_plant, files_a_sheet_again_without_moving_a_cent) {
