@@ -86,6 +86,8 @@ struct month : invoice {
     amount open = 0;
     for (const mlDMA at : all(T_INVOICE)) {
       const record_ptr r = read_of(db, T_INVOICE, at);
+      if (sales_clerk::is(r.get(), nv::flags::voided))  // its receipts stay, to the customer's credit
+        open += posted(r.get(), nv::text::cash_posting) - fixed_int(r.get(), nv::fixed::paid);
       if (!counts(r.get())) continue;
       const amount owed = posted(r.get(), nv::text::account_posting),
                    cash = posted(r.get(), nv::text::cash_posting);
@@ -95,14 +97,24 @@ struct month : invoice {
       else
         open += counts(credited.get()) ? -cash : owed;
     }
+    for (const mlDMA at : all(T_CR)) {  // what was paid of an invoice that is gone stays, too
+      const record_ptr r = read_of(db, T_CR, at), journal = journal_of(r.get());
+      if (fixed_int(r.get(), cr::fixed::flags) & cr::flags::voided) continue;
+      for (int n = occ_count(journal.get(), tj::text::amount); n; --n)
+        if (name_of(T_GL, occ_value(journal.get(), tj::value::account, n)) == "1100")
+          open += number_in(journal.get(), tj::text::amount, n);
+      for (int n = occ_count_values(r.get(), cr::value::paid); n; --n)
+        if (occ_value(r.get(), cr::value::paid, n)) open += number_in(r.get(), cr::text::applied, n);
+    }
     return open;
   }
   amount open_bills() const {
     amount open = 0;
     for (const mlDMA at : all(T_VB)) {
       const record_ptr r = read_of(db, T_VB, at);
-      if (fixed_int(r.get(), vb::fixed::flags) & vb::flags::voided) continue;
-      open -= posted(r.get(), vb::text::account_posting) + fixed_int(r.get(), vb::fixed::paid);
+      if (!(fixed_int(r.get(), vb::fixed::flags) & vb::flags::voided))
+        open -= posted(r.get(), vb::text::account_posting);
+      open -= fixed_int(r.get(), vb::fixed::paid);
     }
     return open;
   }
