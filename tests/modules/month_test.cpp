@@ -83,7 +83,7 @@ struct month : invoice {
   // What was charged, less what was paid of it. A memo is part of what its invoice shows as paid, even where
   // the customer got the money back.
   amount open_invoices() const {
-    amount open = 0;
+    amount open = -paid_on_account(T_CR, "1100", -1);
     for (const mlDMA at : all(T_INVOICE)) {
       const record_ptr r = read_of(db, T_INVOICE, at);
       if (sales_clerk::is(r.get(), nv::flags::voided))  // its receipts stay, to the customer's credit
@@ -97,19 +97,10 @@ struct month : invoice {
       else
         open += counts(credited.get()) ? -cash : owed;
     }
-    for (const mlDMA at : all(T_CR)) {  // what was paid of an invoice that is gone stays, too
-      const record_ptr r = read_of(db, T_CR, at), journal = journal_of(r.get());
-      if (fixed_int(r.get(), cr::fixed::flags) & cr::flags::voided) continue;
-      for (int n = occ_count(journal.get(), tj::text::amount); n; --n)
-        if (name_of(T_GL, occ_value(journal.get(), tj::value::account, n)) == "1100")
-          open += number_in(journal.get(), tj::text::amount, n);
-      for (int n = occ_count_values(r.get(), cr::value::paid); n; --n)
-        if (occ_value(r.get(), cr::value::paid, n)) open += number_in(r.get(), cr::text::applied, n);
-    }
     return open;
   }
   amount open_bills() const {
-    amount open = 0;
+    amount open = -paid_on_account(T_CD, "2010", 1);
     for (const mlDMA at : all(T_VB)) {
       const record_ptr r = read_of(db, T_VB, at);
       if (!(fixed_int(r.get(), vb::fixed::flags) & vb::flags::voided))

@@ -63,7 +63,7 @@ struct seed_month : invoice {
   // is voided the other payments stay, to the customer's credit.
   amount open_invoices() const {
     using text = seed_invoice::text;
-    amount open = 0;
+    amount open = -paid_on_account(T_CR, "1100", -1);
     for (const mlDMA at : all(T_SEED_INVOICE)) {
       const record_ptr r = read_of(db, T_SEED_INVOICE, at);
       if (!(fixed_int(r.get(), seed_invoice::fixed::flags) & seed_invoice::flags::voided))
@@ -73,7 +73,7 @@ struct seed_month : invoice {
     return open;
   }
   amount open_bills() const {
-    amount open = 0;
+    amount open = -paid_on_account(T_CD, "2010", 1);
     for (const mlDMA at : all(T_VB)) {
       const record_ptr r = read_of(db, T_VB, at);
       if (!(fixed_int(r.get(), seed_purchase::fixed::flags) & seed_purchase::flags::voided))
