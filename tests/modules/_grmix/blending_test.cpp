@@ -1,11 +1,11 @@
 // Lots that are blended, on a sample company.
 #include <gtest/gtest.h>
-#include <random>
 #include <thread>
 #include "grkit/lot_moves.h"
 #include "grkit/pure_seed.h"
 #include "slotio/items.h"
 #include "tables/lot.h"
+#include "tests/fixtures/clerks/seed.h"
 #include "tests/fixtures/session.h"
 
 namespace {
@@ -185,33 +185,10 @@ TEST_F(blender, leaves_lots_as_they_were_when_three_stations_have_taken_all_back
                    filed),
       "");
   const auto work = [&](int station) {
-    std::mt19937 dice(static_cast<unsigned>(station));
-    const auto upto = [&](int n) { return static_cast<int>(dice() % static_cast<unsigned>(n)); };
-    std::string steps = "pass has been used\npass Quantity on Hand\npass Split this line | N\nopen BLEND\n";
-    std::vector<int> states;  // of each blend: 0 gone, 1 stands, 2 voided
-    const auto find = [&](int n) {
-      return "go PN\nenter S" + std::to_string(station) + std::to_string(n) + "\nexpect @ = Select:\n";
-    };
-    for (int step = 0; step < 12; ++step) {
-      const int n = states.empty() ? 0 : upto(static_cast<int>(states.size()));
-      const std::string quantity = std::to_string(100 + upto(300));
-      if (states.size() < 3 || upto(3) == 0) {
-        steps += "go PN\nenter S" + std::to_string(station) + std::to_string(states.size()) +
-                 "\ngo BM\nenter B801\nexpect IF:1 = ALF301\ngo IF:1\nenter ALF301.A26 | " + quantity +
-                 "\nexpect at IF:2\nenter CLV12.C3 | 97\ngo IT:1\nenter PLOT1.P1\n" + filed;
-        states.push_back(1);
-      } else if (states[n] == 1 && upto(2)) {
-        steps += find(n) + "go QF:1\nenter " + quantity + "\n" + filed;
-      } else if (states[n]) {
-        const bool removes = upto(4) == 0;
-        steps += find(n) + undone(removes ? "D" : states[n] == 1 ? "V" : "U");
-        states[n] = removes ? 0 : 3 - states[n];
-      }
-    }
-    std::string taken_back = "open BLEND\n";
-    for (std::size_t n = 0; n < states.size(); ++n)
-      if (states[n]) taken_back += find(static_cast<int>(n)) + undone("D");
-    return std::pair{company.play(steps), taken_back};
+    seed_clerk miller(seed_blending, station);
+    std::string steps = miller.begin();
+    for (int n = 0; n < 12; ++n) steps += miller.deed();
+    return std::pair{company.play(steps), miller.take_all_back()};
   };
   std::array<std::pair<std::string, std::string>, 3> done;
   std::vector<std::thread> stations;
