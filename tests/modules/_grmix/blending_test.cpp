@@ -153,7 +153,7 @@ TEST_F(blender, takes_back_from_a_lot_what_a_changed_or_voided_blend_has_told_of
   EXPECT_EQ(weeds(), "23 14");
 }
 
-TEST_F(blender, follows_when_a_line_is_deleted_and_keeps_thirds_whole) {
+TEST_F(blender, follows_when_a_line_is_deleted_or_copied_and_keeps_thirds_whole) {
   EXPECT_EQ(company.play(R"(pass prohibited
 open BLEND
 go IF:1
@@ -172,7 +172,12 @@ press Ctrl+Delete
 expect IF:2 = BRM40.B7
 expect PF:1 = 50.00
 expect QT:1 = 2000
-expect UT:1 = 2.2650)"),
+expect UT:1 = 2.2650
+go QF:2
+press Ctrl+R
+expect QF:3 = 1000
+expect QT:1 = 3000
+expect PF:1 = 33.33)"),
             "");
 }
 
