@@ -13,6 +13,7 @@ namespace {
 struct goods {
   mlDMA item;
   amount available;  // beyond what the invoice's other lines take
+  std::string number;
 };
 
 bool stands_for_category(const record_ptr& item) {
@@ -36,8 +37,9 @@ std::vector<goods> goods_of(const nv_block& m, const record_ptr& master, int lin
     if (!item || at == head_of(master.get())->address) continue;
     const amount available =
         on_hand(item.get()) + taken_already(m, nv::value::item, at) - ordered_elsewhere(m, at, line);
-    if (available > 0) all.push_back({at, available});
+    if (available > 0) all.push_back({at, available, text_in(item.get(), inventory::text::number)});
   }
+  std::ranges::sort(all, {}, &goods::number);  // wherever their records lie
   return all;
 }
 
@@ -58,9 +60,11 @@ std::vector<amount> shares_of(amount ordered, const std::vector<goods>& all, amo
 
 // Lists of items show what there is of the whole category. One that has stock of its own keeps its count.
 void note_available(const nv_block& m, mlDMA master, amount available) {
+  const std::string shown = std::to_string(available);
+  if (text_in(get::read(T_ITEM, master).get(), inventory::text::stock) == shown) return;
   record_ptr item = lock_of(m.database, T_ITEM, master);
   if (!item || !has_flag(item, inventory::flags::no_stock)) return;
-  occ_put_text(item.get(), inventory::text::stock, 0, std::to_string(available).c_str());
+  occ_put_text(item.get(), inventory::text::stock, 0, shown.c_str());
   rcwrtd(m.database, item);
 }
 
@@ -72,28 +76,32 @@ void sell_share(nv_block& m, mlDMA address, amount quantity, amount price, int l
   settle_line(m, line);
 }
 
+// The price is typed last. At the till it is mostly known as soon as the item is.
+bool is_complete(const nv_block& m, int line) {
+  const bool priced = m.at_till ? m.at.price.number(line) != 0 : m.at.price.is_current();
+  return priced && m.at.ordered.quantity(line) > 0;
 }
 
-void share_out_category(nv_block& m, int line) {
+}
+
+bool share_out_category(nv_block& m, int line) {
   const PWS* task = current_pws();
+  if (is_abandoned() || task->reqevent == field_event::delete_line || !is_complete(m, line)) return false;
   const amount ordered = m.at.ordered.quantity(line), price = m.at.price.number(line);
-  if (!m.at.price.is_current() || is_abandoned() || task->reqevent == field_event::delete_line ||
-      ordered <= 0)
-    return;
   const mlDMA address = m.at.item.link(line);
   const record_ptr master = get::read(T_ITEM, address);
-  if (!master || !stands_for_category(master)) return;
+  if (!master || !stands_for_category(master)) return false;
   const std::vector<goods> all = goods_of(m, master, line);
   amount available = 0;
   for (const goods& g : all) available += g.available;
   note_available(m, address, available);
-  if (!available) return;
+  if (!available) return false;
 
   const std::vector<amount> shares = shares_of(ordered, all, available);
   const auto filled = static_cast<int>(shares.size() - std::ranges::count(shares, 0));
   if (const int most = m.kind->lines.most; last_line(m) + filled - 1 > most) {
     refuses_line(m, most + 1);
-    return;
+    return false;
   }
   int last = line - 1;
   for (std::size_t n = 0; n < all.size(); ++n) {
@@ -101,5 +109,6 @@ void share_out_category(nv_block& m, int line) {
     if (++last > line) insert_line(m, last);
     sell_share(m, all[n].item, shares[n], price, last);
   }
-  if (settle_marks(m, line, last)) m.at.item.go(line);
+  if (settle_marks(m, line, last)) m.at.item.go(m.at_till ? last_line(m) + 1 : line);
+  return true;
 }

@@ -204,6 +204,7 @@ struct document {
   // filing::entry. 0: the document has its journal records itself.
   int entry;
   std::uint32_t unposted;  // flags of one that isn't in the books yet: the period doesn't count
+  std::uint32_t paid_up;   // flag of an invoice that is paid: whoever edits it is told
   // Where filing takes long, the user goes on typing meanwhile (modules/README.md, "In the background").
   bool in_background;
   std::uint32_t refile_right, delete_right;
@@ -248,7 +249,7 @@ struct document {
   bool (*prepare)(document_block&, deed);
 
   // Its own words for questions that all kinds ask. Null: the usual ones.
-  bool save_keys_stay;  // each key that saves keeps the filed document on the screen
+  bool save_keys_stay;  // all of them keep the filed document on the screen, F10 always leads to a blank one
   const char *asks_to_copy, *asks_to_quit_new, *asks_to_quit_changed;
   // For the change log: its readable lines, and under which name it stands there. Null: its code, and copies.
   const char* logged_as;

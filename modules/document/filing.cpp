@@ -368,7 +368,7 @@ static void finish(document_block& b, bool was_new) {
   } else if (stay && b.doc_address) {
     load_document(b);
     current_pws()->raise(flag::jump);
-  } else if (!b.working_record) {  // else it was only looked at, and still is
+  } else if (!b.working_record || b.kind->save_keys_stay) {  // else it was only looked at, and still is
     go_on_with_blank(b, was_new);
   }
 }

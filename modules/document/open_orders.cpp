@@ -1,6 +1,8 @@
 #include "open_orders.h"
 
+#include <array>
 #include <chrono>
+#include <set>
 
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
@@ -87,11 +89,14 @@ std::vector<goods> goods_of(const record_buffer* r, const goods_fields& at, int 
   return all;
 }
 
-// Floral firms take orders for a whole category, "30 ROSES", and deliver whichever roses there are.
-bool stands_for(int db, mlDMA ordered, mlDMA sent) {
+// Floral firms take orders for a whole category, "30 ROSES", and deliver whichever roses there are. What was
+// delivered so stays delivered when the item that stood for the category has got another number since.
+bool stands_for(int db, mlDMA ordered, mlDMA sent, bool stood_for_it) {
   if (!floral_mode() || !ordered || !sent) return false;
-  const std::string number = text_in(record_ptr(rcred(db, ordered)).get(), inventory::text::number);
-  return number == text_in(record_ptr(rcred(db, sent)).get(), inventory::text::category);
+  const record_ptr item(rcred(db, ordered));
+  const std::string category = text_in(record_ptr(rcred(db, sent)).get(), inventory::text::category);
+  return !category.empty() && (category == text_in(item.get(), inventory::text::number) ||
+                               (stood_for_it && category == text_in(item.get(), inventory::text::category)));
 }
 
 // Of what is left, which is below 0 when too many have come.
@@ -153,8 +158,16 @@ struct delivery {
                                       (!occurs || g.description.starts_with(w.description));
       if (fits) lines.push_back(n);
     }
-    for (int n = 1; n <= order.lines() && !occurs; ++n)
-      if (wanted[n].item != g.item && stands_for(db, wanted[n].item, g.item)) lines.push_back(n);
+    return lines;
+  }
+
+  // They get what the lines for just that item don't wait for.
+  std::vector<int> category_lines_for(int line) const {
+    const mlDMA item = sent[line].item;
+    std::vector<int> lines;
+    for (int n = 1; n <= order.lines(); ++n)
+      if (wanted[n].item != item && stands_for(db, wanted[n].item, item, has_got_others.contains(n)))
+        lines.push_back(n);
     return lines;
   }
 
@@ -178,6 +191,7 @@ struct delivery {
   open_lines order;
   int last;  // line of the invoice
   std::vector<goods> sent, wanted;
+  std::set<int> has_got_others;  // lines of the order that the invoice had served without their own item
 };
 
 // Gives what each line of the order has got. An invoice that comes again gives to the lines that it had
@@ -196,7 +210,8 @@ std::vector<amount> lower_open_quantities(delivery& d, std::vector<amount> befor
     const auto part_of = [&](amount wanted) {
       return left > 0 ? std::clamp<amount>(wanted, 0, left) : std::clamp<amount>(wanted, left, 0);
     };
-    const std::vector<int> lines = d.open_lines_for(line, open_before);
+    std::vector<int> lines = d.open_lines_for(line, open_before);
+    std::ranges::copy(d.category_lines_for(line), std::back_inserter(lines));
     for (const int n : lines) {
       const amount again = part_of(before[n]);
       before[n] -= again;
@@ -206,6 +221,14 @@ std::vector<amount> lower_open_quantities(delivery& d, std::vector<amount> befor
     if (!lines.empty()) give(lines.front(), left);
   }
   return got;
+}
+
+std::set<int> served_with_others(const order_kind& kind, const record_buffer* invoice,
+                                 const std::vector<goods>& wanted, const std::vector<amount>& served) {
+  std::set<int> lines;
+  for (int n = 1; n < std::min(std::ssize(wanted), std::ssize(served)); ++n)
+    if (served[n] && !occ_locate_value(invoice, kind.invoice.goods[0], wanted[n].item)) lines.insert(n);
+  return lines;
 }
 
 // A line has its number from its first delivery on. Those of an order begin at the clock, so that no two
@@ -279,6 +302,7 @@ void take_back_from_likely_lines(delivery& d) {
   for (int line = 1; line <= d.last; ++line) {
     std::vector<int> lines = d.order_lines_for(line);
     std::stable_partition(lines.begin(), lines.end(), [&](int n) { return n == line; });
+    std::ranges::copy(d.category_lines_for(line), std::back_inserter(lines));
     amount left = d.quantity(line);
     for (const int n : lines) {
       const amount open = d.order.open.quantity(n);
@@ -304,9 +328,25 @@ void share_excess(open_lines& lines, const std::vector<goods>& wanted) {
         lines.take(from, -moved);
         lines.take(to, moved);
       }
+  // The rest stays with the first of them: wherever it came about, the order looks the same.
+  for (int from = lines.lines(); from > 1; --from)
+    for (int to = 1; to < from && lines.excess.quantity(from) > 0; ++to)
+      if (lines.ordered.quantity(to) >= 0 && same(from, to)) {
+        const amount moved = lines.excess.quantity(from);
+        lines.take(from, -moved);
+        lines.take(to, moved);
+      }
 }
 
 // The order -------------------------------------------------------------------------------------------------
+
+// An invoice that is filed again as it was tells nothing new about its order.
+bool is_as_before(const order_kind& kind, const record_buffer* invoice, const record_buffer* before) {
+  return before &&
+         std::ranges::all_of(
+             std::array{kind.invoice.ordered, kind.served_line, kind.served_quantity},
+             [&](int field) { return column(invoice, field).texts == column(before, field).texts; });
+}
 
 void complete(const order_kind& kind, record_buffer* order) {
   if (!(fixed_int(order, kind.flags) & kind.never_completed))
@@ -346,7 +386,9 @@ void deliver_lines(const order_kind& kind, record_buffer* order, record_buffer* 
   const column ids = numbered_lines(kind, order);
   delivery d(kind, invoice, order);
   bool backordered = false;
-  note_served_lines(kind, invoice, ids, lower_open_quantities(d, served_by(kind, before, ids), backordered));
+  const std::vector<amount> served = served_by(kind, before, ids);
+  d.has_got_others = served_with_others(kind, before, d.wanted, served);
+  note_served_lines(kind, invoice, ids, lower_open_quantities(d, served, backordered));
   share_excess(d.order, d.wanted);
   d.order.put_into(kind, order);
   occ_put_text(order, kind.closed_by_hand, 0, stays_closed ? "Y" : "");
@@ -355,7 +397,8 @@ void deliver_lines(const order_kind& kind, record_buffer* order, record_buffer* 
     complete(kind, order);
     list_as_open(kind, order, false);
   } else if (!stays_closed) {
-    if (backordered) put_flags(order, kind.flags, kind.backordered, true);
+    if (backordered && !is_as_before(kind, invoice, before))
+      put_flags(order, kind.flags, kind.backordered, true);
     if (is_completed(kind, order) && !has_had_its_last(kind, order))
       open_again(kind, order);  // goods go back
     if (tells) show_alert(alert::plain, kind.contains_backorders);

@@ -178,18 +178,29 @@ void cap_gift_certificate(nv_block& m, field typed, int line) {
   show_alert(alert::refusal, ("Gift Certificate has only $" + shown + " remaining").c_str());
 }
 
+// Floral invoices call for every way out of a price: a category is complete then, and nothing else changes.
+static bool passes_price(const nv_block& m) {
+  const PWS* task = current_pws();
+  return build.by_box && m.at.price.is_current() && !task->has(flag::changed) &&
+         task->reqevent != field_event::delete_line;
+}
+
 int quantity_field() {
   nv_block& m = invoice_block();
   const int line = current_pws()->curline;
+  const bool scans = scanner_lead_typed(), in_lines = is_in_lines(m);
   if (m.at_till) {
+    const bool edited = in_lines && was_edited();
     pos_line_entry(m);
+    if constexpr (build.by_box)
+      if (edited) share_out_category(m, line);
     return 0;
   }
-  const bool scans = scanner_lead_typed(), in_lines = is_in_lines(m);
   if ((!scans || was_edited()) && may_change(m)) {
     m.line_busy = true;
-    const totals how = settle_field(m, line);
-    if constexpr (build.by_box) share_out_category(m, line);
+    totals how = passes_price(m) ? totals::cost_only : settle_field(m, line);
+    if constexpr (build.by_box)
+      if (share_out_category(m, line)) how = totals::tax_from_rate;
     m.line_busy = false;
     calculate_totals(m, how);
     if constexpr (build.by_box) number_boxes(m);

@@ -101,10 +101,9 @@ void item_left(nv_block& m, int line) {
   if (quantity > 0 && quantity != wanted) at.shipped.put_quantity(quantity, line);
   int last = take_item(m, found, line);
   if (!settle_marks(m, line, last)) return;
-  if (build.by_box && !m.at_till)
-    at.ordered.go(line);  // the goods are typed first, and then how many
-  else
-    place_cursor(m, found.item, line, last);
+  if (build.by_box && !m.at_till) return at.ordered.go(line);  // the goods are typed first, then how many
+  place_cursor(m, found.item, line, last);
+  if constexpr (build.by_box) share_out_category(m, line);
 }
 
 }

@@ -25,7 +25,7 @@ bool has_value(const sheet_posting& p, const sheet_line& l) {
 
 struct worked_line {
   sheet_line line;
-  const sheet_line* before = nullptr;  // the stored line n of the same goods
+  const sheet_line* before = nullptr;  // the line as it was stored
   seed_goods goods = {};
   bool posts = false, has_moved = false;
   amount cents = 0;  // what the line posts
@@ -78,10 +78,20 @@ working::working(const sheet_posting& posting) : p(posting) {
   }
 }
 
+// Line n, or the one that stood elsewhere before lines were put in or deleted.
+const sheet_line* stored_line(const std::vector<sheet_line>& former, const sheet_line& now, int n) {
+  const auto is_unchanged = [&](const sheet_line& l) {
+    return is_same_goods(l, now) && is_same_quantity(l, now) && l.cost == now.cost;
+  };
+  const bool has_place = n < std::ssize(former);
+  if (has_place && is_unchanged(former[n])) return &former[n];
+  if (const auto moved = std::ranges::find_if(former, is_unchanged); moved != former.end()) return &*moved;
+  return has_place && is_same_goods(former[n], now) ? &former[n] : nullptr;
+}
+
 void working::begin(worked_line& w, sheet_side side, int n) {
-  const std::vector<sheet_line>& former = stored[number_of(side)];
   w.goods = w.line.goods(p.db);
-  if (n < std::ssize(former) && is_same_goods(former[n], w.line)) w.before = &former[n];
+  w.before = stored_line(stored[number_of(side)], w.line, n);
   w.posts = w.line.quantity && !is_in_class(p.now, w.line, sheet_class::only_commits);
   w.has_moved = w.posts && !w.goods.has_class("NDP,OSM");
 }

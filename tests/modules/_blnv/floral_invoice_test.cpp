@@ -103,21 +103,53 @@ expect IN:8 = CARNS
 expect QS:8 = 5
 expect QT:2 = 31.5
 press F11
-expect @ = Select:)"),
+expect @ = Select:
+press F6
+enter GROVE
+go IN:1
+enter ROSES | 2
+press F10                            # from the price
+go NV
+enter 1002
+expect IN:1 = ROSE-RED
+press F10                            # nothing to file: on to the next
+expect NM empty
+open POS
+go QS:1
+enter 4 | ROSES                      # at the till the price is known
+expect IN:1 = ROSE-PNK
+expect QS:2 = 3
+expect GT = 38.00
+expect at IN:3)"),
             "");
 }
 
+// The order has one of the category's flowers besides. What has been delivered stays so when the item that
+// stood for the category gets another number.
 TEST_F(florist, delivers_an_order_for_a_category_with_the_goods_in_it) {
-  ASSERT_EQ(
-      company.play("open KO\nenter POSY | | 30 | ROSES\npress F11\nexpect KO = QX100\nopen NV\nenter POSY\n"
-                   "go KO\nenter QX100\ngo UP:1\npress Enter\nexpect IN:3 = ROSE-RED\n" +
-                   filed),
-      "");
-  const record_ptr order = read(T_ORDER, "QX100");
-  EXPECT_EQ(text_in(order.get(), ko::text::open), "0");
-  EXPECT_TRUE(fixed_int(order.get(), ko::fixed::flags) & ko::flags::completed);
+  const auto open_quantities = [this] {
+    const record_ptr order = read(T_ORDER, "QX100");
+    const bool completed = fixed_int(order.get(), ko::fixed::flags) & ko::flags::completed;
+    return text_in(order.get(), ko::text::open, 1) + ' ' + text_in(order.get(), ko::text::open, 2) +
+           (completed ? " completed" : "");
+  };
+  ASSERT_EQ(company.play("open KO\nenter POSY | | 30 | ROSES | 5 | ROSE-RED\npress F11\nexpect KO = QX100\n"
+                         "open NV\nenter POSY\ngo KO\nenter QX100\ngo UP:1\npress Enter\n"
+                         "expect IN:3 = ROSE-RED\n" +
+                         filed),
+            "");
+  EXPECT_EQ(open_quantities(), "0 0 completed");
+  {
+    record_ptr roses = lock_of(db, T_ITEM, address_of(T_ITEM, "ROSES"));
+    occ_put_text(roses.get(), inventory::text::number, 1, "ROSES-MIX");
+    rcwrtd(db, roses);
+  }
+  ASSERT_EQ(company.play("open NV\n" + recall("1001") + "go BQ\nenter P-78\n" + filed), "");
+  EXPECT_EQ(open_quantities(), "0 0 completed");
   ASSERT_EQ(company.play("open NV\n" + recall("1001") + undone("V")), "");
-  EXPECT_EQ(text_in(read(T_ORDER, "QX100").get(), ko::text::open), "30");
+  EXPECT_EQ(open_quantities(), "30 5");
+  ASSERT_EQ(company.play("open NV\n" + recall("1001") + undone("U")), "");
+  EXPECT_EQ(open_quantities(), "0 0 completed");
 }
 
 // The scanners and the nurseries write what no field of the invoice shows, or only some screens do.
