@@ -65,7 +65,7 @@ static int get_grko_total(std::uint64_t address, std::int64_t* pounds, std::int6
   std::string weight = order.block().at.pounds.text();
   std::erase(weight, ',');
   *pounds = text_to_int64(weight.c_str());
-  *of_pound = order.block().own.pound_price.number();
+  *of_pound = order.block().price_of_pound;
   *total = order.block().at.total.number();
   return 1;
 }

@@ -1,7 +1,11 @@
 // Orders by a dealer's program, in another language, over its socket.
 #include "station/dealers.h"
 #include "conduit/conduit.h"
+#include "get/common.h"
 #include "rightskit/rightskit.h"
+#include "scriptcomp/bindings.h"
+#include "scriptcomp/scriptcomp.h"
+#include "tables/seed_order.h"
 #include "tests/fixtures/in_station.h"
 
 namespace {
@@ -25,6 +29,30 @@ TEST_F(dealers, order_as_clerks_do_and_disturb_nobody) {
   EXPECT_EQ(status, 0);
   for (const shown_text& shown : take_shown()) EXPECT_EQ(shown.awaits, answer_kind::none) << shown.text;
   close_conduit();
+}
+
+// What a report asks: 40,000 pounds of clover at 2.85, and 5 of brome at 3.58.
+TEST_F(dealers, have_their_orders_added_up_by_programs) {
+  static std::vector<std::int64_t> figures;
+  zex_bind(
+      "tell", +[](std::int64_t figure) { figures.push_back(figure); });
+  static std::atomic<bool> done{false};
+  const auto report = [](void*) {
+    select_database(get_global_record()->main_database);
+    const mlDMA order = get::find_exact(T_SEED_ORDER, seed_order::index::number, "26003");
+    const std::string program = "doubleint pounds, price, total\ntell(get_grko_total(" +
+                                std::to_string(order) +
+                                ", pounds, price, total))\ntell(pounds): tell(price): tell(total)";
+    char cause[300] = "";
+    if (zex_program* const p = zex_compile(program.c_str(), cause, sizeof cause - 1)) {
+      zex_run_main(p);
+      zex_free(p);
+    }
+    done = true;
+  };
+  ASSERT_TRUE(start_thread("report", report, nullptr));
+  await([] { return done.load(); });
+  EXPECT_EQ(figures, (std::vector<std::int64_t>{1, 40005, 28501, 11401790}));
 }
 
 TEST_F(dealers, leave_sound_books) {
