@@ -192,11 +192,25 @@ static void lay_out_text(const inp_vals& in, const field_picture& p, const char*
   for (int n = sign; n <= length; ++n) out->place[n] = out->place[n + zeros];
 }
 
+// "A930" is half past nine: whoever reads it sees "9:30a".
+static void lay_out_time(const inp_vals& in, const field_picture& p, const char* text, int length,
+                         shown_field* out) {
+  lay_out_text(in, p, text + 1, length - 1, out);
+  const std::size_t end = std::strlen(out->text);
+  out->text[end] = *text == 'A' ? 'a' : 'p';
+  out->text[end + 1] = 0;
+  for (int n = length; n; --n) out->place[n] = out->place[n - 1];
+  out->place[length] = static_cast<std::uint16_t>(end + 1);
+  out->length = length;
+}
+
 // Markup before a number or a date takes none of the picture's places.
 void lay_out(const inp_vals& in, const field_picture& p, shown_field* out) {
   const char* text = in.text ? in.text : "";
   int length = 0, markup = 0;
   while (length < longest_text && !ends(text[length])) ++length;
+  const bool is_time = in.field_flags2 & field_flag2::time && p.right_aligned;
+  if (is_time && (*text == 'A' || *text == 'P')) return lay_out_time(in, p, text, length, out);
   if (p.digits_only && !(in.field_flags & field_flag::hidden_text))
     for (int block; (block = markup_length(text + markup)) && markup + block <= length;) markup += block;
   lay_out_text(in, p, text + markup, length - markup, out);

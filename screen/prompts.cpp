@@ -152,7 +152,8 @@ static void put_label_text(const painted_prompt& q, const char* text, const colo
   field.picture = picture;
   field.text = none;
   field.field_flags = (q.entry.flags & field_flag::highlight) | field_flag::display_only;
-  field.field_flags2 = q.entry.flags2 & (field_flag2::two_state | field_flag2::report_moves);
+  field.field_flags2 =
+      q.entry.flags2 & (field_flag2::two_state | field_flag2::time | field_flag2::report_moves);
   field.prompt_desc = &q.entry.patch;
   field.colours = &colours;
   field.rows = field.row = 1;
@@ -251,7 +252,7 @@ shown_line::shown_line(const painted_prompt& q, const colour_block& colours) : o
   field.text = text;
   field.field_flags = (p.flags & kept) | field_flag::display_only;
   if (q.on_wallpaper()) field.field_flags &= ~field_flag::hidden_text;  // it is one of that mark's bits
-  field.field_flags2 = p.flags2 & (field_flag2::two_state | field_flag2::report_moves |
+  field.field_flags2 = p.flags2 & (field_flag2::two_state | field_flag2::time | field_flag2::report_moves |
                                    field_flag2::check_box | prompt_flag2::lines_scaled);
   field.prompt_desc = &p.mask;
   field.colours = &colours;

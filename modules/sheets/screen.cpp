@@ -154,6 +154,15 @@ int minutes_between(const work_fields& w, int line) {
   return worked < 0 ? worked + day : worked;
 }
 
+int minutes_now() {
+  const std::time_t now = std::time(nullptr);
+  std::tm here;
+  localtime_r(&now, &here);
+  return here.tm_hour * 60 + here.tm_min;
+}
+
+bool has_half_of_day(const std::string& time) { return time.starts_with('A') || time.starts_with('P'); }
+
 constexpr amount in_hours(amount minutes) { return minutes * money_one / 60; }
 
 }
@@ -172,17 +181,25 @@ amount renew_hours(const work_fields& w) {
   return all;
 }
 
+// Without a half of the day it's that of the hours told: 930 is in the morning, 1330 past noon.
 bool takes_time(document_block& b) {
   const field current{current_pws()->curprompt};
+  const int line = current_pws()->curline;
   const bool is_now = has_ended_with('+');
   if (is_abandoned() || (!was_edited() && !is_now) || !may_change(b)) return false;
-  if (!is_now) return true;
-  const std::time_t now = std::time(nullptr);
-  std::tm here;
-  localtime_r(&now, &here);
-  char text[20];
-  current.put(time_minutes_to_text(static_cast<std::uint16_t>(here.tm_hour * 60 + here.tm_min), text),
-              current_pws()->curline);
+  const bool is_hour = current == labelled("STM") || current == labelled("ETM");
+  if (!is_hour || (!is_now && current.empty(line))) return true;
+  const std::string typed = current.text(line);
+  const int minutes = is_now ? minutes_now() : time_text_to_minutes(typed.c_str());
+  constexpr int noon = 1200;
+  const bool is_midnight = std::atoi(typed.c_str() + has_half_of_day(typed)) % noon == 0;
+  if (!minutes && !is_now && !is_midnight) {
+    show_alert(alert::plain, "That is no time of day");
+    current.go(line);
+    return false;
+  }
+  const int hour = minutes / 60, shown = hour % 12 ? hour % 12 : 12;
+  current.put((hour < 12 ? "A" : "P") + std::to_string(shown * 100 + minutes % 60), line);
   return true;
 }
 
