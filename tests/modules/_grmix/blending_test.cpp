@@ -3,6 +3,7 @@
 #include <thread>
 #include "grkit/lot_moves.h"
 #include "grkit/pure_seed.h"
+#include "rightskit/rightskit.h"
 #include "slotio/items.h"
 #include "tables/lot.h"
 #include "tests/fixtures/clerks/seed.h"
@@ -30,8 +31,17 @@ struct blender : testing::Test {
     company.close();
     return read;
   }
+
+  void become(const char* firm) {
+    ASSERT_TRUE(put_setting(company.open(), "FIRM CODE", firm));
+    company.close();
+  }
 };
-const std::string filed = "press F10\nexpect DE empty\n";
+const std::string filed = "press F10\nexpect DE empty\n",
+                  one_blend =
+                      "pass add it now | Y\nopen BLEND\ngo IF:1\nenter ALF301.A26 | 1000\ngo IT:1\n"
+                      "enter PLOT1.F1\n" +
+                      filed;
 
 std::string undone(const std::string& letter) {
   return "press F8\nmessage or delete\nanswer " + letter + "\nexpect @ = Add:\n";
@@ -179,6 +189,68 @@ expect QF:3 = 1000
 expect QT:1 = 3000
 expect PF:1 = 33.33)"),
             "");
+}
+
+// Six hundred pounds loose and eight bags of fifty. The lot is tested once, and its weeds are counted once.
+TEST_F(blender, fills_one_lot_with_bags_and_in_bulk) {
+  const std::string steps =
+                        "pass add it now | Y\npass Quantity on Hand\npass prohibited\npass exceeds 3 | Y\n",
+                    find = "open BLEND\ngo PN\nenter B801\nexpect @ = Select:\n";
+  const auto lot_has = [](const char* stock) {
+    return std::string("press F9\nopen LOT\nenter PLOT1.Z9\nexpect ONHAND = ") + stock +
+           "\nexpect COST = 2.2650\nexpect PURE:2 empty\nexpect GERM:2 empty\nexpect WEEDQTY:1 = 18\npress "
+           "F9\n";
+  };
+  EXPECT_EQ(company.play(steps +
+                         "open BLEND\ngo IF:1\nenter ALF301.A26 | 500 | BRM40.B7 | 500\n"
+                         "go IT:1\nenter PLOT1.Z9 | 600 | PLOT1.Z9 | 400\ngo U2:2\nenter U\nenter 50LB BAG\n"
+                         "go QT:2\nenter 8\nexpect PT:2 = 40.00\nexpect UT:2 = 113.2500\n" +
+                         filed + lot_has("1000.0000") + find + "go DE\nenter Again\n" + filed +
+                         lot_has("1000.0000") + find + undone("V") +
+                         "press F9\nopen LOT\nenter PLOT1.Z9\nexpect ONHAND empty\nexpect PURE:1 empty\n"
+                         "expect WEEDQTY:1 empty\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(blender, finishes_a_sheet_later_in_other_bags) {
+  EXPECT_EQ(
+      company.play("pass add it now | Y\nopen BLEND\ngo FL\nenter 3\ngo IF:1\nenter ALF301.A26 | 1000\n"
+                   "go IT:1\nenter PLOT1.U1\ngo U2:1\nenter U\nenter 25LB BAG\nexpect QT:1 = 40\n" +
+                   filed +
+                   "go PN\nenter B801\nexpect QT:1 = 40\ngo TP:1\npress Ctrl+A\nenter 50LB BAG\n"
+                   "expect QT:1 = 20\ngo FL\npress Backspace\npress Enter\nexpect UT:1 = 102.5000\n" +
+                   filed +
+                   "press F9\nopen LOT\nenter PLOT1.U1\nexpect ONHAND = 1000.0000\nexpect COST = 2.0500\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(blender, names_the_template_among_the_comments_for_one_firm) {
+  become("FENLOW");
+  EXPECT_EQ(
+      company.play("open BLEND\ngo FL\nenter 5\ngo BN\nenter DEER\ngo IF:1\nenter ALF301 | 60\n"
+                   "go IT:1\nenter PLOT1\n" +
+                   filed + "go BN\nenter DEER\nexpect CO = From blend template B801\nexpect DE empty\n"),
+      "");
+}
+
+TEST_F(blender, leaves_weeds_to_the_laboratory_of_one_firm) {
+  become("TOLVANEX");
+  EXPECT_EQ(company.play(one_blend), "");
+  EXPECT_EQ(read_lot("PLOT1.F1")[6], "");
+  EXPECT_EQ(read_lot("PLOT1.F1")[0], "9950");
+}
+
+// Several varieties are a mix, which stays here.
+TEST_F(blender, shows_blends_of_one_variety_as_processing_to_one_firm) {
+  become("DALVERSTONE");
+  EXPECT_EQ(
+      company.play(one_blend +
+                   "go IF:1\nenter ALF301.A25 | 100 | ALF301.A26 | 100\ngo IT:1\nenter ALF301.F2\n" + filed +
+                   "go PN\nenter B801\nexpect @ = Select:\nexpect MB = M\npress F6\n"
+                   "go PN\nenter B802\nexpect screen PROCESS\nexpect IF:1 = ALF301.A25\n"),
+      "");
 }
 
 // Each station blends, changes, voids and deletes by chance, all out of two lots into a third, by one bill.
