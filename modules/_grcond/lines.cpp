@@ -280,7 +280,7 @@ int item_field() {
   const int line = current_pws()->curline;
   const bool refused_before =
       m.item_refused.where == at.item && m.item_refused.where && m.item_refused.line == line;
-  if (!m.screen) return 0;
+  if (!m.screen || current_pws()->reqevent == field_event::delete_line) return 0;
   if (is_abandoned()) {
     if (was_edited() && !at.item.link(line)) m.item_refused = {at.item, line};
     return 0;
@@ -410,7 +410,8 @@ int quantity_field() {
   const field current{current_pws()->curprompt};
   sheet_fields& at = side_of(m, current);
   const int line = current_pws()->curline;
-  if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  const bool is_deleted = current_pws()->reqevent == field_event::delete_line;
+  if (!m.screen || is_deleted || is_abandoned() || !was_edited() || !may_change(m)) return 0;
   at.extend(line);
   const bool is_from = &at == &m.from;
   if (m.screen->mode == composing) {

@@ -125,6 +125,7 @@ std::string show_sheet(document_block& b) {
   show_percentage_of(m);
   renew_packet(m);
   renew_times(m);
+  keep_spread(m);
   const std::string whose = m.at.number.text() + " - " + m.at.name.text();
   return "Process (" + get::cut(whose.ends_with("- ") ? whose + m.at.description.text() : whose, 40) + ")";
 }

@@ -2,8 +2,9 @@
 //
 // A lot that holds seed already gets the mean of that and of the blend, by weight. The blend keeps with its
 // line the tests that it has given, so that just those are taken back when it is changed or voided, never a
-// laboratory's.
+// laboratory's. What it has told of weeds goes back too, as long as nobody has told something else since.
 #include <cmath>
+#include <set>
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
 #include "grkit/packages.h"
@@ -206,6 +207,32 @@ void put_found(record_buffer* r, const std::vector<found_seed>& all, const found
     if (list.further[k]) further[k].put_into(r, list.further[k]);
 }
 
+constexpr char between_columns = '\x1e', between_lines = '\x1f', before_after = '\x1d';
+constexpr int told_columns[] = {
+    l::weed,      l::weed_amount,           l::weed_state,      l::weed_limit,   l::crop,    l::crop_amount,
+    l::found_2,   l::found_2_amount,        l::found_3,         l::found_3_amount,
+    l::component, l::component_germination, l::component_share, l::seeding_rate, l::untested};
+
+// In one line of a sheet
+std::string told_by(const record_buffer* lot) {
+  std::string all;
+  for (const int column : told_columns) all += std::string(occ_text(lot, column, 0)) + between_columns;
+  std::ranges::replace(all, '\xFF', between_lines);
+  return all;
+}
+
+bool take_told_back(record_buffer* lot, const std::string& kept) {
+  if (kept.empty() || told_by(lot) != get::behind(kept, before_after)) return false;
+  std::string all = get::before(kept, before_after);
+  std::ranges::replace(all, between_lines, '\xFF');
+  for (const int column : told_columns) {
+    const std::size_t end = all.find(between_columns);
+    occ_put_text(lot, column, 0, all.substr(0, end).c_str());
+    all.erase(0, end + 1);
+  }
+  return true;
+}
+
 void mix_found(record_buffer* r, const stored_blend& b, double old_share) {
   for (const found_list& list : found_lists) {
     std::vector<found_seed> all;
@@ -243,15 +270,24 @@ void put_rate(record_buffer* r, const stored_blend& b, const sheet_line& line) {
   occ_put_text2(r, l::seeding_rate, 1, (rate + " " + line.unit).c_str());
 }
 
+// Into how many pounds of a lot the blend went: several lines may fill it, in bags and in bulk.
+double pounds_into(const stored_blend& b, mlDMA lot) {
+  double pounds = 0;
+  for (const sheet_line& line : b.to)
+    if (line.lot == lot) pounds += b.pounds_of(line);
+  return pounds;
+}
+
 std::string describe(record_buffer* r, const stored_blend& b, int n, bool with_weeds) {
   const sheet_line& line = b.to[n - 1];
   const seed_goods lot(r);
   const seed_tests old = tests_of(lot);
   double there = static_cast<double>(stock_of(lot)) / quantity_one;
-  const double came = b.pounds_of(line);
+  const double came = pounds_into(b, line.lot);
   const quiet_units quiet;
   FromLotUOMf(&there, {"L"}, lot);
-  const double old_share = there > came && there > 0 ? (there - came) / there : 0;
+  constexpr double nothing = 0.001;  // rounding of other units
+  const double old_share = there - came > nothing ? (there - came) / there : 0;
   put_rate(r, b, line);
   const std::string given =
       give_tests(r, mixed(b.tests(n), old, old_share), day_in(b.sheet, process::fixed::date));
@@ -261,36 +297,51 @@ std::string describe(record_buffer* r, const stored_blend& b, int n, bool with_w
   return given;
 }
 
-}
-
-bool forget_tests(int db, const record_buffer* stored) {
+// What the lots have been told by the stored sheet is taken back. `told` keeps what couldn't be.
+bool take_all_back(int db, const record_buffer* stored, column& told) {
   if (!is_in_books(stored)) return true;
-  int n = 0;
-  for (const sheet_line& line : sheet_lines(stored, sheet_side::to)) {
-    const std::string given = text_in(stored, text::to_tests, ++n);
-    record_ptr r = line.lot && !given.empty() ? lock_of(db, T_LOT, line.lot) : nullptr;
+  const std::vector<sheet_line> lines = sheet_lines(stored, sheet_side::to);
+  for (int n = static_cast<int>(lines.size()); n; --n) {
+    const std::string given = text_in(stored, text::to_tests, n);
+    record_ptr r = lines[n - 1].lot && !given.empty() ? lock_of(db, T_LOT, lines[n - 1].lot) : nullptr;
     if (!r) continue;
+    if (take_told_back(r.get(), told[n])) told.put(n, "");
     take_tests_back(r.get(), given);
     if (!rcwrtd(db, r)) return false;
   }
   return true;
 }
 
+}
+
+bool forget_tests(int db, const record_buffer* stored, record_buffer* voided) {
+  column told(stored, text::to_told);
+  if (!take_all_back(db, stored, told)) return false;
+  if (voided) told.put_into(voided, text::to_told);
+  return true;
+}
+
 bool describe_finished(int db, const record_buffer* stored, record_buffer* now) {
-  if (!forget_tests(db, stored)) return false;
+  column told(stored, stored ? text::to_told : 0), given;
+  if (!take_all_back(db, stored, told)) return false;
   if (!is_in_books(now)) return true;
   const stored_blend b(db, now);
-  const bool is_unchanged = stored && !text_in(stored, text::to_tests).empty() &&
-                            is_same_seed(b.from, sheet_lines(stored, sheet_side::from)) &&
+  const bool is_unchanged = stored && is_same_seed(b.from, sheet_lines(stored, sheet_side::from)) &&
                             is_same_seed(b.to, sheet_lines(stored, sheet_side::to));
-  column given;
+  column tells;
+  std::set<mlDMA> described;
   for (int n = 1; n <= std::ssize(b.to); ++n) {
     const sheet_line& line = b.to[n - 1];
-    record_ptr r = line.lot && line.quantity ? lock_of(db, T_LOT, line.lot) : nullptr;
+    const bool is_first = line.lot && line.quantity && described.insert(line.lot).second;
+    record_ptr r = is_first ? lock_of(db, T_LOT, line.lot) : nullptr;
     if (!r) continue;
-    given.put(n, describe(r.get(), b, n, !is_unchanged));
+    const bool still_tells = is_unchanged && !told[n].empty();
+    const std::string before = told_by(r.get());
+    given.put(n, describe(r.get(), b, n, !still_tells));
+    tells.put(n, still_tells ? told[n] : before + before_after + told_by(r.get()));
     if (!rcwrtd(db, r)) return false;
   }
   given.put_into(now, text::to_tests);
+  tells.put_into(now, text::to_told);
   return true;
 }

@@ -110,7 +110,7 @@ static void leave_list(const blend_block& m, const blend_side& at) {
 int item_field() {
   blend_block& m = current_blend();
   const int line = current_pws()->curline;
-  if (!m.screen) return 0;
+  if (!m.screen || current_pws()->reqevent == field_event::delete_line) return 0;
   const blend_side& at = side_of(m, {current_pws()->curprompt});
   const bool was_refused =
       m.item_refused.where && m.item_refused.where == at.item && m.item_refused.line == line;

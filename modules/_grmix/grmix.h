@@ -96,4 +96,5 @@ std::string show_blend(document_block&);
 double pure_share_in(const record_buffer* sheet, sheet_side, int line);
 // Tests, weeds and components of the finished lots, inside the change
 bool describe_finished(int db, const record_buffer* stored, record_buffer* now);
-bool forget_tests(int db, const record_buffer* stored);
+// `voided`: the record that stays, or null
+bool forget_tests(int db, const record_buffer* stored, record_buffer* voided);

@@ -54,6 +54,7 @@ std::vector<blend_part> parts_of(const blend_side& at) {
     p.tests = tests_in(at, n);
     if (p.is_seed) p.pounds_in_one = pounds_in_one(at, n);
   }
+  make_shares_whole(parts);
   return parts;
 }
 

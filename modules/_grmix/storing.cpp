@@ -104,5 +104,6 @@ bool unpost_blend(filing& f, undo why) {
   const int db = f.notes.database;
   const record_buffer* const stored = standing(f);
   return why == undo::refile ||
-         (unpost_sheet(db, f.address, stored) && match_bill(db, stored, nullptr) && forget_tests(db, stored));
+         (unpost_sheet(db, f.address, stored) && match_bill(db, stored, nullptr) &&
+          (!stored || forget_tests(db, stored, why == undo::void_it ? f.record.get() : nullptr)));
 }

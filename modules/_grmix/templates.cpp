@@ -52,7 +52,9 @@ void take_line(const blend_block& m, const blend_side& at, const record_buffer* 
     if (told.account) account.put_account(told, n);
   if (!is_component) return;
   const sheet_side side = sheet_side::from;
-  put_units(at.quantity, std::llround(static_cast<double>(l.quantity) * pure_share_in(sheet, side, from)), n);
+  // Of a bill more may have been blended than it had: nothing is left then.
+  const double left = static_cast<double>(std::max<amount>(l.quantity, 0));
+  put_units(at.quantity, std::llround(left * pure_share_in(sheet, side, from)), n);
   if (is_seed) at.share.put_amount(share, n);
 }
 

@@ -164,12 +164,14 @@ void pay_nursery(payment_plan& p, const record_buffer* order, mlDMA nursery) {
   if (owed != received_worth(get::read(T_BQ, bought).get()))
     p.report(to.name + "\nPurchase invoice " + text_in(first.get(), vb::text::number) +
              "\nAmount doesn't match purchase order.");
+  const amount paid = std::abs(fixed_int(first.get(), vb::fixed::paid));  // by hand, or by this before
+  const bool is_paid = paid >= owed;
   p.for_payee(p.nurseries, to.code)
       .lines.push_back({.invoice = text_in(first.get(), vb::text::number),
                         .order = text_in(order, ko::text::number),
                         .description = order_text(order),
-                        .cents = owed,
-                        .is_paid = fixed_int(first.get(), vb::fixed::paid) != 0});
+                        .cents = is_paid ? owed : owed - paid,
+                        .is_paid = is_paid});
 }
 
 // Freight and the broker's share stand on the order's lines, for one of each.

@@ -282,7 +282,8 @@ static void copy_whole_line(PWS* task) {
 }
 
 static bool begin_change(document_block& b) {
-  if (b.kind->paid_up && fixed_int(b.working_record, b.kind->flags) & b.kind->paid_up)
+  const bool by_user = !b.refile_unasked;
+  if (by_user && b.kind->paid_up && fixed_int(b.working_record, b.kind->flags) & b.kind->paid_up)
     show_alert(alert::plain, "This invoice has been paid. Use caution when editing.");
   return hold_for_change(b);
 }

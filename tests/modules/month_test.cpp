@@ -83,9 +83,11 @@ struct month : invoice {
   // What was charged, less what was paid of it. A memo is part of what its invoice shows as paid, even where
   // the customer got the money back.
   amount open_invoices() const {
-    amount open = 0;
+    amount open = -paid_on_account(T_CR, "1100", -1);
     for (const mlDMA at : all(T_INVOICE)) {
       const record_ptr r = read_of(db, T_INVOICE, at);
+      if (sales_clerk::is(r.get(), nv::flags::voided))  // its receipts stay, to the customer's credit
+        open += posted(r.get(), nv::text::cash_posting) - fixed_int(r.get(), nv::fixed::paid);
       if (!counts(r.get())) continue;
       const amount owed = posted(r.get(), nv::text::account_posting),
                    cash = posted(r.get(), nv::text::cash_posting);
@@ -98,11 +100,12 @@ struct month : invoice {
     return open;
   }
   amount open_bills() const {
-    amount open = 0;
+    amount open = -paid_on_account(T_CD, "2010", 1);
     for (const mlDMA at : all(T_VB)) {
       const record_ptr r = read_of(db, T_VB, at);
-      if (fixed_int(r.get(), vb::fixed::flags) & vb::flags::voided) continue;
-      open -= posted(r.get(), vb::text::account_posting) + fixed_int(r.get(), vb::fixed::paid);
+      if (!(fixed_int(r.get(), vb::fixed::flags) & vb::flags::voided))
+        open -= posted(r.get(), vb::text::account_posting);
+      open -= fixed_int(r.get(), vb::fixed::paid);
     }
     return open;
   }

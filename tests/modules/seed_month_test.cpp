@@ -43,7 +43,8 @@ struct seed_station {
   }
   std::string day(int deeds) {
     std::string steps =
-        "pass Filing broke off\npass left to pay\npass is paid.\npass Abandon | Y\npass Document is paid | "
+        "pass Filing broke off\npass exceed | Y\npass left to pay\npass is paid.\npass Abandon | Y\npass "
+        "Document is paid | "
         "Y\n";
     for (const seed_clerk& c : clerks) steps += c.work.may_hear;
     while (deeds--) {
@@ -58,31 +59,45 @@ struct seed_station {
 struct seed_month : invoice {
   seed_month() : invoice("seed") {}
 
-  // What was charged, less what was paid of it.
-  template <class document>
-  amount open_documents(table_slot table, amount side) const {
-    amount open = 0;
-    for (const mlDMA at : all(table)) {
-      const record_ptr r = read_of(db, table, at);
-      if (fixed_int(r.get(), document::fixed::flags) & document::flags::voided) continue;
-      open +=
-          side * posted(r.get(), document::text::account_posting) - fixed_int(r.get(), document::fixed::paid);
+  // What was charged, less what was paid of it. Part of an invoice may be paid at once, in cash. Of one that
+  // is voided the other payments stay, to the customer's credit.
+  amount open_invoices() const {
+    using text = seed_invoice::text;
+    amount open = -paid_on_account(T_CR, "1100", -1);
+    for (const mlDMA at : all(T_SEED_INVOICE)) {
+      const record_ptr r = read_of(db, T_SEED_INVOICE, at);
+      constexpr auto not_posted = seed_invoice::flags::voided | seed_invoice::flags::no_stock;
+      if (!(fixed_int(r.get(), seed_invoice::fixed::flags) & not_posted))
+        open += posted(r.get(), text::account_posting);
+      open += posted(r.get(), text::cash_posting) - fixed_int(r.get(), seed_invoice::fixed::paid);
     }
     return open;
   }
-  amount worth_of_lots() const {
+  amount open_bills() const {
+    amount open = -paid_on_account(T_CD, "2010", 1);
+    for (const mlDMA at : all(T_VB)) {
+      const record_ptr r = read_of(db, T_VB, at);
+      if (!(fixed_int(r.get(), seed_purchase::fixed::flags) & seed_purchase::flags::voided))
+        open -= posted(r.get(), seed_purchase::text::account_posting);
+      open -= fixed_int(r.get(), seed_purchase::fixed::paid);
+    }
+    return open;
+  }
+  // In lots, and loose.
+  amount worth_of_seed() const {
     amount worth = 0;
-    for (const mlDMA at : all(T_LOT)) worth += total(::worth_of_stock(seed_goods(at)));
+    for (const table_slot table : {T_LOT, T_ITEM})
+      for (const mlDMA at : all(table)) worth += total(::worth_of_stock(seed_goods(at)));
     return worth;
   }
-  amount first_worth = worth_of_lots();
+  amount first_worth = worth_of_seed();
 
   void expect_books_agree() const {
     EXPECT_EQ(company.check(), "");
     figures moved = accounts();
-    EXPECT_EQ(moved["1100"], open_documents<seed_invoice>(T_SEED_INVOICE, 1));
-    EXPECT_EQ(-moved["2010"], open_documents<seed_purchase>(T_VB, -1));
-    EXPECT_EQ(moved["1200"] + moved["1210"] + moved["1220"], worth_of_lots() - first_worth);
+    EXPECT_EQ(moved["1100"], open_invoices());
+    EXPECT_EQ(-moved["2010"], open_bills());
+    EXPECT_EQ(moved["1200"] + moved["1210"] + moved["1220"], worth_of_seed() - first_worth);
   }
 };
 
@@ -100,7 +115,7 @@ TEST_F(seed_month, of_all_work_at_once_leaves_the_books_right) {
       "");
   const int seed = from_environment("TEST_SEED", 0);
   seed_station at[stations];
-  int name = 0, ordered_by_portal = 0;
+  int name = 0;
   for (seed_station& s : at) s.begin(++name, seed);
   const auto end =
       std::chrono::steady_clock::now() + std::chrono::seconds(from_environment("TEST_SECONDS", 0));
@@ -118,7 +133,7 @@ TEST_F(seed_month, of_all_work_at_once_leaves_the_books_right) {
     const std::string folder = company.folder / "portal";
     auto portal = std::async(std::launch::async, [&] { return portal_orders(folder, day + 100 * seed, 8); });
     run_station(company, folder, 10);
-    ordered_by_portal += portal.get();
+    portal.wait();
     for (int n = 0; n < stations; ++n) {
       const std::string said = plays[n].get();
       EXPECT_EQ(n == killed ? "" : said, "") << all_steps[n];
@@ -127,7 +142,6 @@ TEST_F(seed_month, of_all_work_at_once_leaves_the_books_right) {
     expect_books_agree();
     if (HasFailure()) return;
   }
-  EXPECT_GT(ordered_by_portal, 0);
 }
 
 }

@@ -74,16 +74,18 @@ TEST_F(seed_plant, takes_another_variety_of_the_specie_from_a_contract_when_told
   };
   ASSERT_TRUE(put_setting(company.open(), "RESERVEFORGROWERPAYABLES", "2100"));
   company.close();
-  EXPECT_EQ(company.play("open GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\ngo UC:1\nenter 8.50\n"
-                         "press F10\nexpect NM empty\npress F9\n"
-                         "open INVENTORY\ngo CODE\nenter WHT89\ngo NAME\nenter 89\ngo SPECIE\nenter WHEAT\n"
-                         "go UNIT\nenter B\ngo BUSHEL\nenter 60LB\npress F10\nexpect CODE empty\npress F9\n"
-                         "open RECEIVER\nenter 3001 | WHT89.W25\nmessage add it now\nanswer Y\n"
-                         "enter 10000 | 4000\nexpect G4:1 = 2100\nexpect IP:1 = 251\n"
-                         "press F10\nmessage 89 not found on order\nanswer Y\nexpect GC empty\npress F9\n" +
-                         open_on_contract("900") + "open RECEIVER\ngo PN\nenter R701\nexpect @ = Select:\n" +
-                         undone("V") + "press F9\n" + open_on_contract("1000")),
-            "");
+  EXPECT_EQ(
+      company.play(
+          "open GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\ngo UC:1\nenter 8.50\n"
+          "press F10\nexpect NM empty\npress F9\n"
+          "open INVENTORY\ngo CODE\nenter WHT89\ngo NAME\nenter 89\ngo SPECIE\nenter WHEAT\n"
+          "go UNIT\nenter B\nclick Details\ngo BUSHEL\nenter 60LB\npress F10\nexpect CODE empty\npress F9\n"
+          "open RECEIVER\nenter 3001 | WHT89.W25\nmessage add it now\nanswer Y\n"
+          "enter 10000 | 4000\nexpect G4:1 = 2100\nexpect IP:1 = 251\n"
+          "press F10\nmessage 89 not found on order\nanswer Y\nexpect GC empty\npress F9\n" +
+          open_on_contract("900") + "open RECEIVER\ngo PN\nenter R701\nexpect @ = Select:\n" + undone("V") +
+          "press F9\n" + open_on_contract("1000")),
+      "");
   EXPECT_EQ(company.check(), "");
 }
 
@@ -150,6 +152,21 @@ TEST_F(seed_plant, bills_each_cleaning_charge_once) {
                          find_invoice("1002") + undone("D") + "press F9\n" + find_invoice("1001") +
                          undone("U") + "press F9\n" + find + "expect BIL:2 = B\nexpect BIL:3 empty\n"),
             "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// What was deleted adds nothing to what comes out, nor does a refused item hold the sheet. Lots don't list
+// voided sheets.
+TEST_F(seed_plant, costs_follow_deleted_lines) {
+  EXPECT_EQ(
+      company.play("open PROCESS\nenter 1,K\ngo IF:1\nenter ALF301.A25 | 1000\ngo IT:1\nenter ALF301.A31\n"
+                   "message add it now\nanswer Y\nenter 900\ngo IF:2\nenter ALF301.A26 | 500\n"
+                   "expect AT:1 = 2.9167\ngo IF:2\npress Ctrl+Delete\nexpect AT:1 = 1.7778\n"
+                   "go IT:2\nenter NOSUCH\nmessage Item not found\nanswer\npress Ctrl+Delete\n" +
+                   filed + "press F9\n" + lot_is("ALF301.A31", "900.0000", "1.7778") +
+                   "open PROCESS\ngo PN\nenter P501\nexpect @ = Select:\n" + undone("V") +
+                   "press F9\nopen LOTCOST\nenter ALF301.A31\nexpect DOC:1 empty\n"),
+      "");
   EXPECT_EQ(company.check(), "");
 }
 

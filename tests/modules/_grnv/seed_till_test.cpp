@@ -41,6 +41,8 @@ press F7 F2
 expect TEN:2 = 199.92
 go IN:4
 enter ALF301.A26
+message This invoice has been paid
+answer
 expect TM = 10.63
 press Shift+F11
 expect NV = 1002

@@ -147,6 +147,16 @@ answer
             "Receipt 5001 - DESMOTEK -13206\n");
 }
 
+// 100.00 went to the nursery before: it gets the other 105.20, less 5 %.
+TEST_F(marketer_screens, a_nursery_that_was_paid_in_part_gets_the_rest) {
+  std::string steps = sells_and_is_paid;
+  steps.insert(steps.find("open CR"),
+               "open CD\nenter 01 | 6001 | 100.00\npress F10\nexpect NM empty\nclose\n");
+  ASSERT_EQ(company.play(steps + "press F12\nmessage checks written\nanswer\n"), "");
+  EXPECT_EQ(company.check(), "");
+  EXPECT_NE(checks().find("Receipt 5001 - 01 -9994\n"), std::string::npos) << checks();
+}
+
 // At the nurseries' own prices, 240.00, 40.00 and 15.00, the broker's 3.00 come out of them: 1 %. The first
 // one also bears 2.00 of freight, and 84.00 for a case that was bad.
 TEST_F(marketer_screens, nurseries_bear_the_costs_of_a_sale_at_their_prices_and_what_was_bad) {
